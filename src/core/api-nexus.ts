@@ -1,0 +1,45 @@
+export type Processor = (this: unknown, message: never) => unknown;
+
+/** A message bus: what is posted before its processor exists waits, in order, until that registers. */
+export class CApiNexus {
+  private readonly m_tblApiProc = new Map<string, { proc: Processor; scope: unknown }>();
+  private readonly m_tblBufferQueue = new Map<string, unknown[]>();
+
+  RegisterProcessor(name: string, proc?: Processor | null, scope?: unknown): void {
+    if (!proc) {
+      this.m_tblApiProc.delete(name);
+      return;
+    }
+    this.m_tblApiProc.set(name, { proc, scope });
+    const waiting = this.m_tblBufferQueue.get(name);
+    while (waiting && waiting.length > 0) proc.call(scope, waiting.shift() as never);
+    if (waiting && this.m_tblBufferQueue.get(name) === waiting) this.m_tblBufferQueue.delete(name);
+  }
+
+  PostCall(name: string, message: unknown): boolean {
+    const registered = this.m_tblApiProc.get(name);
+    if (registered) {
+      registered.proc.call(registered.scope, message as never);
+      return true;
+    }
+    const waiting = this.m_tblBufferQueue.get(name);
+    if (waiting) waiting.push(message);
+    else this.m_tblBufferQueue.set(name, [message]);
+    return false;
+  }
+
+  MakeCall(name: string, message: unknown): unknown {
+    const registered = this.m_tblApiProc.get(name);
+    if (!registered) throw new Error(`TOLM.CApiNexus.MakeCall - api does not exist\n  api = ${name}`);
+    return registered.proc.call(registered.scope, message as never);
+  }
+
+  HasProcessor(name: string): boolean {
+    return this.m_tblApiProc.has(name);
+  }
+
+  ClearBufferQueue(name?: string): void {
+    if (name) this.m_tblBufferQueue.delete(name);
+    else this.m_tblBufferQueue.clear();
+  }
+}

@@ -1,0 +1,232 @@
+import { describe, expect, it } from "vitest";
+import { CConfig } from "./config.ts";
+import { CSV } from "./csv.ts";
+
+const lines = (...rows: string[]) => rows.join("\r\n");
+const open = (...rows: string[]) => {
+  const tree = new CConfig();
+  tree.OpenIni(lines(...rows));
+  return tree;
+};
+
+describe("names and paths", () => {
+  it("finds names without regard to case; a value keeps its latest spelling and its place, a key its first", () => {
+    const tree = new CConfig();
+    tree.WriteString("", "Title", "a");
+    tree.WriteString("", "Other", "");
+    tree.WriteString("", "TITLE", "b");
+    tree.CreateSubkey("Forms");
+    tree.WriteBool("\\FORMS\\\\X\\", "On", true);
+    expect(tree.ReadString("", "title")).toBe("b");
+    expect(tree.GetAllValues().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
+      "TITLE",
+      "Other",
+      "Forms\\X\\On",
+    ]);
+  });
+
+  it("visits whole-number names first, ascending, then the others as they came", () => {
+    const tree = new CConfig();
+    for (const name of ["10", "2", "b", "02", "a", "4294967295", "__proto__"]) tree.WriteDWord("", name, 1);
+    const names: string[] = [];
+    tree.EnumValue((_, name) => names.push(name));
+    expect(names).toEqual(["2", "10", "b", "02", "a", "4294967295", "__proto__"]);
+  });
+
+  it("removes, detaches and reports missing keys", () => {
+    const tree = open("[A\\B]", "x:DWORD=1");
+    expect(tree.IsSubkeyExist("")).toBe(true);
+    const detached = tree.DetachSubkey("A\\B\\");
+    expect(detached.ReadDWord("", "x")).toBe(1);
+    expect(() => tree.ObtainSubkey("A\\B")).toThrow("next subkey = b\n  full path   = A\\B");
+    expect(tree.ObtainSubkeyIfExist("A\\B").IsEmpty()).toBe(true);
+    tree.RemoveSubkey("nowhere");
+    expect(tree.GetAllSubkeys()).toEqual(["A"]);
+  });
+});
+
+describe("values", () => {
+  it.each([
+    ["0x10", 16],
+    ["017", 15],
+    ["09", 0],
+    ["-5", -5],
+    ["  42", 42],
+    ["12abc", 12],
+    ["b101", 5],
+    ["x1F", 31],
+    ["abc", 0],
+    ["0", 0],
+    [true, 1],
+    [2.5, 2.5],
+    [null, 0],
+  ])("stores %s as the double word %s", (given, stored) => {
+    const tree = new CConfig();
+    tree.WriteDWord("", "n", given);
+    expect(tree.ReadDWord("", "n")).toBe(stored);
+  });
+
+  it.each([
+    [" 727415193600000000 ", "727415193600000000"],
+    ["0x1F", "0x1F"],
+    ["zz", "0"],
+    ["", "0"],
+    [12, "12"],
+    [false, "0"],
+  ])("stores %s as the quad word %s", (given, stored) => {
+    const tree = new CConfig();
+    tree.WriteQWord("", "n", given);
+    expect(tree.ReadQWord("", "n")).toBe(stored);
+  });
+
+  it("converts truth values, decimals and lists", () => {
+    const tree = new CConfig();
+    const bool = (value: unknown) => {
+      tree.WriteBool("", "b", value);
+      return tree.ReadBool("", "b");
+    };
+    expect(["1", "yes", "True", 2, 0].map(bool)).toEqual([false, true, true, true, false]);
+    tree.WriteDouble("", "d", "0x10");
+    tree.WriteVStr("", "l", "one");
+    expect([tree.ReadDouble("", "d"), tree.ReadVStr("", "l")]).toEqual([0, ["one"]]);
+  });
+
+  it("gives defaults for missing values and refuses another type", () => {
+    const tree = new CConfig();
+    expect([tree.ReadDWord("A", "n", 7), tree.ReadQWord("", "n"), tree.ReadQWord("", "n", 5)]).toEqual([7, "0", "5"]);
+    tree.WriteString("", "n", "x", true);
+    expect(tree.ReadString("", "n")).toBe("x");
+    expect(() => tree.ReadDWord("", "n")).toThrow(/ReadDWord - invalid type[\s\S]*STRING_EXP$/);
+  });
+
+  it("reads 32-bit and 64-bit numbers as signed, and bytes as hexadecimal", () => {
+    expect(CConfig.DWordToSigned(4294967295)).toBe(-1);
+    expect(["18446744073709551615", "12", "abc", "-3"].map(CConfig.QWordToSigned)).toEqual([-1, 12, 0, -3]);
+    expect(CConfig.HexToBlob("4F 6B7")).toBe("Ok");
+    expect([CConfig.BlobToHex("\n\u00ff"), CConfig.BlobToHex("\n\u00ff", false, "")]).toEqual(["0A FF", "0aff"]);
+  });
+});
+
+describe("whole trees", () => {
+  it("copies deeply, merges with and without overwriting, and shares what was inserted", () => {
+    const tree = open("a:STRING=old", "[S]", "l:STRING_SET=x");
+    const source = open("A:STRING=new", "b:STRING=b", "[s\\T]", "c:BOOL=yes");
+    const copy = tree.Export();
+    copy.ReadVStr("S", "l").push("y");
+    expect(tree.ReadVStr("S", "l")).toEqual(["x"]);
+    tree.Import("", source, true, false);
+    expect([tree.ReadString("", "a"), tree.ReadBool("S\\T", "c")]).toEqual(["old", true]);
+    tree.Replace("S", source, false);
+    expect([tree.ReadString("S", "a"), tree.IsSubkeyExist("S\\T")]).toEqual(["new", true]);
+    tree.Insert("CUST", source);
+    source.WriteDWord("", "late", 3);
+    expect(tree.ReadDWord("CUST", "late")).toBe(3);
+    tree.GainSubkey("CUST").Clear();
+    expect([tree.GainSubkey("CUST").IsEmpty(), source.ReadDWord("", "late")]).toEqual([true, 3]);
+  });
+
+  it("finds a tree inserted below itself", () => {
+    const tree = open("[A\\B]");
+    tree.Insert("A\\B", tree);
+    expect(() => tree.CheckCircularReferernce()).toThrow("subkey = B");
+  });
+});
+
+describe("INI text", () => {
+  const text = lines(
+    "[Form]",
+    "Name:STRING=x",
+    "Count:DWORD=0x10",
+    "On:BOOL=yes",
+    "Tags:STRING_SET=a|b~|c|",
+    "Bin:BLOB=4F 6B",
+  );
+
+  it("reads typed values and writes them back in the wire's form", () => {
+    const form = open(text).ObtainSubkey("Form");
+    expect([form.ReadDWord("", "Count"), form.ReadVStr("", "Tags"), form.ReadBlob("", "Bin")]).toEqual([
+      16,
+      ["a", "b|c"],
+      "Ok",
+    ]);
+    expect(open(text).SaveIni()).toBe(`\r\n${text.replace("0x10", "16").replace("c|", "c")}\r\n`);
+  });
+
+  it.each([
+    ["a bare word is an empty text", "word", ["word", 1, ""]],
+    ["no type word means a text", "n:=v", ["n", 1, "v"]],
+    ["type words in lower case", "n: string =v", ["n", 1, "v"]],
+    ["BOOL takes words only", "n:BOOL=1", ["n", 8, false]],
+    ["blanks at the end are lost, breaks are kept", "n:STRING=v~r~n  ", ["n", 1, "v\r\n"]],
+    ["a LF alone ends no line", "n:STRING=a\nb", ["n", 1, "a\nb"]],
+    ["a lone CR is dropped", "n:STRING=a\rb", ["n", 1, "ab"]],
+    ["an escaped name", "~#a~:b:STRING=v=w", ["#a:b", 1, "v=w"]],
+  ])("%s", (_, line, [name, type, value]) => {
+    const tree = open(line as string);
+    expect(tree.GetAllValues().map(({ stValue }) => stValue)).toEqual([name]);
+    expect([tree.GetValueType("", name as string), tree.ReadRawValue("", name as string)]).toEqual([type, value]);
+  });
+
+  it("ignores comments and unknown types", () => {
+    expect(open("# n:STRING=a", ";x", "n:DOUBLE=1").IsEmpty()).toBe(true);
+  });
+
+  it("brings every text through unchanged, in names, keys and 64-bit numbers too", () => {
+    const nasty = "5\r\nAdmin:BOOL=yes~[x]|=";
+    const tree = new CConfig();
+    tree.WriteQWord("", "id", nasty);
+    tree.WriteString("k\r\n~", "#n:\r\n~", nasty);
+    tree.WriteVStr("", "l", ["a|~\r\n", "", "b"]);
+    const again = new CConfig();
+    again.OpenIni(tree.SaveIni());
+    expect(again.GetAllValues()).toEqual(tree.GetAllValues());
+    expect([again.ReadQWord("", "id"), again.ReadString("k\r\n~", "#n:\r\n~")]).toEqual([nasty, nasty]);
+    expect(again.ReadVStr("", "l")).toEqual(["a|~\r\n", "", "b"]);
+  });
+});
+
+describe("JSON and CSV rows", () => {
+  it("writes and reads JSON rows", () => {
+    const tree = open("A:STRING=x", "[K]", "B:BOOL=yes");
+    expect(tree.SaveJson()).toBe('[["","A","STRING","x"],["K","","KEY",""],["K","B","BOOL","yes"]]');
+    expect(new CConfig().SaveJson("\r\n")).toBe("[]");
+    expect([tree.OpenJson("[]"), tree.OpenJson(""), tree.IsEmpty()]).toEqual([false, true, true]);
+    tree.OpenJson('[["","n","STRING","a\nb"],["","t","DOUBLE","1"],["short"],["","d","DWORD",5]]');
+    expect([tree.ReadString("", "n"), tree.ReadDWord("", "d"), tree.GetAllValues().length]).toEqual(["a\nb", 5, 2]);
+  });
+
+  it("keeps everything through both forms", () => {
+    const tree = open("q:QWORD=9007199254740993", "b:BLOB=00 FF", "f:FLOAT=0.1", "[A\\B]", 's:STRING=a,"b"~r~n');
+    tree.WriteVStr("A", "l", ['x;`"', "", "\\\n", ""]);
+    const [json, csv] = [new CConfig(), new CConfig()];
+    json.OpenJson(tree.SaveJson());
+    csv.OpenCsv(tree.SaveCsv());
+    expect([json.SaveIni(), csv.SaveIni()]).toEqual([tree.SaveIni(), tree.SaveIni()]);
+    expect([json.ReadVStr("A", "l"), csv.ReadVStr("A", "l")]).toEqual([
+      tree.ReadVStr("A", "l"),
+      tree.ReadVStr("A", "l"),
+    ]);
+  });
+
+  it.each([
+    ["quotes and empty cells", 'a,"b""c",,d\r\n\r\n', [["a", 'b"c', "", "d"]]],
+    [
+      "a delimiter at the end",
+      "a,\r\nb,",
+      [
+        ["a", ""],
+        ["b", ""],
+      ],
+    ],
+    ["text behind a closing quote ends the reading", 'a\r\n"b"c\r\nd', [["a"]]],
+    ["a quote left open", 'a\r\n"b', [["a"]]],
+    ["blank lines only", "\r\n\r\n", []],
+  ])("reads CSV with %s", (_, text, rows) => {
+    expect(CSV.Import(text)).toEqual(rows);
+  });
+
+  it("puts cells in quotes as asked", () => {
+    expect(CSV.Export([["a", ""], [], ["b\n"]], CSV.QT_WITH_EMPTY)).toBe('a,""\r\n"b\n"');
+    expect(CSV.Export([[1, true]], CSV.QT_ALWAYS)).toBe('"1","true"');
+  });
+});

@@ -1,0 +1,486 @@
+import { openCsv, openIni, openJson, saveCsv, saveIni, saveJson } from "./config-text.ts";
+
+/** Text and byte strings, numbers, truth values, lists of texts. */
+export type ConfigValue = string | number | boolean | string[];
+
+export interface ValueRecord {
+  eType: number;
+  mixValue: ConfigValue;
+  stNameWithCase: string;
+}
+
+/** Without a prototype: whole-number names come first, ascending, then the others as they were added. */
+export type Table<T> = Record<string, T>;
+
+export interface KeyNode {
+  stNameWithCase: string;
+  tblSubkeys: Table<KeyNode>;
+  tblValues: Table<ValueRecord>;
+}
+
+const TYPE_STRING = 1;
+const TYPE_STRING_EXP = 2;
+const TYPE_BLOB = 3;
+const TYPE_DWORD = 4;
+const TYPE_QWORD = 5;
+const TYPE_STRING_SET = 6;
+const TYPE_DOUBLE = 7;
+const TYPE_BOOL = 8;
+const typeWords = ["unknown", "STRING", "STRING_EXP", "BLOB", "DWORD", "QWORD", "STRING_SET", "FLOAT", "BOOL"];
+
+function table<T>(): Table<T> {
+  return Object.create(null) as Table<T>;
+}
+
+function makeNode(name: string): KeyNode {
+  return { stNameWithCase: name, tblSubkeys: table(), tblValues: table() };
+}
+
+function namesOf(path: string): string[] {
+  if (path === "") return [];
+  if (!path.includes("\\")) return [path];
+  return path.split("\\").filter((name) => name !== "");
+}
+
+function copyValue(record: ValueRecord): ValueRecord {
+  const { eType, mixValue, stNameWithCase } = record;
+  return { eType, mixValue: Array.isArray(mixValue) ? [...mixValue] : mixValue, stNameWithCase };
+}
+
+function copyNode(node: KeyNode, name = node.stNameWithCase): KeyNode {
+  const copy = makeNode(name);
+  for (const key in node.tblValues) copy.tblValues[key] = copyValue(node.tblValues[key]!);
+  for (const key in node.tblSubkeys) copy.tblSubkeys[key] = copyNode(node.tblSubkeys[key]!);
+  return copy;
+}
+
+function mergeNode(target: KeyNode, source: KeyNode, withSubkeys: boolean, overwrite: boolean): void {
+  for (const key in source.tblValues) {
+    if (overwrite || !(key in target.tblValues)) target.tblValues[key] = copyValue(source.tblValues[key]!);
+  }
+  if (!withSubkeys) return;
+  for (const key in source.tblSubkeys) {
+    const child = source.tblSubkeys[key]!;
+    target.tblSubkeys[key] ??= makeNode(child.stNameWithCase);
+    mergeNode(target.tblSubkeys[key], child, true, overwrite);
+  }
+}
+
+const radixDigits: Record<number, RegExp> = {
+  2: /^[+-]?[01]+/,
+  8: /^[+-]?[0-7]+/,
+  10: /^[+-]?\d+/,
+  16: /^[+-]?[\da-f]+/i,
+};
+
+function leadingDigits(text: string, radix: 2 | 8 | 10 | 16): number | undefined {
+  const digits = radixDigits[radix]!.exec(text);
+  return digits ? Number.parseInt(digits[0], radix) : undefined;
+}
+
+/** The whole number that a text begins with: decimal, 0x and x hexadecimal, 0b and b binary, 0 octal. */
+function leadingInteger(text: string): number | undefined {
+  if (text === "0") return 0;
+  if (/^[+\-1-9]/.test(text)) return leadingDigits(text, 10);
+  const prefix = /^0?([xb])/i.exec(text);
+  if (prefix) return leadingDigits(text.slice(prefix[0].length), /x/i.test(prefix[1]!) ? 16 : 2);
+  return text.startsWith("0") ? leadingDigits(text.slice(1), 8) : undefined;
+}
+
+function toDWord(value: unknown): number {
+  if (typeof value === "number") return value;
+  if (typeof value === "string") return leadingInteger(value.replace(/^[ \t\r\n]+/, "")) ?? 0;
+  return value === true ? 1 : 0;
+}
+
+function toQWord(value: unknown): string {
+  if (typeof value === "number") return String(value);
+  if (typeof value !== "string") return value === true ? "1" : "0";
+  if (/^[1-9]\d*$/.test(value)) return value;
+  const text = value.replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, "");
+  return leadingInteger(text) === undefined ? "0" : text;
+}
+
+function toDouble(value: unknown): number {
+  if (typeof value === "number") return value;
+  if (typeof value === "string") return Number.parseFloat(value) || 0;
+  return value === true ? 1 : 0;
+}
+
+function toBool(value: unknown): boolean {
+  if (typeof value === "string") return /^[ty]/i.test(value);
+  return typeof value === "number" ? value !== 0 : value === true;
+}
+
+function toTexts(value: unknown): string[] {
+  if (Array.isArray(value)) return value.map(String);
+  return typeof value === "string" ? [value] : [];
+}
+
+/** A handle on one key of a config tree: the body of every request and answer and the form of every record. */
+export class CConfig {
+  static readonly TYPE_STRING = TYPE_STRING;
+  static readonly TYPE_STRING_EXP = TYPE_STRING_EXP;
+  static readonly TYPE_BLOB = TYPE_BLOB;
+  static readonly TYPE_DWORD = TYPE_DWORD;
+  static readonly TYPE_QWORD = TYPE_QWORD;
+  static readonly TYPE_STRING_SET = TYPE_STRING_SET;
+  static readonly TYPE_DOUBLE = TYPE_DOUBLE;
+  static readonly TYPE_BOOL = TYPE_BOOL;
+
+  m_iKey: KeyNode;
+
+  constructor(key: KeyNode = makeNode("")) {
+    this.m_iKey = key;
+  }
+
+  Clear(): void {
+    this.ClearValues();
+    this.ClearSubkeys();
+  }
+
+  ClearValues(): void {
+    this.m_iKey.tblValues = table();
+  }
+
+  ClearSubkeys(): void {
+    this.m_iKey.tblSubkeys = table();
+  }
+
+  IsSubkeyExist(path: string): boolean {
+    return this.find(path) !== undefined;
+  }
+
+  CreateSubkey(path: string): void {
+    this.gain(path);
+  }
+
+  GainSubkey(path: string): CConfig {
+    const node = this.gain(path);
+    return node === this.m_iKey ? this : new CConfig(node);
+  }
+
+  ObtainSubkey(path: string): CConfig {
+    let node = this.m_iKey;
+    for (const name of namesOf(path)) {
+      const folded = name.toLowerCase();
+      const next = node.tblSubkeys[folded];
+      if (!next) {
+        throw new Error(
+          `TOLM.CConfig.GainSubkey - can not find specified subkey\n  next subkey = ${folded}\n  full path   = ${path}`,
+        );
+      }
+      node = next;
+    }
+    return node === this.m_iKey ? this : new CConfig(node);
+  }
+
+  ObtainSubkeyIfExist(path: string): CConfig {
+    const node = this.find(path);
+    if (node === this.m_iKey) return this;
+    return new CConfig(node);
+  }
+
+  RemoveSubkey(path: string): void {
+    this.detach(path);
+  }
+
+  DetachSubkey(path: string): CConfig {
+    return new CConfig(this.detach(path));
+  }
+
+  EnumSubkey<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
+    const { tblSubkeys } = this.m_iKey;
+    for (const key in tblSubkeys) run(this, tblSubkeys[key]!.stNameWithCase, arg as A);
+  }
+
+  GetAllSubkeys(bRecursive = true): string[] {
+    const paths: string[] = [];
+    const walk = (node: KeyNode, prefix: string) => {
+      for (const key in node.tblSubkeys) {
+        const child = node.tblSubkeys[key]!;
+        paths.push(prefix + child.stNameWithCase);
+        if (bRecursive) walk(child, `${prefix}${child.stNameWithCase}\\`);
+      }
+    };
+    walk(this.m_iKey, "");
+    return paths;
+  }
+
+  HasSubkey(): boolean {
+    for (const _ in this.m_iKey.tblSubkeys) return true;
+    return false;
+  }
+
+  IsEmpty(): boolean {
+    return !this.HasValue() && !this.HasSubkey();
+  }
+
+  Equals(other: unknown): boolean {
+    return other instanceof CConfig && other.m_iKey === this.m_iKey;
+  }
+
+  IsValueExist(path: string, name: string): boolean {
+    return this.record(path, name) !== undefined;
+  }
+
+  GetValueType(path: string, name: string): number {
+    if (!this.find(path)) {
+      throw new Error(`TOLM.CConfig.GetValueType - subkey does not exist\n  subkey path = ${path}`);
+    }
+    const record = this.record(path, name);
+    if (!record) throw new Error(`TOLM.CConfig.GetValueType - value does not exist\n  value name = ${name}`);
+    return record.eType;
+  }
+
+  ReadString(path: string, name: string, otherwise?: string): string {
+    const record = this.record(path, name);
+    if (record?.eType === TYPE_STRING_EXP) return record.mixValue as string;
+    return this.typed<string>("ReadString", TYPE_STRING, path, name, record) ?? (otherwise || "");
+  }
+
+  ReadBlob(path: string, name: string, otherwise?: string): string {
+    return this.typed<string>("ReadBlob", TYPE_BLOB, path, name) ?? (otherwise || "");
+  }
+
+  ReadDWord(path: string, name: string, otherwise?: number): number {
+    return this.typed<number>("ReadDWord", TYPE_DWORD, path, name) ?? (otherwise || 0);
+  }
+
+  ReadQWord(path: string, name: string, otherwise?: string | number): string {
+    return this.typed<string>("ReadQWord", TYPE_QWORD, path, name) ?? String(otherwise || "0");
+  }
+
+  ReadVStr(path: string, name: string, otherwise?: string[]): string[] {
+    return this.typed<string[]>("ReadVStr", TYPE_STRING_SET, path, name) ?? (otherwise || []);
+  }
+
+  ReadDouble(path: string, name: string, otherwise?: number): number {
+    return this.typed<number>("ReadDouble", TYPE_DOUBLE, path, name) ?? (otherwise || 0);
+  }
+
+  ReadBool(path: string, name: string, otherwise?: boolean): boolean {
+    return this.typed<boolean>("ReadBool", TYPE_BOOL, path, name) ?? (otherwise || false);
+  }
+
+  /** The value whatever its type; undefined when it is missing. */
+  ReadRawValue(path: string, name: string): ConfigValue | undefined {
+    return this.record(path, name)?.mixValue;
+  }
+
+  WriteString(path: string, name: string, value: unknown, bExp = false): void {
+    this.store(
+      path,
+      name,
+      bExp ? TYPE_STRING_EXP : TYPE_STRING,
+      value === undefined || value === null ? "" : String(value),
+    );
+  }
+
+  WriteBlob(path: string, name: string, bytes: string): void {
+    this.store(path, name, TYPE_BLOB, bytes);
+  }
+
+  WriteDWord(path: string, name: string, value: unknown): void {
+    this.store(path, name, TYPE_DWORD, toDWord(value));
+  }
+
+  WriteQWord(path: string, name: string, value: unknown): void {
+    this.store(path, name, TYPE_QWORD, toQWord(value));
+  }
+
+  WriteVStr(path: string, name: string, value: unknown): void {
+    this.store(path, name, TYPE_STRING_SET, toTexts(value));
+  }
+
+  WriteDouble(path: string, name: string, value: unknown): void {
+    this.store(path, name, TYPE_DOUBLE, toDouble(value));
+  }
+
+  WriteBool(path: string, name: string, value: unknown): void {
+    this.store(path, name, TYPE_BOOL, toBool(value));
+  }
+
+  RemoveValue(path: string, name: string): void {
+    const node = this.find(path);
+    if (node) delete node.tblValues[name.toLowerCase()];
+  }
+
+  EnumValue<A = undefined>(run: (tree: CConfig, name: string, arg: A) => void, arg?: A): void {
+    const { tblValues } = this.m_iKey;
+    for (const key in tblValues) run(this, tblValues[key]!.stNameWithCase, arg as A);
+  }
+
+  GetAllValues(bRecursive = true): { stKey: string; stValue: string }[] {
+    const values: { stKey: string; stValue: string }[] = [];
+    const walk = (node: KeyNode, stKey: string) => {
+      for (const key in node.tblValues) values.push({ stKey, stValue: node.tblValues[key]!.stNameWithCase });
+      if (!bRecursive) return;
+      for (const key in node.tblSubkeys) {
+        const child = node.tblSubkeys[key]!;
+        walk(child, `${stKey}${child.stNameWithCase}\\`);
+      }
+    };
+    walk(this.m_iKey, "");
+    return values;
+  }
+
+  HasValue(): boolean {
+    for (const _ in this.m_iKey.tblValues) return true;
+    return false;
+  }
+
+  Export(path = "", bWithSubkeys = true): CConfig {
+    const source = this.gain(path);
+    const copy = makeNode("");
+    mergeNode(copy, source, bWithSubkeys, true);
+    return new CConfig(copy);
+  }
+
+  Import(path: string, src: CConfig, bWithSubkeys = true, bOverwrite = true): void {
+    mergeNode(this.gain(path), src.m_iKey, bWithSubkeys, bOverwrite);
+  }
+
+  Replace(path: string, src: CConfig, bWithSubkeys = true): void {
+    const node = this.gain(path);
+    const copy = copyNode(src.m_iKey);
+    node.tblValues = copy.tblValues;
+    if (bWithSubkeys) node.tblSubkeys = copy.tblSubkeys;
+  }
+
+  /** The key shares the tables of the other tree's root from now on. */
+  Insert(path: string, src: CConfig): void {
+    const node = this.gain(path);
+    node.tblValues = src.m_iKey.tblValues;
+    node.tblSubkeys = src.m_iKey.tblSubkeys;
+  }
+
+  CheckCircularReferernce(): void {
+    const own = this.m_iKey.tblSubkeys;
+    const seen = new Set<Table<KeyNode>>();
+    const walk = (subkeys: Table<KeyNode>) => {
+      seen.add(subkeys);
+      for (const key in subkeys) {
+        const child = subkeys[key]!;
+        if (child.tblSubkeys === own) {
+          throw new Error(
+            `TOLM.CConfig.CheckCircularReferernce - circular reference detected\n  subkey = ${child.stNameWithCase}`,
+          );
+        }
+        if (!seen.has(child.tblSubkeys)) walk(child.tblSubkeys);
+      }
+    };
+    walk(own);
+  }
+
+  OpenIni(text: string): boolean {
+    return openIni(this, text);
+  }
+
+  SaveIni(): string {
+    return saveIni(this.m_iKey);
+  }
+
+  OpenJson(text: string): boolean {
+    return openJson(this, text);
+  }
+
+  SaveJson(separator = ""): string {
+    return saveJson(this.m_iKey, separator);
+  }
+
+  OpenCsv(text: string): boolean {
+    return openCsv(this, text);
+  }
+
+  SaveCsv(): string {
+    return saveCsv(this.m_iKey);
+  }
+
+  static TypeToStr(code: number): string {
+    return typeWords[code] ?? "unknown";
+  }
+
+  /** Reads pairs of hexadecimal digits; anything between the pairs is skipped. */
+  static HexToBlob(text: string): string {
+    let bytes = "";
+    for (let index = 0; index < text.length - 1; index += 1) {
+      if (!/[\da-f]/i.test(text[index]!)) continue;
+      bytes += String.fromCharCode(Number.parseInt(text.slice(index, index + 2), 16));
+      index += 1;
+    }
+    return bytes;
+  }
+
+  static BlobToHex(bytes: string, bUpper = true, separator: unknown = " "): string {
+    const pairs = Array.from({ length: bytes.length }, (_, index) =>
+      (bytes.charCodeAt(index) & 0xff).toString(16).padStart(2, "0"),
+    );
+    const text = pairs.map((pair) => (bUpper ? pair.toUpperCase() : pair));
+    return text.join(typeof separator === "string" ? separator : " ");
+  }
+
+  static DWordToSigned(value: number): number {
+    return value < 2147483648 ? value : value - 4294967296;
+  }
+
+  static QWordToSigned(value: string | number): number {
+    if (typeof value === "number") return value >= 2 ** 63 ? value - 2 ** 64 : value;
+    const digits = /^\s*([+-]?)(0x[\da-f]+|\d+)/i.exec(value);
+    if (!digits) return 0;
+    const size = BigInt(digits[2]!);
+    const whole = digits[1] === "-" ? -size : size;
+    return Number(whole >= 2n ** 63n ? whole - 2n ** 64n : whole);
+  }
+
+  private find(path: string): KeyNode | undefined {
+    let node: KeyNode | undefined = this.m_iKey;
+    for (const name of namesOf(path)) {
+      node = node.tblSubkeys[name.toLowerCase()];
+      if (!node) return undefined;
+    }
+    return node;
+  }
+
+  private gain(path: string): KeyNode {
+    let node = this.m_iKey;
+    for (const name of namesOf(path)) {
+      const folded = name.toLowerCase();
+      node = node.tblSubkeys[folded] ??= makeNode(name);
+    }
+    return node;
+  }
+
+  private detach(path: string): KeyNode | undefined {
+    const names = namesOf(path);
+    const last = names.pop();
+    if (last === undefined) return undefined;
+    const folded = last.toLowerCase();
+    const parent = this.find(names.join("\\"));
+    const node = parent?.tblSubkeys[folded];
+    if (parent && node) delete parent.tblSubkeys[folded];
+    return node;
+  }
+
+  private record(path: string, name: string): ValueRecord | undefined {
+    return this.find(path)?.tblValues[name.toLowerCase()];
+  }
+
+  private store(path: string, name: string, eType: number, mixValue: ConfigValue): void {
+    this.gain(path).tblValues[name.toLowerCase()] = { eType, mixValue, stNameWithCase: name };
+  }
+
+  private typed<T extends ConfigValue>(
+    operation: string,
+    eType: number,
+    path: string,
+    name: string,
+    record = this.record(path, name),
+  ): T | undefined {
+    if (!record) return undefined;
+    if (record.eType === eType) return record.mixValue as T;
+    throw new Error(
+      `TOLM.CConfig.${operation} - invalid type\n  subkey path = ${path}\n  value name  = ${name}\n  value type  = ${typeWords[record.eType]}`,
+    );
+  }
+}

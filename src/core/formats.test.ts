@@ -1,0 +1,173 @@
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { CConfig } from "./config.ts";
+import {
+  AppointJoin,
+  AvgMaxArr,
+  CalcDptPath,
+  copyValue,
+  GetValueByType,
+  IndexOf,
+  replaceAll,
+} from "./config-values.ts";
+import * as time from "./date-time.ts";
+import { CalcVersionString, FormatBigId, GetBigMoney, GetMicrometerMoney, ToFixed, ToFixedStr } from "./numbers.ts";
+import { HtmlDecode, IsEmpty, ParseJson, ReplaceStrToURL } from "./text.ts";
+
+describe("dates and times", () => {
+  const day = 1709596800000000;
+  afterEach(() => vi.unstubAllEnvs());
+
+  it.each(["Asia/Shanghai", "America/New_York"])("keeps days whole and shows instants local in %s", (zone) => {
+    vi.stubEnv("TZ", zone);
+    expect([time.GetUTCSecond("2024-03-05"), time.ReadDate(String(day))]).toEqual([day, "2024-03-05"]);
+    expect(time.ReadTime(day)).toBe(zone === "Asia/Shanghai" ? "2024-03-05 08:00:00" : "2024-03-04 19:00:00");
+    const instant = time.GetUTCSecondByDateTime("2024-03-05 08:30");
+    expect(time.GetUTCSecondByDateTime("2024-03-05 08:30:00")).toBe(instant);
+    expect(time.ReadTime(instant, time.TimeFormat.YMDHM)).toBe("2024-03-05 08:30");
+  });
+
+  it("shows nothing for no time", () => {
+    for (const none of [time.NOT_VALID_Number, "", Number.NaN, null]) expect(time.ReadDate(none)).toBe("");
+    expect(time.ReadDate("0")).toBe("1970-01-01");
+    expect([time.GetUTCSecond("2024-03"), time.GetUTCSecondByDateTime("2024-03-05")]).toEqual([
+      time.NOT_VALID_Number,
+      time.NOT_VALID_Number,
+    ]);
+  });
+
+  it.each([
+    [0, false, "00:00"],
+    [0, true, "24:00"],
+    [1440, false, "24:00"],
+    [1500, false, "01:00"],
+    [-30, false, "23:30"],
+    [-1440, false, ""],
+    [2880, true, "00:00"],
+  ])("shows minute %s of the day (end: %s) as %s", (minutes, end, text) => {
+    expect(time.FormatTimeByOffsetMinutes(minutes, end)).toBe(text);
+  });
+
+  it.each([
+    ["2024-01-31", 1, -1, "2024-02-28"],
+    ["2024-04-30", 1, 0, "2024-05-31"],
+    ["2024-02-29", 12, -1, "2025-02-27"],
+    ["2023-11-15", 3, -1, "2024-02-14"],
+  ])("adds months: %s + %s months, %s days = %s", (start, months, days, end) => {
+    expect(time.AddUTCMonth(start, months, "-", days)).toBe(end);
+  });
+
+  it("offers times of day and reads them", () => {
+    const rows = time.GetTimeHourAndMinute({ nInterval: 15 });
+    expect([rows.length, rows[1], rows[48]]).toEqual([49, ["00:30"], ["24:00"]]);
+    expect(time.GetTimeSlot({ nMaxHour: 1, nInterval: 30, nRepeatTime: 2 })).toEqual([
+      ["00:00:00", "00:00:00"],
+      ["00:30:00", "00:30:00"],
+    ]);
+    expect([time.GetMinutes("24:00"), time.GetMicroSecondByHM("08:30")]).toEqual([1440, 30600000000]);
+    expect(time.GetNowDateTime({ stFormat: time.TimeFormat.YYYYMMDDHHMMSS })).toMatch(/^\d{14}$/);
+  });
+});
+
+describe("numbers", () => {
+  it.each([
+    ["", {}, ""],
+    ["x", {}, ""],
+    ["12", {}, "12.00"],
+    [2.01, { bAuto: true }, "2.01"],
+    [16.31, { bAuto: true }, "16.31"],
+    [42949672.96, { bAuto: true }, "42949672.96"],
+    [7.5, { bAuto: true }, "7.5"],
+    [8, { bAuto: true }, "8"],
+    [2.3, { bRound: false }, "2.30"],
+    ["3.456", { bRound: false }, "3.45"],
+    [1.005, {}, "1.01"],
+    [0.25, { nDigit: 1 }, "0.3"],
+    [1e-7, {}, "0.00"],
+  ])("writes %s with %o as %s", (value, options, text) => {
+    expect(ToFixedStr(value, options)).toBe(text);
+  });
+
+  it.each([
+    ["1234567", "1234567"],
+    ["12345678", "1234-5678"],
+    ["12345678901", "1234-5678901"],
+    ["727415193600000000", "7274-1519-3600-000000"],
+  ])("groups the id %s as %s", (id, text) => {
+    expect(FormatBigId(id)).toBe(text);
+  });
+
+  it.each([
+    [0, "零元整"],
+    [10, "壹拾元整"],
+    [100.5, "壹佰元伍角整"],
+    [0.05, "伍分"],
+    [1010.05, "壹仟零壹拾元零伍分"],
+    [1000001, "壹佰万零壹元整"],
+    [100010000, "壹亿零壹万元整"],
+    [-3.2, "负叁元贰角整"],
+  ])("writes the amount %s as %s", (amount, text) => {
+    expect(GetBigMoney(amount)).toBe(text);
+  });
+
+  it("writes versions and grouped amounts", () => {
+    expect([CalcVersionString(432015772), GetMicrometerMoney(1234567.891), ToFixed(1.239, 0)]).toEqual([
+      "3.7.1-0412",
+      "1,234,567.89",
+      1.24,
+    ]);
+  });
+});
+
+describe("texts and values", () => {
+  it("tells empty values", () => {
+    expect([0, false, () => 1].map((value) => IsEmpty(value))).toEqual([false, false, false]);
+    expect([[], { a: 0, b: "" }, { a: 1 }].map((value) => IsEmpty(value, { x: 1 }))).toEqual([true, true, false]);
+  });
+
+  it("decodes entities once and drops tags", () => {
+    expect(HtmlDecode("&amp;lt;")).toBe("&lt;");
+    expect(HtmlDecode("&amp;lt;&#39;", { bUseRegExp: true })).toBe("&lt;'");
+    expect(HtmlDecode("<b>a&#x41;</b> < b")).toBe("aA < b");
+  });
+
+  it("links addresses and keeps the rest text", () => {
+    const markup = ReplaceStrToURL('<img src=x onerror="a"> www.a.com/?a=1&b=2"');
+    expect(markup).not.toContain("<img");
+    expect(markup).toContain('href="http://www.a.com/?a=1&amp;b=2"');
+  });
+
+  it("reads language packs", () => {
+    expect(ParseJson('\ufeff({"a":"b\tc"})')).toEqual({ a: "b\tc" });
+    expect(ParseJson('{"a":"b\nc",\r\n"d":1}')).toEqual({ a: "b\nc", d: 1 });
+    expect(() => ParseJson("<html>")).toThrow();
+  });
+
+  it("shows and copies values by their type", () => {
+    const tree = new CConfig();
+    tree.WriteDouble("", "d", 1.2345);
+    tree.WriteVStr("", "l", ["", "b", "c"]);
+    const copy = new CConfig();
+    for (const name of ["d", "l", "none"]) copyValue(tree, copy, name);
+    expect([GetValueByType(tree, "d"), GetValueByType(tree, "l"), GetValueByType(tree, "x")]).toEqual([
+      "1.23",
+      "b",
+      "",
+    ]);
+    expect([copy.ReadDouble("", "d"), copy.ReadVStr("", "l")]).toEqual([1.2345, ["", "b", "c"]]);
+  });
+
+  it("has the small operations on texts and lists", () => {
+    expect([CalcDptPath("HQ", "HQ\\Sales"), CalcDptPath("HQ", "HQS\\East")]).toEqual(["Sales", "HQS\\East"]);
+    expect([
+      replaceAll("aBb", "b", "-", true),
+      IndexOf(["4", "5"], 5),
+      AppointJoin(["a", "b", "c"], 0, 1, "\\"),
+    ]).toEqual(["a--", 1, "a\\b"]);
+    const [a, b] = [[1, 2, 3, 4, 5], [9]];
+    AvgMaxArr(a, b);
+    expect([a, b]).toEqual([
+      [1, 2, 4],
+      [9, 3, 5],
+    ]);
+  });
+});

@@ -1,0 +1,15 @@
+const escapes: Record<string, string> = { "\n": "\\n", "\r": "\\r", "\t": "\\t" };
+
+function escapeControl(character: string): string {
+  return escapes[character] ?? `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`;
+}
+
+/** Reads JSON data; strings may hold raw line breaks and tabs, as language packs and config rows do. */
+export function parseJsonText(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    const strings = /"(?:[^"\\]|\\[\s\S])*"/g;
+    return JSON.parse(text.replace(strings, (string) => string.replace(/[\u0000-\u001f]/g, escapeControl)));
+  }
+}

@@ -1,0 +1,152 @@
+import { describe, expect, it } from "vitest";
+import { CApiNexus } from "./api-nexus.ts";
+import { CKeywordTree } from "./keyword-tree.ts";
+import { CLangPack } from "./lang-pack.ts";
+import { CompileRule, RetriveHeaderVarible, SortTable, Swap32 } from "./library.ts";
+import { BlobSha1, HexHmacSha1, HexSha1 } from "./sha1.ts";
+import { CTaskQueue } from "./task-queue.ts";
+
+describe("task queue", () => {
+  const note = (log: unknown[]) => (queue: CTaskQueue, name: unknown) => {
+    log.push(name);
+    queue.GoNext();
+  };
+
+  it("runs its tasks in order, then the finally callback once", () => {
+    const log: unknown[] = [];
+    const queue = new CTaskQueue(note(log), null, "c");
+    queue.BatchPrependTasks([
+      { task: note(log), args: "a" },
+      { task: note(log), args: "b" },
+    ]);
+    queue.SetFinallyCallback((_, __, error) => log.push(["done", error]));
+    queue.GoNext();
+    queue.GoNext();
+    expect(log).toEqual(["a", "b", "c", ["done", undefined]]);
+  });
+
+  it("hands an exception to the finally callback and keeps the later tasks", () => {
+    const log: unknown[] = [];
+    const queue = new CTaskQueue(() => {
+      throw "broken";
+    });
+    queue.AppendTask(note(log), null, "later");
+    queue.SetFinallyCallback((_, __, error) => log.push(error));
+    queue.GoNext();
+    queue.GoNext();
+    expect(log).toEqual(["broken", "later"]);
+    queue.AppendTask(() => {
+      throw new Error("nobody listens");
+    });
+    expect(() => queue.GoNext()).toThrow("nobody listens");
+  });
+
+  it("ends with an error whose callback still reads the variables", () => {
+    const queue = new CTaskQueue(() => {});
+    queue.SetVar("a", null);
+    let seen: unknown;
+    queue.SetFinallyCallback((own, _, error) => {
+      seen = [own.GetVar("a", 5), own.GetVar("b", 5), error];
+    });
+    queue.ThrowError("late");
+    expect([seen, queue.IsVarExist("a"), queue.m_queTasks]).toEqual([[null, 5, "late"], false, []]);
+  });
+});
+
+describe("message bus and keyword tree", () => {
+  it("keeps messages until their processor registers, also those behind a failing one", () => {
+    const bus = new CApiNexus();
+    const seen: unknown[] = [];
+    expect([1, 2, 3].map((message) => bus.PostCall("Base", message))).toEqual([false, false, false]);
+    const failing = (message: number) => {
+      seen.push(message);
+      if (message === 2) throw new Error("no");
+    };
+    expect(() => bus.RegisterProcessor("Base", failing)).toThrow("no");
+    bus.RegisterProcessor("Base", (message: number) => seen.push(message * 10));
+    expect([bus.PostCall("Base", 4), seen]).toEqual([true, [1, 2, 30, 40]]);
+    expect(() => bus.MakeCall("Other", 1)).toThrow("api = Other");
+  });
+
+  it("matches the longest keyword that begins a text", () => {
+    const rights = new CKeywordTree();
+    rights.SetItem("#gen.dmgr.doc.", 7);
+    rights.SetItem("#gen.dmgr.doctree.", 1);
+    rights.SetItem("#gen.dmgr.doctree.x.", 0);
+    const match = (key: string) => rights.Match(key);
+    expect(
+      ["#gen.dmgr.doctree.etl.", "#gen.dmgr.doc.query.", "#gen.dmgr.doctree.x.y", "#gen.ipub."].map(match),
+    ).toEqual([1, 7, 0, null]);
+    rights.SetItem("", 4);
+    expect([match("#gen.ipub."), rights.GetItem("#gen"), rights.HasNodeBeginWith("#gen")]).toEqual([4, null, true]);
+  });
+});
+
+describe("language pack", () => {
+  it("gives the key for a missing title, also for names that every object has", () => {
+    const pack = new CLangPack({ a: { Title: ["A", ""], Tip: ["tip"] }, plain: "text" });
+    expect(["a", "b", "plain", "constructor"].map((key) => pack._(key))).toEqual(["A", "b", "plain", "constructor"]);
+    expect([pack._("a", 1), pack._("a", 2), pack.$("a"), pack.$("b")]).toEqual(["", "a", "tip", ""]);
+  });
+
+  it("merges all but the header", () => {
+    const pack = new CLangPack({ _HEADER: { Name: "English" }, a: { Title: ["old"] } });
+    pack.Merge({ _HEADER: { Name: "x" }, a: { Title: ["new"] } }, false);
+    expect([pack._("a"), pack.GetLpkName()]).toEqual(["old", "English"]);
+    pack.Merge({ a: { Title: ["new"] } });
+    expect(pack._("a")).toBe("new");
+  });
+});
+
+describe("login digests", () => {
+  it("answers a challenge as the server expects", () => {
+    const digest = BlobSha1("alice:AB12:secret");
+    expect(digest.length).toBe(20);
+    expect(HexHmacSha1(digest, "0123456789abcdef")).toBe("5e8e6dc67716f9b41081c6cb7d29d3002b70b891");
+  });
+
+  it("takes one byte a character and hashes long keys first", () => {
+    expect(HexSha1("\u4e2d")).toBe(HexSha1("-"));
+    expect(HexSha1("abc", true)).toBe("A9993E364706816ABA3E25717850C26C9CD0D89D");
+    const longKey = "\u00aa".repeat(80);
+    expect(HexHmacSha1(longKey, "Test Using Larger Than Block-Size Key - Hash Key First")).toBe(
+      "aa4ae5e15272d00e95705637ce8a3b55ed402112",
+    );
+  });
+});
+
+describe("search rule, sorting and text", () => {
+  it.each([
+    ["zh", "Li Zhao", true],
+    ["z*g", "Zhang", true],
+    ["a?c", "ac", false],
+    ["\\*", "a*b", true],
+    ["\\*", "ab", false],
+    ["a.c", "abc", false],
+    ["(", "f(x)", true],
+    ["/^a", "cab", false],
+    ["", "anything", true],
+  ])("rule %s on %s: %s", (rule, text, found) => {
+    expect(CompileRule(rule)(text)).toBe(found);
+  });
+
+  it("sorts by several columns", () => {
+    const rows = [
+      [2, "b"],
+      [1, "a"],
+      [1, "c"],
+    ];
+    SortTable(rows, [{ col: 0 }, { col: 1, desc: true }]);
+    expect(rows).toEqual([
+      [1, "c"],
+      [1, "a"],
+      [2, "b"],
+    ]);
+  });
+
+  it("cuts texts and swaps bytes", () => {
+    expect(RetriveHeaderVarible("a=1; b=2", "b=", ";")).toBe("2");
+    expect(RetriveHeaderVarible("a=1", "c=")).toBe("");
+    expect(Swap32(0x01020380)).toBe(0x80030201 | 0);
+  });
+});

@@ -1,0 +1,64 @@
+/** Text rules, sorting and number odds and ends that need no page. */
+
+const literal = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
+
+function wildcardPattern(rule: string): string {
+  return rule.replace(/\\([\s\S])|[\s\S]/g, (part, protectedCharacter: string | undefined) => {
+    if (protectedCharacter !== undefined) return literal(/[?*\\]/.test(protectedCharacter) ? protectedCharacter : part);
+    if (part === "?") return ".";
+    if (part === "*") return ".*";
+    return part === "\\" ? "" : literal(part);
+  });
+}
+
+/** The one text search of the client: a wildcard rule found anywhere, or "/" and a regular expression. */
+export function CompileRule(rule: string, bIgnoreCase = true): (text: string) => boolean {
+  if (rule === "") return () => true;
+  const pattern = rule.startsWith("/") ? rule.slice(1) : wildcardPattern(rule);
+  const expression = new RegExp(pattern, bIgnoreCase ? "i" : "");
+  return (text) => expression.test(text);
+}
+
+let sortKey: (text: string) => string = (text) => text;
+
+export function ResetCharcodeMap(map?: Record<string, string> | null): void {
+  if (!map) sortKey = (text) => text;
+  else if (Object.keys(map).length === 0) sortKey = (text) => text.toLowerCase();
+  else {
+    sortKey = (text) =>
+      Array.from(text.toLowerCase(), (character) =>
+        Object.hasOwn(map, character) ? `\u00ff${map[character]}` : character,
+      ).join("");
+  }
+}
+
+const collator = new Intl.Collator();
+export const LocaleCompare = (a: string, b: string): number => collator.compare(sortKey(a), sortKey(b));
+
+export function SortTable(rows: unknown[][], columns?: readonly { col: number; desc?: boolean }[]): boolean {
+  if (rows.length === 0) return true;
+  if (!columns || columns.length === 0) return false;
+  const compare = (a: unknown, b: unknown): number => {
+    if (typeof a === "string") return LocaleCompare(a, String(b));
+    return (a as number) < (b as number) ? -1 : (a as number) > (b as number) ? 1 : 0;
+  };
+  rows.sort((a, b) => {
+    for (const { col, desc } of columns) {
+      const order = compare(a[col], b[col]);
+      if (order !== 0) return desc ? -order : order;
+    }
+    return 0;
+  });
+  return true;
+}
+
+export function RetriveHeaderVarible(text: string, prefix = "", terminator?: string): string {
+  const start = text === "" ? -1 : text.indexOf(prefix);
+  if (start < 0) return "";
+  const rest = text.slice(start + prefix.length);
+  const end = terminator ? rest.indexOf(terminator) : -1;
+  return end < 0 ? rest : rest.slice(0, end);
+}
+
+export const Swap16 = (value: number): number => ((value & 0xff) << 8) | ((value >> 8) & 0xff);
+export const Swap32 = (value: number): number => (Swap16(value) << 16) | Swap16(value >>> 16);

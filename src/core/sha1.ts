@@ -1,0 +1,23 @@
+import { hmac } from "@noble/hashes/hmac.js";
+import { sha1 } from "@noble/hashes/legacy.js";
+
+/** One byte a code unit, its low 8 bits: the server reads login texts the same way. */
+function bytesOf(text: string): Uint8Array {
+  return Uint8Array.from({ length: text.length }, (_, index) => text.charCodeAt(index) & 0xff);
+}
+
+function toHex(bytes: Uint8Array, bUpper: boolean): string {
+  const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
+  return bUpper ? digits.toUpperCase() : digits;
+}
+
+const toBlob = (bytes: Uint8Array): string => String.fromCharCode(...bytes);
+
+export const HexSha1 = (text: string, bUpper = false): string => toHex(sha1(bytesOf(text)), bUpper);
+export const BlobSha1 = (text: string): string => toBlob(sha1(bytesOf(text)));
+export const Sha1UnitTest_ = (): boolean => HexSha1("abc") === "a9993e364706816aba3e25717850c26c9cd0d89d";
+
+export const HexHmacSha1 = (key: string, message: string, bUpper = false): string =>
+  toHex(hmac(sha1, bytesOf(key), bytesOf(message)), bUpper);
+export const BlobHmacSha1 = (key: string, message: string): string =>
+  toBlob(hmac(sha1, bytesOf(key), bytesOf(message)));

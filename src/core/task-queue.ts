@@ -1,0 +1,92 @@
+/** A step: gets the queue, its own argument and, in the finally callback after a failure, the error. */
+export type QueueTask<A = unknown> = (this: unknown, queue: CTaskQueue, args: A, error?: unknown) => unknown;
+
+interface TaskEntry {
+  task: QueueTask<never>;
+  scope?: unknown;
+  args?: unknown;
+}
+
+function run(entry: TaskEntry, queue: CTaskQueue, error?: unknown): void {
+  (entry.task as QueueTask).call(entry.scope, queue, entry.args, error);
+}
+
+/** Chains steps that finish at different times; each calls `GoNext` when it is done. */
+export class CTaskQueue {
+  m_queTasks: TaskEntry[] = [];
+  m_fnDone: TaskEntry | null = null;
+  m_tblVars = new Map<string, unknown>();
+
+  constructor(task?: QueueTask<never>, scope?: unknown, args?: unknown) {
+    if (task) this.AppendTask(task, scope, args);
+  }
+
+  AppendTask(task: QueueTask<never>, scope?: unknown, args?: unknown): void {
+    this.m_queTasks.push({ task, scope, args });
+  }
+
+  PrependTask(task: QueueTask<never>, scope?: unknown, args?: unknown): void {
+    this.m_queTasks.unshift({ task, scope, args });
+  }
+
+  BatchAppendTasks(entries?: readonly TaskEntry[]): void {
+    this.m_queTasks.push(...(entries ?? []));
+  }
+
+  BatchPrependTasks(entries?: readonly TaskEntry[]): void {
+    this.m_queTasks.unshift(...(entries ?? []));
+  }
+
+  SetFinallyCallback(task?: QueueTask<never> | null, scope?: unknown, args?: unknown): void {
+    this.m_fnDone = task ? { task, scope, args } : null;
+  }
+
+  GoNext(): void {
+    const next = this.m_queTasks.shift();
+    if (!next) {
+      this.finish();
+      return;
+    }
+    try {
+      run(next, this);
+    } catch (error) {
+      if (!this.m_fnDone) throw error;
+      this.finish(error);
+    }
+  }
+
+  /** Ends the queue: the finally callback gets the error and may still read the variables. */
+  ThrowError(error: unknown): void {
+    if (!this.m_fnDone) throw error;
+    try {
+      this.finish(error);
+    } finally {
+      this.Clear();
+    }
+  }
+
+  SetVar(name: string, value?: unknown): void {
+    if (value === undefined) this.m_tblVars.delete(name);
+    else this.m_tblVars.set(name, value);
+  }
+
+  GetVar<T = unknown>(name: string, otherwise?: T): T | null {
+    return (this.m_tblVars.has(name) ? this.m_tblVars.get(name) : (otherwise ?? null)) as T | null;
+  }
+
+  IsVarExist(name: string): boolean {
+    return this.m_tblVars.has(name);
+  }
+
+  Clear(): void {
+    this.m_queTasks = [];
+    this.m_tblVars.clear();
+    this.m_fnDone = null;
+  }
+
+  private finish(error?: unknown): void {
+    const done = this.m_fnDone;
+    this.m_fnDone = null;
+    if (done) run(done, this, error);
+  }
+}

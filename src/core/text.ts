@@ -1,0 +1,91 @@
+import { parseJsonText } from "./json.ts";
+
+export const IsArray = (value: unknown): value is unknown[] => Array.isArray(value);
+
+/** 0 and false are not empty. */
+export function IsEmpty(value: unknown, ignored: Record<string, unknown> = {}): boolean {
+  if (value === undefined || value === null || value === "") return true;
+  if (Array.isArray(value)) return value.length === 0;
+  if (typeof value !== "object") return false;
+  return !Object.entries(value).some(([key, member]) => !(key in ignored) && member && SafeToStr(member) !== "");
+}
+
+export function SafeToStr(value: unknown): string {
+  try {
+    return value === undefined || value === null ? "" : String(value);
+  } catch {
+    return "";
+  }
+}
+
+export const OmitStr = (text: string, length: number): string =>
+  !text || !length ? "" : text.length > length ? `${text.slice(0, length)}...` : text;
+export const GetDensityArray = <T>(list: readonly (T | null | undefined)[]): T[] =>
+  list.filter((member) => member !== undefined && member !== null);
+export const GetNoneEmptyArray = <T>(list?: readonly T[]): T[] => (list ?? []).filter((member) => !IsEmpty(member));
+export const AllIsChinese = (text: string): boolean => /^[\u4e00-\u9fa5]+$/.test(text);
+export const GetClassName = (value: unknown): string => Object.prototype.toString.call(value).slice(8, -1);
+export const ExistsLast = (list: readonly unknown[], value: unknown): boolean =>
+  list.length > 0 && list[list.length - 1] === value;
+
+const entities: Record<string, string> = {
+  "&": "&amp;",
+  "<": "&lt;",
+  ">": "&gt;",
+  " ": "&nbsp;",
+  "'": "&#39;",
+  '"': "&quot;",
+};
+const characters = Object.fromEntries(Object.entries(entities).map(([character, entity]) => [entity, character]));
+
+/** Text that stays text inside markup. */
+export const escapeMarkup = (text: string): string => text.replace(/[&<>'"]/g, (character) => entities[character]!);
+
+export function HtmlEncode(text: string, { bUseRegExp = false } = {}): string {
+  return bUseRegExp ? text.replace(/[&<> '"]/g, (character) => entities[character]!) : escapeMarkup(text);
+}
+
+const namedEntities: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: "\u00a0" };
+
+function decodeEntity(whole: string, name: string): string {
+  if (name[0] !== "#") return namedEntities[name] ?? whole;
+  const code = /^#x/i.test(name) ? Number.parseInt(name.slice(2), 16) : Number.parseInt(name.slice(1), 10);
+  return code <= 0x10ffff ? String.fromCodePoint(code) : whole;
+}
+
+/** Each entity is decoded once: "&amp;lt;" is the text "&lt;". */
+export function HtmlDecode(text: string, { bUseRegExp = false } = {}): string {
+  if (bUseRegExp) return text.replace(/&(?:amp|lt|gt|nbsp|#39|quot);/g, (entity) => characters[entity]!);
+  return text.replace(/<!--[\s\S]*?-->|<\/?[a-z][^>]*>/gi, "").replace(/&(#x[\da-f]+|#\d+|[a-z]+);/gi, decodeEntity);
+}
+
+export const MarkGridColumnBg = (text: string, colour = "#7F7F7F"): string =>
+  text === "" ? "" : `<span style="color:${escapeMarkup(colour)}">${escapeMarkup(text)}</span>`;
+
+export function FormatColumnQTip(text: string): string {
+  const safe = escapeMarkup(text);
+  return `<span data-qtip="${escapeMarkup(safe.replaceAll("\n", "<br/>"))}">${safe}</span>`;
+}
+
+const webAddress = /(?:https?:\/\/)?[\w-]+(?:\.[\w-]+)+(?:[\w\-.,@?^=%&:/~+#]*[\w\-@?^=%&/~+#])?/g;
+
+/** Markup in which every web address is a link and all else is plain text. */
+export function ReplaceStrToURL(text: string): string {
+  let markup = "";
+  let end = 0;
+  for (const match of text.matchAll(webAddress)) {
+    const address = match[0];
+    const target = /^https?:\/\//.test(address) ? address : `http://${address}`;
+    markup += escapeMarkup(text.slice(end, match.index));
+    markup += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${escapeMarkup(target)}">${escapeMarkup(address)}</a>`;
+    end = match.index + address.length;
+  }
+  return markup + escapeMarkup(text.slice(end));
+}
+
+/** Reads a language pack or another data file: JSON, with or without a byte-order mark and round brackets. */
+export function ParseJson(text: string): unknown {
+  if (text === "") return {};
+  const data = text.replace(/^\ufeff/, "").trim();
+  return parseJsonText(data.startsWith("(") && data.endsWith(")") ? data.slice(1, -1) : data);
+}
