@@ -1,4 +1,25 @@
-import { CConfig, type ConfigValue, type KeyNode, type ValueRecord } from "./config.ts";
+import type { CConfig } from "./config.ts";
+import {
+  blobToHex,
+  type ConfigValue,
+  hexToBlob,
+  type KeyNode,
+  TYPE_BLOB,
+  TYPE_BOOL,
+  TYPE_DOUBLE,
+  TYPE_DWORD,
+  TYPE_QWORD,
+  TYPE_STRING,
+  TYPE_STRING_EXP,
+  TYPE_STRING_SET,
+  toBool,
+  toDouble,
+  toDWord,
+  toQWord,
+  toTexts,
+  typeToWord,
+  type ValueRecord,
+} from "./config-node.ts";
 import { CSV } from "./csv.ts";
 import { parseJsonText } from "./json.ts";
 
@@ -67,44 +88,71 @@ function readList(text: string): string[] {
 
 const unescapeText = (text: string): string => (/[~\0]/.test(text) ? readField(text, 0, "\0")[0] : text);
 
-function writeByWord(key: CConfig, path: string, name: string, word: string, text: string): void {
-  if (word === "STRING") key.WriteString(path, name, unescapeText(text));
-  else if (word === "DWORD") key.WriteDWord(path, name, text);
-  else if (word === "QWORD") key.WriteQWord(path, name, unescapeText(text));
-  else if (word === "BOOL") key.WriteBool(path, name, text);
-  else if (word === "FLOAT") key.WriteDouble(path, name, text);
-  else if (word === "STRING_SET") key.WriteVStr(path, name, readList(text));
-  else if (word === "STRING_EXP") key.WriteString(path, name, unescapeText(text), true);
-  else if (word === "BLOB") key.WriteBlob(path, name, CConfig.HexToBlob(text));
+interface ValueType {
+  eType: number;
+  read(text: string): ConfigValue;
 }
 
-function readValueLine(key: CConfig, line: string): void {
-  let name: string;
-  let word: string;
-  let start: number;
-  const colon = line.indexOf(":");
-  const equals = line.indexOf("=", colon);
-  if (colon > 0 && equals > 0 && line.lastIndexOf("~", equals) < 0 && !line.includes("\0")) {
-    name = line.slice(0, colon);
-    word = line.slice(colon + 1, equals);
-    start = equals + 1;
-  } else {
-    [name, start] = readField(line, 0, ":");
-    [word, start] = readField(line, start, "=");
+const valueTypes = new Map<string, ValueType>([
+  ["STRING", { eType: TYPE_STRING, read: unescapeText }],
+  ["STRING_EXP", { eType: TYPE_STRING_EXP, read: unescapeText }],
+  ["BLOB", { eType: TYPE_BLOB, read: hexToBlob }],
+  ["DWORD", { eType: TYPE_DWORD, read: toDWord }],
+  ["QWORD", { eType: TYPE_QWORD, read: (text) => toQWord(unescapeText(text)) }],
+  ["STRING_SET", { eType: TYPE_STRING_SET, read: readList }],
+  ["FLOAT", { eType: TYPE_DOUBLE, read: toDouble }],
+  ["BOOL", { eType: TYPE_BOOL, read: toBool }],
+]);
+
+/** What stands before the "=" of a value line. */
+interface Head {
+  name: string;
+  folded: string;
+  type?: ValueType;
+}
+
+function makeHead(name: string, word: string): Head {
+  return { name, folded: name.toLowerCase(), type: valueTypes.get(trimBlanks(word).toUpperCase() || "STRING") };
+}
+
+/** Reads value lines; the records of a list have the same heads, so each is taken apart once. */
+class ValueLines {
+  private readonly heads = new Map<string, Head>();
+
+  read(node: KeyNode, line: string): void {
+    const equals = line.indexOf("=");
+    const text = line.slice(0, equals);
+    let head = equals < 0 ? undefined : this.heads.get(text);
+    let start = equals + 1;
+    if (!head) {
+      const colon = line.indexOf(":");
+      if (colon >= 0 && colon < equals && !/[~\0]/.test(text)) {
+        head = makeHead(text.slice(0, colon), text.slice(colon + 1));
+        this.heads.set(text, head);
+      } else {
+        const [name, behindName] = readField(line, 0, ":");
+        const [word, behindWord] = readField(line, behindName, "=");
+        head = makeHead(name, word);
+        start = behindWord;
+      }
+    }
+    if (!head.type) return;
+    const { eType, read } = head.type;
+    node.tblValues[head.folded] = { eType, mixValue: read(line.slice(start)), stNameWithCase: head.name };
   }
-  writeByWord(key, "", name, trimBlanks(word).toUpperCase() || "STRING", line.slice(start));
 }
 
 export function openIni(tree: CConfig, text: string): boolean {
   tree.Clear();
-  let key = tree;
+  const values = new ValueLines();
+  let node = tree.m_iKey;
   for (const raw of linesOf(text)) {
     const line = trimBlanks(raw);
     if (line === "" || line[0] === ";" || line[0] === "#") continue;
     if (line[0] === "[" && line.endsWith("]")) {
-      key = tree.GainSubkey(unescapeText(line.slice(1)).slice(0, -1));
+      node = tree.GainSubkey(unescapeText(line.slice(1)).slice(0, -1)).m_iKey;
     } else {
-      readValueLine(key, line);
+      values.read(node, line);
     }
   }
   return true;
@@ -122,19 +170,28 @@ const escapeNameCharacters = escapeWith(/[\r\n~:]/g);
 const escapeName = (name: string): string => (/^[#;[]/.test(name) ? "~" : "") + escapeNameCharacters(name);
 
 function iniValue({ eType, mixValue }: ValueRecord): string {
-  if (eType === CConfig.TYPE_BOOL) return mixValue ? "yes" : "no";
-  if (eType === CConfig.TYPE_BLOB) return CConfig.BlobToHex(mixValue as string);
-  if (eType === CConfig.TYPE_STRING_SET) return (mixValue as string[]).map(escapeItem).join("|");
+  if (eType === TYPE_BOOL) return mixValue ? "yes" : "no";
+  if (eType === TYPE_BLOB) return blobToHex(mixValue as string);
+  if (eType === TYPE_STRING_SET) return (mixValue as string[]).map(escapeItem).join("|");
   // a 64-bit number is kept as the text that was written, so it may hold anything
   return typeof mixValue === "string" ? escapeText(mixValue) : String(mixValue);
 }
 
 export function saveIni(root: KeyNode): string {
   let text = "";
+  const names = new Map<string, string>();
+  const nameOf = (name: string): string => {
+    let written = names.get(name);
+    if (written === undefined) {
+      written = escapeName(name);
+      names.set(name, written);
+    }
+    return written;
+  };
   const write = (node: KeyNode, path: string) => {
     for (const key in node.tblValues) {
       const record = node.tblValues[key]!;
-      text += `${escapeName(record.stNameWithCase)}:${CConfig.TypeToStr(record.eType)}=${iniValue(record)}\r\n`;
+      text += `${nameOf(record.stNameWithCase)}:${typeToWord(record.eType)}=${iniValue(record)}\r\n`;
     }
     for (const key in node.tblSubkeys) {
       const child = node.tblSubkeys[key]!;
@@ -152,8 +209,8 @@ export function saveIni(root: KeyNode): string {
 type Row = [path: string, name: string, word: string, value: string | number | string[]];
 
 function rowValue({ eType, mixValue }: ValueRecord): Row[3] {
-  if (eType === CConfig.TYPE_BOOL) return mixValue ? "yes" : "no";
-  if (eType === CConfig.TYPE_BLOB) return CConfig.BlobToHex(mixValue as string, true, "");
+  if (eType === TYPE_BOOL) return mixValue ? "yes" : "no";
+  if (eType === TYPE_BLOB) return blobToHex(mixValue as string, true, "");
   return mixValue as Exclude<ConfigValue, boolean>;
 }
 
@@ -163,7 +220,7 @@ function rowsOf(root: KeyNode): Row[] {
     if (node !== root) rows.push([path, "", "KEY", ""]);
     for (const key in node.tblValues) {
       const record = node.tblValues[key]!;
-      rows.push([path, record.stNameWithCase, CConfig.TypeToStr(record.eType), rowValue(record)]);
+      rows.push([path, record.stNameWithCase, typeToWord(record.eType), rowValue(record)]);
     }
     for (const key in node.tblSubkeys) {
       const child = node.tblSubkeys[key]!;
@@ -174,21 +231,27 @@ function rowsOf(root: KeyNode): Row[] {
   return rows;
 }
 
+function storedForm(eType: number, cell: unknown): ConfigValue {
+  if (eType === TYPE_DWORD) return toDWord(cell);
+  if (eType === TYPE_QWORD) return toQWord(cell);
+  if (eType === TYPE_DOUBLE) return toDouble(cell);
+  if (eType === TYPE_BOOL) return toBool(cell);
+  if (eType === TYPE_STRING_SET) return toTexts(cell);
+  return eType === TYPE_BLOB ? hexToBlob(String(cell)) : String(cell);
+}
+
 function readRows(tree: CConfig, rows: readonly unknown[], readItems: (cell: string) => string[]): void {
   for (const row of rows) {
     if (!Array.isArray(row) || row.length < 4) continue;
     const [path, name, word, cell] = row as [unknown, unknown, unknown, unknown];
-    const at = String(path);
-    if (word === "KEY") tree.CreateSubkey(at);
-    else if (word === "STRING_SET") {
-      tree.WriteVStr(at, String(name), Array.isArray(cell) ? cell : readItems(String(cell)));
-    } else if (word === "DWORD" || word === "FLOAT" || word === "QWORD" || word === "BOOL") {
-      const write = { DWORD: tree.WriteDWord, FLOAT: tree.WriteDouble, QWORD: tree.WriteQWord, BOOL: tree.WriteBool };
-      write[word].call(tree, at, String(name), cell);
-    } else if (word === "BLOB") tree.WriteBlob(at, String(name), CConfig.HexToBlob(String(cell)));
-    else if (word === "STRING" || word === "STRING_EXP") {
-      tree.WriteString(at, String(name), cell, word === "STRING_EXP");
-    }
+    if (word === "KEY") tree.CreateSubkey(String(path));
+    const type = valueTypes.get(word as string);
+    if (!type) continue;
+    const { eType } = type;
+    const value = eType === TYPE_STRING_SET && !Array.isArray(cell) ? readItems(String(cell)) : cell;
+    const stNameWithCase = String(name);
+    const { tblValues } = tree.GainSubkey(String(path)).m_iKey;
+    tblValues[stNameWithCase.toLowerCase()] = { eType, mixValue: storedForm(eType, value), stNameWithCase };
   }
 }
 

@@ -1,40 +1,30 @@
+import {
+  blobToHex,
+  type ConfigValue,
+  hexToBlob,
+  type KeyNode,
+  makeNode,
+  type Table,
+  TYPE_BLOB,
+  TYPE_BOOL,
+  TYPE_DOUBLE,
+  TYPE_DWORD,
+  TYPE_QWORD,
+  TYPE_STRING,
+  TYPE_STRING_EXP,
+  TYPE_STRING_SET,
+  table,
+  toBool,
+  toDouble,
+  toDWord,
+  toQWord,
+  toTexts,
+  typeToWord,
+  type ValueRecord,
+} from "./config-node.ts";
 import { openCsv, openIni, openJson, saveCsv, saveIni, saveJson } from "./config-text.ts";
 
-/** Text and byte strings, numbers, truth values, lists of texts. */
-export type ConfigValue = string | number | boolean | string[];
-
-export interface ValueRecord {
-  eType: number;
-  mixValue: ConfigValue;
-  stNameWithCase: string;
-}
-
-/** Without a prototype: whole-number names come first, ascending, then the others as they were added. */
-export type Table<T> = Record<string, T>;
-
-export interface KeyNode {
-  stNameWithCase: string;
-  tblSubkeys: Table<KeyNode>;
-  tblValues: Table<ValueRecord>;
-}
-
-const TYPE_STRING = 1;
-const TYPE_STRING_EXP = 2;
-const TYPE_BLOB = 3;
-const TYPE_DWORD = 4;
-const TYPE_QWORD = 5;
-const TYPE_STRING_SET = 6;
-const TYPE_DOUBLE = 7;
-const TYPE_BOOL = 8;
-const typeWords = ["unknown", "STRING", "STRING_EXP", "BLOB", "DWORD", "QWORD", "STRING_SET", "FLOAT", "BOOL"];
-
-function table<T>(): Table<T> {
-  return Object.create(null) as Table<T>;
-}
-
-function makeNode(name: string): KeyNode {
-  return { stNameWithCase: name, tblSubkeys: table(), tblValues: table() };
-}
+export type { ConfigValue } from "./config-node.ts";
 
 function namesOf(path: string): string[] {
   if (path === "") return [];
@@ -64,57 +54,6 @@ function mergeNode(target: KeyNode, source: KeyNode, withSubkeys: boolean, overw
     target.tblSubkeys[key] ??= makeNode(child.stNameWithCase);
     mergeNode(target.tblSubkeys[key], child, true, overwrite);
   }
-}
-
-const radixDigits: Record<number, RegExp> = {
-  2: /^[+-]?[01]+/,
-  8: /^[+-]?[0-7]+/,
-  10: /^[+-]?\d+/,
-  16: /^[+-]?[\da-f]+/i,
-};
-
-function leadingDigits(text: string, radix: 2 | 8 | 10 | 16): number | undefined {
-  const digits = radixDigits[radix]!.exec(text);
-  return digits ? Number.parseInt(digits[0], radix) : undefined;
-}
-
-/** The whole number that a text begins with: decimal, 0x and x hexadecimal, 0b and b binary, 0 octal. */
-function leadingInteger(text: string): number | undefined {
-  if (text === "0") return 0;
-  if (/^[+\-1-9]/.test(text)) return leadingDigits(text, 10);
-  const prefix = /^0?([xb])/i.exec(text);
-  if (prefix) return leadingDigits(text.slice(prefix[0].length), /x/i.test(prefix[1]!) ? 16 : 2);
-  return text.startsWith("0") ? leadingDigits(text.slice(1), 8) : undefined;
-}
-
-function toDWord(value: unknown): number {
-  if (typeof value === "number") return value;
-  if (typeof value === "string") return leadingInteger(value.replace(/^[ \t\r\n]+/, "")) ?? 0;
-  return value === true ? 1 : 0;
-}
-
-function toQWord(value: unknown): string {
-  if (typeof value === "number") return String(value);
-  if (typeof value !== "string") return value === true ? "1" : "0";
-  if (/^[1-9]\d*$/.test(value)) return value;
-  const text = value.replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, "");
-  return leadingInteger(text) === undefined ? "0" : text;
-}
-
-function toDouble(value: unknown): number {
-  if (typeof value === "number") return value;
-  if (typeof value === "string") return Number.parseFloat(value) || 0;
-  return value === true ? 1 : 0;
-}
-
-function toBool(value: unknown): boolean {
-  if (typeof value === "string") return /^[ty]/i.test(value);
-  return typeof value === "number" ? value !== 0 : value === true;
-}
-
-function toTexts(value: unknown): string[] {
-  if (Array.isArray(value)) return value.map(String);
-  return typeof value === "string" ? [value] : [];
 }
 
 /** A handle on one key of a config tree: the body of every request and answer and the form of every record. */
@@ -397,28 +336,9 @@ export class CConfig {
     return saveCsv(this.m_iKey);
   }
 
-  static TypeToStr(code: number): string {
-    return typeWords[code] ?? "unknown";
-  }
-
-  /** Reads pairs of hexadecimal digits; anything between the pairs is skipped. */
-  static HexToBlob(text: string): string {
-    let bytes = "";
-    for (let index = 0; index < text.length - 1; index += 1) {
-      if (!/[\da-f]/i.test(text[index]!)) continue;
-      bytes += String.fromCharCode(Number.parseInt(text.slice(index, index + 2), 16));
-      index += 1;
-    }
-    return bytes;
-  }
-
-  static BlobToHex(bytes: string, bUpper = true, separator: unknown = " "): string {
-    const pairs = Array.from({ length: bytes.length }, (_, index) =>
-      (bytes.charCodeAt(index) & 0xff).toString(16).padStart(2, "0"),
-    );
-    const text = pairs.map((pair) => (bUpper ? pair.toUpperCase() : pair));
-    return text.join(typeof separator === "string" ? separator : " ");
-  }
+  static TypeToStr = typeToWord;
+  static HexToBlob = hexToBlob;
+  static BlobToHex = blobToHex;
 
   static DWordToSigned(value: number): number {
     return value < 2147483648 ? value : value - 4294967296;
@@ -480,7 +400,7 @@ export class CConfig {
     if (!record) return undefined;
     if (record.eType === eType) return record.mixValue as T;
     throw new Error(
-      `TOLM.CConfig.${operation} - invalid type\n  subkey path = ${path}\n  value name  = ${name}\n  value type  = ${typeWords[record.eType]}`,
+      `TOLM.CConfig.${operation} - invalid type\n  subkey path = ${path}\n  value name  = ${name}\n  value type  = ${typeToWord(record.eType)}`,
     );
   }
 }

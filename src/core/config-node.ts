@@ -1,0 +1,113 @@
+/** What a config tree is made of, and how values become their stored form. */
+
+/** Text and byte strings, numbers, truth values, lists of texts. */
+export type ConfigValue = string | number | boolean | string[];
+
+export interface ValueRecord {
+  eType: number;
+  mixValue: ConfigValue;
+  stNameWithCase: string;
+}
+
+/** Without a prototype: whole-number names come first, ascending, then the others as they were added. */
+export type Table<T> = Record<string, T>;
+
+export interface KeyNode {
+  stNameWithCase: string;
+  tblSubkeys: Table<KeyNode>;
+  tblValues: Table<ValueRecord>;
+}
+
+export const TYPE_STRING = 1;
+export const TYPE_STRING_EXP = 2;
+export const TYPE_BLOB = 3;
+export const TYPE_DWORD = 4;
+export const TYPE_QWORD = 5;
+export const TYPE_STRING_SET = 6;
+export const TYPE_DOUBLE = 7;
+export const TYPE_BOOL = 8;
+const typeWords = ["unknown", "STRING", "STRING_EXP", "BLOB", "DWORD", "QWORD", "STRING_SET", "FLOAT", "BOOL"];
+
+/** Makes objects that inherit nothing, yet share their shape: records of one kind stay fast. */
+function Plain() {}
+Plain.prototype = Object.create(null);
+
+export function table<T>(): Table<T> {
+  return new (Plain as unknown as new () => Table<T>)();
+}
+
+export function makeNode(name: string): KeyNode {
+  return { stNameWithCase: name, tblSubkeys: table(), tblValues: table() };
+}
+
+export const typeToWord = (code: number): string => typeWords[code] ?? "unknown";
+
+const radixDigits: Record<number, RegExp> = {
+  2: /^[+-]?[01]+/,
+  8: /^[+-]?[0-7]+/,
+  10: /^[+-]?\d+/,
+  16: /^[+-]?[\da-f]+/i,
+};
+
+function leadingDigits(text: string, radix: 2 | 8 | 10 | 16): number | undefined {
+  const digits = radixDigits[radix]!.exec(text);
+  return digits ? Number.parseInt(digits[0], radix) : undefined;
+}
+
+/** The whole number that a text begins with: decimal, 0x and x hexadecimal, 0b and b binary, 0 octal. */
+function leadingInteger(text: string): number | undefined {
+  if (text === "0") return 0;
+  if (/^[+\-1-9]/.test(text)) return leadingDigits(text, 10);
+  const prefix = /^0?([xb])/i.exec(text);
+  if (prefix) return leadingDigits(text.slice(prefix[0].length), /x/i.test(prefix[1]!) ? 16 : 2);
+  return text.startsWith("0") ? leadingDigits(text.slice(1), 8) : undefined;
+}
+
+export function toDWord(value: unknown): number {
+  if (typeof value === "number") return value;
+  if (typeof value === "string") return leadingInteger(value.replace(/^[ \t\r\n]+/, "")) ?? 0;
+  return value === true ? 1 : 0;
+}
+
+export function toQWord(value: unknown): string {
+  if (typeof value === "number") return String(value);
+  if (typeof value !== "string") return value === true ? "1" : "0";
+  if (/^[1-9]\d*$/.test(value)) return value;
+  const text = value.replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, "");
+  return leadingInteger(text) === undefined ? "0" : text;
+}
+
+export function toDouble(value: unknown): number {
+  if (typeof value === "number") return value;
+  if (typeof value === "string") return Number.parseFloat(value) || 0;
+  return value === true ? 1 : 0;
+}
+
+export function toBool(value: unknown): boolean {
+  if (typeof value === "string") return /^[ty]/i.test(value);
+  return typeof value === "number" ? value !== 0 : value === true;
+}
+
+export function toTexts(value: unknown): string[] {
+  if (Array.isArray(value)) return value.map(String);
+  return typeof value === "string" ? [value] : [];
+}
+
+/** Reads pairs of hexadecimal digits; anything between the pairs is skipped. */
+export function hexToBlob(text: string): string {
+  let bytes = "";
+  for (let index = 0; index < text.length - 1; index += 1) {
+    if (!/[\da-f]/i.test(text[index]!)) continue;
+    bytes += String.fromCharCode(Number.parseInt(text.slice(index, index + 2), 16));
+    index += 1;
+  }
+  return bytes;
+}
+
+export function blobToHex(bytes: string, bUpper = true, separator: unknown = " "): string {
+  const pairs = Array.from({ length: bytes.length }, (_, index) =>
+    (bytes.charCodeAt(index) & 0xff).toString(16).padStart(2, "0"),
+  );
+  const text = pairs.map((pair) => (bUpper ? pair.toUpperCase() : pair));
+  return text.join(typeof separator === "string" ? separator : " ");
+}
