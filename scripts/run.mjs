@@ -1,17 +1,14 @@
 // Bundles a TypeScript program for Node and runs it: node scripts/run.mjs <program.ts> [arguments]
 import { basename, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
-import { rolldown } from "rolldown";
+import { build } from "vite";
 
-export async function bundleForNode(program) {
-  const file = resolve("build", `${basename(program, ".ts")}.mjs`);
-  const bundle = await rolldown({ input: program, platform: "node", external: /^[^./]/, logLevel: "warn" });
-  await bundle.write({ file, format: "esm", codeSplitting: false });
-  await bundle.close();
-  return pathToFileURL(file).href;
-}
-
-if (process.argv[1] === import.meta.filename) {
-  const [program] = process.argv.splice(2, 1);
-  await import(await bundleForNode(program));
-}
+const [program] = process.argv.splice(2, 1);
+const outDir = resolve("build");
+await build({
+  configFile: false,
+  logLevel: "warn",
+  publicDir: false,
+  build: { ssr: program, outDir, emptyOutDir: false, target: "node20" },
+});
+await import(pathToFileURL(resolve(outDir, `${basename(program, ".ts")}.js`)).href);

@@ -1,0 +1,38 @@
+/** The types on which every area of the practice server stands. */
+import type { CConfig } from "../src/core/config.ts";
+import type { Company, Person } from "./company.ts";
+
+export interface Call {
+  user: Person;
+  company: Company;
+  body: CConfig;
+  query: URLSearchParams;
+  header(name: string): string | undefined;
+  /** The body as it came: uploads are no config trees. */
+  raw: Buffer;
+  /** Sends an event to a user's open pages. */
+  push(userId: number, event: string, payload: string): void;
+}
+
+export interface Reply {
+  status?: number;
+  headers?: Record<string, string>;
+  body: string | Buffer;
+}
+
+type Handler = (call: Call) => CConfig | Reply | undefined | Promise<CConfig | Reply | undefined>;
+
+/** What answers each call, by "POST /KVB/…". */
+export type Area = Record<string, Handler>;
+
+/** The server says no: with a key of the language pack and a detail. */
+export class Refusal extends Error {
+  readonly helpId: string;
+  readonly status: number;
+
+  constructor(helpId: string, detail = "", status = 500) {
+    super(detail);
+    this.helpId = helpId;
+    this.status = status;
+  }
+}

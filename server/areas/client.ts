@@ -1,0 +1,35 @@
+/** What pages ask before and while somebody logs in. */
+import { CConfig } from "../../src/core/config.ts";
+import type { Reply } from "../area.ts";
+import type { Company } from "../company.ts";
+
+/** 3.7.1-0412 */
+export const serverVersion = 432015772;
+
+export interface OpenCall {
+  header(name: string): string | undefined;
+  query: URLSearchParams;
+}
+
+export const localeOf = (languages = ""): string => (/^zh/i.test(languages) ? "chs" : "en");
+
+export function openCalls(company: Company): Record<string, (call: OpenCall) => CConfig | Reply> {
+  return {
+    "GET /KVB/CLI/GetAppVersion": ({ header }) => {
+      const tree = new CConfig();
+      tree.WriteString("", "App", "QXERP");
+      tree.WriteDWord("", "Version", serverVersion);
+      const isJson = header("accept") === "application/json";
+      return isJson ? { headers: { "Content-Type": "application/json" }, body: tree.SaveJson() } : tree;
+    },
+    "GET /KVB/CLI/AutoPickLanguage": ({ header }) => ({
+      headers: { "X-Locale": localeOf(header("accept-language")) },
+      body: "",
+    }),
+    "GET /KVB/CLI/GetTitle": ({ header }) => {
+      const tree = new CConfig();
+      tree.WriteString("", "Title", company.title[header("x-locale") ?? "en"] ?? company.title.en);
+      return tree;
+    },
+  };
+}

@@ -1,0 +1,158 @@
+/** The logged-in user, their settings, the company's lists, and pushed events. */
+import { CConfig } from "../../src/core/config.ts";
+import { serve, writeColumns } from "../../src/core/record.ts";
+import {
+  CNamed,
+  CPartGroup,
+  CPartUser,
+  CSite,
+  CUser,
+  CUserTableRow,
+  selfInfo,
+} from "../../src/model/records/company.ts";
+import { browserSettings } from "../../src/model/records/settings.ts";
+import { type Area, Refusal } from "../area.ts";
+import type { Company, Group, Named, Person } from "../company.ts";
+import type { Events } from "../events.ts";
+
+const patience = 50_000;
+
+function partUser(company: Company, person: Person, tree: CConfig): CConfig {
+  const { name, alias, number, phrase, site, department, status, portrait } = person;
+  const place = { nSite: site, stDepartment: department, stBranch: company.branchOf(department), nStatus: status };
+  const names = { stName: name, stAlias: alias, stNumber: number, stSp: phrase };
+  return serve(CPartUser, { ...names, ...place, iBasic: { stPortrait: portrait } }, tree);
+}
+
+function partGroup({ name, parent, manager, costCenter }: Group, tree: CConfig): CConfig {
+  return serve(CPartGroup, { stName: name, stSp: name, stParent: parent, nMgr: manager, nCCenter: costCenter }, tree);
+}
+
+const named = ({ name, parent = 0 }: Named, tree: CConfig): CConfig =>
+  serve(CNamed, { stName: name, stSp: name, nParent: parent }, tree);
+
+function fullUser(company: Company, person: Person): CConfig {
+  const { id, name, number, department, site, mobile, type, status, ext } = person;
+  const user = serve(CUser, {
+    stName: name,
+    stNumber: number,
+    stBranch: company.branchOf(department),
+    stDepartment: department,
+    nSite: site,
+    _nMgr: company.managerOf(person),
+    iBasic: {
+      iContact: { stMobile: mobile, stTel: "021-5550100", stExt: String(100 + id) },
+      iRecruitment: { nType: type, nStatus: status, stLastrehireday: "2021-03-01" },
+    },
+    cfgExt: ext,
+  });
+  return user;
+}
+
+export interface ModuleInfo {
+  stBModName: string;
+  stVer: string;
+}
+
+export function coreArea(company: Company, events: Events, modules: () => Promise<ModuleInfo[]>): Area {
+  const personOf = (id: number): Person => {
+    const person = company.people.get(id);
+    if (!person) throw new Refusal("err.basic.user.not_exist", String(id), 404);
+    return person;
+  };
+
+  return {
+    "GET /KVB/LCore/Self/Get": async ({ user }) => {
+      const { rights, windows, super: isSuper } = user.account!;
+      const cfgRights = new CConfig();
+      for (const [key, bits] of Object.entries(rights)) cfgRights.WriteDWord("", key, bits);
+      return writeColumns(
+        selfInfo,
+        new CConfig(),
+        {
+          nId: user.id,
+          bSuper: isSuper,
+          cfgRights,
+          gstWindows: windows,
+          gstReadable: [],
+          gModules: await modules(),
+          stLastEvent: String(events.newest),
+        },
+        true,
+      );
+    },
+    "PUT /KVB/LCore/Self/SetPushToken": () => undefined,
+    "GET /KVB/LCore/Settings/Get": ({ user, header }) => {
+      const { std, custom } = user.account!;
+      const iStd = { ...std, stLocale: std.stLocale ?? (/^zh/i.test(header("accept-language") ?? "") ? "chs" : "en") };
+      return writeColumns(browserSettings, new CConfig(), { iStd, cfgCust: custom, cfgInfo: new CConfig() }, true);
+    },
+    "PUT /KVB/LCore/Settings/Set": ({ user, body }) => {
+      const account = user.account!;
+      if (body.IsSubkeyExist("STD")) account.std = browserSettings.iStd.read(body, "");
+      if (body.IsSubkeyExist("CUST")) account.custom = body.ObtainSubkey("CUST").Export();
+      return undefined;
+    },
+    "GET /KVB/LCore/BatchRetriveList": () => {
+      const tree = new CConfig();
+      for (const person of company.people.values()) {
+        partUser(company, person, tree.GainSubkey(`User\\Content\\${person.id}`));
+      }
+      for (const group of company.groups) partGroup(group, tree.GainSubkey(`Group\\Content\\${group.id}`));
+      const { sites, places, costCenters, roles, userTypes } = company;
+      const lists = { Site: sites, Place: places, CostCenter: costCenters, Role: roles, UserType: userTypes };
+      for (const [list, records] of Object.entries(lists)) {
+        for (const record of records) named(record, tree.GainSubkey(`${list}\\Content\\${record.id}`));
+      }
+      return tree;
+    },
+    "GET /KVB/LCore/User/RetriveMinInfoList": () => {
+      const tree = new CConfig();
+      for (const person of company.people.values()) partUser(company, person, tree.GainSubkey(`Content\\${person.id}`));
+      return tree;
+    },
+    "GET /KVB/LCore/User/RetriveList": () => {
+      const tree = new CConfig();
+      for (const person of company.people.values()) {
+        const { id, type, mobile } = person;
+        const values = { nType: type, nMgr: company.managerOf(person), stMobile: mobile, stExt: String(100 + id) };
+        serve(CUserTableRow, values, tree.GainSubkey(`Content\\${id}`));
+      }
+      return tree;
+    },
+    "GET /KVB/LCore/User/GetAdvOpt": () => {
+      const tree = new CConfig();
+      tree.WriteVStr("HR", "Exit Reasons", ["个人发展", "家庭原因", "合同到期"]);
+      tree.WriteVStr("HR\\Cert. Category", "技能", ["电工证", "叉车证"]);
+      tree.WriteBool("", "Default Enable NEI Wizard", true);
+      return tree;
+    },
+    "POST /KVB/LCore/User/GetMinInfo": ({ body }) =>
+      partUser(company, personOf(body.ReadDWord("", "ID")), new CConfig()),
+    "POST /KVB/LCore/User/Get": ({ body, user }) => {
+      const person = personOf(body.ReadDWord("", "ID"));
+      const tree = fullUser(company, person);
+      const rights = user.account!.rights["#user.hr."] ?? (user.id === person.id ? 1 : 0);
+      for (const section of person.ext.GetAllSubkeys(false)) tree.WriteDWord("_PermInfo", section, rights);
+      return tree;
+    },
+    "POST /KVB/LCore/Group/Get": ({ body }) => partGroup(company.group(body.ReadString("", "ID")), new CConfig()),
+    "POST /KVB/LCore/Site/Get": ({ body }) => {
+      const site = company.sites.find(({ id }) => id === body.ReadDWord("", "ID"));
+      if (!site) throw new Refusal("err.basic.site.loadcfg", "", 404);
+      return serve(CSite, { stName: site.name });
+    },
+    "POST /KVB/LCore/Wait": async ({ user, body }) => {
+      const answer = await events.after(user.id, Number(body.ReadQWord("", "Last")), patience);
+      const tree = new CConfig();
+      tree.WriteQWord("", "Last", answer.last);
+      tree.WriteBool("", "Limit", answer.limit);
+      answer.events.forEach(({ key, data }, index) => {
+        const path = `Events\\${String(index).padStart(3, "0")}`;
+        tree.WriteString(path, "Key", key);
+        tree.WriteString(path, "Data", data);
+      });
+      return tree;
+    },
+  };
+}

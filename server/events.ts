@@ -1,0 +1,56 @@
+/** Pushed events wait here until the user's page asks for them. */
+import { setTimeout as sleep } from "node:timers/promises";
+
+interface PushedEvent {
+  number: number;
+  key: string;
+  data: string;
+}
+
+const kept = 200;
+
+export class Events {
+  private last = 0;
+  private readonly byUser = new Map<number, PushedEvent[]>();
+  private waiting = new Set<() => void>();
+
+  get newest(): number {
+    return this.last;
+  }
+
+  push(user: number, key: string, data: string): void {
+    this.last += 1;
+    const events = [...(this.byUser.get(user) ?? []), { number: this.last, key, data }];
+    this.byUser.set(user, events.slice(-kept));
+    for (const wake of this.waiting) wake();
+  }
+
+  /** Events after a number; waits for the first one. `limit`: older ones have been dropped. */
+  async after(
+    user: number,
+    number: number,
+    patience: number,
+  ): Promise<{ events: PushedEvent[]; last: number; limit: boolean }> {
+    const until = Date.now() + patience;
+    for (;;) {
+      const all = this.byUser.get(user) ?? [];
+      const events = all.filter((event) => event.number > number);
+      if (events.length > 0 || Date.now() >= until) {
+        return { events, last: this.last, limit: events.length === kept };
+      }
+      await this.change(until - Date.now());
+    }
+  }
+
+  stop(): void {
+    for (const wake of this.waiting) wake();
+  }
+
+  private async change(patience: number): Promise<void> {
+    const abort = new AbortController();
+    const wake = () => abort.abort();
+    this.waiting.add(wake);
+    await sleep(patience, undefined, { signal: abort.signal }).catch(() => {});
+    this.waiting.delete(wake);
+  }
+}

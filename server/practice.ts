@@ -1,0 +1,205 @@
+/** The practice server: a real HTTP server for this machine only, with a small company in its memory. */
+import { readdir, stat } from "node:fs/promises";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { defaultSettings } from "../src/app/settings.ts";
+import { CConfig } from "../src/core/config.ts";
+import { type Area, type Call, Refusal, type Reply } from "./area.ts";
+import { type OpenCall, openCalls } from "./areas/client.ts";
+import { coreArea, type ModuleInfo } from "./areas/core.ts";
+import { type Company, makeCompany } from "./company.ts";
+import { Events } from "./events.ts";
+import { Faults } from "./faults.ts";
+import { Files } from "./files.ts";
+import { cookieName, Sessions } from "./sessions.ts";
+
+export interface PracticeOptions {
+  port?: number;
+  /** Folders of the built client; the first that has a file gives it. */
+  webRoots: string[];
+  /** Lets a test take a session without logging in. */
+  tests?: boolean;
+}
+
+export interface PracticeServer {
+  url: string;
+  company: Company;
+  faults: Faults;
+  sessions: Sessions;
+  events: Events;
+  close(): Promise<void>;
+}
+
+const bodyLimit = 32 * 1024 * 1024;
+
+/** A business module brings its own calls and records. */
+type ModulePractice = { default: (company: Company) => Area };
+const moduleAreas = import.meta.glob<ModulePractice>("../modules/*/practice.ts", { eager: true });
+const ownAreas = import.meta.glob<ModulePractice>("./areas/*-area.ts", { eager: true });
+
+async function installedModules(webRoots: string[]): Promise<ModuleInfo[]> {
+  const found: ModuleInfo[] = [];
+  for (const root of webRoots) {
+    const folder = join(root, "DRes/Plugin");
+    for (const stBModName of (await readdir(folder).catch(() => [])).sort()) {
+      const entry = await stat(join(folder, stBModName, "fend/mobile/js/entry.js")).catch(() => null);
+      if (entry) found.push({ stBModName, stVer: String(Math.round(entry.mtimeMs)) });
+    }
+  }
+  return found;
+}
+
+async function readBody(request: IncomingMessage): Promise<Buffer> {
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of request as AsyncIterable<Buffer>) {
+    size += part.length;
+    if (size > bodyLimit) throw new Refusal("err.websvo.too_large", "", 413);
+    parts.push(part);
+  }
+  return Buffer.concat(parts);
+}
+
+function cookieOf(request: IncomingMessage): string {
+  return new RegExp(`(?:^|;\\s*)${cookieName}=([^;]*)`).exec(request.headers.cookie ?? "")?.[1] ?? "";
+}
+
+const asReply = (answer: CConfig | Reply | undefined): Reply => {
+  if (!answer) return { body: "" };
+  return answer instanceof CConfig ? { headers: { "Content-Type": "text/ini" }, body: answer.SaveIni() } : answer;
+};
+
+export async function createPracticeServer(options: PracticeOptions): Promise<PracticeServer> {
+  const company = makeCompany(defaultSettings.schemeTag);
+  const sessions = new Sessions(company);
+  const events = new Events();
+  const faults = new Faults();
+  const files = new Files(options.webRoots);
+  const open = openCalls(company);
+  const area: Area = Object.assign(
+    coreArea(company, events, () => installedModules(options.webRoots)),
+    ...[...Object.values(ownAreas), ...Object.values(moduleAreas)].map((one) => one.default(company)),
+  );
+
+  const login: Record<string, (call: OpenCall, cookie: string) => Reply> = {
+    "GET /KVB/Auth/LoginBegin": ({ header }) => {
+      const { id, cookie } = sessions.begin(header("x-stayloggedin") === "yes");
+      return { headers: { "X-SID": id, "Set-Cookie": cookie }, body: "" };
+    },
+    "GET /KVB/Auth/LoginAnswer": ({ header }, cookie) => {
+      const live = sessions.answer(cookie, header("x-user") ?? "", header("x-answer") ?? "");
+      return { headers: { "Set-Cookie": live }, body: "" };
+    },
+    "POST /KVB/Auth/Logout": (_, cookie) => {
+      sessions.end(cookie);
+      return { headers: { "Set-Cookie": `${cookieName}=; Path=/; Max-Age=0` }, body: "" };
+    },
+    "GET /KVB/CLI/VerifySession": (_, cookie) => {
+      if (!sessions.userOf(cookie)) throw new Refusal("err.websvo.invalid_session", "", 401);
+      return { body: "" };
+    },
+  };
+
+  async function gather({ query }: OpenCall): Promise<Reply> {
+    const paths = (query.get("file_list") ?? "").split("|");
+    const contents = await Promise.all(paths.map((path) => files.read(path)));
+    const missing = paths.filter((_, index) => contents[index] === null);
+    if (missing.length > 0) throw new Refusal("err.websvo.no_file", missing.join("\n"), 404);
+    const header = query.get("common_header") ?? "\r\n";
+    const type = paths[0]!.endsWith(".css") ? "text/css" : "text/javascript";
+    return {
+      headers: { "Content-Type": `${type}; charset=utf-8` },
+      body: contents.map((one) => header + one).join(""),
+    };
+  }
+
+  async function answer(request: IncomingMessage): Promise<Reply> {
+    const url = new URL(request.url ?? "/", "http://localhost");
+    const path = decodeURIComponent(url.pathname);
+    const name = `${request.method} ${path}`;
+    const cookie = cookieOf(request);
+    const header = (key: string) => request.headers[key]?.toString();
+    const call: OpenCall = { header, query: url.searchParams };
+    if (path === "/") return { status: 302, headers: { Location: "/mobile/login.html" }, body: "" };
+    if (name === "GET /GatherFiles") return gather(call);
+    if (open[name]) return asReply(open[name](call));
+    if (login[name]) return login[name](call, cookie);
+    if (options.tests && path.startsWith("/practice/as/")) {
+      const user = [...company.people.values()].find((one) => one.account?.login === path.slice(13));
+      if (!user) throw new Refusal("err.websvo.invalid_user", "", 404);
+      return { headers: { "Set-Cookie": sessions.open(user) }, body: "" };
+    }
+    const user = sessions.userOf(cookie);
+    if (path.startsWith("/KVB/")) {
+      if (!user) throw new Refusal("err.websvo.invalid_session", "", 401);
+      const handler = area[name];
+      if (!handler) throw new Refusal("err.websvo.no_such_call", name, 404);
+      return asReply(await handler(await makeCall(request, call, user)));
+    }
+    const file = await files.answer(path, url.searchParams, request.headers);
+    if (!file) throw new Refusal("err.websvo.no_file", path, 404);
+    return file;
+  }
+
+  async function makeCall(request: IncomingMessage, call: OpenCall, user: Call["user"]): Promise<Call> {
+    const raw = await readBody(request);
+    const body = new CConfig();
+    const type = request.headers["content-type"] ?? "";
+    if (type.startsWith("text/ini")) body.OpenIni(raw.toString());
+    else if (type.startsWith("application/json")) body.OpenJson(raw.toString());
+    return { ...call, user, company, body, raw, push: (id, key, data) => events.push(id, key, data) };
+  }
+
+  async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const fault = faults.take(request.url ?? "");
+    if (fault?.delay) await sleep(fault.delay);
+    if (fault?.afterwards) await answer(request).catch(() => {});
+    if (fault?.silent) {
+      request.socket.destroy();
+      return;
+    }
+    let reply: Reply;
+    if (fault?.status) {
+      const headers: Record<string, string> = fault.helpId ? { "X-HelpID": fault.helpId } : {};
+      reply = { status: fault.status, headers, body: fault.body ?? "" };
+    } else {
+      reply = await answer(request).catch(refuse);
+    }
+    response.writeHead(reply.status ?? 200, {
+      "X-Content-Type-Options": "nosniff",
+      "Content-Length": Buffer.byteLength(reply.body),
+      ...reply.headers,
+    });
+    response.end(reply.body);
+  }
+
+  function refuse(error: unknown): Reply {
+    if (error instanceof Refusal) {
+      return { status: error.status, headers: { "X-HelpID": error.helpId }, body: error.message };
+    }
+    if (error instanceof URIError) return { status: 400, body: "" };
+    console.error(error);
+    return { status: 500, headers: { "X-HelpID": "err.websvo.unknown" }, body: String(error) };
+  }
+
+  const server = createServer((request, response) => {
+    handle(request, response).catch(() => response.destroy());
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject).listen(options.port ?? 0, "127.0.0.1", resolve);
+  });
+  return {
+    url: `http://localhost:${(server.address() as AddressInfo).port}`,
+    company,
+    faults,
+    sessions,
+    events,
+    async close() {
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+      events.stop();
+    },
+  };
+}

@@ -1,0 +1,77 @@
+import { randomBytes } from "node:crypto";
+import { HexHmacSha1 } from "../src/core/sha1.ts";
+import { Refusal } from "./area.ts";
+import type { Company, Person } from "./company.ts";
+
+export const cookieName = "QXFE_SID";
+const shortStay = 8 * 3600_000;
+const longStay = 30 * 86400_000;
+const challengeLife = 60_000;
+const triesBeforeRest = 5;
+const rest = 5 * 60_000;
+
+interface Session {
+  /** Nobody yet while the challenge waits for its answer. */
+  user?: Person;
+  stay: boolean;
+  until: number;
+}
+
+/** The challenge is the session's id: it becomes live when the right proof comes back under it. */
+export class Sessions {
+  private readonly sessions = new Map<string, Session>();
+  private readonly wrongTries = new Map<string, { count: number; at: number }>();
+  private readonly company: Company;
+
+  constructor(company: Company) {
+    this.company = company;
+  }
+
+  begin(stay: boolean): { id: string; cookie: string } {
+    const id = randomBytes(24).toString("hex");
+    this.sessions.set(id, { stay, until: Date.now() + challengeLife });
+    return { id, cookie: this.cookie(id, challengeLife) };
+  }
+
+  /** The cookie of the live session; the proof must fit the challenge that the cookie names. */
+  answer(id: string, login: string, proof: string): string {
+    const session = this.sessions.get(id);
+    if (!session || session.user || session.until < Date.now())
+      throw new Refusal("err.websvo.invalid_session", "", 403);
+    this.sessions.delete(id);
+    const tries = this.wrongTries.get(login);
+    if (tries && tries.count >= triesBeforeRest && Date.now() - tries.at < rest) {
+      throw new Refusal("err.websvo.auth_cd", "", 403);
+    }
+    const user = [...this.company.people.values()].find((person) => person.account?.login === login);
+    if (!user?.account || HexHmacSha1(user.account.digest, id) !== proof) {
+      this.wrongTries.set(login, { count: (tries?.count ?? 0) + 1, at: Date.now() });
+      throw new Refusal("err.websvo.auth", "", 403);
+    }
+    this.wrongTries.delete(login);
+    return this.open(user, session.stay, id);
+  }
+
+  open(user: Person, stay = false, id = randomBytes(24).toString("hex")): string {
+    const life = stay ? longStay : shortStay;
+    this.sessions.set(id, { user, stay, until: Date.now() + life });
+    return this.cookie(id, stay ? life : undefined);
+  }
+
+  userOf(id: string): Person | undefined {
+    const session = this.sessions.get(id);
+    return session && session.until >= Date.now() ? session.user : undefined;
+  }
+
+  end(id: string): void {
+    this.sessions.delete(id);
+  }
+
+  endAll(): void {
+    this.sessions.clear();
+  }
+
+  private cookie(id: string, life?: number): string {
+    return `${cookieName}=${id}; Path=/; SameSite=Lax${life ? `; Max-Age=${Math.round(life / 1000)}` : ""}`;
+  }
+}

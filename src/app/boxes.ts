@@ -1,0 +1,110 @@
+/** Every failure reaches the user in one form: the operation, the error's own text, and the detail on demand. */
+import { escapeMarkup } from "../core/text.ts";
+import { hasMainPack, lpk, lpkMarkup, lpkTip } from "./lpk.ts";
+import { modelsIfAny } from "./models.ts";
+import { IsOnAndroid } from "./page.ts";
+import { type BoxButton, screens } from "./screens.ts";
+import { loadSettings } from "./settings.ts";
+
+export interface Failure {
+  stErrId: string;
+  stErrMsg: string;
+}
+
+const okButton = (): BoxButton => ({ id: "ok", text: lpk("OK") });
+
+function hidesDetails(): boolean {
+  const settings = modelsIfAny()?.GetBrowserMgr();
+  return !settings || settings.IsIgnoreUncaughtException();
+}
+
+function showErrorBox(markup: string, detail: string | undefined, done?: () => void, title = lpk("Error")): void {
+  const shownDetail = detail && !hidesDetails() ? detail : undefined;
+  screens.showBox({ title, markup, detail: shownDetail, buttons: [okButton()], done: () => done?.() });
+}
+
+/** A failed operation: its language key, the server's error id and the detail. */
+export function showFailure(operationKey: string, failure: Failure, done?: () => void): void {
+  showErrorBox(`${lpkMarkup(operationKey)}<br/>${lpkMarkup(failure.stErrId)}`, failure.stErrMsg, done);
+}
+
+/** An exception in a step that has a name of its own. */
+export function showException(operationKey: string, error: unknown, done?: () => void): void {
+  showErrorBox(`${lpkMarkup(operationKey)}<br/>${escapeMarkup(String(error))}`, undefined, done);
+}
+
+/**
+ * For callers that join the operation, the error and the detail by "<br/>" themselves.
+ * Nobody can tell where such a text comes from, so all of it is shown as text.
+ */
+export function ShowError(title: string, message?: string, fnDone?: () => void): void {
+  const parts = (message ?? "").split("<br/>");
+  const detail = parts.length === 3 ? parts.pop() : undefined;
+  showErrorBox(parts.map(escapeMarkup).join("<br/>"), detail, fnDone, title);
+}
+
+/** The message may hold markup: escape what does not come from the language pack. */
+export function ShowInfo(title: string, message: string, fn?: () => void): void {
+  screens.showBox({ title, markup: message, buttons: [okButton()], done: () => fn?.() });
+}
+
+export function Confirm(
+  title: string,
+  message: string,
+  fn: (this: unknown, button: string) => void,
+  scope?: unknown,
+  buttons: BoxButton[] = [okButton(), { id: "cancel", text: lpk("Cancel") }],
+): void {
+  screens.showBox({ title, markup: escapeMarkup(message), buttons, done: (id) => fn.call(scope, id) });
+}
+
+export const confirmed = (title: string, message: string): Promise<boolean> =>
+  new Promise((resolve) => Confirm(title, message, (button) => resolve(button === "ok")));
+
+/** Uncaught errors of the page. */
+export function GlobalErrorHandler(message: string, url?: string, line?: number): void {
+  const location = (url ? `url: ${url} ` : "") + (line ? `line: ${line}` : "");
+  screens.loadMask.EnsureHide();
+  if (modelsIfAny()?.GetBrowserMgr().IsIgnoreUncaughtException()) return;
+  if (!hasMainPack()) {
+    screens.alert(location ? `${location}\n${message}` : message);
+    return;
+  }
+  const shown = `${lpkMarkup("err.uncaught_exception")}<br/>${escapeMarkup(location || message)}`;
+  showErrorBox(shown, location ? message : undefined);
+}
+
+export function installErrorHandler(): void {
+  window.addEventListener("error", (event) => {
+    event.preventDefault();
+    GlobalErrorHandler(event.message, event.filename, event.lineno);
+  });
+  window.addEventListener("unhandledrejection", (event) => {
+    event.preventDefault();
+    GlobalErrorHandler(String(event.reason));
+  });
+}
+
+export const ShowNetError = (): void => showErrorBox(lpkMarkup("err.network"), undefined);
+
+export function ShowAppDownloadTips(): void {
+  const key = "dlg.upgrade_app_to_use_new_feature";
+  Confirm(lpk(key), lpkTip(key), async (button) => {
+    if (button !== "ok") return;
+    const { androidStore, appleStore } = await loadSettings();
+    window.open(IsOnAndroid() ? androidStore : appleStore, "_system");
+  });
+}
+
+export function MakeSureNeedSaveConfirm(options: {
+  bRevision?: boolean;
+  bNotConfirm?: boolean;
+  fnYesCb?: () => void;
+  fnNoCb?: () => void;
+  iFnScope?: unknown;
+}): void {
+  const { bRevision, bNotConfirm, fnYesCb, fnNoCb, iFnScope } = options;
+  const key = bRevision ? "msg.revision_changed_save" : "msg.save_changed_confirm";
+  if (bNotConfirm) fnYesCb?.call(iFnScope);
+  else Confirm(lpk(key), lpkTip(key), (button) => (button === "ok" ? fnYesCb : fnNoCb)?.call(iFnScope));
+}

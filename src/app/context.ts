@@ -1,0 +1,103 @@
+/** What a running page knows about itself, and where business modules hook in. */
+import type { CTaskQueue } from "../core/task-queue.ts";
+
+const session = { locale: "chs", title: "", theme: "", extLocale: "", iconGeneration: "" };
+
+export const GetLocale = (): string => session.locale;
+export const SetLocale = (locale: string): void => {
+  session.locale = locale;
+};
+export const GetTitle = (): string => session.title;
+export const SetTitle = (title: string): void => {
+  session.title = title;
+};
+export const GetUseTheme = (): string => session.theme;
+export const SetUseTheme = (theme: string): void => {
+  session.theme = theme;
+};
+export const GetExtLocale = (): string => session.extLocale;
+export const SetExtLocale = (locale: string): void => {
+  session.extLocale = locale;
+};
+
+export const SetThemeIconPath = (generation: string): void => {
+  session.iconGeneration = generation;
+};
+
+/** "gen1" or "gen2"; worked out from the chosen theme once that can be read. */
+export function GetThemeIconGen(readTheme?: () => string): string {
+  if (session.iconGeneration === "" && readTheme) {
+    session.iconGeneration = ["", "cupertino", "mountainview", "tizen"].includes(readTheme()) ? "gen2" : "gen1";
+  }
+  return session.iconGeneration;
+}
+
+const flags = new Map<string, unknown>();
+/** Named flags; "bAddWorkFlow" is set while a new request is being edited. */
+export const SetAddFlag = ({ name, value }: { name: string; value: unknown }): void => {
+  flags.set(name, value);
+};
+export const GetAddFlag = (name: string): unknown => flags.get(name);
+
+// ---- positions ----
+
+export interface GeoLocation {
+  fLongitude: number | null;
+  fAatitude: number | null;
+  fAccuracy: number | false;
+}
+
+export const geo = {
+  last: { fLongitude: null, fAatitude: null, fAccuracy: false } as GeoLocation,
+  tracking: false,
+  maxCount: 5,
+  recent: [] as GeoLocation[],
+};
+
+export const SetEnableGeoPosTracking = (on: boolean): void => {
+  geo.tracking = on;
+};
+export const IsEnableGeoPosTracking = (): boolean => geo.tracking;
+export const GetDefaultLocationWaitTime = (): number => (geo.tracking ? 5 : 30);
+export const GetDefaultMaxLocationCount = (): number => (geo.tracking ? 300 : 1);
+
+export function AddGeoLocation(position?: GeoLocation | null): void {
+  if (!position) return;
+  geo.recent.push(position);
+  geo.recent.splice(0, geo.recent.length - geo.maxCount);
+}
+export const GetAllGeoLocation = (): GeoLocation[] => geo.recent;
+
+// ---- the queues through which business modules hook into the main page ----
+
+/** Element id, title, icon path, order, icon classes, right key. */
+export type MainListItem = [id: string, title: string, icon: string, order: number, glyph: string, right: string];
+
+type Hook<A> = (given: A) => unknown;
+
+function hookList<A>() {
+  const hooks: Hook<A>[] = [];
+  return {
+    all: hooks,
+    add(hook?: Hook<A> | null): void {
+      if (hook) hooks.push(hook);
+    },
+  };
+}
+
+const mainView = hookList<{ ggstMainListData: MainListItem[] }>();
+const viewportReady = hookList<CTaskQueue>();
+const mainListTap = hookList<string>();
+
+export const RegistInitMainViewCb = mainView.add;
+export const GetInitMainViewCb = () => mainView.all;
+export const RegistViewportReadyCb = viewportReady.add;
+export const GetViewportReadyCb = () => viewportReady.all;
+export const RegistMainNavListClickCb = mainListTap.add;
+export const GetMainNavListClickCb = () => mainListTap.all;
+
+const installed = new Map<string, string>();
+export const SetInstallBModName = (name: string, value: string): void => {
+  installed.set(name, value);
+};
+export const GetInstallBModName = (name: string): string | undefined => installed.get(name);

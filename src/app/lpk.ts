@@ -1,0 +1,31 @@
+import { CLangPack } from "../core/lang-pack.ts";
+import { escapeMarkup } from "../core/text.ts";
+
+let pack = new CLangPack();
+let loaded = false;
+
+export const mainPack = (): CLangPack => pack;
+export const hasMainPack = (): boolean => loaded;
+
+export function setMainPack(newPack: CLangPack): void {
+  pack = newPack;
+  loaded = true;
+}
+
+type Filling = Record<string, string | number>;
+
+/** Puts values into placeholders such as "{NAME}". */
+export const fill = (text: string, values: Filling = {}): string =>
+  text.replace(/\{([^{}]+)\}/g, (whole, name: string) => (Object.hasOwn(values, name) ? String(values[name]) : whole));
+
+/** The text of a key on the screen; `index` chooses from keys that stand for lists. */
+export const lpk = (key: string, values?: Filling | null, index = 0): string => {
+  const text = pack.GetTitle(key, index);
+  return values ? fill(text, values) : text;
+};
+
+export const lpkTip = (key: string, values?: Filling): string => fill(pack.GetTip(key), values);
+
+/** Texts of the pack may hold markup; a key that it lacks may come from anywhere, so it stays text. */
+export const lpkMarkup = (key: string): string =>
+  Object.hasOwn(pack.GetJsonValue(), key) ? pack.GetTitle(key) : escapeMarkup(key);

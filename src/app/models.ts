@@ -1,0 +1,23 @@
+import type { CModelMgr } from "../model/model-mgr.ts";
+
+declare global {
+  /** Each business module adds its model manager here; it is missing while the module is not installed. */
+  interface ModuleModels {}
+}
+
+export interface Models extends CModelMgr, Partial<ModuleModels> {}
+
+let root: Models | null = null;
+
+/** The root model manager. Ask inside methods, never while a file loads. */
+export function models(): Models {
+  if (!root) throw new Error("The root model manager is made when the main page starts");
+  return root;
+}
+
+/** For code that also runs on the login page. */
+export const modelsIfAny = (): Models | null => root;
+
+export function setModels(manager: CModelMgr | null): void {
+  root = manager as Models | null;
+}

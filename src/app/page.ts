@@ -1,0 +1,70 @@
+/** Cookies, the device and files: what needs a page. */
+import { CLangPack } from "../core/lang-pack.ts";
+import { ParseJson } from "../core/text.ts";
+import { versionedUrl } from "./address.ts";
+
+export function RetriveCookieVarible(name: string): string {
+  if (name === "") return "";
+  const start = `${name}=`;
+  const cookie = document.cookie.split(";").find((part) => part.trimStart().startsWith(start));
+  return cookie?.trimStart().slice(start.length) ?? "";
+}
+
+export function SetCookieVarible(name: string, value: string, days = 0, path = "/", domain = "", secure = false): void {
+  if (name === "" || value === "") return;
+  const expires = days > 0 ? `; expires=${new Date(Date.now() + days * 86400000).toUTCString()}` : "";
+  const rest = `${domain && `; domain=${domain}`}; path=${path || "/"}${secure ? "; secure" : ""}`;
+  // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing in older web views
+  document.cookie = `${name}=${encodeURIComponent(value)}${expires}${rest}`;
+}
+
+export function RemoveCookieVarible(name: string, path = "/", domain = ""): void {
+  if (name === "") return;
+  const past = "expires=Thu, 01 Jan 1970 00:00:00 GMT";
+  // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing in older web views
+  document.cookie = `${name}=; ${past}${domain && `; domain=${domain}`}; path=${path || "/"}`;
+}
+
+let deviceCode: number | undefined;
+
+/** Bit 65536 marks iOS, bit 131072 Android. */
+function device(): number {
+  if (deviceCode === undefined) {
+    const { platform = "", userAgent = "" } = globalThis.navigator ?? {};
+    const apple = ["iPad", "iPhone", "iPod"].findIndex((name) => platform.includes(name));
+    deviceCode = apple >= 0 ? 0x10000 | (1 << apple) : userAgent.includes("Android") ? 0x20000 : 0;
+  }
+  return deviceCode;
+}
+
+export const IsMobileRuntime = (): boolean => device() !== 0;
+export const IsOnIos = (): boolean => (device() & 0x10000) !== 0;
+export const IsIpadDevice = (): boolean => device() === 0x10001;
+export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
+
+/** The text of one of the client's data files; it fails like a request that throws unless the file was there. */
+export async function loadFile(path: string, version?: string | number): Promise<string> {
+  const address = versionedUrl(path, version);
+  const answer = await fetch(address);
+  // a local file has no status
+  if (answer.status !== 200 && answer.status !== 0) throw new Error(`${address}: ${answer.status}`);
+  return answer.text();
+}
+
+export async function loadPack(path: string, version?: string | number): Promise<CLangPack> {
+  return new CLangPack(ParseJson(await loadFile(path, version)) as Record<string, unknown>);
+}
+
+const pointer = (touch: string, mouse: string) => {
+  const name = () => (IsMobileRuntime() ? touch : mouse);
+  return {
+    start: (run: (event: Event) => void): void => document.addEventListener(name(), run, true),
+    stop: (run: (event: Event) => void): void => document.removeEventListener(name(), run, true),
+  };
+};
+const down = pointer("touchstart", "mousedown");
+const up = pointer("touchend", "mouseup");
+export const StartHookMouseDown = down.start;
+export const StopHookMouseDown = down.stop;
+export const StartHookMouseUp = up.start;
+export const StopHookMouseUp = up.stop;

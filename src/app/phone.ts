@@ -1,0 +1,26 @@
+/** What the phone app gives its pages; absent in a browser. */
+export interface Phone {
+  /** The local key-value store; "" for a missing key. */
+  readLocal(key: string): Promise<string>;
+  writeLocal(key: string, value: string): Promise<void>;
+  /** The phone's protected store for secrets. */
+  readSecret(key: string): Promise<string>;
+  writeSecret(key: string, value: string): Promise<void>;
+  pushDevice(): Promise<PushDevice>;
+  cancelNotification(id: string): Promise<void>;
+  notify(notification: { id: string; title: string; text: string; data?: string }): void;
+  lockPortrait(): void;
+  unlockOrientation(): void;
+}
+
+/** 1 Apple, 2 Huawei, 3 Xiaomi; 0 without a push channel. */
+export interface PushDevice {
+  nPlatform: number;
+  stToken: string;
+}
+
+let device: Phone | null = null;
+export const phone = (): Phone | null => device;
+export const setPhone = (newDevice: Phone | null): void => {
+  device = newDevice;
+};

@@ -1,0 +1,47 @@
+/** What the layers below may ask of the page; ui and shell fill it in. */
+import { loginPageUrl, place } from "./address.ts";
+
+export interface BoxButton {
+  id: string;
+  text: string;
+}
+
+export interface Box {
+  title: string;
+  /** Texts of the language pack; whatever else stands in it has been escaped. */
+  markup: string;
+  /** Shown as text behind "Show Details". */
+  detail?: string;
+  buttons?: BoxButton[];
+  done?(id: string): void;
+}
+
+export interface LoadMask {
+  Show(): void;
+  Hide(): void;
+  EnsureHide(): void;
+}
+
+const leave = (address: string): void => {
+  if (globalThis.location) globalThis.location.href = address;
+};
+
+const noMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
+
+export const screens = {
+  loadMask: noMask,
+  showBox(box: Box): void {
+    screens.alert(box.title);
+  },
+  alert(text: string): void {
+    globalThis.alert?.(text);
+  },
+  goTo: leave,
+  goToLogin(): void {
+    screens.goTo(loginPageUrl());
+  },
+  goToMain(): void {
+    const query = globalThis.location?.search || (place.isNative ? "?bIsNative=true" : "");
+    screens.goTo(`${place.fendRoot}/mobile/main.html${query}`);
+  },
+};

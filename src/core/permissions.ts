@@ -1,0 +1,8 @@
+/** Bits of a right: a test is whether the mask AND the bits is not 0. */
+export const BIT_VIEW = 1;
+export const BIT_EDIT = 2;
+export const BIT_MANAGE = 4;
+export const BITS_WRITE = BIT_EDIT | BIT_MANAGE;
+export const BITS_READ = BIT_VIEW | BITS_WRITE;
+
+export const MIMETYPE = { INI: "text/ini", JSON: "application/json" } as const;

@@ -1,0 +1,120 @@
+import { describe, expect, it } from "vitest";
+import { CConfig } from "./config.ts";
+import { BITS_READ } from "./permissions.ts";
+import * as r from "./record.ts";
+
+const money = { stName: r.text("Name"), nExchangeRate: r.double("Exchange Rate"), _bCanUse: r.bool("_Can Use") };
+class CPartCurrency extends r.listRow(money) {}
+class CCurrency extends r.fullRecord({ ...money, stRemarks: r.text("Remarks") }) {
+  CustCanRead() {
+    return this.may("#fin.exp.currency.cust.", BITS_READ);
+  }
+}
+
+const rules = (noTimes: number) =>
+  r.by((tree) => {
+    const unit = tree.ReadBool("", "With Nature Day") ? 1440 : 60;
+    const length = (wire: string) =>
+      r.as(
+        r.signed(wire),
+        (n) => n / unit,
+        (n) => Math.round(n * unit),
+      );
+    return r.rows("Rules", [r.key(), r.text("Condition"), length("Minutes"), r.signed("Max. Times", noTimes)], 2);
+  });
+const solution = { bWithNatureDay: r.bool("With Nature Day"), gRules: rules(-1) };
+class CVacationType extends r.fullRecord({
+  ...solution,
+  iPendingSolution: r.given(r.nested("Pending Solution", { stEffectiveDay: r.day("Effective Day"), ...solution })),
+}) {}
+
+describe("columns", () => {
+  it("bring a record through a tree and keep what is never sent", () => {
+    const answer = r.serve(CCurrency, { stName: "Euro", nExchangeRate: 0.9, _bCanUse: true, stRemarks: "x" });
+    answer.WriteDWord("_PermInfo", "#fin.exp.currency.cust.", 4);
+    answer.WriteString("CUST\\A", "a", "b");
+    const currency = new CCurrency(7, answer);
+    expect([currency.nId, currency.stName, currency._bCanUse, currency.CustCanRead()]).toEqual([7, "Euro", true, true]);
+    const sent = currency.Export();
+    expect(sent.GetAllValues().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
+      "ID",
+      "Name",
+      "Exchange Rate",
+      "Remarks",
+      "Deprecated",
+      "CUST\\A\\a",
+    ]);
+  });
+
+  it("read missing values as their defaults; a list row without a word on it is retired, a new record is not", () => {
+    const row = new CPartCurrency("12", new CConfig());
+    expect([row.nId, row.stName, row.nExchangeRate, row.bIsDeprecated, row.stDeprecatedDisValue]).toEqual([
+      12,
+      "",
+      0,
+      true,
+      "",
+    ]);
+    expect(new CCurrency().nStatus).toBe(1);
+  });
+
+  it("depend on their neighbours, and number rows past 99 in order", () => {
+    const type = new CVacationType();
+    type.bWithNatureDay = true;
+    type.gRules = Array.from({ length: 101 }, (_, index) => ["", `r${index}`, 1.5, index]);
+    const tree = type.Export();
+    expect([tree.ReadDWord("Rules\\100", "Minutes"), tree.IsSubkeyExist("Pending Solution")]).toEqual([2160, false]);
+    const again = new CVacationType(1, tree);
+    expect(again.gRules.map((rule) => rule[1])).toEqual(type.gRules.map((rule) => rule[1]));
+    expect(again.gRules[100]).toEqual(["100", "r100", 1.5, 100]);
+    expect(again.iPendingSolution).toBeUndefined();
+  });
+
+  it("keep 64-bit ids, days and gaps", () => {
+    const columns = {
+      id: r.qword("ID"),
+      date: r.day("Date"),
+      none: r.day("None"),
+      gaps: r.rows("Gaps", { v: r.dword("v") }, "index"),
+      byKey: r.rows("Keys", { id: r.key(), v: r.dword("v") }),
+    };
+    const gaps: { v: number }[] = [];
+    gaps[2] = { v: 5 };
+    const tree = r.writeColumns(columns, new CConfig(), {
+      id: "9223372036854775807",
+      date: "2024-03-05",
+      none: "",
+      gaps,
+      byKey: [{ id: "9007199254740993", v: 1 }],
+    });
+    const read = r.readColumns(columns, tree);
+    expect([read.id, read.date, read.none, read.gaps.length, read.gaps[2], read.byKey[0]?.id]).toEqual([
+      "9223372036854775807",
+      "2024-03-05",
+      "",
+      3,
+      { v: 5 },
+      "9007199254740993",
+    ]);
+  });
+
+  it("send optional values as told, and write sections anew but parts into what is there", () => {
+    const columns = {
+      a: r.given(r.dword("a")),
+      b: r.nonZero(r.dword("b")),
+      c: r.or(r.text("c"), "-"),
+      part: r.nested("Part", { x: r.dword("x") }),
+      section: r.section("Section", { x: r.dword("x") }),
+    };
+    const tree = new CConfig();
+    tree.OpenIni("[Part]\r\nold:DWORD=1\r\n[Section]\r\nold:DWORD=1");
+    r.writeColumns(columns, tree, { a: 0, b: 0, part: { x: 2 }, section: { x: 3 } });
+    expect(tree.GetAllValues().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
+      "a",
+      "c",
+      "Part\\old",
+      "Part\\x",
+      "Section\\x",
+    ]);
+  });
+});

@@ -1,0 +1,104 @@
+import { GetXhrQueryString, serverUrl } from "../app/address.ts";
+import { GetLocale } from "../app/context.ts";
+import type { PushDevice } from "../app/phone.ts";
+import { CKeywordTree } from "../core/keyword-tree.ts";
+import { dword, type Fields, readColumns, text } from "../core/record.ts";
+import { send } from "../net/transport.ts";
+import { selfInfo } from "./records/company.ts";
+import { type Answer, Service } from "./service.ts";
+
+export interface BModInfo {
+  stBModName: string;
+  stVer: string;
+}
+
+/** Who is logged in, what they may see and do, and which business modules there are. */
+export class CAppMgr extends Service {
+  path = "/KVB/LCore";
+  private self: Fields<typeof selfInfo> | null = null;
+
+  private readonly load = this.request("GET Self/Get", undefined, (answer) => {
+    this.self = readColumns(selfInfo, answer);
+  });
+
+  GetSelfInfo(fnCb?: (() => void) | null, o?: { bIsUseAsyn?: boolean }): Promise<Answer> {
+    void o;
+    return this.load(fnCb, this, { bShowLoadMask: false });
+  }
+
+  InitVRInfo(): void {
+    const rights = new CKeywordTree<number>();
+    const { cfgRights } = this.loaded;
+    cfgRights.EnumValue((_, name) => rights.SetItem(name, cfgRights.ReadDWord("", name)));
+    this.SetPermInfo(rights);
+  }
+
+  /** Windows and entities are tested by their keys as they came. */
+  InitUCLInfo(): void {}
+
+  GetLoginUserId(): number {
+    return this.loaded.nId;
+  }
+
+  /** The last event that the server pushed before it answered. */
+  GetLastEvent(): string {
+    return this.loaded.stLastEvent;
+  }
+
+  CanShowWin(key: string): boolean {
+    return this.LoginUserIsSuperUser() || this.loaded.gstWindows.includes(key);
+  }
+
+  EntityCanRead(key: string): boolean {
+    return this.LoginUserIsSuperUser() || this.loaded.gstReadable.includes(key);
+  }
+
+  LoginUserIsSuperUser(): boolean {
+    return this.loaded.bSuper;
+  }
+
+  PermInfoPropForApp(): CKeywordTree<number> {
+    return this.tblVR;
+  }
+
+  GetBModList(): BModInfo[] {
+    return this.loaded.gModules.map((module) => ({ ...module }));
+  }
+
+  GetBModVerByName(name: string): string {
+    return this.loaded.gModules.find((module) => module.stBModName === name)?.stVer ?? "";
+  }
+
+  async GetSystemTitle(fnCb?: ((bOk: boolean, stTitle: string) => void) | null): Promise<Answer<string>> {
+    const outcome = await this.Ajax({
+      stUrl: "/KVB/CLI/GetTitle",
+      stMethod: "GET",
+      bShowLoadMask: false,
+      iHeader: { "X-Locale": GetLocale() },
+    });
+    const title = outcome.cfgResult.ReadString("", "Title");
+    fnCb?.(outcome.bOk, title);
+    return outcome.bOk ? { bOk: true, value: title } : { ...outcome, bOk: false };
+  }
+
+  SendPlatformPushToken = this.request("PUT Self/SetPushToken", {
+    nPlatform: dword("Platform"),
+    stToken: text("Token"),
+  }) as (device: PushDevice, fnCb?: () => void) => Promise<Answer>;
+
+  /** The caller leaves the page at once, so the request has to outlive it. */
+  Logout(): void {
+    const url = serverUrl("/KVB/Auth/Logout") + GetXhrQueryString();
+    void send({
+      method: "POST",
+      url,
+      headers: { "Content-Type": "text/ini", "X-Locale": GetLocale() },
+      keepalive: true,
+    });
+  }
+
+  private get loaded(): Fields<typeof selfInfo> {
+    if (!this.self) throw new Error("The user's own data has not been read yet");
+    return this.self;
+  }
+}

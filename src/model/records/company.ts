@@ -1,0 +1,85 @@
+/** The company's people and places on the wire; the practice server answers with the same columns. */
+import type { CConfig } from "../../core/config.ts";
+import { bool, dword, type Id, key, nested, record, rows, subtree, text, texts } from "../../core/record.ts";
+
+/** GET /KVB/LCore/Self/Get: who is logged in and what they may see. */
+export const selfInfo = {
+  nId: dword("ID"),
+  bSuper: bool("Super"),
+  cfgRights: subtree("Rights"),
+  gstWindows: texts("Windows"),
+  gstReadable: texts("Readable"),
+  gModules: rows("Modules", { stBModName: text("Name"), stVer: text("Version") }, 2),
+  stLastEvent: text("Last Event"),
+};
+
+/** GET /KVB/LCore/BatchRetriveList: "User\\Content\\<id>" and so on. */
+export class CPartUser extends record({
+  nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
+  stName: text("Name"),
+  stAlias: text("Alias"),
+  stNumber: text("Number"),
+  stSp: text("_SP"),
+  nSite: dword("Site"),
+  stDepartment: text("Department"),
+  stBranch: text("Branch"),
+  nStatus: dword("Status"),
+  iBasic: nested("Basic", { stPortrait: text("Portrait") }),
+}) {}
+
+/** GET /KVB/LCore/User/RetriveList: the same rows with what only the full table shows. */
+export class CUserTableRow extends record({
+  nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
+  nType: dword("Type"),
+  nMgr: dword("Manager"),
+  stExt: text("Ext"),
+  stTel: text("Tel"),
+  stMobile: text("Mobile"),
+  stEMail: text("EMail"),
+}) {}
+
+export class CPartGroup extends record({
+  stId: key(),
+  stName: text("Name"),
+  stSp: text("_SP"),
+  stParent: text("Parent"),
+  nMgr: dword("Manager"),
+  nCCenter: dword("Cost Center"),
+}) {}
+
+/** Sites, places, cost centres, roles and employee types. */
+export class CNamed extends record({
+  nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
+  stName: text("Name"),
+  stSp: text("_SP"),
+  nParent: dword("Parent"),
+}) {}
+
+const contact = { stMobile: text("Mobile"), stTel: text("Tel"), stExt: text("Ext") };
+const recruitment = { nType: dword("Type"), nStatus: dword("Status"), stLastrehireday: text("Last Rehire Day") };
+
+/** POST /KVB/LCore/User/Get. */
+export class CUser extends record({
+  stName: text("Name"),
+  stNumber: text("Number"),
+  stBranch: text("Branch"),
+  stDepartment: text("Department"),
+  nSite: dword("Site"),
+  _nMgr: dword("_Manager"),
+  iBasic: nested("Basic", {
+    iContact: nested("Contact", contact),
+    iRecruitment: nested("Recruitment", recruitment),
+  }),
+  cfgExt: subtree("Ext"),
+  cfgFendOpt: subtree("FendOpt"),
+}) {
+  declare nId: number;
+
+  override Import(id: Id, tree: CConfig): void {
+    super.Import(id, tree);
+    this.nId = Number(id);
+  }
+}
+
+/** POST /KVB/LCore/Site/Get. */
+export class CSite extends record({ stName: text("Name"), cfgExt: subtree("Ext") }) {}

@@ -1,0 +1,112 @@
+import type { CConfig } from "../core/config.ts";
+import { CConfig as Tree } from "../core/config.ts";
+import { type Column, type Columns, type Fields, readColumns, writeColumns } from "../core/record.ts";
+import { guarded } from "../core/rethrow.ts";
+import { CBaseModel } from "../net/base-model.ts";
+
+export interface Quiet {
+  bShowLoadMask?: boolean;
+}
+export interface Failure {
+  bOk: false;
+  stErrId: string;
+  stErrMsg: string;
+}
+/** The promises of operations never reject. */
+export type Answer<V = void> = { bOk: true; value: V } | Failure;
+
+/** Gets bOk, stErrId, stErrMsg, cfgResult; look-ups with a value get that first. */
+export type Callback = (...given: never[]) => void;
+export type Operation<A extends unknown[], V = void> = (
+  ...args: [...A, fnCb?: Callback | null, scope?: unknown, o?: Quiet]
+) => Promise<Answer<V>>;
+
+export type Args<C, F = Fields<C>> = Quiet &
+  Partial<F> & { [K in keyof F as undefined extends F[K] ? never : K]: F[K] };
+export type Given<S> = S extends () => CConfig
+  ? []
+  : S extends Column<infer T>
+    ? [T]
+    : S extends Columns
+      ? [Args<S>]
+      : [];
+
+type Sends = Column<never> | Column<unknown> | Columns | (() => CConfig) | undefined;
+type Takes = ((answer: CConfig, ...given: never[]) => unknown) | Columns | undefined;
+
+const isColumn = (sends: Sends): sends is Column<unknown> =>
+  typeof sends === "object" && typeof (sends as Column<unknown>).read === "function";
+
+function bodyOf(sends: Sends, given: unknown): CConfig | undefined {
+  if (!sends) return undefined;
+  if (typeof sends === "function") return sends();
+  const tree = new Tree();
+  if (isColumn(sends)) sends.write(tree, given as never);
+  else writeColumns(sends, tree, (given ?? {}) as object);
+  return tree;
+}
+
+function takeAnswer(takes: Takes, answer: CConfig, given: unknown[]): unknown {
+  if (typeof takes === "function") return takes(answer, ...(given as never[]));
+  if (!takes) return undefined;
+  const values = readColumns(takes, answer);
+  if (given[0]) Object.assign(given[0], values);
+  return values;
+}
+
+/** A manager whose requests are declared: what they send and what a good answer changes. */
+export abstract class Service extends CBaseModel {
+  /** Below "/KVB/DAPI/", or from the root when it begins with "/". */
+  abstract path: string;
+
+  /**
+   * `call` is "POST Get". `takes` is what a good answer changes, or columns for the argument.
+   * With `none` the callback gets the value first, `none` for a failure.
+   */
+  protected request<
+    const S extends Column<never> | Column<unknown> | Columns | (() => CConfig) | undefined = undefined,
+    V = void,
+  >(call: string, sends?: S, takes?: (answer: CConfig, ...given: Given<S>) => V, none?: V): Operation<Given<S>, V>;
+  protected request<const S extends Columns, const R extends Columns>(
+    call: string,
+    sends: S,
+    takes: R,
+  ): Operation<[Args<S> & Partial<Fields<R>>], Fields<R>>;
+  protected request(call: string, sends?: unknown, takes?: unknown, none?: unknown): never {
+    const [method = "GET", name = ""] = call.split(" ");
+    const [asked, taken] = [sends as Sends, takes as Takes];
+    const givenCount = sends === undefined || typeof sends === "function" ? 0 : 1;
+    return (async (...args: unknown[]) => {
+      const given = args.slice(0, givenCount);
+      const [fnCb, scope, o] = args.slice(givenCount) as [Callback | undefined, unknown, Quiet | undefined];
+      const { bShowLoadMask } = o ?? (isColumn(asked) ? {} : ((given[0] ?? {}) as Quiet));
+      const outcome = await this.Ajax({
+        stUrl: this.urlOf(name),
+        stMethod: method,
+        cfgSendData: bodyOf(asked, given[0]),
+        bShowLoadMask,
+      });
+      let answer: Answer<unknown>;
+      const { bOk, stErrId, stErrMsg, cfgResult } = outcome;
+      if (!bOk) {
+        answer = { bOk, stErrId, stErrMsg };
+      } else {
+        try {
+          answer = { bOk, value: takeAnswer(taken, cfgResult, given) };
+        } catch (error) {
+          answer = { bOk: false, stErrId: "err.network", stErrMsg: String(error) };
+        }
+      }
+      const failure = answer.bOk ? { stErrId: "", stErrMsg: "" } : answer;
+      const told: unknown[] = [answer.bOk, failure.stErrId, failure.stErrMsg, cfgResult];
+      if (none !== undefined) told.unshift(answer.bOk ? answer.value : none);
+      guarded(() => fnCb?.apply(scope ?? this, told as never[]));
+      return answer;
+    }) as never;
+  }
+
+  private urlOf(name: string): string {
+    const base = this.path.startsWith("/") ? this.path : `/KVB/DAPI/${this.path}`;
+    return name.startsWith("/") ? name : `${base}/${name}`;
+  }
+}

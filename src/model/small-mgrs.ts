@@ -1,0 +1,96 @@
+import type { CConfig } from "../core/config.ts";
+import { dword } from "../core/record.ts";
+import type { RecordExtInfo } from "./extension.ts";
+import { NamedTable, type PathRow } from "./named-table.ts";
+import { CSite } from "./records/company.ts";
+import { Service } from "./service.ts";
+
+/** Sites and geographic places; both share one numbering. */
+export class CSiteGeoMgr extends Service {
+  path = "/KVB/LCore/Site";
+  private readonly sites = new NamedTable();
+  private readonly places = new NamedTable();
+  private site = new CSite();
+
+  refill(sites: CConfig, places: CConfig): void {
+    this.sites.refill(sites);
+    this.places.refill(places);
+  }
+
+  GetCityNameById(id: number): string {
+    return this.sites.nameOf(id) || this.places.nameOf(id);
+  }
+
+  GetSitePathById(id: number): string {
+    const site = this.sites.get(id);
+    return site ? this.sites.pathOf(site) : "";
+  }
+
+  GetSiteEntityById(id: number): { stName: string } | undefined {
+    return this.sites.get(id);
+  }
+
+  GetSiteById = this.request("POST Get", dword("ID"), (answer, id) => {
+    this.site = new CSite(id, answer);
+    return this.site;
+  });
+
+  GetCurSite(): CSite {
+    return this.site;
+  }
+
+  ExportCurrentSite(): RecordExtInfo {
+    return this.site;
+  }
+
+  GetMobileSiteInfo(): PathRow[] {
+    return this.sites.pathRows();
+  }
+
+  GetMobileSiteGeoComboInfo(): PathRow[] {
+    return this.places.pathRows();
+  }
+}
+
+export class CCostCenterMgr extends Service {
+  path = "/KVB/LCore/CostCenter";
+  private readonly table = new NamedTable();
+
+  refill(list: CConfig): void {
+    this.table.refill(list);
+  }
+
+  GetNameById(id: number): string {
+    return this.table.nameOf(id);
+  }
+
+  GetCostCenterInfoForWfeCombo(): [value: number, text: string, sp: string][] {
+    return this.table.all.map((row) => [row.nId, row.stName, row.stSp]);
+  }
+}
+
+export class CRoleMgr extends Service {
+  path = "/KVB/LCore/Role";
+  private readonly table = new NamedTable();
+
+  refill(list: CConfig): void {
+    this.table.refill(list);
+  }
+
+  GetNameById(id: number): string {
+    return this.table.nameOf(id);
+  }
+}
+
+type ComboRows = [value: number, text: string][];
+
+/** Only the desktop client fills these. */
+export class CRacePartyMgr extends Service {
+  path = "/KVB/LCore/RaceParty";
+  GetRaceForComboInfo = (): ComboRows => [];
+  GetPartyForComboInfo = (): ComboRows => [];
+}
+
+export class CTzTpMgr extends Service {
+  path = "/KVB/LCore/TzTp";
+}

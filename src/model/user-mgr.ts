@@ -1,0 +1,263 @@
+import { models } from "../app/models.ts";
+import type { CConfig } from "../core/config.ts";
+import { CConfig as Tree } from "../core/config.ts";
+import { dword, text } from "../core/record.ts";
+import type { CTaskQueue } from "../core/task-queue.ts";
+import type { RecordExtInfo } from "./extension.ts";
+import { IdTable, NamedTable, type PathRow, pathOf, pathRow } from "./named-table.ts";
+import { CPartGroup, CPartUser, CUser, CUserTableRow } from "./records/company.ts";
+import { Service } from "./service.ts";
+
+export interface MiniUser {
+  nId: number;
+  stName: string;
+  stNumber: string;
+  stAlias: string;
+  nSite: number;
+  stSitePath: string;
+  stDepartment: string;
+  stDptPath: string;
+  stSp: string;
+}
+
+interface NameOptions {
+  bWithAlias?: boolean;
+  bIsUseAsyn?: boolean;
+  fnCb?: (stName: string) => void;
+}
+
+const avatarColours = ["#b4532a", "#2f7d6b", "#4667a8", "#8a5a9e", "#9a6b1f", "#a8485f"];
+
+/** The company's people, branches and departments. */
+export class CUserMgr extends Service {
+  path = "/KVB/LCore";
+  private readonly users = new IdTable(CPartUser, (user) => user.nId);
+  private readonly groups = new IdTable(CPartGroup, (group) => group.stId);
+  private readonly types = new NamedTable();
+  private readonly details = new IdTable(CUserTableRow, (user) => user.nId);
+  private advOpt = new Tree();
+  private user = new CUser();
+  private group = new CPartGroup();
+
+  refill(users: CConfig, groups: CConfig, types: CConfig): void {
+    this.users.refill(users);
+    this.groups.refill(groups);
+    this.types.refill(types);
+  }
+
+  // ---- names ----
+
+  GetUserNameById(id: number, options: NameOptions = {}): string {
+    const { bWithAlias, bIsUseAsyn, fnCb } = options;
+    if (bIsUseAsyn) {
+      void this.fetchName(id).then((name) => fnCb?.(name));
+    }
+    const user = this.users.get(id);
+    if (!user) return "";
+    return bWithAlias && user.stAlias ? `${user.stName} (${user.stAlias})` : user.stName;
+  }
+
+  /** The name, asked from the server when the tables lack the user; "" when nobody knows it. */
+  async fetchName(id: number): Promise<string> {
+    if (id !== 0 && !this.users.get(id)) await this.loadName(id, null, null, { bShowLoadMask: false });
+    return this.GetUserNameById(id);
+  }
+
+  private readonly loadName = this.request("POST User/GetMinInfo", dword("ID"), (answer, id) => {
+    this.users.set(new CPartUser(id, answer));
+  });
+
+  GetGroupNameById(id: string): string {
+    const group = this.groups.get(id);
+    return group ? this.groupPath(group) : "";
+  }
+
+  private groupPath(group: CPartGroup): string {
+    return pathOf(
+      group,
+      ({ stParent }) => this.groups.get(stParent),
+      ({ stName }) => stName,
+    );
+  }
+
+  GetMgrName(id: number): string {
+    const user = this.users.get(id);
+    return user ? this.GetUserNameById(this.GetGroupMgrByUIDAndGroupId(id, user.stDepartment)) : "";
+  }
+
+  GetUserTypeById(type: number): string {
+    return this.types.nameOf(type);
+  }
+
+  GetUserType(): [id: number, text: string][] {
+    return this.types.all.map((type) => [type.nId, type.stName]);
+  }
+
+  GetUserPortraitById(id: number): string {
+    const portrait = this.users.get(id)?.iBasic.stPortrait ?? "";
+    return portrait === "0" ? "" : portrait;
+  }
+
+  GetUserNameWithBg(id: number): { stBgColor: string; stNameFirstChar: string } {
+    const [first = ""] = this.GetUserNameById(id);
+    return { stBgColor: avatarColours[id % avatarColours.length]!, stNameFirstChar: first };
+  }
+
+  // ---- records that the tables hold ----
+
+  GetUserEntityById(id: number): CPartUser | undefined {
+    return this.users.get(id);
+  }
+
+  GetUserTblEntityById(id: number): { stDepartment: string; nSite: number } | undefined {
+    return this.users.get(id);
+  }
+
+  GetMiniUser(id: number | null | "", number?: string): MiniUser | undefined {
+    const user = id ? this.users.get(id) : this.users.all.find((one) => one.stNumber === number);
+    if (!user) return undefined;
+    const { nId, stName, stNumber, stAlias, nSite, stDepartment, stSp } = user;
+    const stSitePath = models().GetSiteGeoMgr().GetSitePathById(nSite);
+    const stDptPath = this.GetGroupNameById(stDepartment);
+    return { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp };
+  }
+
+  GetMiniUserById(id: number): MiniUser | undefined {
+    return this.GetMiniUser(id);
+  }
+
+  GetGroupEntityById(id: string): CPartGroup | undefined {
+    return this.groups.get(id);
+  }
+
+  GetGroupManagerId(id: string): number {
+    return this.groups.get(id)?.nMgr ?? 0;
+  }
+
+  /** Nobody reports to themselves: a group's manager (2: its coming manager) reports to the group above. */
+  GetGroupMgrByUIDAndGroupId(user: number, id: string, asManager?: number): number {
+    const seen = new Set<string>();
+    let group = this.groups.get(id);
+    if (asManager === 2) group = this.groups.get(group?.stParent ?? "");
+    while (group && !seen.has(group.stId)) {
+      if (group.nMgr !== 0 && group.nMgr !== user) return group.nMgr;
+      seen.add(group.stId);
+      group = this.groups.get(group.stParent);
+    }
+    return 0;
+  }
+
+  AddPartUserEntity(user: Partial<CPartUser> & { nId: number }): void {
+    this.users.set(Object.assign(new CPartUser(user.nId), user));
+  }
+
+  UpdateGroupManager({ stDptId, nMgrId }: { stDptId: string; nMgrId: number }): void {
+    const group = this.groups.get(stDptId);
+    if (group) group.nMgr = nMgrId;
+  }
+
+  // ---- lists ----
+
+  RetriveMinInfoList = this.request("GET User/RetriveMinInfoList", undefined, (answer) => this.users.refill(answer));
+
+  /** id, id, name with number, alias, site, its path, department, its path, search phrase, number. */
+  GetMiniUserInfo(_flag?: unknown, except?: number): (string | number)[][] {
+    return this.users.all
+      .filter((user) => user.nId !== except)
+      .map(({ nId }) => {
+        const user = this.GetMiniUserById(nId)!;
+        const { stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp } = user;
+        const shown = `${stName} [${stNumber}]`;
+        return [nId, nId, shown, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp, stNumber];
+      });
+  }
+
+  RetriveUserList = this.request("GET User/RetriveList", undefined, (answer) => this.details.refill(answer));
+
+  GetUserInfo(): (string | number)[][] {
+    return this.details.all.flatMap((detail) => {
+      const { nId, nType, nMgr, stExt, stTel, stMobile, stEMail } = detail;
+      const user = this.users.get(nId);
+      if (!user) return [];
+      const { stName, stAlias, nSite, stDepartment, stBranch, nStatus, stSp, stNumber } = user;
+      const department = this.GetGroupNameById(stDepartment);
+      const named = [department, models().GetSiteGeoMgr().GetCityNameById(nSite), this.GetGroupNameById(stBranch)];
+      const place = [nSite, stDepartment, stBranch, nType, nStatus];
+      const contact = [stExt, stTel, stMobile, stEMail, department, this.GetUserNameById(nMgr)];
+      const states = [this.GetUserTypeById(nType), String(nStatus)];
+      return [[nId, nId, stName, stAlias, ...place, stSp, ...contact, ...named, ...states, stNumber]];
+    });
+  }
+
+  async RetriveUserPortraitByIds(queue: CTaskQueue, ids: number[]): Promise<void> {
+    const unknown = ids.filter((id) => !this.users.get(id));
+    await Promise.all(unknown.map((id) => this.fetchName(id)));
+    queue.GoNext();
+  }
+
+  GetMobileSelectFieldUserInfo({ nStatus }: { nStatus?: number } = {}): [id: number, name: string, sp: string][] {
+    return this.users.all
+      .filter((user) => nStatus === undefined || user.nStatus === nStatus)
+      .map((user) => [user.nId, user.stName, `${user.stSp} ${user.stNumber}`]);
+  }
+
+  GetMobileSelectFieldDptInfo(): PathRow[] {
+    return this.groups.all.map((group) => pathRow(group.stId, group.stName, group.stSp, this.groupPath(group)));
+  }
+
+  GetUserAdvOpt = this.request("GET User/GetAdvOpt", undefined, (answer) => {
+    this.advOpt = answer;
+  });
+
+  GetUserAdvOptInfo(): CConfig {
+    return this.advOpt;
+  }
+
+  GetUserDataForAutoCmp({ stFilterStr }: { stFilterStr: string }): (string | number)[][] {
+    const wanted = stFilterStr.toLowerCase();
+    return this.GetMiniUserInfo().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(wanted));
+  }
+
+  // ---- the user and the group that a form works on ----
+
+  GetUserById = this.request("POST User/Get", dword("ID"), (answer, id) => {
+    this.user = new CUser(id, answer);
+    return this.user;
+  });
+
+  GetCurUser(): CUser {
+    return this.user;
+  }
+
+  ExportCurrentUser(): RecordExtInfo {
+    return this.user;
+  }
+
+  async GetUserForTempUse(wanted: { nId: number; iOutUser?: CUser }, fnCb?: (bOk: boolean) => void): Promise<boolean> {
+    const load = this.request("POST User/Get", dword("ID"), (answer, id) => new CUser(id, answer));
+    const answer = await load(wanted.nId, null, null, { bShowLoadMask: false });
+    if (answer.bOk) wanted.iOutUser = answer.value;
+    fnCb?.(answer.bOk);
+    return answer.bOk;
+  }
+
+  GetGroupById = this.request("POST Group/Get", text("ID"), (answer, id) => {
+    this.group = new CPartGroup(id, answer);
+    return this.group;
+  });
+
+  GetCurGroup(): CPartGroup {
+    return this.group;
+  }
+
+  /** Leaves the option in the queue's variable "mixValue". */
+  async GetUserFendOptValue(
+    queue: CTaskQueue,
+    { stKey, stName, nUserId }: { stKey: string; stName: string; nUserId: number },
+  ): Promise<void> {
+    const wanted: { nId: number; iOutUser?: CUser } = { nId: nUserId };
+    await this.GetUserForTempUse(wanted);
+    queue.SetVar("mixValue", wanted.iOutUser?.cfgFendOpt.ReadRawValue(stKey, stName) ?? "");
+    queue.GoNext();
+  }
+}

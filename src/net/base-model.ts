@@ -1,0 +1,61 @@
+import type { CConfig } from "../core/config.ts";
+import { CKeywordTree } from "../core/keyword-tree.ts";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE } from "../core/permissions.ts";
+import { guarded } from "../core/rethrow.ts";
+import { exchange, type Outcome } from "./exchange.ts";
+import type { Reply } from "./transport.ts";
+
+export type AjaxCallback = (
+  this: never,
+  bOk: boolean,
+  stErrId: string,
+  stErrMsg: string,
+  cfgResult: CConfig,
+) => unknown;
+
+export interface AjaxOptions {
+  stUrl: string;
+  stMethod: string;
+  cfgSendData?: CConfig;
+  fnCallBack?: AjaxCallback | null;
+  iCallbackScope?: unknown;
+  bShowLoadMask?: boolean;
+  /** A lost session is a failure, not a reason to leave the page. */
+  bLoginInvoke?: boolean;
+  iHeader?: Record<string, string>;
+}
+
+/** Every manager of business data stands on this: requests and rights. */
+export class CBaseModel {
+  /** The answer of the request whose callback is running. */
+  m_xhrReq: Reply | null = null;
+  readonly BIT_MANAGE = BIT_MANAGE;
+  readonly BITS_READ = BITS_READ;
+  readonly BITS_WRITE = BITS_WRITE;
+  protected tblVR = new CKeywordTree<number>();
+
+  /** Answers through the callback, exactly once, and to those who await it. */
+  async Ajax(options: AjaxOptions): Promise<Outcome> {
+    const { stUrl, stMethod, cfgSendData, fnCallBack, iCallbackScope, bShowLoadMask, bLoginInvoke, iHeader } = options;
+    const outcome = await exchange({
+      url: stUrl,
+      method: stMethod,
+      cfgSendData,
+      header: iHeader,
+      bShowLoadMask,
+      bNeedDealWith401: !bLoginInvoke,
+    });
+    this.m_xhrReq = outcome.reply;
+    const { bOk, stErrId, stErrMsg, cfgResult } = outcome;
+    guarded(() => fnCallBack?.call(iCallbackScope as never, bOk, stErrId, stErrMsg, cfgResult));
+    return outcome;
+  }
+
+  HasPermission(stKey: string, nBits: number): boolean {
+    return (nBits & (this.tblVR.Match(stKey) ?? 0)) !== 0;
+  }
+
+  SetPermInfo(rights: CKeywordTree<number>): void {
+    this.tblVR = rights;
+  }
+}

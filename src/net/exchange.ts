@@ -1,0 +1,105 @@
+/** One exchange with the server, from a config tree to a config tree, with the rules for every status. */
+import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
+import { GetLocale } from "../app/context.ts";
+import { screens } from "../app/screens.ts";
+import { CConfig } from "../core/config.ts";
+import { MIMETYPE } from "../core/permissions.ts";
+import { renewSession, sessionAge } from "./session.ts";
+import { type Reply, send } from "./transport.ts";
+
+export interface ExchangeOptions {
+  url: string;
+  method?: string;
+  header?: Record<string, string>;
+  contentType?: string;
+  cfgSendData?: CConfig;
+  bShowLoadMask?: boolean;
+  /** false: a lost session is an ordinary failure. */
+  bNeedDealWith401?: boolean;
+  signal?: AbortSignal;
+}
+
+export interface Outcome {
+  bOk: boolean;
+  stErrId: string;
+  stErrMsg: string;
+  /** An empty tree after a failure. */
+  cfgResult: CConfig;
+  reply: Reply | null;
+}
+
+const waits = [50, 200, 400, 800, 1600];
+export const pause = (milliseconds: number): Promise<void> =>
+  new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+function bodyOf({ contentType = MIMETYPE.INI, cfgSendData }: ExchangeOptions): string | undefined {
+  if (!cfgSendData) return undefined;
+  if (contentType === MIMETYPE.JSON) return cfgSendData.SaveJson();
+  return contentType === MIMETYPE.INI ? cfgSendData.SaveIni() : "";
+}
+
+function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Record<string, string> {
+  return { "Content-Type": contentType, Accept: MIMETYPE.INI, "X-Locale": GetLocale(), ...header };
+}
+
+function failure(stErrId: string, stErrMsg: string, reply: Reply | null = null): Outcome {
+  return { bOk: false, stErrId, stErrMsg, cfgResult: new CConfig(), reply };
+}
+
+export function judge(reply: Reply): Outcome {
+  const stErrId = reply.header("X-HelpID") ?? "err.network";
+  if (reply.status !== 200) return failure(stErrId, reply.text, reply);
+  try {
+    const cfgResult = new CConfig();
+    cfgResult.OpenIni(reply.text);
+    return { bOk: true, stErrId: "", stErrMsg: "", cfgResult, reply };
+  } catch (error) {
+    return failure(stErrId, String(error), reply);
+  }
+}
+
+/** Leaves the page; who waits for an answer waits until it is gone. */
+function leaveForLogin(): Promise<never> {
+  screens.goToLogin();
+  return new Promise(() => {});
+}
+
+async function converse(options: ExchangeOptions): Promise<Outcome> {
+  const { method = "GET", url, signal, bNeedDealWith401 = true } = options;
+  const body = method === "GET" ? undefined : bodyOf(options);
+  let busy = 0;
+  let renewed = 0;
+  for (;;) {
+    const startedIn = sessionAge();
+    const address = serverUrl(url) + GetXhrQueryString();
+    const reply = await send({ method, url: address, headers: headersOf(options), body, signal });
+    if (reply.status === 600) {
+      if (busy === waits.length) return failure(reply.header("X-HelpID") ?? "err.network", "", reply);
+      await pause(waits[busy]!);
+      busy += 1;
+    } else if (reply.status === 401 && bNeedDealWith401) {
+      if (!place.isNative) return leaveForLogin();
+      // each login was good and yet the session is refused: no use in going on
+      if (renewed === waits.length) return judge(reply);
+      if (!(await renewSession(startedIn))) return leaveForLogin();
+      await pause(waits[renewed]!);
+      renewed += 1;
+    } else {
+      return judge(reply);
+    }
+  }
+}
+
+/** Never rejects: a request that cannot be sent ends as a failure. */
+export async function exchange(options: ExchangeOptions): Promise<Outcome> {
+  const mask = options.bShowLoadMask === false ? null : screens.loadMask;
+  mask?.Show();
+  try {
+    return await converse(options);
+  } catch (error) {
+    return failure("err.network", String(error));
+  } finally {
+    // the next step of a chain takes the mask before this one lets it go
+    setTimeout(() => mask?.Hide());
+  }
+}

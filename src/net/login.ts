@@ -1,0 +1,190 @@
+import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
+import { GetLocale } from "../app/context.ts";
+import { RemoveCookieVarible } from "../app/page.ts";
+import { type PushDevice, phone } from "../app/phone.ts";
+import { screens } from "../app/screens.ts";
+import { loadSettings } from "../app/settings.ts";
+import { MIMETYPE } from "../core/permissions.ts";
+import { BlobSha1, HexHmacSha1 } from "../core/sha1.ts";
+import { CBaseModel } from "./base-model.ts";
+import { pause } from "./exchange.ts";
+import { setRelogin } from "./session.ts";
+import { type Reply, send } from "./transport.ts";
+
+export interface LoginReply {
+  bReqIsOk: boolean;
+  stErrorId: string;
+  iReturnData: string;
+}
+
+export const sessionCookie = "QXFE_SID";
+const maxRetries = 10;
+const failed: LoginReply = { bReqIsOk: false, stErrorId: "", iReturnData: "" };
+
+interface SavedLogin {
+  user: string;
+  digest: string;
+}
+
+/** The digest is 20 raw bytes, zero among them: stores keep it as hexadecimal text. */
+const encode = (digest: string): string =>
+  Array.from(digest, (byte) => byte.charCodeAt(0).toString(16).padStart(2, "0")).join("");
+const decode = (text: string): string =>
+  (text.match(/../g) ?? []).map((pair) => String.fromCharCode(Number.parseInt(pair, 16))).join("");
+
+/** The saved login belongs to the host that it was typed for: no other host may ever see a proof made with it. */
+async function readSavedLogin(): Promise<SavedLogin | null> {
+  const device = phone();
+  if (!device || (await device.readSecret("host")) !== place.serverBase) return null;
+  const [user, digest] = [await device.readSecret("uname"), decode(await device.readSecret("bsha1"))];
+  return user !== "" && digest !== "" ? { user, digest } : null;
+}
+
+async function saveLogin({ user, digest }: SavedLogin): Promise<void> {
+  const device = phone();
+  await device?.writeSecret("host", place.serverBase);
+  await device?.writeSecret("uname", user);
+  await device?.writeSecret("bsha1", encode(digest));
+}
+
+export async function clearSavedLogin(): Promise<void> {
+  await phone()?.writeSecret("uname", "");
+  await phone()?.writeSecret("bsha1", "");
+}
+
+/** The session that was saved with a login to this host; "" when there is none. */
+export async function savedSession(): Promise<string> {
+  const device = phone();
+  if (!device || (await device.readLocal("session_host")) !== place.serverBase) return "";
+  return device.readLocal(sessionCookie);
+}
+
+async function leaveForProductSite(): Promise<never> {
+  screens.goTo((await loadSettings()).productSite);
+  return new Promise(() => {});
+}
+
+const asReply = (reply: Reply): LoginReply => ({
+  bReqIsOk: reply.status === 200,
+  stErrorId: reply.header("X-HelpID") ?? "",
+  iReturnData: reply.text,
+});
+
+function ask(path: string, headers: Record<string, string>): Promise<Reply> {
+  const common = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };
+  const url = serverUrl(path) + GetXhrQueryString();
+  return send({ method: "GET", url, headers: { ...common, ...headers } });
+}
+
+type LoginCallback = (reply: LoginReply) => unknown;
+type QueryCallback = (this: never, bOk: boolean, ...rest: string[]) => unknown;
+
+/** Proves the password by a challenge and its answer; the password never travels. */
+export class CLoginMgr extends CBaseModel {
+  nRetryCount = 0;
+  m_stSID = "";
+
+  async LoginBegin(bStayLoggedIn: boolean, fnCb?: LoginCallback): Promise<LoginReply> {
+    const result = await this.begin(bStayLoggedIn).catch(() => failed);
+    fnCb?.(result);
+    return result;
+  }
+
+  private async begin(stay: boolean): Promise<LoginReply> {
+    for (;;) {
+      if (globalThis.document) RemoveCookieVarible(sessionCookie);
+      const reply = await ask("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {});
+      if (reply.status === 410) return leaveForProductSite();
+      if (reply.status !== 600) {
+        if (reply.status !== 200) return asReply(reply);
+        this.m_stSID = reply.header("X-SID") ?? "";
+        return this.m_stSID === "" ? failed : asReply(reply);
+      }
+      if (this.nRetryCount >= maxRetries) return leaveForProductSite();
+      this.nRetryCount += 1;
+      await pause(1000);
+    }
+  }
+
+  async LoginAnswer(
+    stUser: string,
+    stPassword: string,
+    fnCb?: LoginCallback | null,
+    bStored = false,
+    iPush: Partial<PushDevice> = {},
+  ): Promise<LoginReply> {
+    const result = await this.answer(stUser, stPassword, bStored, iPush).catch(() => failed);
+    fnCb?.(result);
+    return result;
+  }
+
+  private async answer(
+    user: string,
+    password: string,
+    stored: boolean,
+    push: Partial<PushDevice>,
+  ): Promise<LoginReply> {
+    await phone()?.writeLocal("session_host", place.serverBase);
+    await phone()?.writeLocal(sessionCookie, this.m_stSID);
+    const login = stored ? await readSavedLogin() : await this.typedLogin(user, password);
+    if (!login) return failed;
+    const { nPlatform, stToken } = push;
+    const reply = await ask("/KVB/Auth/LoginAnswer", {
+      "X-User": login.user,
+      "X-Answer": HexHmacSha1(login.digest, this.m_stSID),
+      ...(nPlatform && stToken ? { "X-PSP": String(nPlatform), "X-DevID": stToken } : {}),
+    });
+    return reply.status === 410 ? leaveForProductSite() : asReply(reply);
+  }
+
+  private async typedLogin(typed: string, password: string): Promise<SavedLogin> {
+    const user = typed.toLowerCase().trim();
+    const { schemeTag } = await loadSettings();
+    const login = { user, digest: BlobSha1(`${user}:${schemeTag}:${password}`) };
+    await saveLogin(login);
+    return login;
+  }
+
+  /** The callback gets success, the locale that the server picked, and the failure's texts. */
+  async AutoPickLanguage(fnCb?: QueryCallback | null, scope: unknown = this): Promise<string> {
+    const outcome = await this.query("AutoPickLanguage");
+    const locale = (outcome.bOk && outcome.reply?.header("X-Locale")) || "";
+    fnCb?.call(scope as never, outcome.bOk, locale, outcome.stErrId, outcome.stErrMsg);
+    return locale;
+  }
+
+  async GetSystemTitle(fnCb?: QueryCallback | null, scope: unknown = this): Promise<string> {
+    const outcome = await this.query("GetTitle");
+    const title = outcome.cfgResult.ReadString("", "Title");
+    fnCb?.call(scope as never, outcome.bOk, title, outcome.stErrId, outcome.stErrMsg);
+    return title;
+  }
+
+  async VerifySession(fnCb?: QueryCallback | null, scope: unknown = this): Promise<boolean> {
+    const outcome = await this.query("VerifySession");
+    fnCb?.call(scope as never, outcome.bOk, outcome.stErrId, outcome.stErrMsg);
+    return outcome.bOk;
+  }
+
+  private query(call: string) {
+    return this.Ajax({ stUrl: `/KVB/CLI/${call}`, stMethod: "GET", bShowLoadMask: false, bLoginInvoke: true });
+  }
+}
+
+/** One silent login. The saved login is given up only when the server refuses it or half of it is missing. */
+export async function loginAgain(): Promise<boolean> {
+  const device = phone();
+  if (!place.isNative || !device) return false;
+  if (!(await readSavedLogin())) {
+    await clearSavedLogin();
+    return false;
+  }
+  const login = new CLoginMgr();
+  if (!(await login.LoginBegin(true)).bReqIsOk) return false;
+  const push = await device.pushDevice().catch(() => ({}));
+  const answer = await login.LoginAnswer("", "", null, true, push);
+  if (!answer.bReqIsOk && answer.stErrorId !== "") await clearSavedLogin();
+  return answer.bReqIsOk;
+}
+
+setRelogin(loginAgain);

@@ -1,0 +1,27 @@
+/** A phone replaces a lost session by its saved login, once for all requests that wait for it. */
+
+export type Relogin = () => Promise<boolean>;
+
+let login: Relogin = async () => false;
+let running: Promise<boolean> | null = null;
+let age = 0;
+
+export const setRelogin = (newLogin: Relogin): void => {
+  login = newLogin;
+};
+
+/** Grows with every new session, so that an answer to an older one can be told. */
+export const sessionAge = (): number => age;
+
+/** Logs in again, or joins the login on its way; true when a newer session is there. */
+export function renewSession(since = age): Promise<boolean> {
+  if (since < age) return Promise.resolve(true);
+  running ??= login()
+    .catch(() => false)
+    .then((ok) => {
+      if (ok) age += 1;
+      running = null;
+      return ok;
+    });
+  return running;
+}
