@@ -2,6 +2,7 @@
 import { CLangPack } from "../core/lang-pack.ts";
 import { ParseJson } from "../core/text.ts";
 import { versionedUrl } from "./address.ts";
+import { takeEarly } from "./early.ts";
 
 export function RetriveCookieVarible(name: string): string {
   if (name === "") return "";
@@ -45,6 +46,8 @@ export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
 /** The text of one of the client's data files; it fails like a request that throws unless the file was there. */
 export async function loadFile(path: string, version?: string | number): Promise<string> {
   const address = versionedUrl(path, version);
+  const early = await takeEarly(address);
+  if (early?.status === 200) return early.text;
   const answer = await fetch(address);
   // a local file has no status
   if (answer.status !== 200 && answer.status !== 0) throw new Error(`${address}: ${answer.status}`);

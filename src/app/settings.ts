@@ -22,7 +22,7 @@ export const defaultSettings: Settings = {
 let loading: Promise<Settings> | undefined;
 
 export function loadSettings(): Promise<Settings> {
-  loading ??= fetch(fileUrl("/settings.json"))
+  loading ??= fetch(fileUrl("/mobile/settings.json"))
     .then((answer) => (answer.ok ? answer.json() : {}))
     .catch(() => ({}))
     .then((own: Partial<Settings>) => ({ ...defaultSettings, ...own }));

@@ -1,5 +1,9 @@
 /** The one way to the server: method, address, headers and body in; status, headers and text out. */
 
+import { type Reply, takeEarly } from "../app/early.ts";
+
+export type { Reply } from "../app/early.ts";
+
 export interface Request {
   method: string;
   url: string;
@@ -8,13 +12,6 @@ export interface Request {
   signal?: AbortSignal;
   /** The request outlives the page. */
   keepalive?: boolean;
-}
-
-export interface Reply {
-  /** 0 when the server was not reached. */
-  status: number;
-  header(name: string): string | null;
-  text: string;
 }
 
 /** Throws only when a request cannot be sent at all, such as with a header that HTTP cannot carry. */
@@ -41,16 +38,5 @@ export const setTransport = (newTransport: Transport | null): void => {
   transport = newTransport ?? viaFetch;
 };
 
-declare global {
-  /** Answers that the page's first lines asked for while the scripts were loading, by path. */
-  var earlyAnswers: Record<string, Promise<Reply> | undefined> | undefined;
-}
-
-function takeEarly({ method, url }: Request): Promise<Reply> | undefined {
-  const path = url.split("?")[0]!;
-  const early = method === "GET" ? globalThis.earlyAnswers?.[path] : undefined;
-  if (early) delete globalThis.earlyAnswers![path];
-  return early;
-}
-
-export const send: Transport = async (request) => takeEarly(request) ?? transport(request);
+export const send: Transport = async (request) =>
+  (request.method === "GET" && takeEarly(request.url)) || transport(request);

@@ -1,0 +1,51 @@
+/** Starts the practice server and opens the client as a phone would. */
+import { execFileSync } from "node:child_process";
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
+
+let browser: Browser | undefined;
+
+async function startBrowser(): Promise<Browser> {
+  const executablePath = process.env.CHROMIUM ?? execFileSync("which", ["chromium"], { encoding: "utf8" }).trim();
+  const quiet = ["--disable-quic", "--no-first-run", "--disable-background-networking", "--disable-component-update"];
+  return chromium.launch({ executablePath, args: [...quiet, "--disable-sync"] });
+}
+
+export const startServer = (...moreFolders: string[]): Promise<PracticeServer> =>
+  createPracticeServer({ webRoots: [...moreFolders, "dist"], tests: true });
+
+export interface Phone {
+  page: Page;
+  context: BrowserContext;
+  /** What the browser's console complained about. */
+  complaints: string[];
+}
+
+export interface PhoneOptions {
+  /** Comes with a live session. */
+  account?: string;
+  locale?: string;
+  path?: string;
+}
+
+export async function openPhone(server: PracticeServer, options: PhoneOptions = {}): Promise<Phone> {
+  const { account, locale = "en-US", path = account ? "/mobile/main.html" : "/" } = options;
+  browser ??= await startBrowser();
+  const viewport = { width: 390, height: 844 };
+  const context = await browser.newContext({ viewport, isMobile: true, hasTouch: true, locale });
+  context.setDefaultTimeout(10_000);
+  if (account) await context.request.get(`${server.url}/practice/as/${account}`);
+  const page = await context.newPage();
+  const complaints: string[] = [];
+  page.on("console", (message) => {
+    if (["error", "warning"].includes(message.type())) complaints.push(message.text());
+  });
+  page.on("pageerror", (error) => complaints.push(String(error)));
+  await page.goto(server.url + path);
+  return { page, context, complaints };
+}
+
+export async function closeBrowser(): Promise<void> {
+  await browser?.close();
+  browser = undefined;
+}

@@ -1,0 +1,19 @@
+/** What the page's first lines asked for while the scripts were loading, by address without its query. */
+export interface Reply {
+  /** 0 when the server was not reached. */
+  status: number;
+  header(name: string): string | null;
+  text: string;
+}
+
+declare global {
+  var earlyAnswers: Record<string, Promise<Reply> | undefined> | undefined;
+}
+
+/** Each early answer is used once. */
+export function takeEarly(url: string): Promise<Reply> | undefined {
+  const path = url.split("?")[0]!;
+  const early = globalThis.earlyAnswers?.[path];
+  if (early) delete globalThis.earlyAnswers![path];
+  return early;
+}

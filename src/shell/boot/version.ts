@@ -1,0 +1,56 @@
+import { place, serverUrl } from "../../app/address.ts";
+import { IsMobileRuntime } from "../../app/page.ts";
+import { screens } from "../../app/screens.ts";
+import { CConfig } from "../../core/config.ts";
+import { MIMETYPE } from "../../core/permissions.ts";
+import { send } from "../../net/transport.ts";
+
+export interface Probe {
+  version: number;
+  /** The host answered, and it is not this product's server. */
+  isForeign: boolean;
+}
+
+const mostRepeats = 5;
+let repeats = 0;
+
+async function probe(): Promise<Probe> {
+  for (;;) {
+    const url = `${serverUrl("/KVB/CLI/GetAppVersion")}?cp=${Math.random()}`;
+    const reply = await send({ method: "GET", url, headers: { Accept: MIMETYPE.INI } });
+    if (reply.status === 600 && repeats < mostRepeats) {
+      repeats += 1;
+      continue;
+    }
+    // the page still loads, with addresses that no cache holds
+    if (reply.status === 600) return { version: Math.random() * 10000, isForeign: false };
+    if (reply.status === 410) {
+      if (!IsMobileRuntime() && !place.isNative) {
+        screens.goTo(reply.text);
+        return new Promise(() => {});
+      }
+      return { version: 0, isForeign: true };
+    }
+    if (reply.status !== 200) return { version: 0, isForeign: false };
+    const tree = new CConfig();
+    tree.OpenIni(reply.text);
+    const version = tree.GetAllValues(false).some(({ stValue }) => stValue === "Version")
+      ? tree.ReadDWord("", "Version")
+      : 0;
+    return { version, isForeign: version === 0 };
+  }
+}
+
+/** Asks the host for its version and remembers it for the addresses of files. */
+export async function probeVersion(): Promise<Probe> {
+  const result = await probe().catch((error) => {
+    screens.alert(String(error));
+    return { version: 0, isForeign: false };
+  });
+  place.version = result.version;
+  return result;
+}
+
+export async function GetAppVersion(fnCb: (version: number) => void, _o?: { bIsUseAsyn?: boolean }): Promise<void> {
+  fnCb((await probe()).version);
+}

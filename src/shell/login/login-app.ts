@@ -1,0 +1,96 @@
+import { reactive } from "vue";
+import { place, serverUrl } from "../../app/address.ts";
+import { showFailure } from "../../app/boxes.ts";
+import { GetLocale, SetLocale } from "../../app/context.ts";
+import { lpk, setMainPack } from "../../app/lpk.ts";
+import { loadPack } from "../../app/page.ts";
+import { phone } from "../../app/phone.ts";
+import { screens } from "../../app/screens.ts";
+import { CLangPack } from "../../core/lang-pack.ts";
+import { CLoginMgr, type LoginReply } from "../../net/login.ts";
+import { renewSession } from "../../net/session.ts";
+import { tellHostRefused } from "../../net/task-queue.ts";
+import type { Probe } from "../boot/version.ts";
+
+/** The login page: goes on to the main page as soon as it can, and asks for the password only when it must. */
+export class LoginApp {
+  readonly mdlLoginMgr = new CLoginMgr();
+  readonly form = reactive({ shown: false, title: "", user: "", password: "", stay: place.isNative, busy: false });
+  /** Set by the view: puts the cursor into a field. */
+  focus: (field: "user" | "password") => void = () => {};
+
+  async launch(probe: Probe): Promise<void> {
+    SetLocale((await this.mdlLoginMgr.AutoPickLanguage()) || "chs");
+    const pack = loadPack(`/lpk/${GetLocale()}/login.json`).catch(() => new CLangPack());
+    const [live, texts] = await Promise.all([this.mdlLoginMgr.VerifySession(), pack]);
+    setMainPack(texts);
+    await this.ProcessVerifySessionResult(live || (place.isNative && (await renewSession())), probe);
+  }
+
+  async ProcessVerifySessionResult(live: boolean, probe?: Probe): Promise<void> {
+    if (live) {
+      this.LoginSuccessJumpToMain();
+      return;
+    }
+    this.form.title = await this.mdlLoginMgr.GetSystemTitle();
+    if (this.form.title) document.title = this.form.title;
+    this.form.shown = true;
+    await phone()?.writeLocal("qx_islogin", "false");
+    if (probe?.isForeign) this.leaveForeignHost();
+  }
+
+  private leaveForeignHost(): void {
+    tellHostRefused(lpk("Specified host does not providing RA VIV service"));
+    if (place.isNative) void this.OnResetHostName();
+    else history.back();
+  }
+
+  SetRememberMe(stay = !this.form.stay): void {
+    this.form.stay = stay;
+  }
+
+  /** One login at a time, however often the button is tapped. */
+  async OnLogin(): Promise<void> {
+    const { user, password, stay, busy } = this.form;
+    if (busy) return;
+    if (user === "" || password === "") {
+      this.focus(user === "" ? "user" : "password");
+      return;
+    }
+    this.form.busy = true;
+    screens.loadMask.Show();
+    const reply = await this.logIn(user, password, stay);
+    screens.loadMask.Hide();
+    if (reply.bReqIsOk) {
+      this.LoginSuccessJumpToMain();
+      return;
+    }
+    this.form.busy = false;
+    const failure = { stErrId: reply.stErrorId, stErrMsg: reply.iReturnData };
+    showFailure("Unable to accomplish the specified operation", failure);
+  }
+
+  private async logIn(user: string, password: string, stay: boolean): Promise<LoginReply> {
+    const push = await phone()
+      ?.pushDevice()
+      .catch(() => undefined);
+    const begun = await this.mdlLoginMgr.LoginBegin(stay);
+    return begun.bReqIsOk ? this.mdlLoginMgr.LoginAnswer(user, password, null, false, push) : begun;
+  }
+
+  LoginSuccessJumpToMain(): void {
+    screens.goToMain();
+  }
+
+  /** On a phone: forgets the host and asks for another. */
+  async OnResetHostName(): Promise<void> {
+    const device = phone();
+    if (!device) return;
+    await device.writeLocal("qx_domain", "").catch(() => {});
+    screens.goTo(`${place.fendRoot}/local_select_host.html`);
+  }
+
+  openDesktop(): void {
+    screens.goTo(`${serverUrl("/login")}?apt=n`);
+  }
+}

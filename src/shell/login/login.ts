@@ -1,0 +1,26 @@
+// the components' own styles: with their icon font the page would wait for 30 KB more
+import "vant/es/style/base.css";
+import "vant/es/button/index.css";
+import "vant/es/cell/index.css";
+import "vant/es/checkbox/index.css";
+import "vant/es/field/index.css";
+import "vant/es/loading/index.css";
+import "../../ui/style/tokens.css";
+import "../../ui/style/base.css";
+import "../../ui/style/icon.css";
+import "../../ui/style/icons-first.css";
+import { createApp } from "vue";
+import { installErrorHandler } from "../../app/boxes.ts";
+import { screens } from "../../app/screens.ts";
+import { CLoadMask } from "../../ui/load-mask.ts";
+import { probeVersion } from "../boot/version.ts";
+import LoginPage from "./Login.vue";
+import { LoginApp } from "./login-app.ts";
+
+installErrorHandler();
+screens.loadMask = new CLoadMask();
+screens.showBox = async (box) => (await import("../../ui/message-boxes.ts")).showBox(box);
+
+const app = new LoginApp();
+createApp(LoginPage, { app }).mount("#app");
+void probeVersion().then((probe) => app.launch(probe));

@@ -1,0 +1,81 @@
+import type { LoadMask } from "../app/screens.ts";
+
+/** One busy overlay a page, counted by its holders. Short work never shows it, chains of requests keep it up. */
+export class CLoadMask implements LoadMask {
+  nRC = 0;
+  domLoadingWrap: HTMLElement;
+  tmrShow: ReturnType<typeof setTimeout> | null = null;
+  tmrHide: ReturnType<typeof setTimeout> | null = null;
+  nShowDelay = 200;
+  nHideDelay = 300;
+
+  constructor() {
+    this.domLoadingWrap = document.createElement("div");
+    this.domLoadingWrap.className = "loading-w";
+    this.domLoadingWrap.innerHTML =
+      '<div class="loading-mask-w"></div><div class="ball-clip-rotate-multiple"><div></div><div></div></div>';
+    document.body.append(this.domLoadingWrap);
+  }
+
+  Show(): void {
+    this.hold(this.nShowDelay);
+  }
+
+  ShowWithoutDelay(): void {
+    this.hold(0);
+  }
+
+  Hide(): void {
+    this.nRC -= 1;
+    if (this.nRC === 0) this.release();
+  }
+
+  EnsureHide(): void {
+    if (this.nRC <= 0) {
+      this.nRC = 0;
+      return;
+    }
+    this.nRC = 0;
+    this.release();
+  }
+
+  SetShowDelay(milliseconds: number): void {
+    this.nShowDelay = milliseconds;
+  }
+
+  SetHideDelay(milliseconds: number): void {
+    this.nHideDelay = milliseconds;
+  }
+
+  private hold(delay: number): void {
+    this.nRC += 1;
+    if (this.nRC !== 1) return;
+    if (this.tmrHide !== null) {
+      clearTimeout(this.tmrHide);
+      this.tmrHide = null;
+    } else if (delay === 0) {
+      this.display(true);
+    } else {
+      this.tmrShow = setTimeout(() => {
+        this.tmrShow = null;
+        this.display(true);
+      }, delay);
+    }
+  }
+
+  private release(): void {
+    if (this.tmrShow !== null) {
+      clearTimeout(this.tmrShow);
+      this.tmrShow = null;
+    } else {
+      this.tmrHide = setTimeout(() => {
+        this.tmrHide = null;
+        this.display(false);
+      }, this.nHideDelay);
+    }
+  }
+
+  private display(shown: boolean): void {
+    this.domLoadingWrap.classList.toggle("shown", shown);
+  }
+}

@@ -1,0 +1,35 @@
+import { type App, createApp, h } from "vue";
+import type { Box } from "../app/screens.ts";
+import MessageBox from "./MessageBox.vue";
+
+interface OpenBox {
+  app: App;
+  element: HTMLElement;
+}
+
+const open: OpenBox[] = [];
+
+export const isBoxOpen = (): boolean => open.length > 0;
+
+/** Takes the top box away without an answer, as the back button does. */
+export function hideBox(): void {
+  const top = open.pop();
+  top?.app.unmount();
+  top?.element.remove();
+}
+
+/** Shows a box over everything else. */
+export function showBox(box: Box): void {
+  const element = document.createElement("div");
+  const done = (id: string) => {
+    const index = open.findIndex((one) => one.element === element);
+    if (index < 0) return;
+    open.push(...open.splice(index, 1));
+    hideBox();
+    box.done?.(id);
+  };
+  const app = createApp({ render: () => h(MessageBox, { box, onDone: done }) });
+  open.push({ app, element });
+  document.body.append(element);
+  app.mount(element);
+}

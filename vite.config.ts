@@ -1,0 +1,30 @@
+import { readFileSync } from "node:fs";
+import { resolve } from "node:path";
+import vue from "@vitejs/plugin-vue";
+import { defineConfig, type Plugin } from "vite";
+import { languagePacks } from "./scripts/language-packs.ts";
+
+/** The pages' first lines ask the server while the scripts are loading, so they stand in the page itself. */
+const earlyQuestions: Plugin = {
+  name: "early-questions",
+  transformIndexHtml: {
+    order: "pre",
+    handler: (html) =>
+      html.replace("/* early.js */", () => readFileSync("src/shell/boot/early.js", "utf8").replace(/^\/\/.*\n/, "")),
+  },
+};
+
+export default defineConfig({
+  root: "src/shell",
+  publicDir: resolve("public"),
+  base: "./",
+  plugins: [vue(), earlyQuestions, languagePacks(resolve("lpk"), resolve("dist/lpk"))],
+  define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
+  build: {
+    outDir: resolve("dist"),
+    emptyOutDir: true,
+    assetsDir: "mobile/assets",
+    target: "es2022",
+    rolldownOptions: { input: ["src/shell/mobile/login.html"] },
+  },
+});
