@@ -14,7 +14,7 @@ const earlyQuestions: Plugin = {
   },
 };
 
-export default defineConfig({
+export default defineConfig(({ mode }) => ({
   root: "src/shell",
   publicDir: resolve("public"),
   base: "./",
@@ -22,9 +22,9 @@ export default defineConfig({
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {
     outDir: resolve("dist"),
-    emptyOutDir: true,
+    emptyOutDir: false,
     assetsDir: "mobile/assets",
     target: "es2022",
-    rolldownOptions: { input: ["src/shell/mobile/login.html"] },
+    rolldownOptions: { input: `src/shell/mobile/${mode === "login" ? "login" : "main"}.html` },
   },
-});
+}));

@@ -1,18 +1,22 @@
 /** Starts the practice server and opens the client as a phone would. */
-import { execFileSync } from "node:child_process";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import type { Area } from "../server/area.ts";
+import type { Company } from "../server/company.ts";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
+import { browserPath } from "./browser.ts";
 
 let browser: Browser | undefined;
 
 async function startBrowser(): Promise<Browser> {
-  const executablePath = process.env.CHROMIUM ?? execFileSync("which", ["chromium"], { encoding: "utf8" }).trim();
+  const executablePath = browserPath();
   const quiet = ["--disable-quic", "--no-first-run", "--disable-background-networking", "--disable-component-update"];
   return chromium.launch({ executablePath, args: [...quiet, "--disable-sync"] });
 }
 
-export const startServer = (...moreFolders: string[]): Promise<PracticeServer> =>
-  createPracticeServer({ webRoots: [...moreFolders, "dist"], tests: true });
+export const startServer = (
+  webRoots: string[] = [],
+  areas: ((company: Company) => Area)[] = [],
+): Promise<PracticeServer> => createPracticeServer({ webRoots: [...webRoots, "dist"], tests: true, areas });
 
 export interface Phone {
   page: Page;

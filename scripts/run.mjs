@@ -3,12 +3,18 @@ import { basename, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { build } from "vite";
 
-const [program] = process.argv.splice(2, 1);
-const outDir = resolve("build");
-await build({
-  configFile: false,
-  logLevel: "warn",
-  publicDir: false,
-  build: { ssr: program, outDir, emptyOutDir: false, target: "node20" },
-});
-await import(pathToFileURL(resolve(outDir, `${basename(program, ".ts")}.js`)).href);
+export async function run(program) {
+  const outDir = resolve("build/programs");
+  await build({
+    configFile: false,
+    logLevel: "warn",
+    publicDir: false,
+    build: { ssr: program, outDir, emptyOutDir: false, target: "node20" },
+  });
+  return import(pathToFileURL(resolve(outDir, `${basename(program, ".ts")}.js`)).href);
+}
+
+if (process.argv[1] === import.meta.filename) {
+  const [program] = process.argv.splice(2, 1);
+  await run(program);
+}

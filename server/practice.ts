@@ -21,6 +21,7 @@ export interface PracticeOptions {
   webRoots: string[];
   /** Lets a test take a session without logging in. */
   tests?: boolean;
+  areas?: ((company: Company) => Area)[];
 }
 
 export interface PracticeServer {
@@ -81,6 +82,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   const area: Area = Object.assign(
     coreArea(company, events, () => installedModules(options.webRoots)),
     ...[...Object.values(ownAreas), ...Object.values(moduleAreas)].map((one) => one.default(company)),
+    ...(options.areas ?? []).map((make) => make(company)),
   );
 
   const login: Record<string, (call: OpenCall, cookie: string) => Reply> = {

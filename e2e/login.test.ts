@@ -1,0 +1,76 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import type { PracticeServer } from "../server/practice.ts";
+import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+
+let server: PracticeServer;
+let phone: Phone;
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(async () => {
+  await closeBrowser();
+  await server.close();
+});
+beforeEach(() => server.faults.clear());
+afterEach(() => phone.context.close());
+
+async function typeLogin(password: string): Promise<void> {
+  await phone.page.fill("#idLoginUserName", "  Employee ");
+  await phone.page.fill("#idLoginPs", password);
+}
+
+describe("logging in", () => {
+  it("refuses a wrong password, takes the right one, and knows the user the next day", async () => {
+    phone = await openPhone(server);
+    const { page, context } = phone;
+    await typeLogin("wrong");
+    await page.press("#idLoginPs", "Enter");
+    await page.waitForSelector("text=Incorrect username or password");
+    await page.click("text=OK");
+    await typeLogin("practice");
+    await page.click("text=Remember me");
+    await page.click("#idLoginBtn");
+    await page.waitForSelector("#idMainNavUL");
+    const [cookie] = await context.cookies();
+    expect(cookie!.expires).toBeGreaterThan(Date.now() / 1000 + 7 * 86400);
+    const nextDay = await context.newPage();
+    await nextDay.goto(server.url);
+    await nextDay.waitForSelector("#idMainNavUL");
+    expect(nextDay.url()).toContain("/mobile/main.html");
+  });
+
+  it("rides out a busy server and starts one login however often the button is tapped", async () => {
+    phone = await openPhone(server);
+    await typeLogin("practice");
+    server.faults.add({ path: "/KVB/Auth/LoginBegin", status: 600, times: 1 });
+    let begun = 0;
+    phone.page.on("request", (request) => {
+      if (request.url().includes("LoginBegin")) begun += 1;
+    });
+    await phone.page.locator("#idLoginBtn").dblclick();
+    await phone.page.waitForSelector("#idMainNavUL");
+    expect(begun).toBe(2);
+  });
+
+  it("shows whatever a server answers as text", async () => {
+    phone = await openPhone(server);
+    const hostile = '<img src=x onerror="document.title=1">';
+    await typeLogin("practice");
+    server.faults.add({ path: "/KVB/Auth/LoginBegin", status: 500, helpId: hostile, body: `a<br/>${hostile}<br/>` });
+    await phone.page.click("#idLoginBtn");
+    await phone.page.waitForSelector(".message-box");
+    expect(await phone.page.locator(".message-box").innerText()).toContain(hostile);
+    expect(await phone.page.locator(".message-box img").count()).toBe(0);
+  });
+
+  it("asks for what is missing and speaks Chinese", async () => {
+    phone = await openPhone(server, { locale: "zh-CN" });
+    const { page } = phone;
+    await page.click("#idLoginBtn");
+    expect(await page.evaluate(() => document.activeElement?.getAttribute("placeholder"))).toBe("工号：");
+    expect(await page.locator("h1").innerText()).toContain("恒远精密");
+    await page.fill("#idLoginUserName", "x");
+    await page.click("#idLoginUserNameClear");
+    expect(await page.inputValue("#idLoginUserName")).toBe("");
+  });
+});

@@ -1,0 +1,89 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import type { Area } from "../server/area.ts";
+import type { PracticeServer } from "../server/practice.ts";
+import { CConfig } from "../src/core/config.ts";
+import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+
+const notes = (): Area => ({
+  "GET /KVB/DAPI/E2E/Notes/RetriveList": () => {
+    const tree = new CConfig();
+    tree.WriteString("Content\\1", "Title", "<b>Milk</b>");
+    return tree;
+  },
+});
+
+let server: PracticeServer;
+let phone: Phone;
+beforeAll(async () => {
+  server = await startServer(["build/e2e"], [notes]);
+});
+afterAll(async () => {
+  await closeBrowser();
+  await server.close();
+});
+beforeEach(() => server.faults.clear());
+afterEach(() => phone.context.close());
+
+/** Closes the error boxes that the sample modules cause, and counts them. */
+async function closeReports(page: Page): Promise<number> {
+  await page.waitForSelector("#idListNotes");
+  await page.waitForTimeout(300);
+  const boxes = page.locator(".message-box button.main");
+  const count = await boxes.count();
+  for (let left = count; left > 0; left -= 1) await boxes.last().click();
+  return count;
+}
+
+describe("the main page", () => {
+  it("starts with a good and a broken module: the broken one is reported, all else works", async () => {
+    phone = await openPhone(server, { account: "employee" });
+    const { page } = phone;
+    await page.waitForSelector("#idListNotes");
+    // the module that throws, and a start-up task that throws
+    expect(await closeReports(page)).toBe(2);
+    const rows = await page.locator(".main-nav-li-flag").allInnerTexts();
+    expect(rows).toEqual(["Notes", "Request and Approval"]);
+    await page.click("#idListNotes");
+    await page.click("text=<b>Milk</b>");
+    // the module's screen works on the shell's own copy of Vue
+    await page.waitForSelector("text=*");
+    await page.goBack();
+    await page.waitForSelector("#idListNotes");
+  });
+
+  it("changes language and theme", async () => {
+    phone = await openPhone(server, { account: "hr" });
+    const { page } = phone;
+    await closeReports(page);
+    await page.click(".icon-gear");
+    await page.click("text=简体中文");
+    await closeReports(page);
+    expect(await page.locator("#idListRequestAndApproval_Text").innerText()).toBe("申请与审批");
+    await page.click(".icon-gear");
+    await page.click("text=科技蓝");
+    await closeReports(page);
+    expect(await page.evaluate(() => document.documentElement.className)).toBe("cust-blue");
+  });
+
+  it("logs out for good, also when the server does not hear of it", async () => {
+    phone = await openPhone(server, { account: "manager" });
+    const { page } = phone;
+    await closeReports(page);
+    server.faults.add({ path: "/KVB/Auth/Logout", silent: true });
+    await page.click(".icon-exit");
+    await page.click(".message-box button.main");
+    await page.waitForSelector("#idLoginUserName");
+  });
+
+  it("says so when the user's own data cannot be read", async () => {
+    phone = await openPhone(server, { account: "employee", path: "/mobile/settings.json" });
+    const { page } = phone;
+    server.faults.add({ path: "/KVB/LCore/Self/Get", status: 500, helpId: "err.x" });
+    const told = page.waitForEvent("dialog");
+    void page.goto(`${server.url}/mobile/main.html`);
+    const dialog = await told;
+    expect(dialog.message()).toContain("Unable to accomplish the specified operation");
+    await dialog.accept();
+  });
+});

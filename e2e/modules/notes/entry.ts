@@ -1,0 +1,40 @@
+import { defineModule, models, Service } from "#client";
+import { rows, text } from "#records";
+import module from "./module.json";
+
+export const note = { id: text("ID"), title: text("Title") };
+
+export class NotesMgr extends Service {
+  path = "E2E/Notes";
+  titles: string[] = [];
+  RetriveList = this.request("GET RetriveList", undefined, (answer) => {
+    this.titles = rows("Content", note)
+      .read(answer, "")
+      .map(({ title }) => title);
+  });
+}
+
+declare global {
+  interface ModuleModels {
+    notes: NotesMgr;
+  }
+}
+
+defineModule({
+  ...module,
+  models: () => ({ notes: new NotesMgr() }),
+  startUp: [
+    () => models().notes?.RetriveList(null, null, { bShowLoadMask: false }),
+    () => {
+      throw new Error("This start-up task always fails");
+    },
+  ],
+  mainRow: {
+    id: "idListNotes",
+    title: "e2e.Notes",
+    icon: "",
+    glyph: "icon-xinwen",
+    order: 2000,
+    window: "#req_apv.",
+  },
+});

@@ -1,0 +1,95 @@
+/** Builds business modules as classic scripts that share the shell's Vue, Vant and doors. */
+import { cp, readdir, readFile } from "node:fs/promises";
+import { join, resolve, sep } from "node:path";
+import vue from "@vitejs/plugin-vue";
+import { build, type Plugin } from "vite";
+import { writePack } from "./language-packs.ts";
+
+/** What modules import and the page has, with the names of the page. */
+const shared: Record<string, string> = {
+  vue: "Vue",
+  vant: "vant",
+  "#records": "mobileRecords",
+  "#client": "mobileClient",
+  "#forms": "mobileForms",
+};
+
+/** A second copy of Vue or of the shell would work on state that nobody else sees. */
+const onlyShared = (folder: string): Plugin => ({
+  name: "only-shared",
+  enforce: "pre",
+  async resolveId(source, importer, options) {
+    if (/^vant\//.test(source)) this.error(`${importer}: import from "vant", not from ${source}`);
+    if (!importer || source in shared) return null;
+    const found = await this.resolve(source, importer, { ...options, skipSelf: true });
+    if (found?.id.startsWith(resolve("src") + sep)) {
+      this.error(`${importer}: ${source} belongs to the shell; import from ${Object.keys(shared).join(", ")}`);
+    }
+    if (found && !found.id.startsWith(folder) && /node_modules\/(vue|vant|@vue)\//.test(found.id)) {
+      this.error(`${importer}: ${source} would bring a copy of its own`);
+    }
+    return found;
+  },
+});
+
+/** The view's style travels in its script, so that both come together. */
+const styleInScript: Plugin = {
+  name: "style-in-script",
+  enforce: "post",
+  generateBundle(_, bundle) {
+    let style = "";
+    for (const [name, file] of Object.entries(bundle)) {
+      if (file.type !== "asset" || !name.endsWith(".css")) continue;
+      style += file.source;
+      delete bundle[name];
+    }
+    if (style === "") return;
+    const add = `document.head.append(Object.assign(document.createElement("style"),{textContent:${JSON.stringify(style)}}));`;
+    for (const file of Object.values(bundle)) if (file.type === "chunk") file.code = add + file.code;
+  },
+};
+
+async function buildScript(folder: string, source: string, target: string, name: string): Promise<void> {
+  await build({
+    configFile: false,
+    logLevel: "warn",
+    publicDir: false,
+    plugins: [onlyShared(folder), vue(), styleInScript],
+    define: { "process.env.NODE_ENV": '"production"' },
+    build: {
+      outDir: target,
+      emptyOutDir: false,
+      target: "es2022",
+      lib: { entry: join(folder, source), name: "businessModule", formats: ["iife"], fileName: () => `${name}.js` },
+      rolldownOptions: {
+        external: Object.keys(shared),
+        output: { globals: shared, extend: true },
+        onLog(_level, log) {
+          throw new Error(`${folder}: ${log.message}`);
+        },
+      },
+    },
+  });
+}
+
+export async function buildModule(folder: string, out: string): Promise<void> {
+  const { name, view } = JSON.parse(await readFile(join(folder, "module.json"), "utf8")) as {
+    name: string;
+    view?: string;
+  };
+  const target = join(out, "DRes/Plugin", name, "fend");
+  await buildScript(folder, "entry.ts", join(target, "mobile/js"), "entry");
+  if (view) await buildScript(folder, "view.ts", join(target, "mobile/js/view"), view);
+  for (const locale of await readdir(join(folder, "lpk"))) {
+    const pack = JSON.parse(await readFile(join(folder, "lpk", locale, "main.json"), "utf8"));
+    await writePack(join(target, "lpk", locale, "main.json"), pack);
+  }
+  await cp(join(folder, "config"), join(target, "config"), { recursive: true }).catch(() => {});
+}
+
+/** All modules of a folder, side by side. */
+export async function buildModules(root: string, out: string): Promise<void> {
+  const folders = await readdir(root, { withFileTypes: true }).catch(() => []);
+  const modules = folders.filter((entry) => entry.isDirectory());
+  await Promise.all(modules.map(({ name }) => buildModule(resolve(root, name), resolve(out))));
+}

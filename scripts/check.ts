@@ -1,0 +1,111 @@
+/** Keeps the house in order: which folder may import which, and that every text exists in both languages. */
+import { readdir, readFile } from "node:fs/promises";
+import { dirname, join, relative, resolve } from "node:path";
+import { type PackTable, readMainPack } from "./language-packs.ts";
+
+const below: Record<string, string[]> = {
+  core: [],
+  app: ["core"],
+  net: ["core", "app"],
+  model: ["core", "app", "net"],
+  device: ["core", "app", "net"],
+  ui: ["core", "app"],
+  discussion: ["core", "app", "net", "model", "device", "ui"],
+  workflow: ["core", "app", "net", "model", "device", "ui", "discussion"],
+  messaging: ["core", "app", "net", "model", "device", "ui", "discussion"],
+  public: ["core", "app", "net", "model", "device", "ui", "discussion", "workflow", "messaging"],
+  shell: ["core", "app", "net", "model", "device", "ui", "discussion", "workflow", "messaging", "public"],
+};
+
+const problems: string[] = [];
+
+async function sources(folder: string): Promise<string[]> {
+  const files = await readdir(folder, { recursive: true });
+  return files
+    .filter((file) => /\.(ts|vue)$/.test(file) && !file.endsWith(".test.ts"))
+    .map((file) => join(folder, file));
+}
+
+/** Values that a file imports; types leave no trace. */
+function importsOf(text: string): string[] {
+  const statements = text.matchAll(/^(?:import|export)\s+(?!type\b)([^;"']*?from\s+)?["']([^"']+)["']/gm);
+  const named = [...statements].filter(([, names = ""]) => {
+    const list = /\{([^}]*)\}/.exec(names)?.[1];
+    const rest = names.replace(/\{[^}]*\}|from|,|\s/g, "");
+    return (
+      !list || rest !== "" || list.split(",").some((name) => name.trim() !== "" && !name.trim().startsWith("type "))
+    );
+  });
+  const later = text.matchAll(/\bimport\(["']([^"']+)["']\)/g);
+  return [...named.map(([, , source]) => source!), ...[...later].map(([, source]) => source!)];
+}
+
+const folderOf = (path: string): string => relative("src", path).split("/")[0]!;
+
+for (const file of await sources("src")) {
+  const own = folderOf(file);
+  for (const source of importsOf(await readFile(file, "utf8"))) {
+    if (!source.startsWith(".")) continue;
+    const other = folderOf(relative(".", resolve(dirname(file), source)));
+    if (other !== own && below[own] && !below[own].includes(other)) {
+      problems.push(`${file} must not import ${source}: ${own} stands below ${other} or beside it`);
+    }
+  }
+}
+
+/** Keys that stand in the code as they are. */
+function keysOf(text: string): string[] {
+  const calls = /\b(?:lpk|lpkTip|lpkMarkup|showFailure|showException)\(\s*(["'])((?:(?!\1).)+)\1/g;
+  return [...text.matchAll(calls)].map(([, , key]) => key!);
+}
+
+function compare(name: string, en: PackTable, chs: PackTable): void {
+  for (const [own, other, language] of [
+    [en, chs, "chs"],
+    [chs, en, "en"],
+  ] as const) {
+    for (const key of Object.keys(own)) {
+      if (!other[key]) problems.push(`${name}: "${key}" is missing in ${language}`);
+      else if (own[key]!.Title?.length !== other[key].Title?.length) {
+        problems.push(`${name}: "${key}" has another number of titles in ${language}`);
+      }
+    }
+  }
+}
+
+const readPack = async (path: string): Promise<PackTable> => JSON.parse(await readFile(path, "utf8"));
+
+const [main, mainChs] = [await readMainPack("lpk", "en"), await readMainPack("lpk", "chs")];
+compare("main pack", main, mainChs);
+const [login, loginChs] = [await readPack("lpk/en/login.json"), await readPack("lpk/chs/login.json")];
+compare("login pack", login, loginChs);
+
+async function checkKeys(folder: string, pack: PackTable): Promise<void> {
+  for (const file of await sources(folder)) {
+    for (const key of keysOf(await readFile(file, "utf8"))) {
+      if (!pack[key]) problems.push(`${file}: no language pack has "${key}"`);
+    }
+  }
+}
+
+await checkKeys("src/shell/login", login);
+for (const folder of await readdir("src")) {
+  if (folder in below && folder !== "shell") await checkKeys(`src/${folder}`, main);
+}
+await checkKeys("src/shell/main", main);
+for (const root of ["modules", "e2e/modules"]) {
+  for (const name of await readdir(root).catch(() => [])) {
+    const [en, chs] = [
+      await readPack(`${root}/${name}/lpk/en/main.json`),
+      await readPack(`${root}/${name}/lpk/chs/main.json`),
+    ];
+    compare(name, en, chs);
+    await checkKeys(join(root, name), { ...main, ...en });
+  }
+}
+
+if (problems.length > 0) {
+  console.error(problems.join("\n"));
+  process.exit(1);
+}
+console.log("imports and language packs are in order");

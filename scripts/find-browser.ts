@@ -1,0 +1,20 @@
+/** Finds the browser for the tests; where there is none, Debian's packages have one. */
+import { execFileSync, spawnSync } from "node:child_process";
+import { browserPath } from "../e2e/browser.ts";
+
+if (!browserPath()) {
+  const isRoot = process.getuid?.() === 0;
+  if (!isRoot || spawnSync("which", ["apt-get"]).status !== 0) {
+    console.error(
+      "The browser tests need Chromium: install it (Debian: apt-get install chromium) or name it in CHROMIUM.",
+    );
+    process.exit(1);
+  }
+  const quiet = { stdio: ["ignore", "ignore", "inherit"] as ["ignore", "ignore", "inherit"] };
+  execFileSync("apt-get", ["update"], quiet);
+  execFileSync("apt-get", ["install", "-y", "--no-install-recommends", "chromium", "fonts-noto-cjk"], {
+    ...quiet,
+    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+  });
+}
+console.log(browserPath());

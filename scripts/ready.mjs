@@ -1,0 +1,10 @@
+// Installs the packages when they are missing or older than their list.
+import { execFileSync } from "node:child_process";
+import { existsSync, statSync } from "node:fs";
+
+export function ready() {
+  const installed = "node_modules/.package-lock.json";
+  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync("package-lock.json").mtimeMs) return;
+  const npm = process.platform === "win32" ? "npm.cmd" : "npm";
+  execFileSync(npm, ["ci", "--no-audit", "--no-fund"], { stdio: "inherit" });
+}

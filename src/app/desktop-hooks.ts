@@ -1,0 +1,113 @@
+/** Lists that business modules fill for the desktop client; the phone keeps them and reads none. */
+
+type Callback = (this: unknown, arg?: unknown) => unknown;
+
+function callbackList() {
+  const callbacks: Callback[] = [];
+  return {
+    callbacks,
+    add(callback?: Callback | null): void {
+      if (callback) callbacks.push(callback);
+    },
+    run(scope?: unknown, arg?: unknown): void {
+      for (const callback of callbacks) callback.call(scope, arg);
+    },
+  };
+}
+
+function itemList() {
+  const items: unknown[] = [];
+  return { add: (item: unknown): unknown => items.push(...[item].flat()), get: (): unknown[] => items };
+}
+
+type Names<T extends readonly (readonly [string, string])[], N extends 0 | 1, F> = { [P in T[number] as P[N]]: F };
+
+const callbackNames = [
+  ["AddRoleEditWindowCallback", "DoRoleEditWindowCallback"],
+  ["AddDelegationPanelCallback", "DoDelegationPanelCallback"],
+  ["AddWfsTypeTreeDef", "DoWfsWindowCallback"],
+  ["AddBeforeEditWorkFlowCallBack", "DoBeforeCreateEditWorkFlowPanelCallBack"],
+  ["AddEditUserPersonalCallBack", "DoEditUserPersonalCallBack"],
+  ["AddShowEditUserWinCallBack", "DoShowEditUserWinCallBack"],
+  ["AddShowEditUserNEIWinCallBack", "DoShowEditUserNEIWinCallBack"],
+  ["AddEditUserOnOkExportValueCallBack", "DoEditUserOnOkExportValueCallBack"],
+  ["AddBeforeShowUserAdvCb", "DoBeforeShowUserAdvCb"],
+  ["AddEditSiteWinAfterrenderCb", "DoEditSiteWinAfterrenderCb"],
+  ["AddShowEditSiteWinCb", "DoShowEditSiteWinCb"],
+  ["AddEditSiteWinOnOkExportValueCb", "DoEditSiteWinOnOkExportValueCb"],
+  ["AddEditGroupWinAfterrenderCb", "DoEditGroupWinAfterrenderCb"],
+  ["AddShowEditGroupWinCb", "DoShowEditGroupWinCb"],
+  ["AddEditGroupWinOnOkExportValueCb", "DoEditGroupWinOnOkExportValueCb"],
+  ["AddRoleUCLData", "DoRoleUCLData"],
+] as const;
+
+const itemNames = [
+  ["AddEditWorkFlowLoadBModJs", "GetEditWorkFlowLoadBModJs"],
+  ["AddEditUserPersonalLoadBModJs", "GetEditUserPersonalLoadBModJs"],
+  ["AddEditSiteWinAfterCreateLoadBModJs", "GetEditSiteWinAfterCreateLoadBModJs"],
+  ["AddEditGroupWinAfterCreateLoadBModJs", "GetEditGroupWinAfterCreateLoadBModJs"],
+  ["AddEditWfeExtButtons", "GetEditWfeExtButtons"],
+  ["AddBModStartMenuItem", "GetBModStartMenuItem"],
+  ["AddRoleACEAftereditEntityScope", "GetRoleACEAftereditEntityScope"],
+  ["AddRoleACEOnlyDptGeoAnyScope", "GetRoleACEOnlyDptGeoAnyScope"],
+  ["AddRoleIgnoreScope", "GetRoleIgnoreScope"],
+  ["AddUserOpBModMenu", "GetUserOpBModMenu"],
+  ["AddBModEditUserWestPanleIcon", "GetBModEditUserWestPanleIcon"],
+] as const;
+
+type Lists = Names<typeof callbackNames, 0, (callback?: Callback | null) => void> &
+  Names<typeof callbackNames, 1, (scope?: unknown, arg?: unknown) => void> &
+  Names<typeof itemNames, 0, (item: unknown) => void> &
+  Names<typeof itemNames, 1, () => unknown[]>;
+
+function makeLists(): Lists {
+  const lists: Record<string, unknown> = {};
+  for (const [add, run] of callbackNames) {
+    const list = callbackList();
+    Object.assign(lists, { [add]: list.add, [run]: list.run });
+  }
+  for (const [add, get] of itemNames) {
+    const list = itemList();
+    Object.assign(lists, { [add]: list.add, [get]: list.get });
+  }
+  return lists as unknown as Lists;
+}
+
+/** Tables and questions that fit neither list. */
+function makeTables() {
+  const shortcutClicks = callbackList();
+  const hideQueries = callbackList();
+  const dirtyQueries = callbackList();
+  const shortcuts: Record<string, unknown> = {};
+  const reportEditors: Record<string, unknown> = {};
+  const userSetters: Record<string, unknown> = {};
+  const menus: Record<string, unknown[]> = {};
+  const references = new Map<unknown, Callback>();
+  return {
+    DoWfeQueryWindowCallback(): void {},
+    AddDeskTopShortcutClick: shortcutClicks.add,
+    DoDeskTopShortcutClick: (arg: unknown): void => shortcutClicks.run(undefined, arg),
+    AddHideQueryCbs: hideQueries.add,
+    ShouldHide: (arg: unknown): boolean => hideQueries.callbacks.every((query) => query(arg) !== false),
+    AddGetDirtyCbs: dirtyQueries.add,
+    IsDirty: (): boolean => dirtyQueries.callbacks.some((query) => query() === true),
+    AddBModDesktopShortcutItems(item?: { m_stId: string }): void {
+      if (item) shortcuts[item.m_stId] = item;
+    },
+    GetBModDesktopShortcutItems: () => shortcuts,
+    AddReportQueryEditorParams({ stEditorId, iParams }: { stEditorId: string; iParams: unknown }): void {
+      reportEditors[stEditorId] = iParams;
+    },
+    GetReportQueryEditorParams: () => reportEditors,
+    AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(userSetters, setters),
+    GetUserAdvRhsValueFnSetValue: () => userSetters,
+    GetBModSelfMgrCb(name: string): unknown[] {
+      menus[name] ??= [];
+      return menus[name];
+    },
+    AddCreateWfeSetRefByCallback: (key: unknown, callback: Callback): unknown => references.set(key, callback),
+    GetCreateWfeSetRefByCallback: (key: unknown) => references.get(key),
+  };
+}
+
+export const makeDesktopHooks = () => ({ ...makeLists(), ...makeTables() });

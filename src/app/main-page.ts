@@ -1,0 +1,26 @@
+/** What other layers ask of the main page. */
+export interface MainPage {
+  ActiveMain(o?: { stPrePage?: string }): void;
+  ActiveMsgPnl(): void;
+  ActiveWorkFlowPnl(): void;
+  IsMsgPlnActive(): boolean;
+  UpdateWorkFlow(bCancelNotification?: boolean): void;
+  MakeSureHideUnReadMsg(): void;
+  MarkHaveNewMsgTip(bNew: boolean): void;
+  showTodoCount(text: string): void;
+  showUser(args: UserDetailArgs): void;
+}
+
+export interface UserDetailArgs {
+  nUserId?: number;
+  stPrepage?: string;
+  bShowSendMsgBtn?: boolean;
+  fnBack?: () => void;
+  bOnlyActivePanel?: boolean;
+}
+
+let page: MainPage | null = null;
+export const mainPage = (): MainPage | null => page;
+export const setMainPage = (newPage: MainPage): void => {
+  page = newPage;
+};

@@ -1,0 +1,31 @@
+/** Local notifications: one of a kind, with a count of how many it stands for. */
+import { phone } from "./phone.ts";
+
+export const NotificationType = {
+  MSG: "1",
+  TODO: "2",
+  UPDATE: "3",
+  WORKFLOW: "4",
+  RELOGIN: "5",
+} as const;
+
+const counts = new Map<string, number>();
+
+/** Shows the notification of a kind; the text is made from the count. */
+export function raiseNotification(id: string, title: string, text: (count: number) => string, data?: string): void {
+  const device = phone();
+  if (!device) return;
+  const count = (counts.get(id) ?? 0) + 1;
+  counts.set(id, count);
+  device.notify({ id, title, text: text(count), data });
+}
+
+/** The count is gone at once, so that a notification raised right afterwards can be cancelled again. */
+export function CancelNotification(id: string): void {
+  if (!counts.get(id)) return;
+  counts.set(id, 0);
+  void phone()?.cancelNotification(id);
+}
+
+export const LockOrientationP = (): void => phone()?.lockPortrait();
+export const UnLockOrientation = (): void => phone()?.unlockOrientation();

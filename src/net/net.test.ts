@@ -1,0 +1,200 @@
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { place } from "../app/address.ts";
+import { type Phone, setPhone } from "../app/phone.ts";
+import { screens } from "../app/screens.ts";
+import { CConfig } from "../core/config.ts";
+import { CBaseModel } from "./base-model.ts";
+import { CLoginMgr } from "./login.ts";
+import { CTaskQueue, SynAjax } from "./task-queue.ts";
+
+type Answer = { status?: number; headers?: Record<string, string>; body?: string };
+
+let server: Server;
+let answers: ((path: string, headers: Record<string, unknown>, body: string) => Answer)[] = [];
+let always: (path: string, headers: Record<string, unknown>, body: string) => Answer;
+const asked: string[] = [];
+const left: string[] = [];
+
+beforeAll(async () => {
+  server = createServer(async (request, response) => {
+    let body = "";
+    for await (const part of request) body += part;
+    const path = request.url!.split("?")[0]!;
+    asked.push(path);
+    const answer = (answers.shift() ?? always)(path, request.headers, body);
+    response.writeHead(answer.status ?? 200, answer.headers).end(answer.body);
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+});
+afterAll(() => server.close());
+beforeEach(() => {
+  place.serverBase = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  place.isNative = false;
+  answers = [];
+  always = () => ({});
+  asked.length = 0;
+  left.length = 0;
+  screens.goTo = (address) => left.push(address);
+  screens.alert = (text) => left.push(text);
+});
+afterEach(() => setPhone(null));
+
+const busy = () => ({ status: 600 });
+
+function makePhone(secrets: Record<string, string> = {}): Record<string, string> {
+  const store: Record<string, string> = { ...secrets };
+  const read = async (key: string) => store[key] ?? "";
+  const write = async (key: string, value: string) => {
+    store[key] = value;
+  };
+  const device = { readLocal: read, writeLocal: write, readSecret: read, writeSecret: write };
+  setPhone({ ...device, pushDevice: async () => ({ nPlatform: 3, stToken: "t" }) } as unknown as Phone);
+  place.isNative = true;
+  return store;
+}
+
+describe("requests", () => {
+  const model = new CBaseModel();
+  const ask = () => model.Ajax({ stUrl: "/x", stMethod: "POST", bShowLoadMask: false });
+
+  it("sends config text and reads it, and calls back once with the scope", async () => {
+    always = (_path, headers, body) => ({ body: `Echo:STRING=${body.trim()} ${headers["x-locale"]}` });
+    const cfgSendData = new CConfig();
+    cfgSendData.WriteDWord("", "ID", 5);
+    const calls: unknown[] = [];
+    const scope = {};
+    await model.Ajax({
+      stUrl: "/x",
+      stMethod: "POST",
+      cfgSendData,
+      iCallbackScope: scope,
+      iHeader: { "X-Locale": "en" },
+      fnCallBack(this: unknown, bOk, _id, _text, tree) {
+        calls.push([this === scope, bOk, tree.ReadString("", "Echo")]);
+      },
+    });
+    expect(calls).toEqual([[true, true, "ID:DWORD=5 en"]]);
+  });
+
+  it("waits for a busy server, but not for ever", async () => {
+    answers = [busy, busy, () => ({ body: "a:DWORD=1" })];
+    expect((await ask()).bOk).toBe(true);
+    always = busy;
+    asked.length = 0;
+    const started = Date.now();
+    expect(await ask()).toMatchObject({ bOk: false, stErrId: "err.network", stErrMsg: "" });
+    expect([asked.length, Date.now() - started >= 3000]).toEqual([6, true]);
+  });
+
+  it.each([
+    ["an error with its key", { status: 500, headers: { "X-HelpID": "err.a" }, body: "b" }, "err.a", "b"],
+    ["another status", { status: 410, body: "b" }, "err.network", "b"],
+  ])("reports %s", async (_, answer, stErrId, stErrMsg) => {
+    always = () => answer;
+    expect(await ask()).toMatchObject({ bOk: false, stErrId, stErrMsg });
+  });
+
+  it("goes on when a request cannot be sent", async () => {
+    const queue = new CTaskQueue((own: CTaskQueue) =>
+      own.Ajax({ url: "/x", header: { "X-A": "中" }, bShowLoadMask: false }),
+    );
+    const outcome = await new Promise((resolve) => {
+      queue.SetFinallyCallback(() => resolve(queue.GetVar("bReqIsOk")));
+      queue.GoNext();
+    });
+    expect(outcome).toBe(false);
+  });
+
+  it("tells once that a host does not provide the service", async () => {
+    always = () => ({ status: 410 });
+    await SynAjax({ url: "/x" });
+    await SynAjax({ url: "/x" });
+    expect(left).toEqual(["Specified host does not providing RA VIV service"]);
+  });
+});
+
+describe("a lost session", () => {
+  it("leads to the login page in a browser, unless the caller wants to know", async () => {
+    always = () => ({ status: 401 });
+    const model = new CBaseModel();
+    void model.Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
+    await vi.waitFor(() => expect(left).toEqual(["/mobile/login.html"]));
+    const outcome = await model.Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false, bLoginInvoke: true });
+    expect(outcome.bOk).toBe(false);
+  });
+
+  const saved = () => ({ host: place.serverBase, uname: "alice", bsha1: "566a299d118e0eb42aed46099bbfd41706498635" });
+
+  it("is replaced once on a phone, for all requests that met it", async () => {
+    makePhone(saved());
+    let live = false;
+    always = (path, headers) => {
+      if (path.endsWith("LoginBegin")) return { headers: { "X-SID": "0123456789abcdef" } };
+      if (path.endsWith("LoginAnswer")) {
+        live = headers["x-answer"] === "5e8e6dc67716f9b41081c6cb7d29d3002b70b891";
+        return { status: live ? 200 : 403 };
+      }
+      return { status: live ? 200 : 401 };
+    };
+    const ask = () => new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
+    const outcomes = await Promise.all([ask(), ask(), ask()]);
+    expect(outcomes.map(({ bOk }) => bOk)).toEqual([true, true, true]);
+    expect(asked.filter((path) => path.endsWith("LoginBegin")).length).toBe(1);
+  });
+
+  it("ends as a failure when good logins do not help", async () => {
+    makePhone(saved());
+    always = (path) => (path.includes("Login") ? { headers: { "X-SID": "a" } } : { status: 401 });
+    const outcome = await new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
+    expect([outcome.bOk, left]).toEqual([false, []]);
+  });
+
+  it.each([
+    ["refused with an error id", { status: 403, headers: { "X-HelpID": "err.websvo.auth" } }, ""],
+    ["lost on the way", { status: 502 }, "alice"],
+  ])("keeps the saved login unless it is refused: %s", async (_, answer, uname) => {
+    const store = makePhone(saved());
+    always = (path) => {
+      if (path.endsWith("LoginBegin")) return { headers: { "X-SID": "a" } };
+      return path.endsWith("LoginAnswer") ? answer : { status: 401 };
+    };
+    void new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
+    await vi.waitFor(() => expect(left.length).toBe(1));
+    expect(store.uname).toBe(uname);
+  });
+
+  it("never proves a saved login to another host", async () => {
+    makePhone({ ...saved(), host: "http://other" });
+    always = () => ({ status: 401 });
+    void new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
+    await vi.waitFor(() => expect(left.length).toBe(1));
+    expect(asked).toEqual(["/x"]);
+  });
+});
+
+describe("login", () => {
+  it("sends a proof, a trimmed name and the push device, never the password", async () => {
+    const store = makePhone();
+    const seen: Record<string, unknown>[] = [];
+    always = (_, headers) => {
+      seen.push(headers);
+      return { headers: { "X-SID": "0123456789abcdef" } };
+    };
+    const login = new CLoginMgr();
+    await login.LoginBegin(true);
+    await login.LoginAnswer(" Alice ", "secret", null, false, { nPlatform: 3, stToken: "t" });
+    expect(seen[0]).toMatchObject({ "x-stayloggedin": "yes" });
+    expect(seen[1]).toMatchObject({ "x-user": "alice", "x-psp": "3", "x-devid": "t" });
+    expect(JSON.stringify([seen, store])).not.toContain("secret");
+    expect(store).toMatchObject({ QXFE_SID: "0123456789abcdef", uname: "alice" });
+  });
+
+  it("fails at once with a name that no header can carry, and when the host gives no session", async () => {
+    always = () => ({});
+    const login = new CLoginMgr();
+    expect((await login.LoginBegin(false)).bReqIsOk).toBe(false);
+    expect(await login.LoginAnswer("中", "a")).toEqual({ bReqIsOk: false, stErrorId: "", iReturnData: "" });
+  });
+});

@@ -1,0 +1,16 @@
+/** The door for a module's managers and its entry. */
+export { attachmentUrl, serverUrl } from "../app/address.ts";
+export { Confirm, confirmed, ShowError, ShowInfo, ShowNetError, showException, showFailure } from "../app/boxes.ts";
+export { ShowToPcProcess } from "../app/desktop-only.ts";
+export { lpk, lpkTip } from "../app/lpk.ts";
+export { mainPage } from "../app/main-page.ts";
+export { post } from "../app/messages.ts";
+export { type Models, models } from "../app/models.ts";
+export * from "../app/notifications.ts";
+export * from "../model/extension.ts";
+export * from "../model/paged-service.ts";
+export * from "../model/service.ts";
+export * from "../model/setting-table.ts";
+export { CBaseModel } from "../net/base-model.ts";
+export { CTaskQueue } from "../net/task-queue.ts";
+export { defineModule } from "./module.ts";

@@ -1,0 +1,7 @@
+/** The door for what runs in Node too: records, dates, numbers. */
+export * from "../core/config.ts";
+export * from "../core/config-values.ts";
+export * from "../core/date-time.ts";
+export * from "../core/numbers.ts";
+export * from "../core/permissions.ts";
+export * from "../core/record.ts";

@@ -1,0 +1,82 @@
+/** Adds scripts and style sheets to the page, in the order of their list, each address once. */
+import { fileUrl, place, versionedUrl } from "../../app/address.ts";
+import { ShowError } from "../../app/boxes.ts";
+import { lpk } from "../../app/lpk.ts";
+
+const loaded = new Map<string, Promise<void>>();
+
+function addElement(make: () => HTMLScriptElement | HTMLLinkElement, address: string): Promise<void> {
+  let loading = loaded.get(address);
+  if (!loading) {
+    loading = new Promise<void>((resolve, reject) => {
+      const element = make();
+      element.id = address;
+      element.onload = () => resolve();
+      element.onerror = () => {
+        element.remove();
+        loaded.delete(address);
+        reject(new Error(address));
+      };
+      document.head.append(element);
+    });
+    loaded.set(address, loading);
+  }
+  return loading;
+}
+
+export const loadScript = (address: string): Promise<void> =>
+  addElement(() => Object.assign(document.createElement("script"), { src: address, async: false }), address);
+
+export const loadStyle = (address: string): Promise<void> =>
+  addElement(() => Object.assign(document.createElement("link"), { rel: "stylesheet", href: address }), address);
+
+const gathered = (paths: readonly string[], version: string | number): string =>
+  `/GatherFiles?file_list=${encodeURIComponent(paths.join("|"))}&common_header=%0D%0A&ver=${version}`;
+
+const chunkSize = 10;
+
+/** In a browser many files come in one answer, or in chunks when that fails. Gives the lists that could not be loaded. */
+async function loadAll(
+  load: (address: string) => Promise<void>,
+  paths: readonly string[],
+  version: string | number,
+): Promise<string[][]> {
+  const failed: string[][] = [];
+  const attempt = async (address: string, list: string[]) => {
+    await load(address).catch(() => failed.push(list));
+  };
+  if (place.isNative) {
+    for (const path of paths) await attempt(fileUrl(path), [path]);
+    return failed;
+  }
+  try {
+    await load(gathered(paths, version));
+  } catch {
+    for (let start = 0; start < paths.length; start += chunkSize) {
+      const chunk = paths.slice(start, start + chunkSize);
+      await attempt(gathered(chunk, version), chunk);
+    }
+  }
+  return failed;
+}
+
+export async function BatchLoadJs(paths: readonly string[], version: string | number = place.version): Promise<void> {
+  const failed = await loadAll(loadScript, paths, version);
+  if (failed.length > 0) throw new Error(failed.flat().join("\n"));
+}
+
+/** Reports what cannot be loaded, goes on with the rest and always completes. */
+export async function AsyncBatchLoadJs(
+  paths: readonly string[],
+  version: string | number,
+  fnDone?: () => void,
+): Promise<void> {
+  const failed = await loadAll(loadScript, paths, version);
+  if (failed.length > 0) ShowError(lpk("Error"), `Load JS ERROR<br/>${failed.flat().join("\n")}`);
+  fnDone?.();
+}
+
+export async function BatchLoadCss(paths: readonly string[], version: string | number = place.version): Promise<void> {
+  if (place.isNative) await Promise.allSettled(paths.map((path) => loadStyle(versionedUrl(path, version))));
+  else await loadAll(loadStyle, paths, version);
+}

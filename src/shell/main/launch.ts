@@ -1,0 +1,112 @@
+/** Turns the empty main page into the running client. The order is what business modules rely on. */
+import { place } from "../../app/address.ts";
+import { showException, showFailure } from "../../app/boxes.ts";
+import { GetLocale, GetViewportReadyCb, SetLocale, SetTitle, SetUseTheme } from "../../app/context.ts";
+import { lpk, setMainPack } from "../../app/lpk.ts";
+import { setMainPage } from "../../app/main-page.ts";
+import { type Models, models, setModels } from "../../app/models.ts";
+import { loadPack, RetriveCookieVarible, SetCookieVarible } from "../../app/page.ts";
+import { phone } from "../../app/phone.ts";
+import { screens } from "../../app/screens.ts";
+import { runQueue, startUpQueue } from "../../app/start-up.ts";
+import { CTaskQueue } from "../../core/task-queue.ts";
+import { savedSession, sessionCookie } from "../../net/login.ts";
+import { pageNav } from "../../ui/page-nav.ts";
+import { viewport } from "../../ui/viewport.ts";
+import { probeVersion } from "../boot/version.ts";
+import { makeControllers } from "./controllers.ts";
+import { makeModels } from "./core-models.ts";
+import { loadModules } from "./load-modules.ts";
+import { MainApp } from "./main-app.ts";
+
+const failed = "Unable to accomplish the specified operation";
+
+async function restoreSession(): Promise<void> {
+  if (!place.isNative || RetriveCookieVarible(sessionCookie)) return;
+  SetCookieVarible(sessionCookie, await savedSession());
+}
+
+/** Without the user's own data and settings there is nothing to show: say so, in no language yet. */
+async function readUser(): Promise<boolean> {
+  const mgr = models().GetAppMgr();
+  const answers = [await mgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
+  const failure = answers.find((answer) => !answer.bOk);
+  if (failure && !failure.bOk) {
+    screens.loadMask.EnsureHide();
+    screens.alert(`${failed}\n${failure.stErrMsg || failure.stErrId}`);
+    return false;
+  }
+  mgr.InitVRInfo();
+  mgr.InitUCLInfo();
+  return true;
+}
+
+function applyTheme(): void {
+  const chosen = models().GetBrowserMgr().GetCustString("Mobile", "theme");
+  const theme = ["cust-red", "cust-blue", "cust-gray"].includes(chosen) ? chosen : "cust-orange";
+  SetUseTheme(theme);
+  document.documentElement.classList.add(theme);
+  document.body.classList.add(theme);
+}
+
+/** The title may be missing, the texts may not: closing the box tries again. */
+async function readTitleAndTexts(): Promise<boolean> {
+  const title = models().GetAppMgr().GetSystemTitle();
+  try {
+    setMainPack(await loadPack(`/lpk/${GetLocale()}/main.json`));
+  } catch (error) {
+    screens.loadMask.EnsureHide();
+    screens.showBox({
+      title: "Error",
+      markup: "",
+      detail: String(error),
+      buttons: [{ id: "ok", text: "OK" }],
+      done: () => location.reload(),
+    });
+    return false;
+  }
+  const answer = await title;
+  if (answer.bOk) {
+    SetTitle(answer.value);
+    document.title = answer.value;
+  } else {
+    showFailure(failed, answer);
+  }
+  return true;
+}
+
+export async function launch(): Promise<void> {
+  screens.loadMask.Show();
+  setModels(makeModels());
+  await restoreSession();
+  await probeVersion();
+  if (!(await readUser())) return;
+  pageNav().ReplaceState({ title: "Main", query: "Main" });
+  const controllers = makeControllers();
+  SetLocale(models().GetBrowserMgr().GetLocale());
+  document.documentElement.lang = GetLocale() === "chs" ? "zh-CN" : GetLocale();
+  applyTheme();
+  const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
+  const [hasTexts] = await Promise.all([readTitleAndTexts(), lists]);
+  if (!hasTexts) return;
+  await loadModules();
+  await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
+  controllers.register();
+  const app = new MainApp(controllers);
+  setMainPage(app);
+  viewport.show(app.iMain);
+  screens.loadMask.Hide();
+  setTimeout(() => void whenShown(app, controllers));
+}
+
+async function whenShown(app: MainApp, controllers: ReturnType<typeof makeControllers>): Promise<void> {
+  controllers.updateTodoCount();
+  await phone()?.writeLocal("qx_islogin", "true");
+  models().GetLpWaitMessageMgr().StartLpWaitMsg();
+  const views = new CTaskQueue();
+  for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
+  await import("./late.ts").then(({ publishLate }) => publishLate());
+  // requests and approvals don't wait for the modules' views
+  void app.AdvanceLoadWorkFlowPnl();
+  await runQueue(views, (error) => showException(lpk(failed), error));
+}

@@ -1,0 +1,63 @@
+/** The main page: greeting, to-do count and the list of what this user may see. */
+import { reactive } from "vue";
+import { place } from "../../app/address.ts";
+import { confirmed } from "../../app/boxes.ts";
+import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem } from "../../app/context.ts";
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { RemoveCookieVarible } from "../../app/page.ts";
+import { phone } from "../../app/phone.ts";
+import { screens } from "../../app/screens.ts";
+import { guarded } from "../../core/rethrow.ts";
+import { clearSavedLogin, sessionCookie } from "../../net/login.ts";
+import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
+import MainList from "./MainList.vue";
+
+const ownRows = (): MainListItem[] => [
+  ["idListIMsgItem", lpk("Instant Messager"), "", 1000, "icon-imsg icon-gonggao", "#instmsg."],
+  ["idListRequestAndApproval", lpk("Request and Approval"), "", 2000, "icon-req icon-shenqing", "#req_apv."],
+];
+
+export class MainPanel implements CardPanel {
+  readonly name = "Main";
+  readonly component = panelComponent(MainList);
+  readonly state = reactive({ rows: [] as MainListItem[], todoCount: "", hasNewMessages: false, portrait: "" });
+  readonly title = GetTitle();
+  readonly userId = models().GetAppMgr().GetLoginUserId();
+  readonly greeting = lpk("mob.Hello, {UserName}", {
+    UserName: models().GetUserMgr().GetUserNameById(this.userId, { bWithAlias: true }),
+  });
+  private readonly taps: Record<string, () => void>;
+
+  constructor(taps: Record<string, () => void>) {
+    this.taps = taps;
+  }
+
+  /** Rows of one order stay as they were added: modules first, in the order of their loading. */
+  fillRows(): void {
+    const rows: MainListItem[] = [];
+    for (const add of GetInitMainViewCb()) guarded(() => add({ ggstMainListData: rows }));
+    const mgr = models().GetAppMgr();
+    const shown = [...rows, ...ownRows()].filter(([, , , , , right]) => mgr.CanShowWin(right));
+    this.state.rows = shown.sort((a, b) => a[3] - b[3]);
+  }
+
+  tap(id: string): void {
+    const own = this.taps[id];
+    if (own) own();
+    else for (const run of GetMainNavListClickCb()) guarded(() => run(id));
+  }
+
+  async logOut(): Promise<void> {
+    if (!(await confirmed(lpk("dlg.logout"), lpk("dlg.logout", null, 1)))) return;
+    models().GetAppMgr().Logout();
+    // also when the request is lost, nobody comes back in with this session
+    RemoveCookieVarible(sessionCookie);
+    if (place.isNative) {
+      await clearSavedLogin();
+      await phone()?.writeLocal(sessionCookie, "");
+      await phone()?.writeLocal("qx_islogin", "false");
+    }
+    screens.goToLogin();
+  }
+}

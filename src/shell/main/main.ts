@@ -1,0 +1,31 @@
+import "vant/es/style/base.css";
+import "vant/es/cell/index.css";
+import "vant/es/cell-group/index.css";
+import "../../ui/style/tokens.css";
+import "../../ui/style/base.css";
+import "../../ui/style/icon.css";
+import "../../ui/style/icons.css";
+import { createApp } from "vue";
+import { installErrorHandler } from "../../app/boxes.ts";
+import { screens } from "../../app/screens.ts";
+import * as client from "../../public/client.ts";
+import * as records from "../../public/records.ts";
+import { CLoadMask } from "../../ui/load-mask.ts";
+import { pageNav } from "../../ui/page-nav.ts";
+import Viewport from "../../ui/Viewport.vue";
+import { viewport } from "../../ui/viewport.ts";
+import { launch } from "./launch.ts";
+
+installErrorHandler();
+screens.loadMask = new CLoadMask();
+screens.showBox = async (box) => {
+  const boxes = await import("../../ui/message-boxes.ts");
+  pageNav().setLayer("box", { isOpen: boxes.isBoxOpen, close: boxes.hideBox });
+  boxes.showBox(box);
+  pageNav().PushState({ title: "ShowError", query: "ShowError" });
+};
+pageNav().setView(() => viewport.active?.GoBack?.());
+Object.assign(globalThis, { mobileRecords: records, mobileClient: client });
+
+createApp(Viewport).mount("#app");
+void launch();

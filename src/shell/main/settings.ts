@@ -1,0 +1,102 @@
+/** Language, theme, the desktop version and the about page. */
+import { reactive } from "vue";
+import { fileUrl, place, serverUrl } from "../../app/address.ts";
+import { ShowError, showFailure } from "../../app/boxes.ts";
+import { GetLocale, GetUseTheme } from "../../app/context.ts";
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { loadFile } from "../../app/page.ts";
+import { screens } from "../../app/screens.ts";
+import { ParseJson } from "../../core/text.ts";
+import { serverMarkup } from "../../ui/markup.ts";
+import { type CardPanel, goBack, panelComponent, viewport } from "../../ui/viewport.ts";
+import About from "./About.vue";
+import Settings from "./Settings.vue";
+
+interface Language {
+  name: string;
+  locale: string;
+}
+
+export const themes = [
+  { key: "mob.Vibrant Orange", value: "cust-orange" },
+  { key: "mob.Lucky Red", value: "cust-red" },
+  { key: "mob.Tech Blue", value: "cust-blue" },
+  { key: "mob.Simple Gray", value: "cust-gray" },
+];
+
+export class SettingPanel implements CardPanel {
+  readonly name = "MainSetting";
+  readonly component = panelComponent(Settings);
+  readonly state = reactive({ languages: [] as Language[] });
+  readonly locale = GetLocale();
+  readonly theme = GetUseTheme();
+  private readonly about = new AboutPanel();
+  private readonly home: CardPanel;
+
+  constructor(home: CardPanel) {
+    this.home = home;
+    loadFile("/lpk/index.json")
+      .then((text) => {
+        this.state.languages = ParseJson(text) as Language[];
+      })
+      .catch((error) => ShowError(lpk("Error"), String(error)));
+  }
+
+  GoBack(): void {
+    viewport.show(this.home, "back");
+  }
+
+  chooseLanguage(locale: string): Promise<void> {
+    models().GetBrowserMgr().SetLocale(locale);
+    return this.save("STD");
+  }
+
+  chooseTheme(theme: string): Promise<void> {
+    models().GetBrowserMgr().GetCustKey().WriteString("Mobile", "theme", theme);
+    return this.save("CUST");
+  }
+
+  /** The new page reads what was saved, so it must have arrived. */
+  private async save(part: "STD" | "CUST"): Promise<void> {
+    const answer = await models().GetBrowserMgr().SetBrowserCfg(part);
+    if (answer.bOk) location.reload();
+    else showFailure("Unable to accomplish the specified operation", answer);
+  }
+
+  openDesktop(): void {
+    screens.goTo(`${serverUrl("/main")}?apt=n`);
+  }
+
+  async updateNow(): Promise<void> {
+    await globalThis.caches
+      ?.keys()
+      .then((keys) => Promise.all(keys.map((key) => caches.delete(key))))
+      .catch(() => {});
+    screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${place.isNative}&cp=${Math.random()}`);
+  }
+
+  openAbout(): void {
+    viewport.show(this.about);
+    void this.about.load(() => viewport.show(this, "back"));
+  }
+}
+
+export class AboutPanel implements CardPanel {
+  readonly name = "MainAbout";
+  readonly component = panelComponent(About);
+  readonly state = reactive({ markup: "" });
+  private toSettings: () => void = goBack;
+
+  GoBack(): void {
+    this.toSettings();
+  }
+
+  async load(toSettings: () => void): Promise<void> {
+    this.toSettings = toSettings;
+    if (this.state.markup) return;
+    const signal = AbortSignal.timeout(3000);
+    const answer = await fetch(serverUrl(`/about/${GetLocale()}.htm`), { signal, cache: "no-store" }).catch(() => null);
+    if (answer?.ok) this.state.markup = serverMarkup(await answer.text());
+  }
+}

@@ -1,0 +1,47 @@
+import { screens } from "../app/screens.ts";
+
+type Status = 0 | 1 | 2 | 3;
+
+/** A tap on a view that is still being built waits for it under the load mask. */
+export class CContainerStatus {
+  nCurStatus: Status = 0;
+  private waiting: (() => void) | null = null;
+  private failed: (() => void) | null = null;
+
+  IsInit = (): boolean => this.nCurStatus === 0;
+  IsWaiting = (): boolean => this.nCurStatus === 1;
+  IsCompleted = (): boolean => this.nCurStatus === 2;
+
+  ChangeStatusToWaiting(fnCompleted: () => void): void {
+    if (this.nCurStatus === 3) {
+      this.failed?.();
+    } else if (this.nCurStatus === 2) {
+      fnCompleted();
+    } else if (this.nCurStatus === 0) {
+      this.nCurStatus = 1;
+      this.waiting = fnCompleted;
+      screens.loadMask.Show();
+    }
+  }
+
+  ChangeStatusToCompleted(): void {
+    if (this.nCurStatus === 2) return;
+    const waiting = this.settle(2);
+    waiting?.();
+  }
+
+  /** The view cannot be built: whoever waits, and whoever taps from now on, is told so. */
+  ChangeStatusToFailed(tell: () => void): void {
+    if (this.nCurStatus === 2) return;
+    this.failed = tell;
+    if (this.settle(3)) tell();
+  }
+
+  private settle(status: Status): (() => void) | null {
+    const waiting = this.waiting;
+    if (this.nCurStatus === 1) screens.loadMask.Hide();
+    this.nCurStatus = status;
+    this.waiting = null;
+    return waiting;
+  }
+}

@@ -1,0 +1,33 @@
+/** The one way for markup from elsewhere into the page: posts, notices, documents, the about page. */
+import DOMPurify from "dompurify";
+import { place, serverUrl } from "../app/address.ts";
+
+const options = { FORBID_TAGS: ["style", "form", "input", "button", "textarea", "select"], FORBID_ATTR: ["style"] };
+
+export const sanitize = (markup: string): string => DOMPurify.sanitize(markup, options);
+
+const atServer = (address: string): string => {
+  const base = new URL(serverUrl("/"), location.href);
+  return place.serverBase || !address.startsWith("/") ? new URL(address, base).href : address;
+};
+
+function sourceSetAtServer(list: string): string {
+  return list
+    .split(/,\s+/)
+    .map((entry) => {
+      const [address = "", ...size] = entry.trim().split(/\s+/);
+      return [atServer(address), ...size].join(" ");
+    })
+    .join(", ");
+}
+
+/** Markup of the server's own pages: its pictures come from the server too. */
+export function serverMarkup(markup: string): string {
+  const body = new DOMParser().parseFromString(sanitize(markup), "text/html").body;
+  for (const element of body.querySelectorAll("[src]"))
+    element.setAttribute("src", atServer(element.getAttribute("src")!));
+  for (const element of body.querySelectorAll("[srcset]")) {
+    element.setAttribute("srcset", sourceSetAtServer(element.getAttribute("srcset")!));
+  }
+  return body.innerHTML;
+}

@@ -1,0 +1,96 @@
+import { describe, expect, it } from "vitest";
+import { PageList } from "./page-list.ts";
+import { SlidingPagingStruct } from "./sliding-paging.ts";
+
+interface Row {
+  id: string;
+}
+
+function longList(length: number) {
+  const rows: Row[] = Array.from({ length }, (_, index) => ({ id: String(index) }));
+  const asked: number[][] = [];
+  const failures: string[] = [];
+  let fail = false;
+  const waiting: (() => void)[] = [];
+  const list = new PageList<Row>({
+    async load({ nOffset, nLimit }) {
+      asked.push([nOffset, nLimit]);
+      if (fail) return { bOk: false, stErrId: "err.network", stErrMsg: "" };
+      const value = rows.slice(nOffset, nOffset + nLimit);
+      if (waiting.length > 0) await new Promise<void>((resolve) => waiting.push(resolve));
+      return { bOk: true, value };
+    },
+    id: (row) => row.id,
+    failed: (answer) => failures.push(answer.stErrId),
+  });
+  const shown = () => [list.rows[0]?.id, list.rows.at(-1)?.id, list.rows.length];
+  return { list, rows, asked, failures, waiting, shown, setFail: (value: boolean) => (fail = value) };
+}
+
+describe("a long list", () => {
+  it("slides a window of 100 rows down and up again", async () => {
+    const { list, asked, shown } = longList(130);
+    await list.load();
+    for (let page = 0; page < 6; page += 1) await list.load({ bIsBottomLoad: true });
+    expect([shown(), list.bHasNext, list.hasPrevious]).toEqual([["30", "129", 100], false, true]);
+    await list.load({ bIsTopLoad: true });
+    await list.load({ bIsTopLoad: true });
+    expect([shown(), list.bHasNext, list.hasPrevious]).toEqual([["0", "99", 100], true, false]);
+    expect(asked.slice(-2)).toEqual([
+      [10, 20],
+      [0, 10],
+    ]);
+    await list.load({ bIsBottomLoad: true });
+    expect(shown()).toEqual(["20", "119", 100]);
+  });
+
+  it("asks again for a page that failed, and loses nothing", async () => {
+    const { list, failures, shown, setFail } = longList(50);
+    await list.load();
+    setFail(true);
+    await list.load({ bIsBottomLoad: true });
+    await list.load();
+    expect([shown(), list.bHasNext, failures.length]).toEqual([["0", "19", 20], true, 2]);
+    setFail(false);
+    await list.load({ bIsBottomLoad: true });
+    expect(shown()).toEqual(["0", "39", 40]);
+  });
+
+  it("drops an answer from before a refresh", async () => {
+    const { list, waiting, shown } = longList(60);
+    await list.load();
+    waiting.push(() => {});
+    const late = list.load({ bIsBottomLoad: true });
+    const fresh = list.load();
+    await Promise.resolve();
+    for (const answer of waiting.reverse()) answer();
+    await Promise.all([late, fresh]);
+    expect(shown()).toEqual(["0", "19", 20]);
+  });
+
+  it("skips no row when one is removed, and shows none twice when one moves", async () => {
+    const { list, rows, shown } = longList(60);
+    await list.load();
+    rows.splice(3, 1);
+    list.remove("3");
+    await list.load({ bIsBottomLoad: true });
+    expect([shown(), list.rows.some((row) => row.id === "20")]).toEqual([["0", "39", 39], true]);
+    rows.unshift({ id: "new" });
+    await list.load({ bIsBottomLoad: true });
+    expect(new Set(list.rows.map((row) => row.id)).size).toBe(list.rows.length);
+  });
+});
+
+describe("scrolling", () => {
+  it("asks for more near the ends only", () => {
+    const asked: object[] = [];
+    const paging = new SlidingPagingStruct({ fnLoadMore: (o) => asked.push(o) });
+    const scroll = (nCurrentY: number) => paging.OnScrollChange({ nMinTop: 0, nMaxBottom: 1000, nCurrentY });
+    paging.OnAfterLoadData({ nLoadCount: 20 });
+    paging.UpdateStatus({ nLoadCount: 20 });
+    scroll(0);
+    scroll(500);
+    scroll(900);
+    expect(asked).toEqual([{ bIsBottomLoad: true }]);
+  });
+});

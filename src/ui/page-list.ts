@@ -1,0 +1,131 @@
+import { shallowReactive } from "vue";
+import { SCROLLDOWN, SCROLLUP, SlidingPagingStruct } from "./sliding-paging.ts";
+
+export interface LoadOptions {
+  bShowLoadMask?: boolean;
+  bIsTopLoad?: boolean;
+  bIsBottomLoad?: boolean;
+}
+
+type Loaded<R> = { bOk: true; value: R[] } | { bOk: false; stErrId: string; stErrMsg: string };
+
+export interface PageSource<R> {
+  load(page: { nOffset: number; nLimit: number; bShowLoadMask?: boolean }): Promise<Loaded<R>>;
+  id(row: R): string;
+  failed(answer: { bOk: false; stErrId: string; stErrMsg: string }): void;
+}
+
+/** A long list of the server, page by page in both directions. */
+export class PageList<R> {
+  private readonly source: PageSource<R>;
+  private readonly paging = new SlidingPagingStruct();
+  private readonly state = shallowReactive({
+    rows: [] as R[],
+    /** The first page has come. */
+    ready: false,
+    hasNext: true,
+    hasPrevious: false,
+    /** The rows that the last scroll brought. */
+    fresh: new Set<string>(),
+  });
+  /** Grows with every refresh: an answer from before is dropped. */
+  private age = 0;
+  private running: Promise<void> | null = null;
+
+  constructor(source: PageSource<R>) {
+    this.source = source;
+  }
+
+  get rows(): readonly R[] {
+    return this.state.rows;
+  }
+  get bHasNext(): boolean {
+    return this.state.hasNext;
+  }
+  get hasPrevious(): boolean {
+    return this.state.hasPrevious;
+  }
+  get ready(): boolean {
+    return this.state.ready;
+  }
+  isFresh = (row: R): boolean => this.state.fresh.has(this.source.id(row));
+  key = (row: R): string => this.source.id(row);
+
+  /** Neither top nor bottom: the first page again. */
+  load(o: LoadOptions = {}): Promise<void> {
+    const isRefresh = !o.bIsTopLoad && !o.bIsBottomLoad;
+    if (!isRefresh && this.running) return this.running;
+    if (isRefresh) this.age += 1;
+    const run = this.ask(o, isRefresh, this.age).finally(() => {
+      if (this.running === run) this.running = null;
+    });
+    this.running = run;
+    return run;
+  }
+
+  private async ask({ bIsTopLoad, bShowLoadMask }: LoadOptions, isRefresh: boolean, age: number): Promise<void> {
+    const { paging } = this;
+    const nOffset = isRefresh ? 0 : bIsTopLoad ? paging.GetTopStartPosition() : paging.GetBottomStartPosition();
+    const nLimit = !isRefresh && bIsTopLoad ? paging.GetPrevPageSize() : paging.GetNextPageSize();
+    const answer = await this.source.load({ nOffset, nLimit, bShowLoadMask });
+    if (age !== this.age) return;
+    if (!answer.bOk) {
+      // the paging stays as it was, so that the page can be asked for again
+      this.source.failed(answer);
+      return;
+    }
+    if (isRefresh) {
+      paging.ResetStatus();
+      this.state.rows = [];
+    } else {
+      paging.nScrollDirection = bIsTopLoad ? SCROLLUP : SCROLLDOWN;
+    }
+    this.add(answer.value);
+    this.state.ready = true;
+  }
+
+  private add(loaded: R[]): void {
+    const { paging, state, source } = this;
+    const known = new Set(state.rows.map(source.id));
+    const isUp = paging.IsScrollUp();
+    state.fresh = new Set(paging.IsScrollInit() ? [] : loaded.map(source.id));
+    // a row that moved while the list was open comes twice
+    let rows = isUp
+      ? [...loaded, ...state.rows.filter((row) => !state.fresh.has(source.id(row)))]
+      : [...state.rows, ...loaded.filter((row) => !known.has(source.id(row)))];
+    const nLoadCount = loaded.length;
+    paging.OnAfterLoadData({
+      nLoadCount,
+      fnTopRemoveBottom: (count) => {
+        rows = rows.slice(0, rows.length - count);
+      },
+      fnBottomRemoveTop: (count) => {
+        rows = rows.slice(count);
+      },
+    });
+    paging.UpdateStatus({ nLoadCount });
+    state.rows = rows;
+    this.showPaging();
+  }
+
+  private showPaging(): void {
+    this.state.hasNext = this.paging.ExistNextPage();
+    this.state.hasPrevious = this.paging.ExistPrevPage();
+  }
+
+  remove(id: string): void {
+    const rows = this.state.rows.filter((row) => this.source.id(row) !== id);
+    if (rows.length === this.state.rows.length) return;
+    this.paging.dropRow();
+    this.state.rows = rows;
+    this.showPaging();
+  }
+
+  /** A row that the server pushed; it stands at the list's end when all of the end is shown. */
+  append(row: R): void {
+    if (this.state.hasNext || this.state.rows.some((one) => this.source.id(one) === this.source.id(row))) return;
+    this.paging.nBottomOffset += 1;
+    this.paging.nDisplayCount += 1;
+    this.state.rows = [...this.state.rows, row];
+  }
+}

@@ -1,0 +1,36 @@
+import { type Component, markRaw, shallowReactive } from "vue";
+import { pageNav } from "./page-nav.ts";
+
+/** A full-screen view: a plain class with its state; its component gets it as `panel`. */
+export interface CardPanel {
+  readonly name: string;
+  readonly component: Component;
+  /** One step back; without it the view is where back ends. */
+  GoBack?(): void;
+}
+
+type Direction = "forward" | "back";
+
+const state = shallowReactive({ active: null as CardPanel | null, direction: "forward" as Direction });
+
+export const viewport = {
+  state,
+  get active(): CardPanel | null {
+    return state.active;
+  },
+  /** Brings a view to the front; going forward is a step that back undoes. */
+  show(panel: CardPanel, direction: Direction = "forward", prepage = state.active?.name): void {
+    if (state.active === panel) return;
+    if (direction === "forward" && state.active) {
+      pageNav().PushState({ title: panel.name, query: panel.name, prepage });
+    }
+    state.direction = direction;
+    state.active = panel;
+  },
+};
+
+/** For the component of a view. */
+export const panelComponent = (component: Component): Component => markRaw(component);
+
+/** What a back button does: the same as the phone's own. */
+export const goBack = (): void => history.back();
