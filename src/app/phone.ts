@@ -9,8 +9,21 @@ export interface Phone {
   pushDevice(): Promise<PushDevice>;
   cancelNotification(id: string): Promise<void>;
   notify(notification: { id: string; title: string; text: string; data?: string }): void;
+  /** Downloads an attachment, unless it is there, and opens it. */
+  viewFile(file: AttachedFile): void;
+  /** Plays or pauses an attachment; the callback tells what now plays, or that all is silent. */
+  playAudio(file: AttachedFile, changed: (playingId: string | null) => void): Promise<void>;
+  /** A picture or film from the library or the camera (1: the front one); null when the user gave up. */
+  pickFile(source: "library" | "camera", cameraDirection: number): Promise<File | null>;
   lockPortrait(): void;
   unlockOrientation(): void;
+}
+
+export interface AttachedFile {
+  url: string;
+  type: string;
+  attId: string;
+  fileName: string;
 }
 
 /** 1 Apple, 2 Huawei, 3 Xiaomi; 0 without a push channel. */

@@ -1,5 +1,8 @@
 /** A step: gets the queue, its own argument and, in the finally callback after a failure, the error. */
-export type QueueTask<A = unknown> = (this: unknown, queue: CTaskQueue, args: A, error?: unknown) => unknown;
+export type QueueTask<A = unknown> = {
+  // a method, so that a task may ask for the kind of queue that it runs in
+  run(this: unknown, queue: CTaskQueue, args: A, error?: unknown): unknown;
+}["run"];
 
 interface TaskEntry {
   task: QueueTask<never>;

@@ -1,0 +1,111 @@
+/** A record's attachments, and the field set that shows them. */
+import { reactive } from "vue";
+import { attachmentUrl } from "../app/address.ts";
+import { phone } from "../app/phone.ts";
+import { screens } from "../app/screens.ts";
+import type { CConfig } from "../core/config.ts";
+import { key, rows, text } from "../core/record.ts";
+import type { CTaskQueue } from "../core/task-queue.ts";
+import { CFileUpload, type UploadAnswer } from "./file-upload.ts";
+import { type AttachmentRow, isAudio, localName, ShowAttDetail } from "./show-attachment.ts";
+
+/** "Attachments\\<id>" of a record. */
+export const attachmentRows = (path: string) => rows(path, [key(), text("Name"), text("Type")]);
+
+export class CAttMgr {
+  private rows: AttachmentRow[];
+
+  constructor(tree?: CConfig) {
+    this.rows = tree ? attachmentRows("").read(tree, "") : [];
+  }
+
+  /** Callers may append to what they get. */
+  GetAttInfo(): AttachmentRow[] {
+    return this.rows.map((row) => [...row]);
+  }
+
+  AddAtt(row: AttachmentRow): void {
+    this.rows.push(row);
+  }
+
+  RemoveAtt(id: string): void {
+    this.rows = this.rows.filter((row) => row[0] !== id);
+  }
+
+  GetItemById(id: string): AttachmentRow | undefined {
+    return this.rows.find((row) => row[0] === id);
+  }
+
+  GetCurAddAttInfo(): AttachmentRow | undefined {
+    return this.rows.at(-1);
+  }
+
+  GetAttImg(): { src: string; text: string }[] {
+    return this.rows
+      .filter(([, , type]) => type.startsWith("image/"))
+      .map(([id, name]) => ({ src: attachmentUrl(id), text: name }));
+  }
+}
+
+interface PanelOptions {
+  fnBeforeChangeCb(upload: CFileUpload, queue: CTaskQueue): void;
+  fnSendFileSuccess(answer: { result: UploadAnswer }): void;
+  fnRemoveCb(id: string, removed: () => void): void;
+}
+
+export class AttPanel {
+  readonly state = reactive({ rows: [] as AttachmentRow[], selected: "", playing: "", canAdd: true, canRemove: false });
+  readonly upload: CFileUpload;
+  private readonly options: PanelOptions;
+
+  constructor(options: PanelOptions) {
+    this.options = options;
+    this.upload = new CFileUpload({
+      fnBeforeChangeCb: (queue) => options.fnBeforeChangeCb(this.upload, queue),
+      fnSuccessCb: (answer) => options.fnSendFileSuccess(answer),
+    });
+  }
+
+  LoadAttData(rows: AttachmentRow[]): void {
+    Object.assign(this.state, { rows, selected: "", playing: "" });
+    if (rows.length === 0) this.state.canRemove = false;
+  }
+
+  ShowAddBtn(bShow: boolean): void {
+    this.state.canAdd = bShow;
+  }
+
+  ShowRemoveBtn(bShow: boolean): void {
+    this.state.canRemove = bShow && this.state.rows.length > 0;
+  }
+
+  async tap([id, name, type]: AttachmentRow): Promise<void> {
+    this.state.selected = id;
+    if (phone() && isAudio(type)) await this.play([id, name, type]);
+    else setTimeout(() => ShowAttDetail({ stAttType: type, stAttId: id, fileName: name, bShowDot: false }));
+  }
+
+  /** Whatever becomes of it, the page is free again and silent rows look silent. */
+  private async play([id, name, type]: AttachmentRow): Promise<void> {
+    screens.loadMask.Show();
+    this.state.playing = "";
+    const file = { url: attachmentUrl(id), type, attId: id, fileName: localName(id, name) };
+    const changed = (playing: string | null) => {
+      this.state.playing = playing ?? "";
+    };
+    await phone()!
+      .playAudio(file, changed)
+      .catch(() => changed(null));
+    screens.loadMask.Hide();
+  }
+
+  removeSelected(): void {
+    const id = this.state.selected;
+    if (id === "") return;
+    this.options.fnRemoveCb(id, () => {
+      this.state.rows = this.state.rows.filter((row) => row[0] !== id);
+      this.state.selected = "";
+      this.ShowRemoveBtn(this.state.canRemove);
+    });
+  }
+}

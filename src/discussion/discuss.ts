@@ -1,0 +1,93 @@
+/** The thread of posts that requests and notices carry. */
+import { CConfig } from "../core/config.ts";
+import { NOT_VALID_Number, ReadTime, TimeFormat } from "../core/date-time.ts";
+import { dword, qword, readColumns, rows, text } from "../core/record.ts";
+import { type AjaxOptions, CBaseModel } from "../net/base-model.ts";
+import { attachmentRows } from "./attachments.ts";
+import type { AttachmentRow } from "./show-attachment.ts";
+
+/** "Diz" of a record, and what the practice server writes there. */
+export const dizColumns = {
+  gPosts: rows(
+    "Posts",
+    {
+      stTitle: text("Title"),
+      stContent: text("Content"),
+      _stPostedBy: text("Posted By"),
+      _nAuthorUID: dword("Author"),
+      stTime: qword("Timestamp", String(NOT_VALID_Number)),
+      gAtt: attachmentRows("Attachments"),
+    },
+    3,
+  ),
+  gPendingAtt: attachmentRows("Pending"),
+};
+
+export interface PostAttachment {
+  stId: string;
+  stName: string;
+  stType: string;
+  nOwnerSeq: number;
+  nSeq: number;
+}
+
+export interface Post {
+  nSeq: number;
+  stTitle: string;
+  stContent: string;
+  _stPostedBy: string;
+  _nAuthorUID: number;
+  _stTimestamp: string;
+  gAtt: PostAttachment[];
+}
+
+export const postAttachments = (list: readonly AttachmentRow[], nOwnerSeq: number): PostAttachment[] =>
+  list.map(([stId, stName, stType], nSeq) => ({ stId, stName, stType, nOwnerSeq, nSeq }));
+
+export class CDiscuss {
+  gDizData: Post[];
+  gPendingAtt: AttachmentRow[];
+
+  constructor(tree = new CConfig()) {
+    const { gPosts, gPendingAtt } = readColumns(dizColumns, tree);
+    this.gPendingAtt = gPendingAtt;
+    this.gDizData = gPosts.map(({ stTime, gAtt, ...post }, nSeq) => ({
+      ...post,
+      nSeq,
+      _stTimestamp: ReadTime(stTime, TimeFormat.YMDHM),
+      gAtt: postAttachments(gAtt, nSeq),
+    }));
+  }
+}
+
+type Done = (this: never, bOk: boolean, stErrId: string, stErrMsg: string) => void;
+
+/** Sends posts, always to the address that the caller gives. */
+export class CDiscussMgr extends CBaseModel {
+  PostDizMsg(
+    post: { stTitle: string; stContent: string; stUrl: string; fnBeforePost?: (tree: CConfig) => void },
+    fnCb?: Done | null,
+    scope?: unknown,
+  ) {
+    const cfgSendData = new CConfig();
+    cfgSendData.WriteString("", "Title", post.stTitle);
+    cfgSendData.WriteString("", "Content", post.stContent);
+    post.fnBeforePost?.(cfgSendData);
+    return this.tell({ stUrl: post.stUrl, stMethod: "POST", cfgSendData }, fnCb, scope);
+  }
+
+  DelWorkFlowDizAtt(
+    attachment: { nAttID: string; stUrl: string; fnBeforeDelAtt?: (tree: CConfig) => void },
+    fnCb?: Done | null,
+    scope?: unknown,
+  ) {
+    const cfgSendData = new CConfig();
+    cfgSendData.WriteQWord("", "AttID", attachment.nAttID);
+    attachment.fnBeforeDelAtt?.(cfgSendData);
+    return this.tell({ stUrl: attachment.stUrl, stMethod: "DELETE", cfgSendData }, fnCb, scope);
+  }
+
+  private tell(options: AjaxOptions, fnCallBack: Done | null | undefined, iCallbackScope: unknown) {
+    return this.Ajax({ ...options, fnCallBack, iCallbackScope });
+  }
+}

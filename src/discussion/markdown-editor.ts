@@ -1,0 +1,201 @@
+/** Edits markdown around the selection; most actions undo themselves when they come twice. */
+import { lpk } from "../app/lpk.ts";
+import { IsMobileRuntime } from "../app/page.ts";
+import * as TEXT from "./text-edit.ts";
+
+export interface EditorPicture {
+  src: string;
+  srcset?: string;
+  text: string;
+}
+
+type Listener = (editor: CMarkDownEditor) => void;
+
+const n = "\n";
+
+export class CMarkDownEditor {
+  bIsPreview = false;
+  readonly stEndOfLine = n;
+  readonly bIsInMobile = IsMobileRuntime();
+  private readonly iEvents = new Map<string, Listener[]>();
+  private box: TEXT.TextBox | null = null;
+  private adjustHeight: () => void = () => {};
+  readonly fnLoadPic: () => EditorPicture[];
+
+  constructor({ fnLoadPic = () => [] }: { fnLoadPic?: () => EditorPicture[] } = {}) {
+    this.fnLoadPic = fnLoadPic;
+  }
+
+  /** The view hands over its text area. */
+  attach(box: TEXT.TextBox, adjustHeight: () => void = () => {}): void {
+    this.box = box;
+    this.adjustHeight = adjustHeight;
+  }
+
+  GetDomTxt = (): TEXT.TextBox | null => this.box;
+  GetValue = (): string => this.box?.value ?? "";
+  SetValue(text: string): void {
+    if (this.box) this.box.value = text;
+  }
+  val(text?: string): string {
+    if (text !== undefined) {
+      this.SetValue(text);
+      this.adjustHeight();
+    }
+    return this.GetValue();
+  }
+
+  on(name: string, listener: Listener): this {
+    this.iEvents.set(name, [...(this.iEvents.get(name) ?? []), listener]);
+    return this;
+  }
+  FireEvent(name: string): void {
+    for (const listener of this.iEvents.get(name) ?? []) listener(this);
+  }
+  FireEventTxtEvent(): void {
+    this.adjustHeight();
+    this.FireEvent("change");
+    this.FireEvent("keyup");
+  }
+  focus = (): void => this.box?.focus();
+  blur = (): void => (this.box as HTMLElement | null)?.blur();
+
+  Bold = (): void => this.TypeTwo("**", "**");
+  Italic = (): void => this.TypeTwo("_", "_");
+  Delete = (): void => this.TypeTwo("~~", "~~");
+  Head = (level: number): void => this.TypeOne(`${"#".repeat(level)} `);
+  UnOrderList = (): void => this.TypeOne("- ");
+  CheckList = (): void => this.TypeOne("- [] ");
+  Ref = (): void => this.TypeOne("> ");
+
+  Code(): void {
+    const isBlock = this.box !== null && TEXT.IsMultiLineExistSelectText({ txt: this.box });
+    if (isBlock) this.TypeTwo(`\`\`\`${n}`, `${n}${n}\`\`\``);
+    else this.TypeTwo("`", "`");
+  }
+
+  Grid(): void {
+    const row = (key: string) => [1, 2, 3].map((column) => lpk(key, { COLUMN: column })).join(" | ");
+    const body = `${row("markdown.Grid Column")}  ${n}`;
+    this.TypeTwo(`${row("markdown.Grid Header")}  ${n}------- | ------- | -------  ${n}${body}${body}${body}`, "");
+  }
+
+  Link = (address?: string): void =>
+    this.TypeThree(`[${lpk("markdown.Link Desc")}](`, address, lpk("markdown.Link Addr"));
+  Pic = ({ stUrl }: { stUrl?: string } = {}): void =>
+    this.TypeThree(`![${lpk("markdown.Pic Alt")}](`, stUrl, lpk("markdown.Pic Addr"));
+
+  /** One change; nothing changes during a preview. */
+  private edit(change: (txt: TEXT.TextBox) => void): void {
+    if (this.bIsPreview || !this.box) return;
+    change(this.box);
+    this.FireEventTxtEvent();
+  }
+
+  /** Wraps the selection or the line, or takes the wrapping away. */
+  TypeTwo(stBeforeStr: string, stEndStr: string): void {
+    this.edit((txt) => {
+      const pair: Parameters<typeof TEXT.IsOuterExist>[0] = { txt, stBeforeStr, stEndStr };
+      const [start, selected] = [txt.selectionStart, TEXT.GetSelectText(txt)];
+      if (selected !== "" && TEXT.IsSelectExist(pair)) {
+        const text = selected.slice(stBeforeStr.length, selected.length - stEndStr.length);
+        TEXT.CoverStr({ txt, stInsertStr: text });
+      } else if (TEXT.IsOuterExist(pair)) {
+        TEXT.replaceRange(txt, pair.nFindStart!, pair.nFindEnd! + stEndStr.length, selected);
+        TEXT.SelectText(txt, pair.nFindStart!, pair.nFindStart! + selected.length);
+      } else if (selected !== "") {
+        TEXT.replaceRange(txt, start, txt.selectionEnd, stBeforeStr + selected + stEndStr);
+        TEXT.SelectText(txt, start + stBeforeStr.length, start + stBeforeStr.length + selected.length);
+      } else if (TEXT.IsCursorLineHeadAndEndExist(pair)) {
+        TEXT.RemoveLineHeadAndEnd({ ...pair, bSelectInsertStr: false, nLeftSelectAdj: -stBeforeStr.length });
+      } else {
+        TEXT.InsertLineHeadAndEnd({ ...pair, bSelectInsertStr: false, nLeftSelectAdj: stBeforeStr.length });
+      }
+    });
+  }
+
+  /** Marks lines at their beginning, or takes the mark away. */
+  TypeOne(prefix: string): void {
+    this.edit((txt) => {
+      if (TEXT.IsMultiLineExistSelectText({ txt })) this.markLines(txt, () => prefix);
+      else if (!TEXT.IsExistSelectText({ txt })) this.markCaretLine(txt, prefix);
+      else if (TEXT.IsWholeLineSelect({ txt, stExcludeHeadStr: prefix })) this.markWholeLine(txt, prefix, false);
+      else this.insertAround(txt, n + n + prefix, n, n.length * 2 + prefix.length);
+    });
+  }
+
+  OrderList(): void {
+    const marker = "1. ";
+    this.edit((txt) => {
+      if (TEXT.IsMultiLineExistSelectText({ txt })) this.markLines(txt, (index) => `${index + 1}. `);
+      else if (!TEXT.IsExistSelectText({ txt })) {
+        const stInsertStr = n + n + marker + n + n;
+        TEXT.InsertStrByCursor({ txt, stInsertStr, nLeftSelectAdj: 2, nRightSelectAdj: -2 });
+      } else if (TEXT.IsWholeLineSelect({ txt, stExcludeHeadStr: marker })) this.markWholeLine(txt, marker, true);
+      else this.insertAround(txt, n + n + marker, n + n, n.length * 2, marker.length);
+    });
+  }
+
+  /** The selection with text on both sides; it stays selected, with `more` characters in front. */
+  private insertAround(txt: TEXT.TextBox, before: string, end: string, skip: number, more = 0): void {
+    const [start, selected] = [txt.selectionStart, TEXT.GetSelectText(txt)];
+    TEXT.replaceRange(txt, start, txt.selectionEnd, before + selected + end);
+    TEXT.SelectText(txt, start + skip, start + skip + more + selected.length);
+  }
+
+  private markCaretLine(txt: TEXT.TextBox, prefix: string): void {
+    const isMarked = TEXT.IsInLineHead({ txt, stStr: prefix });
+    const added = isMarked ? prefix + n + n : prefix;
+    const caret = txt.selectionStart + added.length;
+    TEXT.InsertLineHeadAndEnd({ txt, stBeforeStr: added, bSelectInsertStr: false });
+    TEXT.SelectText(txt, caret, caret);
+  }
+
+  private markWholeLine(txt: TEXT.TextBox, prefix: string, selectMark: boolean): void {
+    const [line, selected] = [TEXT.GetCursorLineCnt(txt), TEXT.GetSelectText(txt)];
+    const lineStart = txt.value.lastIndexOf(n, txt.selectionStart - 1) + 1;
+    const lineEnd = lineStart + line.length;
+    if (line.startsWith(prefix)) {
+      const rest = line.slice(prefix.length);
+      TEXT.replaceRange(txt, lineStart, lineEnd, rest);
+      TEXT.SelectText(txt, lineStart, lineStart + rest.length);
+      return;
+    }
+    const before = (TEXT.IsSelectTextBeforeExistEmptyLine({ txt }) ? "" : n) + prefix;
+    const end = TEXT.IsSelectTextAfterExistEmptyLine({ txt }) ? "" : n;
+    TEXT.replaceRange(txt, lineStart, lineEnd, before + line + end);
+    const textStart = lineStart + before.length;
+    TEXT.SelectText(txt, selectMark ? textStart - prefix.length : textStart, textStart + selected.length);
+  }
+
+  private markLines(txt: TEXT.TextBox, markOf: (index: number) => string): void {
+    const isWhole = TEXT.IsMultiLineWholeSelect({ txt });
+    let marked = 0;
+    const lines = TEXT.GetSelectText(txt)
+      .split(n)
+      .map((line, index) => {
+        const mark = markOf(index);
+        if (line.startsWith(mark)) return line.slice(mark.length);
+        marked += 1;
+        return mark + line;
+      });
+    const text = lines.join(n);
+    if (isWhole || marked === 0) {
+      TEXT.CoverStr({ txt, stInsertStr: text });
+      return;
+    }
+    const start = txt.selectionStart;
+    TEXT.replaceRange(txt, start, txt.selectionEnd, n + n + text + n + n);
+    TEXT.SelectText(txt, start === 0 ? 0 : start + 2, start + 2 + text.length);
+  }
+
+  /** Markup with an address: the given one, the selected text, or a sample that typing replaces. */
+  TypeThree(before: string, address: string | undefined, sample: string): void {
+    this.edit((txt) => {
+      const part = address || TEXT.GetSelectText(txt) || sample;
+      const start = txt.selectionStart;
+      TEXT.replaceRange(txt, start, txt.selectionEnd, `${before}${part})`);
+      TEXT.SelectText(txt, start + before.length, start + before.length + part.length);
+    });
+  }
+}

@@ -1,0 +1,39 @@
+import { attachmentUrl } from "../app/address.ts";
+import { phone } from "../app/phone.ts";
+import { ShowPic } from "../ui/pic-viewer.ts";
+
+/** Attachment id, stored name, MIME type. */
+export type AttachmentRow = [id: string, name: string, type: string];
+
+const audioTypes = ["audio/mpeg", "audio/x-wav", "audio/x-ms-wma", "audio/mp3"];
+export const isAudio = (type: string): boolean => audioTypes.includes(type);
+const isPicture = (type: string): boolean => type.startsWith("image/") && type !== "image/svg+xml";
+
+/** The name of a downloaded attachment on the phone. */
+export function localName(id: string, name: string): string {
+  const end = name.lastIndexOf(".");
+  return end < 0 ? id : id + name.slice(end);
+}
+
+/** In a browser the file opens from the company's own address: what could run there is only saved. */
+function browserAddress(id: string, type: string): string {
+  const canRun = /html|xml|svg|javascript/i.test(type);
+  return attachmentUrl(id) + (canRun ? "&dl=yes" : "");
+}
+
+interface Attachment {
+  stAttType: string;
+  stAttId: string;
+  fileName?: string;
+  bShowDot?: boolean;
+  fnPicShowCb?: () => void;
+  fnPicHideCb?: () => void;
+}
+
+export function ShowAttDetail({ stAttType, stAttId, fileName = "", ...picture }: Attachment): void {
+  const url = attachmentUrl(stAttId);
+  if (isPicture(stAttType)) ShowPic(url, picture);
+  else if (phone()) {
+    phone()!.viewFile({ url, type: stAttType, attId: stAttId, fileName: localName(stAttId, fileName) });
+  } else window.open(browserAddress(stAttId, stAttType), "_blank", "noopener");
+}

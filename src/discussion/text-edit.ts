@@ -1,0 +1,200 @@
+/** Operations on a text box: where the caret is, what surrounds it, and changing that. */
+
+export interface TextBox {
+  value: string;
+  selectionStart: number;
+  selectionEnd: number;
+  focus(): void;
+  setSelectionRange(start: number, end: number): void;
+}
+
+interface Pair {
+  txt: TextBox;
+  stBeforeStr?: string;
+  stEndStr?: string;
+  bDetectLeft?: boolean;
+  bDetectRight?: boolean;
+  nLeftSelectAdj?: number;
+  nRightSelectAdj?: number;
+  bSelectInsertStr?: boolean;
+}
+
+const linesOf = (box: TextBox): string[] => box.value.split("\n");
+const plain = (line = ""): string => line.replace(/[\r\n]/g, "");
+
+export const GetStartPos = (box: TextBox): number => box.selectionStart;
+export const GetCursorPosition = GetStartPos;
+export const GetEndPos = (box: TextBox): number => box.selectionEnd;
+export const GetSelectText = (box: TextBox): string => box.value.slice(box.selectionStart, box.selectionEnd);
+export const GetCursorLineIndex = (box: TextBox): number =>
+  box.value.slice(0, box.selectionStart).split("\n").length - 1;
+export const GetLineCntByRowNumber = ({ txt, nRowNumber }: { txt: TextBox; nRowNumber: number }): string =>
+  plain(linesOf(txt)[nRowNumber]);
+export const GetCursorLineCnt = (box: TextBox): string =>
+  GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) });
+export const GetStyle = ({ txt, stAtt }: { txt?: Element; stAtt?: string }): unknown =>
+  txt && stAtt ? getComputedStyle(txt).getPropertyValue(stAtt) : {};
+
+/** Which sides of a pair are tested: an empty string is on no side. */
+function sides({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: Pair) {
+  const left = bDetectLeft && stBeforeStr !== "";
+  const right = bDetectRight && stEndStr !== "";
+  return { before: stBeforeStr, end: stEndStr, left, right };
+}
+
+function isWrapped(text: string, pair: Pair): boolean {
+  const { before, end, left, right } = sides(pair);
+  return (left || right) && (!left || text.startsWith(before)) && (!right || text.endsWith(end));
+}
+
+export const IsSelectExist = (pair: Pair): boolean => isWrapped(GetSelectText(pair.txt), pair);
+export const IsCursorLineHeadAndEndExist = (pair: Pair): boolean => isWrapped(GetCursorLineCnt(pair.txt), pair);
+
+export function IsOuterExist(pair: Pair & { nFindStart?: number; nFindEnd?: number }): boolean {
+  const { before, end, left, right } = sides(pair);
+  const { value, selectionStart, selectionEnd } = pair.txt;
+  const start = selectionStart - before.length;
+  if (left && (start < 0 || value.slice(start, selectionStart) !== before)) return false;
+  if (right && value.slice(selectionEnd, selectionEnd + end.length) !== end) return false;
+  Object.assign(pair, { nFindStart: start, nFindEnd: selectionEnd });
+  return true;
+}
+
+export function IsWholeLineSelect(o: { txt: TextBox; stExcludeHeadStr?: string; bUseExclude?: boolean }): boolean {
+  const [line, selected, head] = [GetCursorLineCnt(o.txt), GetSelectText(o.txt), o.stExcludeHeadStr ?? ""];
+  if (selected === line) return true;
+  if (!line.startsWith(head) || line.slice(head.length) !== selected) return false;
+  o.bUseExclude = true;
+  return true;
+}
+
+export const IsInLineHead = ({ txt, stStr }: { txt?: TextBox; stStr?: string }): boolean =>
+  !!txt && !!stStr && GetCursorLineCnt(txt).startsWith(stStr);
+export const IsExistSelectText = ({ txt }: { txt: TextBox }): boolean => GetSelectText(txt) !== "";
+export const IsMultiLineExistSelectText = ({ txt }: { txt: TextBox }): boolean => GetSelectText(txt).includes("\n");
+export const IsSingleLineExistSelectText = (o: { txt: TextBox }): boolean =>
+  IsExistSelectText(o) && !IsMultiLineExistSelectText(o);
+
+export function IsMultiLineWholeSelect({ txt }: { txt: TextBox }): boolean {
+  const selected = GetSelectText(txt).split("\n");
+  const first = GetCursorLineIndex(txt);
+  return (
+    GetSelectText(txt) !== "" &&
+    selected.join("") ===
+      linesOf(txt)
+        .slice(first, first + selected.length)
+        .join("")
+  );
+}
+
+export function IsSelectTextBeforeExistEmptyLine({ txt }: { txt: TextBox }): boolean {
+  const index = GetCursorLineIndex(txt);
+  return index > 0 && plain(linesOf(txt)[index - 1]) === "";
+}
+
+export function IsSelectTextAfterExistEmptyLine({ txt }: { txt: TextBox }): boolean {
+  const next = linesOf(txt)[GetCursorLineIndex(txt) + 1];
+  return next !== undefined && plain(next) === "";
+}
+
+export const CursorIsLineEnd = ({ txt }: { txt: TextBox }): boolean =>
+  txt.selectionStart === txt.value.length || txt.value[txt.selectionStart] === "\n";
+
+export function SelectText(box: TextBox, start: number, end: number): void {
+  box.focus();
+  box.setSelectionRange(start, end);
+}
+
+export function InsertStr(box: TextBox, text: string, position = box.selectionStart): void {
+  box.value = box.value.slice(0, position) + text + box.value.slice(position);
+}
+
+/** Replaces a part of the text; the selection is then set by its caller. */
+export function replaceRange(box: TextBox, start: number, end: number, text: string): void {
+  box.value = box.value.slice(0, start) + text + box.value.slice(end);
+}
+
+export function CoverStr({ txt, stInsertStr }: { txt: TextBox; stInsertStr: string }): void {
+  const start = txt.selectionStart;
+  replaceRange(txt, start, txt.selectionEnd, stInsertStr);
+  SelectText(txt, start, start + stInsertStr.length);
+}
+
+export function InsertStrBySelectText(pair: Pair): void {
+  const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0, nRightSelectAdj = 0 } = pair;
+  const { selectionStart: start, selectionEnd: end } = txt;
+  const text = stBeforeStr + GetSelectText(txt) + stEndStr;
+  replaceRange(txt, start, end, text);
+  SelectText(txt, start + nLeftSelectAdj, start + text.length + nRightSelectAdj);
+}
+
+export function InsertStrByCursor(o: {
+  txt: TextBox;
+  stInsertStr: string;
+  bNeedAddPrefixSpace?: boolean;
+  bSelectInsertStr?: boolean;
+  nLeftSelectAdj?: number;
+  nRightSelectAdj?: number;
+}): void {
+  const { txt, bNeedAddPrefixSpace, bSelectInsertStr = true, nLeftSelectAdj = 0, nRightSelectAdj = 0 } = o;
+  const { selectionStart: start, selectionEnd: end, value } = txt;
+  const needsBlank = bNeedAddPrefixSpace && start > 0 && !/[\r\n]/.test(value[start - 1]!);
+  const text = (needsBlank ? " " : "") + o.stInsertStr;
+  replaceRange(txt, start, end, text);
+  const last = start + text.length + nRightSelectAdj;
+  SelectText(txt, bSelectInsertStr ? start + (start === 0 ? 0 : nLeftSelectAdj) : last, last);
+}
+
+function changeLine(box: TextBox, change: (line: string) => string): void {
+  const lines = linesOf(box);
+  const index = GetCursorLineIndex(box);
+  lines[index] = change(lines[index]!);
+  box.value = lines.join("\n");
+}
+
+export function InsertLineHeadAndEnd(pair: Pair): void {
+  const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0, nRightSelectAdj = 0 } = pair;
+  const [start, selected] = [txt.selectionStart, GetSelectText(txt)];
+  changeLine(txt, (line) => stBeforeStr + line + stEndStr);
+  const last = start + stBeforeStr.length + selected.length + stEndStr.length + nRightSelectAdj;
+  SelectText(txt, start + nLeftSelectAdj, pair.bSelectInsertStr === false ? start + nLeftSelectAdj : last);
+}
+
+export function RemoveLineHeadAndEnd(pair: Pair): void {
+  const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0, nRightSelectAdj = 0 } = pair;
+  const [start, selected] = [txt.selectionStart, GetSelectText(txt)];
+  changeLine(txt, (line) => {
+    const rest = line.slice(stBeforeStr.length);
+    const end = stEndStr === "" ? -1 : rest.lastIndexOf(stEndStr);
+    return end < 0 ? rest : rest.slice(0, end);
+  });
+  const first = start + nLeftSelectAdj;
+  SelectText(txt, first, pair.bSelectInsertStr === false ? first : first + selected.length + nRightSelectAdj);
+}
+
+/** Lets a text box grow with its content; it never gets smaller than it began. */
+export function TextAreaAutoHeight(
+  box: HTMLTextAreaElement,
+  extra = 10,
+  maximum?: number,
+): { fnAutoHeight: () => void } {
+  const style = getComputedStyle(box);
+  const least = Number.parseFloat(style.height) || 100;
+  const padding = (Number.parseFloat(style.paddingTop) || 0) + (Number.parseFloat(style.paddingBottom) || 0);
+  const inner = style.boxSizing === "border-box" ? 0 : padding;
+  let length = -1;
+  box.style.resize = "none";
+  const fnAutoHeight = () => {
+    if (box.value.length === length) return;
+    length = box.value.length;
+    box.style.height = `${least}px`;
+    const needed = box.scrollHeight;
+    if (needed <= least) return;
+    const isTooTall = maximum !== undefined && needed > maximum;
+    box.style.height = `${(isTooTall ? maximum : needed) - inner + extra}px`;
+    box.style.overflowY = isTooTall ? "auto" : "hidden";
+  };
+  for (const event of ["input", "change", "focus"]) box.addEventListener(event, fnAutoHeight);
+  fnAutoHeight();
+  return { fnAutoHeight };
+}

@@ -1,0 +1,180 @@
+/** The searchable picker for long lists: people, departments, places, schemes. */
+import { reactive } from "vue";
+import { lpk } from "../app/lpk.ts";
+import { modelsIfAny } from "../app/models.ts";
+import { CompileRule } from "../core/library.ts";
+
+type Cell = string | number;
+export type PickRow = readonly Cell[];
+
+const simpleFields = ["value", "text", "sp"];
+const fullFields = ["value", "text", "sp", "rawtext", "parentpath", "path"];
+const wait = 200;
+
+export interface PickConfig {
+  ggmixInitData?: readonly PickRow[];
+  gstFields?: readonly string[];
+  bUseSimpleFields?: boolean;
+  displayField?: string;
+  valueField?: string;
+  nSpFieldIndex?: number;
+  nAutoCompleteCount?: number;
+  label?: string;
+  placeHolder?: string;
+  readOnly?: boolean;
+  required?: boolean;
+  value?: Cell;
+  bHideOkBtn?: boolean;
+  fnEveryListTapCb?(field: MultiContentSelectField): void;
+  fnOkCb?(field: MultiContentSelectField): void;
+  fnCancelCb?(): void;
+  fnFilterCb?(matches: PickRow[]): void;
+  /** The text of a value that no row holds. */
+  fnTransDsiplayValue?(value: Cell): string;
+}
+
+/** A broken search expression is searched for as it stands. */
+export function searchRule(text: string): (candidate: string) => boolean {
+  try {
+    return CompileRule(text.trim());
+  } catch {
+    const plain = text.trim().toLowerCase();
+    return (candidate) => candidate.toLowerCase().includes(plain);
+  }
+}
+
+export class MultiContentSelectField {
+  readonly config: PickConfig;
+  readonly state = reactive({
+    value: "" as Cell,
+    text: "",
+    search: "",
+    isOpen: false,
+    readOnly: false,
+    selected: null as PickRow | null,
+    matches: [] as readonly PickRow[],
+  });
+  private rows: readonly PickRow[];
+  private readonly display: number;
+  private readonly valueAt: number;
+  private readonly phrase: number;
+  private readonly path: number;
+  private before: { value: Cell; text: string } | null = null;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(config: PickConfig = {}) {
+    this.config = config;
+    this.rows = config.ggmixInitData ?? [];
+    const fields = config.gstFields ?? (config.bUseSimpleFields ? simpleFields : fullFields);
+    this.display = fields.indexOf(config.displayField ?? "text");
+    this.valueAt = fields.indexOf(config.valueField ?? "value");
+    this.phrase = config.nSpFieldIndex ?? 2;
+    this.path = fields.indexOf("parentpath");
+    this.state.readOnly = config.readOnly ?? false;
+    if (config.value !== undefined) this.SetValue({ value: config.value });
+  }
+
+  textOf = (row: PickRow): string => String(row[this.display] ?? "");
+  pathOf = (row: PickRow): string => (this.path < 0 ? "" : String(row[this.path] ?? ""));
+  valueOf = (row: PickRow): Cell => row[this.valueAt] ?? "";
+
+  GetValue = (): Cell => this.state.value;
+  fnSetValue = this.GetValue;
+  fnSetRawValue = (): string => this.state.text;
+
+  SetValue({ value }: { value: Cell }): void {
+    if (value === "") {
+      this.ClearValue();
+      return;
+    }
+    const row = this.rows.find((one) => String(this.valueOf(one)) === String(value));
+    this.state.value = value;
+    this.state.text = row ? this.textOf(row) : (this.config.fnTransDsiplayValue?.(value) ?? lpk("<Invalid>"));
+  }
+
+  ClearValue(): void {
+    this.state.value = "";
+    this.state.text = "";
+  }
+
+  InitData(rows: readonly PickRow[]): void {
+    this.rows = rows;
+  }
+
+  SetListData(rows: readonly PickRow[], bFilter = false): void {
+    this.rows = rows;
+    if (bFilter) this.filter();
+  }
+
+  SetReadOnly(readOnly: boolean): void {
+    this.state.readOnly = readOnly;
+  }
+
+  /** An open page has no value: backing out gives the old one back, a choice replaces it. */
+  open(): void {
+    if (this.state.readOnly || this.state.isOpen) return;
+    const { value, text } = this.state;
+    this.before = { value, text };
+    this.ClearValue();
+    Object.assign(this.state, { isOpen: true, search: "", selected: null });
+    this.filter();
+  }
+
+  StartFilter(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.filter(), wait);
+  }
+
+  ClearFilter(): void {
+    clearTimeout(this.timer);
+    this.state.search = "";
+    this.filter();
+  }
+
+  private get most(): number {
+    return this.config.nAutoCompleteCount || modelsIfAny()?.GetBrowserMgr().GetMaxAutoComplete() || 30;
+  }
+
+  private filter(): void {
+    const matches = searchRule(this.state.search);
+    const found: PickRow[] = [];
+    for (const row of this.rows) {
+      if (found.length >= this.most) break;
+      if (matches(this.textOf(row)) || matches(String(row[this.phrase] ?? ""))) found.push(row);
+    }
+    this.state.matches = found;
+    this.config.fnFilterCb?.(found);
+  }
+
+  choose(row: PickRow): void {
+    this.take(row);
+    this.close();
+    this.config.fnEveryListTapCb?.(this);
+  }
+
+  private take(row: PickRow): void {
+    this.state.value = this.valueOf(row);
+    this.state.text = this.textOf(row);
+  }
+
+  OnOk(): void {
+    const row = this.state.selected;
+    if (!row && this.config.required) return;
+    if (row) this.take(row);
+    this.config.fnOkCb?.(this);
+    this.close();
+  }
+
+  OnCancel(restore = true): void {
+    if (restore && this.before) Object.assign(this.state, this.before);
+    this.close();
+  }
+  GoBack = (): void => this.OnCancel();
+
+  private close(): void {
+    clearTimeout(this.timer);
+    this.before = null;
+    this.state.isOpen = false;
+    this.config.fnCancelCb?.();
+  }
+}
