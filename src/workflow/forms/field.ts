@@ -1,6 +1,7 @@
 /** What a request form is made of. Fields are objects without a page: views show them, rules and tests work on them. */
-import type { CConfig } from "../../core/config.ts";
+
 import type { Models } from "../../app/models.ts";
+import type { CConfig } from "../../core/config.ts";
 import type { Answer } from "../../model/service.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 
