@@ -1,11 +1,15 @@
 import type { CModelMgr } from "../model/model-mgr.ts";
+import type { CWfsMgr } from "../workflow/model/scheme-mgr.ts";
+import type { CTodoMgr } from "../workflow/model/todo-mgr.ts";
+import type { CWorkFlowMgr } from "../workflow/model/workflow-mgr.ts";
+import type { WorkflowModels } from "../workflow/model/workflow-models.ts";
 
 declare global {
   /** Each business module adds its model manager here; it is missing while the module is not installed. */
   interface ModuleModels {}
 }
 
-export interface Models extends CModelMgr, Partial<ModuleModels> {}
+export interface Models extends CModelMgr, WorkflowModels, Partial<ModuleModels> {}
 
 let root: Models | null = null;
 

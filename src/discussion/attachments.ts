@@ -3,49 +3,11 @@ import { reactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
-import type { CConfig } from "../core/config.ts";
-import { key, rows, text } from "../core/record.ts";
 import type { CTaskQueue } from "../core/task-queue.ts";
 import { CFileUpload, type UploadAnswer } from "./file-upload.ts";
 import { type AttachmentRow, isAudio, localName, ShowAttDetail } from "./show-attachment.ts";
 
-/** "Attachments\\<id>" of a record. */
-export const attachmentRows = (path: string) => rows(path, [key(), text("Name"), text("Type")]);
-
-export class CAttMgr {
-  private rows: AttachmentRow[];
-
-  constructor(tree?: CConfig) {
-    this.rows = tree ? attachmentRows("").read(tree, "") : [];
-  }
-
-  /** Callers may append to what they get. */
-  GetAttInfo(): AttachmentRow[] {
-    return this.rows.map((row) => [...row]);
-  }
-
-  AddAtt(row: AttachmentRow): void {
-    this.rows.push(row);
-  }
-
-  RemoveAtt(id: string): void {
-    this.rows = this.rows.filter((row) => row[0] !== id);
-  }
-
-  GetItemById(id: string): AttachmentRow | undefined {
-    return this.rows.find((row) => row[0] === id);
-  }
-
-  GetCurAddAttInfo(): AttachmentRow | undefined {
-    return this.rows.at(-1);
-  }
-
-  GetAttImg(): { src: string; text: string }[] {
-    return this.rows
-      .filter(([, , type]) => type.startsWith("image/"))
-      .map(([id, name]) => ({ src: attachmentUrl(id), text: name }));
-  }
-}
+export { attachmentRows, CAttMgr } from "./attachment-list.ts";
 
 interface PanelOptions {
   fnBeforeChangeCb(upload: CFileUpload, queue: CTaskQueue): void;

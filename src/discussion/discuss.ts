@@ -3,7 +3,7 @@ import { CConfig } from "../core/config.ts";
 import { NOT_VALID_Number, ReadTime, TimeFormat } from "../core/date-time.ts";
 import { dword, qword, readColumns, rows, text } from "../core/record.ts";
 import { type AjaxOptions, CBaseModel } from "../net/base-model.ts";
-import { attachmentRows } from "./attachments.ts";
+import { attachmentRows } from "./attachment-list.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
 
 /** "Diz" of a record, and what the practice server writes there. */

@@ -1,4 +1,5 @@
 import { showFailure } from "../app/boxes.ts";
+import type { CConfig } from "../core/config.ts";
 import { CLpWaitMessageMgr } from "../net/long-poll.ts";
 import { CAppMgr } from "./app-mgr.ts";
 import { CBrowserMgr } from "./browser-mgr.ts";
@@ -9,6 +10,8 @@ import { CUserMgr } from "./user-mgr.ts";
 /** Owns the core managers for the whole run; business modules add theirs beside them. */
 export class CModelMgr extends Service {
   path = "/KVB/LCore";
+  /** Who else takes a part of the lists that the client starts with, by its name. */
+  readonly lists: Record<string, (list: CConfig) => void> = {};
   private readonly managers = {
     app: new CAppMgr(),
     browser: new CBrowserMgr(),
@@ -38,6 +41,7 @@ export class CModelMgr extends Service {
     site.refill(list("Site"), list("Place"));
     costCenter.refill(list("CostCenter"));
     role.refill(list("Role"));
+    for (const [name, refill] of Object.entries(this.lists)) refill(list(name));
   });
 
   /** Calls back in every case: without its lists the client still starts. */

@@ -1,3 +1,4 @@
 import { CModelMgr } from "../../model/model-mgr.ts";
+import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
 
-export const makeModels = (): CModelMgr => new CModelMgr();
+export const makeModels = (): CModelMgr => withWorkflowModels(new CModelMgr());

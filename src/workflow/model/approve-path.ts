@@ -1,0 +1,27 @@
+/** Turns the code of an approval step, such as "D,12", into words. */
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+
+const wholeCodes = ["M,1", "M,2", "M,3", "TM,1", "TM,2", "TM,3"];
+const specifiedByOptions = 17;
+
+export function TranslateApprovePathScope(type: string, argument: string): string {
+  if (argument === "") return "";
+  if (["M", "TM", "O", "TO"].includes(type)) return argument;
+  if (type === "D") return models().GetUserMgr().GetGroupNameById(argument);
+  if (type === "C") return models().GetCostCenterMgr().GetNameById(Number(argument));
+  if (["R", "GR", "TR", "P", "TP"].includes(type)) return models().GetRoleMgr().GetNameById(Number(argument));
+  return type === "U" ? models().GetUserMgr().GetUserNameById(Number(argument)) : "";
+}
+
+export function TranslateApprovePath(code: string): string {
+  if (code === "S,") return lpk("list.wfs.apvpath.type", null, specifiedByOptions);
+  const names = models().GetWFSMgr().GetWfsAp();
+  const nameOf = (wanted: string): string => names.find(([known]) => known === wanted)?.[1] ?? "";
+  if (wholeCodes.includes(code)) return nameOf(code);
+  const [first = "", second = ""] = code.split(",");
+  const [type, argument] = second === "" ? [code, ""] : [first, second];
+  const name = nameOf(type);
+  const scope = TranslateApprovePathScope(type, argument);
+  return name !== "" && scope !== "" ? `${name} - ${scope}` : name;
+}

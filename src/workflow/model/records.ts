@@ -1,0 +1,123 @@
+/** Requests, schemes and to-dos on the wire; the practice server answers with the same columns. */
+
+import { NOT_VALID_Number } from "../../core/date-time.ts";
+import { bool, day, dword, given, key, nested, qword, rows, subtree, text } from "../../core/record.ts";
+import { attachmentRows } from "../../discussion/attachments.ts";
+
+const instant = (name: string) => qword(name, String(NOT_VALID_Number));
+
+/** POST /KVB/GEN/WFE/Get. */
+export const requestColumns = {
+  stId: qword("ID"),
+  stTime: instant("Timestamp"),
+  stReferencedBy: qword("ReferencedBy"),
+  stEffectiveDay: day("EffectiveDay"),
+  nApplicant: dword("Applicant"),
+  nNextApprover: dword("NextApprover"),
+  nNextTruestee: dword("NextTruestee"),
+  nTargetUID: dword("TargetUID"),
+  nScheme: dword("Scheme"),
+  nSchemeType: dword("SchemeType"),
+  nState: dword("State", 1),
+  nNextStep: dword("NextStep"),
+  stRemarks: text("Remarks"),
+  stExtInfo: text("ExtInfo"),
+  stDraftComments: text("DraftComments"),
+  bCanManage: bool("CanManage"),
+  bCanRead: bool("CanRead"),
+  bDizEnabled: bool("DizEnabled"),
+  cfgScheme: subtree("Scheme Info"),
+  cfgForm: subtree("Form"),
+  cfgDraftForm: subtree("Draft Form"),
+  cfgSupplements: subtree("Supplements"),
+  gApprovals: rows(
+    "Approvals",
+    {
+      stId: qword("ID"),
+      stTime: instant("Timestamp"),
+      nApprover: dword("Approver"),
+      nDelegation: dword("Delegation"),
+      stCause: text("Caused By"),
+      stComments: text("Comments"),
+      cfgForm: subtree("Form"),
+    },
+    2,
+  ),
+  gAttachments: attachmentRows("Attachments"),
+  cfgDiz: subtree("Diz"),
+};
+
+/** A row of POST /KVB/GEN/WFE/RetriveList, in the list's order. */
+export const requestRow = {
+  stId: qword("ID"),
+  nApplicant: dword("Applicant"),
+  stDepartment: text("Department"),
+  nState: dword("State"),
+  stTime: instant("Timestamp"),
+  stSubmitTime: instant("SubmitTime"),
+  nNextApprover: dword("NextApprover"),
+  nNextTruestee: dword("NextTruestee"),
+  nType: dword("Type"),
+  nScheme: dword("Scheme"),
+  nTargetUID: dword("TargetUID"),
+  stExtInfo: text("ExtInfo"),
+  stEffectiveDay: day("EffectiveDay"),
+};
+export const requestRows = rows("Content", requestRow, 4);
+
+/** What a list of requests is asked for. */
+export const requestQuery = {
+  nExportFor: dword("ExportFor"),
+  nWfType: given(dword("WfType")),
+  nWfScheme: given(dword("WfScheme")),
+  nState: given(dword("State")),
+  nRefBy: given(dword("RefBy")),
+  nTarget: given(dword("Target")),
+  stWfTypes: given(text("WfTypes")),
+  nOffset: dword("Offset"),
+  nLimit: dword("Limit"),
+};
+
+/** Draft, submission and decision of a request. */
+export const decision = {
+  nId: qword("ID"),
+  nResult: given(dword("Result")),
+  nStep: given(dword("Step")),
+  stComments: text("Comments"),
+  cfgFormData: subtree("Form"),
+};
+
+/** GET /KVB/LCore/WFS/RetriveList. */
+export const schemeList = {
+  gSchemes: rows("Content", { stId: key(), stName: text("Name"), stSp: text("_SP"), nType: dword("Type") }),
+  gPaths: rows("Ap", { stCode: text("Code"), stName: text("Name") }, 2),
+};
+
+/** POST /KVB/LCore/WFS/Get. */
+export const schemeColumns = {
+  nType: dword("Type"),
+  bExtension: bool("Extension"),
+  cfgColumns: subtree("Columns"),
+  cfgCust: subtree("CUST"),
+  cfgAp: subtree("Approver Path"),
+};
+
+/** A to-do, alone as a pushed event or in a page of the list. */
+export const todoColumns = {
+  stId: qword("ID"),
+  stTime: instant("Timestamp"),
+  nOwner: dword("Owner"),
+  nType: dword("Type"),
+  nTarget: dword("Target"),
+  cfgContent: subtree("Content"),
+};
+export const todoPage = { nTotal: dword("Total"), gTodos: rows("Content", todoColumns, 4) };
+
+export const workflowTodo = nested("Content", {
+  nCause: dword("Caused By"),
+  nScheme: dword("WfScheme"),
+  stRequest: qword("WfID"),
+});
+
+/** A choice that lets the user type a value of their own. */
+export const openListMarker = "...";

@@ -1,0 +1,71 @@
+import { hooks } from "../../app/hook-registry.ts";
+import type { CConfig } from "../../core/config.ts";
+import { ReadTime } from "../../core/date-time.ts";
+import { dword, type Fields, readColumns } from "../../core/record.ts";
+import { type Operation, Service } from "../../model/service.ts";
+import { todoColumns, todoPage } from "./records.ts";
+
+export type CTodo = Fields<typeof todoColumns>;
+
+/** Row key, id, time, owner, type, text. */
+export type TodoListRow = [stKey: string, ID: string, Timestamp: string, Owner: number, Type: number, CausedBy: string];
+
+export interface TodoRecord {
+  stKey: string;
+  stId: string;
+  stTimestamp: string;
+  nOwner: number;
+  stType: number;
+  stCausedBy: string;
+}
+
+interface Page {
+  nOffset?: number;
+  nLimit?: number;
+  bShowLoadMask?: boolean;
+}
+
+/** What waits for the user: pages of the list, what the server pushes, and how many there are. */
+export class CTodoMgr extends Service {
+  path = "/KVB/LCore/Todo";
+  private readonly known = new Map<string, CTodo>();
+  private page: TodoListRow[] = [];
+  private count = 0;
+
+  GetTodoById(id: string): CTodo | undefined {
+    return this.known.get(String(id));
+  }
+
+  /** The text is asked for when the item is known: the type's own text looks it up. */
+  private row(todo: CTodo): TodoListRow {
+    this.known.set(todo.stId, todo);
+    const { stId, stTime, nOwner, nType } = todo;
+    return [stId, stId, ReadTime(stTime), nOwner, nType, hooks.GetCauseByWithTodoTaskTypeCallback(nType, stId)];
+  }
+
+  GetTodoTaskObj(tree: CConfig): TodoRecord {
+    const [stKey, stId, stTimestamp, nOwner, stType, stCausedBy] = this.row(readColumns(todoColumns, tree));
+    return { stKey, stId, stTimestamp, nOwner, stType, stCausedBy };
+  }
+
+  AddTaskCount(): void {
+    this.count += 1;
+  }
+  ReduceTaskCount(): void {
+    this.count = Math.max(0, this.count - 1);
+  }
+  GetTodoTaskCount(): number {
+    return this.count;
+  }
+
+  RetriveList = this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (answer) => {
+    const { nTotal, gTodos } = readColumns(todoPage, answer);
+    this.count = nTotal;
+    this.page = gTodos.map((todo) => this.row(todo));
+    return this.page;
+  }) as Operation<[Page], TodoListRow[]>;
+
+  GetTodoInfo(): TodoListRow[] {
+    return this.page;
+  }
+}

@@ -1,0 +1,37 @@
+import type { CConfig } from "../../core/config.ts";
+
+type Read = "ReadString" | "ReadQWord" | "ReadDWord" | "ReadBool" | "ReadDouble";
+
+/** Reads stored forms under their current or their older value names; the first value found decides for all. */
+export class CWftValueReader {
+  private readonly tree: CConfig;
+  private format: "current" | "older" | null = null;
+
+  constructor(tree: CConfig) {
+    this.tree = tree;
+  }
+
+  UsingNewFormat(): boolean {
+    return this.format === "current";
+  }
+
+  private read(how: Read, path: string, current = "", older = "") {
+    if (!this.format) {
+      if (this.tree.IsValueExist(path, current)) this.format = "current";
+      else if (this.tree.IsValueExist(path, older)) this.format = "older";
+      else return "";
+    }
+    return this.tree[how](path, this.format === "current" ? current : older);
+  }
+
+  ReadString = (current?: string, older?: string) => this.read("ReadString", "", current, older);
+  ReadQWord = (current?: string, older?: string) => this.read("ReadQWord", "", current, older);
+  ReadDWord = (current?: string, older?: string) => this.read("ReadDWord", "", current, older);
+  ReadBool = (current?: string, older?: string) => this.read("ReadBool", "", current, older);
+  ReadDouble = (current?: string, older?: string) => this.read("ReadDouble", "", current, older);
+  ReadKeyString = (path: string, current?: string, older?: string) => this.read("ReadString", path, current, older);
+  ReadKeyQWord = (path: string, current?: string, older?: string) => this.read("ReadQWord", path, current, older);
+  ReadKeyDWord = (path: string, current?: string, older?: string) => this.read("ReadDWord", path, current, older);
+  ReadKeyBool = (path: string, current?: string, older?: string) => this.read("ReadBool", path, current, older);
+  ReadKeyDouble = (path: string, current?: string, older?: string) => this.read("ReadDouble", path, current, older);
+}

@@ -1,0 +1,103 @@
+import { lpk } from "../../app/lpk.ts";
+import type { CConfig } from "../../core/config.ts";
+import { dword, type Id } from "../../core/record.ts";
+import { IdTable } from "../../model/named-table.ts";
+import { type Answer, type Callback, type Quiet, Service } from "../../model/service.ts";
+import { CPartWfs, openListMarker, pathNames, SchemeRecord } from "./records.ts";
+
+/** A scheme in full: what requests of one kind ask, and who decides on them. */
+export class CWfs extends SchemeRecord {
+  declare nId: number;
+
+  override Import(id: Id, tree: CConfig): void {
+    super.Import(id, tree);
+    this.nId = Number(id);
+  }
+
+  /** The columns of the request form, one subkey a section. */
+  GetColFields(): CConfig {
+    return this.cfgColumns;
+  }
+
+  /** The arguments of the approval step that has an argument of this name. */
+  GetApArgsCfgByName(name: string): CConfig | null {
+    for (const step of this.cfgAp.GetAllSubkeys(false)) {
+      const args = this.cfgAp.ObtainSubkeyIfExist(`${step}\\Args`);
+      if (step === name || args.IsValueExist("", name) || args.IsSubkeyExist(name)) return args;
+    }
+    return null;
+  }
+}
+
+export type SchemeRow = [value: number, text: string, sp: string];
+
+/** The schemes under which requests are filed. */
+export class CWfsMgr extends Service {
+  path = "/KVB/LCore/WFS";
+  private readonly schemes = new IdTable(CPartWfs, (scheme) => scheme.nId);
+  private readonly forApplicant = new IdTable(CPartWfs, (scheme) => scheme.nId);
+  private paths: [code: string, name: string][] = [];
+  private scheme: CWfs | undefined;
+  private lastAsked = 0;
+
+  /** From the lists that the client starts with. */
+  refill(list: CConfig): void {
+    this.schemes.refill(list);
+    this.paths = pathNames.read(list, "") as [string, string][];
+  }
+
+  RetriveList = this.request("GET RetriveList", undefined, (answer) => this.refill(answer));
+
+  GetNameById(id: Id): string {
+    return this.schemes.get(id)?.stName ?? "";
+  }
+
+  /** 0 for a scheme that the server does not have. */
+  GetTypeById(id: Id): number {
+    return this.schemes.get(id)?.nType ?? 0;
+  }
+
+  GetWfsComboInfo(bWithAny = false): [id: number, name: string][] {
+    const rows = this.schemes.all.map(({ nId, stName }): [number, string] => [nId, stName]);
+    return bWithAny ? [...rows, [0, lpk("<Any>")]] : rows;
+  }
+
+  RetriveListForApplicant = this.request("GET RetriveListForApplicant", undefined, (answer) =>
+    this.forApplicant.refill(answer),
+  );
+
+  /** The schemes that the user may file under, or all, without those of some types. */
+  GetMobileSelectFieldSchemeInfo(bAll = false, exceptTypes: readonly number[] = []): SchemeRow[] {
+    return (bAll ? this.schemes : this.forApplicant).all
+      .filter(({ nType }) => !exceptTypes.includes(nType))
+      .map(({ nId, stName, stSp }) => [nId, stName, stSp]);
+  }
+
+  /** Loads a scheme and makes it the current one, unless another has been asked for since. */
+  GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, o?: Quiet): Promise<Answer<CWfs>> {
+    this.lastAsked += 1;
+    const asked = this.lastAsked;
+    const load = this.request("POST Get", dword("ID"), (answer) => {
+      const scheme = new CWfs(id, answer);
+      if (asked === this.lastAsked) this.scheme = scheme;
+      return scheme;
+    });
+    return load(Number(id), fnCb, scope, o);
+  }
+
+  GetCurWfs(): CWfs | undefined {
+    return this.scheme;
+  }
+
+  JudgeCustStringSetFieldCanEdit(choices: readonly string[]): boolean {
+    return choices.includes(openListMarker);
+  }
+
+  GetJudgeCustStringSetFieldCanEditFlag(): string {
+    return openListMarker;
+  }
+
+  GetWfsAp(): [code: string, name: string][] {
+    return this.paths;
+  }
+}

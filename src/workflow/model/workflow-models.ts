@@ -1,0 +1,23 @@
+/** The managers of requests and to-dos, for the root model manager. */
+import type { CModelMgr } from "../../model/model-mgr.ts";
+import { CTodoMgr } from "./todo-mgr.ts";
+import { CWfsMgr } from "./wfs-mgr.ts";
+import { CWorkFlowMgr } from "./workflow-mgr.ts";
+
+export interface WorkflowModels {
+  GetWFSMgr(): CWfsMgr;
+  GetTodoMgr(): CTodoMgr;
+  GetWorkFlowMgr(): CWorkFlowMgr;
+}
+
+/** They are filled with the lists that the client starts with. */
+export function withWorkflowModels(root: CModelMgr): CModelMgr & WorkflowModels {
+  const [schemes, todos, workflows] = [new CWfsMgr(), new CTodoMgr(), new CWorkFlowMgr()];
+  root.lists.WFS = (list) => schemes.refill(list);
+  root.lists.Todo = (list) => todos.refill(list);
+  return Object.assign(root, {
+    GetWFSMgr: () => schemes,
+    GetTodoMgr: () => todos,
+    GetWorkFlowMgr: () => workflows,
+  });
+}

@@ -1,0 +1,160 @@
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { CConfig } from "../../core/config.ts";
+import { ReadTime } from "../../core/date-time.ts";
+import { type Fields, readColumns } from "../../core/record.ts";
+import { CAttMgr } from "../../discussion/attachments.ts";
+import { CDiscuss } from "../../discussion/discuss.ts";
+import type { AttachmentRow } from "../../discussion/show-attachment.ts";
+import { requestColumns } from "./records.ts";
+
+/** Row id, approver, the one acted for, time, cause, comments, form, and both names. */
+export type ApprovalStepRow = [
+  ID: string,
+  Approver: number,
+  As_a_delegation_of: number,
+  Timestamp: string,
+  Caused_by: string,
+  Comments: string,
+  cfgApproveForm: CConfig,
+  ApproverDisValue: string,
+  As_a_delegation_of_DisValue: string,
+];
+
+export const requestState = { uncommitted: 1, submitted: 2, approved: 3, rejected: 4, revoked: 5 } as const;
+
+const stepKey = (step: number): string => String(step).padStart(2, "0");
+const nameOf = (user: number): string => (user === 0 ? "" : models().GetUserMgr().GetUserNameById(user));
+
+/** One request; only its manager fills it. */
+export class CWorkFlow {
+  private data: Fields<typeof requestColumns> = readColumns(requestColumns, new CConfig());
+  iDiz = new CDiscuss();
+  iAttInfo = new CAttMgr();
+
+  Import(id: string, answer: CConfig): this {
+    this.data = readColumns(requestColumns, answer);
+    if (id) this.data.stId = id;
+    this.iDiz = new CDiscuss(this.data.cfgDiz);
+    this.iAttInfo = new CAttMgr(answer.ObtainSubkeyIfExist("Attachments"));
+    return this;
+  }
+
+  get stId(): string {
+    return this.data.stId === "0" ? "" : this.data.stId;
+  }
+  set stId(id: string) {
+    this.data.stId = id;
+  }
+  get nApplicant(): number {
+    return this.data.nApplicant;
+  }
+  get nNextApprover(): number {
+    return this.data.nNextApprover;
+  }
+  get nNextTruestee(): number {
+    return this.data.nNextTruestee;
+  }
+  get nTargetUID(): number {
+    return this.data.nTargetUID;
+  }
+  get nScheme(): number {
+    return this.data.nScheme;
+  }
+  get nSchemeType(): number {
+    return this.data.nSchemeType;
+  }
+  get nState(): number {
+    return this.data.nState;
+  }
+  get stRemarks(): string {
+    return this.data.stRemarks;
+  }
+  get stTimestamp(): string {
+    return ReadTime(this.data.stTime);
+  }
+  get stReferencedBy(): string {
+    return this.data.stReferencedBy === "0" ? "" : this.data.stReferencedBy;
+  }
+  get stEffectiveDay(): string {
+    return this.data.stEffectiveDay;
+  }
+  get stExtInfo(): string {
+    return this.data.stExtInfo;
+  }
+  get cfgScheme(): CConfig {
+    return this.data.cfgScheme;
+  }
+  get cfgForm(): CConfig {
+    return this.data.cfgForm;
+  }
+  get cfgSupplements(): CConfig {
+    return this.data.cfgSupplements;
+  }
+
+  get iApr(): { gApprovals: ApprovalStepRow[]; nNextStep: number } {
+    const gApprovals = this.data.gApprovals.map((step): ApprovalStepRow => {
+      const { stId, nApprover, nDelegation, stTime, stCause, stComments, cfgForm } = step;
+      const shown = [nameOf(nApprover), nDelegation === 0 ? lpk("<None>") : nameOf(nDelegation)] as const;
+      return [stId, nApprover, nDelegation, ReadTime(stTime), stCause, stComments, cfgForm, ...shown];
+    });
+    return { gApprovals, nNextStep: this.data.nNextStep };
+  }
+
+  SelectStateIsPreparing = (): boolean => this.nState === requestState.uncommitted;
+  SelectStateIsApproved = (): boolean => this.nState === requestState.approved;
+  SelectStateIsRejected = (): boolean => this.nState === requestState.rejected;
+  SelectStateIsRevoke = (): boolean => this.nState === requestState.revoked;
+  SelectStateCanManage = (): boolean => this.data.bCanManage;
+  SelectStateCanRead = (): boolean => this.data.bCanRead;
+  DizCanEnable = (): boolean => this.data.bDizEnabled;
+
+  GetRequestFormInfo(): CConfig {
+    return this.data.cfgForm;
+  }
+
+  GetSelWorkFlowFinishApproveForm(): ApprovalStepRow[] {
+    return this.iApr.gApprovals;
+  }
+
+  /** The waiting step's form: its columns, with what the approver has stored before. */
+  GetSelWorkFlowApproveWfsTypeCol(): ApprovalStepRow[] {
+    const columns = this.stepInfo("Step Fields");
+    if (columns.IsEmpty()) return [];
+    const form = columns.Export();
+    form.Import("", this.data.cfgDraftForm);
+    return [["0", 0, 0, "", "", "", form, "", ""]];
+  }
+
+  /** The approver has stored a form for the waiting step. */
+  HasApproveDraft(): boolean {
+    return !this.data.cfgDraftForm.IsEmpty();
+  }
+
+  GetSelWorkFlowApproveDefaultsComments(step: number): string {
+    return this.cfgScheme.ReadString("Default Comments", stepKey(step - 1));
+  }
+  GetApproveDraftComments(): string {
+    return this.data.stDraftComments;
+  }
+
+  GetAttInfo(): AttachmentRow[] {
+    return this.iAttInfo.GetAttInfo();
+  }
+
+  GetSelWorkFlowRequestWfsAdditionalFields(): CConfig {
+    return this.cfgScheme.ObtainSubkeyIfExist("Additional Fields");
+  }
+  GetSelWorkFlowApproveWfsAdditionalFields(): CConfig {
+    return this.stepInfo("Step Fields").ObtainSubkeyIfExist("Additional Fields");
+  }
+
+  /** The rule by which the waiting step finds its approver. */
+  GetPendingRule(): string {
+    return this.stepInfo("Approver Path").ReadString("", "Def.");
+  }
+
+  private stepInfo(part: string): CConfig {
+    return this.cfgScheme.ObtainSubkeyIfExist(part).ObtainSubkeyIfExist(stepKey(this.data.nNextStep));
+  }
+}
