@@ -1,7 +1,4 @@
 import type { CModelMgr } from "../model/model-mgr.ts";
-import type { CWfsMgr } from "../workflow/model/scheme-mgr.ts";
-import type { CTodoMgr } from "../workflow/model/todo-mgr.ts";
-import type { CWorkFlowMgr } from "../workflow/model/workflow-mgr.ts";
 import type { WorkflowModels } from "../workflow/model/workflow-models.ts";
 
 declare global {

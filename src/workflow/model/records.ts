@@ -1,7 +1,8 @@
 /** Requests, schemes and to-dos on the wire; the practice server answers with the same columns. */
 
+import type { CConfig } from "../../core/config.ts";
 import { NOT_VALID_Number } from "../../core/date-time.ts";
-import { bool, day, dword, given, key, nested, qword, rows, subtree, text } from "../../core/record.ts";
+import { bool, day, dword, given, nested, qword, record, rows, subtree, text } from "../../core/record.ts";
 import { attachmentRows } from "../../discussion/attachments.ts";
 
 const instant = (name: string) => qword(name, String(NOT_VALID_Number));
@@ -87,20 +88,24 @@ export const decision = {
   cfgFormData: subtree("Form"),
 };
 
-/** GET /KVB/LCore/WFS/RetriveList. */
-export const schemeList = {
-  gSchemes: rows("Content", { stId: key(), stName: text("Name"), stSp: text("_SP"), nType: dword("Type") }),
-  gPaths: rows("Ap", { stCode: text("Code"), stName: text("Name") }, 2),
-};
+/** A row of GET /KVB/LCore/WFS/RetriveList. */
+export class CPartWfs extends record({
+  nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
+  stName: text("Name"),
+  stSp: text("_SP"),
+  nType: dword("Type"),
+}) {}
+/** The names of approval-path codes in the same answer. */
+export const pathNames = rows("Ap", [text("Code"), text("Name")], 2);
 
 /** POST /KVB/LCore/WFS/Get. */
-export const schemeColumns = {
+export const SchemeRecord = record({
   nType: dword("Type"),
   bExtension: bool("Extension"),
   cfgColumns: subtree("Columns"),
   cfgCust: subtree("CUST"),
   cfgAp: subtree("Approver Path"),
-};
+});
 
 /** A to-do, alone as a pushed event or in a page of the list. */
 export const todoColumns = {

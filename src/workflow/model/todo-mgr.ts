@@ -48,6 +48,11 @@ export class CTodoMgr extends Service {
     return { stKey, stId, stTimestamp, nOwner, stType, stCausedBy };
   }
 
+  /** From the lists that the client starts with: how many wait. */
+  refill(list: CConfig): void {
+    this.count = readColumns(todoPage, list).nTotal;
+  }
+
   AddTaskCount(): void {
     this.count += 1;
   }

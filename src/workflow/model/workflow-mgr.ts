@@ -10,7 +10,7 @@ import { guarded } from "../../core/rethrow.ts";
 import { uploadedRow } from "../../discussion/file-upload.ts";
 import { type Answer, type Callback, type Operation, Service } from "../../model/service.ts";
 import type { PrecursorQuery } from "../forms/field.ts";
-import { decision, requestQuery, requestRows } from "./records.ts";
+import { decision, requestQuery, type requestRow, requestRows } from "./records.ts";
 import { CWorkFlow } from "./workflow.ts";
 
 export interface WorkflowListQuery extends PrecursorQuery {
@@ -61,7 +61,7 @@ export const listColumns = [
 ] as const;
 export type CWorkFlowListRow = unknown[];
 
-type ListRow = Fields<typeof requestRows>[number];
+type ListRow = Fields<typeof requestRow>;
 
 function describe(row: ListRow): { text: string; alignRight: boolean } {
   const translator = hooks.GetWftExtInfoTransObj(hooks.GetWftEntityById(row.nType)?.stCategory ?? "");
