@@ -1,5 +1,6 @@
 /** The types on which every area of the practice server stands. */
 import type { CConfig } from "../src/core/config.ts";
+import { CKeywordTree } from "../src/core/keyword-tree.ts";
 import type { Company, Person } from "./company.ts";
 
 export interface Call {
@@ -35,4 +36,11 @@ export class Refusal extends Error {
     this.helpId = helpId;
     this.status = status;
   }
+}
+
+/** What a person may do: rights cover all that begin with their key. */
+export function bitsOf({ user }: Pick<Call, "user">, right: string): number {
+  const rights = new CKeywordTree<number>();
+  for (const [key, bits] of Object.entries(user.account!.rights)) rights.SetItem(key, bits);
+  return rights.Match(right) ?? 0;
 }

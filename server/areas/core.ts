@@ -1,5 +1,6 @@
 /** The logged-in user, their settings, the company's lists, and pushed events. */
 import { CConfig } from "../../src/core/config.ts";
+import { BIT_VIEW } from "../../src/core/permissions.ts";
 import { serve, writeColumns } from "../../src/core/record.ts";
 import {
   CNamed,
@@ -11,7 +12,7 @@ import {
   selfInfo,
 } from "../../src/model/records/company.ts";
 import { browserSettings } from "../../src/model/records/settings.ts";
-import { type Area, Refusal } from "../area.ts";
+import { type Area, bitsOf, Refusal } from "../area.ts";
 import type { Company, Group, Named, Person } from "../company.ts";
 import type { Events } from "../events.ts";
 
@@ -132,8 +133,10 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
     "POST /KVB/LCore/User/Get": ({ body, user }) => {
       const person = personOf(body.ReadDWord("", "ID"));
       const tree = fullUser(company, person);
-      const rights = user.account!.rights["#user.hr."] ?? (user.id === person.id ? 1 : 0);
-      for (const section of person.ext.GetAllSubkeys(false)) tree.WriteDWord("_PermInfo", section, rights);
+      const own = user.id === person.id ? BIT_VIEW : 0;
+      for (const section of person.ext.GetAllSubkeys(false)) {
+        tree.WriteDWord("_PermInfo", section, bitsOf({ user }, section) | own);
+      }
       return tree;
     },
     "POST /KVB/LCore/Group/Get": ({ body }) => partGroup(company.group(body.ReadString("", "ID")), new CConfig()),

@@ -24,6 +24,10 @@ export const lpk = (key: string, values?: Filling | null, index = 0): string => 
   return values ? fill(text, values) : text;
 };
 
+/** The titles of a key that stands for a list, each with its number. */
+export const lpkList = (key: string, count: number): [code: number, title: string][] =>
+  Array.from({ length: count }, (_, code) => [code, lpk(key, null, code)]);
+
 export const lpkTip = (key: string, values?: Filling): string => fill(pack.GetTip(key), values);
 
 /** Texts of the pack may hold markup; a key that it lacks may come from anywhere, so it stays text. */

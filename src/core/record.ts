@@ -169,7 +169,7 @@ function numbered(tree: CConfig): string[] {
 
 /**
  * One row a subkey. Rows are sent under their `key()`, or renumbered with so many digits;
- * with "index" a row's place is its number and gaps stay.
+ * with "index" a row's place is the number of its key, and gaps stay.
  */
 export function rows<const C extends Columns | RecordClass<Row>>(
   path: string,
@@ -181,9 +181,8 @@ export function rows<const C extends Columns | RecordClass<Row>>(
   const keyMember = isRecordClass(row) ? undefined : membersOf(row).find(([, column]) => "isKey" in column)?.[0];
   const nameOf = (given: unknown, index: number): string => {
     if (typeof keys === "number") return String(index).padStart(keys, "0");
-    if (keys === "index") return String(index);
     if (given instanceof ListRow) return String(given.nId);
-    return keyMember === undefined ? String(index) : String((given as Bag)[keyMember]);
+    return (keyMember !== undefined && String((given as Bag)[keyMember] ?? "")) || String(index);
   };
   return {
     sent: !path.startsWith("_"),
@@ -193,13 +192,14 @@ export function rows<const C extends Columns | RecordClass<Row>>(
       const list: unknown[] = [];
       for (const name of numbered(below)) {
         const read = readRow(below.ObtainSubkey(name), name);
-        if (keys === "index") list[Number(name)] = read;
-        else list.push(read);
+        if (keys !== "index") list.push(read);
+        else if (/^\d+$/.test(name)) list[Number(name)] = read;
       }
       return list as Fields<C>[];
     },
     write(tree, list, server) {
       if (list === undefined) return;
+      tree.RemoveSubkey(path);
       const below = tree.GainSubkey(path);
       below.ClearSubkeys();
       list.forEach((given, index) => {
@@ -324,6 +324,10 @@ export class ListRow extends Row {
     return server ? writeColumns(timestamps, tree, this, true) : tree;
   }
 
+  /** The server's words for finding the record in a picker. */
+  get stSp(): string {
+    return this._stSp;
+  }
   get bIsDeprecated(): boolean {
     return this.stDeprecated !== "0";
   }
@@ -344,7 +348,7 @@ export class ListRow extends Row {
   AssignFrom(full: ListRow): void {
     for (const member of Object.keys(this.columns)) (this as unknown as Bag)[member] = (full as unknown as Bag)[member];
     const { nId, _stSp, stCreated, stDeprecated } = full;
-    Object.assign(this, { nId, _stSp, stCreated, stDeprecated, stTimestamp: String(Date.now() * 1000) });
+    Object.assign(this, { nId, _stSp, stCreated, stDeprecated, stTimestamp: `${Math.floor(Date.now() / 1000)}000000` });
   }
 }
 

@@ -1,4 +1,5 @@
 import { lpk } from "../app/lpk.ts";
+import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { NOT_VALID_Number, ReadTime } from "../core/date-time.ts";
 import {
@@ -12,6 +13,7 @@ import {
   qword,
   type RecordClass,
 } from "../core/record.ts";
+import { MarkGridColumnBg } from "../core/text.ts";
 import { type Operation, Service } from "./service.ts";
 
 export interface Page {
@@ -29,12 +31,29 @@ export interface Past extends Page {
 }
 
 const atPoint = { nId: given(dword("ID")), stToPoint: given(qword("To Point")) };
+const atPointOrNow = { nId: given(dword("ID")), stToPoint: or(qword("To Point"), "0") };
 const revisionPage = {
   nId: given(dword("ID")),
   nOffset: or(dword("Offset"), 0),
   nLimit: or(dword("Limit"), 30),
   nBefore: given(qword("Before")),
 };
+
+type Cell = string | number;
+
+/** A row for a grid: id, cells, times, times as text. The times' texts and the chosen columns of a retired row are grey. */
+export function gridRow(row: ListRow, cells: readonly Cell[], greyed: readonly number[]): Cell[] {
+  const { nId, stCreated, stTimestamp, stDeprecated } = row;
+  const shown = [row.stCreatedDisValue, row.stTimestampDisValue, row.stDeprecatedDisValue];
+  const all = [nId, ...cells, stCreated, stTimestamp, stDeprecated, ...shown];
+  if (!row.bIsDeprecated) return all;
+  const isGrey = (column: number) => greyed.includes(column) || column >= all.length - shown.length;
+  return all.map((cell, column) => (isGrey(column) ? MarkGridColumnBg(cell === 0 ? "" : String(cell)) : cell));
+}
+
+/** The name of a record that may be out of service. */
+export const nameInTime = (name: string, bIsDeprecated: boolean): string =>
+  bIsDeprecated ? lpk("[Former] {NAME}", { NAME: name }) : name;
 
 /** Rows by id; they are made when somebody first looks one up, since most tables are large and few are read. */
 class LazyTable<R extends ListRow> {
@@ -56,6 +75,7 @@ class LazyTable<R extends ListRow> {
       this.rows = new Map();
       const row = this.make();
       for (const name of this.content.GetAllSubkeys(false)) {
+        if (!/^\d+$/.test(name)) continue;
         this.rows.set(Number(name), new row(name, this.content.ObtainSubkey(name)));
       }
     }
@@ -72,9 +92,10 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   private readonly pastTable = new LazyTable<R>(() => this.row);
   private own: F | undefined;
   private options = new CConfig();
+  private hasOptions = false;
 
-  name(row: R): string {
-    return (row as R & { stName?: string }).stName ?? "";
+  name(row: R | F): string {
+    return (row as { stName?: string }).stName ?? "";
   }
 
   GetNameById(id: Id): string {
@@ -89,21 +110,40 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.options;
   }
 
+  IsLoadAdvOpt(): boolean {
+    return this.hasOptions;
+  }
+
+  /** Also what a batch answer holds for this table; nothing when it holds none. */
+  RefreshAdvOpt(tree: CConfig): void {
+    this.options = tree;
+    this.hasOptions = true;
+  }
+
+  /** The current record's name, for a window's title. */
+  GetCurSelWinTitle(): string {
+    const record = this.current();
+    return nameInTime(this.name(record), record.bIsDeprecated);
+  }
+
   RetriveList: Operation<[]> = this.request("GET RetriveList", undefined, (answer) => this.refill(answer));
   RecalAllSp: Operation<[]> = this.request("PUT RecalcAllSearchingPhrases");
-  GetAdvOpt: Operation<[]> = this.request("GET GetAdvOpt", undefined, (answer) => {
-    this.options = answer;
-  });
+  GetAdvOpt: Operation<[]> = this.request("GET GetAdvOpt", undefined, (answer) => this.RefreshAdvOpt(answer));
   SetAdvOpt: Operation<[]> = this.request("PUT SetAdvOpt", () => this.options);
 
   /** From the answer of a list, or of a batch that holds this table's list; without content: from its rows alone. */
   protected refill(tree: CConfig, bWithContent = true): void {
     this.table.refill(bWithContent ? tree.ObtainSubkeyIfExist("Content") : tree);
-    if (tree.IsSubkeyExist("AdvOpt")) this.options = tree.ObtainSubkey("AdvOpt");
   }
 
   protected all(bRev = false): R[] {
-    return [...(bRev ? this.pastTable : this.table).all.values()];
+    return [...(bRev ? this.pastTable : this.table).all.values()].sort((a, b) => a.nId - b.nId);
+  }
+
+  protected grid(toRow: (row: R) => Cell[], bIncDeprecated = false, bRev = false): Cell[][] {
+    return this.all(bRev)
+      .filter((row) => bIncDeprecated || !row.bIsDeprecated)
+      .map(toRow);
   }
 
   protected live(): R[] {
@@ -119,7 +159,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     if (!Number(id)) return lpk(none);
     const row = this.GetEntityById(id);
     if (!row) return lpk("<Invalid>");
-    return row.bIsDeprecated ? lpk("[Former] {NAME}", { NAME: name(row) }) : name(row);
+    return nameInTime(name(row), row.bIsDeprecated);
   }
 
   protected current(bNew = false): F {
@@ -133,6 +173,11 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     const row = this.GetEntityById(record.nId) ?? new this.row();
     row.AssignFrom(record);
     this.table.all.set(record.nId, row);
+  }
+
+  /** A row that another answer brought; the table's own holds. */
+  protected adopt(row: R): void {
+    if (!this.table.all.has(row.nId)) this.table.all.set(row.nId, row);
   }
 
   protected drop(id: Id): void {
@@ -165,24 +210,43 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     this.pastTable.refill(answer.ObtainSubkeyIfExist("Content")),
   ) as Operation<[Past]>;
 
-  protected loadAt: Operation<[Past], F> = this.request("POST GetRev", atPoint, (answer, past) => {
-    this.own = new this.record(past.nId, answer);
-    this.own.bRevision = true;
-    this.own.stCurToPoint = past.stToPoint ?? "";
-    return this.own;
-  }) as Operation<[Past], F>;
+  // What a past view shows is emptied when it asks: a failed answer must not leave another revision's values there.
 
-  protected revisions: Operation<[Past]> = this.request("POST GetRevLst", revisionPage, (answer, past) => {
+  protected loadAt: Operation<[Past], F> = (past, ...rest) => {
+    this.take(past, new CConfig());
+    return this.askRecordAt(past, ...rest);
+  };
+  private readonly askRecordAt = this.request("POST GetRev", atPoint, (answer, past) =>
+    this.take(past as Past, answer),
+  ) as Operation<[Past], F>;
+
+  private take({ nId, stToPoint = "" }: Past, tree: CConfig): F {
+    this.own = new this.record(nId, tree);
+    this.own.bRevision = true;
+    this.own.stCurToPoint = stToPoint;
+    return this.own;
+  }
+
+  protected revisions: Operation<[Past]> = (past, ...rest) => {
+    past.ggmixResults = [];
+    return this.askRevisions(past, ...rest);
+  };
+  private readonly askRevisions = this.request("POST GetRevLst", revisionPage, (answer, past) => {
     (past as Past).ggmixResults = answer.GetAllSubkeys(false).map((name) => {
       const time = answer.ReadQWord(name, "Timestamp", NOT_VALID_Number);
       const operator = answer.ReadDWord(name, "Operator");
-      return [name, time, operator, answer.ReadQWord(name, "WfID"), ReadTime(time), String(operator)];
+      const operatorName = models().GetUserMgr().GetUserNameById(operator);
+      return [name, time, operator, answer.ReadQWord(name, "WfID"), ReadTime(time), operatorName];
     });
   }) as Operation<[Past]>;
 
-  protected diffBrief: Operation<[Past]> = this.request(
+  protected diffBrief: Operation<[Past]> = (past, ...rest) => {
+    past.stDiffBrief = "";
+    return this.askDiffBrief(past, ...rest);
+  };
+  private readonly askDiffBrief = this.request(
     "POST GetDiffBrief",
-    { nId: given(dword("ID")), stToPoint: given(qword("Revision")) },
+    { nId: given(dword("ID")), stTime: given(qword("Revision")) },
     (answer, past) => {
       (past as Past).stDiffBrief = answer.ReadString("", "Brief");
     },
@@ -194,11 +258,10 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     name: (answer: CConfig) => string = (answer) => answer.ReadString("", "Name"),
     call = "GetMinInfoRev",
   ): Promise<string> {
-    const ask = this.request(`POST ${call}`, atPoint, (answer) => answer) as Operation<[Past], CConfig>;
+    const ask = this.request(`POST ${call}`, atPointOrNow, (answer) => answer) as Operation<[Past], CConfig>;
     const answer = await ask(at, null, null, { bShowLoadMask: false });
     if (!answer.bOk) return lpk("<Invalid>");
-    const retired = answer.value.ReadQWord("", "Deprecated") !== "0";
-    return retired ? lpk("[Former] {NAME}", { NAME: name(answer.value) }) : name(answer.value);
+    return nameInTime(name(answer.value), answer.value.ReadQWord("", "Deprecated") !== "0");
   }
 }
 

@@ -2,7 +2,7 @@
 export { attachmentUrl, serverUrl } from "../app/address.ts";
 export { Confirm, confirmed, ShowError, ShowInfo, ShowNetError, showException, showFailure } from "../app/boxes.ts";
 export { ShowToPcProcess } from "../app/desktop-only.ts";
-export { lpk, lpkTip } from "../app/lpk.ts";
+export { lpk, lpkList, lpkTip } from "../app/lpk.ts";
 export { mainPage } from "../app/main-page.ts";
 export { post } from "../app/messages.ts";
 export { type Models, models } from "../app/models.ts";

@@ -2,6 +2,7 @@
 export * from "../core/config.ts";
 export * from "../core/config-values.ts";
 export * from "../core/date-time.ts";
+export * from "../core/library.ts";
 export * from "../core/numbers.ts";
 export * from "../core/permissions.ts";
 export * from "../core/record.ts";

@@ -70,7 +70,7 @@ export class CUser extends record({
     iContact: nested("Contact", contact),
     iRecruitment: nested("Recruitment", recruitment),
   }),
-  cfgExt: subtree("Ext"),
+  cfgExt: subtree("Ext."),
   cfgFendOpt: subtree("FendOpt"),
 }) {
   declare nId: number;
@@ -82,4 +82,4 @@ export class CUser extends record({
 }
 
 /** POST /KVB/LCore/Site/Get. */
-export class CSite extends record({ stName: text("Name"), cfgExt: subtree("Ext") }) {}
+export class CSite extends record({ stName: text("Name"), cfgExt: subtree("Ext.") }) {}

@@ -1,0 +1,49 @@
+import { gridRow, SettingTable } from "#client";
+import { BIT_MANAGE, type CConfig, type Id, LocaleCompare } from "#records";
+import module from "./module.json";
+import { CBankAcct, CPartBankAcct } from "./records.ts";
+
+/** Account sets say which kinds of bank cards an employee has. */
+export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
+  path = "HR/BankAcct";
+  row = CPartBankAcct;
+  record = CBankAcct;
+
+  RefreshBankAcctTbl = (tree: CConfig) => this.refill(tree);
+  GetBankAcctComboInfo = (bNoNone?: boolean) => this.choices(bNoNone ? undefined : "<None>");
+  GetCardsByBankAcctId = (id: Id) => this.GetEntityById(id)?.ggstCards ?? [];
+  BankAcctCanManage = () => this.HasPermission("#hr.bankacct.", BIT_MANAGE);
+
+  GetBanksFromAdvOpt(): [bank: string][] {
+    const banks = this.GetAdvOptInfo().ReadVStr("", "Banks").filter(Boolean);
+    return banks.sort(LocaleCompare).map((bank) => [bank]);
+  }
+
+  /** All kinds of cards that occur; a set that cannot be loaded adds none. */
+  async GetAllBankAcctTypes({ fnCb }: { fnCb?: (rows: [string, string][]) => void }): Promise<void> {
+    if (!fnCb) return;
+    const categories = new Set<string>();
+    for (const { nId } of this.all()) {
+      const answer = await this.GetById(nId);
+      if (answer.bOk) for (const [category] of answer.value.ggstCards) categories.add(category);
+    }
+    fnCb([...categories].map((category) => [category, category]));
+  }
+
+  private readonly cells = (row: CPartBankAcct) => gridRow(row, [row.stName, row.stDesc, row.stSp], [1, 2]);
+  GetBankAcctInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+
+  GetById = this.load;
+  GetCurBankAcct = (bNew?: boolean) => this.current(bNew);
+  Add = this.add;
+  Reset = this.save;
+  AddOrUpdateCConfig = () => this.file();
+  RemoveById = this.remove;
+  RemoveCConfigById = (id: Id) => this.drop(id);
+  GetDefaultCust = this.defaults(module.name, "bankacct");
+  RetriveBankAcctListRev = this.listAt;
+  GetBankAcctRev = this.loadAt;
+  GetBankAcctRevLst = this.revisions;
+  GetBankAcctDiffBrief = this.diffBrief;
+  GetBankAcctNameByIdRev = this.nameAt;
+}

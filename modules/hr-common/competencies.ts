@@ -1,0 +1,116 @@
+import { gridRow, lpk, lpkList, SettingTable } from "#client";
+import { BIT_MANAGE, CConfig, dword, type Id, SortTable } from "#records";
+import module from "./module.json";
+import { CCmpMdl, CPartCmpMdl, type Level } from "./records.ts";
+
+type Named = Pick<CPartCmpMdl, "stName" | "stNum">;
+
+export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
+  path = "HR/CmpMdl";
+  row = CPartCmpMdl;
+  record = CCmpMdl;
+  /** Full records: only they have levels. */
+  private readonly cache = new Map<number, CCmpMdl>();
+
+  override name({ stName, stNum }: Named): string {
+    return `${stName} [${stNum}]`;
+  }
+
+  protected override refill(tree: CConfig): void {
+    this.cache.clear();
+    super.refill(tree);
+  }
+
+  RefreshCmpMdlTbl = (tree: CConfig) => this.refill(tree);
+  GetPartyEntityById = (id: Id) => this.GetEntityById(id);
+  GetTypeById = (id: Id, bRev?: boolean) => this.find(id, bRev)?.nType ?? null;
+  GetDefById = (id: Id, bRev?: boolean) => this.find(id, bRev)?.stDef ?? "";
+  GetCmpMdlTypeById = (type: number) => lpk("hr_cmn.ecmp.list.type", null, type);
+  GetCmpMdlType = () => lpkList("hr_cmn.ecmp.list.type", 3);
+  GetCmpMdlLvInfoForCombo = () => this.all().map(({ nId, stNum, stName, stSp }) => [nId, `${stNum} - ${stName}`, stSp]);
+  SetCmpMdlPermInfo = this.SetPermInfo;
+  HrcmnCmpMdlCanManage = () => this.HasPermission("#hr.compmdl.", BIT_MANAGE);
+
+  GetCmPmDlInfoByType(type: number | string) {
+    const found = this.all().filter(({ nType }) => nType === Number(type));
+    const list = found.map((row) => [row.nId, this.nameOf(row.nId), row.stSp]);
+    SortTable(list, [{ col: 1 }]);
+    return list;
+  }
+
+  private find(id: Id, bRev = false): CPartCmpMdl | undefined {
+    return this.all(bRev).find(({ nId }) => nId === Number(id));
+  }
+
+  // ---- levels ----
+
+  private readonly loadLevels = this.request("POST Get", dword("ID"), (answer, id) => new CCmpMdl(id, answer));
+
+  /** Levels can be read once `fnDone` has been called; after a failed request there are none. */
+  async AddCmpToCache(id: Id, fnDone?: () => void): Promise<void> {
+    if (!this.cache.has(Number(id))) {
+      const answer = await this.loadLevels(Number(id));
+      this.cache.set(Number(id), answer.bOk ? answer.value : this.unknown(id));
+    }
+    fnDone?.();
+  }
+
+  GetCachedCmpById(id: Id): CCmpMdl {
+    const record = this.cache.get(Number(id)) ?? this.unknown(id);
+    this.cache.set(Number(id), record);
+    return record;
+  }
+
+  private unknown(id: Id): CCmpMdl {
+    return Object.assign(new CCmpMdl(id, new CConfig()), { stName: lpk("<Invalid>") });
+  }
+
+  private levelsOf(id: Id): Level[] {
+    return Number(id) ? this.GetCachedCmpById(id).gLvList.filter(Boolean) : [];
+  }
+
+  GetCmpMdlLvById = (id: Id) => this.levelsOf(id).map(([level]) => [level, lpk("hr_cmn.ejob.Lv. {N}", { N: level })]);
+  GetDescByIdAndLv = (id: Id, level: Id) => this.levelsOf(id).find(([one]) => one === Number(level))?.[1] ?? "";
+
+  // ---- grids and the editor ----
+
+  private readonly cells = (row: CPartCmpMdl) => {
+    const { nType, stName, stDef, stSp, stNum } = row;
+    return gridRow(row, [nType, stName, stDef, stSp, stNum, this.GetCmpMdlTypeById(nType)], [2, 3, 5, 6]);
+  };
+  GetCmpMdlInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+  GetSelCurCmpMdlDetailInfoForGrd = () => this.cells(this.current());
+
+  GetCmpMdlById = this.load;
+  GetCurCmpMdl = (bNew?: boolean) => this.current(bNew);
+  AddCmpMdl = this.add;
+  ResetCmpMdl = this.save;
+  RevmoeById = this.remove;
+  GetDefaultCmpMdlCust = this.defaults(module.name, "cmp");
+
+  AddOrUpdateCmpMdlInfo(): void {
+    this.file();
+    this.cache.set(this.current().nId, this.current());
+  }
+
+  RemoveCConfigById(id: Id): void {
+    this.drop(id);
+    this.cache.delete(Number(id));
+  }
+
+  override GetCurSelWinTitle(): string {
+    const name = this.name(this.current());
+    return this.current().bIsDeprecated ? `${name} - ${super.GetCurSelWinTitle()}` : name;
+  }
+
+  GetCurSelCmpMdlInfo() {
+    const { nType, stNum, stName, stDef, gLvList } = this.current();
+    return { Type: nType, Num: stNum, Name: stName, Def: stDef, gLvData: gLvList };
+  }
+
+  RetriveCmpMdlListRev = this.listAt;
+  GetCmpMdlRev = this.loadAt;
+  GetCmPmDlRevLst = this.revisions;
+  GetCmpMdlDiffBrief = this.diffBrief;
+  GetCmpMdlNameByIdRev = this.nameAt;
+}

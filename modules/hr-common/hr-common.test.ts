@@ -1,0 +1,235 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { CConfig } from "#records";
+import mainPack from "../../lpk/en/main/shell.json";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { setModels } from "../../src/app/models.ts";
+import { screens } from "../../src/app/screens.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { type JobNode, jobMap, jobStructure } from "./job-structure.ts";
+import pack from "./lpk/en/main.json";
+import { CHRCMNModelMgr } from "./model-mgr.ts";
+import hrCommonArea from "./practice.ts";
+import { CPartJobPosition } from "./records.ts";
+
+let server: InProcess;
+let root: CModelMgr;
+let hr: CHRCMNModelMgr;
+const boxes: string[] = [];
+
+beforeEach(() => {
+  setMainPack(new CLangPack({ ...mainPack, ...pack }));
+  server = answerInProcess([hrCommonArea]);
+  root = new CModelMgr();
+  hr = new CHRCMNModelMgr();
+  setModels(Object.assign(root, { mdlHRCMNMgr: hr }));
+  boxes.length = 0;
+  screens.showBox = ({ markup }) => boxes.push(markup);
+});
+
+function config(text: string): CConfig {
+  const tree = new CConfig();
+  tree.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
+  return tree;
+}
+
+const live = "Deprecated:QWORD=0";
+const retired = "Deprecated:QWORD=1609459200000000";
+
+describe("tables", () => {
+  it("name what is in service, what was, and what nobody knows", () => {
+    const jobs = hr.GetJobPositionMgr();
+    const grades = hr.GetPayGradMgr();
+    const models = hr.GetCmPmDlMgr();
+    const accounts = hr.GetBankAcctMgr();
+    const job = "Number:STRING=J1\nTitle:STRING=$& Clerk";
+    jobs.RefreshJpTbl(
+      config(`[Content\\12]\n${job}\n${live}\n[Content\\7]\n${job}\n${retired}\n[Content\\abc]\n${live}`),
+    );
+    const grade = "Category:STRING=A\nGrade:STRING=3\nLow:DWORD=5";
+    grades.RefreshPayGrdTbl(config(`[Content\\1]\n${grade}\n${live}\n[Content\\2]\n${grade}`));
+    const model = "Name:STRING=Leadership\nNum.:STRING=P01";
+    models.RefreshCmpMdlTbl(config(`[Content\\1]\n${model}\n${live}\n[Content\\2]\n${model}\n${retired}`));
+    accounts.RefreshBankAcctTbl(config(`[Content\\9]\nName:STRING=B\n${live}\n[Content\\2]\nName:STRING=A\n${live}`));
+
+    const table: [unknown, unknown][] = [
+      [jobs.GetTitleWidthNumById(12), "$& Clerk [J1]"],
+      [jobs.GetTitleWidthNumById("7"), "[Former] $& Clerk [J1]"],
+      [jobs.GetTitleWidthNumById(0), "〈None〉"],
+      [jobs.GetTitleById(0), "〈Invalid〉"],
+      [jobs.GetTitleById(7), "[Former] $& Clerk"],
+      [jobs.GetTitleWidthNumById(99), "〈Invalid〉"],
+      [jobs.GetEntityById(0), null],
+      [jobs.GetEntityById(7)?.nGrade, 19],
+      [jobs.GetMobileJobPositionInfo(), [[12, "$& Clerk [J1]", ""]]],
+      [jobs.GetGrade().at(-1), [19, "Not ranked"]],
+      [grades.GetGradById(1), "A-3"],
+      // a record that says nothing about it is retired
+      [grades.GetGradById(2), "[Former] A-3"],
+      [
+        [grades.GetLowById(2), grades.GetLowById(3)],
+        [5, 0],
+      ],
+      [models.GetNameById(2), "[Former] Leadership [P01]"],
+      [models.GetCmpMdlLvInfoForCombo(), [1, 2].map((id) => [id, "P01 - Leadership", ""])],
+      [models.GetCmpMdlTypeById(5), "hr_cmn.ecmp.list.type"],
+      [
+        accounts.GetBankAcctComboInfo(),
+        [
+          [2, "A", ""],
+          [9, "B", ""],
+          [0, "〈None〉", ""],
+        ],
+      ],
+      [accounts.GetBankAcctComboInfo(true).length, 2],
+      [accounts.GetCardsByBankAcctId(5), []],
+    ];
+    for (const [found, expected] of table) expect(found).toEqual(expected);
+  });
+
+  it("fill from one answer; a failure leaves them as they were, a missing part empties its table", async () => {
+    await hr.BatchRetriveList({ bShowLoadMask: false });
+    expect(server.asked).toEqual(["GET /KVB/DAPI/HR/CMN/BatchRetriveList"]);
+    expect(hr.GetBankAcctMgr().GetBanksFromAdvOpt().length).toBe(3);
+    expect(hr.GetJobPositionMgr().GetTitleById(7)).toBe("[Former] 打字员");
+
+    server.refused.add(server.asked[0]!);
+    await hr.BatchRetriveList({ bShowLoadMask: false });
+    expect([hr.GetJobPositionMgr().GetTitleById(1), boxes]).toEqual(["总经理", []]);
+
+    answerInProcess([() => ({ [server.asked[0]!]: () => config(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) })]);
+    await hr.BatchRetriveList({ bShowLoadMask: false });
+    expect([hr.GetJobPositionMgr().GetTitleById(1), hr.GetBankAcctMgr().GetBankAcctComboInfo(true)]).toEqual(["A", []]);
+    expect([hr.GetBankAcctMgr().IsLoadAdvOpt(), hr.GetBankAcctMgr().GetBanksFromAdvOpt()]).toEqual([true, []]);
+  });
+
+  it("are loaded one after the other up to the first failure, which is reported", async () => {
+    await hr.RefreshAll();
+    expect(boxes).toEqual([]);
+    server.refused.add("GET /KVB/DAPI/HR/PayGrd/RetriveList");
+    await hr.RefreshAll();
+    expect(boxes.length).toBe(1);
+    expect(server.asked.at(-1)).toBe("GET /KVB/DAPI/HR/PayGrd/RetriveList");
+  });
+
+  it("are edited, and show what they were before", async () => {
+    const jobs = hr.GetJobPositionMgr();
+    await hr.BatchRetriveList();
+    await jobs.GetJobPositionById(3);
+    const record = jobs.GetCurJp();
+    expect([record.JobPositionBasicCanWrite(), record.stTitle]).toEqual([true, "销售代表"]);
+    const before = record.stTimestamp;
+    record.stTitle = "销售顾问";
+    record.gCmpMdlList = Array.from({ length: 11 }, (_, index) => ["", index + 1, 1]);
+    expect(record.Export().IsSubkeyExist("CmpMdl\\010")).toBe(true);
+    expect((await jobs.ResetJobPosition()).bOk).toBe(true);
+    jobs.AddOrUpdateJobPositionInfo();
+    expect(jobs.GetTitleById(3)).toBe("销售顾问");
+
+    const past: { nId: number; stToPoint: string; ggmixResults?: unknown[][]; stDiffBrief?: string; stTime?: string } =
+      {
+        nId: 3,
+        stToPoint: before,
+      };
+    expect(await jobs.GetJobPositionNameByIdRev(past)).toBe("销售代表 [S01]");
+    await jobs.GetJobPositionRevLst(past);
+    expect(past.ggmixResults?.length).toBe(2);
+    past.stTime = String(past.ggmixResults![0]![1]);
+    await jobs.GetJobPositionDiffBrief(past);
+    expect(past.stDiffBrief).toContain("Title: 销售代表 → 销售顾问");
+
+    jobs.GetCurJp(true).stNumber = "S01";
+    const answer = await jobs.AddJobPosition();
+    expect(!answer.bOk && answer.stErrId).toBe("err.jobpos.duplicated");
+    server.userId = 1;
+    expect((await jobs.RevmoeJobPosition(3)).bOk).toBe(false);
+  });
+
+  it("load levels and kinds of cards when somebody asks", async () => {
+    const models = hr.GetCmPmDlMgr();
+    let calls = 0;
+    await models.AddCmpToCache(1, () => calls++);
+    await models.AddCmpToCache(1, () => calls++);
+    expect([calls, server.asked.length]).toEqual([2, 1]);
+    expect(models.GetCmpMdlLvById(1)).toEqual([
+      [1, "Lv. 1"],
+      [2, "Lv. 2"],
+    ]);
+    expect([models.GetDescByIdAndLv(1, "2"), models.GetDescByIdAndLv(1, 3)]).toEqual(["能说服他人", ""]);
+    await models.AddCmpToCache(77);
+    expect(models.GetCachedCmpById(77).stName).toBe("〈Invalid〉");
+
+    const gaps = config("[Lv.\\01]\nDesc:STRING=a\n[Lv.\\03]\nDesc:STRING=c\n[Lv.\\00]\nDesc:STRING=x");
+    const record = new models.record(5, gaps);
+    expect(record.gLvList.length).toBe(3);
+    expect(record.Export().ObtainSubkey("Lv.").GetAllSubkeys(false)).toEqual(["01", "03"]);
+
+    const accounts = hr.GetBankAcctMgr();
+    await accounts.RetriveList();
+    const kinds: unknown[] = [];
+    await accounts.GetAllBankAcctTypes({ fnCb: (rows) => kinds.push(...rows.map(([category]) => category)) });
+    expect(new Set(kinds)).toEqual(new Set(["工资卡", "报销卡"]));
+  });
+});
+
+describe("what is kept of a user", () => {
+  it("comes from the server with the rights on it", async () => {
+    await root.GetUserMgr().GetUserById(1);
+    const user = hr.GetExtUserMgr().SetCurSelUserExtInfo(root.GetUserMgr().ExportCurrentUser());
+    expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);
+    expect(hr.GetExtUserMgr().GetCurUserExt()).toBe(user);
+  });
+
+  it("reads as nothing where nothing is", () => {
+    const user = hr.GetExtUserMgr().CreateTempUseExtUser({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
+    expect([user.gEdList, user.gJobHisList, user.iJobInfo.nSalary, user.iBankAcct.ggstCards]).toEqual([[], [], 0, []]);
+    expect([user.HRCMNEducationCanRead(), user.BankAcctCanWrite()]).toEqual([false, false]);
+  });
+
+  it("is written back in its places, without what the server computes", () => {
+    const cfgExt = config(`
+      [#user.hr.edubak.\\Educational Background\\3]
+      School:STRING=S
+      [#user.hr.edubak.\\Educational Background\\07]
+      School:STRING=T
+      [#user.hr.jobhis.\\3]
+      Type:DWORD=2
+      _LoS:FLOAT=4.5
+      [#user.hr.jobhis.\\7]
+      Type:DWORD=3
+      _LoS:FLOAT=1.5
+      [#user.hr.jobpos.]
+      Job Position:DWORD=5
+      _Job LoS:FLOAT=12`);
+    const user = hr.GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
+    expect([user.gEdList[3]?.[3], user.gEdList[7]?.[1], user.GetHrcmnSumJobHistoryLoS()]).toEqual(["", "T", 6]);
+    user.Export({ cfgExt, cfgPermInfo: new CConfig() });
+    const education = cfgExt.ObtainSubkey("#user.hr.edubak.\\Educational Background");
+    expect(education.GetAllSubkeys(false)).toEqual(["3", "07"]);
+    expect(education.ReadQWord("3", "Begin date")).toBe("-62135596800000000");
+    const history = cfgExt.ObtainSubkey("#user.hr.jobhis.");
+    expect(history.GetAllSubkeys(false)).toEqual(["000", "001"]);
+    expect([history.IsValueExist("001", "_LoS"), history.ReadQWord("001", "WfID", "9")]).toEqual([false, "0"]);
+    expect(cfgExt.ReadDouble("#user.hr.jobpos.", "_Job LoS")).toBe(12);
+  });
+});
+
+describe("charts of jobs", () => {
+  const jobs = [
+    [1, ""],
+    [2, "1,1"],
+    [3, "2"],
+  ].map(([id, stPromoteJob]) =>
+    Object.assign(new CPartJobPosition(id), { stTitle: `T${id}`, stPromoteJob, _nUsers: 1 }),
+  );
+
+  it("hang jobs below those they lead to, once, and end a circle", () => {
+    jobs[0]!.stPromoteJob = "3";
+    const top = jobStructure(jobs, 1) as JobNode;
+    expect([top.children.length, top.children[0]!.children[0]!.children]).toEqual([1, []]);
+    expect(jobStructure(jobs, 9)).toEqual({});
+    const map = jobMap(jobs, 1) as JobNode;
+    expect([map.data.$area, map.data.$color, map.children[0]!.data.$color]).toEqual([33, "#1E74B6", "#4CA76C"]);
+  });
+});

@@ -1,0 +1,162 @@
+import { type Callback, gridRow, lpk, lpkList, type Past, SettingTable } from "#client";
+import {
+  BIT_MANAGE,
+  BITS_READ,
+  BITS_WRITE,
+  type CConfig,
+  type Column,
+  CompileRule,
+  dword,
+  type Id,
+  or,
+  qword,
+  rows,
+} from "#records";
+import { type JobNode, jobMap, jobStructure } from "./job-structure.ts";
+import module from "./module.json";
+import { CJobPosition, CPartJobPosition, lowestGrade } from "./records.ts";
+
+interface Condition {
+  stQueryKey?: string;
+  cfgQueryExprData: CConfig;
+}
+
+const conditions = (path: string): Column<Condition[]> => ({
+  sent: true,
+  has: () => true,
+  read: () => [],
+  write(tree, list) {
+    const below = tree.GainSubkey(path);
+    for (const { stQueryKey = "", cfgQueryExprData } of list) below.Import(stQueryKey, cfgQueryExprData);
+  },
+});
+
+export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPosition> {
+  path = "HR/JobPos";
+  row = CPartJobPosition;
+  record = CJobPosition;
+  private found: CPartJobPosition[] = [];
+
+  override name({ stTitle, stNumber }: Pick<CPartJobPosition, "stTitle" | "stNumber">): string {
+    return `${stTitle} [${stNumber}]`;
+  }
+
+  RefreshJpTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
+  GetTitleWidthNumById = (id: Id) => this.nameOf(id);
+  GetTitleById = (id: Id) => this.nameOf(id, (row) => row.stTitle, "<Invalid>");
+  GetMobileJobPositionInfo = () => this.choices();
+  GetGrade = () => lpkList("hr_cmn.job_grade.list", lowestGrade + 1);
+  GetSalaryType = () => lpkList("hr_cmn.user.jobpos.saltype_list", 2);
+  GetQsQuali = () => lpkList("hr_cmn.ejob.list.quali", 8).map(([, title]) => [title]);
+
+  GetJobPositionInfoForCombo() {
+    return this.live().map((row) => {
+      const { nId, stNumber, stCategory, stFunction, stFamily, stLevel, stSp, _nUsers } = row;
+      return [nId, stNumber, stCategory, stFunction, stFamily, this.name(row), stLevel, stSp, _nUsers];
+    });
+  }
+
+  SetPositionPermInfo = this.SetPermInfo;
+  HrcmnJobPositionCanManage = () => this.HasPermission("#hr.jobpos.", BIT_MANAGE);
+  HrcmnJobPositionCanQuery = () => this.HasPermission("#hr.jobpos.query.", BITS_READ);
+  HrcmnJobPositionBasicCanWrite = () => this.HasPermission("#hr.jobpos.basic.", BITS_WRITE);
+  HrcmnJobPositionUserListCanRead = () => this.HasPermission("#hr.jobpos.usrlst.", BITS_READ);
+  HrcmnJobPositionCanImport = () => this.HasPermission("#hr.jobpos.etl.", BITS_WRITE);
+  HrcmnJobPositionCanExport = () => this.HasPermission("#hr.jobpos.etl.", BITS_READ);
+
+  // ---- single records ----
+
+  GetJobPositionById = this.load;
+  GetCurJp = (bNew?: boolean) => this.current(bNew);
+  ExportCurrentJobPosition = () => this.current();
+  AddJobPosition = this.add;
+  ResetJobPosition = this.save;
+  RevmoeJobPosition = this.remove;
+  RemoveJobPositionCConfig = (id: Id) => this.drop(id);
+  AddOrUpdateJobPositionInfo = () => this.file();
+  RecalAllJobPositionSp = this.RecalAllSp;
+  GetDefaultJobPositionCust = this.defaults(module.name, "job");
+
+  private readonly loadAside = this.request("POST Get", dword("ID"), (answer, id) => new CJobPosition(id, answer));
+
+  /** Leaves the current record alone. */
+  async GetJobPositionForTempUse(
+    query: { nId: number; iOutJobPosition?: CJobPosition },
+    fnCb?: Callback | null,
+    scope?: unknown,
+  ): Promise<void> {
+    query.iOutJobPosition = new CJobPosition();
+    await this.loadAside(query.nId, (bOk: boolean, stErrId: string, stErrMsg: string) => {
+      fnCb?.apply(scope ?? this, [bOk, stErrId, stErrMsg] as never[]);
+    });
+  }
+
+  QueryUsersTakeJob = this.request("POST QueryUsersTakeJob", dword("ID"), (answer) => {
+    this.current().st_UidList = answer.ReadString("", "UID List");
+  });
+
+  // ---- queries and past times ----
+
+  private readonly takeFound = (answer: CConfig): void => {
+    this.found = rows("", CPartJobPosition).read(answer, "");
+    for (const row of this.found) this.adopt(row);
+  };
+  QueryJobPosition = this.request("POST Query", conditions(""), this.takeFound);
+  private readonly queryAt = this.request(
+    "POST QueryRev",
+    { list: conditions("Query"), stToPoint: or(qword("To Point"), "0") },
+    this.takeFound,
+  );
+  QueryRev = (list: Condition[], stToPoint?: string, fnCb?: Callback | null, scope?: unknown) =>
+    this.queryAt({ list, stToPoint }, fnCb, scope);
+
+  /** What the last query found, once. */
+  GetQueryData({ bIncDeprecated = false } = {}) {
+    const found = this.found.filter((row) => bIncDeprecated || !row.bIsDeprecated);
+    this.found = [];
+    return found.map((row) => this.cells(row, row.stTitle));
+  }
+
+  RetriveJobPositionListRev = this.listAt;
+  GetJobPositionRev = this.loadAt;
+  GetJobPositionRevLst = this.revisions;
+  GetJobPositionDiffBrief = this.diffBrief;
+
+  GetJobPositionNameByIdRev(
+    at: Past & { bDisplayWithNumber?: boolean; bDisplayWithTitle?: boolean; stNumber?: string; stTitle?: string },
+  ): Promise<string> {
+    return this.nameAt(at, (answer) => {
+      const stNumber = answer.ReadString("", "Number");
+      const stTitle = answer.ReadString("", "Title");
+      Object.assign(at, { stNumber, stTitle });
+      if (at.bDisplayWithNumber) return stNumber;
+      return at.bDisplayWithTitle ? stTitle : this.name({ stTitle, stNumber });
+    });
+  }
+
+  // ---- grids and charts ----
+
+  private cells(row: CPartJobPosition, title: string) {
+    const { stNumber, stCategory, stFunction, stFamily, stLevel, stSp, _nUsers, nGrade } = row;
+    const names = [stNumber, stCategory, stFunction, stFamily, title, stLevel];
+    const grade = lpk("hr_cmn.job_grade.list", null, nGrade);
+    return gridRow(row, [...names, stSp, _nUsers, nGrade, grade], [1, 2, 3, 4, 5, 6, 10]);
+  }
+
+  GetJobPositionInfo(bTitleWithNumber = false, bHideRange = false, { bIncDeprecated = false, bIsRev = false } = {}) {
+    const range = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
+    const isHidden = range === "" ? () => false : CompileRule(range);
+    return this.all(bIsRev)
+      .filter((row) => !isHidden(row.stNumber) && (bIncDeprecated || !row.bIsDeprecated))
+      .map((row) => this.cells(row, bTitleWithNumber ? this.name(row) : row.stTitle));
+  }
+
+  GetSelCurJobPositionDetailInfoForGrd = () => this.cells(this.current(), this.current().stTitle);
+
+  GetJobPositionSpaceTreeDataById = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
+    jobStructure(this.all(), Number(id), bIncDeprecated);
+  GetRevJobPositionSpaceTreeDataById = (id: Id): JobNode | object => jobStructure(this.all(true), Number(id), true);
+  GetJobPositionTreeMapDataWidthUserCount = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
+    jobMap(this.all(), Number(id), bIncDeprecated);
+  GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object => jobMap(this.all(true), Number(id), true);
+}

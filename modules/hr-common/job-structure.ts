@@ -1,0 +1,54 @@
+/** Charts of which jobs lead to which: below a job stand those that can be promoted to it. */
+import type { CPartJobPosition } from "./records.ts";
+
+export interface JobNode {
+  id: string;
+  name: string;
+  data: Record<string, unknown>;
+  children: JobNode[];
+}
+
+const colours = (
+  "#ED8990 #1E74B6 #4CA76C #E86C75 #FF9466 #555555 #7473B0 #524F9C " +
+  "#70B33E #7A8BA7 #39C532 #B04E32 #33B5EA #FF6D00 #CC0000 #227DCC"
+).split(" ");
+
+type MakeNode = (job: CPartJobPosition, depth: number, childrenOf: () => JobNode[]) => JobNode;
+
+/** A job that leads back to one above it ends its branch. */
+function tree(jobs: CPartJobPosition[], root: number, bIncDeprecated: boolean, make: MakeNode): JobNode | object {
+  const grow = (job: CPartJobPosition, above: readonly number[]): JobNode => {
+    const path = [...above, job.nId];
+    return make(job, above.length, () =>
+      jobs
+        .filter((one) => (bIncDeprecated || !one.bIsDeprecated) && !path.includes(one.nId))
+        .filter((one) => one.stPromoteJob.split(",").includes(String(job.nId)))
+        .map((one) => grow(one, path)),
+    );
+  };
+  const top = jobs.find(({ nId }) => nId === root);
+  return top ? grow(top, []) : {};
+}
+
+const uniqueId = ({ nId }: CPartJobPosition): string => `${nId}_${Math.random()}`;
+
+export const jobStructure = (jobs: CPartJobPosition[], root: number, bIncDeprecated = false): JobNode | object =>
+  tree(jobs, root, bIncDeprecated, (job, depth, childrenOf) => {
+    const { stTitle, stNumber, _nUsers, bIsDeprecated } = job;
+    const children = childrenOf();
+    const data = { stNumber, nCount: children.length, ...(depth > 0 && { bIsDeprecated }) };
+    return { id: uniqueId(job), name: `${stTitle} (${_nUsers})`, data, children };
+  });
+
+export function jobMap(jobs: CPartJobPosition[], root: number, bIncDeprecated = false): JobNode | object {
+  let colour = 0;
+  return tree(jobs, root, bIncDeprecated, (job, depth, childrenOf) => {
+    const { stTitle, stNumber, _nUsers, bIsDeprecated } = job;
+    colour = (colour + 1) % colours.length;
+    const $color = colours[colour];
+    const children = depth < 4 ? childrenOf() : [];
+    const $area = children.reduce((sum, child) => sum + Number(child.data.$area), _nUsers + 10);
+    const data = { stNumber, nUserCount: _nUsers, $color, $area, ...(depth > 0 && { bIsDeprecated }) };
+    return { id: uniqueId(job), name: stTitle, data, children };
+  });
+}

@@ -1,0 +1,58 @@
+import { gridRow, nameInTime, type Past, SettingTable } from "#client";
+import { BIT_MANAGE, type CConfig, type Id } from "#records";
+import module from "./module.json";
+import { CPartPayGrd, CPayGrd } from "./records.ts";
+
+type Named = Pick<CPartPayGrd, "nId" | "stCategory" | "stGrade">;
+const longName = ({ nId, stCategory, stGrade }: Named): string => `${stCategory}-${stGrade} [${nId}]`;
+
+export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
+  path = "HR/PayGrd";
+  row = CPartPayGrd;
+  record = CPayGrd;
+
+  override name({ stCategory, stGrade }: Named): string {
+    return `${stCategory}-${stGrade}`;
+  }
+
+  RefreshPayGrdTbl = (tree: CConfig) => this.refill(tree);
+  GetGradById = (id: Id) => this.nameOf(id);
+  GetLowById = (id: Id) => this.GetEntityById(id)?.nLow ?? 0;
+  GetMidById = (id: Id) => this.GetEntityById(id)?.nMiddle ?? 0;
+  GetHighById = (id: Id) => this.GetEntityById(id)?.nHigh ?? 0;
+  GetPayGrdComboInfo = () => this.choices();
+  GetPayGradAdvMiddleRange = () => this.GetAdvOptInfo().ReadDWord("", "Middle Range", 25);
+  HrcmnPayGradCanManage = () => this.HasPermission("#hr.paygrd.", BIT_MANAGE);
+
+  private readonly cells = (row: CPartPayGrd) => {
+    const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp } = row;
+    return gridRow(row, [stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks, stSp], [1, 2, 3, 4, 5, 6]);
+  };
+  GetPayGradInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+  GetListInfo = this.GetPayGradInfo;
+  GetSelCurRecordDetailInfoForGrd = () => this.cells(this.current());
+
+  GetRecordById = this.load;
+  GetCurPayGrd = (bNew?: boolean) => this.current(bNew);
+  AddRecord = this.add;
+  ResetRecord = this.save;
+  AddOrUpdateRecordInfo = () => this.file();
+  RevmoeById = this.remove;
+  RemoveCConfigById = (id: Id) => this.drop(id);
+  GetDefaultCust = this.defaults(module.name, "paygrd");
+
+  override GetCurSelWinTitle(): string {
+    return nameInTime(longName(this.current()), this.current().bIsDeprecated);
+  }
+
+  GetCurSelDetailInfo() {
+    const { stCategory, stGrade, nLow, nMiddle, nHigh, stRemarks } = this.current();
+    return { Category: stCategory, Grade: stGrade, Low: nLow, Middle: nMiddle, High: nHigh, Remarks: stRemarks };
+  }
+
+  RetrivePayGradListRev = this.listAt;
+  GetPayGradRev = this.loadAt;
+  GetPayGradRevLst = this.revisions;
+  GetPayGradDiffBrief = this.diffBrief;
+  GetPayGradNameByIdRev = (at: Past) => this.nameAt(at, (answer) => longName(new CPartPayGrd(at.nId, answer)));
+}

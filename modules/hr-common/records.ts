@@ -1,0 +1,295 @@
+/** What the module's tables and sections hold, in the order of the wire. The practice server uses it too. */
+import {
+  as,
+  BITS_READ,
+  BITS_WRITE,
+  type CConfig,
+  type Column,
+  day,
+  double,
+  dword,
+  fullRecord,
+  type Id,
+  key,
+  LocaleCompare,
+  listRow,
+  nested,
+  qword,
+  rows,
+  section,
+  shown,
+  subtree,
+  text,
+} from "#records";
+
+// ---- job positions ----
+
+/** Grades count from 0, the highest, to this one: not ranked. */
+export const lowestGrade = 19;
+
+const jobPosition = {
+  stNumber: text("Number"),
+  stCategory: text("Category"),
+  stFunction: text("Function"),
+  stFamily: text("Family"),
+  stTitle: text("Title"),
+  stLevel: text("Level"),
+  stDesc: text("Desc"),
+  stPromoteJob: text("Promote Job"),
+  stRotationJob: text("Rotation Job"),
+  nPayGrd: dword("PayGrd"),
+  nGrade: dword("Grade", lowestGrade),
+  _nUsers: dword("_Users"),
+};
+const duties = (list: string) => rows(`JD\\${list}`, [key(), text("Item"), dword("Ratio"), text("Desc")], 3);
+
+export class CPartJobPosition extends listRow(jobPosition) {}
+
+export class CJobPosition extends fullRecord({
+  ...jobPosition,
+  gResponsibilitiesList: duties("Responsibilities"),
+  gQualificationsList: duties("Qualifications"),
+  gOthersList: duties("Others"),
+  gCmpMdlList: rows("CmpMdl", [key(), dword("ID"), dword("Lv")], 3),
+  cfgExt: subtree("Ext."),
+}) {
+  /** Who holds the job: the manager asks for it. */
+  declare st_UidList: string;
+
+  override Import(id: Id, tree: CConfig): void {
+    super.Import(id, tree);
+    this.st_UidList = "";
+  }
+
+  JobPositionBasicCanRead() {
+    return this.may("#hr.jobpos.basic.", BITS_READ);
+  }
+  JobPositionBasicCanWrite() {
+    return this.may("#hr.jobpos.basic.", BITS_WRITE);
+  }
+  PayGrdCanRead() {
+    return this.may("#hr.jobpos.paygrd.", BITS_READ);
+  }
+  PayGrdCanWrite() {
+    return this.may("#hr.jobpos.paygrd.", BITS_WRITE);
+  }
+  JobPositionCustCanRead() {
+    return this.may("#hr.jobpos.cust.", BITS_READ);
+  }
+  JobPositionCustCanWrite() {
+    return this.may("#hr.jobpos.cust.", BITS_WRITE);
+  }
+}
+
+// ---- pay grades ----
+
+const payGrade = {
+  stCategory: text("Category"),
+  stGrade: text("Grade"),
+  nLow: dword("Low"),
+  nMiddle: dword("Middle"),
+  nHigh: dword("High"),
+  stRemarks: text("Remarks"),
+};
+
+export class CPartPayGrd extends listRow(payGrade) {}
+
+export class CPayGrd extends fullRecord(payGrade) {
+  BasicCanRead() {
+    return this.may("#hr.paygrd.basic.", BITS_READ);
+  }
+  BasicCanWrite() {
+    return this.may("#hr.paygrd.basic.", BITS_WRITE);
+  }
+  SalaryCanRead() {
+    return this.may("#hr.paygrd.salary.", BITS_READ);
+  }
+  SalaryCanWrite() {
+    return this.may("#hr.paygrd.salary.", BITS_WRITE);
+  }
+  CustCanRead() {
+    return this.may("#hr.paygrd.cust.", BITS_READ);
+  }
+  CustCanWrite() {
+    return this.may("#hr.paygrd.cust.", BITS_WRITE);
+  }
+}
+
+// ---- competency models ----
+
+export type Level = [level: number, description: string];
+
+/** Level 1 stands first; a level that is missing leaves its place empty. */
+const levels: Column<Level[]> = as(
+  rows("Lv.", [key(), text("Desc")]),
+  (list) => {
+    const places: Level[] = [];
+    for (const [name, description] of list) {
+      const level = Number.parseInt(name, 10);
+      if (level >= 1) places[level - 1] = [level, description];
+    }
+    return places;
+  },
+  (places) =>
+    places
+      .filter(Boolean)
+      .map(([level, description]): [string, string] => [String(level).padStart(2, "0"), description]),
+);
+
+const competency = { nType: dword("Type"), stNum: text("Num."), stName: text("Name"), stDef: text("Def.") };
+
+export class CPartCmpMdl extends listRow(competency) {}
+
+export class CCmpMdl extends fullRecord({ ...competency, gLvList: levels }) {
+  CmpMdlBasicCanRead() {
+    return this.may("#hr.compmdl.basic.", BITS_READ);
+  }
+  CmpMdlBasicCanWrite() {
+    return this.may("#hr.compmdl.basic.", BITS_WRITE);
+  }
+  CmpMdlCustCanRead() {
+    return this.may("#hr.compmdl.cust.", BITS_READ);
+  }
+  CmpMdlCustCanWrite() {
+    return this.may("#hr.compmdl.cust.", BITS_WRITE);
+  }
+}
+
+// ---- bank-account sets ----
+
+type CardKind = [category: string, bank: string, remarks: string];
+
+const accountSet = {
+  stName: text("Name"),
+  stDesc: text("Desc"),
+  ggstCards: as(
+    rows("Cards", [key(), text("Bank"), text("Remarks")]),
+    (cards): CardKind[] => cards.sort(([a], [b]) => LocaleCompare(a, b)),
+    (cards) => cards,
+  ),
+};
+
+export class CPartBankAcct extends listRow(accountSet) {}
+
+export class CBankAcct extends fullRecord(accountSet) {
+  BasicCanRead() {
+    return this.may("#hr.bankacct.basic.", BITS_READ);
+  }
+  BasicCanWrite() {
+    return this.may("#hr.bankacct.basic.", BITS_WRITE);
+  }
+  FurtherCanRead() {
+    return this.may("#hr.bankacct.further.", BITS_READ);
+  }
+  FurtherCanWrite() {
+    return this.may("#hr.bankacct.further.", BITS_WRITE);
+  }
+  CustCanRead() {
+    return this.may("#hr.bankacct.cust.", BITS_READ);
+  }
+  CustCanWrite() {
+    return this.may("#hr.bankacct.cust.", BITS_WRITE);
+  }
+}
+
+// ---- the sections of a user ----
+
+const period = { BeginDate: day("Begin date"), EndDate: day("End date") };
+const background = "#user.hr.edubak.\\";
+const workflow: Column<string> = {
+  ...qword("WfID"),
+  write(tree, id) {
+    if (id) tree.WriteQWord("", "WfID", id);
+  },
+};
+
+export const userSections = {
+  gEdList: rows(
+    `${background}Educational Background`,
+    [
+      key(),
+      text("School"),
+      text("Major"),
+      day("Begin date"),
+      day("End date"),
+      dword("Diploma"),
+      dword("Degree"),
+      text("Remarks"),
+      shown(dword("Diploma")),
+      shown(dword("Degree")),
+    ],
+    "index",
+  ),
+  gLsList: rows(
+    `${background}Language Skill`,
+    [key(), dword("Language"), dword("Skill"), text("Cert&Remarks"), shown(dword("Language")), shown(dword("Skill"))],
+    "index",
+  ),
+  gJobHisList: rows(
+    "#user.hr.jobhis.",
+    {
+      ID: key(),
+      ...period,
+      JobPosition: text("Position"),
+      ChildDpt: text("Branch"),
+      Dpt: text("Department"),
+      Manager: text("Manager"),
+      Type: dword("Type"),
+      Reason: text("Reason"),
+      Remarks: text("Remarks"),
+      InternalLoS: double("_LoS"),
+      WfID: workflow,
+    },
+    3,
+  ),
+  gWorkexpList: rows(
+    "#user.hr.workexp.",
+    {
+      ID: key(),
+      ...period,
+      Company: text("Company"),
+      Department: text("Department"),
+      Position: text("Position"),
+      Title: text("Title"),
+      Remarks: text("Remarks"),
+      TotalLoS: double("_LoS"),
+    },
+    3,
+  ),
+  gRnpList: rows("#user.hr.rnp.", [key(), day("Date"), dword("Type"), text("Title"), text("Desc")], "index"),
+  iJobInfo: nested("#user.hr.jobpos.", {
+    nJobPosition: dword("Job Position"),
+    nSalary: double("Salary"),
+    nSalaryType: dword("Salary Type"),
+    _fJobLoS: double("_Job LoS"),
+    _fTotalInternalLoS: double("_Total Internal LoS"),
+    _fTotalSocialLoS: double("_Total Social LoS"),
+    _fContinuesLoS: double("_Continuous LoS"),
+    _fJobCumuLoS: double("_Job Cumu LoS"),
+  }),
+  iBankAcct: section("#user.hr.bankacct.", {
+    nAccountSet: dword("Account Set"),
+    ggstCards: rows("Cards", [
+      key(),
+      text("Bank"),
+      text("Card No."),
+      text("Account Code"),
+      text("Open At"),
+      text("SWIFT Code"),
+    ]),
+  }),
+  gVcList: rows(
+    `${background}Vocational Certificate`,
+    [
+      key(),
+      text("Category"),
+      text("Name"),
+      text("Number"),
+      text("Issuer"),
+      day("Begin date"),
+      day("End date"),
+      text("Remarks"),
+    ],
+    "index",
+  ),
+};

@@ -1,0 +1,81 @@
+import { ExtensionMgr, extension, lpkList, models } from "#client";
+import { BITS_READ, BITS_WRITE } from "#records";
+import { userSections } from "./records.ts";
+
+/** What this module keeps of a user. */
+export class CUserExt extends extension(userSections) {
+  GetHrcmnSumJobHistoryLoS(): number {
+    return this.gJobHisList.reduce((sum, { InternalLoS }) => sum + InternalLoS, 0);
+  }
+  GetHrcmnSumWorkExpLos(): number {
+    return this.gWorkexpList.reduce((sum, { TotalLoS }) => sum + TotalLoS, 0);
+  }
+
+  HRCMNEducationCanRead() {
+    return this.may("#user.hr.edubak.", BITS_READ);
+  }
+  HRCMNEducationCanWrite() {
+    return this.may("#user.hr.edubak.", BITS_WRITE);
+  }
+  HRCMNJobHistoryCanRead() {
+    return this.may("#user.hr.jobhis.", BITS_READ);
+  }
+  HRCMNJobHistoryCanWrite() {
+    return this.may("#user.hr.jobhis.", BITS_WRITE);
+  }
+  HRCMNWorkExpCanRead() {
+    return this.may("#user.hr.workexp.", BITS_READ);
+  }
+  HRCMNWorkExpCanWrite() {
+    return this.may("#user.hr.workexp.", BITS_WRITE);
+  }
+  HRCMNRPNCanRead() {
+    return this.may("#user.hr.rnp.", BITS_READ);
+  }
+  HRCMNRPNCanWrite() {
+    return this.may("#user.hr.rnp.", BITS_WRITE);
+  }
+  HRCMNJobPositionCanRead() {
+    return this.may("#user.hr.jobpos.", BITS_READ);
+  }
+  HRCMNJobPositionCanWrite() {
+    return this.may("#user.hr.jobpos.", BITS_WRITE);
+  }
+  BankAcctCanRead() {
+    return this.may("#user.hr.bankacct.", BITS_READ);
+  }
+  BankAcctCanWrite() {
+    return this.may("#user.hr.bankacct.", BITS_WRITE);
+  }
+}
+
+type Choices<V> = [value: V, text: string][];
+
+export class CHRCMNUserExtMgr extends ExtensionMgr<CUserExt> {
+  record = CUserExt;
+  private readonly certificates = new Map<string, Choices<string>>();
+
+  SetCurSelUserExtInfo = this.set;
+  SetCurSelUserNEIExtInfo = this.set;
+  GetCurUserExt = this.get;
+  CreateTempUseExtUser = this.create;
+
+  GetHRCMNLanguage = () => lpkList("hr_cmn.user.list.language", 26);
+  GetHRCMNSkill = () => lpkList("hr_cmn.user.list.skill", 4);
+  GetHRCMNRPNType = () => lpkList("hr_cmn.user.list.rnp_type", 2);
+  GetJobHisType = () => lpkList("hr_cmn.user.jobhis.list.type", 4);
+
+  GetCertCategory(): Choices<string> {
+    const options = models().GetUserMgr().GetUserAdvOptInfo().ObtainSubkeyIfExist("HR\\Cert. Category");
+    return options.GetAllValues(false).map(({ stValue }) => {
+      const names = options.ReadVStr("", stValue).filter(Boolean);
+      this.certificates.set(
+        stValue,
+        names.map((name) => [name, name]),
+      );
+      return [stValue, stValue];
+    });
+  }
+
+  GetCertCategoryName = (category: string) => this.certificates.get(category) ?? [];
+}

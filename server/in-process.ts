@@ -1,0 +1,58 @@
+/** Answers a test's requests without a network, as one person of the practice company. */
+
+import { CConfig } from "../src/core/config.ts";
+import { setTransport } from "../src/net/transport.ts";
+import { type Area, Refusal } from "./area.ts";
+import { coreArea } from "./areas/core.ts";
+import { type Company, makeCompany } from "./company.ts";
+import { Events } from "./events.ts";
+
+export interface InProcess {
+  company: Company;
+  /** Every call so far: "POST /KVB/…". */
+  asked: string[];
+  /** Calls that are refused while they stand here. */
+  refused: Set<string>;
+  /** Who is asking; 4 is the administrator. */
+  userId: number;
+}
+
+export function answerInProcess(areas: ((company: Company) => Area)[]): InProcess {
+  const company = makeCompany("practice");
+  const events = new Events();
+  const area: Area = Object.assign(
+    coreArea(company, events, async () => []),
+    ...areas.map((make) => make(company)),
+  );
+  const server: InProcess = { company, asked: [], refused: new Set(), userId: 4 };
+  const answer = (status: number, text: string, helpId: string | null = null) => ({
+    status,
+    text,
+    header: (name: string) => (name.toLowerCase() === "x-helpid" ? helpId : null),
+  });
+  setTransport(async ({ method, url, headers = {}, body }) => {
+    const address = new URL(url, "http://localhost");
+    const name = `${method} ${decodeURIComponent(address.pathname)}`;
+    server.asked.push(name);
+    const tree = new CConfig();
+    if (typeof body === "string") tree.OpenIni(body);
+    try {
+      const handler = area[name];
+      if (!handler || server.refused.has(name)) throw new Refusal("err.practice.refused", name);
+      const reply = await handler({
+        user: company.people.get(server.userId)!,
+        company,
+        body: tree,
+        query: address.searchParams,
+        header: (key) => headers[key],
+        raw: Buffer.from(typeof body === "string" ? body : ""),
+        push: (id, key, data) => events.push(id, key, data),
+      });
+      return answer(200, reply instanceof CConfig ? reply.SaveIni() : String(reply?.body ?? ""));
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      return answer(error.status, error.message, error.helpId);
+    }
+  });
+  return server;
+}

@@ -1,0 +1,169 @@
+/** A table of settings with its history, as the practice server keeps it. */
+import { CConfig } from "../src/core/config.ts";
+import { BIT_MANAGE } from "../src/core/permissions.ts";
+import type { FullRecord, ListRow, RecordClass } from "../src/core/record.ts";
+import { type Area, bitsOf, type Call, Refusal } from "./area.ts";
+
+interface Revision {
+  time: number;
+  operator: number;
+  tree: CConfig;
+}
+
+export interface TableDeclaration<F extends FullRecord> {
+  /** "/KVB/DAPI/HR/JobPos" */
+  path: string;
+  /** "#hr.jobpos."; whoever manages it may change the table. */
+  right: string;
+  /** The parts of a record that have rights of their own: "basic". */
+  parts: string[];
+  row: RecordClass<ListRow>;
+  record: RecordClass<F>;
+  /** What people search by; the first text belongs to one record only. */
+  names(record: F): string[];
+  errors?: { missing: string; duplicated: string };
+  /** Numbered from 1. */
+  seeds: Partial<F>[];
+  advOpt?: CConfig;
+}
+
+export class PracticeTable<F extends FullRecord> {
+  private readonly o: TableDeclaration<F>;
+  private readonly histories = new Map<number, Revision[]>();
+  private advOpt: CConfig;
+  private lastTime = 0;
+
+  constructor(declaration: TableDeclaration<F>) {
+    this.o = declaration;
+    this.advOpt = declaration.advOpt ?? new CConfig();
+    declaration.seeds.forEach((seed, index) => {
+      this.store(Object.assign(new declaration.record(index + 1), seed), 4);
+    });
+  }
+
+  /** The answer of "RetriveList", and this table's part of a batch answer. */
+  list(point = Number.POSITIVE_INFINITY, tree = new CConfig()): CConfig {
+    for (const id of this.histories.keys()) {
+      const revision = this.at(id, point);
+      if (revision) new this.o.row(id, revision.tree).write(tree.GainSubkey(`Content\\${id}`), true);
+    }
+    return tree;
+  }
+
+  part(tree: CConfig): void {
+    tree.Insert("AdvOpt", this.advOpt);
+    this.list(undefined, tree);
+  }
+
+  get area(): Area {
+    const { path } = this.o;
+    const point = (body: CConfig) => Number(body.ReadQWord("", "To Point")) || Number.POSITIVE_INFINITY;
+    const get = (call: Call): CConfig => {
+      const tree = this.found(call.body, point(call.body)).tree.Export();
+      if (call.body.ReadBool("", "WithPermInfo")) {
+        for (const part of this.o.parts) {
+          const right = `${this.o.right}${part}.`;
+          tree.WriteDWord("_PermInfo", right, bitsOf(call, right));
+        }
+      }
+      return tree;
+    };
+    return {
+      [`GET ${path}/RetriveList`]: () => this.list(),
+      [`POST ${path}/Get`]: get,
+      [`POST ${path}/Add`]: (call) => {
+        this.mustManage(call);
+        const id = Math.max(0, ...this.histories.keys()) + 1;
+        this.store(new this.o.record(id, call.body), call.user.id);
+        const answer = new CConfig();
+        answer.WriteDWord("", "ID", id);
+        return answer;
+      },
+      [`POST ${path}/Reset`]: (call) => {
+        this.mustManage(call);
+        this.found(call.body);
+        this.store(new this.o.record(call.body.ReadDWord("", "ID"), call.body), call.user.id);
+        return undefined;
+      },
+      [`DELETE ${path}/Remove`]: (call) => {
+        this.mustManage(call);
+        this.found(call.body);
+        this.histories.delete(call.body.ReadDWord("", "ID"));
+        return undefined;
+      },
+      [`PUT ${path}/RecalcAllSearchingPhrases`]: () => undefined,
+      [`GET ${path}/GetAdvOpt`]: () => this.advOpt,
+      [`PUT ${path}/SetAdvOpt`]: (call) => {
+        this.mustManage(call);
+        this.advOpt = call.body;
+        return undefined;
+      },
+      [`POST ${path}/RetriveListRev`]: ({ body }) => this.list(point(body)),
+      [`POST ${path}/GetRev`]: get,
+      [`POST ${path}/GetMinInfoRev`]: get,
+      [`POST ${path}/GetRevLst`]: ({ body }) => this.revisions(body),
+      [`POST ${path}/GetDiffBrief`]: ({ body }) => this.difference(body),
+    };
+  }
+
+  private at(id: number, point: number): Revision | undefined {
+    return this.histories.get(id)?.findLast(({ time }) => time <= point);
+  }
+
+  private found(body: CConfig, point = Number.POSITIVE_INFINITY): Revision {
+    const revision = this.at(body.ReadDWord("", "ID"), point);
+    if (!revision) throw new Refusal(this.o.errors?.missing ?? "err.websvo.no_record", "", 404);
+    return revision;
+  }
+
+  private mustManage(call: Call): void {
+    if (!(bitsOf(call, this.o.right) & BIT_MANAGE)) throw new Refusal("err.websvo.no_right", "", 403);
+  }
+
+  private store(record: F, operator: number): void {
+    const names = this.o.names(record);
+    for (const [id, history] of this.histories) {
+      const [taken] = this.o.names(new this.o.record(id, history.at(-1)!.tree));
+      if (id !== record.nId && taken === names[0]) {
+        throw new Refusal(this.o.errors?.duplicated ?? "err.websvo.duplicated", taken);
+      }
+    }
+    const history = this.histories.get(record.nId) ?? [];
+    const time = Math.max(this.lastTime + 1, Date.now() * 1000);
+    this.lastTime = time;
+    record.stTimestamp = String(time);
+    record.stCreated = String(history[0]?.time ?? time);
+    record._stSp = names.join(" ").toLowerCase();
+    const tree = record.write(new CConfig(), true);
+    this.histories.set(record.nId, [...history, { time, operator, tree }]);
+  }
+
+  private revisions(body: CConfig): CConfig {
+    const tree = new CConfig();
+    const offset = body.ReadDWord("", "Offset");
+    const before = Number(body.ReadQWord("", "Before")) || Number.POSITIVE_INFINITY;
+    const history = this.histories.get(body.ReadDWord("", "ID")) ?? [];
+    const found = history.filter(({ time }) => time < before).reverse();
+    found.slice(offset, offset + body.ReadDWord("", "Limit", 30)).forEach(({ time, operator }, index) => {
+      const name = String(offset + index);
+      tree.WriteQWord(name, "Timestamp", time);
+      tree.WriteDWord(name, "Operator", operator);
+      tree.WriteQWord(name, "WfID", "0");
+    });
+    return tree;
+  }
+
+  /** Which values a revision changed. */
+  private difference(body: CConfig): CConfig {
+    const history = this.histories.get(body.ReadDWord("", "ID")) ?? [];
+    const index = history.findIndex(({ time }) => time === Number(body.ReadQWord("", "Revision")));
+    const [now, past] = [history[index]?.tree ?? new CConfig(), history[index - 1]?.tree ?? new CConfig()];
+    const changes = now.GetAllValues().flatMap(({ stKey, stValue }) => {
+      const [from, to] = [past, now].map((tree) => String(tree.ReadRawValue(stKey, stValue) ?? ""));
+      return from === to || /^(Timestamp|_SP)$/.test(stValue) ? [] : [`${stKey}${stValue}: ${from} → ${to}`];
+    });
+    const answer = new CConfig();
+    answer.WriteString("", "Brief", changes.join("\n"));
+    return answer;
+  }
+}
