@@ -18,7 +18,7 @@ export default defineConfig(({ mode }) => ({
   root: "src/shell",
   publicDir: resolve("public"),
   base: "./",
-  plugins: [vue(), earlyQuestions, languagePacks(resolve("lpk"), resolve("dist/lpk"))],
+  plugins: [vue(), earlyQuestions, languagePacks(resolve("lpk"))],
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {
     outDir: resolve("dist"),

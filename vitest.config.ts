@@ -1,8 +1,10 @@
 import vue from "@vitejs/plugin-vue";
 import { defineConfig } from "vitest/config";
+import { TotalReporter } from "./scripts/total-reporter.ts";
 
 export default defineConfig({
   test: {
+    reporters: ["default", new TotalReporter()],
     projects: [
       {
         plugins: [vue()],

@@ -1,4 +1,5 @@
 /** Builds business modules as classic scripts that share the shell's Vue, Vant and doors. */
+import { existsSync } from "node:fs";
 import { cp, readdir, readFile } from "node:fs/promises";
 import { join, resolve, sep } from "node:path";
 import vue from "@vitejs/plugin-vue";
@@ -72,6 +73,10 @@ async function buildScript(folder: string, source: string, target: string, name:
   });
 }
 
+async function copy(source: string, target: string): Promise<void> {
+  if (existsSync(source)) await cp(source, target, { recursive: true });
+}
+
 export async function buildModule(folder: string, out: string): Promise<void> {
   const { name, view } = JSON.parse(await readFile(join(folder, "module.json"), "utf8")) as {
     name: string;
@@ -84,7 +89,8 @@ export async function buildModule(folder: string, out: string): Promise<void> {
     const pack = JSON.parse(await readFile(join(folder, "lpk", locale, "main.json"), "utf8"));
     await writePack(join(target, "lpk", locale, "main.json"), pack);
   }
-  await cp(join(folder, "config"), join(target, "config"), { recursive: true }).catch(() => {});
+  await copy(join(folder, "config"), join(target, "config"));
+  await copy(join(folder, "style.css"), join(target, "mobile/css/style.css"));
 }
 
 /** All modules of a folder, side by side. */

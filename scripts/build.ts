@@ -1,10 +1,29 @@
 /** Builds what a company puts on its server: the pages, the language packs and the business modules. */
-import { rm } from "node:fs/promises";
+import { mkdir, rename, rm } from "node:fs/promises";
+import { dirname, resolve } from "node:path";
 import { build } from "vite";
 import { buildModules } from "./build-modules.ts";
 
-await rm("dist", { recursive: true, force: true });
-// the login page shares nothing with the main page: it must be small
-for (const mode of ["main", "login"]) await build({ mode, logLevel: "warn" });
-await buildModules("modules", "dist");
-if (process.argv.includes("--samples")) await buildModules("e2e/modules", "build/e2e");
+const fresh = resolve(`build/fresh-${process.pid}`);
+
+/** Whole folders change places at the end: a failed build leaves the old files, a running server never sees half. */
+async function replace(target: string, source: string): Promise<void> {
+  const old = `${source}-old`;
+  await mkdir(dirname(resolve(target)), { recursive: true });
+  await rename(target, old).catch(() => {});
+  await rename(source, target);
+  await rm(old, { recursive: true, force: true });
+}
+
+try {
+  // the login page shares nothing with the main page: it must be small
+  for (const mode of ["main", "login"]) await build({ mode, logLevel: "warn", build: { outDir: `${fresh}/dist` } });
+  await buildModules("modules", `${fresh}/dist`);
+  await replace("dist", `${fresh}/dist`);
+  if (process.argv.includes("--samples")) {
+    await buildModules("e2e/modules", `${fresh}/e2e`);
+    await replace("build/e2e", `${fresh}/e2e`);
+  }
+} finally {
+  await rm(fresh, { recursive: true, force: true });
+}

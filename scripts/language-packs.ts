@@ -20,9 +20,13 @@ export async function writePack(path: string, pack: PackTable): Promise<void> {
   await writeFile(path, `\ufeff(${JSON.stringify(pack)})`);
 }
 
-export function languagePacks(root: string, out: string): Plugin {
+export function languagePacks(root: string): Plugin {
+  let out = "";
   return {
     name: "language-packs",
+    configResolved({ build }) {
+      out = join(build.outDir, "lpk");
+    },
     async closeBundle() {
       for (const locale of ["en", "chs"]) {
         await writePack(join(out, locale, "main.json"), await readMainPack(root, locale));

@@ -1,8 +1,21 @@
-// npm test: everything that must hold, on a machine with only Node and npm.
+// npm test: everything that must hold, on a machine with only Node and npm. "--quick" leaves the tests out.
 import { spawnSync } from "node:child_process";
 import { ready } from "./ready.mjs";
 
-function step(title, program, ...parameters) {
+const steps = [
+  ["types", "node_modules/vue-tsc/bin/vue-tsc.js", "--noEmit"],
+  ["style", "node_modules/@biomejs/biome/bin/biome", "check", "--error-on-warnings", "."],
+  ["imports and language packs", "scripts/run.mjs", "scripts/check.ts"],
+];
+const tests = [
+  ["build", "scripts/run.mjs", "scripts/build.ts", "--samples"],
+  ["browser", "scripts/run.mjs", "scripts/find-browser.ts"],
+  ["tests", "node_modules/vitest/vitest.mjs", "run"],
+];
+
+ready();
+if (!process.argv.includes("--quick")) steps.push(...tests);
+for (const [title, program, ...parameters] of steps) {
   console.log(`\n== ${title}`);
   const { status } = spawnSync(process.execPath, [program, ...parameters], { stdio: "inherit" });
   if (status !== 0) {
@@ -10,11 +23,3 @@ function step(title, program, ...parameters) {
     process.exit(status ?? 1);
   }
 }
-
-ready();
-step("types", "node_modules/vue-tsc/bin/vue-tsc.js", "--noEmit");
-step("style", "node_modules/@biomejs/biome/bin/biome", "check", "--error-on-warnings", ".");
-step("imports and language packs", "scripts/run.mjs", "scripts/check.ts");
-step("build", "scripts/run.mjs", "scripts/build.ts", "--samples");
-step("browser", "scripts/run.mjs", "scripts/find-browser.ts");
-step("tests", "node_modules/vitest/vitest.mjs", "run");

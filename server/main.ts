@@ -1,6 +1,13 @@
 import { practicePassword } from "./company.ts";
 import { createPracticeServer } from "./practice.ts";
 
-const { url } = await createPracticeServer({ port: Number(process.env.PORT ?? 8080), webRoots: ["dist"] });
-console.log(`The client and its practice server: ${url}
+const port = Number(process.env.PORT ?? 8080);
+try {
+  const { url } = await createPracticeServer({ port, webRoots: ["dist"] });
+  console.log(`The client and its practice server: ${url}
 Accounts: employee, manager, hr, admin; password: ${practicePassword}`);
+} catch (error) {
+  if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
+  console.error(`Port ${port} is taken; choose another: PORT=${port + 1} npm start`);
+  process.exit(1);
+}

@@ -25,8 +25,9 @@ async function probe(): Promise<Probe> {
     // the page still loads, with addresses that no cache holds
     if (reply.status === 600) return { version: Math.random() * 10000, isForeign: false };
     if (reply.status === 410) {
-      if (!IsMobileRuntime() && !place.isNative) {
-        screens.goTo(reply.text);
+      // the address comes from a host that nobody has checked: it must lead to a page, never run as a script
+      if (!IsMobileRuntime() && !place.isNative && /^(https?:\/)?\//i.test(reply.text.trim())) {
+        screens.goTo(reply.text.trim());
         return new Promise(() => {});
       }
       return { version: 0, isForeign: true };

@@ -16,8 +16,12 @@ import type { Probe } from "../boot/version.ts";
 export class LoginApp {
   readonly mdlLoginMgr = new CLoginMgr();
   readonly form = reactive({ shown: false, title: "", user: "", password: "", stay: place.isNative, busy: false });
-  /** Set by the view: puts the cursor into a field. */
+  /** Puts the cursor into a field. */
   focus: (field: "user" | "password") => void = () => {};
+
+  RegistDomEleEvent(focus: LoginApp["focus"]): void {
+    this.focus = focus;
+  }
 
   async launch(probe: Probe): Promise<void> {
     SetLocale((await this.mdlLoginMgr.AutoPickLanguage()) || "chs");

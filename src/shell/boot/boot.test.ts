@@ -1,0 +1,101 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { place } from "../../app/address.ts";
+import { type Box, screens } from "../../app/screens.ts";
+import { noReply, type Reply, setTransport } from "../../net/transport.ts";
+import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "./loaders.ts";
+
+const asked: string[] = [];
+let missing = (_address: string): boolean => false;
+const boxes: Box[] = [];
+const left: string[] = [];
+
+beforeEach(() => {
+  asked.length = boxes.length = left.length = 0;
+  missing = () => false;
+  place.isNative = false;
+  place.fendRoot = "";
+  screens.showBox = (box) => boxes.push(box);
+  screens.goTo = (address) => left.push(address);
+  vi.spyOn(document.head, "append").mockImplementation((...nodes) => {
+    const element = nodes[0] as HTMLScriptElement;
+    asked.push(element.id);
+    queueMicrotask(() => element.dispatchEvent(new Event(missing(element.id) ? "error" : "load")));
+  });
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  setTransport(null);
+});
+
+const listOf = (address: string): string[] =>
+  new URL(address, "http://a").searchParams.get("file_list")?.split("|") ?? [address];
+const files = (name: string, count: number) => Array.from({ length: count }, (_, index) => `/${name}/${index}.js`);
+
+describe("loading scripts", () => {
+  it("asks for all files at once, then in chunks of 10; a lost chunk is reported and the rest goes on", async () => {
+    const list = files("chunks", 23);
+    missing = (address) => listOf(address).includes("/chunks/12.js");
+    const done = vi.fn();
+    await AsyncBatchLoadJs(list, 7, done);
+    expect(asked.map((address) => listOf(address).length)).toEqual([23, 10, 10, 3]);
+    expect(asked.slice(1).flatMap(listOf)).toEqual(list);
+    expect(boxes.map(({ markup }) => markup)).toEqual([expect.stringContaining("/chunks/12.js")]);
+    expect(done).toHaveBeenCalledOnce();
+  });
+
+  it("loads each address once, and asks again for one that failed", async () => {
+    missing = () => true;
+    await expect(BatchLoadJs(["/once.js"], 1)).rejects.toThrow("/once.js");
+    missing = () => false;
+    await BatchLoadJs(["/once.js"], 1);
+    asked.length = 0;
+    await BatchLoadJs(["/once.js"], 1);
+    expect(asked).toEqual([]);
+  });
+
+  it("takes the phone's own files one by one, and completes without one of them", async () => {
+    Object.assign(place, { isNative: true, fendRoot: "/root" });
+    missing = (address) => address.endsWith("/phone/0.js");
+    const done = vi.fn();
+    await AsyncBatchLoadJs(files("phone", 3), 1, done);
+    expect(asked).toEqual(["/root/phone/0.js", "/root/phone/1.js", "/root/phone/2.js"]);
+    expect([boxes.length, done.mock.calls.length]).toEqual([1, 1]);
+    await BatchLoadCss(["/a.css"], 5);
+    expect(asked.at(-1)).toBe("/root/a.css?ver=5");
+  });
+});
+
+describe("the server's version", () => {
+  const reply = (status: number, text = ""): Reply => ({ ...noReply, status, text });
+  async function probe(...replies: Reply[]) {
+    vi.resetModules();
+    const { probeVersion } = await import("./version.ts");
+    const transport = await import("../../net/transport.ts");
+    const fresh = (await import("../../app/screens.ts")).screens;
+    fresh.goTo = (address) => left.push(address);
+    const send = vi.fn(async () => replies.shift() ?? reply(600));
+    transport.setTransport(send);
+    return { probeVersion, send };
+  }
+
+  it.each([
+    ["an answer with it", reply(200, "Version:DWORD=432015772"), 432015772, false],
+    ["an answer without it", reply(200, "<html>"), 0, true],
+    ["a refused service", reply(410, "javascript:alert(1)"), 0, true],
+    ["a failure", reply(500), 0, false],
+    ["no connection", noReply, 0, false],
+  ])("is read from %s", async (_, answer, version, isForeign) => {
+    const { probeVersion } = await probe(answer);
+    expect(await probeVersion()).toEqual({ version, isForeign });
+    expect(left).toEqual([]);
+  });
+
+  it("is a random one when the server stays busy; later probes do not insist again", async () => {
+    const { probeVersion, send } = await probe();
+    const { version } = await probeVersion();
+    expect([send.mock.calls.length, version > 0 && version < 10000]).toEqual([6, true]);
+    await probeVersion();
+    expect(send).toHaveBeenCalledTimes(7);
+  });
+});

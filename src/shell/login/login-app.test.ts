@@ -1,0 +1,104 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { place } from "../../app/address.ts";
+import { type Phone, setPhone } from "../../app/phone.ts";
+import { type Box, screens } from "../../app/screens.ts";
+import { noReply, type Reply, setTransport } from "../../net/transport.ts";
+import { LoginApp } from "./login-app.ts";
+
+const here = { version: 5, isForeign: false };
+let asked: string[];
+let left: string[];
+let boxes: Box[];
+let answers: Record<string, Partial<Reply>>;
+
+beforeEach(() => {
+  [asked, left, boxes, answers] = [[], [], [], {}];
+  place.isNative = false;
+  setPhone(null);
+  screens.goTo = (address) => left.push(address);
+  screens.alert = (text) => left.push(text);
+  screens.showBox = (box) => boxes.push(box);
+  vi.stubGlobal("fetch", async () => new Response("", { status: 404 }));
+  setTransport(async ({ url }) => {
+    const call = url.split("?")[0]!.split("/").at(-1)!;
+    asked.push(call);
+    return { ...noReply, status: 200, ...answers[call] };
+  });
+});
+
+function makePhone(saved: Record<string, string>) {
+  const store: Record<string, string> = { qx_domain: "erp.example", ...saved };
+  const read = async (key: string) => store[key] ?? "";
+  const write = async (key: string, value: string) => {
+    store[key] = value;
+  };
+  const device = {
+    readLocal: read,
+    writeLocal: write,
+    readSecret: read,
+    writeSecret: write,
+    pushDevice: async () => ({}),
+  };
+  setPhone(device as unknown as Phone);
+  place.isNative = true;
+  return store;
+}
+
+const noSession = { status: 401 };
+const challenge = { header: (name: string) => (name === "X-SID" ? "ab12" : null) };
+
+describe("the login page", () => {
+  it("goes on with a live session and never shows its form", async () => {
+    const app = new LoginApp();
+    await app.launch(here);
+    expect([app.form.shown, left]).toEqual([false, ["/mobile/main.html"]]);
+  });
+
+  it("logs a phone in again with the saved login", async () => {
+    makePhone({ uname: "kim", bsha1: "00ff" });
+    answers = { VerifySession: noSession, LoginBegin: challenge };
+    const app = new LoginApp();
+    await app.launch(here);
+    expect([app.form.shown, left]).toEqual([false, ["/mobile/main.html?bIsNative=true"]]);
+  });
+
+  it.each([
+    ["forgets a host that is not this product's server", true, ""],
+    ["keeps a host that it could not reach", false, "erp.example"],
+  ])("%s", async (_, isForeign, domain) => {
+    vi.stubGlobal("document", { title: "", cookie: "" });
+    const store = makePhone({});
+    answers = { VerifySession: noSession };
+    const app = new LoginApp();
+    await app.launch({ version: 0, isForeign });
+    await vi.waitFor(() => expect(store.qx_domain).toBe(domain));
+    expect([app.form.shown, store.qx_islogin, left.includes("/local_select_host.html")]).toEqual([
+      true,
+      "false",
+      isForeign,
+    ]);
+    vi.unstubAllGlobals();
+  });
+
+  it("asks for what is missing before it sends anything", async () => {
+    const app = new LoginApp();
+    const focus = vi.fn();
+    app.RegistDomEleEvent(focus);
+    app.form.password = "x";
+    await app.OnLogin();
+    Object.assign(app.form, { user: "x", password: "" });
+    await app.OnLogin();
+    expect([focus.mock.calls, asked]).toEqual([[["user"], ["password"]], []]);
+  });
+
+  it("starts one login at a time, and can try again after a refusal", async () => {
+    answers = { LoginBegin: challenge, LoginAnswer: { status: 403 } };
+    const app = new LoginApp();
+    Object.assign(app.form, { user: "x", password: "y" });
+    await Promise.all([app.OnLogin(), app.OnLogin()]);
+    expect([asked, boxes.length]).toEqual([["LoginBegin", "LoginAnswer"], 1]);
+    answers.LoginAnswer = {};
+    await app.OnLogin();
+    expect(left).toEqual(["/mobile/main.html"]);
+  });
+});
