@@ -3,7 +3,7 @@
 import type { CConfig } from "../../core/config.ts";
 import { NOT_VALID_Number } from "../../core/date-time.ts";
 import { bool, day, dword, given, nested, qword, record, rows, subtree, text } from "../../core/record.ts";
-import { attachmentRows } from "../../discussion/attachments.ts";
+import { attachmentRows } from "../../discussion/attachment-list.ts";
 
 const instant = (name: string) => qword(name, String(NOT_VALID_Number));
 
@@ -79,7 +79,14 @@ export const requestQuery = {
   nLimit: dword("Limit"),
 };
 
-/** Draft, submission and decision of a request. */
+/** POST /KVB/GEN/WFE/Create answers like "Get"; one token never makes two requests. */
+export const creation = {
+  nWfsID: dword("Scheme"),
+  nFromTmpl: given(qword("Template")),
+  stToken: text("Token"),
+};
+
+/** Decision on a request, also one that is only saved. "Step" is the step that the user saw. */
 export const decision = {
   nId: qword("ID"),
   nResult: given(dword("Result")),

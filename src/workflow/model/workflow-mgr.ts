@@ -1,16 +1,16 @@
 import { hooks } from "../../app/hook-registry.ts";
-import { lpk, mainPack } from "../../app/lpk.ts";
+import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { ReadTime } from "../../core/date-time.ts";
 import { FormatBigId } from "../../core/numbers.ts";
-import { dword, type Fields, given, qword, writeColumns } from "../../core/record.ts";
+import { type Column, type Fields, qword, writeColumns } from "../../core/record.ts";
 import { guarded } from "../../core/rethrow.ts";
 import { uploadedRow } from "../../discussion/file-upload.ts";
-import { type Answer, type Callback, type Operation, Service } from "../../model/service.ts";
+import { type Answer, type Callback, type Operation, type Quiet, Service } from "../../model/service.ts";
 import type { PrecursorQuery } from "../forms/field.ts";
-import { decision, requestQuery, type requestRow, requestRows } from "./records.ts";
+import { creation, decision, requestQuery, type requestRow, requestRows } from "./records.ts";
 import { CWorkFlow } from "./workflow.ts";
 
 export interface WorkflowListQuery extends PrecursorQuery {
@@ -86,49 +86,65 @@ function listRow(row: ListRow, index: number): CWorkFlowListRow {
   return [...head, ...ids, row.stExtInfo, row.stEffectiveDay, ...shown, text, alignRight, row.stId, "", ""];
 }
 
+type Rest = [fnCb?: Callback | null, scope?: unknown, o?: Quiet];
+
+const asked = (withRights: boolean): Column<string> => ({
+  sent: true,
+  has: () => true,
+  read: (tree) => tree.ReadQWord("", "ID"),
+  write(tree, id) {
+    tree.WriteQWord("", "ID", id);
+    tree.WriteBool("", "WithPermInfo", withRights);
+  },
+});
+
 /** The client's requests: one is current, others are loaded on the side. */
 export class CWorkFlowMgr extends Service {
   path = "/KVB/GEN/WFE";
   private own = new CWorkFlow();
+  private lastOpened = 0;
   private submitted = new CConfig();
 
+  /** With the flag a request begins that the server does not have yet. */
   GetCurWf(bNew = false): CWorkFlow {
-    if (bNew) this.own = new CWorkFlow();
+    if (bNew) {
+      this.lastOpened += 1;
+      this.own = CWorkFlow.begin(models().GetAppMgr().GetLoginUserId());
+    }
     return this.own;
   }
 
-  private readonly read = this.request("POST Get", qword("ID"), (answer, id) =>
-    new CWorkFlow().Import(id as string, answer),
-  ) as Operation<[string], CWorkFlow>;
-
-  GetById: Operation<[string], CWorkFlow> = async (id, fnCb, scope, o) => {
-    const answer = await this.read(id, null, null, o);
-    if (answer.bOk) this.own = answer.value;
-    this.tell(answer, fnCb, scope);
-    return answer;
-  };
-
-  /** The callback gets the loaded request first. */
-  LoadEntityById: Operation<[string], CWorkFlow> = async (id, fnCb, scope, o) => {
-    const answer = await this.read(id, null, null, o);
-    const failure = answer.bOk ? { stErrId: "", stErrMsg: "" } : answer;
-    const told = [answer.bOk ? answer.value : new CWorkFlow(), answer.bOk, failure.stErrId, failure.stErrMsg];
-    guarded(() => fnCb?.apply(scope ?? this, told as never[]));
-    return answer;
-  };
-
-  private tell(answer: Answer<unknown>, fnCb?: Callback | null, scope?: unknown): void {
-    const failure = answer.bOk ? { stErrId: "", stErrMsg: "" } : answer;
-    guarded(() => fnCb?.apply(scope ?? this, [answer.bOk, failure.stErrId, failure.stErrMsg] as never[]));
+  /** Makes the request the current one, unless another has been opened since. */
+  GetById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
+    this.lastOpened += 1;
+    const opened = this.lastOpened;
+    const load = this.request("POST Get", asked(true), (answer) => {
+      const workflow = new CWorkFlow().Import(id, answer);
+      if (opened === this.lastOpened) this.own = workflow;
+      return workflow;
+    });
+    return load(id, ...rest);
   }
 
-  CreateWorkFlow = this.request(
-    "POST Create",
-    { nWfsID: dword("Scheme"), nFromTmpl: given(qword("Template")) },
-    (answer) => {
-      this.own.stId = answer.ReadQWord("", "ID");
-    },
-  );
+  /** The callback gets the loaded request first, an empty one after a failure. */
+  LoadEntityById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
+    const load = this.request(
+      "POST Get",
+      asked(false),
+      (answer) => new CWorkFlow().Import(id, answer),
+      new CWorkFlow(),
+    );
+    return load(id, ...rest);
+  }
+
+  /** The current object becomes the new request, with its scheme's options. */
+  CreateWorkFlow(wanted: { nWfsID: number; nFromTmpl?: string } & Quiet, ...rest: Rest): Promise<Answer<void>> {
+    const workflow = this.own;
+    const create = this.request("POST Create", creation, (answer) => {
+      workflow.Import(answer.ReadQWord("", "ID"), answer);
+    });
+    return create({ ...wanted, stToken: workflow.stToken }, ...rest);
+  }
 
   SaveFormDraft: Operation<[WfeSubmitValue]> = (value, ...rest) =>
     this.request("PUT SaveDraft", () => formBody(value))(...rest);
@@ -151,10 +167,16 @@ export class CWorkFlowMgr extends Service {
     ...rest
   ) => this.SaveFormDraft({ nWfID: stWfeId, cfgFormData: cfgModelForm }, ...rest);
 
+  /** The server refuses a decision on another step than the one that the user saw. */
   Approve: Operation<[ApprovalRecord]> = (record, ...rest) =>
-    this.request("POST Approve", () => writeColumns(decision, new CConfig(), record))(...rest);
+    this.request("POST Approve", () => this.decisionBody(record))(...rest);
   SaveApproveDraft: Operation<[ApprovalRecord]> = (record, ...rest) =>
-    this.request("PUT SaveApproveDraft", () => writeColumns(decision, new CConfig(), record))(...rest);
+    this.request("PUT SaveApproveDraft", () => this.decisionBody(record))(...rest);
+
+  private decisionBody(record: ApprovalRecord): CConfig {
+    const nStep = this.own.stId === record.nId ? this.own.iApr.nNextStep : undefined;
+    return writeColumns(decision, new CConfig(), { nStep, ...record });
+  }
 
   RemoveWorkFlow = this.request("DELETE Remove", qword("ID"));
   SetRefBy = this.request("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") });
@@ -175,11 +197,10 @@ export class CWorkFlowMgr extends Service {
     return ask(fnCb, scope, o ?? { bShowLoadMask: query.bShowLoadMask });
   };
 
-  GetWorkflowState(): [value: number, text: string][] {
-    const count = mainPackTitles("list.wfe.wf_state");
-    return Array.from({ length: count }, (_, state) => [state, lpk("list.wfe.wf_state", null, state)]);
+  /** The choices of a query for requests in a state; 0 stands for any. */
+  GetWorkFlowState(): [value: number, text: string][] {
+    return [0, 1, 2, 3, 4, 5].map((state) => [state, lpk("list.wfe.wf_state", null, state)]);
   }
-  GetWorkFlowState = this.GetWorkflowState;
 
   GetDivideStringById = (id: string): string => FormatBigId(id);
 
@@ -192,11 +213,6 @@ export class CWorkFlowMgr extends Service {
   RemoveTblAtt(id: string): void {
     this.own.iAttInfo.RemoveAtt(id);
   }
-}
-
-function mainPackTitles(key: string): number {
-  const entry = mainPack().GetJsonValue()[key] as { Title?: unknown[] } | undefined;
-  return entry?.Title?.length ?? 0;
 }
 
 function formBody({ nWfID, cfgFormData, gFormData = [] }: WfeSubmitValue): CConfig {

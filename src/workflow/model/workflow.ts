@@ -3,9 +3,10 @@ import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { ReadTime } from "../../core/date-time.ts";
 import { type Fields, readColumns } from "../../core/record.ts";
-import { CAttMgr } from "../../discussion/attachments.ts";
+import { CAttMgr } from "../../discussion/attachment-list.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
 import type { AttachmentRow } from "../../discussion/show-attachment.ts";
+import { TranslateApprovePath } from "./approve-path.ts";
 import { requestColumns } from "./records.ts";
 
 /** Row id, approver, the one acted for, time, cause, comments, form, and both names. */
@@ -26,17 +27,29 @@ export const requestState = { uncommitted: 1, submitted: 2, approved: 3, rejecte
 const stepKey = (step: number): string => String(step).padStart(2, "0");
 const nameOf = (user: number): string => (user === 0 ? "" : models().GetUserMgr().GetUserNameById(user));
 
+const makeToken = (): string => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`;
+
 /** One request; only its manager fills it. */
 export class CWorkFlow {
   private data: Fields<typeof requestColumns> = readColumns(requestColumns, new CConfig());
   iDiz = new CDiscuss();
   iAttInfo = new CAttMgr();
+  /** Names this request to the server before it has an id: a lost answer never makes a second one. */
+  stToken = makeToken();
+
+  /** A request that the server does not have yet. */
+  static begin(nApplicant: number): CWorkFlow {
+    const workflow = new CWorkFlow();
+    workflow.data.nApplicant = nApplicant;
+    return workflow;
+  }
 
   Import(id: string, answer: CConfig): this {
     this.data = readColumns(requestColumns, answer);
     if (id) this.data.stId = id;
     this.iDiz = new CDiscuss(this.data.cfgDiz);
     this.iAttInfo = new CAttMgr(answer.ObtainSubkeyIfExist("Attachments"));
+    this.stToken = makeToken();
     return this;
   }
 
@@ -96,7 +109,16 @@ export class CWorkFlow {
     const gApprovals = this.data.gApprovals.map((step): ApprovalStepRow => {
       const { stId, nApprover, nDelegation, stTime, stCause, stComments, cfgForm } = step;
       const shown = [nameOf(nApprover), nDelegation === 0 ? lpk("<None>") : nameOf(nDelegation)] as const;
-      return [stId, nApprover, nDelegation, ReadTime(stTime), stCause, stComments, cfgForm, ...shown];
+      return [
+        stId,
+        nApprover,
+        nDelegation,
+        ReadTime(stTime),
+        TranslateApprovePath(stCause),
+        stComments,
+        cfgForm,
+        ...shown,
+      ];
     });
     return { gApprovals, nNextStep: this.data.nNextStep };
   }
