@@ -3,6 +3,7 @@
 import { CConfig } from "../src/core/config.ts";
 import { BITS_READ, BITS_WRITE } from "../src/core/permissions.ts";
 import { BlobSha1 } from "../src/core/sha1.ts";
+import type { Call } from "./area.ts";
 
 export interface Person {
   id: number;
@@ -43,6 +44,8 @@ export interface Named {
   id: number;
   name: string;
   parent?: number;
+  /** Who has the role. */
+  holder?: number;
 }
 
 export interface StoredFile {
@@ -62,6 +65,8 @@ export interface Company {
   roles: Named[];
   userTypes: Named[];
   files: Map<string, StoredFile>;
+  /** What the areas add to the lists that a client starts with, by name. */
+  lists: Record<string, (call: Call, tree: CConfig) => void>;
   nextId(): string;
   group(id: string): Group;
   /** The branch above a department. */
@@ -188,14 +193,15 @@ export function makeCompany(schemeTag: string): Company {
     ],
     roles: [
       { id: 1, name: "部门经理" },
-      { id: 2, name: "人事专员" },
-      { id: 3, name: "总经理" },
+      { id: 2, name: "人事专员", holder: 3 },
+      { id: 3, name: "总经理", holder: 4 },
     ],
     userTypes: [
       { id: 1, name: "全职" },
       { id: 2, name: "合同工" },
     ],
     files: new Map(),
+    lists: {},
     nextId() {
       lastId += 1n;
       return String(lastId);

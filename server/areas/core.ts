@@ -94,7 +94,7 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       if (body.IsSubkeyExist("CUST")) account.custom = body.ObtainSubkey("CUST").Export();
       return undefined;
     },
-    "GET /KVB/LCore/BatchRetriveList": () => {
+    "GET /KVB/LCore/BatchRetriveList": (call) => {
       const tree = new CConfig();
       for (const person of company.people.values()) {
         partUser(company, person, tree.GainSubkey(`User\\Content\\${person.id}`));
@@ -105,6 +105,7 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       for (const [list, records] of Object.entries(lists)) {
         for (const record of records) named(record, tree.GainSubkey(`${list}\\Content\\${record.id}`));
       }
+      for (const [name, write] of Object.entries(company.lists)) write(call, tree.GainSubkey(name));
       return tree;
     },
     "GET /KVB/LCore/User/RetriveMinInfoList": () => {

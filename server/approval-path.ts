@@ -1,0 +1,77 @@
+/** Who decides on a step of a request, from codes such as "M,1" or "D,12". */
+import type { Company } from "./company.ts";
+
+/** What the codes are called; the argument follows the comma. */
+export const pathNames: [code: string, en: string, chs: string][] = [
+  ["A,", "Applicant", "申请人"],
+  ["T,", "Target user", "相关员工"],
+  ["M,1", "Direct manager", "直接主管"],
+  ["M,2", "Manager's manager", "二级主管"],
+  ["M,3", "Third-level manager", "三级主管"],
+  ["M", "Manager of level", "主管层级"],
+  ["TM,1", "Target user's direct manager", "相关员工的直接主管"],
+  ["TM,2", "Target user's second-level manager", "相关员工的二级主管"],
+  ["TM,3", "Target user's third-level manager", "相关员工的三级主管"],
+  ["TM", "Target user's manager of level", "相关员工的主管层级"],
+  ["O", "Department head of level", "部门负责人层级"],
+  ["TO", "Target user's department head of level", "相关员工的部门负责人层级"],
+  ["B,", "Branch manager", "分支机构负责人"],
+  ["TB,", "Target user's branch manager", "相关员工的分支机构负责人"],
+  ["D", "Department manager", "部门负责人"],
+  ["C", "Cost centre's manager", "成本中心负责人"],
+  ["R", "Role", "角色"],
+  ["GR", "Role in the whole company", "全公司角色"],
+  ["TR", "Target user's role", "相关员工的角色"],
+  ["P", "Role in the branch", "分支机构角色"],
+  ["TP", "Role in the target user's branch", "相关员工分支机构的角色"],
+  ["U", "User", "指定员工"],
+];
+
+/** The manager so many levels above; whoever stands at the top has none. */
+function above(company: Company, user: number, levels: number): number {
+  let at = user;
+  for (let level = 0; level < levels; level += 1) {
+    const person = company.people.get(at);
+    const manager = person ? company.managerOf(person) : 0;
+    if (manager === at) return 0;
+    at = manager;
+  }
+  return at;
+}
+
+function groupAbove(company: Company, user: number, levels: number): number {
+  let id = company.people.get(user)?.department ?? "";
+  for (let level = 1; level < levels; level += 1) id = company.group(id).parent;
+  return id === "" ? 0 : company.group(id).manager;
+}
+
+/** The approver's id; 0 when the path leads to nobody. */
+export function approverOf(company: Company, code: string, applicant: number, target: number): number {
+  const [type = "", argument = ""] = code.split(",");
+  const isAboutTarget = type.startsWith("T");
+  const user = isAboutTarget ? target : applicant;
+  const branch = company.branchOf(company.people.get(user)?.department ?? "");
+  switch (isAboutTarget ? type.slice(1) : type) {
+    case "A":
+    case "":
+      return user;
+    case "M":
+      return above(company, user, Number(argument));
+    case "O":
+      return groupAbove(company, user, Number(argument));
+    case "B":
+      return company.group(branch).manager;
+    case "D":
+      return company.groups.find(({ id }) => id === argument)?.manager ?? 0;
+    case "C":
+      return company.groups.find(({ costCenter }) => costCenter === Number(argument))?.manager ?? 0;
+    case "R":
+    case "GR":
+    case "P":
+      return company.roles.find(({ id }) => id === Number(argument))?.holder ?? 0;
+    case "U":
+      return company.people.has(Number(argument)) ? Number(argument) : 0;
+    default:
+      return 0;
+  }
+}

@@ -1,0 +1,326 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import workflowArea from "../../../server/areas/workflow-area.ts";
+import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { hooks } from "../../app/hook-registry.ts";
+import { type Models, models, setModels } from "../../app/models.ts";
+import { CConfig } from "../../core/config.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { TranslateApprovePath } from "./approve-path.ts";
+import { CWftValueReader } from "./value-reader.ts";
+import { requestState } from "./workflow.ts";
+import { withWorkflowModels } from "./workflow-models.ts";
+
+const [employee, manager, clerk, chief] = [1, 2, 3, 4];
+let server: InProcess;
+
+/** The managers of somebody's phone. */
+async function as(userId: number): Promise<Models> {
+  server.userId = userId;
+  setModels(withWorkflowModels(new CModelMgr()));
+  await models().GetAppMgr().GetSelfInfo();
+  await models().BatchRetriveList();
+  return models();
+}
+
+beforeEach(() => {
+  server = answerInProcess([workflowArea]);
+});
+
+const [seal, office] = [1, 2];
+
+function letter(name: string): CConfig {
+  const form = new CConfig();
+  form.WriteString("用印信息", "文件名称", name);
+  form.WriteString("Additional Fields", "*印章", "公章");
+  form.WriteString("", "Remarks", "急用");
+  return form;
+}
+
+async function file(name: string): Promise<string> {
+  const mgr = models().GetWorkFlowMgr();
+  const request = mgr.GetCurWf(true);
+  await mgr.CreateWorkFlow({ nWfsID: seal });
+  expect(await mgr.SubmitWorkFlow({ nWfID: request.stId, cfgFormData: letter(name) })).toMatchObject({ bOk: true });
+  return request.stId;
+}
+
+const decide = (nId: string, nResult: number, stComments = "", cfgFormData = new CConfig()) =>
+  models().GetWorkFlowMgr().Approve({ nId, nResult, stComments, cfgFormData });
+
+describe("a request", () => {
+  it("is filed, decided in two steps and seen by those whom it concerns", async () => {
+    const mgr = (await as(employee)).GetWorkFlowMgr();
+    const fresh = mgr.GetCurWf(true);
+    expect([fresh.stId, fresh.nState, fresh.nApplicant]).toEqual(["", 1, employee]);
+    await mgr.CreateWorkFlow({ nWfsID: seal });
+    expect(mgr.GetCurWf()).toBe(fresh);
+    expect(fresh.nScheme).toBe(seal);
+    expect(fresh.cfgScheme.ReadString("Approver Path\\00", "Def.")).toBe("M,1");
+    const id = fresh.stId;
+    await mgr.SubmitWorkFlow({ nWfID: id, cfgFormData: letter("合同") });
+
+    await as(manager);
+    const seen = await models().GetWorkFlowMgr().GetById(id);
+    const opened = models().GetWorkFlowMgr().GetCurWf();
+    expect(seen).toMatchObject({ bOk: true, value: opened });
+    expect(opened.SelectStateCanManage()).toBe(true);
+    expect(opened.cfgForm.ReadString("用印信息", "文件名称")).toBe("合同");
+    expect(opened.cfgForm.ReadDWord("用印信息", "份数")).toBe(1);
+    expect(opened.stRemarks).toBe("急用");
+    expect(opened.GetSelWorkFlowApproveWfsTypeCol()).toEqual([]);
+    expect(await decide(id, 0)).toMatchObject({ bOk: true });
+
+    await as(clerk);
+    const clerks = models().GetWorkFlowMgr();
+    await clerks.GetById(id);
+    const [step] = clerks.GetCurWf().GetSelWorkFlowApproveWfsTypeCol();
+    expect(step![6].IsValueExist("用印登记", "登记编号")).toBe(true);
+    expect(clerks.GetCurWf().GetSelWorkFlowApproveDefaultsComments(2)).toBe("已核对文件");
+    const register = new CConfig();
+    register.WriteString("用印登记", "登记编号", "A-7");
+    await clerks.SaveApproveDraft({ nId: id, stComments: "稍后", cfgFormData: register });
+    await clerks.GetById(id);
+    expect(clerks.GetCurWf().GetApproveDraftComments()).toBe("稍后");
+    expect(clerks.GetCurWf().GetSelWorkFlowApproveWfsTypeCol()[0]![6].ReadString("用印登记", "登记编号")).toBe("A-7");
+    await decide(id, 0, "好", register);
+
+    await as(employee);
+    const done = await models().GetWorkFlowMgr().LoadEntityById(id);
+    if (!done.bOk) throw new Error(done.stErrId);
+    expect(done.value.SelectStateIsApproved()).toBe(true);
+    expect(done.value.stEffectiveDay).toMatch(/^\d{4}-\d\d-\d\d$/);
+    const steps = done.value.GetSelWorkFlowFinishApproveForm();
+    expect(steps.map(([, approver, , , cause, comments]) => [approver, cause, comments])).toEqual([
+      [manager, "Direct manager", ""],
+      [clerk, "Role - 人事专员", "好"],
+    ]);
+    expect(steps[1]![6].ReadString("用印登记", "登记编号")).toBe("A-7");
+  });
+
+  it("is neither made, submitted nor decided twice", async () => {
+    const mgr = (await as(employee)).GetWorkFlowMgr();
+    const count = async () => {
+      const answer = await mgr.RetriveList({ nExportFor: 0, nState: 1, nLimit: 100 });
+      return answer.bOk && answer.value.length;
+    };
+    const before = Number(await count());
+    const { stToken } = mgr.GetCurWf(true);
+    await mgr.CreateWorkFlow({ nWfsID: seal });
+    const id = mgr.GetCurWf().stId;
+    // the answer was lost: the page asks again for the same request
+    mgr.GetCurWf(true).stToken = stToken;
+    await mgr.CreateWorkFlow({ nWfsID: seal });
+    expect(mgr.GetCurWf().stId).toBe(id);
+    expect(await count()).toBe(before + 1);
+    const value = { nWfID: id, cfgFormData: letter("一") };
+    expect(await mgr.SubmitWorkFlow(value)).toMatchObject({ bOk: true });
+    expect(await mgr.SubmitWorkFlow(value)).toMatchObject({ bOk: false, stErrId: "err.wfe.already_submitted" });
+    expect(await mgr.SaveFormDraft(value)).toMatchObject({ bOk: false, stErrId: "err.wfe.already_submitted" });
+    expect(await decide(id, 0)).toMatchObject({ bOk: false, stErrId: "err.wfe.not_approver" });
+
+    await as(manager);
+    await models().GetWorkFlowMgr().GetById(id);
+    expect(await decide(id, 1, " ")).toMatchObject({ bOk: false, stErrId: "err.wfe.no_comments" });
+    expect(await decide(id, 0)).toMatchObject({ bOk: true });
+    expect(await decide(id, 0)).toMatchObject({ bOk: false, stErrId: "err.wfe.already_decided" });
+  });
+
+  it("is renewed after a rejection, and then has one successor", async () => {
+    await as(employee);
+    const id = await file("二");
+    await as(manager);
+    await decide(id, 1, "不行");
+    const mgr = (await as(employee)).GetWorkFlowMgr();
+    await mgr.GetById(id);
+    expect(mgr.GetCurWf().SelectStateIsRejected()).toBe(true);
+    await mgr.CreateWorkFlow({ nWfsID: seal, nFromTmpl: id });
+    const next = mgr.GetCurWf();
+    expect(next.stId).not.toBe(id);
+    expect(next.SelectStateIsPreparing()).toBe(true);
+    expect(next.cfgForm.ReadString("用印信息", "文件名称")).toBe("二");
+    expect(await mgr.SetRefBy({ stCited: id, stRefBy: next.stId })).toMatchObject({ bOk: true });
+    const cited = await mgr.LoadEntityById(id);
+    expect(cited.bOk && cited.value.stReferencedBy).toBe(next.stId);
+    expect(mgr.GetCurWf()).toBe(next);
+    const other = await mgr.CreateWorkFlow({ nWfsID: seal, nFromTmpl: id });
+    expect(other.bOk).toBe(true);
+    const second = await mgr.SetRefBy({ stCited: id, stRefBy: mgr.GetCurWf().stId });
+    expect(second).toMatchObject({ bOk: false, stErrId: "err.wfe.already_cited" });
+  });
+
+  it("opened late never replaces one opened since; a failure changes nothing", async () => {
+    const mgr = (await as(employee)).GetWorkFlowMgr();
+    const rows = await mgr.RetriveList({ nExportFor: 0, nLimit: 2 });
+    if (!rows.bOk) throw new Error(rows.stErrId);
+    const [first, second] = rows.value.map((row) => String(row[1])) as [string, string];
+    const told: unknown[] = [];
+    await Promise.all([
+      mgr.GetById(
+        first,
+        function (this: unknown, ...args: unknown[]) {
+          told.push(this, ...args.slice(0, 3));
+        } as never,
+        "scope",
+      ),
+      mgr.GetById(second),
+    ]);
+    expect(told).toEqual(["scope", true, "", ""]);
+    expect(mgr.GetCurWf().stId).toBe(second);
+    expect(await mgr.GetById("12")).toMatchObject({ bOk: false, stErrId: "err.wfe.not_exist" });
+    expect(mgr.GetCurWf().stId).toBe(second);
+  });
+
+  it("keeps the attachments that the user adds and removes", async () => {
+    const mgr = (await as(employee)).GetWorkFlowMgr();
+    mgr.GetCurWf(true);
+    const uploaded = new CConfig();
+    uploaded.WriteQWord("", "ID", "727415193600000001");
+    uploaded.WriteString("", "Name", 'a, "b".png');
+    uploaded.WriteString("", "Type", "image/png");
+    mgr.SetAddAttInfo(uploaded.SaveCsv());
+    mgr
+      .GetCurWf()
+      .GetAttInfo()[0]!
+      .push("shown" as never);
+    expect(mgr.GetCurWf().GetAttInfo()).toEqual([["727415193600000001", 'a, "b".png', "image/png"]]);
+    mgr.RemoveTblAtt("727415193600000001");
+    expect(mgr.GetCurWf().GetAttInfo()).toEqual([]);
+  });
+});
+
+describe("lists of requests", () => {
+  it("page through more than 100 rows, each once", async () => {
+    const mgr = (await as(employee)).GetWorkFlowMgr();
+    const ids = new Set<unknown>();
+    let length = 20;
+    for (let nOffset = 0; length === 20; nOffset += 20) {
+      const query = { nExportFor: 0, nWfType: "" as never, nOffset, nLimit: 20, ggmixResults: [] as unknown[][] };
+      await mgr.RetriveList(query);
+      length = query.ggmixResults.length;
+      for (const row of query.ggmixResults) {
+        expect(row).toHaveLength(23);
+        ids.add(row[20]);
+      }
+    }
+    expect(ids.size).toBe(115);
+  });
+
+  it("show what waits for the user and what the user has decided, and hide what is not their business", async () => {
+    const mgr = (await as(manager)).GetWorkFlowMgr();
+    const waiting = await mgr.RetriveList({ nExportFor: 1, nState: 0, nLimit: 100 });
+    if (!waiting.bOk) throw new Error(waiting.stErrId);
+    expect(new Set(waiting.value.map((row) => row[4]))).toEqual(new Set([requestState.submitted]));
+    // the head of development has named the manager as trustee
+    expect(waiting.value.filter((row) => row[8] === manager)).toHaveLength(3);
+    const decided = await mgr.RetriveList({ nExportFor: 2, nState: 1, nLimit: 200 });
+    expect(decided.bOk && decided.value.length).toBe(112);
+    await as(clerk);
+    const [id] = waiting.value.map((row) => String(row[1]));
+    server.company.people.get(clerk)!.account!.rights = {};
+    expect(await models().GetWorkFlowMgr().GetById(id!)).toMatchObject({ stErrId: "err.wfe.not_exist" });
+  });
+
+  it("describe requests in the words of their module", async () => {
+    const mgr = (await as(employee)).GetWorkFlowMgr();
+    const { requestsOf } = await import("../../../server/requests.ts");
+    requestsOf(server.company).scheme(office).extInfo = ({ id }) => id;
+    hooks.AddWfsType({ stName: "Plain", nId: 4294967295, bCanRevoke: false, stCategory: "Plain" });
+    const translate = (fnTransCb: (request: { stExtInfo: string }) => { stColTitle: string; stDesc: string }) =>
+      hooks.AddWftExtInfoTransObj({ stCategory: "Plain", bAlignRight: true, fnTransCb });
+    const first = async () => {
+      const answer = await mgr.RetriveList({ nExportFor: 0, nWfScheme: office, nState: 3, nLimit: 1 });
+      return answer.bOk ? answer.value[0]!.slice(16, 20) : [];
+    };
+    translate(({ stExtInfo }) => ({ stColTitle: "", stDesc: `<${stExtInfo.length}>` }));
+    expect(await first()).toEqual(["Plain", "办公用品申请", "<18>", true]);
+  });
+});
+
+describe("schemes", () => {
+  it("are known by name from the start, and offered without types that cannot be created", async () => {
+    const mgr = (await as(employee)).GetWFSMgr();
+    expect([mgr.GetNameById(office), mgr.GetTypeById(office)]).toEqual(["办公用品申请", 4294967295]);
+    expect([mgr.GetNameById(99), mgr.GetTypeById(99), mgr.GetCurWfs()]).toEqual(["", 0, undefined]);
+    await mgr.RetriveListForApplicant();
+    expect(mgr.GetMobileSelectFieldSchemeInfo(false, [4294967295]).map(([, name]) => name)).toEqual(["旧版申请"]);
+    await Promise.all([mgr.GetWfsById(seal), mgr.GetWfsById(office)]);
+    expect(mgr.GetCurWfs()?.GetColFields().GetAllSubkeys(false)).toEqual(["用品"]);
+    expect(mgr.JudgeCustStringSetFieldCanEdit(["a", mgr.GetJudgeCustStringSetFieldCanEditFlag()])).toBe(true);
+    expect(mgr.JudgeCustStringSetFieldCanEdit(["a"])).toBe(false);
+  });
+
+  it("say in words who decides", async () => {
+    await as(employee);
+    const chiefName = models().GetUserMgr().GetUserNameById(chief);
+    const cases = {
+      "S,": "list.wfs.apvpath.type",
+      "M,2": "Manager's manager",
+      "M,5": "Manager of level - 5",
+      "D,12": "Department manager - 恒远精密\\研发部",
+      "D,": "",
+      "B,": "Branch manager",
+      "U,4": `User - ${chiefName}`,
+      "X,1": "",
+    };
+    expect(Object.fromEntries(Object.keys(cases).map((code) => [code, TranslateApprovePath(code)]))).toEqual(cases);
+  });
+});
+
+describe("to-dos", () => {
+  it("are counted from the start, paged, and named by their type", async () => {
+    hooks.AddTodoTypeForRetrieveCauseBy(1, (id: string) => {
+      const todo = models().GetTodoMgr().GetTodoById(id)!;
+      return models().GetWFSMgr().GetNameById(todo.cfgContent.ReadDWord("", "WfScheme"));
+    });
+    const mgr = (await as(manager)).GetTodoMgr();
+    expect(mgr.GetTodoTaskCount()).toBe(25);
+    await mgr.RetriveList({ nOffset: 20, nLimit: 20 });
+    expect(mgr.GetTodoInfo()).toHaveLength(5);
+    expect(mgr.GetTodoInfo()[0]!.slice(3)).toEqual([manager, 1, "办公用品申请"]);
+    expect(mgr.GetTodoById("1")).toBeUndefined();
+  });
+
+  it("come and go with the request", async () => {
+    await as(manager);
+    const count = async (user: number) => (await as(user)).GetTodoMgr().GetTodoTaskCount();
+    const [managers, employees] = [await count(manager), await count(employee)];
+    const id = await file("三");
+    expect(await count(manager)).toBe(managers + 1);
+    await decide(id, 1, "不行");
+    expect(await count(manager)).toBe(managers);
+    expect(await count(employee)).toBe(employees + 1);
+    // opened by the applicant: no longer news
+    await models().GetWorkFlowMgr().LoadEntityById(id);
+    expect(await count(employee)).toBe(employees + 1);
+    await models().GetWorkFlowMgr().GetById(id);
+    expect(await count(employee)).toBe(employees);
+  });
+
+  it("are recorded when the server pushes them", async () => {
+    const mgr = (await as(employee)).GetTodoMgr();
+    const pushed = new CConfig();
+    pushed.OpenIni("Type:DWORD=77\r\nID:QWORD=9\r\n[Content]\r\nName:STRING=x\r\n");
+    hooks.AddTodoTypeForRetrieveCauseBy(
+      77,
+      (id: string) => `${id}${mgr.GetTodoById(id)?.cfgContent.ReadString("", "Name")}`,
+    );
+    expect(mgr.GetTodoTaskObj(pushed)).toMatchObject({ stId: "9", stType: 77, stCausedBy: "9x" });
+  });
+});
+
+it("stored forms are read in the way in which their first value is named", () => {
+  const tree = new CConfig();
+  tree.WriteString("A", "~A_User", "old");
+  tree.WriteString("", "!B", "new");
+  tree.WriteDWord("", "~n", 3);
+  const older = new CWftValueReader(tree);
+  expect([older.ReadDWord("!x", "~x"), older.UsingNewFormat()]).toEqual(["", false]);
+  expect(older.ReadKeyString("A", "!User", "~A_User")).toBe("old");
+  expect([older.ReadString("!B", "~B"), older.ReadDWord("!n", "~n")]).toEqual(["", 3]);
+  const current = new CWftValueReader(tree);
+  expect([current.ReadString("!B", "~B"), current.ReadDWord("!n", "~n"), current.UsingNewFormat()]).toEqual([
+    "new",
+    0,
+    true,
+  ]);
+});
