@@ -18,11 +18,14 @@ import { guarded } from "../core/rethrow.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import type { CardPanel } from "../ui/viewport.ts";
 import { viewport } from "../ui/viewport.ts";
+import { publish } from "./names.ts";
 
 export interface ModuleDeclaration {
   /** Its folder on the server, "BMOD - HR Common". */
   name: string;
-  /** What the page publishes. */
+  /** By which others know it: "HRCMN". */
+  id?: string;
+  /** What the page publishes, by the object that holds it: "QXMS.MODEL". */
   names?: Record<string, object>;
   style?: boolean;
   models?(): Partial<ModuleModels>;
@@ -68,8 +71,8 @@ export function defineModule(module: ModuleDeclaration): { open(): void } {
   const slot: ModuleSlot = { status: new CContainerStatus() };
   const { name, mainRow } = module;
   slots.set(name, slot);
-  Object.assign(globalThis, module.names);
   const version = models().GetAppMgr().GetBModVerByName(name);
+  publishModule(module, version);
   if (module.style) addStyle(versionedUrl(`${moduleFolder(name)}/mobile/css/style.css`, version));
   if (module.models) Object.assign(models() as Models, module.models());
   for (const ask of module.startUp ?? []) waitFor(name, ask);
@@ -84,6 +87,14 @@ export function defineModule(module: ModuleDeclaration): { open(): void } {
     });
   }
   return { open };
+}
+
+function publishModule({ id, name, names = {} }: ModuleDeclaration, stBModVersion: unknown): void {
+  if (id) {
+    const stBMODPATH = `/DRes/Plugin/${name}/fend/`;
+    publish({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, "app.IMPL.BMOD": { [id]: {} } });
+  }
+  publish(names);
 }
 
 function addStyle(href: string): void {

@@ -9,6 +9,10 @@ import type { FormField } from "./form-field.ts";
 
 export const additionalSection = "Additional Fields";
 
+/** "Leave Info" is known as "LeaveInfo". */
+const shortName = (name: string): string => name.replace(/[ ._]/g, "");
+const namedRecords = { user: 1, site: 1, place: 1, costCenter: 1, jobPosition: 1 };
+
 interface AdditionalValue {
   name: string;
   value: unknown;
@@ -71,14 +75,19 @@ export class CBaseWft {
 
   /** The value or the shown text of a field by the name that other code knows: "nEmployee", "stEmployeeSaveRawValue". */
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
-    const section = Object.keys(this.fields).find((name) => `i${name.replaceAll(" ", "")}` === record);
-    const fields = Object.entries(this.fields[section ?? ""] ?? {});
-    const wanted = property.replace(/^[a-z]+/, "");
-    const isText = wanted.endsWith("SaveRawValue");
-    const key = isText ? wanted.slice(0, -12) : wanted;
-    const found = fields.find(([name]) => name.replace(/[ ._]/g, "") === key)?.[1] as Field | undefined;
-    if (!found?.present) return otherwise;
-    return (isText ? found.text : found.value) as T;
+    const section = Object.keys(this.fields).find((name) => `i${shortName(name)}` === record);
+    const found = section === undefined ? undefined : this.find(section, property);
+    return found?.field.present ? (found.field[found.part] as T) : otherwise;
+  }
+
+  protected find(section: string, property: string): { field: Field; part: "value" | "text" } | undefined {
+    const [, type, rest = ""] = /^([a-z]+)(.*)$/.exec(property) ?? [];
+    const key = rest.replace(/SaveRawValue$/, "");
+    const field = Object.entries(this.fields[section] ?? {}).find(([name]) => shortName(name) === key)?.[1];
+    if (!field || isRows(field)) return undefined;
+    // "nArbiter" is the id, "stArbiter" the name that is shown for it
+    const isText = key !== rest || (type === "st" && field.control in namedRecords);
+    return { field: field as Field, part: isText ? "text" : "value" };
   }
 }
 
@@ -94,6 +103,13 @@ const noSetting = (): Setting => ({
   },
 });
 
+type Short<N extends string> = N extends `${infer A} ${infer B}` ? `${A}${Short<B>}` : N;
+type Known = Record<string, unknown>;
+/** By which other code knows a section: iLeaveInfo, ResetLeaveInfo, ExportLeaveInfo. */
+export type SectionNames<S> = { readonly [N in keyof S & string as `i${Short<N>}`]: Known } & {
+  readonly [N in keyof S & string as `Reset${Short<N>}`]: (values: Known) => void;
+} & { readonly [N in keyof S & string as `Export${Short<N>}`]: (tree: CConfig) => void };
+
 export interface ImportOptions {
   isBlank?: boolean;
   notify?: Place["notify"];
@@ -103,6 +119,7 @@ export interface OpenModel<S extends Sections> extends FormModel<S>, CBaseWft {
   readonly fields: FormModel<S>["fields"] & CBaseWft["fields"];
   Import(form: CConfig, at?: Setting, o?: ImportOptions): string[];
   placeOf(section: string): Place;
+  exportSection(name: string, tree: CConfig): void;
   sectionsAt(at?: Setting): S;
 }
 
@@ -110,7 +127,7 @@ export function formModel<S extends Sections>(
   sections: S | ((at?: Setting) => S),
 ): new (
   form?: CConfig,
-) => OpenModel<S> {
+) => OpenModel<S> & SectionNames<S> {
   class Model extends CBaseWft {
     readonly sections = sections;
     private readonly places: Record<string, Place> = {};
@@ -138,6 +155,7 @@ export function formModel<S extends Sections>(
         const { isBlank = false, notify = () => {} } = o;
         const place: Place = { section: name, key: "", tree, at, isBlank, readOnly: !at.editable, notify };
         this.fields[name] = makeFields(section, place);
+        if (!this.places[name]) this.nameSection(name);
         this.places[name] = place;
         if (!tree) continue;
         this.trees[name] = tree;
@@ -148,6 +166,36 @@ export function formModel<S extends Sections>(
 
     placeOf(section: string): Place {
       return this.places[section]!;
+    }
+
+    exportSection(name: string, tree: CConfig): void {
+      const place = this.placeOf(name);
+      const target = tree.GainSubkey(name);
+      for (const [key, kind] of Object.entries(this.sectionsAt(place.at)[name]!.fields)) {
+        kind.write(this.fields[name]![key]!, target, { ...place, key });
+      }
+    }
+
+    /** All fields of the section: those that are not given are emptied. */
+    private resetSection(name: string, values: Known): void {
+      const empty = makeFields(this.sectionsAt(this.placeOf(name).at)[name]!, { ...this.placeOf(name), isBlank: true });
+      for (const [key, field] of Object.entries(this.fields[name]!)) {
+        if (!isRows(field)) field.value = (empty[key] as Field).value;
+      }
+      for (const [property, value] of Object.entries(values)) {
+        const found = this.find(name, property);
+        if (found && value !== undefined) found.field[found.part] = value as string;
+      }
+    }
+
+    private nameSection(name: string): void {
+      const short = shortName(name);
+      const read = (_: object, property: string | symbol) => this._ReadProperty(`i${short}`, String(property));
+      Object.assign(this, {
+        [`i${short}`]: new Proxy({}, { get: read }),
+        [`Reset${short}`]: (values: Known) => this.resetSection(name, values),
+        [`Export${short}`]: (tree: CConfig) => this.exportSection(name, tree),
+      });
     }
   }
   return Model as never;

@@ -1,0 +1,11 @@
+/** Names on the page by which desktop pages and modules of others reach the client; our own code imports. */
+export function publish(names: Record<string, object>): void {
+  for (const [path, members] of Object.entries(names)) {
+    let holder = globalThis as unknown as Record<string, Record<string, unknown>>;
+    for (const name of path.split(".")) {
+      holder[name] ??= {};
+      holder = holder[name] as typeof holder;
+    }
+    Object.assign(holder, members);
+  }
+}
