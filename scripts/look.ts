@@ -1,11 +1,15 @@
-/** Takes pictures of the running client: node scripts/run.mjs scripts/look.ts FOLDER [account] [locale] */
+/** Takes a picture of the running client: node scripts/run.mjs scripts/look.ts PICTURE.png [account] [locale] [text to tap]… */
 import { closeBrowser, openPhone, startServer } from "../e2e/harness.ts";
 
-const [folder = ".", account, locale] = process.argv.slice(2);
-const server = await startServer();
+const [path = "page.png", account, locale, ...taps] = process.argv.slice(2);
+const server = await startServer(["build/e2e"]);
 const { page, complaints } = await openPhone(server, { account, locale });
 await page.waitForTimeout(1500);
-await page.screenshot({ path: `${folder}/page.png` });
+for (const text of taps) {
+  await page.getByText(text).last().click();
+  await page.waitForTimeout(800);
+}
+await page.screenshot({ path });
 console.log(page.url(), complaints);
 await closeBrowser();
 await server.close();
