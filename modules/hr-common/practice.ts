@@ -2,6 +2,7 @@
 import { CConfig, writeColumns } from "#records";
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
+import { requestsOf } from "../../server/requests.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
 import {
   CBankAcct,
@@ -32,7 +33,40 @@ const options = (write: (tree: CConfig) => void): CConfig => {
   return tree;
 };
 
+function addAppeals(company: Company): void {
+  requestsOf(company).addScheme({
+    name: "员工申诉",
+    type: 65808,
+    options: options((tree) => tree.WriteVStr("", "Appeal Types", ["考勤", "薪资", "绩效"])),
+    columns: options((tree) => {
+      tree.WriteQWord("Appeal", "Precursor", "0");
+      for (const name of ["Type", "Desc", "Request"]) tree.WriteString("Appeal", name, "");
+      for (const name of ["Indictee", "Arbiter"]) tree.WriteDWord("Appeal", name, 0);
+    }),
+    target: (form) => form.ReadDWord("Appeal", "Indictee"),
+    steps: [
+      {
+        path: "R,2",
+        fields: options((tree) => {
+          tree.WriteDWord("Results", "Verification", 0);
+          tree.WriteQWord("Results", "Cut off Day", "0");
+          for (const name of ["Conclusion", "Solution"]) tree.WriteString("Results", name, "");
+        }),
+      },
+      {
+        path: "R,3",
+        fields: options((tree) => {
+          tree.WriteDWord("Review", "Satisfaction", 0);
+          tree.WriteQWord("Review", "Actual Completion Date", "0");
+          tree.WriteString("Review", "Feedback", "");
+        }),
+      },
+    ],
+  });
+}
+
 export default function hrCommonArea(company: Company): Area {
+  addAppeals(company);
   const jobs = new PracticeTable({
     path: "/KVB/DAPI/HR/JobPos",
     right: "#hr.jobpos.",
