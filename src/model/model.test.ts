@@ -1,0 +1,223 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import type { Area } from "../../server/area.ts";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { models, setModels } from "../app/models.ts";
+import { screens } from "../app/screens.ts";
+import { CConfig } from "../core/config.ts";
+import { dword, nonZero, qword, record, text, writeColumns } from "../core/record.ts";
+import { CTaskQueue } from "../core/task-queue.ts";
+import { CModelMgr } from "./model-mgr.ts";
+import { PagedService } from "./paged-service.ts";
+import { Service } from "./service.ts";
+
+let server: InProcess;
+const boxes: unknown[] = [];
+
+const slipColumns = { stName: text("Name"), nState: dword("State") };
+class CPartSlip extends record({ nId: qword("ID"), ...slipColumns }) {}
+class CSlipMgr extends PagedService<CPartSlip, CPartSlip> {
+  path = "HR/Slip";
+  row = CPartSlip;
+  record = CPartSlip;
+  RetriveList = this.list({ nState: nonZero(dword("State")) });
+  GetListInfo = () => this.page.map(({ stName }) => stName);
+  GetCurSlip = () => this.current();
+}
+
+/** 130 payslips, and calls that test what comes back. */
+function slips(): Area {
+  const write = (id: number, tree: CConfig) =>
+    writeColumns({ nId: qword("ID"), ...slipColumns }, tree, { nId: String(id), stName: `P${id}`, nState: id % 2 });
+  return {
+    "POST /KVB/DAPI/HR/Slip/RetriveList": ({ body }) => {
+      const state = body.IsValueExist("", "State") ? body.ReadDWord("", "State") : undefined;
+      const all = Array.from({ length: 130 }, (_, index) => index + 1).filter((id) => !state || id % 2 === state);
+      const start = body.ReadDWord("", "Offset");
+      const tree = new CConfig();
+      for (const id of all.slice(start, start + body.ReadDWord("", "Limit"))) write(id, tree.GainSubkey(String(id)));
+      return tree;
+    },
+    "POST /KVB/DAPI/HR/Slip/Get": ({ body }) => write(Number(body.ReadQWord("", "ID")), new CConfig()),
+    "POST /KVB/DAPI/HR/Slip/Echo": ({ body }) => body,
+  };
+}
+
+beforeEach(async () => {
+  boxes.length = 0;
+  screens.showBox = (box) => boxes.push(box);
+  server = answerInProcess([slips]);
+  setModels(new CModelMgr());
+  await models().GetAppMgr().GetSelfInfo();
+  models().GetAppMgr().InitVRInfo();
+  await models().GetBrowserMgr().GetBrowserCfg();
+  await models().BatchRetriveList();
+});
+
+describe("operations", () => {
+  class CEchoMgr extends Service {
+    path = "HR/Slip";
+    taken = "";
+    Keep = this.request("POST Echo", text("Text"), (answer) => {
+      this.taken = answer.ReadString("", "Text");
+    });
+    /** The server answers with another type than the client reads. */
+    Misread = this.request("POST Echo", text("Text"), (answer) => answer.ReadDWord("", "Text"), -1);
+    Fill = this.request("POST Echo", { stIn: text("In"), nLevel: dword("Level") }, { stOut: text("In") });
+  }
+
+  it("call back once, with the scope that they were given, and change nothing when they fail", async () => {
+    const mgr = new CEchoMgr();
+    const calls: unknown[][] = [];
+    function tell(this: unknown, ...given: unknown[]) {
+      calls.push([this, ...given.slice(0, 3)]);
+    }
+    await mgr.Keep("a", tell as never, "scope");
+    await mgr.Keep("b", tell as never);
+    server.refused.add("POST /KVB/DAPI/HR/Slip/Echo");
+    const failed = await mgr.Keep("c", tell as never, "scope");
+    expect(failed).toMatchObject({ bOk: false, stErrId: "err.practice.refused" });
+    expect(mgr.taken).toBe("b");
+    expect(calls).toEqual([
+      ["scope", true, "", ""],
+      [mgr, true, "", ""],
+      ["scope", false, "err.practice.refused", "POST /KVB/DAPI/HR/Slip/Echo"],
+    ]);
+  });
+
+  it("fail when the answer cannot be read, and fill the argument when it can", async () => {
+    const mgr = new CEchoMgr();
+    const told: unknown[] = [];
+    const tell = (value: number, bOk: boolean) => told.push(value, bOk);
+    expect(await mgr.Misread("x", tell as never)).toMatchObject({ bOk: false });
+    expect(told).toEqual([-1, false]);
+    const argument: { stIn: string; nLevel: number; stOut?: string } = { stIn: "$&", nLevel: 2 };
+    await mgr.Fill(argument);
+    expect(argument.stOut).toBe("$&");
+  });
+
+  it("page through long lists with the user's page size", async () => {
+    const mgr = new CSlipMgr();
+    const names: string[] = [];
+    let length = 20;
+    for (let nOffset = 0; length === 20; nOffset += length) {
+      const answer = await mgr.RetriveList({ nOffset });
+      length = answer.bOk ? answer.value.length : 0;
+      names.push(...mgr.GetListInfo());
+    }
+    expect([names.length, new Set(names).size, names.at(-1)]).toEqual([130, 130, "P130"]);
+    await mgr.RetriveList({ nState: 1, nLimit: 3 });
+    expect(mgr.GetListInfo()).toEqual(["P1", "P3", "P5"]);
+    server.refused.add("POST /KVB/DAPI/HR/Slip/RetriveList");
+    await mgr.RetriveList({});
+    expect(mgr.GetListInfo()).toEqual(["P1", "P3", "P5"]);
+    expect(mgr.GetCurSlip()).toBeUndefined();
+    await mgr.GetById("7");
+    expect(mgr.GetCurSlip()?.stName).toBe("P7");
+  });
+});
+
+describe("people", () => {
+  it("have names, departments and managers at once", () => {
+    const users = models().GetUserMgr();
+    const [id, department] = [15, "141"];
+    const { name, alias } = server.company.people.get(id)!;
+    const table: [unknown, unknown][] = [
+      [users.GetUserNameById(id), name],
+      [users.GetUserNameById(id, { bWithAlias: true }), `${name} (${alias})`],
+      [users.GetUserNameById(9999), ""],
+      [users.GetUserEntityById(9999), undefined],
+      [users.GetGroupNameById(department), "恒远精密\\生产部\\装配车间"],
+      [users.GetGroupNameById("x"), ""],
+      // a department's head reports to the one above, who may be missing
+      [users.GetGroupMgrByUIDAndGroupId(id, department), 14],
+      [users.GetGroupMgrByUIDAndGroupId(0, department), 15],
+      [users.GetGroupMgrByUIDAndGroupId(0, department, 2), 14],
+      [users.GetGroupMgrByUIDAndGroupId(4, "1"), 0],
+      [users.GetMiniUser("", "10015")?.nId, id],
+      [users.GetMiniUserInfo(true, id).length, server.company.people.size - 1],
+      [new Set(users.GetMobileSelectFieldUserInfo({ nStatus: 2 }).map(([user]) => user % 17)), new Set([0])],
+      [models().GetSiteGeoMgr().GetCityNameById(103), "杭州"],
+      [models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo().at(-1)?.slice(4), ["中国", "中国\\广州"]],
+    ];
+    for (const [found, expected] of table) expect(found).toEqual(expected);
+  });
+
+  it("who are not in the lists yet are asked for; the callback comes in every case", async () => {
+    const users = models().GetUserMgr();
+    const newcomer = { ...server.company.people.get(5)!, id: 500, name: "新人" };
+    server.company.people.set(500, newcomer);
+    const ask = (id: number) =>
+      new Promise((resolve) => users.GetUserNameById(id, { bIsUseAsyn: true, fnCb: (name) => resolve(name) }));
+    expect([await ask(500), await ask(501), await ask(0), await ask(5)]).toEqual(["新人", "", "", nameOf(5)]);
+    expect(users.GetUserNameById(500)).toBe("新人");
+  });
+  const nameOf = (id: number): string => server.company.people.get(id)!.name;
+
+  it("are loaded in full: a failure keeps the current one, a look on the side too", async () => {
+    const users = models().GetUserMgr();
+    await users.GetUserById(1);
+    const current = users.GetCurUser();
+    expect([current.nId, current.stDepartment, current._nMgr]).toEqual([1, "11", 2]);
+    expect(await users.GetUserById(9999)).toMatchObject({ bOk: false, stErrId: "err.basic.user.not_exist" });
+    const wanted = { nId: 2 } as Parameters<typeof users.GetUserForTempUse>[0];
+    expect(await users.GetUserForTempUse(wanted)).toBe(true);
+    expect([wanted.iOutUser?.nId, users.GetCurUser()]).toEqual([2, current]);
+  });
+
+  it("have options that a queue can wait for, whether they are set or not", async () => {
+    const users = models().GetUserMgr();
+    const found: unknown[] = [];
+    await new Promise<void>((resolve) => {
+      const queue = new CTaskQueue();
+      for (const nUserId of [1, 9999]) {
+        const option = { stKey: "CUST", stName: "GeoPos Tracking", nUserId };
+        queue.AppendTask((own) => void users.GetUserFendOptValue(own, option));
+        queue.AppendTask((own) => {
+          found.push(own.GetVar("mixValue"));
+          own.GoNext();
+        });
+      }
+      queue.AppendTask(() => resolve());
+      queue.GoNext();
+    });
+    expect(found).toEqual(["", ""]);
+  });
+});
+
+describe("the session", () => {
+  it("knows rights by the beginning of their keys, and hands out lists of its own", async () => {
+    server.userId = 3;
+    const mgr = models().GetAppMgr();
+    await mgr.GetSelfInfo();
+    mgr.InitVRInfo();
+    expect([mgr.HasPermission("#user.hr.vacation.", 4), mgr.HasPermission("#fin.", 7)]).toEqual([true, false]);
+    expect([mgr.CanShowWin("#todo."), mgr.CanShowWin("#nothing."), mgr.GetLoginUserId()]).toEqual([true, false, 3]);
+    expect(mgr.GetBModList()).not.toBe(mgr.GetBModList());
+  });
+
+  it("keeps the user's settings on the server", async () => {
+    const mgr = models().GetBrowserMgr();
+    mgr.GetCustKey().WriteString("Mobile", "theme", "cust-red");
+    await mgr.SetBrowserCfg("CUST");
+    mgr.SetLocale("en");
+    await mgr.SetBrowserCfg("STD");
+    setModels(new CModelMgr());
+    const next = models().GetBrowserMgr();
+    await next.GetBrowserCfg();
+    expect([next.GetCustString("Mobile", "theme"), next.GetLocale(), next.GetCustDWord("a", "b")]).toEqual([
+      "cust-red",
+      "en",
+      0,
+    ]);
+  });
+
+  it("starts without the company's lists too, and says what is missing", async () => {
+    server.refused.add("GET /KVB/LCore/BatchRetriveList");
+    setModels(new CModelMgr());
+    let calls = 0;
+    await models().BatchRetriveList(() => {
+      calls += 1;
+    });
+    expect([calls, boxes.length, models().GetUserMgr().GetUserNameById(1)]).toEqual([1, 1, ""]);
+  });
+});
