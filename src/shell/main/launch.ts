@@ -100,7 +100,7 @@ export async function launch(): Promise<void> {
 }
 
 async function whenShown(app: MainApp, controllers: ReturnType<typeof makeControllers>): Promise<void> {
-  controllers.updateTodoCount();
+  controllers.todo.UpdateMainPanelTodoCount();
   await phone()?.writeLocal("qx_islogin", "true");
   models().GetLpWaitMessageMgr().StartLpWaitMsg();
   const views = new CTaskQueue();

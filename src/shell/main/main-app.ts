@@ -1,15 +1,21 @@
+import { showException } from "../../app/boxes.ts";
 import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
 import { CContainerStatus } from "../../ui/container-status.ts";
 import { viewport } from "../../ui/viewport.ts";
+import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import type { Controllers } from "./controllers.ts";
 import { MainPanel } from "./main-list.ts";
 
 /** What the rest of the client asks of the main page. */
 export class MainApp implements MainPage {
   readonly iMain: MainPanel;
+  pnlWorkFlow: CWorkFlowPanel | null = null;
   private readonly workflow = new CContainerStatus();
+  private readonly controllers: Controllers;
 
-  constructor(_controllers: Controllers) {
+  constructor(controllers: Controllers) {
+    this.controllers = controllers;
+    controllers.workflow.openRequest = (id) => this.openRequest(id);
     this.iMain = new MainPanel({
       settings: () => void this.openSettings(),
       portrait: () => this.showUser({}),
@@ -31,13 +37,37 @@ export class MainApp implements MainPage {
   ActiveMsgPnl(): void {}
   IsMsgPlnActive = (): boolean => false;
 
+  // ---- requests and approvals ----
+
   ActiveWorkFlowPnl(): void {
-    this.workflow.ChangeStatusToWaiting(() => {});
+    this.workflow.ChangeStatusToWaiting(() => viewport.show(this.pnlWorkFlow!));
   }
 
-  async AdvanceLoadWorkFlowPnl(): Promise<void> {}
+  /** From a to-do or a notification; the panel may still be on its way. */
+  private openRequest(id: string): void {
+    this.workflow.ChangeStatusToWaiting(() => {
+      const before = viewport.active;
+      const fnCustEditGoBack = before ? () => viewport.show(before, "back") : undefined;
+      void this.pnlWorkFlow!.OnEditWfe(id, { bIsNeedSetActive: true, fnCustEditGoBack });
+    });
+  }
 
-  UpdateWorkFlow(): void {}
+  async AdvanceLoadWorkFlowPnl(): Promise<void> {
+    try {
+      const { CWorkFlowPanel } = await import("../../workflow/panel/workflow-panel.ts");
+      this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow);
+      // lists that fail say so, and the panel opens all the same
+      await this.pnlWorkFlow.lists.reload({ bShowLoadMask: false });
+      this.workflow.ChangeStatusToCompleted();
+    } catch (error) {
+      this.workflow.ChangeStatusToFailed(() => showException("Unable to accomplish the specified operation", error));
+    }
+  }
+
+  UpdateWorkFlow(): void {
+    this.pnlWorkFlow?.UpdateWorkFlow();
+  }
+
   MakeSureHideUnReadMsg(): void {}
 
   MarkHaveNewMsgTip(bNew: boolean): void {

@@ -126,6 +126,16 @@ export class CWorkFlowMgr extends Service {
     return load(id, ...rest);
   }
 
+  /** A request to look at before anything changes; `SetCurWf` then makes it the current one. */
+  LoadForView(id: string): Promise<Answer<CWorkFlow>> {
+    return this.request("POST Get", asked(true), (answer) => new CWorkFlow().Import(id, answer))(id);
+  }
+
+  SetCurWf(workflow: CWorkFlow): void {
+    this.lastOpened += 1;
+    this.own = workflow;
+  }
+
   /** The callback gets the loaded request first, an empty one after a failure. */
   LoadEntityById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
     const load = this.request(

@@ -1,0 +1,210 @@
+/** Keeps what modules register for requests and to-dos, and gives texts and taps to the shell's own types. */
+import { showFailure } from "../app/boxes.ts";
+import { type ExtInfoTranslator, type Hook, hooks, type WftTypeEntry } from "../app/hook-registry.ts";
+import { fill, lpk } from "../app/lpk.ts";
+import { mainPage } from "../app/main-page.ts";
+import { appCtl, type Message, post } from "../app/messages.ts";
+import { models } from "../app/models.ts";
+import { NotificationType, raiseNotification } from "../app/notifications.ts";
+import { phone } from "../app/phone.ts";
+import { CConfig } from "../core/config.ts";
+import { CBaseModel } from "../net/base-model.ts";
+import { PageList } from "../ui/page-list.ts";
+import { PlaySound } from "../ui/sound.ts";
+import { workflowTodo } from "./model/records.ts";
+import type { TodoListRow } from "./model/todo-mgr.ts";
+import { CWorkFlow } from "./model/workflow.ts";
+
+type Options = Record<string, unknown>;
+type Store = (options: Options, callback: Hook | undefined) => void;
+
+/** A message without what its processor needs is dropped. */
+function process(
+  name: string,
+  store: Store,
+  needs: (message: Message) => unknown,
+  from: "options" | "iOption" = "options",
+): void {
+  appCtl.RegisterProcessor(name, (message: Message) => {
+    if (needs(message)) store(message[from] ?? {}, message.callback as Hook | undefined);
+  });
+}
+
+const typeOf = (options: Options): number => Number(options.nWft);
+
+/** Messages that begin with "WFS/": types of requests and their forms. */
+export class CWfsCtl {
+  constructor() {
+    const hasType = ({ options }: Message) => options?.nWft;
+    const isInner = ({ options }: Message) => options?.bInnerExt;
+    process(
+      "WFS/AddWft",
+      (entry) => hooks.AddWfsType(entry as unknown as WftTypeEntry),
+      ({ iOption }) => iOption,
+      "iOption",
+    );
+    process("WFS/AddWftFormDef", (o, callback) => hooks.AddWfsTypeRenderFormCallback(typeOf(o), callback), isInner);
+    process("WFS/AddWftTransExtInfo", (o) => hooks.AddWftExtInfoTransObj(o as unknown as ExtInfoTranslator), isInner);
+    process("WFS/AddCanNotCreateWft", (o) => hooks.AddCanNotCreateWft(typeOf(o)), hasType);
+    process("WFS/AddCanNotRefuseWft", (o) => hooks.AddCanNotRefuseWft(typeOf(o)), hasType);
+    process("WFS/AddCanNotOkWftOnceTime", (o) => hooks.AddCanNotOkOnceTimeWft(typeOf(o)), hasType);
+    process("WFS/AddCanNotRefuseWftOnceTime", (o) => hooks.AddCanNotRefuseOnceTimeWft(typeOf(o)), hasType);
+    const isTree = (message: Message) => message.callback && isInner(message);
+    process("WFS/AddWftTreeDef", (_, callback) => hooks.AddWfsTypeTreeDef(callback), isTree);
+  }
+}
+
+const todoTexts: Record<number, string> = {
+  1: "One {User}'s {WFS} request is waiting for approve",
+  2: "{WFS} request has been rejected",
+  3: "One {WFS} request is waiting for submit",
+  4: "{WFS} request has been revoked",
+};
+
+/** Messages that begin with "WorkFlow/": what happens around a request. */
+export class CWorkflowCtl {
+  /** Opens a request; the panel may still be on its way. */
+  openRequest: (id: string) => void = () => {};
+
+  constructor() {
+    const hasCallback = ({ callback }: Message) => callback;
+    const add = (name: string, store: (type: number, hook: Hook) => void) =>
+      process(name, (o, callback) => store(typeOf(o), callback!), hasCallback);
+    process(
+      "WorkFlow/AddWftEvent",
+      (o, callback) => hooks.AddWftEventCb(typeOf(o), String(o.stEventName), callback!),
+      hasCallback,
+    );
+    add("WorkFlow/WftCreateFromModel", hooks.AddEditWfeFromModelCallback);
+    add("WorkFlow/WftCreateFromModelOnlyCopyData", hooks.AddEditWfeFromModelOnlyCopyDataCallback);
+    const buttons = ({ iOption }: Message) => iOption?.mixButtons;
+    process("WorkFlow/AddButtons", (o) => hooks.AddEditWfeExtButtons(o.mixButtons), buttons, "iOption");
+    const form = (name: string, store: (type: number, hook: Hook) => void) =>
+      process(
+        name,
+        (o) => store(Number(o.nWftType), o.callback as Hook),
+        ({ iOption }) => iOption?.nWftType,
+        "iOption",
+      );
+    form("WorkFlow/GetApplicantForm", hooks.AddEditWfeGetApplicantFormCallBack);
+    form("WorkFlow/GetApproveForm", hooks.AddEditWfeGetApproveFormCallBack);
+    process(
+      "User/EditWinBeforeLoaded",
+      (o, callback) => {
+        hooks.AddBeforeEditWorkFlowCallBack(callback);
+        if (o.gLoadJsUrls) hooks.AddEditWorkFlowLoadBModJs(o.gLoadJsUrls);
+      },
+      () => true,
+    );
+    const text = (id: string) => this.todoText(id);
+    post({ type: "Todo/TodoListShow", callback: text, options: { nType: 1 } });
+  }
+
+  RegistWfeTodoCauseByTrans(): void {
+    const options = { nType: 1, stTitle: lpk("Request and Approval") };
+    post({ type: "Todo/TodoListItemClick", callback: (id: string) => this.EditWfeByTodoTaskId(id), options });
+  }
+
+  private todoText(id: string): string {
+    const todo = models().GetTodoMgr().GetTodoById(id);
+    if (!todo) return "";
+    const { nCause, nScheme } = contentOf(todo.cfgContent);
+    const User = models().GetUserMgr().GetUserNameById(todo.nTarget);
+    return todoTexts[nCause]
+      ? fill(lpk(todoTexts[nCause]), { User, WFS: models().GetWFSMgr().GetNameById(nScheme) })
+      : "";
+  }
+
+  EditWfeByTodoTaskId(id: string): void {
+    const todo = models().GetTodoMgr().GetTodoById(id);
+    if (todo) this.openRequest(contentOf(todo.cfgContent).stRequest);
+  }
+
+  /** Reads the request again: when it is at its end, its type hears of it. */
+  async ExeOnFinishedCallBack(id: string, type: number): Promise<void> {
+    const cfgSendData = new CConfig();
+    cfgSendData.WriteQWord("", "ID", id);
+    cfgSendData.WriteBool("", "WithPermInfo", false);
+    const answer = await new CBaseModel().Ajax({ stUrl: "/KVB/GEN/WFE/Get", stMethod: "POST", cfgSendData });
+    if (!answer.bOk) return;
+    const request = new CWorkFlow().Import(id, answer.cfgResult);
+    const bIsApprove = request.SelectStateIsApproved();
+    if (bIsApprove || request.SelectStateIsRejected()) hooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove });
+  }
+}
+
+const contentOf = (content: CConfig) => {
+  const tree = new CConfig();
+  tree.Insert("Content", content);
+  return workflowTodo.read(tree, "");
+};
+
+const mostCounted = 20;
+
+/** Messages that begin with "Todo/", and what the server pushes of to-dos. */
+export class CTodoTaskCtl {
+  readonly list = new PageList<TodoListRow>({
+    load: (page) => models().GetTodoMgr().RetriveList(page, null, null, { bShowLoadMask: page.bShowLoadMask }),
+    id: (row) => row[1],
+    failed: (answer) => showFailure("err.todo.loadlist", answer),
+  });
+
+  constructor() {
+    const needs = ({ options, callback }: Message) => options?.nType && callback;
+    process(
+      "Todo/TodoListShow",
+      (o, callback) => hooks.AddTodoTypeForRetrieveCauseBy(Number(o.nType), callback),
+      needs,
+    );
+    process(
+      "Todo/TodoListItemClick",
+      (o, callback) => hooks.AddTodoTypeForShowEditor(Number(o.nType), callback!, String(o.stTitle ?? "")),
+      needs,
+    );
+    const events = models().GetLpWaitMessageMgr();
+    events.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
+    events.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
+  }
+
+  AddTask([, payload]: readonly string[]): void {
+    const tree = new CConfig();
+    tree.OpenIni(payload ?? "");
+    const todos = models().GetTodoMgr();
+    const isKnown = this.list.rows.some((row) => row[1] === tree.ReadQWord("", "ID"));
+    const { stKey, stId, stTimestamp, nOwner, stType, stCausedBy } = todos.GetTodoTaskObj(tree);
+    if (!isKnown) {
+      todos.AddTaskCount();
+      this.list.append([stKey, stId, stTimestamp, nOwner, stType, stCausedBy]);
+    }
+    if (stType === 1) mainPage()?.UpdateWorkFlow();
+    this.UpdateMainPanelTodoCount();
+    if (phone()) this.notify(stType, stCausedBy, tree.ReadQWord("Content", "WfID"));
+  }
+
+  private notify(type: number, text: string, request: string): void {
+    PlaySound();
+    const pending = (COUNT: number) => lpk("{COUNT} pending todo tasks", { COUNT });
+    if (type === 1) raiseNotification(NotificationType.WORKFLOW, "", (count) => text || pending(count), request);
+    else raiseNotification(NotificationType.TODO, "", pending);
+  }
+
+  RemoveTask([, id = ""]: readonly string[]): void {
+    models().GetTodoMgr().ReduceTaskCount();
+    mainPage()?.UpdateWorkFlow();
+    this.list.remove(id);
+    this.UpdateMainPanelTodoCount();
+  }
+
+  UpdateMainPanelTodoCount(): void {
+    const count = models().GetTodoMgr().GetTodoTaskCount();
+    const isShown = count > 0 && models().GetAppMgr().CanShowWin("#todo.");
+    mainPage()?.showTodoCount(isShown ? (count > mostCounted ? `${mostCounted}+` : String(count)) : "");
+  }
+
+  /** The title that the type of a to-do registered. */
+  titleOf = (type: number): string => hooks.GetAllTodoTaskType().get(type) || lpk("<Invalid>");
+
+  open([, id, , , type]: TodoListRow): void {
+    hooks.ShowEditorByTodoType(type, id);
+  }
+}

@@ -1,0 +1,115 @@
+/** Fields that a company's scheme adds to a form; some are computed from the others. */
+import { lpk } from "../../app/lpk.ts";
+import { CConfig } from "../../core/config.ts";
+import { ToFixedStr } from "../../core/numbers.ts";
+import type { Field, Kind, Place, Rows, Setting } from "./field.ts";
+import { additionalSection, asFormField, type CBaseWft } from "./form-model.ts";
+import { area, choice, number, text } from "./kinds.ts";
+
+export interface AdditionalFields {
+  fields: (Field | Rows)[];
+  compute(changed?: unknown): void;
+  write(form: CConfig): void;
+}
+
+interface Definition {
+  name: string;
+  type: number;
+  choices: string[];
+  expression: string;
+}
+
+const isShown = (name: string): boolean => !/^[~!]/.test(name);
+
+function definitionsOf(tree: CConfig): Definition[] {
+  return tree
+    .GetAllValues(false)
+    .map(({ stValue }) => stValue)
+    .filter(isShown)
+    .map((name) => {
+      const [type, value] = [tree.GetValueType("", name), tree.ReadRawValue("", name)];
+      const choices = Array.isArray(value) ? value.filter((one) => one !== "") : [];
+      return { name, type, choices, expression: type === CConfig.TYPE_STRING_EXP ? String(value) : "" };
+    });
+}
+
+/** The scheme says which fields there are; a stored form that is only shown says it itself. */
+function definitionTree({ editable, isNew, level, request }: Setting, form: CConfig): CConfig {
+  if (!editable || isNew) return form.ObtainSubkeyIfExist(additionalSection);
+  return level === 0
+    ? request.GetSelWorkFlowRequestWfsAdditionalFields()
+    : request.GetSelWorkFlowApproveWfsAdditionalFields();
+}
+
+function kindOf({ name, type, choices }: Definition, at: Setting): Kind<Field> {
+  const required = name.startsWith("*") || lpk(name).startsWith("*");
+  const o = { required };
+  if (type === CConfig.TYPE_DWORD) return number("dword", name, o) as unknown as Kind<Field>;
+  if (type === CConfig.TYPE_DOUBLE) return number("double", name, o) as unknown as Kind<Field>;
+  if (type === CConfig.TYPE_STRING_EXP) return text(name, { readOnly: true }) as unknown as Kind<Field>;
+  if (type !== CConfig.TYPE_STRING_SET) return area(name, o) as unknown as Kind<Field>;
+  const schemes = at.models.GetWFSMgr();
+  const marker = schemes.GetJudgeCustStringSetFieldCanEditFlag();
+  const list = choices.filter((one) => one !== marker).map((value) => ({ value, text: value }));
+  const kind = choice("string", name, { ...o, choices: () => list });
+  if (!schemes.JudgeCustStringSetFieldCanEdit(choices)) return kind as unknown as Kind<Field>;
+  return {
+    ...kind,
+    create: (place: Place) => Object.assign(kind.create(place), { control: "combo" }),
+  } as unknown as Kind<Field>;
+}
+
+export function makeAdditionalFields(
+  at: Setting,
+  model: CBaseWft,
+  form: CConfig,
+  notify: Place["notify"],
+): AdditionalFields | null {
+  const tree = definitionTree(at, form);
+  const definitions = definitionsOf(tree);
+  if (definitions.length === 0) return null;
+  const place: Place = { section: additionalSection, key: "", tree, at, isBlank: true, readOnly: !at.editable, notify };
+  const fields = definitions.map((definition) => {
+    const field = kindOf(definition, at).create({ ...place, key: definition.name });
+    const stored = at.isNew ? "" : model.GetAdditionalFieldValue(definition.name);
+    const value = Array.isArray(stored) ? "" : stored;
+    // the definition itself is no value
+    const isDefinition =
+      value === definition.expression || value === at.models.GetWFSMgr().GetJudgeCustStringSetFieldCanEditFlag();
+    if (value !== "" && !isDefinition) field.value = value;
+    return field;
+  });
+  const computed = definitions.flatMap((definition, index) =>
+    definition.expression ? [{ ...definition, field: fields[index]! }] : [],
+  );
+
+  async function compute(changed?: unknown): Promise<void> {
+    if (!at.editable || computed.length === 0 || (changed && !fields.includes(changed as Field))) return;
+    const { computeFields } = await import("../computed-fields.ts");
+    const values = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
+    const { nApplicant, nNextApprover, nTargetUID, cfgScheme } = at.request;
+    const results = await computeFields(computed, {
+      nApplicant,
+      nNextApprover,
+      nTargetUID,
+      cfgWfs: cfgScheme,
+      iAdValues: values,
+    });
+    for (const { name, field } of computed) {
+      const result = results[name];
+      if (result === undefined) continue;
+      field.value = typeof result === "number" ? ToFixedStr(result, { bAuto: true }) : String(result ?? "");
+    }
+  }
+
+  return {
+    fields,
+    compute: (changed) => void compute(changed),
+    write(target) {
+      model.ResetAdditionalField(
+        definitions.map(({ name, type }, index) => ({ name, type, value: asFormField(fields[index]!).value ?? "" })),
+      );
+      model.ExportAdditionalField(target);
+    },
+  };
+}

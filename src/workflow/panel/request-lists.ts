@@ -1,0 +1,113 @@
+/** The two lists of the panel, each with its query. */
+import { reactive } from "vue";
+import { showFailure } from "../../app/boxes.ts";
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { PageList } from "../../ui/page-list.ts";
+import { requestState } from "../model/workflow.ts";
+import { listColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
+
+export type ListName = "requests" | "approvals";
+
+type Column = (typeof listColumns)[number];
+/** A row by the names of its columns. */
+export type RequestRow = Record<Column, string> &
+  Record<"State" | "Applicant" | "NextApprover" | "NextTruestee" | "TargetUID", number>;
+
+const asRow = (cells: readonly unknown[]): RequestRow =>
+  Object.fromEntries(listColumns.map((name, index) => [name, cells[index]])) as unknown as RequestRow;
+
+export interface Query {
+  type: number;
+  scheme: number;
+  state: number;
+  category: number;
+}
+const noQuery = (): Query => ({ type: 0, scheme: 0, state: 0, category: 0 });
+
+export class RequestLists {
+  readonly state = reactive({
+    shown: "requests" as ListName,
+    /** A query is in force. */
+    inForce: { requests: false, approvals: false },
+    formShown: { requests: false, approvals: false },
+    query: { requests: noQuery(), approvals: noQuery() },
+  });
+  readonly requests = this.makeList("requests");
+  readonly approvals = this.makeList("approvals");
+
+  private makeList(name: ListName): PageList<RequestRow> {
+    return new PageList<RequestRow>({
+      load: async (page) => {
+        const query: WorkflowListQuery = { ...this.queryOf(name), ...page, iTransObj: this };
+        const answer = await models().GetWorkFlowMgr().RetriveList(query);
+        if (!answer.bOk) return answer;
+        return { bOk: true, value: await this.describe((query.ggmixResults ?? []).map(asRow)) };
+      },
+      id: (row) => row.IdDisplayValue,
+      failed: (answer) => showFailure("err.wfe.load", answer),
+    });
+  }
+
+  private queryOf(name: ListName): WorkflowListQuery {
+    const { type: nWfType, scheme: nWfScheme, state: nState, category } = this.state.query[name];
+    if (name === "requests") return { nWfType, nWfScheme, nState, nExportFor: category };
+    return { nWfType, nWfScheme, nState, nExportFor: nState === 0 ? 1 : 2 };
+  }
+
+  /** Names that the tables lack are fetched before the rows show. */
+  private async describe(rows: RequestRow[]): Promise<RequestRow[]> {
+    const users = models().GetUserMgr();
+    const ids = new Set(rows.flatMap((row) => [row.TargetUID, row.Applicant, row.NextApprover, row.NextTruestee]));
+    await Promise.all([...ids].map((id) => users.fetchName(id)));
+    return rows.map((row) => ({
+      ...row,
+      ApplicantDisValue: users.GetUserNameById(row.Applicant),
+      TargetUIDDisValue: users.GetUserNameById(row.TargetUID),
+      StateDisValue: lpk("list.wfe.wf_state", null, row.State),
+      NextOperDisavlue: this.GetNextOperRender(row),
+    }));
+  }
+
+  /** Who must act next. */
+  GetNextOperRender({ State, Applicant, NextApprover, NextTruestee }: RequestRow): string {
+    const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
+    if (State === requestState.uncommitted) return nameOf(Applicant);
+    if (State !== requestState.submitted) return lpk("<None>");
+    if (NextApprover === 0) return lpk("err.wf.invalid_approver");
+    if (NextTruestee === 0) return nameOf(NextApprover);
+    return `${nameOf(NextTruestee)} (${lpk("As a delegation of:")}${nameOf(NextApprover)})`;
+  }
+
+  show(name: ListName): void {
+    this.state.shown = name;
+  }
+
+  get current(): PageList<RequestRow> {
+    return this[this.state.shown];
+  }
+
+  async reload({ bShowLoadMask = true } = {}): Promise<void> {
+    await this.requests.load({ bShowLoadMask });
+    await this.approvals.load({ bShowLoadMask });
+  }
+
+  async applyQuery(): Promise<void> {
+    const name = this.state.shown;
+    const before = this[name].rows;
+    await this[name].load();
+    if (this[name].rows === before) return;
+    this.state.inForce[name] = true;
+    this.state.formShown[name] = false;
+  }
+
+  async dropQuery(): Promise<void> {
+    const name = this.state.shown;
+    this.state.query[name] = noQuery();
+    this.state.formShown[name] = false;
+    if (!this.state.inForce[name]) return;
+    const before = this[name].rows;
+    await this[name].load();
+    if (this[name].rows !== before) this.state.inForce[name] = false;
+  }
+}

@@ -1,0 +1,582 @@
+/** "Request and Approval": the user's own requests, those that wait for them, and one request in full. */
+import { reactive } from "vue";
+import { GetXhrQueryString, serverUrl } from "../../app/address.ts";
+import { confirmed, ShowError, showFailure } from "../../app/boxes.ts";
+import { SetAddFlag } from "../../app/context.ts";
+import { hooks } from "../../app/hook-registry.ts";
+import { lpk, lpkTip } from "../../app/lpk.ts";
+import { mainPage } from "../../app/main-page.ts";
+import { models } from "../../app/models.ts";
+import { CancelNotification, NotificationType } from "../../app/notifications.ts";
+import { CConfig } from "../../core/config.ts";
+import { AttPanel } from "../../discussion/attachments.ts";
+import { CDiscussEditor, type MiniUserRow } from "../../discussion/discuss-editor.ts";
+import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
+import { pageNav } from "../../ui/page-nav.ts";
+import { type CardPanel, panelComponent, viewport } from "../../ui/viewport.ts";
+import type { CWorkflowCtl } from "../controllers.ts";
+import type { GenerateArgs, LiveForm } from "../forms/engine.ts";
+import { WftFormPanel } from "../forms/form-panel.ts";
+import { TranslateApprovePath } from "../model/approve-path.ts";
+import { type ApprovalStepRow, CWorkFlow, requestState } from "../model/workflow.ts";
+import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
+import { ctlWidgetCreator } from "../widget-creator.ts";
+import { RequestLists } from "./request-lists.ts";
+import WorkflowPanel from "./WorkflowPanel.vue";
+
+export type Card = "main" | "edit" | "approve";
+export type Area = "info" | "approvals" | "diz";
+
+interface EditOptions {
+  bIsNeedSetActive?: boolean;
+  fnCustEditGoBack?: () => void;
+  fnCb?: () => void;
+}
+
+const loginUser = (): number => models().GetAppMgr().GetLoginUserId();
+const custOf = (request: CWorkFlow): CConfig => request.cfgScheme.ObtainSubkeyIfExist("CUST");
+
+export class CWorkFlowPanel implements CardPanel {
+  readonly name = "WorkFlowMain";
+  readonly component = panelComponent(WorkflowPanel);
+  readonly lists = new RequestLists();
+  readonly state = reactive({
+    card: "main" as Card,
+    area: "info" as Area,
+    remarks: "",
+    canEdit: false,
+    showsAttachments: true,
+    result: null as 0 | 1 | null,
+    comments: "",
+    /** Where the cursor belongs: what is missing for the next step. */
+    missing: "" as "" | "scheme" | "comments",
+    /** An action is on its way: a second tap is not a second action. */
+    busy: false,
+    steps: [] as ApprovalStepRow[],
+    /** Grows with every opened request, so that the views show it anew. */
+    opened: 0,
+  });
+
+  readonly mdlWorkFlow = models().GetWorkFlowMgr();
+  readonly m_mdlWorkFlow = this.mdlWorkFlow;
+  readonly mdlWfsMgr = models().GetWFSMgr();
+  readonly mdlUserMgr = models().GetUserMgr();
+  readonly mdlAppMgr = models().GetAppMgr();
+  readonly mdlTodoMgr = models().GetTodoMgr();
+
+  iCurWf = new CWorkFlow();
+  readonly pnlRequestInfoForm = new WftFormPanel<LiveForm>();
+  readonly pnlApproveInfoForm = new WftFormPanel<LiveForm>(
+    this.pnlRequestInfoForm as unknown as WftFormPanel,
+  ) as WftFormPanel<LiveForm>;
+  readonly cmbScheme: MultiContentSelectField;
+  readonly attachments: AttPanel;
+  readonly thread: CDiscussEditor;
+  private readonly ctlWorkFlow: CWorkflowCtl;
+  private fnCustEditGoBack: (() => void) | null = null;
+  private hasSchemes = false;
+  private hasThread = false;
+  /** Each opening and each action has a number: what belongs to an older one is dropped. */
+  private turn = 0;
+
+  constructor(ctlWorkFlow: CWorkflowCtl) {
+    this.ctlWorkFlow = ctlWorkFlow;
+    this.cmbScheme = ctlWidgetCreator.GetSchemeEditor({
+      label: lpk("Scheme:"),
+      placeHolder: lpk("Search Workflow Schemes"),
+      required: true,
+      fnEveryListTapCb: () => void this.OnSchemeChange(),
+    });
+    this.attachments = new AttPanel({
+      fnBeforeChangeCb: async (upload, queue) => {
+        if (!(await this.ensureCreated())) return;
+        upload.SetUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${this.iCurWf.stId}`);
+        queue.GoNext();
+      },
+      fnSendFileSuccess: ({ result }) => {
+        this.mdlWorkFlow.SetAddAttInfo(result.result);
+        this.showAttachments(true);
+      },
+      fnRemoveCb: (id, removed) => void this.removeAttachment(id, removed),
+    });
+    this.thread = new CDiscussEditor({ fnGetDefaultAutoCmpData: () => this.peopleOfRequest() });
+  }
+
+  // ---- moving between the views ----
+
+  ActiveMain(prepage?: string): void {
+    this.ClearEdit();
+    this.state.card = "main";
+    pageNav().PushState({ title: "WorkFlowMain", query: "WorkFlowMain", prepage });
+  }
+  ActiveMyRequest = (): void => this.lists.show("requests");
+  ActiveMyApproval = (): void => this.lists.show("approvals");
+  ActiveEdit(): void {
+    this.state.card = "edit";
+    this.state.area = "info";
+  }
+  ActiveEditWfeReqInfo = (): void => this.showArea("info");
+  ActiveWfeApprovalInfo = (): void => this.showArea("approvals");
+  ActiveApprove(): void {
+    this.state.card = "approve";
+  }
+
+  private showArea(area: Area): void {
+    this.state.area = area;
+  }
+
+  GoBack(): void {
+    if (this.state.card === "approve") {
+      this.ActiveEdit();
+    } else if (this.state.card === "main") {
+      mainPage()?.ActiveMain({ stPrePage: "WorkFlowMain" });
+    } else if (this.fnCustEditGoBack) {
+      const goBack = this.fnCustEditGoBack;
+      this.fnCustEditGoBack = null;
+      goBack();
+    } else {
+      this.ClearEdit();
+      this.state.card = "main";
+    }
+  }
+
+  OnReloadWorkFlow(): Promise<void> {
+    return this.lists.reload();
+  }
+  UpdateWorkFlow(): void {
+    void this.lists.reload({ bShowLoadMask: false });
+    CancelNotification(NotificationType.WORKFLOW);
+  }
+
+  // ---- opening a request ----
+
+  ClearEdit(): void {
+    this.turn += 1;
+    this.pnlRequestInfoForm.clear();
+    this.pnlApproveInfoForm.clear();
+    this.pnlRequestInfoForm.SetWftModelEntity(null);
+  }
+
+  /** The type must be known, and have a form for the phone. */
+  private isShowable(type: number): boolean {
+    const title = lpk("Error");
+    if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
+    else if (!hooks.IsSupportWft(type)) ShowError(title, lpk("Please login the desktop version to continue"));
+    else return true;
+    return false;
+  }
+
+  async OnEditWfe(id?: string, o: EditOptions = {}): Promise<void> {
+    if (!id) {
+      this.openNew();
+      return;
+    }
+    this.turn += 1;
+    const turn = this.turn;
+    // loaded and checked first: what the user sees changes only when there is something to show
+    const answer = await this.mdlWorkFlow.LoadForView(id);
+    if (turn !== this.turn) return;
+    if (!answer.bOk) {
+      showFailure("err.wfe.load", answer);
+      return;
+    }
+    if (!this.isShowable(answer.value.nSchemeType)) return;
+    this.mdlWorkFlow.SetCurWf(answer.value);
+    this.showRequest(answer.value, o);
+  }
+
+  private startView(request: CWorkFlow, isNew: boolean, o: EditOptions): void {
+    this.ClearEdit();
+    this.iCurWf = request;
+    SetAddFlag({ name: "bAddWorkFlow", value: isNew });
+    this.hasThread = false;
+    this.fnCustEditGoBack = o.fnCustEditGoBack ?? null;
+    Object.assign(this.state, {
+      remarks: request.stRemarks,
+      comments: "",
+      missing: "",
+      steps: [],
+      busy: false,
+      canEdit: isNew,
+    });
+    this.state.opened += 1;
+    this.ActiveEdit();
+    pageNav().PushState({ title: "EditWorkFlow", query: "EditWorkFlow", prepage: "WorkFlowMain" });
+  }
+
+  private openNew(): void {
+    this.startView(this.mdlWorkFlow.GetCurWf(true), true, {});
+    this.cmbScheme.ClearValue();
+    this.cmbScheme.SetReadOnly(false);
+    this.attachments.LoadAttData([]);
+    this.attachments.ShowAddBtn(true);
+    this.state.showsAttachments = true;
+  }
+
+  private showRequest(request: CWorkFlow, o: EditOptions): void {
+    this.startView(request, false, o);
+    this.state.canEdit = request.nApplicant === loginUser() && request.SelectStateIsPreparing();
+    this.fixScheme();
+    this.showAttachments(this.state.canEdit);
+    this.StartJudgeAuth();
+    this.state.steps = this.stepsOf(request);
+    if (o.bIsNeedSetActive) viewport.show(this);
+    o.fnCb?.();
+  }
+
+  /** A request keeps the scheme under which it was created. */
+  private fixScheme(): void {
+    this.cmbScheme.SetValue({ value: this.iCurWf.nScheme });
+    this.cmbScheme.SetReadOnly(true);
+  }
+
+  private showAttachments(canEdit: boolean): void {
+    const rows = this.iCurWf.GetAttInfo();
+    this.attachments.LoadAttData(rows);
+    this.attachments.ShowAddBtn(canEdit);
+    this.attachments.ShowRemoveBtn(canEdit);
+    this.state.showsAttachments = canEdit || rows.length > 0;
+  }
+
+  private stepsOf(request: CWorkFlow): ApprovalStepRow[] {
+    const steps = [...request.iApr.gApprovals];
+    if (request.nState === requestState.submitted && request.nNextApprover === 0) {
+      const cause = TranslateApprovePath(request.GetPendingRule());
+      const none = lpk("<None>");
+      const approver = lpk("err.wf.invalid_approver");
+      steps.push(["waiting", 0, 0, request.stTimestamp, cause, none, new CConfig(), approver, none]);
+    }
+    return steps;
+  }
+
+  // ---- forms ----
+
+  StartJudgeAuth(): void {
+    const request = this.iCurWf;
+    const { nSchemeType, nApplicant, nNextApprover, nNextTruestee } = request;
+    this._GenerateWFTRequestForm(nSchemeType, request.GetRequestFormInfo(), {
+      nWft: nSchemeType,
+      nGenerateStatus: 0,
+      bEditable: this.state.canEdit,
+      cfgCust: custOf(request),
+    });
+    const isOnlyApplicant = nApplicant === loginUser() && ![nNextApprover, nNextTruestee].includes(loginUser());
+    const maySee = isOnlyApplicant
+      ? !request.SelectStateIsPreparing()
+      : request.SelectStateCanManage() || request.SelectStateCanRead();
+    if (maySee) this._GenerateWFTApproveForm();
+  }
+
+  _GenerateWFTRequestForm(type: number, form: CConfig, args: GenerateArgs): void {
+    this.pnlRequestInfoForm.clear();
+    this.pnlApproveInfoForm.clear();
+    this.pnlRequestInfoForm.SetWftModelEntity(null);
+    hooks.GetFormFieldByWfsType(this, type, form, args, this.pnlRequestInfoForm);
+  }
+
+  _GenerateWFTApproveForm(): void {
+    const request = this.iCurWf;
+    const build = (form: ApprovalStepRow[], bEditable: boolean) =>
+      hooks.GetFormFieldByWfsType(
+        this,
+        request.nSchemeType,
+        form,
+        { nGenerateStatus: 1, bEditable, cfgCust: custOf(request) },
+        this.pnlApproveInfoForm,
+      );
+    this.pnlApproveInfoForm.clear();
+    build(request.GetSelWorkFlowFinishApproveForm(), false);
+    const isOpen = !request.SelectStateIsApproved() && !request.SelectStateIsRejected();
+    if (isOpen && [request.nNextApprover, request.nNextTruestee].includes(loginUser())) {
+      build(request.GetSelWorkFlowApproveWfsTypeCol(), true);
+    }
+    const { nNextStep } = request.iApr;
+    this.state.comments =
+      request.GetApproveDraftComments() || request.GetSelWorkFlowApproveDefaultsComments(nNextStep + 1);
+  }
+
+  async loadSchemes(): Promise<void> {
+    if (this.hasSchemes || this.cmbScheme.state.readOnly) return;
+    const answer = await this.mdlWfsMgr.RetriveListForApplicant();
+    if (!answer.bOk) {
+      showFailure("err.wfe.load", answer);
+      return;
+    }
+    this.hasSchemes = true;
+    this.cmbScheme.SetListData(this.mdlWfsMgr.GetMobileSelectFieldSchemeInfo(false, hooks.GetCanNotCreateWft()), true);
+  }
+
+  async OnSchemeChange(): Promise<void> {
+    const id = Number(this.cmbScheme.GetValue());
+    if (!id) return;
+    const turn = this.turn;
+    const answer = await this.mdlWfsMgr.GetWfsById(id);
+    if (turn !== this.turn || Number(this.cmbScheme.GetValue()) !== id) return;
+    if (!answer.bOk) {
+      showFailure("err.wfs.load", answer);
+      return;
+    }
+    const { nType, bExtension, cfgCust } = answer.value;
+    if (!this.isShowable(nType) || bExtension) {
+      this.cmbScheme.ClearValue();
+      return;
+    }
+    const args = { nWft: nType, nGenerateStatus: 0, bEditable: true, cfgCust };
+    this._GenerateWFTRequestForm(nType, answer.value.GetColFields(), args);
+  }
+
+  // ---- actions ----
+
+  /** One action at a time. */
+  private async act(run: (isCurrent: () => boolean) => Promise<void>): Promise<void> {
+    if (this.state.busy) return;
+    this.state.busy = true;
+    this.turn += 1;
+    const turn = this.turn;
+    try {
+      await run(() => turn === this.turn);
+    } finally {
+      if (turn === this.turn) this.state.busy = false;
+    }
+  }
+
+  /**
+   * Asks a type's hook whether the action may go on. One that never says so ends the action silently,
+   * so meanwhile the user may begin another, which then counts.
+   */
+  private consent(type: number, event: string): Promise<void> {
+    const hook = hooks.GetEventCb(type, event);
+    if (!hook) return Promise.resolve();
+    return new Promise((goOn) => {
+      Promise.resolve(hook.call(this, goOn)).then(
+        () => setTimeout(() => (this.state.busy = false)),
+        () => (this.state.busy = false),
+      );
+    });
+  }
+
+  private get type(): number {
+    return this.iCurWf.nSchemeType || this.mdlWfsMgr.GetTypeById(Number(this.cmbScheme.GetValue()));
+  }
+
+  private hasScheme(): boolean {
+    this.state.missing = this.cmbScheme.GetValue() === "" ? "scheme" : "";
+    return this.state.missing === "";
+  }
+
+  /** A new request gets its place on the server, once, and carries its scheme from then on. */
+  private async ensureCreated(): Promise<boolean> {
+    if (this.iCurWf.stId !== "") return true;
+    if (!this.hasScheme()) return false;
+    const created = await this.mdlWorkFlow.CreateWorkFlow({ nWfsID: Number(this.cmbScheme.GetValue()) });
+    if (!created.bOk) {
+      showFailure("err.wfe.reset", created);
+      return false;
+    }
+    this.iCurWf = this.mdlWorkFlow.GetCurWf();
+    SetAddFlag({ name: "bAddWorkFlow", value: false });
+    this.cmbScheme.SetReadOnly(true);
+    return true;
+  }
+
+  GetSubmitValue(): WfeSubmitValue {
+    const cfgFormData = this.pnlRequestInfoForm.DoGetFormValueCb();
+    cfgFormData.WriteString("", "Remarks", this.state.remarks);
+    return { nWfID: this.mdlWorkFlow.GetCurWf().stId, cfgFormData };
+  }
+  GetCurApproveFormInfo = (): CConfig => this.pnlApproveInfoForm.DoGetFormValueCb();
+
+  private get canSend(): boolean {
+    return this.pnlRequestInfoForm.forms.length > 0 && this.pnlRequestInfoForm.isReady;
+  }
+
+  SaveRequest(): Promise<void> {
+    return this.act(async (isCurrent) => {
+      if (!this.hasScheme() || !this.canSend || !(await this.ensureCreated())) return;
+      const answer = await this.mdlWorkFlow.SaveFormDraft(this.GetSubmitValue());
+      if (!answer.bOk) {
+        showFailure("err.wfe.save", answer);
+        return;
+      }
+      await this.consent(this.type, "OnSave");
+      if (isCurrent()) this.finish("EditWorkFlow");
+    });
+  }
+
+  private finish(prepage?: string): void {
+    this.state.busy = false;
+    this.ActiveMain(prepage);
+    void this.OnReloadWorkFlow();
+  }
+
+  OnSubmitBtn(): Promise<void> {
+    return this.act(async (isCurrent) => {
+      if (!this.hasScheme() || !this.canSend || !this.pnlRequestInfoForm.check()) return;
+      if (!(await this.ensureCreated())) return;
+      const type = this.type;
+      if (hooks.GetEventCb(type, "BeforeSubmit")?.call(this, this.GetSubmitValue()) === false) return;
+      await this.consent(type, "OnSubmit");
+      if (!isCurrent()) return;
+      this.state.busy = true;
+      const value = this.GetSubmitValue();
+      const answer = await this.mdlWorkFlow.SubmitWorkFlow(value);
+      if (!answer.bOk) {
+        showFailure("err.wfe.reset", answer);
+        return;
+      }
+      hooks.GetEventCb(type, "OnAfterSubmit")?.call(this);
+      void this.ctlWorkFlow.ExeOnFinishedCallBack(value.nWfID, type);
+      this.finish("EditWorkFlow");
+    });
+  }
+
+  OnApproveWfe(): Promise<void> {
+    return this.act(async (isCurrent) => {
+      const { result, comments } = this.state;
+      if (result === null) return;
+      this.state.missing = result === 1 && comments === "" ? "comments" : "";
+      if (this.state.missing || !this.pnlApproveInfoForm.isReady) return;
+      if (!this.pnlApproveInfoForm.check()) {
+        this.ActiveEdit();
+        return;
+      }
+      const { stId, nSchemeType, iApr } = this.iCurWf;
+      await this.consent(nSchemeType, "OnApprove");
+      if (!isCurrent()) return;
+      this.state.busy = true;
+      const bIsApprove = result === 0;
+      const cfgFormData = this.GetCurApproveFormInfo();
+      if (hooks.GetEventCb(nSchemeType, "OnBeforeApprove")?.call(this, { cfgFormData, bIsApprove }) === false) return;
+      const record = { nId: stId, nResult: result, nStep: iApr.nNextStep, stComments: comments, cfgFormData };
+      const answer = await this.mdlWorkFlow.Approve(record);
+      if (!answer.bOk) {
+        showFailure("err.wfe.reset", answer);
+        return;
+      }
+      hooks.GetEventCb(nSchemeType, "OnAfterApproved")?.call(this, { bIsApprove });
+      void this.ctlWorkFlow.ExeOnFinishedCallBack(stId, nSchemeType);
+      this.lists.approvals.remove(stId);
+      this.state.busy = false;
+      this.ActiveMain();
+      this.UpdateWorkFlow();
+    });
+  }
+
+  OnSaveWfeApproveInfo(): Promise<void> {
+    return this.act(async (isCurrent) => {
+      if (!this.pnlApproveInfoForm.isReady) return;
+      const { stId, nSchemeType, iApr } = this.iCurWf;
+      const cfgFormData = this.GetCurApproveFormInfo();
+      const record = { nId: stId, nStep: iApr.nNextStep, stComments: this.state.comments, cfgFormData };
+      await this.consent(nSchemeType, "OnSaveApprove");
+      if (!isCurrent()) return;
+      const answer = await this.mdlWorkFlow.SaveApproveDraft(record);
+      if (!answer.bOk) {
+        showFailure("err.wfe.save", answer);
+        return;
+      }
+      await this.lists.approvals.load();
+      this.state.busy = false;
+      this.ActiveMain();
+    });
+  }
+
+  RemoveWfe(): Promise<void> {
+    return this.act(async () => {
+      const { stId } = this.iCurWf;
+      const key = "msg.wfe.remove_confirm";
+      if (stId === "" || !(await confirmed(lpk(key), lpkTip(key)))) return;
+      const answer = await this.mdlWorkFlow.RemoveWorkFlow(stId);
+      if (answer.bOk) this.finish();
+      else showFailure("err.wfe.reset", answer);
+    });
+  }
+
+  OnCreateFromModel(): Promise<void> {
+    return this.act(async () => {
+      const { stId, nScheme, nSchemeType, cfgForm } = this.iCurWf;
+      const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
+      const answer = await this.mdlWorkFlow.CreateWorkFlow({ nWfsID: nScheme, nFromTmpl: stId });
+      if (!answer.bOk) {
+        showFailure("err.wfe.reset", answer);
+        return;
+      }
+      const fnCb = () => {
+        void this.whenBuilt().then(() => hooks.DoEditWfeFromModelCallback(this, nSchemeType, from));
+        void this.OnReloadWorkFlow();
+      };
+      await this.OnEditWfe(this.mdlWorkFlow.GetCurWf().stId, { fnCb });
+    });
+  }
+
+  /** Forms may load data before their fields stand. */
+  private async whenBuilt(): Promise<void> {
+    const isLoading = () => this.pnlRequestInfoForm.forms.some((form) => form.state === "loading");
+    while (isLoading()) await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+
+  private async removeAttachment(nAttID: string, removed: () => void): Promise<void> {
+    const answer = await this.mdlWorkFlow.DelWorkFlowAtt({ nWfID: this.iCurWf.stId, nAttID });
+    if (!answer.bOk) {
+      showFailure("err.wfe.reset", answer);
+      return;
+    }
+    this.mdlWorkFlow.RemoveTblAtt(nAttID);
+    removed();
+  }
+
+  // ---- discussion ----
+
+  ActiveDiz(): void {
+    this.showArea("diz");
+    if (this.hasThread) return;
+    this.hasThread = true;
+    const { stId, iDiz } = this.iCurWf;
+    const writeKey = (tree: CConfig) => tree.WriteQWord("", "WfID", stId);
+    const base = "/KVB/GEN/WFE/DIZ";
+    this.thread.LoadData({
+      stUrl: `${base}/PostMsg`,
+      stAddAttUrl: `${serverUrl(`${base}/AddPendAtt`)}${GetXhrQueryString()}&wf_id=${stId}`,
+      stDelAttUrl: `${base}/RemovePendAtt`,
+      fnBeforePost: writeKey,
+      fnBeforeDelAtt: writeKey,
+      iDiz,
+    });
+  }
+
+  private peopleOfRequest(): MiniUserRow[] {
+    const { nApplicant, nNextApprover, nNextTruestee, nTargetUID } = this.iCurWf;
+    return [...new Set([nApplicant, nNextApprover, nNextTruestee, nTargetUID])].flatMap((id) => {
+      const user = this.mdlUserMgr.GetUserEntityById(id);
+      return user ? [[id, id, `${user.stName} [${user.stNumber}]`, "", "", "", "", "", user.stSp, user.stNumber]] : [];
+    });
+  }
+
+  // ---- what can be done with the request ----
+
+  get menu(): { key: string; run: () => unknown }[] {
+    const request = this.iCurWf;
+    const edit = [
+      { key: "Save", run: () => this.SaveRequest() },
+      { key: "Submit", run: () => this.OnSubmitBtn() },
+    ];
+    if (request.stId === "") return edit;
+    const isApplicant = request.nApplicant === loginUser();
+    if (request.SelectStateIsPreparing()) {
+      return isApplicant ? [...edit, { key: "Remove", run: () => this.RemoveWfe() }] : edit;
+    }
+    const actions: { key: string; run: () => unknown }[] = [];
+    if (request.SelectStateCanManage()) {
+      actions.push({ key: "Approve...", run: () => this.ActiveApprove() });
+      if (request.GetSelWorkFlowApproveWfsTypeCol().length > 0) {
+        actions.push({ key: "Save", run: () => this.OnSaveWfeApproveInfo() });
+      }
+    }
+    const isOver = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
+    const successor = request.stReferencedBy;
+    if (isOver && isApplicant && !successor)
+      actions.push({ key: "Renew from this", run: () => this.OnCreateFromModel() });
+    if (successor) actions.push({ key: "Successor Process", run: () => this.OnEditWfe(successor) });
+    return actions;
+  }
+}
