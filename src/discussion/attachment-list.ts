@@ -1,6 +1,6 @@
 /** The list of a record's attachments, without the screens that show them. */
 import { attachmentUrl } from "../app/address.ts";
-import type { CConfig } from "../core/config.ts";
+import { CConfig } from "../core/config.ts";
 import { key, rows, text } from "../core/record.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
 
@@ -40,4 +40,11 @@ export class CAttMgr {
       .filter(([, , type]) => type.startsWith("image/"))
       .map(([id, name]) => ({ src: attachmentUrl(id), text: name }));
   }
+}
+
+/** The attachment that an upload's answer describes, a tree in CSV form. */
+export function uploadedRow({ result }: { result: string }): AttachmentRow {
+  const tree = new CConfig();
+  tree.OpenCsv(result);
+  return [tree.ReadQWord("", "ID"), tree.ReadString("", "Name"), tree.ReadString("", "Type")];
 }

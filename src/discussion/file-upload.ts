@@ -5,12 +5,10 @@ import { GetLocale } from "../app/context.ts";
 import { lpk } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
-import { CConfig } from "../core/config.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
 import { escapeMarkup } from "../core/text.ts";
 import { send } from "../net/transport.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";
-import type { AttachmentRow } from "./show-attachment.ts";
 
 export interface UploadAnswer {
   success: true;
@@ -135,11 +133,4 @@ export class CFileUpload {
     if (text === "") done();
     else ShowInfo(lpk("Error"), escapeMarkup(text), done);
   }
-}
-
-/** The attachment that an upload's answer describes. */
-export function uploadedRow({ result }: UploadAnswer): AttachmentRow {
-  const tree = new CConfig();
-  tree.OpenCsv(result);
-  return [tree.ReadQWord("", "ID"), tree.ReadString("", "Name"), tree.ReadString("", "Type")];
 }
