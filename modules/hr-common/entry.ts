@@ -1,9 +1,24 @@
 import { defineModule, models } from "#client";
+import { CHRCMNBankAcctMgr } from "./bank-accounts.ts";
+import { CHRCMNCmPmDlMgr } from "./competencies.ts";
+import { CHRCMNJobPositionMgr } from "./job-positions.ts";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
+import { CHRCMNPayGradMgr } from "./pay-grades.ts";
+import * as records from "./records.ts";
+import { CHRCMNUserExtMgr, CUserExt } from "./user-sections.ts";
+
+const managers = {
+  CHRCMNBankAcctMgr,
+  CHRCMNCmPmDlMgr,
+  CHRCMNJobPositionMgr,
+  CHRCMNPayGradMgr,
+  CHRCMNUserExtMgr,
+};
 
 defineModule({
   ...module,
+  names: { "QXMS.MODEL": { CHRCMNModelMgr }, "QXMS.MODEL.HRCMN": { ...records, ...managers, CUserExt } },
   models: () => ({ mdlHRCMNMgr: new CHRCMNModelMgr() }),
   startUp: [() => models().mdlHRCMNMgr?.BatchRetriveList({ bShowLoadMask: false })],
 });

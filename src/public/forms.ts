@@ -1,10 +1,19 @@
 /** The door for a module's screens. */
+
+import { registerWorkflow } from "../workflow/forms/engine.ts";
+import type { Workflow } from "../workflow/forms/field.ts";
 import { completeView, type Panel } from "./module.ts";
 
 export { default as TitleBar } from "../ui/TitleBar.vue";
 export { goBack, panelComponent, viewport } from "../ui/viewport.ts";
+export { defineWorkflow } from "../workflow/forms/engine.ts";
+export * from "../workflow/forms/field.ts";
+export { formModel } from "../workflow/forms/form-model.ts";
+export * from "../workflow/forms/kinds.ts";
 export type { Panel } from "./module.ts";
 
-export function defineView(module: string, view: { panel?(): Panel }): void {
+/** Called once by a module's view script: its request types, and the panel behind its row in the main list. */
+export function defineView(module: string, view: { requests?: readonly object[]; panel?(): Panel }): void {
+  for (const type of view.requests ?? []) registerWorkflow(type as Workflow);
   completeView(module, view.panel?.());
 }

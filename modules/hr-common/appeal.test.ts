@@ -1,0 +1,131 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { CConfig } from "#records";
+import mainPack from "../../lpk/en/main/shell.json";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { models, setModels } from "../../src/app/models.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { LiveForm } from "../../src/workflow/forms/engine.ts";
+import type { Setting } from "../../src/workflow/forms/field.ts";
+import { CWorkFlow } from "../../src/workflow/model/workflow.ts";
+import { appeal, CWftAppeal } from "./appeal.ts";
+import pack from "./lpk/en/main.json";
+
+let server: InProcess;
+let model: CWftAppeal;
+
+beforeEach(async () => {
+  setMainPack(new CLangPack({ ...mainPack, ...pack }));
+  server = answerInProcess([]);
+  setModels(new CModelMgr());
+  model = new CWftAppeal();
+  await models().BatchRetriveList();
+});
+
+function config(text: string): CConfig {
+  const tree = new CConfig();
+  tree.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
+  return tree;
+}
+
+const options = config("Appeal Types:STRING_SET=考勤|薪资|");
+
+async function open(text: string, o: Partial<Setting> & { isBlank?: boolean } = {}) {
+  const { isBlank = false, ...rest } = o;
+  const setting = { isNew: isBlank, editable: true, level: 0, options, request: CWorkFlow.begin(1), models: models() };
+  const form = new LiveForm(appeal as never, model as never, { ...setting, trees: [config(text)], ...rest }, "");
+  await form.build(isBlank);
+  return form;
+}
+
+const columns = `[Appeal]
+  Precursor:QWORD=0
+  Type:STRING=
+  Indictee:DWORD=0
+  Arbiter:DWORD=0
+  Desc:STRING=
+  Request:STRING=`;
+
+describe("an appeal", () => {
+  it("is filed by the user, and names the departments of those it concerns", async () => {
+    const form = await open(columns, { isBlank: true });
+    const { Appeal } = model.fields;
+    expect([Appeal._Applicant.text, Appeal._Applicant_Dpt.text, Appeal._Applicant.readOnly]).toEqual([
+      "林悦",
+      "恒远精密\\销售部",
+      true,
+    ]);
+    expect(Appeal.Type.choices.map(({ text }) => text)).toEqual(["考勤", "薪资"]);
+    expect(form.check()).toBe(false);
+    Appeal.Type.input("薪资");
+    Appeal.Indictee.input(12);
+    expect([form.check(), Appeal.Indictee_ownerdpt.name]).toEqual([true, "Appeal_Indictee_ownerdpt"]);
+    const sent = form.export().ObtainSubkey("Appeal");
+    expect(
+      ["!Applicant", "!Applicant_Dpt", "!Indictee", "!Indictee_Dpt", "!Arbiter"].map((name) =>
+        sent.ReadString("", name),
+      ),
+    ).toEqual(["林悦", "恒远精密\\销售部", models().GetUserMgr().GetUserNameById(12), "恒远精密\\研发部", ""]);
+    expect([sent.ReadDWord("", "Indictee"), sent.ReadQWord("", "Precursor")]).toEqual([12, "0"]);
+  });
+
+  it("cannot be filed while the list of people is missing", async () => {
+    server.refused.add("GET /KVB/LCore/User/RetriveMinInfoList");
+    expect((await open(columns, { isBlank: true })).state).toBe("failed");
+  });
+
+  it("reads the older names and writes the current ones", async () => {
+    const form = await open(`[Appeal]
+      Indictee:DWORD=12
+      ~~Appeal_IndicteeSaveRawValue:STRING=Old Name
+      ~~Appeal_Indictee_ownerdptSaveRawValue:STRING=Old Department
+      [Results]
+      Verification:DWORD=2
+      Cut_off_Day:QWORD=1709596800000000
+      [Review]
+      Actual_Completion_Date:QWORD=1709596800000000`);
+    expect([model.GetAppealIndicteeTxt(), model.GetAppealIndicteeDpt()]).toEqual(["Old Name", "Old Department"]);
+    expect([model.GetCutoffDayTxt(), model.GetActualCompletionDateTxt()]).toEqual(["2024-03-05", "2024-03-05"]);
+    expect(model.fields.Results["Cut off Day"].name).toBe("Results_Cut_off_Day");
+    const sent = form.export();
+    expect(sent.ReadString("Appeal", "!Indictee")).toBe("Old Name");
+    expect(sent.ReadQWord("Results", "Cut off Day")).toBe("1709596800000000");
+    expect(sent.ReadQWord("Review", "Actual Completion Date")).toBe("1709596800000000");
+    expect([sent.IsValueExist("Appeal", "Type"), sent.IsValueExist("Review", "Feedback")]).toEqual([false, false]);
+  });
+
+  it("keeps each approver's results as their own", async () => {
+    const results = "[Results]\nVerification:DWORD=0\nConclusion:STRING=\nCut off Day:QWORD=0";
+    await open(columns, { editable: false });
+    const first = await open(results.replace("Conclusion:STRING=", "Conclusion:STRING=first"), {
+      editable: false,
+      level: 1,
+    });
+    const second = await open(results, { isBlank: true, level: 2 });
+    model.fields.Results.Verification.input(2);
+    model.fields.Results.Conclusion.input("second");
+    const sent = second.export();
+    expect([sent.ReadDWord("Results", "Verification"), sent.ReadString("Results", "Conclusion")]).toEqual([
+      2,
+      "second",
+    ]);
+    expect(sent.ReadQWord("Results", "Cut off Day")).toBe("-62135596800000000");
+    expect([sent.IsSubkeyExist("Appeal"), first.export().IsEmpty()]).toEqual([false, true]);
+    expect(first.groups[0]!.fields.map((field) => "text" in field && field.text)).toContain("first");
+  });
+
+  it("answers to the names that other code knows", () => {
+    model.Import(config(columns));
+    model.ResetAppeal({ nIndictee: 12, stIndictee: "Somebody", stDesc: "d" });
+    model.ResetResults({ stCutoffDay: "", nVerification: 1 });
+    expect([model.iAppeal.nIndictee, model.iAppeal.stIndictee, model.iAppeal.stDesc]).toEqual([12, "Somebody", "d"]);
+    const tree = new CConfig();
+    model.ExportAppeal(tree);
+    model.ExportResults(tree);
+    expect([tree.ReadString("Appeal", "!Indictee"), tree.ReadQWord("Appeal", "Precursor")]).toEqual(["Somebody", "0"]);
+    expect(tree.ReadQWord("Results", "Cut off Day")).toBe("-62135596800000000");
+    model.ResetAppeal({});
+    expect([model.GetAppealIndictee(), model.GetAppealIndicteeTxt(), model.GetAppealDesc()]).toEqual([0, "", ""]);
+  });
+});
