@@ -219,7 +219,7 @@ const stepTitle = ([, approver, delegation]: ApprovalStepRow): string => {
 };
 
 /** What the panel calls for a type: with a tree, or with a row for each approval step. */
-function formBuilder(type: Workflow) {
+export function formBuilder(type: Workflow) {
   return (form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel<LiveForm>): void => {
     const model = (owner.GetWftModelEntity() ?? new type.model()) as AnyModel;
     owner.SetWftModelEntity(model);

@@ -81,7 +81,7 @@ function listRow(row: ListRow, index: number): CWorkFlowListRow {
     hooks.GetWftEntityById(row.nType)?.stName ?? "",
     models().GetWFSMgr().GetNameById(row.nScheme),
   ];
-  const times = [ReadTime(row.stTime), ReadTime(row.stSubmitTime)];
+  const times = [row.stTime, row.stSubmitTime].map((time) => (time === "0" ? "" : ReadTime(time)));
   const head = [index, row.stId, row.nApplicant, row.stDepartment, row.nState, ...times];
   return [...head, ...ids, row.stExtInfo, row.stEffectiveDay, ...shown, text, alignRight, row.stId, "", ""];
 }

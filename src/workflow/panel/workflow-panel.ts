@@ -15,6 +15,7 @@ import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { type CardPanel, panelComponent, viewport } from "../../ui/viewport.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
+import { registerDefaultForm } from "../default-form.ts";
 import type { GenerateArgs, LiveForm } from "../forms/engine.ts";
 import { WftFormPanel } from "../forms/form-panel.ts";
 import { TranslateApprovePath } from "../model/approve-path.ts";
@@ -81,6 +82,7 @@ export class CWorkFlowPanel implements CardPanel {
 
   constructor(ctlWorkFlow: CWorkflowCtl) {
     this.ctlWorkFlow = ctlWorkFlow;
+    registerDefaultForm();
     this.cmbScheme = ctlWidgetCreator.GetSchemeEditor({
       label: lpk("Scheme:"),
       placeHolder: lpk("Search Workflow Schemes"),
