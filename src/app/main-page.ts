@@ -8,6 +8,7 @@ export interface MainPage {
   MakeSureHideUnReadMsg(): void;
   MarkHaveNewMsgTip(bNew: boolean): void;
   showTodoCount(text: string): void;
+  showPortrait(address: string): void;
   showUser(args: UserDetailArgs): void;
 }
 

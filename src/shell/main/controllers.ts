@@ -1,6 +1,11 @@
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
 import { CTodoTaskCtl, CWfsCtl, CWorkflowCtl } from "../../workflow/controllers.ts";
+import TodoListView from "../../workflow/TodoListView.vue";
+import { CMobileUserCtl } from "./user-ctl.ts";
 
 export interface Controllers {
+  readonly user: CMobileUserCtl;
   readonly todo: CTodoTaskCtl;
   readonly workflow: CWorkflowCtl;
   /** What is registered when the modules' data is there. */
@@ -9,8 +14,22 @@ export interface Controllers {
 
 /** In this order: what one registers, the next may replace. */
 export function makeControllers(): Controllers {
+  const user = new CMobileUserCtl();
   const todo = new CTodoTaskCtl();
   new CWfsCtl();
   const workflow = new CWorkflowCtl();
-  return { todo, workflow, register: () => workflow.RegistWfeTodoCauseByTrans() };
+  const register = () => {
+    if (models().GetAppMgr().CanShowWin("#todo.")) {
+      user.RegistUserDetailTopBtn({
+        nTag: 2000,
+        text: lpk("mob.Todo"),
+        component: TodoListView,
+        props: { todos: todo },
+        isUrgent: () => models().GetTodoMgr().GetTodoTaskCount() > 0,
+      });
+    }
+    user.RegistUserTodoCauseByTrans();
+    workflow.RegistWfeTodoCauseByTrans();
+  };
+  return { user, todo, workflow, register };
 }

@@ -18,7 +18,7 @@ export class MainApp implements MainPage {
     controllers.workflow.openRequest = (id) => this.openRequest(id);
     this.iMain = new MainPanel({
       settings: () => void this.openSettings(),
-      portrait: () => this.showUser({}),
+      portrait: () => this.showUser({ stPrepage: "Main" }),
       idListIMsgItem: () => this.ActiveMsgPnl(),
       idListRequestAndApproval: () => this.ActiveWorkFlowPnl(),
     });
@@ -78,5 +78,11 @@ export class MainApp implements MainPage {
     this.iMain.state.todoCount = text;
   }
 
-  showUser(_args: UserDetailArgs): void {}
+  showPortrait(address: string): void {
+    this.iMain.state.portrait = address;
+  }
+
+  showUser(args: UserDetailArgs): void {
+    void this.controllers.user.ShowUserDetail(args);
+  }
 }

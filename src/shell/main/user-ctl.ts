@@ -1,0 +1,53 @@
+/** The user card, and what business modules add to one's own. */
+import type { Component } from "vue";
+import { ShowToPcProcess } from "../../app/desktop-only.ts";
+import { lpk } from "../../app/lpk.ts";
+import type { UserDetailArgs } from "../../app/main-page.ts";
+import { post } from "../../app/messages.ts";
+import { models } from "../../app/models.ts";
+import { viewport } from "../../ui/viewport.ts";
+import type { UserDetailPanel } from "./user-detail.ts";
+
+/** A part of one's own card, behind a button at the top. */
+export interface UserDetailButton {
+  /** Order. */
+  nTag: number;
+  text: string;
+  component: Component;
+  props?: Record<string, unknown>;
+  /** Shown first when it has something to tell. */
+  isUrgent?(): boolean;
+}
+
+export class CMobileUserCtl {
+  private readonly buttons: UserDetailButton[] = [];
+  private panel: UserDetailPanel | null = null;
+
+  RegistUserDetailTopBtn(button: UserDetailButton): void {
+    if (button.text) this.buttons.push(button);
+  }
+
+  GetUserDetailTopBtn(): UserDetailButton[] {
+    return [...this.buttons].sort((a, b) => a.nTag - b.nTag);
+  }
+
+  async ShowUserDetail(args: UserDetailArgs): Promise<void> {
+    if (!this.panel) {
+      const { UserDetailPanel } = await import("./user-detail.ts");
+      this.panel ??= new UserDetailPanel(this.GetUserDetailTopBtn());
+    }
+    if (!args.bOnlyActivePanel) this.panel.SetValues(args);
+    viewport.show(this.panel, args.bOnlyActivePanel ? "back" : "forward", args.stPrepage);
+  }
+
+  RegistUserTodoCauseByTrans(): void {
+    const nType = 2;
+    post({ type: "Todo/TodoListItemClick", callback: ShowToPcProcess, options: { nType, stTitle: lpk("Edit User") } });
+    const text = (id: string) => {
+      const todo = models().GetTodoMgr().GetTodoById(id);
+      const User = todo ? models().GetUserMgr().GetUserNameById(todo.nTarget) : "";
+      return lpk("{User} just accomplished the NEI Wizard.", { User });
+    };
+    post({ type: "Todo/TodoListShow", callback: text, options: { nType } });
+  }
+}

@@ -1,0 +1,69 @@
+import { reactive } from "vue";
+import { attachmentUrl } from "../../app/address.ts";
+import { lpk } from "../../app/lpk.ts";
+import { mainPage, type UserDetailArgs } from "../../app/main-page.ts";
+import { models } from "../../app/models.ts";
+import { uploadedRow } from "../../discussion/attachment-list.ts";
+import { CFileUpload } from "../../discussion/file-upload.ts";
+import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
+import UserCard from "./UserCard.vue";
+import type { UserDetailButton } from "./user-ctl.ts";
+
+/** One user: the card, and for oneself the to-dos and what modules add. */
+export class UserDetailPanel implements CardPanel {
+  readonly name = "UserDetail";
+  readonly component = panelComponent(UserCard);
+  readonly state = reactive({ userId: 0, part: "card", canSendMessage: false, picture: "" });
+  readonly parts: readonly UserDetailButton[];
+  readonly upload: CFileUpload;
+  private fnBack: (() => void) | null = null;
+
+  constructor(parts: readonly UserDetailButton[]) {
+    this.parts = parts;
+    this.upload = new CFileUpload({
+      nCameraDirection: 1,
+      fnBeforeClickCb: () => this.isOwn,
+      fnBeforeChangeCb: (queue) => {
+        this.upload.SetUrl(`/KVB/LCore/User/ResetPortrait?uid=${this.state.userId}`);
+        queue.GoNext();
+      },
+      fnSuccessCb: ({ result }) => this.showPortrait(uploadedRow(result)[0]),
+    });
+  }
+
+  get isOwn(): boolean {
+    return this.state.userId === models().GetAppMgr().GetLoginUserId();
+  }
+
+  SetValues({ nUserId, bShowSendMsgBtn = false, fnBack }: UserDetailArgs): void {
+    this.fnBack = fnBack ?? null;
+    const userId = nUserId ?? models().GetAppMgr().GetLoginUserId();
+    Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, part: "card", picture: "" });
+    const urgent = this.isOwn && this.parts.find((part) => part.isUrgent?.());
+    if (urgent) this.state.part = urgent.text;
+  }
+
+  get facts(): { name: string; department: string; site: string } {
+    const users = models().GetUserMgr();
+    const user = users.GetMiniUserById(this.state.userId);
+    return {
+      name: users.GetUserNameById(this.state.userId, { bWithAlias: true }),
+      department: user?.stDptPath || lpk("<None>"),
+      site: user?.stSitePath || lpk("<None>"),
+    };
+  }
+
+  private showPortrait(id: string): void {
+    const user = models().GetUserMgr().GetUserEntityById(this.state.userId);
+    if (user) user.iBasic.stPortrait = id;
+    this.state.picture = attachmentUrl(id);
+    mainPage()?.showPortrait(this.state.picture);
+  }
+
+  GoBack(): void {
+    const goBack = this.fnBack;
+    this.fnBack = null;
+    if (goBack) goBack();
+    else mainPage()?.ActiveMain({ stPrePage: this.name });
+  }
+}
