@@ -60,7 +60,11 @@ describe("an appeal", () => {
     expect(form.check()).toBe(false);
     Appeal.Type.input("薪资");
     Appeal.Indictee.input(12);
-    expect([form.check(), Appeal.Indictee_ownerdpt.name]).toEqual([true, "Appeal_Indictee_ownerdpt"]);
+    expect(form.check()).toBe(true);
+    expect([Appeal._Applicant.name, Appeal.Indictee_ownerdpt.name]).toEqual([
+      "Appeal_Applicant",
+      "Appeal_Indictee_ownerdpt",
+    ]);
     const sent = form.export().ObtainSubkey("Appeal");
     expect(
       ["!Applicant", "!Applicant_Dpt", "!Indictee", "!Indictee_Dpt", "!Arbiter"].map((name) =>

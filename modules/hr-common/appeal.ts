@@ -18,15 +18,21 @@ import {
 const appealType = 65808;
 
 /** Texts that are saved beside the ids, so that a finished appeal is shown as it was. */
-const copy = (key: string, label: string, o: { required?: true; with?: string } = {}, name = key) =>
-  shown(label, { ...o, name, saved: [`!${key}`, `~Appeal_${name}SaveRawValue`] });
+const copy = (saved: string, name: string, label: string, o: { required?: true; with?: string; name?: string } = {}) =>
+  shown(label, { ...o, saved: [`!${saved}`, `~${name}SaveRawValue`] });
+
+const complainant = (saved: string, label: string) =>
+  copy(saved, `Appeal_${saved}`, label, { required: true, name: `Appeal_${saved}` });
 
 type Party<W extends string> = Record<W, Kind<Field<number | null>>> & Record<`${W}_ownerdpt`, Kind<Field<string>>>;
 
 const party = <W extends string>(who: W, label: string) =>
   ({
     [who]: user(label),
-    [`${who}_ownerdpt`]: copy(`${who}_Dpt`, "hr_cmn.appeal.Department:", { with: who }, `${who}_ownerdpt`),
+    [`${who}_ownerdpt`]: copy(`${who}_Dpt`, `Appeal_${who}_ownerdpt`, "hr_cmn.appeal.Department:", {
+      with: who,
+      name: `${who}_ownerdpt`,
+    }),
   }) as Party<W>;
 
 export class CWftAppeal extends formModel({
@@ -41,8 +47,8 @@ export class CWftAppeal extends formModel({
           .filter(Boolean)
           .map((value) => ({ value, text: value })),
     }),
-    _Applicant: copy("Applicant", "hr_cmn.appeal.The complainant:", { required: true }),
-    _Applicant_Dpt: copy("Applicant_Dpt", "hr_cmn.appeal.Department:", { required: true }),
+    _Applicant: complainant("Applicant", "hr_cmn.appeal.The complainant:"),
+    _Applicant_Dpt: complainant("Applicant_Dpt", "hr_cmn.appeal.Department:"),
     ...party("Indictee", "hr_cmn.appeal.Respondent:"),
     ...party("Arbiter", "hr_cmn.appeal.Arbiter:"),
     Desc: area("hr_cmn.appeal.Desc:"),
