@@ -41,6 +41,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   RemoveById = this.remove;
   RemoveCConfigById = (id: Id) => this.drop(id);
   GetDefaultCust = this.defaults(module.name, "bankacct");
+  RefreshBankAcctRevTbl = (tree: CConfig) => this.refillPast(tree);
   RetriveBankAcctListRev = this.listAt;
   GetBankAcctRev = this.loadAt;
   GetBankAcctRevLst = this.revisions;

@@ -108,6 +108,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
     return { Type: nType, Num: stNum, Name: stName, Def: stDef, gLvData: gLvList };
   }
 
+  RefreshCmPmDlRevTbl = (tree: CConfig) => this.refillPast(tree);
   RetriveCmpMdlListRev = this.listAt;
   GetCmpMdlRev = this.loadAt;
   GetCmPmDlRevLst = this.revisions;

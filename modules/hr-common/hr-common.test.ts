@@ -64,6 +64,12 @@ describe("tables", () => {
       [jobs.GetEntityById(7)?.nGrade, 19],
       [jobs.GetMobileJobPositionInfo(), [[12, "$& Clerk [J1]", ""]]],
       [jobs.GetGrade().at(-1), [19, "Not ranked"]],
+      [jobs.GetJobPositionInfo().map(([id]) => id), [12]],
+      [
+        jobs.GetJobPositionInfo(true, false, { bIncDeprecated: true })[0]?.[5],
+        expect.stringMatching(/^<span.*\$&amp; Clerk \[J1\]/),
+      ],
+      [jobs.GetDetailInfoById(7, false).Title, "$& Clerk"],
       [grades.GetGradById(1), "A-3"],
       // a record that says nothing about it is retired
       [grades.GetGradById(2), "[Former] A-3"],

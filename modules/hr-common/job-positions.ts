@@ -8,6 +8,7 @@ import {
   CompileRule,
   dword,
   type Id,
+  MarkGridColumnBg,
   or,
   qword,
   rows,
@@ -152,6 +153,25 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   }
 
   GetSelCurJobPositionDetailInfoForGrd = () => this.cells(this.current(), this.current().stTitle);
+
+  GetDetailInfoById(id: Id, bMark = true): Record<string, unknown> {
+    const row = this.GetEntityById(id);
+    if (!row) return {};
+    const { nId, nPayGrd, nGrade, stNumber, stCategory, stFunction, stFamily, stTitle, stLevel } = row;
+    const { stCreated, stTimestamp, stDeprecated, stCreatedDisValue, stTimestampDisValue, stDeprecatedDisValue } = row;
+    const names = { Number: stNumber, Category: stCategory, Function: stFunction, Family: stFamily, Title: stTitle };
+    const times = {
+      stCreated,
+      stTimestamp,
+      stDeprecated,
+      stCreatedDisValue,
+      stTimestampDisValue,
+      stDeprecatedDisValue,
+    };
+    const texts = Object.entries({ ...names, Level: stLevel, ...times });
+    const show = (text: string) => (row.bIsDeprecated && bMark ? MarkGridColumnBg(text) : text);
+    return { ID: nId, PayGrd: nPayGrd, nGrade, ...Object.fromEntries(texts.map(([name, text]) => [name, show(text)])) };
+  }
 
   GetJobPositionSpaceTreeDataById = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
     jobStructure(this.all(), Number(id), bIncDeprecated);

@@ -50,6 +50,7 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
     return { Category: stCategory, Grade: stGrade, Low: nLow, Middle: nMiddle, High: nHigh, Remarks: stRemarks };
   }
 
+  RefreshPayGradRevTbl = (tree: CConfig) => this.refillPast(tree);
   RetrivePayGradListRev = this.listAt;
   GetPayGradRev = this.loadAt;
   GetPayGradRevLst = this.revisions;

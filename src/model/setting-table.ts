@@ -206,8 +206,12 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     });
   }
 
+  protected refillPast(tree: CConfig): void {
+    this.pastTable.refill(tree.ObtainSubkeyIfExist("Content"));
+  }
+
   protected listAt: Operation<[Past]> = this.request("POST RetriveListRev", atPoint, (answer) =>
-    this.pastTable.refill(answer.ObtainSubkeyIfExist("Content")),
+    this.refillPast(answer),
   ) as Operation<[Past]>;
 
   // What a past view shows is emptied when it asks: a failed answer must not leave another revision's values there.

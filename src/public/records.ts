@@ -6,3 +6,4 @@ export * from "../core/library.ts";
 export * from "../core/numbers.ts";
 export * from "../core/permissions.ts";
 export * from "../core/record.ts";
+export * from "../core/text.ts";
