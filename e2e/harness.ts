@@ -16,7 +16,7 @@ async function startBrowser(): Promise<Browser> {
 export const startServer = (
   webRoots: string[] = [],
   areas: ((company: Company) => Area)[] = [],
-): Promise<PracticeServer> => createPracticeServer({ webRoots: [...webRoots, "dist"], tests: true, areas });
+): Promise<PracticeServer> => createPracticeServer({ webRoots: [...webRoots, "dist"], areas });
 
 export interface Phone {
   page: Page;

@@ -45,21 +45,26 @@ export function ShowError(title: string, message?: string, fnDone?: () => void):
 
 /** The message may hold markup: escape what does not come from the language pack. */
 export function ShowInfo(title: string, message: string, fn?: () => void): void {
-  screens.showBox({ title, markup: message, buttons: [okButton()], done: () => fn?.() });
+  screens.showBox({ title, markup: message, buttons: [okButton()], done: () => fn?.(), dismissed: fn });
 }
+
+const okAndCancel = (): BoxButton[] => [okButton(), { id: "cancel", text: lpk("Cancel") }];
 
 export function Confirm(
   title: string,
   message: string,
   fn: (this: unknown, button: string) => void,
   scope?: unknown,
-  buttons: BoxButton[] = [okButton(), { id: "cancel", text: lpk("Cancel") }],
+  buttons = okAndCancel(),
 ): void {
   screens.showBox({ title, markup: escapeMarkup(message), buttons, done: (id) => fn.call(scope, id) });
 }
 
 export const confirmed = (title: string, message: string): Promise<boolean> =>
-  new Promise((resolve) => Confirm(title, message, (button) => resolve(button === "ok")));
+  new Promise((resolve) => {
+    const answer = (button?: string) => resolve(button === "ok");
+    screens.showBox({ title, markup: escapeMarkup(message), buttons: okAndCancel(), done: answer, dismissed: answer });
+  });
 
 /** Uncaught errors of the page. */
 export function GlobalErrorHandler(message: string, url?: string, line?: number): void {

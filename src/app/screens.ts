@@ -14,6 +14,8 @@ export interface Box {
   detail?: string;
   buttons?: BoxButton[];
   done?(id: string): void;
+  /** The back button closed the box: nothing was chosen. */
+  dismissed?(): void;
 }
 
 export interface LoadMask {

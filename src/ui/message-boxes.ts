@@ -3,6 +3,7 @@ import type { Box } from "../app/screens.ts";
 import MessageBox from "./MessageBox.vue";
 
 interface OpenBox {
+  box: Box;
   app: App;
   element: HTMLElement;
 }
@@ -11,12 +12,15 @@ const open: OpenBox[] = [];
 
 export const isBoxOpen = (): boolean => open.length > 0;
 
-/** Takes the top box away without an answer, as the back button does. */
-export function hideBox(): void {
+function takeAway(): Box | undefined {
   const top = open.pop();
   top?.app.unmount();
   top?.element.remove();
+  return top?.box;
 }
+
+/** Takes the top box away without an answer, as the back button does. */
+export const hideBox = (): void => takeAway()?.dismissed?.();
 
 /** Shows a box over everything else. */
 export function showBox(box: Box): void {
@@ -25,11 +29,11 @@ export function showBox(box: Box): void {
     const index = open.findIndex((one) => one.element === element);
     if (index < 0) return;
     open.push(...open.splice(index, 1));
-    hideBox();
+    takeAway();
     box.done?.(id);
   };
   const app = createApp({ render: () => h(MessageBox, { box, onDone: done }) });
-  open.push({ app, element });
+  open.push({ box, app, element });
   document.body.append(element);
   app.mount(element);
 }

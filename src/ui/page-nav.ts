@@ -1,3 +1,5 @@
+import { rethrowLater } from "../core/rethrow.ts";
+
 /** Every full-screen view and every pop-up is an entry of the browser's history; back does one step. */
 
 /** Something over the view that back closes first. */
@@ -55,10 +57,14 @@ export class CPageNav {
 
   GoPrePage(): void {
     for (const name of CPageNav.order) {
-      const layer = this.layers.get(name);
-      if (layer?.isOpen()) {
+      // a layer that fails must not keep the others from closing
+      try {
+        const layer = this.layers.get(name);
+        if (!layer?.isOpen()) continue;
         layer.close();
         return;
+      } catch (error) {
+        rethrowLater(error);
       }
     }
     this.goBackInView();

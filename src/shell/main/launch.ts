@@ -62,6 +62,7 @@ async function readTitleAndTexts(): Promise<boolean> {
       detail: String(error),
       buttons: [{ id: "ok", text: "OK" }],
       done: () => location.reload(),
+      dismissed: () => location.reload(),
     });
     return false;
   }

@@ -1,0 +1,155 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { confirmed, GlobalErrorHandler, ShowError, ShowInfo, showFailure } from "../app/boxes.ts";
+import { setMainPack } from "../app/lpk.ts";
+import { setModels } from "../app/models.ts";
+import { screens } from "../app/screens.ts";
+import { CLangPack } from "../core/lang-pack.ts";
+import { CContainerStatus } from "./container-status.ts";
+import { CLoadMask } from "./load-mask.ts";
+import { hideBox, isBoxOpen, showBox } from "./message-boxes.ts";
+import { CPageNav } from "./page-nav.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+describe("the load mask", () => {
+  const make = () => {
+    const mask = new CLoadMask();
+    const isShown = () => mask.domLoadingWrap.classList.contains("shown");
+    return { mask, isShown };
+  };
+
+  it("never shows for short work, and stays through a chain of requests", () => {
+    const { mask, isShown } = make();
+    mask.Show();
+    vi.advanceTimersByTime(199);
+    mask.Hide();
+    vi.advanceTimersByTime(1000);
+    expect(isShown()).toBe(false);
+    mask.Show();
+    vi.advanceTimersByTime(200);
+    expect(isShown()).toBe(true);
+    mask.Hide();
+    vi.advanceTimersByTime(299);
+    mask.Show();
+    vi.advanceTimersByTime(1000);
+    expect(isShown()).toBe(true);
+  });
+
+  it("drops all holders at once", () => {
+    const { mask, isShown } = make();
+    for (let holders = 0; holders < 3; holders += 1) mask.ShowWithoutDelay();
+    expect(isShown()).toBe(true);
+    mask.EnsureHide();
+    vi.advanceTimersByTime(300);
+    expect([isShown(), mask.nRC]).toEqual([false, 0]);
+  });
+});
+
+describe("the back button", () => {
+  it("closes one layer at a time, also when another layer fails", () => {
+    const nav = new CPageNav();
+    const steps: string[] = [];
+    let menuIsOpen = true;
+    nav.setLayer("picture", {
+      isOpen() {
+        throw new Error("not built yet");
+      },
+      close() {},
+    });
+    nav.setLayer("menu", {
+      isOpen: () => menuIsOpen,
+      close() {
+        menuIsOpen = false;
+        steps.push("menu");
+      },
+    });
+    nav.setView(() => steps.push("view"));
+    nav.GoPrePage();
+    nav.GoPrePage();
+    expect(steps).toEqual(["menu", "view"]);
+    expect(() => vi.runAllTimers()).toThrow("not built yet");
+  });
+});
+
+describe("a tap on a view that is still being built", () => {
+  it("waits under the mask, once, and is told when the view cannot be built", () => {
+    let holders = 0;
+    screens.loadMask = { Show: () => (holders += 1), Hide: () => (holders -= 1), EnsureHide() {} };
+    const [good, bad] = [new CContainerStatus(), new CContainerStatus()];
+    const calls: string[] = [];
+    good.ChangeStatusToWaiting(() => calls.push("first"));
+    good.ChangeStatusToWaiting(() => calls.push("second"));
+    bad.ChangeStatusToWaiting(() => calls.push("never"));
+    expect([holders, calls]).toEqual([2, []]);
+    good.ChangeStatusToCompleted();
+    good.ChangeStatusToWaiting(() => calls.push("later"));
+    bad.ChangeStatusToFailed(() => calls.push("failed"));
+    bad.ChangeStatusToWaiting(() => calls.push("never"));
+    expect([holders, calls]).toEqual([0, ["first", "later", "failed", "failed"]]);
+  });
+});
+
+describe("message boxes", () => {
+  const hostile = "<img src=x onerror=alert(1)>";
+  const shown = () => document.querySelector(".message-box")!;
+  const buttons = () => [...shown().querySelectorAll("button")];
+  let ignores: boolean;
+
+  beforeEach(() => {
+    ignores = false;
+    screens.showBox = showBox;
+    setModels({ GetBrowserMgr: () => ({ IsIgnoreUncaughtException: () => ignores }) } as never);
+    setMainPack(
+      new CLangPack({ "err.a": { Title: ["Not&nbsp;allowed"] }, "err.uncaught_exception": { Title: ["Uncaught"] } }),
+    );
+  });
+  afterEach(() => {
+    while (isBoxOpen()) hideBox();
+  });
+
+  it("show pack texts as markup, all else as text, and the detail on demand", async () => {
+    showFailure("err.a", { stErrId: hostile, stErrMsg: `a<br/>${hostile}` });
+    expect(shown().querySelector(".preWrap")!.textContent).toBe(`Not\u00a0allowed${hostile}`);
+    expect(shown().textContent).not.toContain("a<br/>");
+    buttons()[0]!.click();
+    await vi.runAllTimersAsync();
+    expect(shown().querySelector(".cust-err-msg-detail-w")!.textContent).toBe(`a<br/>${hostile}`);
+    expect([shown().querySelectorAll("img").length, buttons().length]).toEqual([0, 1]);
+  });
+
+  it.each([
+    [`one<br/>${hostile}<br/>three`, `one${hostile}`, 2],
+    [`one<br/>${hostile}`, `one${hostile}`, 1],
+    [`1<br/>2<br/>${hostile}<br/>4`, `12${hostile}4`, 1],
+  ])("split a joined text: %s", (message, text, buttonCount) => {
+    ShowError("Error", message);
+    expect(shown().querySelector(".preWrap")!.textContent).toBe(text);
+    expect([shown().querySelectorAll("img").length, buttons().length]).toEqual([0, buttonCount]);
+  });
+
+  it("stay away when the user wants no reports, but the mask is released", () => {
+    ignores = true;
+    const EnsureHide = vi.fn();
+    screens.loadMask = { Show() {}, Hide() {}, EnsureHide };
+    GlobalErrorHandler("x is not defined", "main.js", 3);
+    expect([isBoxOpen(), EnsureHide.mock.calls.length]).toEqual([false, 1]);
+    showFailure("err.a", { stErrId: "", stErrMsg: "detail" });
+    expect(buttons().length).toBe(1);
+  });
+
+  it("count as refused or read when the back button closes them", async () => {
+    const read = vi.fn();
+    ShowInfo("Title", "text", read);
+    hideBox();
+    expect(read).toHaveBeenCalledOnce();
+    const answer = confirmed("Title", "Sure?");
+    hideBox();
+    expect(await answer).toBe(false);
+  });
+});
