@@ -195,6 +195,14 @@ describe("JSON and CSV rows", () => {
     expect([tree.ReadString("", "n"), tree.ReadDWord("", "d"), tree.GetAllValues().length]).toEqual(["a\nb", 5, 2]);
   });
 
+  it("lets no value add lines", () => {
+    const tree = new CConfig();
+    tree.WriteQWord("", "id", "12\r\nAdmin:BOOL=yes");
+    const read = new CConfig();
+    read.OpenIni(tree.SaveIni());
+    expect([read.GetAllValues().length, read.ReadQWord("", "id")]).toEqual([1, "12\r\nAdmin:BOOL=yes"]);
+  });
+
   it("keeps everything through both forms", () => {
     const tree = open("q:QWORD=9007199254740993", "b:BLOB=00 FF", "f:FLOAT=0.1", "[A\\B]", 's:STRING=a,"b"~r~n');
     tree.WriteVStr("A", "l", ['x;`"', "", "\\\n", ""]);
