@@ -321,6 +321,10 @@ export class Requests {
 
   // ---- who sees what ----
 
+  approverOf({ approver }: Request): Person | undefined {
+    return this.company.people.get(approver);
+  }
+
   mayDecide(user: Person, request: Request): boolean {
     return request.state === State.submitted && [request.approver, request.trustee].includes(user.id);
   }

@@ -15,6 +15,7 @@ import { pathNames as namesOfPaths } from "../approval-path.ts";
 import type { Area, Call } from "../area.ts";
 import type { Company } from "../company.ts";
 import { type Request, type Requests, requestsOf, type Scheme, State } from "../requests.ts";
+import { quietly } from "../todos.ts";
 import { takeUpload } from "../uploads.ts";
 
 const longestPage = 200;
@@ -241,6 +242,10 @@ function fillBook(book: Requests): void {
   book.seed({ scheme: nobody, applicant: employee, state: submitted, days: 4, form: order(4) });
   book.seed({ scheme: seal, applicant: employee, state: submitted, days: 2, form: letter("保密协议") });
   book.seed({ scheme: office, applicant: employee, state: preparing, days: 1, form: order(1) });
+  // half way: the second of two steps waits
+  const half = book.seed({ scheme: seal, applicant: colleague, state: submitted, days: 1, form: letter("授权书") });
+  const acting = { user: book.approverOf(half)!, push: quietly };
+  book.decide(acting, half.id, { result: 0, comments: "同意", form: new CConfig() });
   for (let number = 24; number > 0; number -= 1) {
     const applicant = number % 8 === 0 ? developer : colleague;
     book.seed({ scheme: office, applicant, state: submitted, days: 3 + number, form: order(number) });

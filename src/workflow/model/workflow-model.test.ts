@@ -213,7 +213,7 @@ describe("lists of requests", () => {
     // the head of development has named the manager as trustee
     expect(waiting.value.filter((row) => row[8] === manager)).toHaveLength(3);
     const decided = await mgr.RetriveList({ nExportFor: 2, nState: 1, nLimit: 200 });
-    expect(decided.bOk && decided.value.length).toBe(112);
+    expect(decided.bOk && decided.value.length).toBe(113);
     await as(clerk);
     const [id] = waiting.value.map((row) => String(row[1]));
     server.company.people.get(clerk)!.account!.rights = {};

@@ -1,0 +1,195 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import type { PracticeServer } from "../server/practice.ts";
+import { requestsOf } from "../server/requests.ts";
+import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+
+let server: PracticeServer;
+let phones: Phone[] = [];
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(async () => {
+  await closeBrowser();
+  await server.close();
+});
+beforeEach(() => server.faults.clear());
+afterEach(async () => {
+  await Promise.all(phones.map(({ context }) => context.close()));
+  phones = [];
+});
+
+async function open(account: string): Promise<Page> {
+  const phone = await openPhone(server, { account });
+  phones.push(phone);
+  await phone.page.waitForSelector("#idListRequestAndApproval");
+  return phone.page;
+}
+
+async function openLists(page: Page, list: "My Requests" | "My Approvals" = "My Requests"): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await page.click(`.request-lists >> text=${list}`);
+  await page.waitForSelector(".record");
+}
+
+const fill = (page: Page, field: string, text: string) => page.fill(`[data-field="${field}"] input`, text);
+const tap = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
+const closeBox = (page: Page) => page.click(".message-box button.main");
+const firstState = (page: Page) => page.locator(".record >> nth=0").locator(".strip b >> nth=0").innerText();
+
+async function refresh(page: Page): Promise<void> {
+  await page.click(".request-lists .icon-more");
+  await page.click(".choice-sheet >> text=Refresh");
+  await page.waitForTimeout(400);
+}
+
+async function write(page: Page, name: string): Promise<void> {
+  await tap(page, "New Request");
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(".pick-page >> text=用印申请");
+  await fill(page, "用印信息_文件名称", name);
+  await fill(page, "用印信息_份数", "2");
+  await fill(page, "用印信息_用途", "签约");
+  await page.click('[data-field="Additional Fields_*印章"]');
+  await page.click(".choice-sheet >> text=合同章");
+}
+
+async function decide(page: Page, result: "Approve" | "Reject", comments = ""): Promise<void> {
+  await tap(page, "Approve...");
+  await page.click(`.results >> text=${result}`);
+  if (comments) await page.fill(".approve-page textarea", comments);
+  await page.click(".approve-page >> text=OK");
+}
+
+const shown = (page: Page, name: string) => page.waitForSelector(`#idEditWFERequestInfoOwnerPnl >> text=${name}`);
+
+describe("a request", () => {
+  it("is filed with an attachment, decided in two steps by two people, and finished", async () => {
+    const [employee, manager, clerk] = [await open("employee"), await open("manager"), await open("hr")];
+    const badge = clerk.locator("#idMainNavLoginUserTodoCount");
+    const waiting = Number(await badge.innerText());
+    await openLists(employee);
+    await write(employee, "代理协议");
+    await fill(employee, "Additional Fields_单价", "2.5");
+    await fill(employee, "Additional Fields_件数", "3");
+    await employee.waitForSelector('[data-field="Additional Fields_运费"] >> text=7.5');
+    const chooser = employee.waitForEvent("filechooser");
+    await employee.click(".attachments .file-pick");
+    await (await chooser).setFiles({ name: "a'b.txt", mimeType: "text/plain", buffer: Buffer.from("x") });
+    await employee.waitForSelector(".attachments >> text=a'b.txt");
+    await tap(employee, "Submit");
+    await employee.waitForSelector(".record");
+    expect(await firstState(employee)).toBe("Submitted");
+
+    await openLists(manager, "My Approvals");
+    await manager.click(".record >> nth=0");
+    await shown(manager, "代理协议");
+    await manager.waitForSelector(".attachments >> text=a'b.txt");
+    await decide(manager, "Approve");
+    await manager.waitForSelector(".request-lists >> visible=true");
+
+    // the next one in the chain learns of it without asking
+    await expect.poll(() => badge.innerText()).toBe(String(waiting + 1));
+    await openLists(clerk, "My Approvals");
+    await clerk.click(".record >> nth=0");
+    await shown(clerk, "代理协议");
+    await fill(clerk, "用印登记_登记编号", "A-7");
+    await decide(clerk, "Approve");
+    await clerk.waitForSelector(".approve-page", { state: "detached" });
+    await clerk.click(".request-lists .icon-back");
+    await expect.poll(() => badge.innerText()).toBe(String(waiting));
+
+    await refresh(employee);
+    expect(await firstState(employee)).toBe("Approved");
+    await employee.click(".record >> nth=0");
+    await employee.waitForSelector("#idEditWFEApproveInfoOwnerPnl >> text=A-7");
+    expect(phones.flatMap(({ complaints }) => complaints)).toEqual([]);
+  });
+
+  it("is rejected with a reason, and renewed once", async () => {
+    const [employee, manager] = [await open("employee"), await open("manager")];
+    await openLists(employee);
+    await write(employee, "旧协议");
+    await tap(employee, "Submit");
+    await employee.waitForSelector(".record");
+    await openLists(manager, "My Approvals");
+    await manager.click(".record >> nth=0");
+    await shown(manager, "旧协议");
+    await decide(manager, "Reject");
+    // nothing is sent without a reason
+    await manager.fill(".approve-page textarea", "请改用新模板");
+    await manager.click(".approve-page >> text=OK");
+    await manager.waitForSelector(".approve-page", { state: "detached" });
+
+    await refresh(employee);
+    expect(await firstState(employee)).toBe("Rejected");
+    await employee.click(".record >> nth=0");
+    await tap(employee, "Renew from this");
+    await employee.waitForSelector('.request-view [data-field="用印信息_文件名称"] input');
+    expect(await employee.inputValue('[data-field="用印信息_文件名称"] input')).toBe("旧协议");
+    await fill(employee, "用印信息_文件名称", "新协议");
+    await tap(employee, "Save");
+    await employee.waitForSelector(".record");
+    expect(await firstState(employee)).toBe("Uncommitted");
+  });
+
+  it("is neither lost nor filed twice when the server fails in the middle", async () => {
+    const [employee, manager] = [await open("employee"), await open("manager")];
+    await openLists(employee);
+    await write(employee, "断线协议");
+    const applicant = server.company.people.get(1)!;
+    const before = requestsOf(server.company).list(applicant, { nExportFor: 0 }).length;
+    for (const call of ["Create", "Submit"]) {
+      server.faults.add({ path: `/KVB/GEN/WFE/${call}`, status: 500, afterwards: call === "Create" });
+      await tap(employee, "Submit");
+      await closeBox(employee);
+      expect(await employee.inputValue('[data-field="用印信息_文件名称"] input')).toBe("断线协议");
+    }
+    await employee.dblclick('.bottom-bar >> visible=true >> text="Submit"');
+    await employee.waitForSelector(".record");
+    expect(await firstState(employee)).toBe("Submitted");
+    expect(requestsOf(server.company).list(applicant, { nExportFor: 0 }).length).toBe(before + 1);
+
+    await openLists(manager, "My Approvals");
+    await manager.click(".record >> nth=0");
+    await shown(manager, "断线协议");
+    // the decision is made, its answer is lost: the second tap must not decide the next step
+    server.faults.add({ path: "/KVB/GEN/WFE/Approve", silent: true, afterwards: true });
+    await decide(manager, "Approve");
+    await closeBox(manager);
+    await manager.click(".approve-page >> text=OK");
+    await manager.waitForSelector(".message-box >> text=already been decided");
+  });
+});
+
+describe("long lists", () => {
+  it("page down and up again without gaps, and go on after a lost page", async () => {
+    const page = await open("employee");
+    await openLists(page);
+    const all = requestsOf(server.company).list(server.company.people.get(1)!, { nExportFor: 0 }).length;
+    const seen = new Set<string>();
+    let failures = 0;
+    const look = async () => {
+      for (const text of await page.locator(".request-lists .record").allInnerTexts()) seen.add(text);
+    };
+    server.faults.add({ path: "/KVB/GEN/WFE/RetriveList", status: 500 });
+    for (let round = 0; round < 12; round += 1) {
+      await page.locator(".request-lists .record >> nth=-7").scrollIntoViewIfNeeded();
+      await page.locator(".request-lists .record").last().scrollIntoViewIfNeeded();
+      await page.waitForTimeout(300);
+      if (await page.locator(".message-box").count()) {
+        failures += 1;
+        await closeBox(page);
+      }
+      await look();
+    }
+    expect([failures, seen.size]).toEqual([1, all]);
+    expect(await page.locator(".request-lists .record").count()).toBeLessThanOrEqual(100);
+    const last = await page.locator(".request-lists .record").last().innerText();
+    for (let round = 0; round < 8; round += 1) {
+      await page.locator(".request-lists .record").first().scrollIntoViewIfNeeded();
+      await page.waitForTimeout(300);
+    }
+    expect(await page.locator(".request-lists .record").last().innerText()).not.toBe(last);
+  });
+});
