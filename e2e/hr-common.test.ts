@@ -13,7 +13,7 @@ let phones: Phone[] = [];
 beforeAll(async () => {
   root = await mkdtemp(join(tmpdir(), "client-"));
   await cp("dist", root, { recursive: true });
-  server = await createPracticeServer({ webRoots: [root], tests: true });
+  server = await createPracticeServer({ webRoots: [root] });
 });
 afterAll(async () => {
   await closeBrowser();
