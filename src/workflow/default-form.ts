@@ -16,20 +16,25 @@ const pickers: Record<string, (label: string, o?: Options<never>) => Kind<Field>
 };
 
 /** A text box that keeps the value's own type. */
-function plain(name: string, type: number): Kind<Field> {
+function plain(name: string, columns: CConfig): Kind<Field> {
+  const type = columns.GetValueType("", name);
   const wire = {
     control: type === CConfig.TYPE_BOOL ? "check" : "text",
     read: (tree: CConfig, key: string): unknown => (tree.IsValueExist("", key) ? GetValueByType(tree, key) : ""),
     write: (tree: CConfig, key: string, value: unknown) => WriteValueByType(tree, key, type, value),
   };
-  return fieldKind(wire, name, { required: type !== CConfig.TYPE_BOOL }) as Kind<Field>;
+  return fieldKind(wire, name, {
+    required: type !== CConfig.TYPE_BOOL,
+    // a new request begins with the scheme's own values
+    start: () => GetValueByType(columns, name) as unknown,
+  }) as Kind<Field>;
 }
 
 function sectionOf(name: string, tree: CConfig): Section {
   const fields: Fields = {};
   for (const { stValue } of tree.GetAllValues(false)) {
     if (/^[~!]/.test(stValue)) continue;
-    fields[stValue] = pickers[stValue]?.(stValue, { required: true }) ?? plain(stValue, tree.GetValueType("", stValue));
+    fields[stValue] = pickers[stValue]?.(stValue, { required: true }) ?? plain(stValue, tree);
   }
   return section(name.split("\\").at(-1)!, fields);
 }

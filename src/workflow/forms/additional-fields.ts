@@ -41,8 +41,10 @@ function definitionTree({ editable, isNew, level, request }: Setting, form: CCon
     : request.GetSelWorkFlowApproveWfsAdditionalFields();
 }
 
-function kindOf({ name, type, choices }: Definition, at: Setting): Kind<Field> {
-  const required = name.startsWith("*") || lpk(name).startsWith("*");
+function kindOf({ name: key, type, choices }: Definition, at: Setting): Kind<Field> {
+  const required = key.startsWith("*") || lpk(key).startsWith("*");
+  // the form marks required fields itself
+  const name = lpk(key).replace(/^\*\s*/, "");
   const o = { required };
   if (type === CConfig.TYPE_DWORD) return number("dword", name, o) as unknown as Kind<Field>;
   if (type === CConfig.TYPE_DOUBLE) return number("double", name, o) as unknown as Kind<Field>;
