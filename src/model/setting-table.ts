@@ -55,6 +55,9 @@ export function gridRow(row: ListRow, cells: readonly Cell[], greyed: readonly n
 export const nameInTime = (name: string, bIsDeprecated: boolean): string =>
   bIsDeprecated ? lpk("[Former] {NAME}", { NAME: name }) : name;
 
+/** Who made a revision. */
+export const TransRevOperator = (nOperator: number): string => models().GetUserMgr().GetUserNameById(nOperator);
+
 /** Rows by id; they are made when somebody first looks one up, since most tables are large and few are read. */
 class LazyTable<R extends ListRow> {
   private content = new CConfig();
@@ -239,8 +242,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     (past as Past).ggmixResults = answer.GetAllSubkeys(false).map((name) => {
       const time = answer.ReadQWord(name, "Timestamp", NOT_VALID_Number);
       const operator = answer.ReadDWord(name, "Operator");
-      const operatorName = models().GetUserMgr().GetUserNameById(operator);
-      return [name, time, operator, answer.ReadQWord(name, "WfID"), ReadTime(time), operatorName];
+      return [name, time, operator, answer.ReadQWord(name, "WfID"), ReadTime(time), TransRevOperator(operator)];
     });
   }) as Operation<[Past]>;
 
