@@ -162,7 +162,9 @@ export class Requests {
   create({ user }: Acting, schemeId: number, templateId = "", token = ""): Request {
     const scheme = this.scheme(schemeId);
     if (scheme.mayApply && !scheme.mayApply(user)) throw new Refusal("err.wfe.may_not_apply", scheme.name, 403);
-    const before = [...this.all.values()].find((one) => token !== "" && one.token === token && one.applicant === user);
+    // another scheme chosen meanwhile is another request
+    const isSame = (one: Request) => one.token === token && one.applicant === user && one.scheme === scheme;
+    const before = token === "" ? undefined : [...this.all.values()].find(isSame);
     if (before) return before;
     const template = templateId === "" ? undefined : this.find(templateId, user);
     if (template && (template.applicant !== user || template.scheme !== scheme)) {
