@@ -52,6 +52,24 @@ describe("the main page", () => {
     await page.waitForSelector("#idListNotes");
   });
 
+  it("answers to the names by which pages of others reach it", async () => {
+    phone = await openPhone(server, { account: "employee" });
+    const { page } = phone;
+    await closeReports(page);
+    await page.waitForFunction("Object.hasOwn(globalThis, 'app')");
+    const answers = await page.evaluate(`[
+      app.IMPL.BASE.GetMdlMgr().GetAppMgr().GetLoginUserId() > 0,
+      g_lpkMain._("Request and Approval"),
+      new TOLM.CConfig().SaveIni(),
+      TOOLS.ToFixedStr(2.3, 2),
+      QXMS.BITS_READ,
+      app.stLoginPageUrl,
+      app.CurActiveIsMainPanel(),
+      g_stAppVersion > 0,
+    ]`);
+    expect(answers).toEqual([true, "Request and Approval", "", "2.30", 7, "/mobile/login.html", true, true]);
+  });
+
   it("changes language and theme", async () => {
     phone = await openPhone(server, { account: "hr" });
     const { page } = phone;
@@ -81,9 +99,10 @@ describe("the main page", () => {
     const { page } = phone;
     server.faults.add({ path: "/KVB/LCore/Self/Get", status: 500, helpId: "err.x" });
     const told = page.waitForEvent("dialog");
-    void page.goto(`${server.url}/mobile/main.html`);
+    const opened = page.goto(`${server.url}/mobile/main.html`);
     const dialog = await told;
     expect(dialog.message()).toContain("Unable to accomplish the specified operation");
     await dialog.accept();
+    await opened;
   });
 });

@@ -15,6 +15,8 @@ export interface Phone {
   playAudio(file: AttachedFile, changed: (playingId: string | null) => void): Promise<void>;
   /** A picture or film from the library or the camera (1: the front one); null when the user gave up. */
   pickFile(source: "library" | "camera", cameraDirection: number): Promise<File | null>;
+  /** Records a voice clip of at most so many seconds; null without the user's leave. Back does nothing meanwhile. */
+  record?(seconds: number): Promise<{ path: string; name: string } | null>;
   lockPortrait(): void;
   unlockOrientation(): void;
 }

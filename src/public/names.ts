@@ -3,7 +3,8 @@ export function publish(names: Record<string, object>): void {
   for (const [path, members] of Object.entries(names)) {
     let holder = globalThis as unknown as Record<string, Record<string, unknown>>;
     for (const name of path.split(".")) {
-      holder[name] ??= {};
+      // an element of the page may answer to the same name
+      if (!Object.hasOwn(holder, name)) holder[name] = {};
       holder = holder[name] as typeof holder;
     }
     Object.assign(holder, members);

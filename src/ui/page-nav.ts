@@ -51,6 +51,12 @@ export class CPageNav {
     this.layers.set(name, layer);
   }
 
+  isOpen = (name: string): boolean => this.layers.get(name)?.isOpen() ?? false;
+
+  close(name: string): void {
+    if (this.isOpen(name)) this.layers.get(name)?.close();
+  }
+
   setView(goBack: () => void): void {
     this.goBackInView = goBack;
   }

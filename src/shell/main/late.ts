@@ -4,9 +4,18 @@ import * as vant from "vant";
 import * as vue from "vue";
 import * as forms from "../../public/forms.ts";
 import { viewLoader } from "../../public/module.ts";
-import { loadScript } from "../boot/loaders.ts";
+import { publish } from "../../public/names.ts";
+import { publishPageNames } from "../../public/page-names.ts";
+import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, loadScript } from "../boot/loaders.ts";
+import { CheckIsInMobile } from "../boot/small-screen.ts";
+import { GetAppVersion } from "../boot/version.ts";
+import type { Controllers } from "./controllers.ts";
 
-export function publishLate(): void {
+export function publishLate({ user, todo, workflow }: Controllers): void {
+  const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
+  const getters = { GetUserCtl: () => user, GetTodoTaskCtl: () => todo, GetWorkflowCtl: () => workflow };
+  publishPageNames(loaders, getters);
+  publish({ QXMS: { GetAppVersion } });
   Object.assign(globalThis, { Vue: vue, vant, mobileForms: forms });
   viewLoader.load = loadScript;
 }

@@ -106,7 +106,7 @@ async function whenShown(app: MainApp, controllers: ReturnType<typeof makeContro
   models().GetLpWaitMessageMgr().StartLpWaitMsg();
   const views = new CTaskQueue();
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
-  await import("./late.ts").then(({ publishLate }) => publishLate());
+  await import("./late.ts").then(({ publishLate }) => publishLate(controllers));
   // requests and approvals don't wait for the modules' views
   void app.AdvanceLoadWorkFlowPnl();
   await runQueue(views, (error) => showException(lpk(failed), error));

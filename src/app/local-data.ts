@@ -1,0 +1,68 @@
+/** Small values that stay on the device: the phone app's store, or the browser's. */
+import { RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "./page.ts";
+import { phone } from "./phone.ts";
+
+/** Half a saved login each: only the phone's protected store may hold them. */
+const secrets = ["uname", "bsha1"];
+
+function webStorage(): Storage | null {
+  try {
+    return globalThis.localStorage ?? null;
+  } catch {
+    return null; // switched off
+  }
+}
+
+function writeInBrowser(key: string, value: string, bIsUseCookie: boolean): void {
+  const storage = webStorage();
+  if (storage) storage.setItem(key, value);
+  else if (!bIsUseCookie) return;
+  else if (value === "") RemoveCookieVarible(key);
+  else SetCookieVarible(key, value);
+}
+
+const readInBrowser = (key: string): string =>
+  webStorage()?.getItem(key) ?? decodeURIComponent(RetriveCookieVarible(key));
+
+export async function SaveLocalData(o: {
+  stKey: string;
+  mixValue: string | number | boolean;
+  fnCb?: () => void;
+  bIsUseCookie?: boolean;
+}): Promise<void> {
+  const { stKey, mixValue, fnCb, bIsUseCookie = true } = o;
+  if (stKey === "") return;
+  const device = phone();
+  const isSecret = secrets.includes(stKey);
+  // a value that cannot be kept is like one that never was: the next reading gives ""
+  try {
+    if (device) await device[isSecret ? "writeSecret" : "writeLocal"](stKey, String(mixValue));
+    else if (!isSecret) writeInBrowser(stKey, String(mixValue), bIsUseCookie);
+  } catch {}
+  fnCb?.();
+}
+
+export async function ReadLocalData(o: { stKey: string; fnCb?: (value: string) => void }): Promise<string> {
+  const device = phone();
+  let value = "";
+  try {
+    if (device) value = await device[secrets.includes(o.stKey) ? "readSecret" : "readLocal"](o.stKey);
+    else value = readInBrowser(o.stKey);
+  } catch {}
+  o.fnCb?.(value);
+  return value;
+}
+
+export function SetCookie(key: string, value: string): void {
+  try {
+    writeInBrowser(key, value, true);
+  } catch {}
+}
+
+export function GetCookie(key: string): string {
+  try {
+    return readInBrowser(key);
+  } catch {
+    return "";
+  }
+}

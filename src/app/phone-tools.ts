@@ -1,0 +1,31 @@
+import type { CTaskQueue } from "../core/task-queue.ts";
+import { GlobalErrorHandler } from "./boxes.ts";
+import { phone } from "./phone.ts";
+
+/** Leaves "bIsRecordingOk" and "iRecordingResult" in the queue and moves it on, whatever comes. */
+export async function StartRecording(queue: CTaskQueue, { nDuration = 60 } = {}): Promise<void> {
+  const record = phone()?.record;
+  const clip = await record?.(nDuration).catch(() => null);
+  queue.SetVar("bIsRecordingOk", Boolean(clip));
+  if (clip) queue.SetVar("iRecordingResult", clip);
+  queue.GoNext();
+}
+
+/** One notification of the phone, shown at once. */
+export function ShowNotification(o: {
+  id?: string;
+  text: string;
+  icon?: string;
+  data?: string;
+  fnCb?: () => void;
+}): void {
+  const device = phone();
+  if (!device || o.text === "") return;
+  const { id = String(Math.floor(Math.random() * 1e9)), text, data } = o;
+  try {
+    device.notify({ id, title: "", text, data });
+    o.fnCb?.();
+  } catch (error) {
+    GlobalErrorHandler(String(error));
+  }
+}

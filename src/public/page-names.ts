@@ -1,0 +1,247 @@
+/**
+ * The names by which desktop pages and business modules of others reach the client on the main page.
+ * Nothing here does anything: our own code imports what stands behind the names.
+ */
+import { GetQueryStringByName, GetXhrQueryString, loginPageUrl, place } from "../app/address.ts";
+import * as boxes from "../app/boxes.ts";
+import * as context from "../app/context.ts";
+import { ShowToPcProcess } from "../app/desktop-only.ts";
+import { CBModeWindowMgrCtl, hooks } from "../app/hook-registry.ts";
+import * as localData from "../app/local-data.ts";
+import { mainPack } from "../app/lpk.ts";
+import { mainPage } from "../app/main-page.ts";
+import { appCtl, BASE_MSGDISP, CAppCtl, g_rootApiNexus } from "../app/messages.ts";
+import { models } from "../app/models.ts";
+import * as notifications from "../app/notifications.ts";
+import * as page from "../app/page.ts";
+import * as pageFiles from "../app/page-files.ts";
+import * as phoneTools from "../app/phone-tools.ts";
+import { screens } from "../app/screens.ts";
+import { startUpQueue } from "../app/start-up.ts";
+import { CApiNexus } from "../core/api-nexus.ts";
+import { CConfig } from "../core/config.ts";
+import * as configValues from "../core/config-values.ts";
+import { CSV } from "../core/csv.ts";
+import * as dates from "../core/date-time.ts";
+import { CKeywordTree } from "../core/keyword-tree.ts";
+import { CLangPack } from "../core/lang-pack.ts";
+import * as library from "../core/library.ts";
+import * as numbers from "../core/numbers.ts";
+import * as permissions from "../core/permissions.ts";
+import * as sha1 from "../core/sha1.ts";
+import * as text from "../core/text.ts";
+import { AttPanel } from "../discussion/attachments.ts";
+import { CDiscuss } from "../discussion/discuss.ts";
+import { CFileUpload } from "../discussion/file-upload.ts";
+import { MarkDownMakeHtml } from "../discussion/markdown.ts";
+import { ShowAttDetail } from "../discussion/show-attachment.ts";
+import * as textEdit from "../discussion/text-edit.ts";
+import { CAppMgr } from "../model/app-mgr.ts";
+import { CBrowserMgr } from "../model/browser-mgr.ts";
+import { CModelMgr } from "../model/model-mgr.ts";
+import { CUser } from "../model/records/company.ts";
+import * as smallMgrs from "../model/small-mgrs.ts";
+import { CUserMgr } from "../model/user-mgr.ts";
+import { CBaseModel } from "../net/base-model.ts";
+import { CLoginMgr } from "../net/login.ts";
+import { CLpWaitMessageMgr } from "../net/long-poll.ts";
+import { renewSession } from "../net/session.ts";
+import { CTaskQueue, SynAjax } from "../net/task-queue.ts";
+import { CContainerStatus } from "../ui/container-status.ts";
+import { CLoadMask } from "../ui/load-mask.ts";
+import { MultiContentSelectField } from "../ui/multi-content-select.ts";
+import { PageList } from "../ui/page-list.ts";
+import { CPageNav, pageNav } from "../ui/page-nav.ts";
+import { CPageTip } from "../ui/page-tip.ts";
+import * as pageTools from "../ui/page-tools.ts";
+import { CPicViewer, picViewer, ShowPic } from "../ui/pic-viewer.ts";
+import { SlidingPagingStruct } from "../ui/sliding-paging.ts";
+import { PlaySound } from "../ui/sound.ts";
+import { viewport } from "../ui/viewport.ts";
+import { CWftValueReader } from "../workflow/model/value-reader.ts";
+import { CWorkFlow } from "../workflow/model/workflow.ts";
+import { ctlWidgetCreator } from "../workflow/widget-creator.ts";
+import { publish } from "./names.ts";
+
+type Members = Record<string, unknown>;
+
+/** Values that change while the page lives are read anew each time. */
+function live(target: object, getters: Record<string, () => unknown>): void {
+  for (const [name, get] of Object.entries(getters)) {
+    Object.defineProperty(target, name, { get, configurable: true, enumerable: true });
+  }
+}
+
+/** Something that is only kept for whoever asks. */
+function slot(name: string, value: unknown): Members {
+  let kept = value;
+  return {
+    [`Get${name}`]: () => kept,
+    [`Set${name}`]: (next: unknown) => {
+      kept = next;
+    },
+  };
+}
+
+const { HexSha1, BlobSha1, HexHmacSha1, BlobHmacSha1 } = sha1;
+
+const TOLM = {
+  CConfig,
+  CTaskQueue,
+  CApiNexus,
+  CKeywordTree,
+  CLangPack,
+  CSV,
+  STR: { ...library, ...page },
+  MOB: page,
+  EVT: page,
+  IO: pageFiles,
+  PLAT: { Swap16: library.Swap16, Swap32: library.Swap32, HasLongPollingSupport: () => true, HookHostAppEnv() {} },
+  CRYPTO: { HASH: { HexSha1, BlobSha1 }, MAC: { HexHmacSha1, BlobHmacSha1 } },
+  HasNS: (name: unknown): boolean => typeof name === "string" && Object.hasOwn(globalThis, name),
+  stRootOfLibtolm: "libtolm",
+};
+
+const { ShowError, ShowInfo, Confirm, ...otherBoxes } = boxes;
+
+const TOOLS = {
+  ...dates,
+  ...numbers,
+  ...text,
+  ...localData,
+  ...phoneTools,
+  ...pageTools,
+  ...otherBoxes,
+  LoadCss(addresses: string[]) {
+    for (const address of addresses) pageFiles.LoadCss(address);
+  },
+  LoadJs(addresses: string[]) {
+    for (const address of addresses) pageFiles.LoadJsFromOtherSite(address);
+  },
+  LoadPlgHelpLpkInfo: pageFiles.LoadPlgHelpLpkInfo,
+  LoadFile: page.loadFile,
+  GetXhrQueryString,
+  SynAjax,
+  RetryAutoLogin: renewSession,
+  SortTable: library.SortTable,
+  CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
+  EXT: { MSG: { ShowError, ShowInfo, Confirm } },
+  TEXT: textEdit,
+  UI: { CPageTip },
+  CContainerStatus,
+  CDiscuss,
+  CFileUpload,
+  CLoadMask,
+  CPageNav,
+  CPicViewer,
+  MarkDownMakeHtml,
+  PlaySound,
+  ShowAttDetail,
+  ShowPic,
+  SlidingPagingStruct,
+};
+
+const messageNames = {
+  BASE_MSGDISP,
+  BASE_WFS_MSGDISP: {
+    WFSADDWFT: "WFS/AddWft",
+    WFSADDWFTFORMDEF: "WFS/AddWftFormDef",
+    WFSADDWFTTRANSEXTINFO: "WFS/AddWftTransExtInfo",
+    WFSADDCANNOTCREATEWFT: "WFS/AddCanNotCreateWft",
+    WFSADDCANNOTREFUSEWFT: "WFS/AddCanNotRefuseWft",
+    WFSADDCANNOTOKWFTONCETIME: "WFS/AddCanNotOkWftOnceTime",
+    WFSADDCANNOTRefuseWFTONCETIME: "WFS/AddCanNotRefuseWftOnceTime",
+    WFSADDWFTTREEDEF: "WFS/AddWftTreeDef",
+  },
+  BASE_WORKFLOW_MSGDISP: {
+    ADDWFTEVENT: "WorkFlow/AddWftEvent",
+    WFTCREATEFROMMODEL: "WorkFlow/WftCreateFromModel",
+    WFTCREATEFROMMODELONLYCOPYDATA: "WorkFlow/WftCreateFromModelOnlyCopyData",
+    EDIT_WIN_ADDBUTTONS: "WorkFlow/AddButtons",
+    EDIT_WFE_GET_APPLICANT_FORM: "WorkFlow/GetApplicantForm",
+    EDIT_WFE_GET_APPROVE_FORM: "WorkFlow/GetApproveForm",
+    EDIT_WIN_BEFORELOADED: "User/EditWinBeforeLoaded",
+    EDIT_WIN_PRINT: "WorkFlow/Print",
+  },
+  BASE_TODO_MSGDISP: { TODOLISTSHOW: "Todo/TodoListShow", TODOLISTITEMCLICK: "Todo/TodoListItemClick" },
+  BASE_IMSG_MSGDISP: { IMSGSHOW: "IMsg/IMsgShow", IMSGITEMCLICK: "IMsg/IMsgItemClick" },
+};
+
+const QXMS = { ...permissions, ...configValues, ...messageNames, CWftValueReader, ...notifications };
+const mobileApp = { ...notifications, ShowToPcProcess };
+const managers = { ...smallMgrs, CAppMgr, CBrowserMgr, CUser, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr };
+
+/** What business modules of others hang on `app` when they cover the page with something of their own. */
+interface CoveringModule {
+  IsShowCustErrorLayer?(): boolean;
+  HideCustErrorLayer?(): void;
+}
+
+function appNames(controllers: Members): Record<string, Members> {
+  const tip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
+  const app = {
+    ...context,
+    nOneDayMs: dates.nOneDayMs,
+    nOneHourMs: dates.nOneHourMs,
+    nOneMinMs: dates.nOneMinMs,
+    bIsLowerTrident: false,
+    iSound: { stReceiveMsgSrc: "/sounds/beep.mp3" },
+    GlobalErrorHandler: boxes.GlobalErrorHandler,
+    ShowMask: () => screens.loadMask.Show(),
+    HideMask: () => screens.loadMask.Hide(),
+    GetMainPage: mainPage,
+    CurActiveIsMainPanel: () => viewport.active?.name === "Main",
+    IsShowMenu: () => pageNav().isOpen("menu"),
+    HideMenu: () => pageNav().close("menu"),
+  };
+  const implementation = {
+    ...context,
+    ggDAYS_IN_MONTH: dates.ggDAYS_IN_MONTH,
+    GetPageNav: pageNav,
+    GetInfoPageTip: () => tip,
+    GetPicViewer: picViewer,
+    GetCtlBmodWinMgr: () => hooks,
+    ctlMobileApp: mobileApp,
+    ...slot("TblCodeMapping", null),
+    ...slot("IAdvCfgOpt", {}),
+  };
+  const base = {
+    ...context,
+    ...slot("WfsType", []),
+    ...controllers,
+    GetMdlMgr: models,
+    GetAppCtl: () => appCtl,
+    tqInitModel: startUpQueue(),
+    ctlWidgetCreator,
+  };
+  return { app, "app.IMPL": implementation, "app.IMPL.BASE": base };
+}
+
+/** `shell` has the names of the shell's own scripts, `controllers` the getters of its controllers. */
+export function publishPageNames(shell: Members, controllers: Members): void {
+  publish({
+    TOLM,
+    TOOLS,
+    QXMS,
+    BASENS: { MIMETYPE: permissions.MIMETYPE },
+    ...appNames(controllers),
+    "QXMS.MODEL": { ...managers, CBaseModel, CWorkFlow },
+    "QXMS.CONTROLLER": { CAppCtl, CBModeWindowMgrCtl, CMobileAppCtl: mobileApp },
+    "QXMS.UI.MOBILE": { AttPanel, MultiContentSelectField, PageList },
+  });
+  Object.assign(globalThis, shell, { g_rootApiNexus, GetQueryStringByName });
+  live(globalThis, {
+    g_lpkMain: mainPack,
+    g_iLoadMask: () => screens.loadMask,
+    g_bIsNative: () => place.isNative,
+    g_stAppVersion: () => place.version,
+    g_stServerBaseUrl: () => place.serverBase,
+    g_stFendRootDir: () => place.fendRoot,
+  });
+  const page = (globalThis as unknown as { app: CoveringModule }).app;
+  live(page, { stLoginPageUrl: loginPageUrl, iGeoLocation: () => context.geo.last });
+  pageNav().setLayer("module", {
+    isOpen: () => page.IsShowCustErrorLayer?.() ?? false,
+    close: () => page.HideCustErrorLayer?.(),
+  });
+}

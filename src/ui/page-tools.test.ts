@@ -1,0 +1,75 @@
+// @vitest-environment jsdom
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { place } from "../app/address.ts";
+import { ReadLocalData, SaveLocalData } from "../app/local-data.ts";
+import { StartRecording } from "../app/phone-tools.ts";
+import { CTaskQueue } from "../core/task-queue.ts";
+import * as tools from "./page-tools.ts";
+
+afterEach(() => {
+  Object.assign(place, { isNative: false, serverBase: "" });
+  vi.restoreAllMocks();
+});
+
+describe("pictures and links", () => {
+  it.each([
+    [2000, 1000, 1000, 800, 1000, 500],
+    [500, 1600, 1000, 800, 250, 800],
+    [400, 300, 1000, 800, 400, 300],
+  ])("%i × %i fits into %i × %i", (width, height, maxWidth, maxHeight, fitWidth, fitHeight) => {
+    expect(tools.fitSize(width, height, maxWidth, maxHeight)).toEqual([fitWidth, fitHeight]);
+  });
+
+  it("lead to the server from the phone's own pages, unless they are foreign", () => {
+    const markup = '<a href="/KVB/GEN/ATT/Retrive?att_id=1">a</a><a href="https://b.example/x">b</a>';
+    const element = Object.assign(document.createElement("div"), { innerHTML: markup });
+    tools.AddServerUrlPrefixForDomEl(element);
+    expect(element.innerHTML).toBe(markup);
+    Object.assign(place, { isNative: true, serverBase: "https://erp.example" });
+    tools.AddServerUrlPrefixForDomEl(element);
+    const links = [...element.querySelectorAll("a")].map((link) => link.getAttribute("href"));
+    expect(links).toEqual(["https://erp.example/KVB/GEN/ATT/Retrive?att_id=1", "https://b.example/x"]);
+  });
+
+  it("never run as scripts", () => {
+    const open = vi.spyOn(window, "open").mockReturnValue(null);
+    tools.OpenWindow(" javascript:alert(1)");
+    tools.OpenWindow("https://a.example/");
+    expect(open.mock.calls.map(([address]) => address)).toEqual(["https://a.example/"]);
+  });
+});
+
+it("a panel comes back to its place, however often it was taken out", () => {
+  document.body.innerHTML = "<i></i><b></b><u></u>";
+  const panel: tools.DetachablePanel = { element: document.querySelector("b") };
+  tools.AttachPanel(panel);
+  tools.DetachPanel(panel);
+  tools.DetachPanel(panel);
+  expect(document.querySelector("b")).toBeNull();
+  tools.AttachPanel(panel);
+  expect(document.body.innerHTML).toBe("<i></i><b></b><u></u>");
+});
+
+it("pairs of a list item fill rows and leave the list", () => {
+  vi.spyOn(document.body, "clientWidth", "get").mockReturnValue(250);
+  const giKeyValue = ["a", "b", "c"].map((key) => ({ key, value: `<${key}>` }));
+  const markup = tools.GetListItemTpl({ gstLabel: ["a"], gstValue: ["b"], giKeyValue });
+  expect([markup.match(/<tr>/g)?.length, markup.includes("&lt;c&gt;"), giKeyValue.length]).toEqual([2, true, 0]);
+});
+
+it("values stay in the browser, but never half a saved login", async () => {
+  await SaveLocalData({ stKey: "seen", mixValue: true });
+  await SaveLocalData({ stKey: "uname", mixValue: "kim" });
+  expect([await ReadLocalData({ stKey: "seen" }), await ReadLocalData({ stKey: "uname" })]).toEqual(["true", ""]);
+  const done = vi.fn();
+  await SaveLocalData({ stKey: "", mixValue: 1, fnCb: done });
+  expect(done).not.toHaveBeenCalled();
+});
+
+it("a recording that cannot be made moves its queue on", async () => {
+  const queue = new CTaskQueue();
+  const next = vi.fn();
+  queue.AppendTask(next);
+  await StartRecording(queue);
+  expect([next.mock.calls.length, queue.GetVar("bIsRecordingOk")]).toEqual([1, false]);
+});
