@@ -6,6 +6,8 @@ export interface Phone {
   /** The phone's protected store for secrets. */
   readSecret(key: string): Promise<string>;
   writeSecret(key: string, value: string): Promise<void>;
+  /** Asks the push service for its token, so that the next login can name this device. */
+  preparePush?(): void;
   pushDevice(): Promise<PushDevice>;
   cancelNotification(id: string): Promise<void>;
   notify(notification: { id: string; title: string; text: string; data?: string }): void;

@@ -36,6 +36,7 @@ export class LoginApp {
       this.LoginSuccessJumpToMain();
       return;
     }
+    phone()?.preparePush?.();
     this.form.title = await this.mdlLoginMgr.GetSystemTitle();
     if (this.form.title) document.title = this.form.title;
     this.form.shown = true;

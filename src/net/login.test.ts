@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { screens } from "../app/screens.ts";
+import { CLoginMgr } from "./login.ts";
+import { noReply, type Reply, setTransport } from "./transport.ts";
+
+let asked: string[];
+let left: string[];
+let answer: Partial<Reply>;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal("fetch", async () => new Response("{}"));
+  [asked, left] = [[], []];
+  screens.goTo = (address) => left.push(address);
+  setTransport(async ({ url }) => {
+    asked.push(url.split("?")[0]!.split("/").at(-1)!);
+    return { ...noReply, ...answer };
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  setTransport(null);
+});
+
+describe("the login handshake", () => {
+  it("asks a busy server ten times more in its life, a second apart, then leaves for the product's site", async () => {
+    answer = { status: 600 };
+    const login = new CLoginMgr();
+    const done = vi.fn();
+    void login.LoginBegin(false, done);
+    await vi.advanceTimersByTimeAsync(9999);
+    expect([asked.length, left]).toEqual([10, []]);
+    await vi.advanceTimersByTimeAsync(1);
+    expect([asked.length, left]).toEqual([11, ["/"]]);
+    void login.LoginBegin(false, done);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect([asked.length, left.length, done.mock.calls.length]).toEqual([12, 2, 0]);
+  });
+
+  it.each([
+    ["a busy answer fails at once", 600, [], { bReqIsOk: false, stErrorId: "", iReturnData: "" }],
+    ["a host without the service sends the page away", 410, ["/"], undefined],
+  ])("does not repeat its second step: %s", async (_, status, places, reply) => {
+    answer = { status };
+    const done = vi.fn();
+    void new CLoginMgr().LoginAnswer("kim", " x ", done);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect([asked, left, done.mock.calls[0]?.[0]]).toEqual([["LoginAnswer"], places, reply]);
+  });
+});
