@@ -1,0 +1,274 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import workflowArea from "../../../server/areas/workflow-area.ts";
+import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { SetAddFlag } from "../../app/context.ts";
+import { hooks } from "../../app/hook-registry.ts";
+import { models, setModels } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
+import { CConfig } from "../../core/config.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
+import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
+import { withWorkflowModels } from "../model/workflow-models.ts";
+import { defineWorkflow, type LiveForm, registerWorkflow } from "./engine.ts";
+import { formModel } from "./form-model.ts";
+import { WftFormPanel } from "./form-panel.ts";
+import * as k from "./kinds.ts";
+
+const type = 777;
+const lines = k.rows(
+  {
+    Item: k.choice("string", "Item", { required: true, choices: () => [{ value: "a", text: "A" }] }),
+    Amount: k.number("double", "Amount"),
+    Paid: k.check("Paid"),
+  },
+  { with: "Item", digits: 3, grows: ["Item"] },
+);
+class CWftClaim extends formModel({
+  "Claim Info": k.section("Claim", {
+    Precursor: k.request("Precursor", { nState: 4 }, { written: "column" }),
+    Employee: k.user("Employee", { copy: ["!Employee", "~Claim Info_EmployeeSaveRawValue"] }),
+    _Dpt: k.shown("Department", { with: "Employee", saved: "!Dpt" }),
+    Date: k.day("Date", { required: true, saved: ["Date", "Old_Date"] }),
+    Length: k.number("dword", "Length", { unit: 60 }),
+    Note: k.area("Note", { written: "column" }),
+  }),
+  Lines: k.section("Lines", { Grid: lines }),
+  Confirm: k.section("Confirm", { Note: k.text("Note", { required: true }) }),
+}) {}
+
+let rules = 0;
+let length: (minutes: number) => void = () => {};
+const claim = defineWorkflow({
+  id: type,
+  title: "Claim",
+  model: CWftClaim,
+  rules({ fields: { "Claim Info": info }, on, task }) {
+    rules += 1;
+    const measure = task(async (ask) => {
+      info.Length.value = null;
+      const minutes = await ask(
+        new Promise<{ bOk: true; value: number }>((resolve) => {
+          length = (value) => resolve({ bOk: true, value });
+        }),
+      );
+      info.Length.value = minutes;
+    });
+    on([info.Date], measure);
+  },
+});
+
+let server: InProcess;
+beforeEach(async () => {
+  server = answerInProcess([workflowArea]);
+  setModels(withWorkflowModels(new CModelMgr()));
+  await models().GetAppMgr().GetSelfInfo();
+  await models().BatchRetriveList();
+  new CWfsCtl();
+  new CWorkflowCtl();
+  registerWorkflow(claim as never);
+  SetAddFlag({ name: "bAddWorkFlow", value: false });
+  models().GetWorkFlowMgr().SetCurWf(new CWorkFlow().Import("7", new CConfig()));
+  rules = 0;
+});
+
+const tree = (text: string) => {
+  const config = new CConfig();
+  config.OpenIni(text.trim().replaceAll("\n", "\r\n"));
+  return config;
+};
+
+type Panels = { pnlRequestInfoForm: WftFormPanel<LiveForm>; pnlApproveInfoForm: WftFormPanel<LiveForm> };
+function panels(): Panels {
+  const pnlRequestInfoForm = new WftFormPanel<LiveForm>();
+  return { pnlRequestInfoForm, pnlApproveInfoForm: new WftFormPanel<LiveForm>(pnlRequestInfoForm as never) };
+}
+
+async function open(form: CConfig | ApprovalStepRow[], bEditable = true, at = panels(), isApproval = false) {
+  const owner = isApproval ? at.pnlApproveInfoForm : at.pnlRequestInfoForm;
+  const args = { nWft: type, nGenerateStatus: isApproval ? 1 : 0, bEditable, cfgCust: new CConfig() };
+  hooks.GetFormFieldByWfsType(at, type, form, args, owner);
+  await vi.waitFor(() => expect(owner.forms.every((one) => one.state !== "loading")).toBe(true));
+  const live = owner.forms.at(-1)!;
+  return { live, owner, at, fields: live.fields as unknown as CWftClaim["fields"] };
+}
+
+const stored = () =>
+  tree(`
+[Claim Info]
+Precursor:QWORD=0
+Employee:DWORD=2
+~~Claim Info_EmployeeSaveRawValue:STRING=Old name
+Old_Date:QWORD=1709596800000000
+Length:DWORD=4294967236
+[Lines]
+Item:STRING=
+Amount:FLOAT=0
+[Lines\\000]
+Item:STRING=a
+Amount:FLOAT=1.2345`);
+
+describe("a stored form", () => {
+  it("is read under old and new names, and written back without loss under the new ones", async () => {
+    const { live, fields } = await open(stored());
+    const info = fields["Claim Info"];
+    expect([info.Employee.text, info.Date.value, info.Length.value, info.Length.text]).toEqual([
+      "Old name",
+      "2024-03-05",
+      -60,
+      "-1",
+    ]);
+    expect([info.Note.present, fields.Confirm.Note.present]).toEqual([false, false]);
+    const out = live.export();
+    expect(out.ReadString("Claim Info", "!Employee")).toBe("Old name");
+    expect(out.ReadQWord("Claim Info", "Date")).toBe("1709596800000000");
+    expect(out.ReadDWord("Claim Info", "Length")).toBe(4294967236);
+    expect([out.IsValueExist("Claim Info", "Note"), out.IsSubkeyExist("Confirm")]).toEqual([false, false]);
+    expect(out.ReadDouble("Lines\\000", "Amount")).toBe(1.2345);
+    // a form that is only read gives nothing
+    expect((await open(stored(), false)).live.export().IsEmpty()).toBe(true);
+  });
+
+  it("lists growing lines, renumbers them, and leaves out what nobody filled in", async () => {
+    const { live, fields } = await open(stored());
+    const grid = fields.Lines.Grid;
+    expect(grid.items.length).toBe(2);
+    grid.items[1]!.Item.input("a");
+    grid.items[1]!.Amount.input(5);
+    expect(grid.items.length).toBe(3);
+    grid.remove(grid.items[0]!);
+    expect(live.export().ObtainSubkey("Lines").GetAllSubkeys()).toEqual(["000"]);
+    expect(live.export().ReadDouble("Lines\\000", "Amount")).toBe(5);
+    // the cells that the section lacks are not on the form
+    expect([grid.items[0]!.Amount.present, grid.items[0]!.Paid.present]).toEqual([true, false]);
+  });
+
+  it("stops at the first field that is missing or wrong", async () => {
+    const { live, fields } = await open(stored());
+    const info = fields["Claim Info"];
+    expect(live.check()).toBe(true);
+    info.Date.input("");
+    expect([live.check(), live.focused]).toEqual([false, info.Date]);
+    info.Date.input("2024-03-06");
+    info.Length.valid = () => false;
+    expect([live.check(), live.focused]).toEqual([false, info.Length]);
+    info.Length.valid = () => true;
+    fields.Lines.Grid.items[0]!.Item.input("");
+    expect(live.check()).toBe(false);
+  });
+});
+
+describe("rules", () => {
+  it("drop late answers and those of a closed form", async () => {
+    const { live, fields } = await open(stored());
+    const info = fields["Claim Info"];
+    info.Date.input("2024-03-06");
+    const first = length;
+    info.Date.input("2024-03-07");
+    length(120);
+    first(60);
+    await vi.waitFor(() => expect(info.Length.value).toBe(120));
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(info.Length.text).toBe("2");
+    info.Date.input("2024-03-08");
+    live.close();
+    length(5);
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(info.Length.value).toBeNull();
+  });
+
+  it("start no task on a form that is only read", async () => {
+    const { fields } = await open(stored(), false);
+    const info = fields["Claim Info"];
+    info.Date.input("2024-03-06");
+    expect([rules, info.Length.value]).toEqual([1, -60]);
+  });
+
+  it("see that a failed load leaves nothing to save", async () => {
+    const failing = defineWorkflow({
+      id: 778,
+      title: "",
+      model: CWftClaim,
+      load: (_, ask) => ask(Promise.resolve({ bOk: false, stErrId: "err.network", stErrMsg: "" }), "err.wfe.load"),
+    });
+    registerWorkflow(failing as never);
+    const boxes: string[] = [];
+    screens.showBox = ({ markup }) => boxes.push(markup);
+    const at = panels();
+    hooks.GetFormFieldByWfsType(
+      at,
+      778,
+      stored(),
+      { nGenerateStatus: 0, bEditable: true, cfgCust: new CConfig() },
+      at.pnlRequestInfoForm,
+    );
+    await vi.waitFor(() => expect(at.pnlRequestInfoForm.forms[0]!.state).toBe("failed"));
+    expect([at.pnlRequestInfoForm.isReady, boxes.length]).toEqual([false, 1]);
+  });
+});
+
+describe("approval steps", () => {
+  const step = (note: string, approver = 0): ApprovalStepRow => {
+    const form = tree(`[Confirm]\nNote:STRING=${note}`);
+    return ["1", approver, 0, "", "", "", form, "", ""];
+  };
+
+  it("have fields of their own, and read those of the request", async () => {
+    const at = panels();
+    await open(stored(), false, at);
+    await open([step("first", 2), step("second", 3)], false, at, true);
+    const { live, fields, owner } = await open([step("")], true, at, true);
+    expect(owner.forms.map((form) => form.title)).toEqual(["陈悦", "王悦", ""]);
+    expect(owner.forms.map((form) => form.groups[0]!.fields[0] as { value?: string }).map((one) => one.value)).toEqual([
+      "first",
+      "second",
+      "",
+    ]);
+    expect(fields["Claim Info"].Employee.value).toBe(2);
+    expect(live.check()).toBe(false);
+    fields.Confirm.Note.input("mine");
+    expect(at.pnlApproveInfoForm.DoGetFormValueCb().SaveIni()).toBe("\r\n[Confirm]\r\nNote:STRING=mine\r\n");
+  });
+});
+
+describe("earlier requests", () => {
+  const answer = "POST /KVB/GEN/WFE/RetriveList";
+
+  it("are offered page by page, and a page that failed is asked for again", async () => {
+    server.userId = 1;
+    setModels(withWorkflowModels(new CModelMgr()));
+    await models().GetAppMgr().GetSelfInfo();
+    await models().BatchRetriveList();
+    screens.showBox = () => {};
+    const { fields } = await open(stored());
+    const precursor = fields["Claim Info"].Precursor;
+    precursor.reload({ nState: 3 });
+    server.refused.add(answer);
+    await precursor.loadMore();
+    server.refused.delete(answer);
+    await precursor.loadMore();
+    await precursor.loadMore();
+    const ids = precursor.choices.map(({ value }) => value);
+    expect([ids.length, new Set(ids).size, precursor.hasMore]).toEqual([60, 60, true]);
+  });
+
+  it("are linked once, when they were newly chosen", async () => {
+    const { at, fields } = await open(stored());
+    const cited: unknown[] = [];
+    const link = vi.spyOn(models().GetWorkFlowMgr(), "SetRefBy").mockImplementation(async (o) => {
+      cited.push(o.stCited);
+      return { bOk: true, value: undefined };
+    });
+    const save = () => new Promise<void>((resolve) => hooks.GetEventCb(type, "OnSave")!.call(at, resolve));
+    await save();
+    hooks.DoEditWfeFromModelCallback(at, type, { nModelWfeId: "727415193600000000", cfgModelForm: new CConfig() });
+    expect([fields["Claim Info"].Precursor.readOnly, fields["Claim Info"].Precursor.text]).toEqual([
+      true,
+      "7274-1519-3600-000000",
+    ]);
+    await save();
+    await save();
+    expect(cited).toEqual(["727415193600000000"]);
+    link.mockRestore();
+  });
+});
