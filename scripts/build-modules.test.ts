@@ -1,0 +1,32 @@
+import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
+import { afterAll, describe, expect, it } from "vitest";
+import { buildModule } from "./build-modules.ts";
+
+const root = `build/try-${process.pid}`;
+afterAll(() => rm(root, { recursive: true, force: true }));
+
+async function build(entry: string): Promise<string> {
+  const folder = `${root}/module`;
+  await mkdir(`${folder}/lpk`, { recursive: true });
+  await writeFile(`${folder}/module.json`, '{ "name": "BMOD - Try" }');
+  await writeFile(`${folder}/entry.ts`, entry);
+  await buildModule(folder, `${root}/out`);
+  return readFile(`${root}/out/DRes/Plugin/BMOD - Try/fend/mobile/js/entry.js`, "utf8");
+}
+
+describe("the build of a business module", () => {
+  it("leaves Vue and the doors to the page", async () => {
+    const script = await build('import { ref } from "vue"; import { lpk } from "#client"; ref(lpk("a"));');
+    expect(script).toContain("Vue");
+    expect(script).toContain("mobileClient");
+    expect(script.length).toBeLessThan(500);
+  });
+
+  it.each([
+    ["parts of Vant with a copy of their own", 'import { Button } from "vant/es/button"; console.log(Button);'],
+    ["the shell's source", 'import { lpk } from "../../../src/app/lpk.ts"; lpk("a");'],
+    ["what is not there", 'import { x } from "nowhere"; x();'],
+  ])("refuses %s", async (_, entry) => {
+    await expect(build(entry)).rejects.toThrow();
+  });
+});
