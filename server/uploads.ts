@@ -37,11 +37,12 @@ export function takeUpload(call: Call, keep: (row: FileRow) => void): Reply {
 export function sendFile(company: Company, query: URLSearchParams): Reply {
   const file = company.files.get(query.get("att_id") ?? "");
   if (!file) throw new Refusal("err.att.not_exist", "", 404);
-  const isSaved = query.get("dl") === "yes" || /html|xml|script/i.test(file.type);
+  const isSaved = query.get("dl") === "yes" || /html|[/+]xml|javascript/i.test(file.type);
   const disposition = `${isSaved ? "attachment" : "inline"}; filename*=UTF-8''${encodeURIComponent(file.name)}`;
   const headers = {
     "Content-Type": file.type,
     "Content-Disposition": disposition,
+    "X-Content-Type-Options": "nosniff",
     "Cache-Control": "private, max-age=86400",
   };
   return { headers, body: file.content };
@@ -61,12 +62,18 @@ export class Thread {
   private readonly posts: ServedPost[] = [];
   private readonly pending = new Map<number, FileRow[]>();
 
-  post(author: Person, stTitle: string, stContent: string): void {
-    const gAtt = this.pending.get(author.id) ?? [];
+  /** With the pending files that the page names, or all of them. */
+  post(author: Person, stTitle: string, stContent: string, files: string | null): void {
+    const named = files?.split(",");
+    const pending = this.pending.get(author.id) ?? [];
+    const gAtt = pending.filter(([id]) => named?.includes(id) ?? true);
     if (stContent === "" && gAtt.length === 0) throw new Refusal("err.diz.empty", "", 400);
     const stTime = String(Date.now() * 1000);
     this.posts.push({ stTitle, stContent, _stPostedBy: author.name, _nAuthorUID: author.id, stTime, gAtt });
-    this.pending.delete(author.id);
+    this.pending.set(
+      author.id,
+      pending.filter((row) => !gAtt.includes(row)),
+    );
   }
 
   addPending(user: Person, row: FileRow): void {

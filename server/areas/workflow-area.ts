@@ -138,7 +138,8 @@ export default function workflowArea(company: Company): Area {
     },
     "POST /KVB/GEN/WFE/DIZ/PostMsg": (call) => {
       const { body, user } = call;
-      discussed(call).thread.post(user, body.ReadString("", "Title"), body.ReadString("", "Content"));
+      const files = body.IsValueExist("", "Attachments") ? body.ReadString("", "Attachments") : null;
+      discussed(call).thread.post(user, body.ReadString("", "Title"), body.ReadString("", "Content"), files);
       return undefined;
     },
     "POST /KVB/GEN/WFE/DIZ/AddPendAtt": (call) => {

@@ -4,14 +4,14 @@ import { attachmentUrl } from "../app/address.ts";
 import { phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import type { CTaskQueue } from "../core/task-queue.ts";
-import { CFileUpload, type UploadAnswer } from "./file-upload.ts";
+import { CFileUpload, type SentFile } from "./file-upload.ts";
 import { type AttachmentRow, isAudio, localName, ShowAttDetail } from "./show-attachment.ts";
 
 export { attachmentRows, CAttMgr } from "./attachment-list.ts";
 
 interface PanelOptions {
   fnBeforeChangeCb(upload: CFileUpload, queue: CTaskQueue): void;
-  fnSendFileSuccess(answer: { result: UploadAnswer }): void;
+  fnSendFileSuccess(sent: SentFile): void;
   fnRemoveCb(id: string, removed: () => void): void;
 }
 
@@ -24,7 +24,7 @@ export class AttPanel {
     this.options = options;
     this.upload = new CFileUpload({
       fnBeforeChangeCb: (queue) => options.fnBeforeChangeCb(this.upload, queue),
-      fnSuccessCb: (answer) => options.fnSendFileSuccess(answer),
+      fnSuccessCb: (sent) => options.fnSendFileSuccess(sent),
     });
   }
 

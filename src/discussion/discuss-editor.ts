@@ -1,15 +1,15 @@
-import { reactive } from "vue";
+import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
-import { LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
 import type { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
+import { escapeMarkup } from "../core/text.ts";
 import { uploadedRow } from "./attachment-list.ts";
-import { type CDiscuss, CDiscussMgr, type Post, postAttachments } from "./discuss.ts";
-import { CFileUpload } from "./file-upload.ts";
+import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
+import { CFileUpload, type UploadAnswer } from "./file-upload.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
-import { type AttachmentRow, ShowAttDetail } from "./show-attachment.ts";
+import type { AttachmentRow } from "./show-attachment.ts";
 import { replaceRange, SelectText } from "./text-edit.ts";
 
 export interface DizArguments {
@@ -24,16 +24,34 @@ export interface DizArguments {
 /** id, id, shown name, alias, site, its path, department, its path, search phrase, number. */
 export type MiniUserRow = (string | number)[];
 
+interface EditorOptions {
+  /** The view over which the choice of people opens; without it "@" is a character like others. */
+  owner?: unknown;
+  fnGetDefaultAutoCmpData?: () => MiniUserRow[];
+}
+
+/** Entities keep the characters of markdown as text; code shows what it holds as it is. */
+const asText = (markdown: string): string =>
+  markdown
+    .split(/(```[\s\S]*?(?:```|$)|`[^`\n]+`)/)
+    .map((part, index) => (index % 2 === 0 ? escapeMarkup(part) : part))
+    .join("");
+
 export class CDiscussEditor {
   readonly editor: CMarkDownEditor;
-  readonly upload: CFileUpload;
-  readonly state = reactive({ posts: [] as Post[], pending: [] as AttachmentRow[], busy: false });
+  readonly owner: unknown;
+  readonly state = shallowReactive({
+    posts: [] as Post[],
+    pending: [] as AttachmentRow[],
+    busy: false,
+    upload: new CFileUpload({}),
+  });
   private iDizArgData: DizArguments | null = null;
-  private readonly mdlDiscuss = new CDiscussMgr();
   private hasUsers = false;
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
 
-  constructor({ fnGetDefaultAutoCmpData = () => [] }: { fnGetDefaultAutoCmpData?: () => MiniUserRow[] } = {}) {
+  constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: EditorOptions = {}) {
+    this.owner = owner;
     this.fnGetDefaultAutoCmpData = fnGetDefaultAutoCmpData;
     this.editor = new CMarkDownEditor({
       fnLoadPic: () =>
@@ -41,46 +59,50 @@ export class CDiscussEditor {
           .filter(([, , type]) => type.startsWith("image/"))
           .map(([id, name]) => ({ src: attachmentUrl(id), text: name })),
     });
-    let target: DizArguments | null = null;
-    this.upload = new CFileUpload({
-      fnBeforeChangeCb: (queue) => {
-        target = this.iDizArgData;
-        if (!target) return;
-        this.upload.SetUrl(target.stAddAttUrl);
-        queue.GoNext();
-      },
-      fnSuccessCb: ({ result }) => {
-        // an attachment belongs to the record for which it was sent
-        target?.iDiz.gPendingAtt.push(uploadedRow(result));
-        this.showPending();
-      },
-    });
   }
 
+  /** A reply that was begun belongs to its record and does not come along to the next one. */
   LoadData(data: DizArguments): void {
+    const isOther = this.iDizArgData?.iDiz !== data.iDiz;
     this.iDizArgData = data;
-    this.state.posts = [...data.iDiz.gDizData];
-    this.showPending();
+    this.showThread();
+    this.state.upload = this.uploadTo(data);
+    if (!isOther) return;
+    this.state.busy = false;
+    if (this.editor.bIsPreview) this.editor.Preview();
     this.editor.val("");
   }
 
-  private showPending(): void {
-    this.state.pending = [...(this.iDizArgData?.iDiz.gPendingAtt ?? [])];
+  private showThread(): void {
+    const { gDizData = [], gPendingAtt = [] } = this.iDizArgData?.iDiz ?? {};
+    this.state.posts = [...gDizData];
+    this.state.pending = [...gPendingAtt];
   }
 
-  showAttachment(id: string, name: string, type: string): void {
-    const picture = { fnPicShowCb: UnLockOrientation, fnPicHideCb: LockOrientationP };
-    setTimeout(() => ShowAttDetail({ stAttType: type, stAttId: id, fileName: name, ...picture }));
+  private uploadTo(data: DizArguments): CFileUpload {
+    const upload: CFileUpload = new CFileUpload({
+      fnBeforeChangeCb: (queue) => {
+        upload.SetUrl(data.stAddAttUrl);
+        queue.GoNext();
+      },
+      fnSuccessCb: ({ result }) => this.SendFileSuccess(result, data.iDiz),
+    });
+    return upload;
   }
 
-  async removePending(id: string): Promise<void> {
+  SendFileSuccess(answer: UploadAnswer, iDiz = this.iDizArgData?.iDiz): void {
+    iDiz?.gPendingAtt.push(uploadedRow(answer));
+    this.showThread();
+  }
+
+  async removePending(nAttID: string): Promise<void> {
     const data = this.iDizArgData;
     if (!data) return;
     const { stDelAttUrl: stUrl, fnBeforeDelAtt, iDiz } = data;
-    const answer = await this.mdlDiscuss.DelWorkFlowDizAtt({ nAttID: id, stUrl, fnBeforeDelAtt });
+    const answer = await models().GetDiscussMgr().DelWorkFlowDizAtt({ nAttID, stUrl, fnBeforeDelAtt });
     if (answer.bOk) {
-      iDiz.gPendingAtt = iDiz.gPendingAtt.filter((row) => row[0] !== id);
-      this.showPending();
+      iDiz.gPendingAtt = iDiz.gPendingAtt.filter((row) => row[0] !== nAttID);
+      this.showThread();
     } else {
       showFailure("Unable to accomplish the specified operation", answer);
     }
@@ -89,32 +111,33 @@ export class CDiscussEditor {
   /** Clears only what was posted: text and files that came meanwhile stay, and so does another record's thread. */
   async post(): Promise<void> {
     const data = this.iDizArgData;
-    const stContent = this.editor.GetValue();
-    if (!data || this.state.busy || (stContent === "" && data.iDiz.gPendingAtt.length === 0)) return;
-    const sent = [...data.iDiz.gPendingAtt];
-    this.state.busy = true;
+    if (!data || this.state.busy) return;
     const { stUrl, fnBeforePost, iDiz } = data;
-    const answer = await this.mdlDiscuss.PostDizMsg({ stTitle: "", stContent, stUrl, fnBeforePost });
-    this.state.busy = false;
+    const [stContent, sent] = [this.editor.GetValue(), [...iDiz.gPendingAtt]];
+    if (stContent === "" && sent.length === 0) return;
+    this.state.busy = true;
+    const gstAttID = sent.map(([id]) => id);
+    const answer = await models().GetDiscussMgr().PostDizMsg({ stTitle: "", stContent, gstAttID, stUrl, fnBeforePost });
+    const isShown = this.iDizArgData?.iDiz === iDiz;
+    if (isShown) this.state.busy = false;
     if (!answer.bOk) {
       showFailure("err.diz.post", answer);
       return;
     }
-    iDiz.gDizData.push(this.ownPost(stContent, sent, iDiz.gDizData.length));
-    iDiz.gPendingAtt = iDiz.gPendingAtt.filter((row) => !sent.includes(row));
-    if (this.iDizArgData !== data) return;
-    this.state.posts = [...iDiz.gDizData];
-    this.showPending();
+    iDiz.gDizData.push(this.CreateDizItem(stContent, sent, iDiz.gDizData.length));
+    iDiz.gPendingAtt = iDiz.gPendingAtt.filter(([id]) => !gstAttID.includes(id));
+    if (!isShown) return;
+    this.showThread();
     const text = this.editor.GetValue();
-    this.editor.val(text.startsWith(stContent) ? text.slice(stContent.length) : text);
+    if (text.startsWith(stContent)) this.editor.val(text.slice(stContent.length));
   }
 
-  private ownPost(stContent: string, files: AttachmentRow[], nSeq: number): Post {
+  private CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {
     const userId = models().GetAppMgr().GetLoginUserId();
     return {
       nSeq,
       stTitle: "",
-      stContent,
+      stContent: asText(stContent),
       _stPostedBy: models().GetUserMgr().GetUserNameById(userId),
       _nAuthorUID: userId,
       _stTimestamp: GetNowDateTime({ stFormat: TimeFormat.YMDHM }),
@@ -124,11 +147,11 @@ export class CDiscussEditor {
 
   // ---- mentions ----
 
-  /** The character before the caret is the sign that asks for a name. */
+  /** The character before the caret asks for a name. */
   CheckIsNeedPopAtTa(key: string): boolean {
-    const box = this.editor.GetDomTxt();
-    if (!box || ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"].includes(key)) return false;
-    return box.selectionStart > 0 && box.value[box.selectionStart - 1] === "@";
+    const ignored = ["Backspace", "Enter", "ArrowUp", "ArrowDown", "End", "Home", "Control"];
+    const { value, selectionStart } = this.editor.GetDomTxt();
+    return !!this.owner && !ignored.includes(key) && value[selectionStart - 1] === "@";
   }
 
   async LoadMiniUser(): Promise<MiniUserRow[]> {
@@ -144,13 +167,13 @@ export class CDiscussEditor {
     return users.GetMiniUserInfo();
   }
 
-  DizAtSomeBody(userId: number): void {
+  /** Takes the place of the nearest "@" and of what was typed after it. */
+  DizAtSomeBody(userId: number, { bIsCoverAtTa = true } = {}): void {
     const box = this.editor.GetDomTxt();
-    if (!box) return;
     const user = models().GetUserMgr().GetUserEntityById(userId);
     const mention = `@[${user?.stNumber ?? ""}] ${user?.stName ?? ""}: `;
     const caret = box.selectionStart;
-    const sign = caret > 0 ? box.value.lastIndexOf("@", caret - 1) : -1;
+    const sign = bIsCoverAtTa && caret > 0 ? box.value.lastIndexOf("@", caret - 1) : -1;
     const start = sign < 0 ? caret : sign;
     replaceRange(box, start, caret, mention);
     SelectText(box, start + mention.length, start + mention.length);

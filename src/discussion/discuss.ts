@@ -62,16 +62,22 @@ export class CDiscuss {
 
 type Done = (this: never, bOk: boolean, stErrId: string, stErrMsg: string) => void;
 
+interface DizMessage {
+  stTitle: string;
+  stContent: string;
+  /** The pending attachments that go with it: more may arrive while the post is on its way. */
+  gstAttID?: string[];
+  stUrl: string;
+  fnBeforePost?: (tree: CConfig) => void;
+}
+
 /** Sends posts, always to the address that the caller gives. */
 export class CDiscussMgr extends CBaseModel {
-  PostDizMsg(
-    post: { stTitle: string; stContent: string; stUrl: string; fnBeforePost?: (tree: CConfig) => void },
-    fnCb?: Done | null,
-    scope?: unknown,
-  ) {
+  PostDizMsg(post: DizMessage, fnCb?: Done | null, scope?: unknown) {
     const cfgSendData = new CConfig();
     cfgSendData.WriteString("", "Title", post.stTitle);
     cfgSendData.WriteString("", "Content", post.stContent);
+    if (post.gstAttID) cfgSendData.WriteString("", "Attachments", post.gstAttID.join(","));
     post.fnBeforePost?.(cfgSendData);
     return this.tell({ stUrl: post.stUrl, stMethod: "POST", cfgSendData }, fnCb, scope);
   }

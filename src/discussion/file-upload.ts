@@ -1,10 +1,10 @@
 /** The one way for files to the server. */
+import { shallowReactive } from "vue";
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
 import { GetLocale } from "../app/context.ts";
 import { lpk } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
 import { escapeMarkup } from "../core/text.ts";
 import { send } from "../net/transport.ts";
@@ -16,34 +16,66 @@ export interface UploadAnswer {
   result: string;
 }
 
-interface FailedUpload {
-  fnUpload(o: { bIsReupload: true; fnUploadSuccess?: (result: UploadAnswer) => void }): Promise<void>;
+export interface SentFile {
+  result: UploadAnswer;
+  /** Where the file went: the page may show another record by now. */
+  stUrl: string;
+}
+
+interface Again {
+  bIsReupload: true;
+  fnUploadSuccess?: (result: UploadAnswer) => void;
+}
+
+export interface FailedUpload {
+  /** Sends the same file to the same address again. */
+  fnUpload(again: Again): Promise<void>;
   iFile: File;
 }
 
 export interface UploadOptions {
+  /** The element whose taps begin a choice, in pages without our components. */
+  stDomId?: string;
   stUrl?: string;
+  bCreateRegist?: boolean;
+  /** false: in the phone app too, files are chosen as in a browser. */
+  bUseNativeFileSystem?: boolean;
+  /** 0: the back camera, 1: the front one. */
   nCameraDirection?: number;
-  /** Exactly false stops the pick. */
+  /** Exactly false stops the choice. */
   fnBeforeClickCb?(upload: CFileUpload): unknown;
   /** The upload goes on when this moves the queue on. */
   fnBeforeChangeCb?(queue: CTaskQueue): void;
-  fnSuccessCb?(answer: { result: UploadAnswer }): void;
+  fnSuccessCb?(sent: SentFile): void;
   fnFailureCb?(failure: FailedUpload): void;
   fnCbScope?: unknown;
 }
 
-const refused = "Failed to load resource: net::ERR_CONNECTION_REFUSED";
-
 type Response = { success: true; iResObj: UploadAnswer } | { success: false; stErrorDisInfo: string };
 
-export class CFileUpload {
-  stUrl: string;
-  readonly options: UploadOptions;
+const refused = "Failed to load resource: net::ERR_CONNECTION_REFUSED";
+
+const withType = (file: File): File =>
+  file.type ? file : new File([file], file.name, { type: GetMimetypeByFileName(file.name) });
+
+export class CFileUpload implements UploadOptions {
+  /** How many files are on their way. */
+  readonly state = shallowReactive({ sending: 0 });
+  stUrl = "";
+  stDomId = "";
+  bCreateRegist = true;
+  bUseNativeFileSystem = true;
+  nCameraDirection = 0;
+  fnBeforeClickCb: UploadOptions["fnBeforeClickCb"];
+  fnBeforeChangeCb: UploadOptions["fnBeforeChangeCb"];
+  fnSuccessCb: UploadOptions["fnSuccessCb"];
+  fnFailureCb: UploadOptions["fnFailureCb"];
+  fnCbScope: unknown;
+  private underWay: Promise<unknown> = Promise.resolve();
 
   constructor(options: UploadOptions) {
-    this.options = options;
-    this.stUrl = options.stUrl ?? "";
+    Object.assign(this, options);
+    if (this.stDomId && this.bCreateRegist) this.RegistFileUpload();
   }
 
   GetMimetypeByFileName = GetMimetypeByFileName;
@@ -58,79 +90,138 @@ export class CFileUpload {
     this.stUrl = this.FormatUrl(url, o);
   }
 
-  /** May a pick begin? */
-  canPick(): boolean {
-    return this.options.fnBeforeClickCb?.call(this.options.fnCbScope ?? this, this) !== false;
+  // ---- choosing ----
+
+  private get isOnPhone(): boolean {
+    return phone() !== null && this.bUseNativeFileSystem;
   }
 
-  /** On a phone: from its library or camera. */
-  async pickOnPhone(source: "library" | "camera"): Promise<void> {
-    const file = await phone()?.pickFile(source, this.options.nCameraDirection ?? 0);
-    if (file) await this.upload(file);
+  private canChoose(): boolean {
+    return this.fnBeforeClickCb?.call(this.fnCbScope ?? this, this) !== false;
   }
+
+  /** A tap: the phone asks for the source, a browser opens its own choice of files. */
+  start(browse: () => void): void {
+    if (!this.canChoose()) return;
+    if (this.isOnPhone) void this.chooseOnPhone();
+    else browse();
+  }
+
+  private async chooseOnPhone(): Promise<void> {
+    const { choose } = await import("../ui/choose.ts");
+    const source = await choose([
+      { value: "library" as const, text: lpk("Select a file") },
+      { value: "camera" as const, text: lpk("Take a photo") },
+    ]);
+    if (!source) return;
+    try {
+      const file = await phone()?.pickFile(source, this.nCameraDirection);
+      if (file) await this.upload(file);
+    } catch (error) {
+      this.ShowError(String(error), { fnCb: () => {} });
+    }
+  }
+
+  /** What was chosen in a browser; the same file can be chosen again. */
+  takeChosen(input: HTMLInputElement): void {
+    const file = input.files?.[0];
+    input.value = "";
+    if (file) void this.upload(file);
+  }
+
+  RegistFileUpload(): void {
+    if (this.isOnPhone) this.RegistFileUploadForNativeFileSystem();
+    else this.RegistFileUploadForFormData();
+  }
+
+  RegistFileUploadForNativeFileSystem(): void {
+    document.getElementById(this.stDomId)?.addEventListener("click", () => this.start(() => {}));
+  }
+
+  /** An unseen label lies over the element and opens the choice. */
+  RegistFileUploadForFormData(): void {
+    const element = document.getElementById(this.stDomId);
+    if (!element) return;
+    const id = `${this.stDomId}_FileUpload`;
+    const label = Object.assign(document.createElement("label"), { htmlFor: id, textContent: "select a file..." });
+    const input = Object.assign(document.createElement("input"), { id, type: "file", hidden: true });
+    Object.assign(label.style, { position: "absolute", inset: "0", overflow: "hidden", opacity: "0" });
+    element.style.position = "relative";
+    element.append(label, input);
+    label.addEventListener("click", (event) => {
+      event.stopPropagation();
+      if (!this.canChoose()) event.preventDefault();
+    });
+    input.addEventListener("click", (event) => event.stopPropagation());
+    input.addEventListener("change", () => this.takeChosen(input));
+  }
+
+  // ---- sending ----
 
   /** Sends a chosen file as soon as the owner has said where to. */
-  upload(file: File): Promise<void> {
-    return new Promise((resolve) => {
+  upload(chosen: File): Promise<void> {
+    const file = withType(chosen);
+    return new Promise((resolve, reject) => {
       const queue = new CTaskQueue();
-      if (this.options.fnBeforeChangeCb) {
-        queue.AppendTask((own: CTaskQueue) => this.options.fnBeforeChangeCb!.call(this, own));
-      }
+      if (this.fnBeforeChangeCb) queue.AppendTask((own: CTaskQueue) => this.fnBeforeChangeCb!.call(this, own));
       // a second try goes where the first one went, whatever the owner shows by then
-      queue.AppendTask(() => void this.attempt(file, this.stUrl).then(resolve));
+      queue.AppendTask(() => void this.attempt(file, this.stUrl).then(resolve, reject));
       queue.GoNext();
     });
   }
 
-  private async attempt(
-    file: File,
-    url: string,
-    again?: { fnUploadSuccess?: (result: UploadAnswer) => void },
-  ): Promise<void> {
-    const { fnSuccessCb, fnFailureCb, fnCbScope } = this.options;
-    const answer = await this.post(file, url);
-    if (answer.success) {
-      if (again) again.fnUploadSuccess?.(answer.iResObj);
-      else fnSuccessCb?.call(fnCbScope ?? this, { result: answer.iResObj });
-      return;
+  /** When nothing is on its way any more. */
+  settled = async (): Promise<void> => {
+    while (this.state.sending > 0) await this.underWay;
+  };
+
+  private async attempt(file: File, stUrl: string, again?: Again): Promise<void> {
+    const request = this.post(file, stUrl);
+    this.underWay = Promise.allSettled([this.underWay, request]);
+    const answer = await request;
+    if (!answer.success) {
+      const failure: FailedUpload = { fnUpload: (o) => this.attempt(file, stUrl, o), iFile: file };
+      this.ShowError(answer.stErrorDisInfo, { fnCb: () => !again && this.fnFailureCb?.call(this, failure) });
+    } else if (again) {
+      again.fnUploadSuccess?.(answer.iResObj);
+    } else {
+      this.fnSuccessCb?.call(this.fnCbScope ?? this, { result: answer.iResObj, stUrl });
     }
-    this.ShowError(answer.stErrorDisInfo, () => {
-      if (again) return;
-      fnFailureCb?.call(this, { fnUpload: (o) => this.attempt(file, url, o), iFile: file });
-    });
   }
 
   private async post(file: File, url: string): Promise<Response> {
-    screens.loadMask.Show();
+    this.state.sending += 1;
     try {
-      const type = file.type || GetMimetypeByFileName(file.name);
-      // reading first: a file that has gone since it was picked fails here, not in the middle of the request
-      const content = new Blob([await file.arrayBuffer()], { type });
+      // a file that has gone since it was chosen says so here; the request would only break off
+      await file.slice(0, 1).arrayBuffer();
       const body = new FormData();
-      body.append(place.isNative ? "file" : "fileupload", content, file.name);
+      body.append(place.isNative ? "file" : "fileupload", file, file.name);
       const reply = await send({ method: "POST", url: serverUrl(url), body });
-      return this.GetResponse(reply.status === 0 ? refused : reply.text);
+      return reply.status === 0 ? { success: false, stErrorDisInfo: refused } : this.GetResponse(reply.text);
     } catch (error) {
       return { success: false, stErrorDisInfo: String(error) };
     } finally {
-      screens.loadMask.Hide();
+      this.state.sending -= 1;
     }
   }
 
+  /** The answer may be wrapped in a page. */
   GetResponse(text: string): Response {
     const [start, end] = [text.indexOf("{"), text.lastIndexOf("}")];
     const data = start >= 0 && end > start ? text.slice(start, end + 1) : text;
     try {
       const answer = JSON.parse(data) as { success?: boolean; helpid?: string };
       if (answer.success === true) return { success: true, iResObj: answer as UploadAnswer };
-      return { success: false, stErrorDisInfo: answer.helpid ? lpk(answer.helpid) : data };
+      return { success: false, stErrorDisInfo: `<br/>${answer.helpid ? lpk(answer.helpid) : data}` };
     } catch {
       return { success: false, stErrorDisInfo: data };
     }
   }
 
-  ShowError(text: string, done: () => void): void {
+  /** Servers and proxies write these texts: only line breaks are markup in them. */
+  ShowError(text: string, { fnCb }: { fnCb?: () => unknown } = {}): void {
+    const done = fnCb ?? (() => this.fnFailureCb?.call(this.fnCbScope ?? this, this as unknown as FailedUpload));
     if (text === "") done();
-    else ShowInfo(lpk("Error"), escapeMarkup(text), done);
+    else ShowInfo(lpk("Error"), text.split("<br/>").map(escapeMarkup).join("<br/>"), done);
   }
 }

@@ -1,6 +1,8 @@
 /** Edits markdown around the selection; most actions undo themselves when they come twice. */
+import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
 import { IsMobileRuntime } from "../app/page.ts";
+import { MarkDownMakeHtml } from "./markdown.ts";
 import * as TEXT from "./text-edit.ts";
 
 export interface EditorPicture {
@@ -11,31 +13,66 @@ export interface EditorPicture {
 
 type Listener = (editor: CMarkDownEditor) => void;
 
+export interface EditorOptions {
+  placeHodler?: string;
+  bHideTbar?: boolean;
+  fnLoadPic?: () => EditorPicture[];
+}
+
 const n = "\n";
 
+/** Keeps the text while no text area shows it. */
+const unseenBox = (): TEXT.TextBox => ({
+  value: "",
+  selectionStart: 0,
+  selectionEnd: 0,
+  focus() {},
+  setSelectionRange(start, end) {
+    Object.assign(this, { selectionStart: start, selectionEnd: end });
+  },
+});
+
+const lineStartOf = ({ value, selectionStart: start }: TEXT.TextBox): number =>
+  start === 0 ? 0 : value.lastIndexOf(n, start - 1) + 1;
+
 export class CMarkDownEditor {
-  bIsPreview = false;
+  /** The converted text while the preview is on. */
+  readonly state = shallowReactive({ preview: null as string | null });
   readonly stEndOfLine = n;
   readonly bIsInMobile = IsMobileRuntime();
-  private readonly iEvents = new Map<string, Listener[]>();
-  private box: TEXT.TextBox | null = null;
-  private adjustHeight: () => void = () => {};
+  readonly placeHodler: string;
+  readonly bHideTbar: boolean;
   readonly fnLoadPic: () => EditorPicture[];
+  private readonly iEvents = new Map<string, Listener[]>();
+  private box = unseenBox();
+  private adjustHeight: () => void = () => {};
 
-  constructor({ fnLoadPic = () => [] }: { fnLoadPic?: () => EditorPicture[] } = {}) {
+  constructor({ placeHodler = "", bHideTbar = false, fnLoadPic = () => [] }: EditorOptions = {}) {
+    this.placeHodler = placeHodler;
+    this.bHideTbar = bHideTbar;
     this.fnLoadPic = fnLoadPic;
   }
 
-  /** The view hands over its text area. */
+  /** The view hands over its text area, which goes on with the text of the one before. */
   attach(box: TEXT.TextBox, adjustHeight: () => void = () => {}): void {
+    box.value = this.box.value;
     this.box = box;
     this.adjustHeight = adjustHeight;
+    adjustHeight();
   }
 
-  GetDomTxt = (): TEXT.TextBox | null => this.box;
-  GetValue = (): string => this.box?.value ?? "";
+  get bIsPreview(): boolean {
+    return this.state.preview !== null;
+  }
+  Preview(): void {
+    this.state.preview = this.bIsPreview ? null : MarkDownMakeHtml({ stStr: this.GetValue() });
+  }
+
+  GetDomTxt = (): TEXT.TextBox => this.box;
+  GetValue = (): string => this.box.value;
   SetValue(text: string): void {
-    if (this.box) this.box.value = text;
+    this.box.value = text;
+    if (this.bIsPreview) this.state.preview = MarkDownMakeHtml({ stStr: text });
   }
   val(text?: string): string {
     if (text !== undefined) {
@@ -57,8 +94,8 @@ export class CMarkDownEditor {
     this.FireEvent("change");
     this.FireEvent("keyup");
   }
-  focus = (): void => this.box?.focus();
-  blur = (): void => (this.box as HTMLElement | null)?.blur();
+  focus = (): void => this.box.focus();
+  blur = (): void => (this.box as Partial<HTMLElement>).blur?.();
 
   Bold = (): void => this.TypeTwo("**", "**");
   Italic = (): void => this.TypeTwo("_", "_");
@@ -69,7 +106,7 @@ export class CMarkDownEditor {
   Ref = (): void => this.TypeOne("> ");
 
   Code(): void {
-    const isBlock = this.box !== null && TEXT.IsMultiLineExistSelectText({ txt: this.box });
+    const isBlock = TEXT.IsMultiLineExistSelectText({ txt: this.box });
     if (isBlock) this.TypeTwo(`\`\`\`${n}`, `${n}${n}\`\`\``);
     else this.TypeTwo("`", "`");
   }
@@ -87,7 +124,7 @@ export class CMarkDownEditor {
 
   /** One change; nothing changes during a preview. */
   private edit(change: (txt: TEXT.TextBox) => void): void {
-    if (this.bIsPreview || !this.box) return;
+    if (this.bIsPreview) return;
     change(this.box);
     this.FireEventTxtEvent();
   }
@@ -107,7 +144,8 @@ export class CMarkDownEditor {
         TEXT.replaceRange(txt, start, txt.selectionEnd, stBeforeStr + selected + stEndStr);
         TEXT.SelectText(txt, start + stBeforeStr.length, start + stBeforeStr.length + selected.length);
       } else if (TEXT.IsCursorLineHeadAndEndExist(pair)) {
-        TEXT.RemoveLineHeadAndEnd({ ...pair, bSelectInsertStr: false, nLeftSelectAdj: -stBeforeStr.length });
+        const nLeftSelectAdj = -Math.min(stBeforeStr.length, start - lineStartOf(txt));
+        TEXT.RemoveLineHeadAndEnd({ ...pair, bSelectInsertStr: false, nLeftSelectAdj });
       } else {
         TEXT.InsertLineHeadAndEnd({ ...pair, bSelectInsertStr: false, nLeftSelectAdj: stBeforeStr.length });
       }
@@ -153,12 +191,14 @@ export class CMarkDownEditor {
 
   private markWholeLine(txt: TEXT.TextBox, prefix: string, selectMark: boolean): void {
     const [line, selected] = [TEXT.GetCursorLineCnt(txt), TEXT.GetSelectText(txt)];
-    const lineStart = txt.value.lastIndexOf(n, txt.selectionStart - 1) + 1;
+    const [start, lineStart] = [txt.selectionStart, lineStartOf(txt)];
     const lineEnd = lineStart + line.length;
     if (line.startsWith(prefix)) {
       const rest = line.slice(prefix.length);
       TEXT.replaceRange(txt, lineStart, lineEnd, rest);
-      TEXT.SelectText(txt, lineStart, lineStart + rest.length);
+      const first = selectMark ? start : lineStart;
+      const length = selectMark ? Math.max(0, selected.length - prefix.length) : rest.length;
+      TEXT.SelectText(txt, first, first + length);
       return;
     }
     const before = (TEXT.IsSelectTextBeforeExistEmptyLine({ txt }) ? "" : n) + prefix;

@@ -1,13 +1,18 @@
 /** Posts are markdown from other people: converted, and cleaned of everything that could act. */
 import MarkdownIt from "markdown-it";
+import { place } from "../app/address.ts";
 import { sanitize } from "../ui/markup.ts";
+import { AddServerUrlPrefixForDomEl } from "../ui/page-tools.ts";
+
+// ![text](address =100x50)
+const sizedImage = /!\[([^\]]*)\]\(([^\s)]+)\s+=(\d*)x(\d*)\)/y;
 
 function makeConverter() {
   // markup inside a post stays text
   const converter = new MarkdownIt({ html: false, breaks: true });
-  // ![text](address =100x50)
   converter.inline.ruler.before("image", "sized-image", (state, silent) => {
-    const found = /^!\[([^\]]*)\]\((\S+)\s+=(\d*)x(\d*)\)/.exec(state.src.slice(state.pos));
+    sizedImage.lastIndex = state.pos;
+    const found = sizedImage.exec(state.src);
     if (!found) return false;
     const [whole, alt = "", address = "", width, height] = found;
     if (!converter.validateLink(address)) return false;
@@ -19,8 +24,9 @@ function makeConverter() {
       ];
       if (width) token.attrs.push(["width", width]);
       if (height) token.attrs.push(["height", height]);
-      token.children = [];
-      token.content = alt;
+      const text = new state.Token("text", "", 0);
+      text.content = alt;
+      token.children = [text];
     }
     state.pos += whole.length;
     return true;
@@ -40,7 +46,15 @@ function makeConverter() {
 
 let converter: ReturnType<typeof makeConverter> | undefined;
 
+/** On a phone, attachments in posts have to name the server. */
+function withServer(markup: string): string {
+  if (!place.isNative) return markup;
+  const { body } = new DOMParser().parseFromString(markup, "text/html");
+  AddServerUrlPrefixForDomEl(body);
+  return body.innerHTML;
+}
+
 export function MarkDownMakeHtml({ stStr }: { stStr: string }): string {
   converter ??= makeConverter();
-  return sanitize(converter.render(stStr));
+  return sanitize(withServer(converter.render(stStr)));
 }

@@ -1,4 +1,5 @@
 import { attachmentUrl } from "../app/address.ts";
+import { LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 
@@ -7,7 +8,6 @@ export type AttachmentRow = [id: string, name: string, type: string];
 
 const audioTypes = ["audio/mpeg", "audio/x-wav", "audio/x-ms-wma", "audio/mp3"];
 export const isAudio = (type: string): boolean => audioTypes.includes(type);
-const isPicture = (type: string): boolean => type.startsWith("image/") && type !== "image/svg+xml";
 
 /** The name of a downloaded attachment on the phone. */
 export function localName(id: string, name: string): string {
@@ -15,9 +15,9 @@ export function localName(id: string, name: string): string {
   return end < 0 ? id : id + name.slice(end);
 }
 
-/** In a browser the file opens from the company's own address: what could run there is only saved. */
+/** In a browser the file opens at the company's own address: what could run there is only saved. */
 function browserAddress(id: string, type: string): string {
-  const canRun = /html|xml|svg|javascript/i.test(type);
+  const canRun = /html|[/+]xml|javascript/i.test(type);
   return attachmentUrl(id) + (canRun ? "&dl=yes" : "");
 }
 
@@ -32,8 +32,14 @@ interface Attachment {
 
 export function ShowAttDetail({ stAttType, stAttId, fileName = "", ...picture }: Attachment): void {
   const url = attachmentUrl(stAttId);
-  if (isPicture(stAttType)) ShowPic(url, picture);
-  else if (phone()) {
-    phone()!.viewFile({ url, type: stAttType, attId: stAttId, fileName: localName(stAttId, fileName) });
-  } else window.open(browserAddress(stAttId, stAttType), "_blank", "noopener");
+  const device = phone();
+  if (stAttType.startsWith("image/")) ShowPic(url, picture);
+  else if (device) device.viewFile({ url, type: stAttType, attId: stAttId, fileName: localName(stAttId, fileName) });
+  else window.open(browserAddress(stAttId, stAttType), "_blank", "noopener");
+}
+
+/** Attachments of discussions: while a picture shows, the phone may be turned. */
+export function fnDiscussShowAtt(stAttType: string, stAttId: string, fileName: string): void {
+  const turning = { fnPicShowCb: UnLockOrientation, fnPicHideCb: LockOrientationP };
+  setTimeout(() => ShowAttDetail({ stAttType, stAttId, fileName, ...turning }));
 }

@@ -1,4 +1,5 @@
 /** Operations on a text box: where the caret is, what surrounds it, and changing that. */
+import { sanitize } from "../ui/markup.ts";
 
 export interface TextBox {
   value: string;
@@ -97,12 +98,40 @@ export function IsSelectTextAfterExistEmptyLine({ txt }: { txt: TextBox }): bool
   return next !== undefined && plain(next) === "";
 }
 
+const pixels = (style: string, otherwise = 0): number => Number.parseFloat(style) || otherwise;
+
+/** About where the caret stands: wide characters count as one font size, others as half of it. */
+export function GetCursorLeftTop(o: { txt: HTMLTextAreaElement; nLineHeight?: number }): { left: number; top: number } {
+  const style = getComputedStyle(o.txt);
+  const [size, padding] = [pixels(style.fontSize, 16), pixels(style.paddingLeft)];
+  const room = Math.max(size, pixels(style.width) - 2 * padding);
+  const widths = o.txt.value
+    .slice(0, o.txt.selectionStart)
+    .split("\n")
+    .map((line) => [...line].reduce((sum, character) => sum + (character > "\u00ff" ? size : size / 2), 0));
+  const last = widths.pop()!;
+  const rows = widths.reduce((sum, width) => sum + Math.max(1, Math.ceil(width / room)), Math.floor(last / room));
+  return { left: padding + (last % room), top: rows * pixels(style.lineHeight, o.nLineHeight ?? 20) };
+}
+
 export const CursorIsLineEnd = ({ txt }: { txt: TextBox }): boolean =>
   txt.selectionStart === txt.value.length || txt.value[txt.selectionStart] === "\n";
 
 export function SelectText(box: TextBox, start: number, end: number): void {
   box.focus();
-  box.setSelectionRange(start, end);
+  box.setSelectionRange(Math.max(0, start), Math.max(0, end));
+}
+
+/** Of a text box, or of an editable block in which nothing is selected yet. */
+export function MoveCursorToEnd(box: HTMLTextAreaElement | HTMLElement): void {
+  if ("setSelectionRange" in box) {
+    SelectText(box, box.value.length, box.value.length);
+    return;
+  }
+  const selection = getSelection();
+  if (!selection || selection.rangeCount > 0) return;
+  selection.selectAllChildren(box);
+  selection.collapseToEnd();
 }
 
 export function InsertStr(box: TextBox, text: string, position = box.selectionStart): void {
@@ -128,14 +157,42 @@ export function InsertStrBySelectText(pair: Pair): void {
   SelectText(txt, start + nLeftSelectAdj, start + text.length + nRightSelectAdj);
 }
 
-export function InsertStrByCursor(o: {
+/** Markup such as a small picture goes to where something is selected in an editable block, else to its end. */
+function insertMarkup(block: HTMLElement, markup: string): void {
+  const selection = getSelection();
+  const range = selection && selection.rangeCount > 0 ? selection.getRangeAt(0) : null;
+  const piece = document.createRange().createContextualFragment(sanitize(markup));
+  const last = piece.lastChild;
+  block.contentEditable = "false";
+  if (range && last && block.contains(range.commonAncestorContainer)) {
+    range.deleteContents();
+    range.insertNode(piece);
+    range.setStartAfter(last);
+    range.collapse(true);
+  } else {
+    block.append(piece);
+  }
+  block.contentEditable = "true";
+  selection?.removeAllRanges();
+  if (range && last && block.contains(range.commonAncestorContainer)) selection?.addRange(range);
+}
+
+export function InsertStrByCursor(o: InsertOptions | { txt: HTMLElement; stInsertStr: string; bIsDiv: true }): void {
+  if (o.bIsDiv) insertMarkup(o.txt, o.stInsertStr);
+  else insertText(o);
+}
+
+interface InsertOptions {
   txt: TextBox;
   stInsertStr: string;
+  bIsDiv?: false;
   bNeedAddPrefixSpace?: boolean;
   bSelectInsertStr?: boolean;
   nLeftSelectAdj?: number;
   nRightSelectAdj?: number;
-}): void {
+}
+
+function insertText(o: InsertOptions): void {
   const { txt, bNeedAddPrefixSpace, bSelectInsertStr = true, nLeftSelectAdj = 0, nRightSelectAdj = 0 } = o;
   const { selectionStart: start, selectionEnd: end, value } = txt;
   const needsBlank = bNeedAddPrefixSpace && start > 0 && !/[\r\n]/.test(value[start - 1]!);
@@ -172,6 +229,13 @@ export function RemoveLineHeadAndEnd(pair: Pair): void {
   SelectText(txt, first, pair.bSelectInsertStr === false ? first : first + selected.length + nRightSelectAdj);
 }
 
+function scrollerOf(element: Element): Element | null {
+  for (let outer = element.parentElement; outer; outer = outer.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(outer).overflowY)) return outer;
+  }
+  return document.scrollingElement;
+}
+
 /** Lets a text box grow with its content; it never gets smaller than it began. */
 export function TextAreaAutoHeight(
   box: HTMLTextAreaElement,
@@ -179,22 +243,42 @@ export function TextAreaAutoHeight(
   maximum?: number,
 ): { fnAutoHeight: () => void } {
   const style = getComputedStyle(box);
-  const least = Number.parseFloat(style.height) || 100;
-  const padding = (Number.parseFloat(style.paddingTop) || 0) + (Number.parseFloat(style.paddingBottom) || 0);
-  const inner = style.boxSizing === "border-box" ? 0 : padding;
+  const least = pixels(style.height, 100);
+  const padding = style.boxSizing === "border-box" ? 0 : pixels(style.paddingTop) + pixels(style.paddingBottom);
+  let height = least;
   let length = -1;
   box.style.resize = "none";
   const fnAutoHeight = () => {
     if (box.value.length === length) return;
     length = box.value.length;
+    const scroller = scrollerOf(box);
+    const top = scroller?.scrollTop ?? 0;
+    const before = height;
+    height = least;
     box.style.height = `${least}px`;
     const needed = box.scrollHeight;
-    if (needed <= least) return;
-    const isTooTall = maximum !== undefined && needed > maximum;
-    box.style.height = `${(isTooTall ? maximum : needed) - inner + extra}px`;
-    box.style.overflowY = isTooTall ? "auto" : "hidden";
+    if (needed > least) {
+      const isTooTall = maximum !== undefined && needed > maximum;
+      height = (isTooTall ? maximum : needed) - padding + extra;
+      box.style.height = `${height}px`;
+      box.style.overflowY = isTooTall ? "auto" : "hidden";
+    }
+    // the line in which someone writes stays in view
+    if (scroller && document.activeElement === box) scroller.scrollTop = top + height - before;
   };
   for (const event of ["input", "change", "focus"]) box.addEventListener(event, fnAutoHeight);
   fnAutoHeight();
   return { fnAutoHeight };
+}
+
+/** The same for boxes that may not show yet. */
+export function RegistTextAreaAutoHeight(boxes: HTMLTextAreaElement | HTMLTextAreaElement[]): void {
+  for (const box of [boxes].flat()) {
+    const observer = new ResizeObserver(() => {
+      if (box.offsetHeight === 0) return;
+      observer.disconnect();
+      TextAreaAutoHeight(box);
+    });
+    observer.observe(box);
+  }
 }

@@ -32,9 +32,11 @@ import * as sha1 from "../core/sha1.ts";
 import * as text from "../core/text.ts";
 import { AttPanel } from "../discussion/attachments.ts";
 import { CDiscuss } from "../discussion/discuss.ts";
+import { CDiscussEditor } from "../discussion/discuss-editor.ts";
 import { CFileUpload } from "../discussion/file-upload.ts";
 import { MarkDownMakeHtml } from "../discussion/markdown.ts";
-import { ShowAttDetail } from "../discussion/show-attachment.ts";
+import { CMarkDownEditor } from "../discussion/markdown-editor.ts";
+import { fnDiscussShowAtt, ShowAttDetail } from "../discussion/show-attachment.ts";
 import * as textEdit from "../discussion/text-edit.ts";
 import { CAppMgr } from "../model/app-mgr.ts";
 import { CBrowserMgr } from "../model/browser-mgr.ts";
@@ -213,6 +215,7 @@ function appNames(controllers: Members): Record<string, Members> {
     GetAppCtl: () => appCtl,
     tqInitModel: startUpQueue(),
     ctlWidgetCreator,
+    fnDiscussShowAtt,
   };
   return { app, "app.IMPL": implementation, "app.IMPL.BASE": base };
 }
@@ -227,7 +230,8 @@ export function publishPageNames(shell: Members, controllers: Members): void {
     ...appNames(controllers),
     "QXMS.MODEL": { ...managers, CBaseModel, CWorkFlow },
     "QXMS.CONTROLLER": { CAppCtl, CBModeWindowMgrCtl, CMobileAppCtl: mobileApp },
-    "QXMS.UI.MOBILE": { AttPanel, MultiContentSelectField, PageList },
+    "Vexlib.UI": { CMarkDownEditor },
+    "QXMS.UI.MOBILE": { AttPanel, CDiscussEditor, MultiContentSelectField, PageList },
   });
   Object.assign(globalThis, shell, { g_rootApiNexus, GetQueryStringByName });
   live(globalThis, {

@@ -95,13 +95,14 @@ export class CWorkFlowPanel implements CardPanel {
         upload.SetUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${this.iCurWf.stId}`);
         queue.GoNext();
       },
-      fnSendFileSuccess: ({ result }) => {
+      fnSendFileSuccess: ({ result, stUrl }) => {
+        if (!stUrl.includes(`wf_id=${this.iCurWf.stId}&`)) return; // another request is open by now
         this.mdlWorkFlow.SetAddAttInfo(result.result);
         this.showAttachments(true);
       },
       fnRemoveCb: (id, removed) => void this.removeAttachment(id, removed),
     });
-    this.thread = new CDiscussEditor({ fnGetDefaultAutoCmpData: () => this.peopleOfRequest() });
+    this.thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => this.peopleOfRequest() });
   }
 
   // ---- moving between the views ----
@@ -414,6 +415,7 @@ export class CWorkFlowPanel implements CardPanel {
   OnSubmitBtn(): Promise<void> {
     return this.act(async (isCurrent) => {
       if (!this.hasScheme() || !this.canSend || !this.pnlRequestInfoForm.check()) return;
+      await this.attachments.upload.settled();
       if (!(await this.ensureCreated())) return;
       const type = this.type;
       if (hooks.GetEventCb(type, "BeforeSubmit")?.call(this, this.GetSubmitValue()) === false) return;

@@ -1,0 +1,135 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { place } from "../app/address.ts";
+import { type AttachedFile, type Phone, setPhone } from "../app/phone.ts";
+import { screens } from "../app/screens.ts";
+import { CConfig } from "../core/config.ts";
+import { picViewer } from "../ui/pic-viewer.ts";
+import { AttPanel, CAttMgr } from "./attachments.ts";
+import { MarkDownMakeHtml } from "./markdown.ts";
+import type { AttachmentRow } from "./show-attachment.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  setPhone(null);
+  Object.assign(place, { isNative: false, serverBase: "" });
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const panelWith = (...rows: AttachmentRow[]) => {
+  const fnRemoveCb = vi.fn((_id: string, removed: () => void) => removed());
+  const panel = new AttPanel({ fnBeforeChangeCb() {}, fnSendFileSuccess() {}, fnRemoveCb });
+  panel.LoadAttData(rows);
+  return { panel, fnRemoveCb };
+};
+
+describe("in a browser", () => {
+  it.each([
+    ["text/html", true],
+    ["application/xhtml+xml", true],
+    ["text/xml", true],
+    ["application/pdf", false],
+    ["application/vnd.openxmlformats-officedocument.wordprocessingml.document", false],
+    ["audio/mpeg", false],
+  ])("%s: only saved %s", (type, isSaved) => {
+    const open = vi.spyOn(window, "open").mockReturnValue(null);
+    void panelWith().panel.tap(["7", "a.b", type]);
+    vi.runAllTimers();
+    expect(open.mock.calls[0]![0]).toBe(`/KVB/GEN/ATT/Retrive?att_id=7${isSaved ? "&dl=yes" : ""}`);
+  });
+
+  it("pictures open in the viewer", () => {
+    const show = vi.spyOn(picViewer(), "ShowPic").mockResolvedValue();
+    void panelWith().panel.tap(["7", "a.svg", "image/svg+xml"]);
+    vi.runAllTimers();
+    expect(show.mock.calls[0]![0]).toMatchObject({
+      gitems: [{ src: "/KVB/GEN/ATT/Retrive?att_id=7" }],
+      bShowDot: false,
+    });
+  });
+});
+
+describe("in the phone app", () => {
+  const song: AttachmentRow = ["1", "a.b.mp3", "audio/mpeg"];
+  it("sounds play, and silence or a failure frees the page", async () => {
+    const mask = vi
+      .spyOn(screens, "loadMask", "get")
+      .mockReturnValue({ Show: vi.fn(), Hide: vi.fn(), EnsureHide() {} });
+    let changed: (id: string | null) => void = () => {};
+    const playAudio = vi.fn(async (_file: AttachedFile, tell: typeof changed) => {
+      changed = tell;
+      tell("1");
+    });
+    setPhone({ playAudio } as unknown as Phone);
+    const { panel } = panelWith(song);
+    await panel.tap(song);
+    expect([panel.state.playing, playAudio.mock.calls[0]![0].fileName]).toEqual(["1", "1.mp3"]);
+    changed(null);
+    expect(panel.state.playing).toBe("");
+    playAudio.mockRejectedValueOnce(new Error("no network"));
+    await panel.tap(song);
+    expect(panel.state.playing).toBe("");
+    expect(screens.loadMask.Hide).toHaveBeenCalledTimes(2);
+    expect(mask).toBeDefined();
+  });
+
+  it("other sounds and files open with the phone's own viewer", () => {
+    const viewFile = vi.fn();
+    setPhone({ viewFile } as unknown as Phone);
+    void panelWith().panel.tap(["2", "noise", "audio/x-aiff"]);
+    vi.runAllTimers();
+    expect(viewFile.mock.calls[0]![0]).toMatchObject({ attId: "2", fileName: "2" });
+  });
+});
+
+it("only a row that was tapped can be removed, and the last one takes the button along", () => {
+  const { panel, fnRemoveCb } = panelWith(["1", "a", "b"]);
+  panel.ShowRemoveBtn(true);
+  panel.removeSelected();
+  expect(fnRemoveCb).not.toHaveBeenCalled();
+  vi.spyOn(window, "open").mockReturnValue(null);
+  void panel.tap(["1", "a", "b"]);
+  panel.removeSelected();
+  expect([panel.state.rows, panel.state.canRemove]).toEqual([[], false]);
+  panel.ShowRemoveBtn(true);
+  expect(panel.state.canRemove).toBe(false);
+});
+
+it("a record's attachments keep the server's order and their 64-bit ids", () => {
+  const tree = new CConfig();
+  for (const id of ["18446744073709551615", "18446744073709551614"]) tree.WriteString(id, "Name", `${id}.txt`);
+  const attachments = new CAttMgr(tree);
+  expect(attachments.GetAttInfo().map(([id]) => id)).toEqual(["18446744073709551615", "18446744073709551614"]);
+  expect(new CAttMgr().GetAttInfo()).toEqual([]);
+});
+
+describe("posts", () => {
+  it.each([
+    "<img src=x onerror=alert(1)>",
+    "<script>alert(1)</script>",
+    "[a](javascript:alert(1))",
+    "![a](javascript:alert(1) =1x1)",
+    "[a]: data:text/html,x\n[a]",
+    '![" onerror="alert(1)](/x =1x1)',
+  ])("never run: %s", (stStr) => {
+    const element = Object.assign(document.createElement("div"), { innerHTML: MarkDownMakeHtml({ stStr }) });
+    expect(element.querySelectorAll("script, [onerror], a").length).toBe(0);
+    expect(element.innerHTML).not.toMatch(/src="(?:javascript|data)/);
+  });
+
+  it("have struck text, to-dos, line breaks, tables and sized pictures", () => {
+    const html = MarkDownMakeHtml({
+      stStr: "~~a~~\nb\n\n- [] c\n- [x] d\n\n|a|b|\n|-|-|\n|1|2|\n\n![e](/e.png =20x30)",
+    });
+    for (const part of ["<s>a</s><br>", "☐ c", "☑ d", "<td>2</td>"]) expect(html).toContain(part);
+    const picture = Object.assign(document.createElement("div"), { innerHTML: html }).querySelector("img")!;
+    expect([picture.width, picture.height, picture.alt]).toEqual([20, 30, "e"]);
+  });
+
+  it("show the server's pictures in the phone app too", () => {
+    Object.assign(place, { isNative: true, serverBase: "https://erp.example" });
+    const html = MarkDownMakeHtml({ stStr: "![a](/KVB/GEN/ATT/Retrive?att_id=1)" });
+    expect(html).toContain('src="https://erp.example/KVB/GEN/ATT/Retrive?att_id=1"');
+  });
+});

@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { type Box, screens } from "../app/screens.ts";
+import { noReply, type Reply, type Request, setTransport } from "../net/transport.ts";
+import { CFileUpload, type FailedUpload, type UploadOptions } from "./file-upload.ts";
+
+const stored = '{"success":true,"result":",ID,QWORD,7"}';
+const reply = (text: string, status = 200): Reply => ({ status, text, header: () => null });
+
+let requests: Request[] = [];
+let boxes: Box[] = [];
+let answers: Reply[] = [];
+beforeEach(() => {
+  [requests, boxes, answers] = [[], [], []];
+  vi.spyOn(screens, "showBox").mockImplementation((box) => {
+    boxes.push(box);
+    box.done?.("ok");
+  });
+  setTransport(async (request) => {
+    requests.push(request);
+    return answers.shift() ?? noReply;
+  });
+});
+afterEach(() => {
+  setTransport(null);
+  vi.restoreAllMocks();
+});
+
+const photo = () => new File(["x"], "a.JPG");
+const unreadable = () =>
+  Object.assign(new File(["x"], "a.jpg", { type: "image/jpeg" }), {
+    slice: () => ({ arrayBuffer: () => Promise.reject(new Error("gone")) }),
+  });
+
+const sender = (options: UploadOptions = {}) =>
+  new CFileUpload({ fnBeforeChangeCb: (queue) => queue.GoNext(), ...options });
+
+it("a second try goes to the address of the first one", async () => {
+  const failures: FailedUpload[] = [];
+  const upload = sender({ fnFailureCb: (failure) => failures.push(failure) });
+  upload.SetUrl("/to?id=ann");
+  await upload.upload(photo());
+  upload.SetUrl("/to?id=bob");
+  answers = [reply(stored)];
+  const fnUploadSuccess = vi.fn();
+  await failures[0]!.fnUpload({ bIsReupload: true, fnUploadSuccess });
+  expect(requests.map(({ url }) => url.slice(0, 10))).toEqual(["/to?id=ann", "/to?id=ann"]);
+  expect(fnUploadSuccess.mock.calls[0]![0].result).toBe(",ID,QWORD,7");
+  const { type, name } = (requests[1]!.body as FormData).get("fileupload") as File;
+  expect([type, name, failures[0]!.iFile.type]).toEqual(["image/jpeg", "a.JPG", "image/jpeg"]);
+});
+
+describe("an upload ends, and says why it failed as text", () => {
+  it.each<[string, Reply | null, string[]]>([
+    ["a page around the answer", reply(`<html><body><pre>${stored}</pre></body></html>`), []],
+    ["the status does not matter", reply(stored, 500), []],
+    ["a reason", reply('{"success":false,"helpid":"err.x<b>"}'), ["<br/>err.x&lt;b&gt;"]],
+    ["a page of a proxy", reply("<img src=x onerror=alert(1)>", 502), ["&lt;img src=x onerror=alert(1)&gt;"]],
+    ["no text at all", reply("", 500), []],
+    ["no connection", noReply, ["Failed to load resource: net::ERR_CONNECTION_REFUSED"]],
+    ["a file that has gone", null, ["Error: gone"]],
+  ])("%s", async (_, answer, shown) => {
+    if (answer) answers = [answer];
+    const ended: string[] = [];
+    const upload = sender({ fnSuccessCb: () => ended.push("good"), fnFailureCb: () => ended.push("bad") });
+    await upload.upload(answer ? photo() : unreadable());
+    await upload.settled();
+    expect(boxes.map(({ markup }) => markup)).toEqual(shown);
+    expect([ended, upload.state.sending]).toEqual([[answer?.text.includes("true") ? "good" : "bad"], 0]);
+  });
+});
+
+it("nothing is sent until the owner has said where to", async () => {
+  let go = () => {};
+  const upload = new CFileUpload({
+    fnBeforeChangeCb: (queue) => {
+      go = () => queue.GoNext();
+    },
+  });
+  const sent = upload.upload(photo());
+  expect(requests).toEqual([]);
+  upload.SetUrl("/a");
+  go();
+  await sent;
+  expect(requests[0]!.url).toMatch(/^\/a\?cp=[\d.]+&locale=[^&]*&result_format=ext$/);
+});
+
+it("files get their type by the last part of their name", () => {
+  const names = ["a.JPG", "a.pdf.mp4", "a.ogg", "a", "a.", "a.constructor", ""];
+  expect(names.map(new CFileUpload({}).GetMimetypeByFileName)).toEqual([
+    "image/jpeg",
+    "video/mpeg",
+    "audio/x-ogg-vorbis",
+    ...Array(4).fill("application/octet-stream"),
+  ]);
+});

@@ -1,0 +1,125 @@
+import { beforeAll, describe, expect, it, vi } from "vitest";
+import english from "../../lpk/en/main/discussion.json" with { type: "json" };
+import { setMainPack } from "../app/lpk.ts";
+import { CLangPack } from "../core/lang-pack.ts";
+import { CMarkDownEditor } from "./markdown-editor.ts";
+import * as TEXT from "./text-edit.ts";
+
+beforeAll(() => setMainPack(new CLangPack(english)));
+
+/** "ab|cd|e" has "cd" selected, "ab|" the caret at its end. */
+function boxWith(marked: string): TEXT.TextBox {
+  const [before = "", selected = "", after] = marked.split("|");
+  const value = after === undefined ? before + selected : before + selected + after;
+  const end = after === undefined ? before.length : before.length + selected.length;
+  const box = new CMarkDownEditor().GetDomTxt();
+  return Object.assign(box, { value, selectionStart: before.length, selectionEnd: end });
+}
+
+function shown({ value, selectionStart: start, selectionEnd: end }: TEXT.TextBox): string {
+  const selected = start === end ? "" : `${value.slice(start, end)}|`;
+  return `${value.slice(0, start)}|${selected}${value.slice(end)}`;
+}
+
+function editorWith(marked: string): CMarkDownEditor {
+  const editor = new CMarkDownEditor();
+  const box = boxWith(marked);
+  editor.attach(box);
+  const { value, selectionStart, selectionEnd } = boxWith(marked);
+  Object.assign(box, { value, selectionStart, selectionEnd });
+  return editor;
+}
+
+type Action = (editor: CMarkDownEditor) => void;
+const bold: Action = (editor) => editor.Bold();
+const quote: Action = (editor) => editor.Ref();
+const bullets: Action = (editor) => editor.UnOrderList();
+const numbers: Action = (editor) => editor.OrderList();
+const title: Action = (editor) => editor.Head(2);
+const code: Action = (editor) => editor.Code();
+const table = `Header 1  | Header 2  | Header 3   \n------- | ------- | -------  \n${"Column 1 | Column 2 | Column 3  \n".repeat(3)}`;
+
+describe("toolbar", () => {
+  it.each<[string, Action, string, string?]>([
+    ["abc|", bold, "**abc|**", "abc|"],
+    ["a|bc|", bold, "a**|bc|**", "a|bc|"],
+    ["x |**bc**|", bold, "x |bc|"],
+    ["x\n*|*bc**", bold, "x\n|bc"],
+    ["Ti|tle", title, "## Ti|tle", "## \n\n## Ti|tle"],
+    ["|a\nb\nc|", bullets, "|- a\n- b\n- c|", "|a\nb\nc|"],
+    ["a|b\nc|d", bullets, "a\n\n|- b\n- c|\n\nd"],
+    ["|a\nb|", numbers, "|1. a\n2. b|", "|a\nb|"],
+    ["x|", numbers, "x\n\n|1. |\n\n"],
+    ["|", numbers, "|\n\n1. |\n\n"],
+    ["x\n\n|abc|", numbers, "x\n\n|1. abc|\n"],
+    ["1. |abcdef|", numbers, "abc|def|"],
+    ["ab|cd|ef", quote, "ab\n\n> |cd|\nef"],
+    ["|abc|", quote, "\n> |abc|\n"],
+    ["> |abc|", quote, "|abc|"],
+    ["|x\ny|", code, "```\n|x\ny|\n\n```"],
+    ["|xy|", code, "`|xy|`", "|xy|"],
+    ["|abc|", (editor) => editor.Link(), "[Link description](|abc|)"],
+    ["|", (editor) => editor.Pic(), "![Image alternative](|http://www.example.com/image.png|)"],
+    ["|abc|", (editor) => editor.Pic({ stUrl: "/a" }), "![Image alternative](|/a|)"],
+    ["|", (editor) => editor.Grid(), `${table}|`, "|"],
+  ])("%j", (text, action, once, twice) => {
+    const editor = editorWith(text);
+    action(editor);
+    expect(shown(editor.GetDomTxt())).toBe(once);
+    if (twice === undefined) return;
+    action(editor);
+    expect(shown(editor.GetDomTxt())).toBe(twice);
+  });
+
+  it("tells of its changes, and keeps the text for the next text area", () => {
+    const editor = editorWith("a|");
+    const heard: string[] = [];
+    editor.on("change", () => heard.push("change")).on("keyup", () => heard.push("keyup"));
+    editor.Bold();
+    editor.attach(boxWith("|"));
+    expect([heard, editor.GetValue()]).toEqual([["change", "keyup"], "**a**"]);
+  });
+});
+
+describe("text box", () => {
+  it.each([
+    [TEXT.IsSelectExist, "|**a**|", "**", "**", true],
+    [TEXT.IsSelectExist, "**|a|**", "**", "**", false],
+    [TEXT.IsSelectExist, "|a|", "", "", false],
+    [TEXT.IsOuterExist, "**|a|**", "**", "**", true],
+    [TEXT.IsOuterExist, "|a|**", "**", "**", false],
+    [TEXT.IsCursorLineHeadAndEndExist, "x\n_a|b_", "_", "_", true],
+  ])("knows what surrounds the selection: %o in %j", (test, text, stBeforeStr, stEndStr, result) => {
+    expect(test({ txt: boxWith(text), stBeforeStr, stEndStr })).toBe(result);
+  });
+
+  it.each([
+    ["|", "x|"],
+    ["a|", "a x|"],
+    ["a\n|", "a\nx|"],
+  ])("puts a blank between words only: %j", (text, result) => {
+    const txt = boxWith(text);
+    TEXT.InsertStrByCursor({ txt, stInsertStr: "x", bNeedAddPrefixSpace: true, bSelectInsertStr: false });
+    expect(shown(txt)).toBe(result);
+  });
+
+  it("reads lines without their ends and knows the empty ones", () => {
+    expect(TEXT.GetLineCntByRowNumber({ txt: boxWith("a\r\nb"), nRowNumber: 0 })).toBe("a");
+    expect(TEXT.GetLineCntByRowNumber({ txt: boxWith("a"), nRowNumber: 1 })).toBe("");
+    const empty = ["|a", "\n|a", "a\n|b"].map((text) => TEXT.IsSelectTextBeforeExistEmptyLine({ txt: boxWith(text) }));
+    expect(empty).toEqual([false, true, false]);
+  });
+});
+
+vi.mock("./markdown.ts", () => ({ MarkDownMakeHtml: ({ stStr }: { stStr: string }) => `<p>${stStr}</p>` }));
+
+it("nothing changes during a preview, which shows the text as it is", () => {
+  const editor = editorWith("a|");
+  editor.Preview();
+  for (const change of [bold, numbers, bullets, code]) change(editor);
+  expect([editor.GetValue(), editor.state.preview]).toEqual(["a", "<p>a</p>"]);
+  editor.val("");
+  expect(editor.state.preview).toBe("<p></p>");
+  editor.Preview();
+  expect(editor.bIsPreview).toBe(false);
+});
