@@ -49,6 +49,8 @@ import { CLoginMgr } from "../net/login.ts";
 import { CLpWaitMessageMgr } from "../net/long-poll.ts";
 import { renewSession } from "../net/session.ts";
 import { CTaskQueue, SynAjax } from "../net/task-queue.ts";
+import { AutoWrapTextArea } from "../ui/auto-wrap-text-area.ts";
+import { ComboBoxField } from "../ui/combo-box.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import { CLoadMask } from "../ui/load-mask.ts";
 import { MultiContentSelectField } from "../ui/multi-content-select.ts";
@@ -59,6 +61,7 @@ import * as pageTools from "../ui/page-tools.ts";
 import { CPicViewer, picViewer, ShowPic } from "../ui/pic-viewer.ts";
 import { SlidingPagingStruct } from "../ui/sliding-paging.ts";
 import { PlaySound } from "../ui/sound.ts";
+import { SuggestSelectField } from "../ui/suggest-select.ts";
 import { viewport } from "../ui/viewport.ts";
 import { CWftValueReader } from "../workflow/model/value-reader.ts";
 import { CWorkFlow } from "../workflow/model/workflow.ts";
@@ -231,7 +234,15 @@ export function publishPageNames(shell: Members, controllers: Members): void {
     "QXMS.MODEL": { ...managers, CBaseModel, CWorkFlow },
     "QXMS.CONTROLLER": { CAppCtl, CBModeWindowMgrCtl, CMobileAppCtl: mobileApp },
     "Vexlib.UI": { CMarkDownEditor },
-    "QXMS.UI.MOBILE": { AttPanel, CDiscussEditor, MultiContentSelectField, PageList },
+    "QXMS.UI.MOBILE": {
+      AttPanel,
+      CDiscussEditor,
+      ComboBoxField,
+      MultiContentSelectField,
+      PageList,
+      SuggestSelectField,
+    },
+    UX: { AutoWrapTextArea },
   });
   Object.assign(globalThis, shell, { g_rootApiNexus, GetQueryStringByName });
   live(globalThis, {

@@ -25,6 +25,17 @@ export interface PickConfig {
   required?: boolean;
   value?: Cell;
   bHideOkBtn?: boolean;
+  /** Where forms keep the shown text beside the value. */
+  stSaveValueName?: string;
+  /** false: matches take the place of the rows, and their taps count as taps in the full list. */
+  bShowSearchList?: boolean;
+  nDisFieldIndex?: number;
+  nValueFieldIndex?: number;
+  /** Once, when the field stands. */
+  fnCustInit?(field: MultiContentSelectField): void;
+  fnRender?(field: MultiContentSelectField): void;
+  fnListItemTapCb?(field: MultiContentSelectField): void;
+  fnSearchListItemTapCb?(field: MultiContentSelectField): void;
   fnEveryListTapCb?(field: MultiContentSelectField): void;
   fnOkCb?(field: MultiContentSelectField): void;
   fnCancelCb?(): void;
@@ -66,11 +77,13 @@ export class MultiContentSelectField {
     this.config = config;
     this.rows = config.ggmixInitData ?? [];
     const fields = config.gstFields ?? (config.bUseSimpleFields ? simpleFields : fullFields);
-    this.display = fields.indexOf(config.displayField ?? "text");
-    this.valueAt = fields.indexOf(config.valueField ?? "value");
+    this.display = config.nDisFieldIndex ?? fields.indexOf(config.displayField ?? "text");
+    this.valueAt = config.nValueFieldIndex ?? fields.indexOf(config.valueField ?? "value");
     this.phrase = config.nSpFieldIndex ?? 2;
     this.path = fields.indexOf("parentpath");
     this.state.readOnly = config.readOnly ?? false;
+    config.fnCustInit?.(this);
+    config.fnRender?.(this);
     if (config.value !== undefined) this.SetValue({ value: config.value });
   }
 
@@ -116,7 +129,7 @@ export class MultiContentSelectField {
     const { value, text } = this.state;
     this.before = { value, text };
     this.ClearValue();
-    Object.assign(this.state, { isOpen: true, search: "", selected: null });
+    Object.assign(this.state, { isOpen: true, search: text, selected: null });
     this.filter();
   }
 
@@ -149,6 +162,8 @@ export class MultiContentSelectField {
   choose(row: PickRow): void {
     this.take(row);
     this.close();
+    if (this.config.bShowSearchList === false) this.config.fnListItemTapCb?.(this);
+    else this.config.fnSearchListItemTapCb?.(this);
     this.config.fnEveryListTapCb?.(this);
   }
 

@@ -1,0 +1,58 @@
+/** A text box that may be typed into freely, with a list of suggestions. */
+import { shallowReactive } from "vue";
+import { type SuggestConfig, SuggestSelectField } from "./suggest-select.ts";
+
+const simpleFields = ["value", "text", "sp"];
+const fullFields = [...simpleFields, "rawtext", "parentpath", "path"];
+
+export interface ComboConfig extends Omit<SuggestConfig, "fnChange"> {
+  placeHolder?: string;
+  bUseSimpleFields?: boolean;
+  /** After every change of the text. */
+  fnChange?(field: ComboBoxField): void;
+}
+
+export class ComboBoxField {
+  readonly config: ComboConfig;
+  /** What the text box shows. */
+  readonly state = shallowReactive({ text: "", readOnly: false });
+  private readonly list: SuggestSelectField;
+
+  constructor(config: ComboConfig = {}) {
+    this.config = config;
+    this.state.readOnly = config.readOnly ?? false;
+    this.state.text = String(config.value ?? "");
+    this.list = new SuggestSelectField({
+      gstFields: config.gstFields ?? (config.bUseSimpleFields ? simpleFields : fullFields),
+      displayField: config.displayField,
+      valueField: config.valueField,
+      nSpFieldIndex: config.nSpFieldIndex,
+      readOnly: config.readOnly,
+      // the value of the row, not what the list shows of it
+      fnChange: (list) => this.setValue(String(list.getValue())),
+    });
+  }
+
+  getValue = (): string => this.state.text;
+  setValue(text: string): void {
+    if (text === this.state.text) return;
+    this.state.text = text;
+    this.config.fnChange?.(this);
+  }
+
+  ShowPicker(): void {
+    const rows = this.config.ggmixData ?? [];
+    if (rows.length === 0 || this.state.readOnly) return;
+    this.list.setData(rows);
+    this.list.setValue(this.state.text);
+    this.list.open();
+  }
+
+  setReadOnly(readOnly: boolean): void {
+    this.state.readOnly = readOnly;
+    this.list.state.readOnly = readOnly;
+  }
+
+  GetTxt = (): { text: string; readOnly: boolean } => this.state;
+  GetSelectField = (): SuggestSelectField => this.list;
+}

@@ -1,0 +1,140 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
+import { ComboBoxField } from "./combo-box.ts";
+import { MultiContentSelectField, type PickRow } from "./multi-content-select.ts";
+import { SuggestSelectField } from "./suggest-select.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const cities: PickRow[] = [
+  [1, "郑州", "zhengzhou"],
+  [2, "ZhuHai", ""],
+  [3, "Beijing", "bj"],
+];
+
+describe("a select narrowed by typing", () => {
+  function typed(text: string, config = {}): string[] {
+    const field = new SuggestSelectField({ ggmixData: cities, ...config });
+    field.open();
+    field.state.search = text;
+    field.StartFilter();
+    vi.advanceTimersByTime(200);
+    return field.state.matches.map(field.textOf);
+  }
+
+  it.each([
+    ["zh", ["郑州", "ZhuHai"]],
+    [" bj ", ["Beijing"]],
+    ["", ["郑州", "ZhuHai", "Beijing"]],
+    ["/(", []],
+  ])("finds %j by name or spelling", (text, found) => {
+    expect(typed(text)).toEqual(found);
+  });
+
+  it("keeps the whole list when typing is not to narrow it", () => {
+    expect(typed("zh", { bQuichSearch: false })).toHaveLength(3);
+  });
+});
+
+describe("a text box with suggestions", () => {
+  const rows: PickRow[] = [["red", "Red!", ""]];
+  const open = (config = {}) => {
+    const fnChange = vi.fn();
+    const field = new ComboBoxField({ bUseSimpleFields: true, ggmixData: rows, fnChange, ...config });
+    field.ShowPicker();
+    return { field, list: field.GetSelectField(), fnChange };
+  };
+
+  it("takes the value of the chosen row, and any other text too", () => {
+    const { field, list, fnChange } = open();
+    list.choose(rows[0]!);
+    expect([field.getValue(), list.state.isOpen]).toEqual(["red", false]);
+    field.setValue("reddish");
+    expect([field.getValue(), fnChange.mock.calls.length]).toEqual(["reddish", 2]);
+  });
+
+  it("opens no list that is empty or only to read", () => {
+    expect(open({ ggmixData: [] }).list.state.isOpen).toBe(false);
+    expect(open({ readOnly: true }).list.state.isOpen).toBe(false);
+  });
+});
+
+describe("the searchable picker", () => {
+  const make = (config = {}) =>
+    new MultiContentSelectField({ bUseSimpleFields: true, ggmixInitData: cities, value: 3, ...config });
+
+  it("is empty while open, and has its value again when nobody chose", () => {
+    const field = make();
+    field.open();
+    expect([field.GetValue(), field.state.search, field.state.matches.length]).toEqual(["", "Beijing", 1]);
+    field.GoBack();
+    expect([field.GetValue(), field.fnSetRawValue()]).toEqual([3, "Beijing"]);
+  });
+
+  it("tells of a choice in this order, after the page has closed", () => {
+    const told: string[] = [];
+    const tell = (name: string) => () => void told.push(name);
+    const callbacks = {
+      fnCancelCb: tell("closed"),
+      fnListItemTapCb: tell("row"),
+      fnSearchListItemTapCb: tell("match"),
+      fnEveryListTapCb: tell("every"),
+    };
+    for (const bShowSearchList of [true, false]) {
+      const field = make({ ...callbacks, bShowSearchList });
+      field.open();
+      field.choose(cities[0]!);
+      expect(field.GetValue()).toBe(1);
+    }
+    expect(told).toEqual(["closed", "match", "every", "closed", "row", "every"]);
+  });
+
+  it("shows 30 rows at most, and stays open on OK while a required choice is missing", () => {
+    const many = Array.from({ length: 50 }, (_, index): PickRow => [index, `Row ${index}`, ""]);
+    const field = make({ ggmixInitData: many, value: "", required: true });
+    field.open();
+    field.OnOk();
+    expect([field.state.matches.length, field.state.isOpen]).toEqual([30, true]);
+  });
+
+  it("keeps a value that no row holds, with the caller's text for it", () => {
+    const field = make({ value: 9, fnTransDsiplayValue: (value: unknown) => `former ${value}` });
+    expect([field.GetValue(), field.fnSetRawValue()]).toEqual([9, "former 9"]);
+  });
+});
+
+describe("the growing text area", () => {
+  function area(bBlurResetHeight = false) {
+    const input = document.createElement("textarea");
+    const field = new AutoWrapTextArea({ bBlurResetHeight });
+    field.attach(input);
+    const type = (text: string) => {
+      input.value = text;
+      // the page has no layout here
+      Object.defineProperty(input, "scrollHeight", { value: 29 * text.split("\n").length, configurable: true });
+      input.dispatchEvent(new Event("input"));
+      vi.advanceTimersByTime(200);
+      return input.style.height;
+    };
+    return { input, type };
+  }
+
+  it("has the height of its lines, up to five", () => {
+    const { type } = area();
+    expect([type("a\nb\nc"), type("\n".repeat(9)), type("")]).toEqual(["87px", "145px", "29px"]);
+  });
+
+  it("shrinks when it is left, if wanted, and stays so at the next adjustment", () => {
+    const { input, type } = area(true);
+    type("a\nb");
+    input.dispatchEvent(new Event("blur"));
+    expect(input.style.height).toBe("29px");
+    expect([type("a\nb"), type("a\nb")]).toEqual(["29px", "58px"]);
+  });
+});

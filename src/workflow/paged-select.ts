@@ -1,0 +1,73 @@
+/** A select that gets its choices from the server, page by page; the last choice asks for more. */
+import { showFailure } from "../app/boxes.ts";
+import { lpk } from "../app/lpk.ts";
+import type { Answer } from "../model/service.ts";
+import type { PickRow } from "../ui/multi-content-select.ts";
+import { type SuggestConfig, SuggestSelectField } from "../ui/suggest-select.ts";
+
+const pageSize = 30;
+const more = -1;
+
+export interface PageQuery {
+  nOffset?: number | null;
+  nLimit?: number;
+}
+
+export interface PagedConfig<Q extends PageQuery> extends SuggestConfig {
+  /** Kept between the pages. */
+  iQueryCondition?: Q;
+}
+
+export interface PageOfChoices<Q> {
+  load(query: Q): Promise<Answer<readonly PickRow[]>>;
+  errorKey: string;
+}
+
+export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSelectField {
+  readonly iQueryCondition: Q;
+  private readonly page: PageOfChoices<Q>;
+  private readonly tellChange: ((field: SuggestSelectField) => void) | undefined;
+  private running: Promise<void> | null = null;
+
+  constructor({ iQueryCondition, fnChange, ...config }: PagedConfig<Q>, page: PageOfChoices<Q>) {
+    super(config);
+    this.iQueryCondition = iQueryCondition ?? ({} as Q);
+    this.page = page;
+    this.tellChange = fnChange;
+  }
+
+  /** The first page, or the one after the last that came; one at a time. */
+  loadMore(fnCb?: () => void): Promise<void> {
+    this.running ??= this.load().finally(() => {
+      this.running = null;
+    });
+    return this.running.then(fnCb);
+  }
+
+  private async load(): Promise<void> {
+    const query = this.iQueryCondition;
+    query.nLimit ||= pageSize;
+    const before = query.nOffset;
+    query.nOffset = typeof before === "number" ? before + query.nLimit : 0;
+    const answer = await this.page.load(query);
+    if (!answer.bOk) {
+      // so that the same page is asked for again
+      query.nOffset = before;
+      showFailure(this.page.errorKey, answer);
+      return;
+    }
+    const known = this.rows.filter((row) => this.valueOf(row) !== more);
+    const rest: PickRow[] = answer.value.length >= pageSize ? [[more, lpk("More..."), ""]] : [];
+    this.setData([...known, ...answer.value, ...rest]);
+  }
+
+  override choose(row: PickRow): void {
+    if (this.valueOf(row) !== more) {
+      super.choose(row);
+      this.tellChange?.(this);
+      return;
+    }
+    this.setValue("");
+    void this.loadMore(() => this.open());
+  }
+}

@@ -1,0 +1,72 @@
+import { describe, expect, it } from "vitest";
+import { lpk } from "../app/lpk.ts";
+import { type Models, setModels } from "../app/models.ts";
+import { screens } from "../app/screens.ts";
+import { ctlWidgetCreator, isTimeOfDay } from "./widget-creator.ts";
+
+function requests(count: number) {
+  const asked: number[] = [];
+  const server = { asked, fails: false };
+  const RetriveList = async (query: { nOffset: number; nLimit: number; ggmixResults?: unknown[][] }) => {
+    asked.push(query.nOffset);
+    if (server.fails) return { bOk: false, stErrId: "err.network", stErrMsg: "" };
+    const length = Math.max(0, Math.min(query.nLimit, count - query.nOffset));
+    query.ggmixResults = Array.from({ length }, (_, index) => ["", String(query.nOffset + index + 1)]);
+    return { bOk: true, value: [] };
+  };
+  setModels({ GetWorkFlowMgr: () => ({ RetriveList }) } as unknown as Models);
+  return server;
+}
+
+it.each([
+  ["24:00", true],
+  ["0:5", true],
+  ["23:59", true],
+  ["24:01", false],
+  ["23:60", false],
+  ["12", false],
+  ["a:b", false],
+])("%s as a time of day: %s", (text, isValid) => {
+  expect(isTimeOfDay(text)).toBe(isValid);
+});
+
+describe("a picker of earlier requests", () => {
+  it("gets a page at each focus, the last without an entry for more", async () => {
+    const { asked } = requests(45);
+    const field = ctlWidgetCreator.GetWfeEditor({ bAddNone: true });
+    expect([field.rows.length, asked.length]).toEqual([1, 0]);
+    await field.focus();
+    expect([field.rows.length, field.rows.at(-1)]).toEqual([32, [-1, lpk("More..."), ""]]);
+    await field.focus();
+    expect([field.rows.length, field.rows.at(-1)?.[0], asked]).toEqual([46, "45", [0, 30]]);
+  });
+
+  it("asks again for a page that failed", async () => {
+    const server = requests(5);
+    screens.showBox = () => {};
+    const field = ctlWidgetCreator.GetWfeEditor();
+    server.fails = true;
+    await field.focus();
+    server.fails = false;
+    await field.focus();
+    expect([server.asked, field.rows.length]).toEqual([[0, 0], 5]);
+  });
+
+  it("only shows a stored one", async () => {
+    const { asked } = requests(5);
+    const field = ctlWidgetCreator.GetWfeEditor({ value: "123456789012" });
+    await field.focus();
+    expect([field.state.readOnly, field.text, field.bNeedSetRefBy, asked]).toEqual([true, "1234-5678-9012", false, []]);
+  });
+
+  it("marks a choice of the user for citing, not the entry for more", async () => {
+    requests(40);
+    const changed: unknown[] = [];
+    const field = ctlWidgetCreator.GetWfeEditor({ fnChange: (one) => changed.push(one.getValue()) });
+    await field.focus();
+    field.choose(field.rows.at(-1)!);
+    expect([field.bNeedSetRefBy, field.getValue(), changed]).toEqual([false, "", []]);
+    field.choose(field.rows[2]!);
+    expect([field.bNeedSetRefBy, field.getValue(), changed]).toEqual([true, "3", ["3"]]);
+  });
+});
