@@ -44,6 +44,8 @@ async function probe(): Promise<Probe> {
 
 /** Asks the host for its version and remembers it for the addresses of files. */
 export async function probeVersion(): Promise<Probe> {
+  // an app on something else than a phone has none of its services
+  if (!IsMobileRuntime()) place.isNative = false;
   const result = await probe().catch((error) => {
     screens.alert(String(error));
     return { version: 0, isForeign: false };

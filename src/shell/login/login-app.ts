@@ -15,7 +15,7 @@ import type { Probe } from "../boot/version.ts";
 /** The login page: goes on to the main page as soon as it can, and asks for the password only when it must. */
 export class LoginApp {
   readonly mdlLoginMgr = new CLoginMgr();
-  readonly form = reactive({ shown: false, title: "", user: "", password: "", stay: place.isNative, busy: false });
+  readonly form = reactive({ shown: false, title: "", user: "", password: "", stay: false, busy: false });
   /** Puts the cursor into a field. */
   focus: (field: "user" | "password") => void = () => {};
 
@@ -24,6 +24,7 @@ export class LoginApp {
   }
 
   async launch(probe: Probe): Promise<void> {
+    this.form.stay = place.isNative;
     SetLocale((await this.mdlLoginMgr.AutoPickLanguage()) || "chs");
     const pack = loadPack(`/lpk/${GetLocale()}/login.json`).catch(() => new CLangPack());
     const [live, texts] = await Promise.all([this.mdlLoginMgr.VerifySession(), pack]);
