@@ -65,6 +65,7 @@ import { SuggestSelectField } from "../ui/suggest-select.ts";
 import { viewport } from "../ui/viewport.ts";
 import { CWftValueReader } from "../workflow/model/value-reader.ts";
 import { CWorkFlow } from "../workflow/model/workflow.ts";
+import * as precursor from "../workflow/precursor.ts";
 import { ctlWidgetCreator } from "../workflow/widget-creator.ts";
 import { publish } from "./names.ts";
 
@@ -212,7 +213,8 @@ function appNames(controllers: Members): Record<string, Members> {
   };
   const base = {
     ...context,
-    ...slot("WfsType", []),
+    ...slot("WfsType", hooks.GetWft({ bSecondEleForDisplay: true })),
+    ...precursor,
     ...controllers,
     GetMdlMgr: models,
     GetAppCtl: () => appCtl,

@@ -30,7 +30,7 @@ export class PageList<R> {
   });
   /** Grows with every refresh: an answer from before is dropped. */
   private age = 0;
-  private running: Promise<void> | null = null;
+  private running: Promise<boolean> | null = null;
 
   constructor(source: PageSource<R>) {
     this.source = source;
@@ -51,8 +51,8 @@ export class PageList<R> {
   isFresh = (row: R): boolean => this.state.fresh.has(this.source.id(row));
   key = (row: R): string => this.source.id(row);
 
-  /** Neither top nor bottom: the first page again. */
-  load(o: LoadOptions = {}): Promise<void> {
+  /** Neither top nor bottom: the first page again. Says whether the list shows what was asked for, or newer. */
+  load(o: LoadOptions = {}): Promise<boolean> {
     const isRefresh = !o.bIsTopLoad && !o.bIsBottomLoad;
     if (!isRefresh && this.running) return this.running;
     if (isRefresh) this.age += 1;
@@ -63,16 +63,16 @@ export class PageList<R> {
     return run;
   }
 
-  private async ask({ bIsTopLoad, bShowLoadMask }: LoadOptions, isRefresh: boolean, age: number): Promise<void> {
+  private async ask({ bIsTopLoad, bShowLoadMask }: LoadOptions, isRefresh: boolean, age: number): Promise<boolean> {
     const { paging } = this;
     const nOffset = isRefresh ? 0 : bIsTopLoad ? paging.GetTopStartPosition() : paging.GetBottomStartPosition();
     const nLimit = !isRefresh && bIsTopLoad ? paging.GetPrevPageSize() : paging.GetNextPageSize();
     const answer = await this.source.load({ nOffset, nLimit, bShowLoadMask });
-    if (age !== this.age) return;
+    if (age !== this.age) return this.running ?? answer.bOk;
     if (!answer.bOk) {
       // the paging stays as it was, so that the page can be asked for again
       this.source.failed(answer);
-      return;
+      return false;
     }
     if (isRefresh) {
       paging.ResetStatus();
@@ -82,6 +82,7 @@ export class PageList<R> {
     }
     this.add(answer.value);
     this.state.ready = true;
+    return true;
   }
 
   private add(loaded: R[]): void {

@@ -9,10 +9,12 @@ import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "../net/base-model.ts";
+import { CContainerStatus } from "../ui/container-status.ts";
 import { PageList } from "../ui/page-list.ts";
 import { PlaySound } from "../ui/sound.ts";
+import { TranslateApprovePath, TranslateApprovePathScope } from "./model/approve-path.ts";
 import { workflowTodo } from "./model/records.ts";
-import type { TodoListRow } from "./model/todo-mgr.ts";
+import type { TodoListRow, TodoRecord } from "./model/todo-mgr.ts";
 import { CWorkFlow } from "./model/workflow.ts";
 
 type Options = Record<string, unknown>;
@@ -34,6 +36,9 @@ const typeOf = (options: Options): number => Number(options.nWft);
 
 /** Messages that begin with "WFS/": types of requests and their forms. */
 export class CWfsCtl {
+  TranslateApprovePath = TranslateApprovePath;
+  TranslateApprovePathScope = TranslateApprovePathScope;
+
   constructor() {
     const hasType = ({ options }: Message) => options?.nWft;
     const isInner = ({ options }: Message) => options?.bInnerExt;
@@ -65,6 +70,19 @@ const todoTexts: Record<number, string> = {
 export class CWorkflowCtl {
   /** Opens a request; the panel may still be on its way. */
   openRequest: (id: string) => void = () => {};
+  /** The views of business modules have come, and their request types with them. */
+  typesLoaded: Promise<void> = Promise.resolve();
+  private readonly panelStatus = new CContainerStatus();
+  private readonly revocable = new Map<number, () => boolean>();
+
+  /** Whoever wants to show the panel waits for it here. */
+  GetContainerStatus = (): CContainerStatus => this.panelStatus;
+
+  RegistWftEntityIsCanRevoke(type: number, test: () => boolean): void {
+    this.revocable.set(type, test);
+  }
+  GetCurWftEntityIsCanRevoke = (): boolean =>
+    this.revocable.get(models().GetWorkFlowMgr().GetCurWf().nSchemeType)?.() ?? true;
 
   constructor() {
     const hasCallback = ({ callback }: Message) => callback;
@@ -98,6 +116,7 @@ export class CWorkflowCtl {
     );
     const text = (id: string) => this.todoText(id);
     post({ type: "Todo/TodoListShow", callback: text, options: { nType: 1 } });
+    post({ type: "IMsg/IMsgShow", callback: replyText, options: { stType: "WF/Diz" } });
   }
 
   RegistWfeTodoCauseByTrans(): void {
@@ -131,6 +150,18 @@ export class CWorkflowCtl {
     const bIsApprove = request.SelectStateIsApproved();
     if (bIsApprove || request.SelectStateIsRejected()) hooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove });
   }
+}
+
+interface Messages {
+  GetInstantMessageMgr?(): { GetMsgEntityById(id: string): { cfgArgs: CConfig } | undefined };
+}
+
+/** Somebody has answered in the discussion of a request. */
+function replyText(id: string): string {
+  const message = (models() as Messages).GetInstantMessageMgr?.().GetMsgEntityById(id);
+  const scheme = message?.cfgArgs.ReadDWord("", "WfScheme") ?? 0;
+  const WFS = models().GetWFSMgr().GetNameById(scheme);
+  return fill(lpk("mob.I just replied to you in discussion forums of {WFS}"), { WFS });
 }
 
 const contentOf = (content: CConfig) => {
@@ -171,15 +202,19 @@ export class CTodoTaskCtl {
     tree.OpenIni(payload ?? "");
     const todos = models().GetTodoMgr();
     const isKnown = this.list.rows.some((row) => row[1] === tree.ReadQWord("", "ID"));
-    const { stKey, stId, stTimestamp, nOwner, stType, stCausedBy } = todos.GetTodoTaskObj(tree);
-    if (!isKnown) {
-      todos.AddTaskCount();
-      this.list.append([stKey, stId, stTimestamp, nOwner, stType, stCausedBy]);
-    }
+    const todo = todos.GetTodoTaskObj(tree);
+    const { stType, stCausedBy } = todo;
+    if (!isKnown) todos.AddTaskCount();
+    this.AddTodoListItem(todo);
     if (stType === 1) mainPage()?.UpdateWorkFlow();
     this.UpdateMainPanelTodoCount();
     if (phone()) this.notify(stType, stCausedBy, tree.ReadQWord("Content", "WfID"));
   }
+
+  AddTodoListItem({ stKey, stId, stTimestamp, nOwner, stType, stCausedBy }: TodoRecord): void {
+    this.list.append([stKey, stId, stTimestamp, nOwner, stType, stCausedBy]);
+  }
+  RemoveTodoListItem = (id: string): void => this.list.remove(id);
 
   private notify(type: number, text: string, request: string): void {
     PlaySound();
@@ -191,7 +226,7 @@ export class CTodoTaskCtl {
   RemoveTask([, id = ""]: readonly string[]): void {
     models().GetTodoMgr().ReduceTaskCount();
     mainPage()?.UpdateWorkFlow();
-    this.list.remove(id);
+    this.RemoveTodoListItem(id);
     this.UpdateMainPanelTodoCount();
   }
 

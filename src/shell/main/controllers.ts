@@ -7,6 +7,7 @@ import { CMobileUserCtl } from "./user-ctl.ts";
 export interface Controllers {
   readonly user: CMobileUserCtl;
   readonly todo: CTodoTaskCtl;
+  readonly schemes: CWfsCtl;
   readonly workflow: CWorkflowCtl;
   /** What is registered when the modules' data is there. */
   register(): void;
@@ -16,7 +17,7 @@ export interface Controllers {
 export function makeControllers(): Controllers {
   const user = new CMobileUserCtl();
   const todo = new CTodoTaskCtl();
-  new CWfsCtl();
+  const schemes = new CWfsCtl();
   const workflow = new CWorkflowCtl();
   const register = () => {
     if (models().GetAppMgr().CanShowWin("#todo.")) {
@@ -31,5 +32,5 @@ export function makeControllers(): Controllers {
     user.RegistUserTodoCauseByTrans();
     workflow.RegistWfeTodoCauseByTrans();
   };
-  return { user, todo, workflow, register };
+  return { user, todo, schemes, workflow, register };
 }

@@ -10,10 +10,17 @@ import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, loadScript } from "../boot
 import { CheckIsInMobile } from "../boot/small-screen.ts";
 import { GetAppVersion } from "../boot/version.ts";
 import type { Controllers } from "./controllers.ts";
+import type { MainApp } from "./main-app.ts";
 
-export function publishLate({ user, todo, workflow }: Controllers): void {
+export function publishLate({ user, todo, schemes, workflow }: Controllers, page: MainApp): void {
   const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
-  const getters = { GetUserCtl: () => user, GetTodoTaskCtl: () => todo, GetWorkflowCtl: () => workflow };
+  const getters = {
+    GetUserCtl: () => user,
+    GetTodoTaskCtl: () => todo,
+    GetWfsCtl: () => schemes,
+    GetWorkflowCtl: () => workflow,
+    GetWorkFlowMainPnl: () => page.pnlWorkFlow,
+  };
   publishPageNames(loaders, getters);
   publish({ QXMS: { GetAppVersion } });
   Object.assign(globalThis, { Vue: vue, vant, mobileForms: forms });

@@ -106,8 +106,8 @@ async function whenShown(app: MainApp, controllers: ReturnType<typeof makeContro
   models().GetLpWaitMessageMgr().StartLpWaitMsg();
   const views = new CTaskQueue();
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
-  await import("./late.ts").then(({ publishLate }) => publishLate(controllers));
-  // requests and approvals don't wait for the modules' views
+  await import("./late.ts").then(({ publishLate }) => publishLate(controllers, app));
+  controllers.workflow.typesLoaded = runQueue(views, (error) => showException(lpk(failed), error));
+  // the lists of requests don't wait for the modules' views; who opens a request does
   void app.AdvanceLoadWorkFlowPnl();
-  await runQueue(views, (error) => showException(lpk(failed), error));
 }

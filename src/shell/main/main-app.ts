@@ -1,6 +1,6 @@
 import { showException } from "../../app/boxes.ts";
 import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
-import { CContainerStatus } from "../../ui/container-status.ts";
+import type { CContainerStatus } from "../../ui/container-status.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import type { Controllers } from "./controllers.ts";
@@ -10,11 +10,12 @@ import { MainPanel } from "./main-list.ts";
 export class MainApp implements MainPage {
   readonly iMain: MainPanel;
   pnlWorkFlow: CWorkFlowPanel | null = null;
-  private readonly workflow = new CContainerStatus();
+  private readonly workflow: CContainerStatus;
   private readonly controllers: Controllers;
 
   constructor(controllers: Controllers) {
     this.controllers = controllers;
+    this.workflow = controllers.workflow.GetContainerStatus();
     controllers.workflow.openRequest = (id) => this.openRequest(id);
     this.iMain = new MainPanel({
       settings: () => void this.openSettings(),
@@ -47,7 +48,8 @@ export class MainApp implements MainPage {
   private openRequest(id: string): void {
     this.workflow.ChangeStatusToWaiting(() => {
       const before = viewport.active;
-      const fnCustEditGoBack = before ? () => viewport.show(before, "back") : undefined;
+      // the panel itself knows the way back to its lists
+      const fnCustEditGoBack = before && before !== this.pnlWorkFlow ? () => viewport.show(before, "back") : undefined;
       void this.pnlWorkFlow!.OnEditWfe(id, { bIsNeedSetActive: true, fnCustEditGoBack });
     });
   }

@@ -169,6 +169,10 @@ export class LiveForm implements Form, ShownForm {
     return this.shown.groups.flatMap((group) => group.fields);
   }
 
+  find(name: string): Field | Rows | undefined {
+    return this.allFields.find((field) => field.name === name);
+  }
+
   check(): boolean {
     const cells = this.allFields.flatMap((field) => {
       if (!isRows(field)) return [field];

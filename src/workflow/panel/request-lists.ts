@@ -87,27 +87,25 @@ export class RequestLists {
     return this[this.state.shown];
   }
 
+  /** A list that fails has said so; the other one is asked all the same. */
   async reload({ bShowLoadMask = true } = {}): Promise<void> {
     await this.requests.load({ bShowLoadMask });
     await this.approvals.load({ bShowLoadMask });
   }
 
-  async applyQuery(): Promise<void> {
-    const name = this.state.shown;
-    const before = this[name].rows;
-    await this[name].load();
-    if (this[name].rows === before) return;
-    this.state.inForce[name] = true;
-    this.state.formShown[name] = false;
+  showQuery(name: ListName, isShown: boolean): void {
+    this.state.formShown[name] = isShown;
   }
 
-  async dropQuery(): Promise<void> {
-    const name = this.state.shown;
+  async applyQuery(name = this.state.shown): Promise<void> {
+    if (!(await this[name].load())) return;
+    this.state.inForce[name] = true;
+    this.showQuery(name, false);
+  }
+
+  async dropQuery(name = this.state.shown): Promise<void> {
     this.state.query[name] = noQuery();
-    this.state.formShown[name] = false;
-    if (!this.state.inForce[name]) return;
-    const before = this[name].rows;
-    await this[name].load();
-    if (this[name].rows !== before) this.state.inForce[name] = false;
+    this.showQuery(name, false);
+    if (this.state.inForce[name] && (await this[name].load())) this.state.inForce[name] = false;
   }
 }

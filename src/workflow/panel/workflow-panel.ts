@@ -8,21 +8,25 @@ import { lpk, lpkTip } from "../../app/lpk.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
+import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
+import { rethrowLater } from "../../core/rethrow.ts";
 import { AttPanel } from "../../discussion/attachments.ts";
 import { CDiscussEditor, type MiniUserRow } from "../../discussion/discuss-editor.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
+import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { type CardPanel, panelComponent, viewport } from "../../ui/viewport.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
 import { registerDefaultForm } from "../default-form.ts";
 import type { GenerateArgs, LiveForm } from "../forms/engine.ts";
+import type { Field, Rows } from "../forms/field.ts";
 import { WftFormPanel } from "../forms/form-panel.ts";
 import { TranslateApprovePath } from "../model/approve-path.ts";
 import { type ApprovalStepRow, CWorkFlow, requestState } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { ctlWidgetCreator } from "../widget-creator.ts";
-import { RequestLists } from "./request-lists.ts";
+import { type ListName, RequestLists, type RequestRow } from "./request-lists.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 
 export type Card = "main" | "edit" | "approve";
@@ -34,8 +38,17 @@ interface EditOptions {
   fnCb?: () => void;
 }
 
+type Queue = { GoNext(): void } | null;
+type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
+
 const loginUser = (): number => models().GetAppMgr().GetLoginUserId();
 const custOf = (request: CWorkFlow): CConfig => request.cfgScheme.ObtainSubkeyIfExist("CUST");
+
+async function masked(wait: Promise<void>): Promise<void> {
+  screens.loadMask.Show();
+  await wait;
+  screens.loadMask.Hide();
+}
 
 export class CWorkFlowPanel implements CardPanel {
   readonly name = "WorkFlowMain";
@@ -77,8 +90,11 @@ export class CWorkFlowPanel implements CardPanel {
   private fnCustEditGoBack: (() => void) | null = null;
   private hasSchemes = false;
   private hasThread = false;
-  /** Each opening and each action has a number: what belongs to an older one is dropped. */
+  /** Each view and each action has a number: what belongs to an older one is dropped. */
   private turn = 0;
+  /** So has each request that somebody asks to see: the last one counts. */
+  private wanted = 0;
+  private creating: Promise<boolean> | null = null;
 
   constructor(ctlWorkFlow: CWorkflowCtl) {
     this.ctlWorkFlow = ctlWorkFlow;
@@ -91,8 +107,9 @@ export class CWorkFlowPanel implements CardPanel {
     });
     this.attachments = new AttPanel({
       fnBeforeChangeCb: async (upload, queue) => {
+        const request = this.iCurWf;
         if (!(await this.ensureCreated())) return;
-        upload.SetUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${this.iCurWf.stId}`);
+        upload.SetUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.stId}`);
         queue.GoNext();
       },
       fnSendFileSuccess: ({ result, stUrl }) => {
@@ -143,6 +160,35 @@ export class CWorkFlowPanel implements CardPanel {
     }
   }
 
+  /** A field by its name: the edited form's own comes before those that are only shown. */
+  findField(name: string): Field | Rows | undefined {
+    const forms = [...this.pnlApproveInfoForm.forms, ...this.pnlRequestInfoForm.forms];
+    const edited = forms.filter((form) => form.editable);
+    return [...edited, ...forms].map((form) => form.find(name)).find(Boolean);
+  }
+
+  // ---- the lists, as modules of others know them ----
+
+  get bReqAdv(): boolean {
+    return this.lists.state.inForce.requests;
+  }
+  get bApprovalAdv(): boolean {
+    return this.lists.state.inForce.approvals;
+  }
+  ShowReqSearch = (isShown: boolean): void => this.lists.showQuery("requests", isShown);
+  ShowApprovalSearch = (isShown: boolean): void => this.lists.showQuery("approvals", isShown);
+  CancelMyReqSearch = (): Promise<void> => this.lists.dropQuery("requests");
+  CancelMyApprovalSearch = (): Promise<void> => this.lists.dropQuery("approvals");
+  LoadMyRequest = (queue: Queue, o?: LoadOptions): Promise<void> => this.loadList("requests", queue, o);
+  LoadMyApprove = (queue: Queue, o?: LoadOptions): Promise<void> => this.loadList("approvals", queue, o);
+  GetNextOperRender = (row: RequestRow): string => this.lists.GetNextOperRender(row);
+
+  private async loadList(name: ListName, queue: Queue, o?: LoadOptions): Promise<void> {
+    if (!(await this.lists[name].load(o))) return;
+    queue?.GoNext();
+    o?.fnInvokeCb?.();
+  }
+
   OnReloadWorkFlow(): Promise<void> {
     return this.lists.reload();
   }
@@ -155,16 +201,19 @@ export class CWorkFlowPanel implements CardPanel {
 
   ClearEdit(): void {
     this.turn += 1;
+    this.wanted += 1;
     this.pnlRequestInfoForm.clear();
     this.pnlApproveInfoForm.clear();
     this.pnlRequestInfoForm.SetWftModelEntity(null);
   }
 
-  /** The type must be known, and have a form for the phone. */
-  private isShowable(type: number): boolean {
+  /** The type must be known, and have a form for the phone; an extension has its own on the desktop. */
+  private async isShowable(type: number, isExtension = false): Promise<boolean> {
     const title = lpk("Error");
+    if (!hooks.IsWftExist(type)) await masked(this.ctlWorkFlow.typesLoaded);
     if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
-    else if (!hooks.IsSupportWft(type)) ShowError(title, lpk("Please login the desktop version to continue"));
+    else if (isExtension || !hooks.IsSupportWft(type))
+      ShowError(title, lpk("Please login the desktop version to continue"));
     else return true;
     return false;
   }
@@ -174,16 +223,16 @@ export class CWorkFlowPanel implements CardPanel {
       this.openNew();
       return;
     }
-    this.turn += 1;
-    const turn = this.turn;
+    this.wanted += 1;
+    const own = this.wanted;
     // loaded and checked first: what the user sees changes only when there is something to show
     const answer = await this.mdlWorkFlow.LoadForView(id);
-    if (turn !== this.turn) return;
+    if (own !== this.wanted) return;
     if (!answer.bOk) {
       showFailure("err.wfe.load", answer);
       return;
     }
-    if (!this.isShowable(answer.value.nSchemeType)) return;
+    if (!(await this.isShowable(answer.value.nSchemeType)) || own !== this.wanted) return;
     this.mdlWorkFlow.SetCurWf(answer.value);
     this.showRequest(answer.value, o);
   }
@@ -191,6 +240,7 @@ export class CWorkFlowPanel implements CardPanel {
   private startView(request: CWorkFlow, isNew: boolean, o: EditOptions): void {
     this.ClearEdit();
     this.iCurWf = request;
+    this.creating = null;
     SetAddFlag({ name: "bAddWorkFlow", value: isNew });
     this.hasThread = false;
     this.fnCustEditGoBack = o.fnCustEditGoBack ?? null;
@@ -313,14 +363,19 @@ export class CWorkFlowPanel implements CardPanel {
     const id = Number(this.cmbScheme.GetValue());
     if (!id) return;
     const turn = this.turn;
+    // the form that was there belongs to another scheme
+    this.pnlRequestInfoForm.clear();
     const answer = await this.mdlWfsMgr.GetWfsById(id);
     if (turn !== this.turn || Number(this.cmbScheme.GetValue()) !== id) return;
     if (!answer.bOk) {
+      this.cmbScheme.ClearValue();
       showFailure("err.wfs.load", answer);
       return;
     }
     const { nType, bExtension, cfgCust } = answer.value;
-    if (!this.isShowable(nType) || bExtension) {
+    const isShowable = await this.isShowable(nType, bExtension);
+    if (turn !== this.turn || Number(this.cmbScheme.GetValue()) !== id) return;
+    if (!isShowable) {
       this.cmbScheme.ClearValue();
       return;
     }
@@ -335,6 +390,7 @@ export class CWorkFlowPanel implements CardPanel {
     if (this.state.busy) return;
     this.state.busy = true;
     this.turn += 1;
+    this.wanted += 1;
     const turn = this.turn;
     try {
       await run(() => turn === this.turn);
@@ -350,11 +406,22 @@ export class CWorkFlowPanel implements CardPanel {
   private consent(type: number, event: string): Promise<void> {
     const hook = hooks.GetEventCb(type, event);
     if (!hook) return Promise.resolve();
+    const turn = this.turn;
     return new Promise((goOn) => {
-      Promise.resolve(hook.call(this, goOn)).then(
-        () => setTimeout(() => (this.state.busy = false)),
-        () => (this.state.busy = false),
-      );
+      let hasAgreed = false;
+      const agree = () => {
+        hasAgreed = true;
+        if (turn === this.turn) this.state.busy = true;
+        goOn();
+      };
+      const release = () => {
+        if (!hasAgreed && turn === this.turn) this.state.busy = false;
+      };
+      const asked = (async () => hook.call(this, agree))();
+      asked.then(release, (error) => {
+        release();
+        rethrowLater(error);
+      });
     });
   }
 
@@ -368,15 +435,26 @@ export class CWorkFlowPanel implements CardPanel {
   }
 
   /** A new request gets its place on the server, once, and carries its scheme from then on. */
-  private async ensureCreated(): Promise<boolean> {
-    if (this.iCurWf.stId !== "") return true;
-    if (!this.hasScheme()) return false;
+  private ensureCreated(): Promise<boolean> {
+    if (this.iCurWf.stId !== "") return Promise.resolve(true);
+    if (!this.hasScheme()) return Promise.resolve(false);
+    // a file may be on its way to the server when the user saves
+    const request = this.iCurWf;
+    this.creating ??= this.create().finally(() => {
+      if (request === this.iCurWf) this.creating = null;
+    });
+    return this.creating;
+  }
+
+  private async create(): Promise<boolean> {
+    const request = this.iCurWf;
     const created = await this.mdlWorkFlow.CreateWorkFlow({ nWfsID: Number(this.cmbScheme.GetValue()) });
+    // somebody has gone on to another request
+    if (request !== this.iCurWf) return false;
     if (!created.bOk) {
       showFailure("err.wfe.reset", created);
       return false;
     }
-    this.iCurWf = this.mdlWorkFlow.GetCurWf();
     SetAddFlag({ name: "bAddWorkFlow", value: false });
     this.cmbScheme.SetReadOnly(true);
     return true;
@@ -406,9 +484,13 @@ export class CWorkFlowPanel implements CardPanel {
     });
   }
 
-  private finish(prepage?: string): void {
+  private leave(prepage?: string): void {
     this.state.busy = false;
     this.ActiveMain(prepage);
+  }
+
+  private finish(prepage?: string): void {
+    this.leave(prepage);
     void this.OnReloadWorkFlow();
   }
 
@@ -421,7 +503,6 @@ export class CWorkFlowPanel implements CardPanel {
       if (hooks.GetEventCb(type, "BeforeSubmit")?.call(this, this.GetSubmitValue()) === false) return;
       await this.consent(type, "OnSubmit");
       if (!isCurrent()) return;
-      this.state.busy = true;
       const value = this.GetSubmitValue();
       const answer = await this.mdlWorkFlow.SubmitWorkFlow(value);
       if (!answer.bOk) {
@@ -430,7 +511,8 @@ export class CWorkFlowPanel implements CardPanel {
       }
       hooks.GetEventCb(type, "OnAfterSubmit")?.call(this);
       void this.ctlWorkFlow.ExeOnFinishedCallBack(value.nWfID, type);
-      this.finish("EditWorkFlow");
+      if (isCurrent()) this.finish("EditWorkFlow");
+      else void this.OnReloadWorkFlow();
     });
   }
 
@@ -447,7 +529,6 @@ export class CWorkFlowPanel implements CardPanel {
       const { stId, nSchemeType, iApr } = this.iCurWf;
       await this.consent(nSchemeType, "OnApprove");
       if (!isCurrent()) return;
-      this.state.busy = true;
       const bIsApprove = result === 0;
       const cfgFormData = this.GetCurApproveFormInfo();
       if (hooks.GetEventCb(nSchemeType, "OnBeforeApprove")?.call(this, { cfgFormData, bIsApprove }) === false) return;
@@ -460,8 +541,7 @@ export class CWorkFlowPanel implements CardPanel {
       hooks.GetEventCb(nSchemeType, "OnAfterApproved")?.call(this, { bIsApprove });
       void this.ctlWorkFlow.ExeOnFinishedCallBack(stId, nSchemeType);
       this.lists.approvals.remove(stId);
-      this.state.busy = false;
-      this.ActiveMain();
+      if (isCurrent()) this.leave();
       this.UpdateWorkFlow();
     });
   }
@@ -479,25 +559,23 @@ export class CWorkFlowPanel implements CardPanel {
         showFailure("err.wfe.save", answer);
         return;
       }
-      await this.lists.approvals.load();
-      this.state.busy = false;
-      this.ActiveMain();
+      if ((await this.lists.approvals.load()) && isCurrent()) this.leave();
     });
   }
 
   RemoveWfe(): Promise<void> {
-    return this.act(async () => {
+    return this.act(async (isCurrent) => {
       const { stId } = this.iCurWf;
       const key = "msg.wfe.remove_confirm";
       if (stId === "" || !(await confirmed(lpk(key), lpkTip(key)))) return;
       const answer = await this.mdlWorkFlow.RemoveWorkFlow(stId);
-      if (answer.bOk) this.finish();
-      else showFailure("err.wfe.reset", answer);
+      if (!answer.bOk) showFailure("err.wfe.reset", answer);
+      else if (isCurrent()) this.finish();
     });
   }
 
   OnCreateFromModel(): Promise<void> {
-    return this.act(async () => {
+    return this.act(async (isCurrent) => {
       const { stId, nScheme, nSchemeType, cfgForm } = this.iCurWf;
       const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
       const answer = await this.mdlWorkFlow.CreateWorkFlow({ nWfsID: nScheme, nFromTmpl: stId });
@@ -505,11 +583,12 @@ export class CWorkFlowPanel implements CardPanel {
         showFailure("err.wfe.reset", answer);
         return;
       }
-      const fnCb = () => {
-        void this.whenBuilt().then(() => hooks.DoEditWfeFromModelCallback(this, nSchemeType, from));
-        void this.OnReloadWorkFlow();
-      };
-      await this.OnEditWfe(this.mdlWorkFlow.GetCurWf().stId, { fnCb });
+      void this.OnReloadWorkFlow();
+      if (!isCurrent()) return;
+      // the answer holds the new request in full: nothing more can fail before it is shown
+      this.showRequest(this.mdlWorkFlow.GetCurWf(), {});
+      await this.whenBuilt();
+      hooks.DoEditWfeFromModelCallback(this, nSchemeType, from);
     });
   }
 

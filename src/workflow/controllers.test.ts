@@ -1,0 +1,149 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import workflowArea from "../../server/areas/workflow-area.ts";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { requestsOf, State } from "../../server/requests.ts";
+import { defaultWft, hooks } from "../app/hook-registry.ts";
+import { setMainPack } from "../app/lpk.ts";
+import { type MainPage, setMainPage } from "../app/main-page.ts";
+import { post } from "../app/messages.ts";
+import { models, setModels } from "../app/models.ts";
+import { CancelNotification, NotificationType } from "../app/notifications.ts";
+import { type Phone, setPhone } from "../app/phone.ts";
+import { CConfig } from "../core/config.ts";
+import { CLangPack } from "../core/lang-pack.ts";
+import { CModelMgr } from "../model/model-mgr.ts";
+import { CTodoTaskCtl, CWfsCtl, CWorkflowCtl } from "./controllers.ts";
+import { withWorkflowModels } from "./model/workflow-models.ts";
+
+vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
+
+const manager = 2;
+const scheme = 2;
+let server: InProcess;
+let todos: CTodoTaskCtl;
+let workflow: CWorkflowCtl;
+let badge: string;
+let reloads: number;
+
+beforeEach(async () => {
+  setMainPack(
+    new CLangPack({
+      "{COUNT} pending todo tasks": { Title: ["{COUNT} pending"] },
+      "One {User}'s {WFS} request is waiting for approve": { Title: ["{User}: {WFS} waits"] },
+    }),
+  );
+  server = answerInProcess([workflowArea]);
+  server.userId = manager;
+  setModels(withWorkflowModels(new CModelMgr()));
+  await models().GetAppMgr().GetSelfInfo();
+  await models().BatchRetriveList();
+  setPhone(null);
+  reloads = 0;
+  const page = { showTodoCount: (text: string) => (badge = text), UpdateWorkFlow: () => (reloads += 1) };
+  setMainPage(page as unknown as MainPage);
+  todos = new CTodoTaskCtl();
+  new CWfsCtl();
+  workflow = new CWorkflowCtl();
+});
+
+const pushed = (id: number, type = 1, cause = 1) => {
+  const tree = new CConfig();
+  tree.WriteDWord("", "Type", type);
+  tree.WriteQWord("", "ID", String(id));
+  tree.WriteDWord("", "Target", 1);
+  tree.WriteDWord("Content", "Caused By", cause);
+  tree.WriteDWord("Content", "WfScheme", scheme);
+  tree.WriteQWord("Content", "WfID", "77");
+  return ["Todo.Add", tree.SaveIni()];
+};
+
+describe("to-dos", () => {
+  it("show how many wait, not how many are listed, and keep their place when one goes", async () => {
+    todos.UpdateMainPanelTodoCount();
+    expect(badge).toBe("20+");
+    await todos.list.load();
+    const gone = requestsOf(server.company).todos.of(server.company.people.get(manager)!)[3]!;
+    requestsOf(server.company).todos.remove(
+      (todo) => todo === gone,
+      () => {},
+    );
+    todos.RemoveTask(["Todo.Remove", gone.id]);
+    expect([models().GetTodoMgr().GetTodoTaskCount(), badge, reloads]).toEqual([24, "20+", 1]);
+    await todos.list.load({ bIsBottomLoad: true });
+    expect(new Set(todos.list.rows.map(([, id]) => id)).size).toBe(24);
+    for (let rest = 24; rest > 20; rest -= 1) todos.RemoveTask(["Todo.Remove", "1"]);
+    expect(badge).toBe("20");
+    for (let rest = 20; rest > 0; rest -= 1) todos.RemoveTask(["Todo.Remove", "1"]);
+    expect(badge).toBe("");
+    todos.AddTask(pushed(900));
+    expect([badge, todos.list.rows.at(-1)!.slice(3)]).toEqual(["1", [0, 1, "林悦: 办公用品申请 waits"]]);
+    // told twice
+    todos.AddTask(pushed(900));
+    expect(badge).toBe("1");
+    // without the right there is no badge
+    vi.spyOn(models().GetAppMgr(), "CanShowWin").mockReturnValue(false);
+    todos.UpdateMainPanelTodoCount();
+    expect(badge).toBe("");
+  });
+
+  it("notify on a phone, one notification a kind, and can be cancelled again and again", () => {
+    const shown: unknown[] = [];
+    const notify = ({ id, text, data }: { id: string; text: string; data?: string }) => shown.push([id, text, data]);
+    const cancelNotification = vi.fn(async () => {});
+    setPhone({ notify, cancelNotification } as unknown as Phone);
+    for (const event of [pushed(901, 9), pushed(902, 9), pushed(903), pushed(904, 1, 5)]) todos.AddTask(event);
+    expect(shown).toEqual([
+      ["2", "1 pending", undefined],
+      ["2", "2 pending", undefined],
+      ["4", "林悦: 办公用品申请 waits", "77"],
+      ["4", "2 pending", "77"],
+    ]);
+    for (const id of [905, 906]) {
+      CancelNotification(NotificationType.WORKFLOW);
+      todos.AddTask(pushed(id));
+    }
+    CancelNotification(NotificationType.WORKFLOW);
+    CancelNotification(NotificationType.WORKFLOW);
+    expect(cancelNotification).toHaveBeenCalledTimes(3);
+  });
+
+  it("open what their type says", () => {
+    const opened: string[] = [];
+    workflow.openRequest = (id) => opened.push(id);
+    workflow.RegistWfeTodoCauseByTrans();
+    todos.AddTask(pushed(907));
+    todos.open(["907", "907", "", 0, 1, ""]);
+    todos.open(["1", "1", "", 0, 1, ""]);
+    expect([opened, todos.titleOf(1), todos.titleOf(99)]).toEqual([["77"], "Request and Approval", "<Invalid>"]);
+  });
+});
+
+describe("messages of business modules", () => {
+  it("without what they need are dropped; a type without a form exists", () => {
+    const send = (options: object, callback?: () => void) =>
+      post({ type: "WFS/AddWftFormDef", callback, options } as never);
+    send({ nWft: 501 }, () => {});
+    send({ nWft: 502, bInnerExt: true });
+    send({ nWft: 503, bInnerExt: true }, () => {});
+    expect([501, 502, 503].map((type) => [hooks.IsWftExist(type), hooks.IsSupportWft(type)])).toEqual([
+      [false, false],
+      [true, false],
+      [true, true],
+    ]);
+    for (const stName of ["old", "new"]) post({ type: "WFS/AddWft", iOption: { stName, nId: 504 } } as never);
+    expect(hooks.GetWftEntityById(504)?.stName).toBe("new");
+  });
+
+  it("a type hears of the end of its requests, and only of that", async () => {
+    const finished = vi.fn();
+    hooks.AddWftEventCb(defaultWft, "OnFinished", finished);
+    const people = server.company.people;
+    for (const state of [State.approved, State.rejected, State.submitted]) {
+      const [request] = requestsOf(server.company).list(people.get(1)!, { nExportFor: 0, nState: state });
+      await workflow.ExeOnFinishedCallBack(request!.id, defaultWft);
+    }
+    server.refused.add("POST /KVB/GEN/WFE/Get");
+    await workflow.ExeOnFinishedCallBack("1", defaultWft);
+    expect(finished.mock.calls).toEqual([[{ bIsApprove: true }], [{ bIsApprove: false }]]);
+  });
+});

@@ -1,0 +1,396 @@
+// @vitest-environment jsdom
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import workflowArea from "../../../server/areas/workflow-area.ts";
+import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { requestsOf, State } from "../../../server/requests.ts";
+import { GetAddFlag } from "../../app/context.ts";
+import { defaultWft, type Hook, hooks } from "../../app/hook-registry.ts";
+import { setModels } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
+import { CConfig } from "../../core/config.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
+import { registerWorkflow } from "../forms/engine.ts";
+import type { Ask, Field, Setting } from "../forms/field.ts";
+import { formModel } from "../forms/form-model.ts";
+import { section, text } from "../forms/kinds.ts";
+import { withWorkflowModels } from "../model/workflow-models.ts";
+import { GetCreateFromModelCb, GetSaveOrSubmitCb } from "../precursor.ts";
+import { CWorkFlowPanel } from "./workflow-panel.ts";
+
+const [employee, manager, clerk] = [1, 2, 3];
+const office = 2;
+const call = "/KVB/GEN/WFE/";
+
+let server: InProcess;
+let panel: CWorkFlowPanel;
+let boxes: string[];
+
+/** The panel on somebody's phone. */
+async function as(userId: number): Promise<void> {
+  server.userId = userId;
+  const root = withWorkflowModels(new CModelMgr());
+  setModels(root);
+  await root.GetAppMgr().GetSelfInfo();
+  await root.BatchRetriveList();
+  panel = new CWorkFlowPanel(new CWorkflowCtl());
+  await panel.lists.reload();
+}
+
+beforeEach(async () => {
+  server = answerInProcess([workflowArea]);
+  boxes = [];
+  screens.showBox = ({ markup, done }) => {
+    boxes.push(markup);
+    done?.("ok");
+  };
+  for (const name of ["BeforeSubmit", "OnSubmit", "OnSave", "OnApprove"]) hooks.AddWftEventCb(defaultWft, name, null!);
+  new CWfsCtl();
+  await as(employee);
+});
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
+const asked = (name: string) => server.asked.filter((one) => one.endsWith(call + name)).length;
+const book = () => requestsOf(server.company);
+const own = () => book().list(server.company.people.get(employee)!, { nExportFor: 0 });
+const field = (name: string) => panel.findField(name) as Field;
+
+async function choose(scheme: number): Promise<void> {
+  panel.cmbScheme.SetValue({ value: scheme });
+  await panel.OnSchemeChange();
+  await vi.waitFor(() => expect(panel.pnlRequestInfoForm.isReady).toBe(true));
+}
+
+async function write(name: string): Promise<void> {
+  await panel.OnEditWfe();
+  await choose(office);
+  field("用品_名称").input(name);
+  field("用品_数量").input("3");
+}
+
+describe("filing a request", () => {
+  it("asks the type in order, and one that says nothing ends the action", async () => {
+    const order: unknown[] = [];
+    const on = (name: string, hook: Hook) =>
+      hooks.AddWftEventCb(defaultWft, name, function (this: unknown, ...given: unknown[]) {
+        order.push(name, this === panel);
+        return hook(...given);
+      });
+    await write("笔");
+    let answer: unknown = false;
+    on("BeforeSubmit", ({ nWfID, cfgFormData }) => {
+      order.push(nWfID === own()[0]!.id, cfgFormData.ReadString("用品", "名称"));
+      return answer;
+    });
+    on("OnSubmit", () => {});
+    await panel.OnSubmitBtn();
+    expect(order).toEqual(["BeforeSubmit", true, true, "笔"]);
+    expect([own()[0]!.state, panel.state.card, panel.state.busy, GetAddFlag("bAddWorkFlow")]).toEqual([
+      State.preparing,
+      "edit",
+      false,
+      false,
+    ]);
+    answer = undefined;
+    void panel.OnSubmitBtn();
+    await settled();
+    expect([asked("Submit"), panel.state.busy]).toEqual([0, false]);
+    on("OnSubmit", (goOn) => setTimeout(goOn));
+    on("OnAfterSubmit", () => order.push(own()[0]!.state, field("用品_名称").value));
+    order.length = 0;
+    await panel.OnSubmitBtn();
+    expect(order.filter((one) => typeof one !== "boolean")).toEqual([
+      "BeforeSubmit",
+      "笔",
+      "OnSubmit",
+      "OnAfterSubmit",
+      State.submitted,
+      "笔",
+    ]);
+    expect([asked("Create"), asked("Submit"), panel.state.card]).toEqual([1, 1, "main"]);
+  });
+
+  it("happens once, however often the button is tapped", async () => {
+    const before = own().length;
+    await write("笔");
+    const taps = [panel.OnSubmitBtn(), panel.SaveRequest()];
+    // the type has agreed, and the next tap comes while the request is on its way
+    hooks.AddWftEventCb(defaultWft, "OnSubmit", async (goOn: () => void) => goOn());
+    const { SubmitWorkFlow } = panel.mdlWorkFlow;
+    panel.mdlWorkFlow.SubmitWorkFlow = async (...given) => {
+      await settled();
+      taps.push(panel.OnSubmitBtn());
+      return SubmitWorkFlow(...given);
+    };
+    await taps[0];
+    await Promise.all(taps);
+    expect([own().length - before, asked("Create"), asked("SaveDraft"), asked("Submit"), boxes]).toEqual([
+      1,
+      1,
+      0,
+      1,
+      [],
+    ]);
+  });
+
+  it("loses and doubles nothing when the server fails", async () => {
+    const before = own().length;
+    await write("笔");
+    for (const [method, name, act] of [
+      ["POST", "Create", () => panel.SaveRequest()],
+      ["PUT", "SaveDraft", () => panel.SaveRequest()],
+      ["POST", "Submit", () => panel.OnSubmitBtn()],
+    ] as const) {
+      server.refused.add(`${method} ${call}${name}`);
+      await act();
+      expect([boxes.length, panel.state.card, panel.state.busy, field("用品_名称").value]).toEqual([
+        1,
+        "edit",
+        false,
+        "笔",
+      ]);
+      boxes = [];
+      server.refused.clear();
+    }
+    await panel.SaveRequest();
+    expect([own().length - before, own()[0]!.form.ReadString("用品", "名称")]).toEqual([1, "笔"]);
+  });
+
+  it("keeps the scheme under which it was created, with its options", async () => {
+    await panel.OnEditWfe();
+    await panel.SaveRequest();
+    expect([panel.state.missing, asked("Create")]).toEqual(["scheme", 0]);
+    await choose(office);
+    const upload = vi.spyOn(panel.attachments.upload, "SetUrl");
+    const go = vi.fn();
+    // a file and the button at once still make one request
+    panel.attachments.upload.fnBeforeChangeCb!({ GoNext: go } as never);
+    await panel.SaveRequest();
+    expect(asked("Create")).toBe(1);
+    expect([upload.mock.calls[0]![0], go.mock.calls.length]).toEqual([`${call}ATT/AddTo?wf_id=${own()[0]!.id}`, 1]);
+    await panel.OnEditWfe(own()[0]!.id);
+    expect([panel.cmbScheme.state.readOnly, panel.cmbScheme.GetValue()]).toEqual([true, office]);
+    expect(panel.iCurWf.cfgScheme.ReadString("Approver Path\\00", "Def.")).toBe("M,1");
+  });
+
+  it("never takes the form of one scheme into another", async () => {
+    await write("笔");
+    server.refused.add("POST /KVB/LCore/WFS/Get");
+    panel.cmbScheme.SetValue({ value: 1 });
+    await panel.OnSchemeChange();
+    await panel.SaveRequest();
+    expect([panel.state.missing, asked("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
+    server.refused.clear();
+    // a type without a phone form, and an extension
+    for (const scheme of [4, 5]) {
+      panel.cmbScheme.SetValue({ value: scheme });
+      await panel.OnSchemeChange();
+      expect([panel.cmbScheme.GetValue(), panel.pnlRequestInfoForm.forms.length]).toEqual(["", 0]);
+    }
+    expect(boxes).toHaveLength(3);
+  });
+});
+
+it("a form that could not be built does not replace a stored one", async () => {
+  const type = 771;
+  const scheme = book().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
+  const form = new CConfig();
+  form.WriteString("A", "B", "kept");
+  const stored = book().seed({ scheme, applicant: employee, state: State.preparing, days: 0, form });
+  let fails = true;
+  registerWorkflow({
+    id: type,
+    title: "",
+    model: class extends formModel({ A: section("A", { B: text("B") }) }) {},
+    load: (_: Setting, ask: Ask) =>
+      fails && ask(Promise.resolve({ bOk: false, stErrId: "err.network", stErrMsg: "" }), "err.wfe.load"),
+  } as never);
+  await panel.OnEditWfe(stored.id);
+  await settled();
+  await panel.SaveRequest();
+  await panel.OnSubmitBtn();
+  expect([asked("SaveDraft"), asked("Submit"), stored.form.ReadString("A", "B")]).toEqual([0, 0, "kept"]);
+  fails = false;
+  await panel.OnEditWfe(stored.id);
+  // the form is still on its way
+  void panel.SaveRequest();
+  await settled();
+  await panel.SaveRequest();
+  expect([asked("SaveDraft"), stored.form.ReadString("A", "B")]).toEqual([1, "kept"]);
+});
+
+describe("opening a request", () => {
+  it("changes nothing until it is there and can be shown", async () => {
+    const [first, second, third] = own().map(({ id }) => id) as [string, string, string];
+    await panel.OnEditWfe(first);
+    const old = book().seed({ scheme: book().scheme(4), applicant: employee, state: State.submitted, days: 0 });
+    for (const id of ["7", old.id]) {
+      await panel.OnEditWfe(id);
+      expect([panel.iCurWf.stId, panel.mdlWorkFlow.GetCurWf().stId, boxes.length]).toEqual([first, first, 1]);
+      boxes = [];
+    }
+    await Promise.all([panel.OnEditWfe(second), panel.OnEditWfe(third)]);
+    expect([panel.iCurWf.stId, panel.state.busy]).toEqual([third, false]);
+    // who has gone back to the lists stays there
+    const late = panel.OnEditWfe(second);
+    panel.ActiveMain();
+    await late;
+    expect([panel.state.card, panel.iCurWf.stId]).toEqual(["main", third]);
+  });
+
+  it("waits for the types that business modules bring", async () => {
+    const type = 772;
+    const scheme = book().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
+    const { id } = book().seed({ scheme, applicant: employee, state: State.submitted, days: 0 });
+    const ctl = new CWorkflowCtl();
+    ctl.typesLoaded = settled().then(() => hooks.AddWfsTypeRenderFormCallback(type, () => {}));
+    panel = new CWorkFlowPanel(ctl);
+    await panel.OnEditWfe(id);
+    expect([panel.iCurWf.stId, boxes]).toEqual([id, []]);
+  });
+
+  it("names the step that has nobody to decide it", async () => {
+    const stuck = own().find(({ approver, state }) => state === State.submitted && approver === 0)!;
+    await panel.OnEditWfe(stuck.id);
+    expect(panel.state.steps.map((step) => [step[1], step[4], step[7]])).toEqual([
+      [0, expect.stringContaining(" - "), "err.wf.invalid_approver"],
+    ]);
+    expect(panel.iCurWf.iApr.gApprovals).toEqual([]);
+  });
+});
+
+describe("deciding", () => {
+  const noted = (value = "") => {
+    const tree = new CConfig();
+    tree.WriteString("Note", "Text", value);
+    return tree;
+  };
+
+  async function passOn(): Promise<string> {
+    const steps = [
+      { path: "M,1", fields: noted() },
+      { path: "R,2", fields: noted() },
+    ];
+    const scheme = book().addScheme({ name: "", type: defaultWft, columns: noted(), steps });
+    const { id } = book().seed({ scheme, applicant: employee, state: State.submitted, days: 0, form: noted("mine") });
+    await as(manager);
+    await panel.OnEditWfe(id);
+    return id;
+  }
+
+  it("needs a result, a reason for a refusal and what the step asks, and sends only the step's own form", async () => {
+    const id = await passOn();
+    await panel.OnApproveWfe();
+    panel.state.result = 1;
+    await panel.OnApproveWfe();
+    expect(panel.state.missing).toBe("comments");
+    panel.state.result = 0;
+    panel.ActiveApprove();
+    await panel.OnApproveWfe();
+    // the missing field is shown
+    expect([asked("Approve"), panel.state.card, field("Note_Text").required]).toEqual([0, "edit", true]);
+    field("Note_Text").input("first");
+    const told: unknown[] = [];
+    hooks.AddWftEventCb(defaultWft, "OnBeforeApprove", ({ cfgFormData, bIsApprove }) =>
+      told.push(cfgFormData.ReadString("Note", "Text"), bIsApprove),
+    );
+    await Promise.all([panel.OnApproveWfe(), panel.OnApproveWfe()]);
+    expect([told, asked("Approve"), panel.state.card]).toEqual([["first", true], 1, "main"]);
+    expect(panel.lists.approvals.rows.some((row) => row.IdDisplayValue === id)).toBe(false);
+
+    await as(clerk);
+    await panel.OnEditWfe(id);
+    const notes = [...panel.pnlRequestInfoForm.forms, ...panel.pnlApproveInfoForm.forms].map(
+      (form) => (form.find("Note_Text") as Field).value,
+    );
+    expect([notes, field("Note_Text").value]).toEqual([["mine", "first", ""], ""]);
+    field("Note_Text").input("second");
+    expect(panel.GetCurApproveFormInfo().ReadString("Note", "Text")).toBe("second");
+    // stored, not decided; a failure keeps it on the screen
+    server.refused.add(`PUT ${call}SaveApproveDraft`);
+    await panel.OnSaveWfeApproveInfo();
+    expect([panel.state.card, boxes.length, panel.state.busy]).toEqual(["edit", 1, false]);
+    server.refused.clear();
+    panel.state.comments = "later";
+    await panel.OnSaveWfeApproveInfo();
+    await panel.OnEditWfe(id);
+    expect([panel.state.card, field("Note_Text").value, panel.state.comments]).toEqual(["edit", "second", "later"]);
+  });
+
+  it("stays on the page when the server refuses", async () => {
+    await passOn();
+    field("Note_Text").input("x");
+    panel.state.result = 0;
+    panel.ActiveApprove();
+    server.refused.add(`POST ${call}Approve`);
+    await panel.OnApproveWfe();
+    expect([panel.state.card, panel.state.busy, boxes.length]).toEqual(["approve", false, 1]);
+  });
+});
+
+describe("renewing and removing", () => {
+  const revoked = () => own().find(({ state }) => state === State.revoked)!;
+  const menu = () => panel.menu.map(({ key }) => key);
+
+  it("makes one successor, which cites the request from which it comes", async () => {
+    const name = "Precursor";
+    const scheme = revoked().scheme;
+    scheme.columns.WriteQWord("用印信息", name, "0");
+    const cited: unknown[] = [];
+    hooks.AddEditWfeFromModelCallback(defaultWft, function (this: CWorkFlowPanel, from) {
+      cited.push(from.nModelWfeId, from.cfgModelForm.ReadString("用印信息", "文件名称"), this === panel);
+      GetCreateFromModelCb({ stPrecursorId: "用印信息_Nothing" })!.call(this, from);
+    });
+    const { id } = revoked();
+    const before = own().length;
+    await panel.OnEditWfe(id);
+    expect(menu()).toEqual(["Renew from this"]);
+    server.refused.add(`POST ${call}Create`);
+    await panel.OnCreateFromModel();
+    expect([panel.iCurWf.stId, boxes.length, menu()]).toEqual([id, 1, ["Renew from this"]]);
+    server.refused.clear();
+    // from here on nothing else is needed
+    server.refused.add(`POST ${call}Get`);
+    await Promise.all([panel.OnCreateFromModel(), panel.OnCreateFromModel()]);
+    expect([own().length - before, cited, menu()]).toEqual([1, [id, "框架协议", true], ["Save", "Submit", "Remove"]]);
+    expect(field("用印信息_文件名称").value).toBe("框架协议");
+    const goOn = vi.fn();
+    await GetSaveOrSubmitCb({ stPrecursorId: "用印信息_文件名称" })!.call(panel, goOn);
+    expect([goOn.mock.calls.length, asked("SetRefBy")]).toEqual([1, 0]);
+  });
+
+  it("removes a request after a question", async () => {
+    const [draft] = own();
+    await panel.OnEditWfe(draft!.id);
+    screens.showBox = ({ done }) => done?.("cancel");
+    await panel.RemoveWfe();
+    expect([own().includes(draft!), panel.state.card]).toEqual([true, "edit"]);
+    screens.showBox = ({ done }) => done?.("ok");
+    server.refused.add(`DELETE ${call}Remove`);
+    await panel.RemoveWfe();
+    expect(panel.state.card).toBe("edit");
+    server.refused.clear();
+    await panel.RemoveWfe();
+    expect([own().includes(draft!), panel.state.card]).toEqual([false, "main"]);
+  });
+});
+
+it("a query is in force once its answer has come, and until a list without it has", async () => {
+  const list = `POST ${call}RetriveList`;
+  const { lists } = panel;
+  panel.ShowReqSearch(true);
+  lists.state.query.requests.state = State.rejected;
+  server.refused.add(list);
+  await lists.applyQuery();
+  expect([panel.bReqAdv, lists.state.formShown.requests]).toEqual([false, true]);
+  server.refused.clear();
+  await lists.applyQuery();
+  expect([panel.bReqAdv, lists.state.formShown.requests]).toEqual([true, false]);
+  expect(new Set(lists.requests.rows.map((row) => row.State))).toEqual(new Set([State.rejected]));
+  server.refused.add(list);
+  await panel.CancelMyReqSearch();
+  expect(panel.bReqAdv).toBe(true);
+  server.refused.clear();
+  await panel.CancelMyReqSearch();
+  expect([panel.bReqAdv, lists.requests.rows.length]).toEqual([false, 20]);
+});

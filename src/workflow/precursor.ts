@@ -1,0 +1,37 @@
+/** Citing an earlier request, for forms of others: the hooks that their types register. */
+import type { CConfig } from "../core/config.ts";
+import { citeRequests, type RequestPicker } from "./forms/request-picker.ts";
+import type { CWorkFlowPanel } from "./panel/workflow-panel.ts";
+
+interface FieldName {
+  stPrecursorId?: string;
+}
+
+const pickerOf = (panel: CWorkFlowPanel, name: string): RequestPicker | undefined => {
+  const field = panel.findField(name);
+  return field?.control === "request" ? (field as unknown as RequestPicker) : undefined;
+};
+
+/** For "OnSave" and "OnSubmit": links what was newly chosen, then lets the action go on. */
+export function GetSaveOrSubmitCb({ stPrecursorId }: FieldName) {
+  if (!stPrecursorId) return undefined;
+  return async function (this: CWorkFlowPanel, goOn: () => void): Promise<void> {
+    const picker = pickerOf(this, stPrecursorId);
+    if (!picker || (await citeRequests([picker], this.mdlWorkFlow.GetCurWf().stId))) goOn.call(this);
+  };
+}
+
+export function SetWfePrecursorFromModel(panel: CWorkFlowPanel, name: string, id: string): void {
+  pickerOf(panel, name)?.preset(id);
+}
+
+/** For "Renew from this": the new request cites the one from which it was made. */
+export function GetCreateFromModelCb({ stPrecursorId }: FieldName) {
+  if (!stPrecursorId) return undefined;
+  return function (this: CWorkFlowPanel, { nModelWfeId }: { nModelWfeId: string; cfgModelForm: CConfig }): void {
+    SetWfePrecursorFromModel(this, stPrecursorId, nModelWfeId);
+  };
+}
+
+/** The pickers page through all requests, so there is nothing to make sure of. */
+export const MakeSurePrecursorOneRecord = (): boolean => false;
