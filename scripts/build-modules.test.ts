@@ -1,5 +1,5 @@
 import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
-import { afterAll, describe, expect, it } from "vitest";
+import { afterAll, describe, expect, it, vi } from "vitest";
 import { buildModule } from "./build-modules.ts";
 
 const root = `build/try-${process.pid}`;
@@ -27,6 +27,7 @@ describe("the build of a business module", () => {
     ["the shell's source", 'import { lpk } from "../../../src/app/lpk.ts"; lpk("a");'],
     ["what is not there", 'import { x } from "nowhere"; x();'],
   ])("refuses %s", async (_, entry) => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
     await expect(build(entry)).rejects.toThrow();
   });
 });

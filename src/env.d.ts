@@ -4,3 +4,4 @@ declare module "*.vue" {
   const component: DefineComponent<Record<string, unknown>, Record<string, unknown>, unknown>;
   export default component;
 }
+declare module "@vant/touch-emulator";

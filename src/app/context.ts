@@ -54,6 +54,9 @@ export const geo = {
   recent: [] as GeoLocation[],
 };
 
+/** Where the user's own choice of tracking is kept. */
+export const GetEnableGeoPosTrackingKey = (): string => "CUST";
+export const GetEnableGeoPosTrackingName = (): string => "GeoPos Tracking";
 export const SetEnableGeoPosTracking = (on: boolean): void => {
   geo.tracking = on;
 };

@@ -1,6 +1,18 @@
 /** Single files for the page, each once: its address is the element's id. */
 import { CLangPack } from "../core/lang-pack.ts";
-import { loadPack } from "./page.ts";
+import { ShowError } from "./boxes.ts";
+import { lpk } from "./lpk.ts";
+import { loadFile, loadPack } from "./page.ts";
+
+/** The text of one of the client's files; "" after an error box when it cannot be had. */
+export async function LoadFile(path: string, bNoVersion = false): Promise<string> {
+  try {
+    return await loadFile(path, bNoVersion ? null : undefined);
+  } catch (error) {
+    ShowError(lpk("Error"), String(error));
+    return "";
+  }
+}
 
 const isThere = (url: string): boolean => document.getElementById(url) !== null;
 
@@ -39,6 +51,8 @@ export function LoadCss(url: string): void {
   if (isThere(url)) return;
   document.head.append(Object.assign(document.createElement("link"), { id: url, rel: "stylesheet", href: url }));
 }
+
+export const NewXhr = (): XMLHttpRequest => new XMLHttpRequest();
 
 export const RemoveCss = (url: string): void => document.getElementById(url)?.remove();
 

@@ -1,4 +1,6 @@
 /** A phone replaces a lost session by its saved login, once for all requests that wait for it. */
+import { place } from "../app/address.ts";
+import { screens } from "../app/screens.ts";
 
 export type Relogin = () => Promise<boolean>;
 
@@ -24,4 +26,14 @@ export function renewSession(since = age): Promise<boolean> {
       return ok;
     });
   return running;
+}
+
+/** For callers with callbacks. */
+export async function RetryAutoLogin(o: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
+  (await renewSession()) ? o.fnSuccess?.() : o.fnFailure?.();
+}
+
+export async function Process401RetryIfNeed({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {
+  if (place.isNative) await RetryAutoLogin({ fnSuccess, fnFailure: screens.goToLogin });
+  else screens.goToLogin();
 }

@@ -14,6 +14,7 @@ export class CTaskQueue extends PlainQueue {
     const { signal } = this.abort;
     exchange({ ...options, url, signal }).then((outcome) => {
       if (signal.aborted) return;
+      this.SetVar("nRetryWaitTime", 0);
       this.SetVar("bReqIsOk", outcome.bOk);
       if (outcome.bOk) {
         this.SetVar("cfgResult", outcome.cfgResult);
@@ -33,6 +34,17 @@ export class CTaskQueue extends PlainQueue {
     this.SetVar("bReqIsOk", bOk);
     if (bNewResult) this.SetVar("cfgResult", new CConfig());
   }
+
+  /** For steps that repeat themselves: how long to wait before the next try, longer each time. */
+  GetRetryWaitTime(): number {
+    const wait = this.retryWait();
+    this.SetVar("nRetryWaitTime", wait < 100 ? 200 : wait < 1600 ? wait * 2 : 65535);
+    return wait;
+  }
+
+  IsNeedRetry = (): boolean => this.retryWait() <= 1600;
+
+  private retryWait = (): number => Number(this.GetVar("nRetryWaitTime")) || 50;
 
   AbortAjax(): void {
     this.abort?.abort();

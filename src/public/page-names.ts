@@ -47,11 +47,12 @@ import { CUserMgr } from "../model/user-mgr.ts";
 import { CBaseModel } from "../net/base-model.ts";
 import { CLoginMgr } from "../net/login.ts";
 import { CLpWaitMessageMgr } from "../net/long-poll.ts";
-import { renewSession } from "../net/session.ts";
+import { Process401RetryIfNeed, RetryAutoLogin } from "../net/session.ts";
 import { CTaskQueue, SynAjax } from "../net/task-queue.ts";
 import { AutoWrapTextArea } from "../ui/auto-wrap-text-area.ts";
 import { ComboBoxField } from "../ui/combo-box.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
+import * as dragDrop from "../ui/drag-drop.ts";
 import { CLoadMask } from "../ui/load-mask.ts";
 import { MultiContentSelectField } from "../ui/multi-content-select.ts";
 import { PageList } from "../ui/page-list.ts";
@@ -99,7 +100,7 @@ const TOLM = {
   CLangPack,
   CSV,
   STR: { ...library, ...page },
-  MOB: page,
+  MOB: { ...page, ...dragDrop },
   EVT: page,
   IO: pageFiles,
   PLAT: { Swap16: library.Swap16, Swap32: library.Swap32, HasLongPollingSupport: () => true, HookHostAppEnv() {} },
@@ -125,10 +126,11 @@ const TOOLS = {
     for (const address of addresses) pageFiles.LoadJsFromOtherSite(address);
   },
   LoadPlgHelpLpkInfo: pageFiles.LoadPlgHelpLpkInfo,
-  LoadFile: page.loadFile,
+  LoadFile: pageFiles.LoadFile,
   GetXhrQueryString,
   SynAjax,
-  RetryAutoLogin: renewSession,
+  RetryAutoLogin,
+  Process401RetryIfNeed,
   SortTable: library.SortTable,
   CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
   EXT: { MSG: { ShowError, ShowInfo, Confirm } },
@@ -196,6 +198,7 @@ function appNames(controllers: Members): Record<string, Members> {
     ShowMask: () => screens.loadMask.Show(),
     HideMask: () => screens.loadMask.Hide(),
     GetMainPage: mainPage,
+    JumpToLogin: () => screens.goToLogin(),
     CurActiveIsMainPanel: () => viewport.active?.name === "Main",
     IsShowMenu: () => pageNav().isOpen("menu"),
     HideMenu: () => pageNav().close("menu"),

@@ -2,8 +2,11 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { place } from "../app/address.ts";
 import { ReadLocalData, SaveLocalData } from "../app/local-data.ts";
+import { LoadFile } from "../app/page-files.ts";
 import { StartRecording } from "../app/phone-tools.ts";
+import { screens } from "../app/screens.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
+import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
 import * as tools from "./page-tools.ts";
 
 afterEach(() => {
@@ -37,6 +40,43 @@ describe("pictures and links", () => {
     tools.OpenWindow("https://a.example/");
     expect(open.mock.calls.map(([address]) => address)).toEqual(["https://a.example/"]);
   });
+});
+
+it("a moving finger drags like a mouse, a tap does nothing", () => {
+  vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Android");
+  const seen: string[] = [];
+  for (const type of ["mousedown", "mousemove", "mouseup"]) document.body.addEventListener(type, () => seen.push(type));
+  const touch = (type: string, clientX: number) => {
+    const finger = { clientX, clientY: 0, screenX: 0, screenY: 0, target: document.body };
+    const event = Object.assign(new Event(type, { bubbles: true }), { changedTouches: [finger], touches: [finger] });
+    document.body.dispatchEvent(event);
+  };
+  InstallDragDropEmulator();
+  for (const [type, x] of [
+    ["touchstart", 0],
+    ["touchmove", 10],
+    ["touchend", 10],
+  ] as const)
+    touch(type, x);
+  expect(seen).toEqual([]);
+  for (const [type, x] of [
+    ["touchstart", 0],
+    ["touchmove", 20],
+    ["touchmove", 30],
+    ["touchend", 30],
+  ] as const)
+    touch(type, x);
+  expect(seen).toEqual(["mousedown", "mousemove", "mousemove", "mouseup"]);
+  UninstallDragDropEmulator();
+});
+
+it("a file that cannot be had gives an error box and no text, whatever the server sent", async () => {
+  const boxes: unknown[] = [];
+  screens.showBox = (box) => boxes.push(box);
+  const answers = [new Response("<h1>Not found</h1>", { status: 404 }), new Response("text")];
+  vi.stubGlobal("fetch", async () => answers.shift());
+  expect([await LoadFile("/a"), await LoadFile("/a"), boxes.length]).toEqual(["", "text", 1]);
+  vi.unstubAllGlobals();
 });
 
 it("a panel comes back to its place, however often it was taken out", () => {

@@ -63,6 +63,11 @@ export const ImgRotate = (picture: HTMLElement, bLeft = false): void =>
   turn(picture, (turnsOf(picture) + (bLeft ? 3 : 1)) % 4);
 export const ClearImgRotate = (picture: HTMLElement): void => turn(picture, 0);
 
+export function SetScaledBackground(url: string, element: HTMLElement = document.body): void {
+  if (url === "") return;
+  Object.assign(element.style, { backgroundImage: `url(${JSON.stringify(url)})`, backgroundSize: "100% 100%" });
+}
+
 // ---- widths ----
 
 interface LabelStyle {
@@ -130,6 +135,10 @@ export const GetTbarSpacer = ({ nWidth = 10, bNotRemove = true } = {}) => ({
   width: nWidth,
   bNotRemove,
 });
+
+/** The end of a request's id is enough to tell revisions apart. */
+export const FormatRevisionWfeId = (id: string): string =>
+  id === "" ? lpk("<None>") : id.length > 4 ? `...${id.slice(-4)}` : id;
 
 // ---- taps ----
 

@@ -13,6 +13,8 @@ import type { Controllers } from "./controllers.ts";
 import type { MainApp } from "./main-app.ts";
 
 export function publishLate({ user, todo, schemes, workflow }: Controllers, page: MainApp): void {
+  // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them
+  if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator");
   const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
   const getters = {
     GetUserCtl: () => user,
