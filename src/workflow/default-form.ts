@@ -1,12 +1,13 @@
 /** The form of requests whose type no module knows: every value of its tree is a field. */
 import { defaultWft, hooks } from "../app/hook-registry.ts";
+import { lpk } from "../app/lpk.ts";
 import { CConfig } from "../core/config.ts";
 import { GetValueByType, WriteValueByType } from "../core/config-values.ts";
 import { formBuilder } from "./forms/engine.ts";
 import type { Field, Fields, Kind, Options, Section, Sections, Setting, Workflow } from "./forms/field.ts";
 import { fieldKind } from "./forms/form-field.ts";
 import { additionalSection, formModel } from "./forms/form-model.ts";
-import { costCenter, department, section, site, user } from "./forms/kinds.ts";
+import { costCenter, department, number, section, site, user } from "./forms/kinds.ts";
 
 const pickers: Record<string, (label: string, o?: Options<never>) => Kind<Field>> = {
   User: user as never,
@@ -15,16 +16,23 @@ const pickers: Record<string, (label: string, o?: Options<never>) => Kind<Field>
   CostCenter: costCenter as never,
 };
 
-/** A text box that keeps the value's own type. */
-function plain(name: string, columns: CConfig): Kind<Field> {
+/** A box that keeps the value's own type. */
+function plain(name: string, columns: CConfig, required: boolean): Kind<Field> {
   const type = columns.GetValueType("", name);
+  if (type === CConfig.TYPE_DWORD || type === CConfig.TYPE_DOUBLE) {
+    const start = () => CConfig.DWordToSigned(Number(columns.ReadRawValue("", name)));
+    return number(type === CConfig.TYPE_DWORD ? "dword" : "double", name, {
+      required,
+      start,
+    }) as unknown as Kind<Field>;
+  }
   const wire = {
     control: type === CConfig.TYPE_BOOL ? "check" : "text",
     read: (tree: CConfig, key: string): unknown => (tree.IsValueExist("", key) ? GetValueByType(tree, key) : ""),
     write: (tree: CConfig, key: string, value: unknown) => WriteValueByType(tree, key, type, value),
   };
   return fieldKind(wire, name, {
-    required: type !== CConfig.TYPE_BOOL,
+    required: required && type !== CConfig.TYPE_BOOL,
     // a new request begins with the scheme's own values
     start: () => GetValueByType(columns, name) as unknown,
   }) as Kind<Field>;
@@ -32,16 +40,28 @@ function plain(name: string, columns: CConfig): Kind<Field> {
 
 function sectionOf(name: string, tree: CConfig): Section {
   const fields: Fields = {};
+  const isAdditional = name.endsWith(`\\${additionalSection}`);
   for (const { stValue } of tree.GetAllValues(false)) {
     if (/^[~!]/.test(stValue)) continue;
-    fields[stValue] = pickers[stValue]?.(stValue, { required: true }) ?? plain(stValue, tree);
+    const required = !isAdditional || lpk(stValue).startsWith("*");
+    fields[stValue] = pickers[stValue]?.(stValue, { required }) ?? plain(stValue, tree, required);
   }
   return section(name.split("\\").at(-1)!, fields);
 }
 
+/** Each section before those in it; additional fields come after their neighbours, those of the form stand apart. */
+function sectionNames(tree: CConfig, path = ""): string[] {
+  const names = tree.GetAllSubkeys(false);
+  const isLast = (name: string) => Number(name === additionalSection);
+  return names
+    .filter((name) => path !== "" || name !== additionalSection)
+    .sort((a, b) => isLast(a) - isLast(b))
+    .flatMap((name) => [path + name, ...sectionNames(tree.ObtainSubkey(name), `${path}${name}\\`)]);
+}
+
 function sectionsOf(at?: Setting): Sections {
   const form = at?.trees.at(-1) ?? new CConfig();
-  const names = form.GetAllSubkeys().filter((name) => !name.split("\\").includes(additionalSection));
+  const names = sectionNames(form);
   return Object.fromEntries(names.map((name) => [name, sectionOf(name, form.ObtainSubkey(name))]));
 }
 

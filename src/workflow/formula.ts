@@ -79,9 +79,14 @@ let loading: Promise<Evaluate> | undefined;
 
 /** The interpreter is loaded when the first form needs it. A formula that fails throws. */
 export function loadFormulas(): Promise<Evaluate> {
-  const isInNode = typeof globalThis.document === "undefined";
+  const isInNode = typeof globalThis.process === "object";
   loading ??= newQuickJSWASMModuleFromVariant(isInNode ? variant : newVariant(variant, { wasmLocation })).then(
     evaluateWith,
+    (error) => {
+      // the connection may be back when the next form asks
+      loading = undefined;
+      throw error;
+    },
   );
   return loading;
 }

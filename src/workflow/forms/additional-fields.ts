@@ -8,7 +8,8 @@ import { area, choice, number, text } from "./kinds.ts";
 
 export interface AdditionalFields {
   fields: (Field | Rows)[];
-  compute(changed?: unknown): void;
+  /** Rejects when the interpreter could not be loaded. */
+  compute(changed?: unknown): Promise<void>;
   write(form: CConfig): void;
 }
 
@@ -61,6 +62,15 @@ function kindOf({ name: key, type, choices }: Definition, at: Setting): Kind<Fie
   } as unknown as Kind<Field>;
 }
 
+/** A request that the server does not have yet has no scheme of its own. */
+function schemeOf({ isNew, options, request, models }: Setting): CConfig {
+  if (!isNew) return request.cfgScheme;
+  const tree = new CConfig();
+  tree.Replace("CUST", options);
+  tree.Replace("Approver Path", models.GetWFSMgr().GetCurWfs()?.cfgAp ?? new CConfig());
+  return tree;
+}
+
 export function makeAdditionalFields(
   at: Setting,
   model: CBaseWft,
@@ -89,12 +99,12 @@ export function makeAdditionalFields(
     if (!at.editable || computed.length === 0 || (changed && !fields.includes(changed as Field))) return;
     const { computeFields } = await import("../computed-fields.ts");
     const values = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
-    const { nApplicant, nNextApprover, nTargetUID, cfgScheme } = at.request;
+    const { nApplicant, nNextApprover, nTargetUID } = at.request;
     const results = await computeFields(computed, {
       nApplicant,
       nNextApprover,
       nTargetUID,
-      cfgWfs: cfgScheme,
+      cfgWfs: schemeOf(at),
       iAdValues: values,
     });
     for (const { name, field } of computed) {
@@ -106,7 +116,7 @@ export function makeAdditionalFields(
 
   return {
     fields,
-    compute: (changed) => void compute(changed),
+    compute,
     write(target) {
       model.ResetAdditionalField(
         definitions.map(({ name, type }, index) => ({ name, type, value: asFormField(fields[index]!).value ?? "" })),

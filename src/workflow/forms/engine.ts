@@ -1,6 +1,6 @@
 /** Builds a type's forms from its declaration: reads, shows, checks, cites and exports. */
 import { shallowReactive } from "vue";
-import { showFailure } from "../../app/boxes.ts";
+import { showException, showFailure } from "../../app/boxes.ts";
 import { GetAddFlag } from "../../app/context.ts";
 import type { Hook } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
@@ -48,6 +48,7 @@ export class LiveForm implements Form, ShownForm {
   private additional: AdditionalFields | null = null;
   private readonly listeners: { fields: readonly unknown[]; when: FieldEvent; run: () => unknown }[] = [];
   private isClosed = false;
+  private computing: Promise<void> = Promise.resolve();
   private readonly shown = shallowReactive({
     state: "loading" as Form["state"],
     focused: undefined as Field | undefined,
@@ -128,7 +129,11 @@ export class LiveForm implements Form, ShownForm {
   }
 
   private hear(field: unknown, event: FieldEvent): void {
-    if (event === "input") this.additional?.compute(field);
+    if (event === "input" && this.additional) {
+      this.computing = this.additional.compute(field);
+      // who saves the form hears of it
+      this.computing.catch(() => {});
+    }
     for (const { fields, when, run } of this.listeners) {
       if (when === event && fields.includes(field)) run();
     }
@@ -173,6 +178,17 @@ export class LiveForm implements Form, ShownForm {
     return this.allFields.find((field) => field.name === name);
   }
 
+  /** Computed fields have their values; false when they could not be computed. */
+  async settled(): Promise<boolean> {
+    try {
+      await this.computing.catch(() => this.additional?.compute());
+      return true;
+    } catch (error) {
+      showException("Unable to accomplish the specified operation", error);
+      return false;
+    }
+  }
+
   check(): boolean {
     const cells = this.allFields.flatMap((field) => {
       if (!isRows(field)) return [field];
@@ -182,7 +198,7 @@ export class LiveForm implements Form, ShownForm {
     });
     const wrong = cells.find((field) => {
       if (!field.present || field.hidden) return false;
-      return asFormField(field).isMissing || field.valid() === false;
+      return asFormField(field).isWrong || field.valid() === false;
     });
     this.focused = undefined;
     if (wrong) this.focused = wrong;

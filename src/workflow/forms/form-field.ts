@@ -9,6 +9,8 @@ export interface Wire<V> {
   control: string;
   read(section: CConfig, name: string): V;
   write(section: CConfig, name: string, value: V): void;
+  /** Can the value travel as it is? */
+  accepts?(value: NonNullable<V>): boolean;
   /** The text of a value that no choice has. */
   show?(value: NonNullable<V>, field: FormField<V>): string;
 }
@@ -95,6 +97,11 @@ export class FormField<V> implements Field<V> {
 
   get isMissing(): boolean {
     return this.required && isEmptyValue(this.value);
+  }
+
+  get isWrong(): boolean {
+    const { value } = this;
+    return isEmptyValue(value) ? this.required : this.wire.accepts?.(value as NonNullable<V>) === false;
   }
 }
 

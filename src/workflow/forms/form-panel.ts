@@ -17,6 +17,7 @@ export interface ShownForm {
   readonly editable: boolean;
   readonly state: "loading" | "ready" | "failed";
   focused: Field | undefined;
+  settled(): Promise<boolean>;
   check(): boolean;
   close(): void;
 }
@@ -51,6 +52,12 @@ export class WftFormPanel<F extends ShownForm = ShownForm> {
   /** Until all is built, nothing may be saved: an empty form would replace a stored one. */
   get isReady(): boolean {
     return this.forms.every((form) => form.state === "ready");
+  }
+
+  /** What is computed from the user's last change stands in its field. */
+  async settled(): Promise<boolean> {
+    const outcomes = await Promise.all(this.forms.filter((form) => form.editable).map((form) => form.settled()));
+    return !outcomes.includes(false);
   }
 
   /** The first field that is missing or wrong gets the focus. */

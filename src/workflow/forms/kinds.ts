@@ -73,7 +73,8 @@ export function number(wire: "dword" | "double", label: string, o?: Options<Numb
       ? writeDWord
       : (tree: CConfig, name: string, value: NumberOrNone) => tree.WriteDouble("", name, value ?? 0);
   const show = (value: number, field: FormField<NumberOrNone>) => ToFixedStr(value / field.unit, { bAuto: true });
-  return fieldKind({ control: "number", read: readNumber, write, show }, label, o);
+  const accepts = (value: number) => wire === "double" || (Number.isInteger(value) && Math.abs(value) < 2 ** 32);
+  return fieldKind({ control: "number", read: readNumber, write, accepts, show }, label, o);
 }
 
 /** A length and the length of a day, both in minutes. */

@@ -65,7 +65,7 @@ async function write(name: string): Promise<void> {
   await panel.OnEditWfe();
   await choose(office);
   field("用品_名称").input(name);
-  field("用品_数量").input("3");
+  field("用品_数量").input(3);
 }
 
 describe("filing a request", () => {

@@ -473,7 +473,8 @@ export class CWorkFlowPanel implements CardPanel {
 
   SaveRequest(): Promise<void> {
     return this.act(async (isCurrent) => {
-      if (!this.hasScheme() || !this.canSend || !(await this.ensureCreated())) return;
+      if (!this.hasScheme() || !this.canSend || !(await this.pnlRequestInfoForm.settled())) return;
+      if (!(await this.ensureCreated())) return;
       const answer = await this.mdlWorkFlow.SaveFormDraft(this.GetSubmitValue());
       if (!answer.bOk) {
         showFailure("err.wfe.save", answer);
@@ -496,7 +497,8 @@ export class CWorkFlowPanel implements CardPanel {
 
   OnSubmitBtn(): Promise<void> {
     return this.act(async (isCurrent) => {
-      if (!this.hasScheme() || !this.canSend || !this.pnlRequestInfoForm.check()) return;
+      if (!this.hasScheme() || !this.canSend || !(await this.pnlRequestInfoForm.settled())) return;
+      if (!this.pnlRequestInfoForm.check()) return;
       await this.attachments.upload.settled();
       if (!(await this.ensureCreated())) return;
       const type = this.type;
@@ -521,7 +523,7 @@ export class CWorkFlowPanel implements CardPanel {
       const { result, comments } = this.state;
       if (result === null) return;
       this.state.missing = result === 1 && comments === "" ? "comments" : "";
-      if (this.state.missing || !this.pnlApproveInfoForm.isReady) return;
+      if (this.state.missing || !this.pnlApproveInfoForm.isReady || !(await this.pnlApproveInfoForm.settled())) return;
       if (!this.pnlApproveInfoForm.check()) {
         this.ActiveEdit();
         return;
@@ -548,7 +550,7 @@ export class CWorkFlowPanel implements CardPanel {
 
   OnSaveWfeApproveInfo(): Promise<void> {
     return this.act(async (isCurrent) => {
-      if (!this.pnlApproveInfoForm.isReady) return;
+      if (!this.pnlApproveInfoForm.isReady || !(await this.pnlApproveInfoForm.settled())) return;
       const { stId, nSchemeType, iApr } = this.iCurWf;
       const cfgFormData = this.GetCurApproveFormInfo();
       const record = { nId: stId, nStep: iApr.nNextStep, stComments: this.state.comments, cfgFormData };

@@ -1,0 +1,77 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import workflowArea from "../../server/areas/workflow-area.ts";
+import { answerInProcess } from "../../server/in-process.ts";
+import { defaultWft, hooks } from "../app/hook-registry.ts";
+import { models, setModels } from "../app/models.ts";
+import { CConfig } from "../core/config.ts";
+import { CModelMgr } from "../model/model-mgr.ts";
+import { registerDefaultForm } from "./default-form.ts";
+import type { LiveForm } from "./forms/engine.ts";
+import type { Field } from "./forms/field.ts";
+import { WftFormPanel } from "./forms/form-panel.ts";
+import { CWorkFlow } from "./model/workflow.ts";
+import { withWorkflowModels } from "./model/workflow-models.ts";
+
+beforeEach(async () => {
+  answerInProcess([workflowArea]);
+  setModels(withWorkflowModels(new CModelMgr()));
+  await models().GetAppMgr().GetSelfInfo();
+  await models().BatchRetriveList();
+  registerDefaultForm();
+});
+
+async function open(form: CConfig, cfgCust = new CConfig()): Promise<LiveForm> {
+  const owner = new WftFormPanel<LiveForm>();
+  const args = { nWft: defaultWft, nGenerateStatus: 0, bEditable: true, cfgCust };
+  hooks.GetFormFieldByWfsType({}, defaultWft, form, args, owner);
+  await vi.waitFor(() => expect(owner.isReady).toBe(true));
+  return owner.forms[0]!;
+}
+
+const field = (form: LiveForm, name: string) => form.find(name) as Field;
+
+it("shows every value in its section, additional fields last, and gives each back with its type", async () => {
+  const tree = new CConfig();
+  tree.WriteString("Additional Fields", "Extra", "x");
+  tree.WriteDWord("A", "Count", -2);
+  tree.WriteDWord("A", "User", 1);
+  tree.WriteString("A", "~A_UserSaveRawValue", "Old name");
+  tree.WriteString("A\\Additional Fields", "Note", "");
+  tree.WriteString("A\\Additional Fields", "*Must", "m");
+  tree.WriteBool("A\\Inner", "Yes", false);
+  tree.WriteDouble("B", "Rate", 1.234);
+  models().GetWorkFlowMgr().SetCurWf(new CWorkFlow().Import("7", new CConfig()));
+  const form = await open(tree);
+  expect(form.groups.map(({ title }) => title)).toEqual(["A", "Inner", "Additional Fields", "B"]);
+  expect(field(form, "A_User").text).toBe("Old name");
+  expect([
+    field(form, "A\\Additional Fields_Note").required,
+    field(form, "A\\Additional Fields_*Must").required,
+  ]).toEqual([false, true]);
+  const out = form.export();
+  expect([
+    out.SaveIni().includes("Count:DWORD=-2"),
+    out.ReadRawValue("B", "Rate"),
+    out.ReadRawValue("A\\Inner", "Yes"),
+  ]).toEqual([true, 1.234, false]);
+  expect(out.ReadString("A\\Additional Fields", "*Must")).toBe("m");
+  // half a piece cannot be stored
+  field(form, "A_Count").input(2.5);
+  expect([form.check(), form.focused?.name]).toEqual([false, "A_Count"]);
+  field(form, "A_Count").input(3);
+  expect(form.check()).toBe(true);
+});
+
+it("computes from the scheme's options before the request exists, and is saved with the newest result", async () => {
+  models().GetWorkFlowMgr().GetCurWf(true);
+  const columns = new CConfig();
+  columns.WriteDouble("Additional Fields", "Days", 0);
+  columns.WriteString("Additional Fields", "Sum", "cfgWfs.ReadDWord('CUST', 'Rate') * iAdValues.Days", true);
+  const options = new CConfig();
+  options.WriteDWord("", "Rate", 80);
+  const form = await open(columns, options);
+  expect(field(form, "Additional Fields_Sum").value).toBe("");
+  for (const days of [1, 2, 2.5]) field(form, "Additional Fields_Days").input(days);
+  expect(await form.settled()).toBe(true);
+  expect(form.export().ReadRawValue("Additional Fields", "Sum")).toBe("200");
+});
