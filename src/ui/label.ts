@@ -1,0 +1,4 @@
+import { lpk } from "../app/lpk.ts";
+
+/** "State" as it stands before its value: each language has its own colon. */
+export const asLabel = (title: string): string => lpk("{LABEL}:", { LABEL: title });
