@@ -4,6 +4,9 @@ import type { PracticeServer } from "../server/practice.ts";
 import { requestsOf } from "../server/requests.ts";
 import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
 
+/** On the page. */
+declare const app: { IMPL: { BASE: { GetWorkFlowMainPnl(): { iCurWf: { stId: string } } } } };
+
 let server: PracticeServer;
 let phones: Phone[] = [];
 beforeAll(async () => {
@@ -131,6 +134,51 @@ describe("a request", () => {
     await tap(employee, "Save");
     await employee.waitForSelector(".record");
     expect(await firstState(employee)).toBe("Uncommitted");
+  });
+
+  it("is opened from a to-do, and back leads to the to-dos", async () => {
+    const manager = await open("manager");
+    await manager.click("#idMainNavLoginUserTodoCount");
+    await manager.click(".todo-item >> nth=0");
+    await manager.waitForSelector("#idEditWFERequestInfoOwnerPnl .form-field");
+    await manager.click(".request-view .icon-back");
+    await manager.waitForSelector(".todo-item");
+    await manager.goBack();
+    await manager.waitForSelector("#idListRequestAndApproval");
+  });
+
+  it("that was rejected has one successor, which cites it", async () => {
+    const [employee, clerk] = [await open("employee"), await open("hr")];
+    await openLists(employee);
+    await tap(employee, "New Request");
+    await employee.click("#idEditWorkFlowScheme");
+    await employee.click(".pick-page >> text=员工申诉");
+    await employee.click('[data-field="Appeal_Type"]');
+    await employee.click(".choice-sheet >> text=薪资");
+    await employee.fill('[data-field="Appeal_Desc"] textarea', "加班未计");
+    await tap(employee, "Submit");
+    await employee.waitForSelector(".record");
+    await openLists(clerk, "My Approvals");
+    await clerk.click(".record >> nth=0");
+    await clerk.click('[data-field="Results_Verification"]');
+    await clerk.click(".choice-sheet button >> nth=0");
+    await decide(clerk, "Reject", "请补充证据");
+    await clerk.waitForSelector(".approve-page", { state: "detached" });
+
+    await refresh(employee);
+    await employee.click(".record >> nth=0");
+    await employee.waitForSelector("text=Renew from this");
+    const id = await employee.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl().iCurWf.stId);
+    await tap(employee, "Renew from this");
+    const precursor = employee.locator('[data-field="Appeal_Precursor"]');
+    await expect.poll(async () => (await precursor.innerText()).replace(/\D/g, "")).toBe(id);
+    await tap(employee, "Save");
+    await employee.waitForSelector(".record");
+    await employee.click(".record >> text=Rejected");
+    await tap(employee, "Successor");
+    await employee.waitForSelector('.bottom-bar >> visible=true >> text="Submit"');
+    // the view that leaves is still on its way out
+    await expect.poll(async () => (await precursor.last().innerText()).replace(/\D/g, "")).toBe(id);
   });
 
   it("is neither lost nor filed twice when the server fails in the middle", async () => {
