@@ -37,15 +37,14 @@ export class RowList<C extends Fields> implements Rows<C> {
     this.place = place;
     this.name = `${place.section}_${place.key}`;
     const { tree } = place;
-    this.present = tree !== null && (!o.with || tree.IsValueExist("", o.with));
+    const stored = tree?.ObtainSubkeyIfExist(o.at ?? "") ?? new CConfig();
+    const names = stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
+    // what somebody has stored says it as well as the columns do
+    const has = (wanted: string) =>
+      tree?.IsValueExist("", wanted) || names.some((name) => stored.IsValueExist(name, wanted));
+    this.present = tree !== null && (!o.with || has(o.with));
     this.readOnly = place.readOnly;
-    if (!this.present || place.isBlank) {
-      this.state.items = [];
-    } else {
-      const stored = tree!.ObtainSubkeyIfExist(o.at ?? "");
-      const names = stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
-      this.state.items = names.map((name) => this.makeRow(stored.ObtainSubkey(name)));
-    }
+    if (this.present && !place.isBlank) this.state.items = names.map((name) => this.makeRow(stored.ObtainSubkey(name)));
     this.grow();
   }
 

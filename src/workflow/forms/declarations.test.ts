@@ -1,0 +1,203 @@
+/** Request types as business modules declare them: growing lines, totals, pickers that fill others. */
+import { beforeEach, describe, expect, it } from "vitest";
+import { answerInProcess } from "../../../server/in-process.ts";
+import { models, setModels } from "../../app/models.ts";
+import { CConfig } from "../../core/config.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { CWorkFlow } from "../model/workflow.ts";
+import { defineWorkflow, LiveForm } from "./engine.ts";
+import type { Setting } from "./field.ts";
+import { formModel } from "./form-model.ts";
+import * as k from "./kinds.ts";
+
+beforeEach(async () => {
+  answerInProcess([]);
+  setModels(new CModelMgr());
+  await models().BatchRetriveList();
+});
+
+const tree = (text: string): CConfig => {
+  const config = new CConfig();
+  config.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
+  return config;
+};
+
+async function open(type: object, model: object, form: CConfig, o: Partial<Setting> & { isBlank?: boolean } = {}) {
+  const { isBlank = false, ...rest } = o;
+  const setting = { isNew: isBlank, editable: true, level: 0, options: new CConfig(), models: models(), trees: [form] };
+  const live = new LiveForm(type as never, model as never, { request: CWorkFlow.begin(1), ...setting, ...rest }, "");
+  await live.build(isBlank);
+  return live;
+}
+
+const currencies = [
+  { value: 1, text: "CNY" },
+  { value: 2, text: "USD" },
+];
+const currency = (o: object) => k.choice("id", "Currency", { choices: () => currencies, ...o });
+
+class CWftExpense extends formModel({
+  "Expense Info": k.section("Expense", { Category: k.choice("string", "Category", { required: true }) }),
+  Details: k.section("Details", {
+    Details_Grid: k.rows(
+      {
+        "Sub-Category": k.choice("string", "Sub-Category", { required: true }),
+        Begin: k.day("Begin", { required: "column" }),
+        Currency: currency({ required: true }),
+        Amount: k.number("double", "Amount", { required: true }),
+      },
+      { with: "Sub-Category", digits: 3, grows: ["Sub-Category", "Currency", "Amount"] },
+    ),
+  }),
+  Subtotal: k.section("Subtotal", {
+    Subtotal_Grid: k.rows(
+      {
+        Currency: currency({ readOnly: true }),
+        Subtotal: k.number("double", "Sum"),
+        Personal: k.number("double", "Own"),
+      },
+      { with: "Currency", at: "Currency", key: "Currency", grows: false },
+    ),
+  }),
+}) {}
+
+const expense = defineWorkflow({
+  id: 1,
+  title: "",
+  model: CWftExpense,
+  rules({ fields: { "Expense Info": head, Details, Subtotal }, on }) {
+    const [lines, totals] = [Details.Details_Grid, Subtotal.Subtotal_Grid];
+    lines.each((line) => {
+      line["Sub-Category"].choices = () => [{ value: `${head.Category.value}-1`, text: `${head.Category.value} one` }];
+      on([line.Currency, line.Amount], () => {
+        const used = [...new Set(lines.items.map((one) => one.Currency.value))].filter((id) => id !== null);
+        const sum = (id: number) =>
+          lines.items.reduce((all, one) => all + (one.Currency.value === id ? (one.Amount.value ?? 0) : 0), 0);
+        totals.set(used.map((id) => ({ Currency: id, Subtotal: sum(id) })));
+      });
+    });
+  },
+});
+
+const columns = () =>
+  tree(`[Expense Info]
+    Category:STRING=
+    [Details]
+    Sub-Category:STRING=
+    Begin:QWORD=0
+    Currency:DWORD=0
+    Amount:FLOAT=0
+    [Subtotal]
+    Currency:DWORD=0
+    Subtotal:FLOAT=0`);
+
+describe("an expense claim", () => {
+  it("grows by a line for each that is begun, offers what the header allows, and keeps the sums", async () => {
+    const model = new CWftExpense();
+    const form = await open(expense, model, columns(), { isBlank: true });
+    const { "Expense Info": head, Details, Subtotal } = model.fields;
+    const lines = Details.Details_Grid;
+    head.Category.input("Travel");
+    for (let index = 0; index < 101; index += 1) {
+      const line = lines.items.at(-1)!;
+      expect(line["Sub-Category"].choices[0]!.text).toBe("Travel one");
+      line["Sub-Category"].input("Travel-1");
+      line.Begin.input("2024-03-05");
+      line.Currency.input(1 + (index % 2));
+      line.Amount.input(index === 7 ? 1.5 : 1);
+    }
+    expect([lines.items.length, lines.complete.length, form.check()]).toEqual([102, 101, true]);
+    const sums = Subtotal.Subtotal_Grid;
+    expect(sums.items.map((row) => [row.Currency.text, row.Subtotal.value, row.Personal.present])).toEqual([
+      ["CNY", 51, false],
+      ["USD", 50.5, false],
+    ]);
+    const sent = form.export();
+    expect(["000", "099", "100", "101"].map((name) => sent.IsSubkeyExist(`Details\\${name}`))).toEqual([
+      true,
+      true,
+      true,
+      false,
+    ]);
+    expect(sent.ReadDouble("Subtotal\\Currency\\2", "Subtotal")).toBe(50.5);
+    lines.remove(lines.items[7]!);
+    expect(sums.items[1]!.Subtotal.value).toBe(49);
+    lines.items[0]!.Amount.input(null);
+    expect([form.check(), form.focused === lines.items[0]!.Amount, lines.complete.length]).toEqual([false, true, 99]);
+
+    // what was sent is what the next one reads
+    const again = new CWftExpense();
+    const stored = await open(expense, again, sent, { editable: false });
+    expect(again.fields.Details.Details_Grid.items.length).toBe(101);
+    expect(again.fields.Details.Details_Grid.items[7]!.Amount.value).toBe(1.5);
+    expect(again.fields.Subtotal.Subtotal_Grid.items.map((row) => row.Subtotal.value)).toEqual([51, 50.5]);
+    expect(stored.export().IsEmpty()).toBe(true);
+  });
+});
+
+class CWftShift extends formModel({
+  Employee: k.section("Now", {
+    UID: k.user("Employee"),
+    Position: k.shown("Position", { with: "UID", name: "Position", group: "Current State" }),
+    Date: k.day("Date"),
+    Begin: k.time("Begin", { with: "Date", start: () => 540 }),
+    _Length: k.span("Length", { with: "Date", saved: ["!Length", "~LengthSaveRawValue"] }),
+  }),
+}) {}
+
+it("a field stands in its own group, under its own name, and with its neighbour", async () => {
+  const type = defineWorkflow({
+    id: 2,
+    title: "",
+    model: CWftShift,
+    rules({ fields: { Employee: now }, on }) {
+      on([now.UID], () => {
+        now.Position.value = `of ${now.UID.value}`;
+        now._Length.value = { minutes: 90, day: 480 };
+      });
+    },
+  });
+  const model = new CWftShift();
+  const form = await open(type, model, tree("[Employee]\nUID:DWORD=0\nDate:QWORD=0"), { isBlank: true });
+  const { Employee: now } = model.fields;
+  expect(form.groups.map(({ title, fields }) => [title, fields.map(({ name }) => name)])).toEqual([
+    ["Now", ["Employee_UID", "Employee_Date", "Employee_Begin", "_Length"]],
+    ["Current State", ["Employee_Position"]],
+  ]);
+  now.UID.input(2);
+  expect([now.Position.text, now.Begin.text]).toEqual(["of 2", "09:00"]);
+  const sent = form.export();
+  expect(sent.ReadString("Employee", "!Length")).toBe("90,480");
+  const again = new CWftShift(sent);
+  expect([again.fields.Employee._Length.value, again.fields.Employee.Begin.value]).toEqual([
+    { minutes: 90, day: 480 },
+    540,
+  ]);
+  // an older form
+  const older = new CWftShift(tree("[Employee]\nUID:DWORD=2\nDate:QWORD=0\n~~LengthSaveRawValue:STRING=60,480"));
+  expect(older.fields.Employee._Length.value).toEqual({ minutes: 60, day: 480 });
+});
+
+it("sections may follow from the scheme's options", async () => {
+  const model = formModel((at?: Setting) =>
+    Object.fromEntries(
+      (at?.options.ReadVStr("", "Items") ?? []).map((name) => [
+        name,
+        k.section(name, { Score: k.number("dword", "Score") }),
+      ]),
+    ),
+  );
+  const options = new CConfig();
+  options.WriteVStr("", "Items", ["Skill", "Manner"]);
+  const live = new model();
+  const form = await open(
+    defineWorkflow({ id: 3, title: "", model }),
+    live,
+    tree("[Skill]\nScore:DWORD=0\n[Manner]\nScore:DWORD=7"),
+    {
+      options,
+    },
+  );
+  expect(form.groups.map(({ title }) => title)).toEqual(["Skill", "Manner"]);
+  expect(form.export().ReadDWord("Manner", "Score")).toBe(7);
+});
