@@ -200,8 +200,8 @@ export class LiveForm implements Form, ShownForm {
       if (!field.present || field.hidden) return false;
       return asFormField(field).isWrong || field.valid() === false;
     });
-    this.focused = undefined;
-    if (wrong) this.focused = wrong;
+    this.focused = wrong;
+    if (wrong) asFormField(wrong).calls += 1;
     return !wrong;
   }
 

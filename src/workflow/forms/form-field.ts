@@ -28,6 +28,8 @@ export class FormField<V> implements Field<V> {
   hidden: boolean;
   unit: number;
   valid: () => boolean = () => true;
+  /** Grows each time the cursor is wanted here, also when it is the same field again. */
+  calls = 0;
   /** Nothing has changed it since it was read. */
   isAsRead = true;
   private currentValue: V;
