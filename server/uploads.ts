@@ -42,7 +42,6 @@ export function sendFile(company: Company, query: URLSearchParams): Reply {
   const headers = {
     "Content-Type": file.type,
     "Content-Disposition": disposition,
-    "X-Content-Type-Options": "nosniff",
     "Cache-Control": "private, max-age=86400",
   };
   return { headers, body: file.content };

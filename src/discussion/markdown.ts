@@ -38,7 +38,9 @@ function makeConverter() {
       if (token.type !== "inline" || state.tokens[index - 2]?.type !== "list_item_open" || first?.type !== "text")
         return;
       const mark = /^\[([ xX]?)\] /.exec(first.content);
-      if (mark) first.content = (/x/i.test(mark[1]!) ? "☑ " : "☐ ") + first.content.slice(mark[0].length);
+      if (!mark) return;
+      first.content = (/x/i.test(mark[1]!) ? "☑ " : "☐ ") + first.content.slice(mark[0].length);
+      state.tokens[index - 2]!.attrSet("class", "to-do");
     });
   });
   return converter;

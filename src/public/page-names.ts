@@ -109,6 +109,15 @@ const TOLM = {
   stRootOfLibtolm: "libtolm",
 };
 
+/** Operations on text boxes do nothing when they get none. */
+const forTextBoxes = Object.fromEntries(
+  Object.entries(textEdit).map(([name, run]) => [
+    name,
+    (first?: { txt?: unknown } | Element, ...rest: unknown[]) =>
+      first instanceof Element || first?.txt ? (run as (...all: unknown[]) => unknown)(first, ...rest) : undefined,
+  ]),
+);
+
 const { ShowError, ShowInfo, Confirm, ...otherBoxes } = boxes;
 
 const TOOLS = {
@@ -134,7 +143,9 @@ const TOOLS = {
   SortTable: library.SortTable,
   CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
   EXT: { MSG: { ShowError, ShowInfo, Confirm } },
-  TEXT: textEdit,
+  TEXT: forTextBoxes,
+  TextAreaAutoHeight: textEdit.TextAreaAutoHeight,
+  RegistTextAreaAutoHeight: textEdit.RegistTextAreaAutoHeight,
   UI: { CPageTip },
   CContainerStatus,
   CDiscuss,

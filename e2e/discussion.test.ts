@@ -1,0 +1,102 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import type { PracticeServer } from "../server/practice.ts";
+import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+
+let server: PracticeServer;
+let phones: Phone[] = [];
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(async () => {
+  await closeBrowser();
+  await server.close();
+});
+beforeEach(() => server.faults.clear());
+afterEach(async () => {
+  await Promise.all(phones.map(({ context }) => context.close()));
+  phones = [];
+});
+
+const dot = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
+  "base64",
+);
+const picture = { name: "plan.png", mimeType: "image/png", buffer: dot };
+
+async function openRequest(account: string): Promise<Page> {
+  const phone = await openPhone(server, { account });
+  phones.push(phone);
+  const { page } = phone;
+  await page.click("#idListRequestAndApproval");
+  await page.click(".request-lists >> text=My Requests");
+  await page.click('.record:has-text("Submitted") >> nth=0');
+  await page.waitForSelector("#idEditWorkFlowPnl");
+  return page;
+}
+
+async function openThread(page: Page): Promise<void> {
+  await page.click(".request-view .title-bar >> text=Diz");
+  await page.waitForSelector(".thread textarea");
+}
+
+async function attach(page: Page, file: typeof picture): Promise<void> {
+  const chooser = page.waitForEvent("filechooser");
+  await page.click(".thread .file-pick");
+  await (await chooser).setFiles(file);
+}
+
+it("a post takes along a mention and a picture, which opens; hostile texts stay texts", async () => {
+  const page = await openRequest("employee");
+  await openThread(page);
+  await attach(page, { ...picture, name: "<img src=x onerror=alert(1)>.png" });
+  await page.waitForSelector(".pending");
+  await page.locator(".thread textarea").pressSequentially("**Look** <script>alert(1)</script> @");
+  await page.locator(".pick-page input").pressSequentially("man");
+  await page.click(".pick-page li >> nth=0");
+  await page.waitForSelector(".pick-page", { state: "detached" });
+  expect(await page.inputValue(".thread textarea")).toMatch(/<\/script> @\[\w+\] \S.*: $/);
+
+  await page.click(".markdown-tools [aria-label=Picture]");
+  await page.waitForSelector(".choice-sheet img");
+  await page.click(".choice-sheet >> text=.png");
+  await page.click(".thread >> text=Post");
+  const post = page.locator(".post").last();
+  await post.waitFor();
+  expect(await post.locator(".markdown-body strong").innerText()).toBe("Look");
+  expect(await post.locator("script, [onerror]").count()).toBe(0);
+  expect([await page.inputValue(".thread textarea"), await page.locator(".pending").count()]).toEqual(["", 0]);
+
+  await post.locator(".post-files button").click();
+  await page.waitForSelector(".van-image-preview img");
+  await page.goBack();
+  await page.waitForSelector(".van-image-preview", { state: "hidden" });
+
+  // the server has kept it
+  const again = await openRequest("employee");
+  await openThread(again);
+  expect(await again.locator(".post").last().locator(".post-files button").innerText()).toContain("onerror");
+  expect(await again.locator(".post").last().locator("img[alt*=alternative]").count()).toBe(1);
+  expect(phones.flatMap(({ complaints }) => complaints)).toEqual([]);
+});
+
+it("a connection lost in the middle of an upload leaves everything usable", async () => {
+  const page = await openRequest("employee");
+  await openThread(page);
+  await page.fill(".thread textarea", "half a");
+  // browsers try again by themselves
+  server.faults.add({ path: "/KVB/GEN/WFE/DIZ/AddPendAtt", silent: true, times: 20 });
+  await attach(page, picture);
+  await page.waitForSelector(".message-box >> text=ERR_CONNECTION_REFUSED");
+  await page.click(".message-box button.main");
+  server.faults.clear();
+  expect(await page.locator(".thread .file-pick[aria-busy=true]").count()).toBe(0);
+  // a reply that was begun is still there after a look at the request
+  await page.click(".request-view .title-bar >> text=Request Info");
+  await openThread(page);
+  expect(await page.inputValue(".thread textarea")).toBe("half a");
+  await attach(page, picture);
+  await page.waitForSelector(".pending >> text=plan.png");
+  await page.click(".pending [aria-label=Remove]");
+  await page.waitForSelector(".pending", { state: "detached" });
+});
