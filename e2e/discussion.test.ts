@@ -100,3 +100,20 @@ it("a connection lost in the middle of an upload leaves everything usable", asyn
   await page.click(".pending [aria-label=Remove]");
   await page.waitForSelector(".pending", { state: "detached" });
 });
+
+it("a new portrait shows on the card and on the main page", async () => {
+  const phone = await openPhone(server, { account: "employee" });
+  phones.push(phone);
+  const { page } = phone;
+  const shown = () => page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src");
+  await page.waitForSelector("#idMainNavWrap");
+  await page.click("#idMainNavWrap");
+  await page.click(".title-bar >> visible=true >> text=User");
+  const chooser = page.waitForEvent("filechooser");
+  await page.click("#idUserDetailPortraitWrap");
+  await (await chooser).setFiles(picture);
+  await page.waitForSelector("img#idUserDetailPortrait[src*=att_id]");
+  await page.goBack();
+  await expect.poll(shown).toMatch(/att_id=\d+/);
+  expect(phone.complaints).toEqual([]);
+});

@@ -47,6 +47,7 @@ import { CUserMgr } from "../model/user-mgr.ts";
 import { CBaseModel } from "../net/base-model.ts";
 import { CLoginMgr } from "../net/login.ts";
 import { CLpWaitMessageMgr } from "../net/long-poll.ts";
+import * as sentElsewhere from "../net/sent-elsewhere.ts";
 import { Process401RetryIfNeed, RetryAutoLogin } from "../net/session.ts";
 import { CTaskQueue, SynAjax } from "../net/task-queue.ts";
 import { AutoWrapTextArea } from "../ui/auto-wrap-text-area.ts";
@@ -128,6 +129,7 @@ const TOOLS = {
   ...phoneTools,
   ...pageTools,
   ...otherBoxes,
+  ...sentElsewhere,
   LoadCss(addresses: string[]) {
     for (const address of addresses) pageFiles.LoadCss(address);
   },

@@ -8,7 +8,8 @@ export const sanitize = (markup: string): string => DOMPurify.sanitize(markup, o
 
 const atServer = (address: string): string => {
   const base = new URL(serverUrl("/"), location.href);
-  return place.serverBase || !address.startsWith("/") ? new URL(address, base).href : address;
+  const isFine = address.startsWith("/") && !place.serverBase;
+  return isFine || !URL.canParse(address, base.href) ? address : new URL(address, base).href;
 };
 
 function sourceSetAtServer(list: string): string {
@@ -23,11 +24,11 @@ function sourceSetAtServer(list: string): string {
 
 /** Markup of the server's own pages: its pictures come from the server too. */
 export function serverMarkup(markup: string): string {
-  const body = new DOMParser().parseFromString(sanitize(markup), "text/html").body;
+  const body = new DOMParser().parseFromString(markup, "text/html").body;
   for (const element of body.querySelectorAll("[src]"))
     element.setAttribute("src", atServer(element.getAttribute("src")!));
   for (const element of body.querySelectorAll("[srcset]")) {
     element.setAttribute("srcset", sourceSetAtServer(element.getAttribute("srcset")!));
   }
-  return body.innerHTML;
+  return sanitize(body.innerHTML);
 }
