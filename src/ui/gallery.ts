@@ -1,3 +1,4 @@
-import "vant/es/image-preview/style/index.mjs";
+// one file, so that its rules keep their order whichever view comes first
+import "vant/lib/index.css";
 
 export { showImagePreview } from "vant";
