@@ -70,6 +70,20 @@ describe("the main page", () => {
     expect(answers).toEqual([true, "Request and Approval", "", "2.30", 7, "/mobile/login.html", true, true]);
   });
 
+  it("counts what was pushed before it opened once, and at once what comes later", async () => {
+    const add = (id: string) => server.events.push(1, "Todo.Add", `ID:QWORD=${id}\r\nType:DWORD=9\r\n`);
+    add("1");
+    phone = await openPhone(server, { account: "employee" });
+    const { page, context } = phone;
+    const list = await context.request.post(`${server.url}/KVB/LCore/Todo/RetriveList`);
+    const total = Number(/^Total:DWORD=(\d+)/m.exec(await list.text())?.[1]);
+    await closeReports(page);
+    const count = async () => Number((await page.locator(".greeting .todo span").allInnerTexts()).join());
+    expect(await count()).toBe(total);
+    add("2");
+    await expect.poll(count).toBe(total + 1);
+  });
+
   it("changes language and theme", async () => {
     phone = await openPhone(server, { account: "hr" });
     const { page } = phone;

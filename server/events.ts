@@ -12,7 +12,8 @@ const kept = 200;
 export class Events {
   private last = 0;
   private readonly byUser = new Map<number, PushedEvent[]>();
-  private waiting = new Set<() => void>();
+  private readonly waiting = new Set<() => void>();
+  private stopped = false;
 
   get newest(): number {
     return this.last;
@@ -32,10 +33,12 @@ export class Events {
     patience: number,
   ): Promise<{ events: PushedEvent[]; last: number; limit: boolean }> {
     const until = Date.now() + patience;
+    // a page that outlived a restart of the server knows numbers that are still to come
+    const start = number > this.last ? 0 : number;
     for (;;) {
       const all = this.byUser.get(user) ?? [];
-      const events = all.filter((event) => event.number > number);
-      if (events.length > 0 || Date.now() >= until) {
+      const events = all.filter((event) => event.number > start);
+      if (events.length > 0 || Date.now() >= until || this.stopped) {
         return { events, last: this.last, limit: events.length === kept };
       }
       await this.change(until - Date.now());
@@ -43,6 +46,7 @@ export class Events {
   }
 
   stop(): void {
+    this.stopped = true;
     for (const wake of this.waiting) wake();
   }
 

@@ -4,6 +4,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import { promisify } from "node:util";
+import { gzip } from "node:zlib";
 import { defaultSettings } from "../src/app/settings.ts";
 import { CConfig } from "../src/core/config.ts";
 import { type Area, type Call, Refusal, type Reply } from "./area.ts";
@@ -53,16 +55,26 @@ async function installedModules(webRoots: string[]): Promise<ModuleInfo[]> {
 async function readBody(request: IncomingMessage): Promise<Buffer> {
   const parts: Buffer[] = [];
   let size = 0;
+  // what is too much is still read, but not kept: who sends it should hear the answer
   for await (const part of request as AsyncIterable<Buffer>) {
     size += part.length;
-    if (size > bodyLimit) throw new Refusal("err.websvo.too_large", "", 413);
-    parts.push(part);
+    if (size <= bodyLimit) parts.push(part);
   }
+  if (size > bodyLimit) throw new Refusal("err.websvo.too_large", "", 413);
   return Buffer.concat(parts);
 }
 
 function cookieOf(request: IncomingMessage): string {
   return new RegExp(`(?:^|;\\s*)${cookieName}=([^;]*)`).exec(request.headers.cookie ?? "")?.[1] ?? "";
+}
+
+/** Lists of people and records shrink to an eighth. */
+async function compressed(reply: Reply, request: IncomingMessage): Promise<Reply> {
+  const type = reply.headers?.["Content-Type"] ?? "";
+  const isWorthIt = reply.body.length > 1000 && /^text\/|json/.test(type) && !reply.headers?.["Content-Encoding"];
+  if (!isWorthIt || !String(request.headers["accept-encoding"]).includes("gzip")) return reply;
+  const headers = { ...reply.headers, "Content-Encoding": "gzip", Vary: "Accept-Encoding" };
+  return { ...reply, headers, body: await promisify(gzip)(reply.body) };
 }
 
 const asReply = (answer: CConfig | Reply | undefined): Reply => {
@@ -166,7 +178,9 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
       const headers: Record<string, string> = fault.helpId ? { "X-HelpID": fault.helpId } : {};
       reply = { status: fault.status, headers, body: fault.body ?? "" };
     } else {
-      reply = await answer(request).catch(refuse);
+      reply = await answer(request)
+        .then((given) => compressed(given, request))
+        .catch(refuse);
     }
     response.writeHead(reply.status ?? 200, {
       "X-Content-Type-Options": "nosniff",
@@ -180,7 +194,8 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     if (error instanceof Refusal) {
       return { status: error.status, headers: { "X-HelpID": error.helpId }, body: error.message };
     }
-    if (error instanceof URIError) return { status: 400, body: "" };
+    const isNoAddress = error instanceof URIError || (error as NodeJS.ErrnoException).code === "ERR_INVALID_URL";
+    if (isNoAddress) return { status: 400, body: "" };
     console.error(error);
     return { status: 500, headers: { "X-HelpID": "err.websvo.unknown" }, body: String(error) };
   }

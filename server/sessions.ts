@@ -28,6 +28,7 @@ export class Sessions {
   }
 
   begin(stay: boolean): { id: string; cookie: string } {
+    for (const [old, { until }] of this.sessions) if (until < Date.now()) this.sessions.delete(old);
     const id = randomBytes(24).toString("hex");
     this.sessions.set(id, { stay, until: Date.now() + challengeLife });
     return { id, cookie: this.cookie(id, challengeLife) };

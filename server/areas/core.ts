@@ -1,6 +1,6 @@
 /** The logged-in user, their settings, the company's lists, and pushed events. */
 import { CConfig } from "../../src/core/config.ts";
-import { BIT_VIEW } from "../../src/core/permissions.ts";
+import { BIT_VIEW, BITS_READ } from "../../src/core/permissions.ts";
 import { serve, writeColumns } from "../../src/core/record.ts";
 import {
   CNamed,
@@ -32,8 +32,8 @@ function partGroup({ name, parent, manager, costCenter }: Group, tree: CConfig):
 const named = ({ name, parent = 0 }: Named, tree: CConfig): CConfig =>
   serve(CNamed, { stName: name, stSp: name, nParent: parent }, tree);
 
-function fullUser(company: Company, person: Person): CConfig {
-  const { id, name, number, department, site, mobile, type, status, ext } = person;
+function fullUser(company: Company, person: Person, ext: CConfig): CConfig {
+  const { id, name, number, department, site, mobile, type, status } = person;
   const user = serve(CUser, {
     stName: name,
     stNumber: number,
@@ -133,11 +133,12 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       partUser(company, personOf(body.ReadDWord("", "ID")), new CConfig()),
     "POST /KVB/LCore/User/Get": ({ body, user }) => {
       const person = personOf(body.ReadDWord("", "ID"));
-      const tree = fullUser(company, person);
       const own = user.id === person.id ? BIT_VIEW : 0;
-      for (const section of person.ext.GetAllSubkeys(false)) {
-        tree.WriteDWord("_PermInfo", section, bitsOf({ user }, section) | own);
-      }
+      const bits = person.ext.GetAllSubkeys(false).map((name) => [name, bitsOf({ user }, name) | own] as const);
+      const seen = new CConfig();
+      for (const [name, right] of bits) if (right & BITS_READ) seen.Import(name, person.ext.ObtainSubkey(name));
+      const tree = fullUser(company, person, seen);
+      for (const [name, right] of bits) tree.WriteDWord("_PermInfo", name, right);
       return tree;
     },
     "POST /KVB/LCore/Group/Get": ({ body }) => partGroup(company.group(body.ReadString("", "ID")), new CConfig()),

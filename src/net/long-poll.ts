@@ -14,7 +14,8 @@ export class CLpWaitMessageMgr extends CBaseModel {
   private readonly normalPass: (() => void)[] = [];
   private readonly upperLimit: (() => void)[] = [];
   private loop: AbortController | null = null;
-  private last = "0";
+  /** The last event that this page knows of. */
+  last = "0";
 
   RegistLpCallback({ stKey, fnCallback }: { stKey: string; fnCallback: LpCallback }): void {
     this.callbacks.set(stKey, fnCallback);

@@ -103,7 +103,10 @@ export async function launch(): Promise<void> {
 async function whenShown(app: MainApp, controllers: ReturnType<typeof makeControllers>): Promise<void> {
   controllers.todo.UpdateMainPanelTodoCount();
   await phone()?.writeLocal("qx_islogin", "true");
-  models().GetLpWaitMessageMgr().StartLpWaitMsg();
+  const pushes = models().GetLpWaitMessageMgr();
+  // the lists hold what was pushed before: it must not count twice
+  pushes.last = models().GetAppMgr().GetLastEvent() || "0";
+  pushes.StartLpWaitMsg();
   const views = new CTaskQueue();
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
   await import("./late.ts").then(({ publishLate }) => publishLate(controllers, app));

@@ -1,0 +1,201 @@
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { request } from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
+import { defaultSettings } from "../src/app/settings.ts";
+import { CConfig } from "../src/core/config.ts";
+import { BlobSha1, HexHmacSha1 } from "../src/core/sha1.ts";
+import { createPracticeServer, type PracticeServer } from "./practice.ts";
+
+const module = "BMOD - Test & Try";
+let folder = "";
+let server: PracticeServer;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "practice-"));
+  await mkdir(join(folder, "web/DRes/Plugin", module, "fend/mobile/js"), { recursive: true });
+  await writeFile(join(folder, "web/DRes/Plugin", module, "fend/mobile/js/entry.js"), "entry();");
+  await writeFile(join(folder, "web/a.js"), "a();".repeat(500));
+  await writeFile(join(folder, "web-secret.js"), "secret");
+  await writeFile(join(folder, "secret.js"), "secret");
+  server = await createPracticeServer({ webRoots: [join(folder, "web")] });
+});
+
+afterEach(() => {
+  server.faults.clear();
+  vi.useRealTimers();
+});
+
+afterAll(async () => {
+  await server.close();
+  await rm(folder, { recursive: true });
+});
+
+const cookieOf = (reply: Response): string => reply.headers.get("set-cookie")?.split(";")[0] ?? "";
+const sessionOf = async (account: string) => cookieOf(await fetch(`${server.url}/practice/as/${account}`));
+
+function ask(path: string, cookie = "", body?: string, method = body === undefined ? "GET" : "POST") {
+  return fetch(server.url + path, { method, body, headers: { cookie, "Content-Type": "text/ini" } });
+}
+
+async function read(reply: Response): Promise<CConfig> {
+  const tree = new CConfig();
+  tree.OpenIni(await reply.text());
+  return tree;
+}
+
+/** Sends the path as it is written: fetch would tidy it first. */
+function statusOf(path: string): Promise<number> {
+  const { port } = new URL(server.url);
+  return new Promise((resolve, reject) => {
+    request({ host: "127.0.0.1", port, path }, (reply) => {
+      reply.resume();
+      resolve(reply.statusCode ?? 0);
+    })
+      .on("error", reject)
+      .end();
+  });
+}
+
+describe("logging in", () => {
+  async function logIn(user: string, password: string, change = (proof: string) => proof): Promise<Response> {
+    const begun = await fetch(`${server.url}/KVB/Auth/LoginBegin`);
+    const digest = BlobSha1(`${user}:${defaultSettings.schemeTag}:${password}`);
+    const proof = change(HexHmacSha1(digest, begun.headers.get("X-SID")!));
+    const headers = { cookie: cookieOf(begun), "X-User": user, "X-Answer": proof };
+    return fetch(`${server.url}/KVB/Auth/LoginAnswer`, { headers });
+  }
+
+  it("gives a session for the right proof, until it ends", async () => {
+    const reply = await logIn("employee", "practice");
+    const cookie = cookieOf(reply);
+    expect([reply.status, (await ask("/KVB/CLI/VerifySession", cookie)).status]).toEqual([200, 200]);
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 9 * 3600_000 });
+    expect((await ask("/KVB/LCore/Self/Get", cookie)).status).toBe(401);
+    vi.useRealTimers();
+    await ask("/KVB/Auth/Logout", cookie, "");
+    expect((await ask("/KVB/CLI/VerifySession", cookie)).status).toBe(401);
+  });
+
+  it("refuses wrong proofs, and a challenge that has been answered or never was", async () => {
+    const wrong = await logIn("hr", "practise");
+    expect([wrong.status, wrong.headers.get("X-HelpID")]).toEqual([403, "err.websvo.auth"]);
+    expect((await logIn("hr", "practice", () => "")).status).toBe(403);
+    expect((await logIn("nobody", "practice")).headers.get("X-HelpID")).toBe("err.websvo.auth");
+
+    const begun = await fetch(`${server.url}/KVB/Auth/LoginBegin`);
+    // the cookie of a challenge alone opens nothing
+    expect((await ask("/KVB/LCore/Self/Get", cookieOf(begun))).status).toBe(401);
+    const invented = await ask("/KVB/Auth/LoginAnswer", "QXFE_SID=1234");
+    expect(invented.headers.get("X-HelpID")).toBe("err.websvo.invalid_session");
+  });
+
+  it("makes whoever guesses wait, also with the right password", async () => {
+    for (let count = 0; count < 5; count += 1) await logIn("manager", String(count));
+    expect((await logIn("manager", "practice")).headers.get("X-HelpID")).toBe("err.websvo.auth_cd");
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 6 * 60_000 });
+    expect((await logIn("manager", "practice")).status).toBe(200);
+  });
+});
+
+describe("files", () => {
+  it.each([
+    "/../secret.js",
+    "/%2e%2e/secret.js",
+    "/..%2fsecret.js",
+    "/..%2fweb-secret.js",
+    "/a.js%00",
+    "/DRes",
+    "/%2e%2e%5csecret.js",
+    "/GatherFiles?file_list=%2Fa.js%7C%2F..%2Fsecret.js",
+    "/GatherFiles?file_list=",
+  ])("outside the client's folder do not exist: %s", async (path) => {
+    expect(await statusOf(path)).toBe(404);
+  });
+
+  it("come compressed, are kept by their version, and are asked for again without one", async () => {
+    const first = await fetch(`${server.url}/a.js`);
+    const headers = ["content-encoding", "cache-control"].map((name) => first.headers.get(name));
+    expect(headers).toEqual(["gzip", "no-cache"]);
+    const again = { headers: { "If-None-Match": first.headers.get("etag")! } };
+    expect((await fetch(`${server.url}/a.js`, again)).status).toBe(304);
+    expect((await fetch(`${server.url}/a.js?ver=7`)).headers.get("cache-control")).toContain("immutable");
+    expect(await statusOf("/%zz")).toBe(400);
+  });
+
+  it("of a module are reached by its folder's name, alone and gathered", async () => {
+    const entry = `/DRes/Plugin/${module}/fend/mobile/js/entry.js`;
+    expect(await (await fetch(server.url + encodeURI(entry))).text()).toBe("entry();");
+    const list = encodeURIComponent(`${entry}|${entry}`);
+    const gathered = await fetch(`${server.url}/GatherFiles?file_list=${list}&common_header=%0D%0A&ver=14`);
+    expect(await gathered.text()).toBe("\r\nentry();\r\nentry();");
+    const self = await read(await ask("/KVB/LCore/Self/Get", await sessionOf("employee")));
+    expect(self.ReadString("Modules\\00", "Name")).toBe(module);
+  });
+});
+
+describe("calls", () => {
+  it("refuse a body over the limit, and go on", async () => {
+    const cookie = await sessionOf("employee");
+    const reply = await ask("/KVB/LCore/User/Get", cookie, "x".repeat(33 * 1024 * 1024));
+    expect([reply.status, reply.headers.get("X-HelpID")]).toEqual([413, "err.websvo.too_large"]);
+    expect((await ask("/KVB/LCore/User/Get", cookie, "ID:DWORD=1")).status).toBe(200);
+  });
+
+  it("tell about people only what the asker may see", async () => {
+    server.company.people.get(5)!.ext.WriteString("#user.hr.secret.", "Salary", "1");
+    const sections = async (account: string) => {
+      const user = await read(await ask("/KVB/LCore/User/Get", await sessionOf(account), "ID:DWORD=5"));
+      return [user.IsSubkeyExist("Ext.\\#user.hr.secret."), user.ReadDWord("_PermInfo", "#user.hr.secret.") > 0];
+    };
+    expect([await sections("employee"), await sections("hr")]).toEqual([
+      [false, false],
+      [true, true],
+    ]);
+  });
+
+  it("that wait get what was pushed to their user, and nobody else's", async () => {
+    const [hr, manager] = [await sessionOf("hr"), await sessionOf("manager")];
+    const last = (await read(await ask("/KVB/LCore/Self/Get", hr))).ReadString("", "Last Event");
+    const body = `Last:QWORD=${last}`;
+    const waiting = ask("/KVB/LCore/Wait", hr, body);
+    const other = new AbortController();
+    const silent = vi.fn();
+    fetch(`${server.url}/KVB/LCore/Wait`, {
+      method: "POST",
+      body,
+      headers: { cookie: manager, "Content-Type": "text/ini" },
+      signal: other.signal,
+    }).then(silent, () => {});
+    server.events.push(3, "Test", "Name:STRING=a\nb");
+    const events = await read(await waiting);
+    expect(events.ReadString("Events\\000", "Data")).toBe("Name:STRING=a\nb");
+    expect(Number(events.ReadQWord("", "Last"))).toBeGreaterThan(Number(last));
+    expect(silent).not.toHaveBeenCalled();
+    other.abort();
+    // a page that knows a number from before a restart
+    const early = await read(await ask("/KVB/LCore/Wait", hr, "Last:QWORD=99999"));
+    expect(early.ReadString("Events\\000", "Key")).toBe("Test");
+  });
+});
+
+describe("faults", () => {
+  it("meet as many requests as they should", async () => {
+    server.faults.add({ path: "/KVB/CLI/", status: 600, times: 2 });
+    server.faults.add({ path: "/KVB/CLI/GetTitle", status: 500, helpId: "err.test", body: "why" });
+    const answers = [];
+    for (let count = 0; count < 4; count += 1) answers.push(await statusOf("/KVB/CLI/GetTitle"));
+    expect(answers).toEqual([600, 600, 500, 200]);
+    server.faults.add({ silent: true });
+    await expect(fetch(server.url)).rejects.toThrow();
+  });
+
+  it("can lose the answer of a request that was carried out", async () => {
+    const cookie = await sessionOf("employee");
+    server.faults.add({ path: "/KVB/LCore/Settings/Set", silent: true, afterwards: true });
+    await expect(ask("/KVB/LCore/Settings/Set", cookie, "[STD]\r\nPage Size:DWORD=7", "PUT")).rejects.toThrow();
+    const settings = await read(await ask("/KVB/LCore/Settings/Get", cookie));
+    expect(settings.ReadDWord("STD", "Page Size")).toBe(7);
+  });
+});
