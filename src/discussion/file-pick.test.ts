@@ -1,0 +1,67 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { type Phone, setPhone } from "../app/phone.ts";
+import { screens } from "../app/screens.ts";
+import { type Request, setTransport } from "../net/transport.ts";
+import { CFileUpload } from "./file-upload.ts";
+
+let requests: Request[] = [];
+beforeEach(() => {
+  requests = [];
+  document.body.innerHTML = '<div id="pick"></div>';
+  setTransport(async (request) => {
+    requests.push(request);
+    return { status: 200, text: '{"success":true,"result":""}', header: () => null };
+  });
+});
+afterEach(() => {
+  setPhone(null);
+  setTransport(null);
+  vi.restoreAllMocks();
+});
+
+const tap = (element: Element | null | undefined) => element?.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+const choices = () => [...document.querySelectorAll(".choice-sheet button")];
+
+it("the phone asks for the source, and leaving its menu or its camera sends nothing", async () => {
+  const photo = new File(["x"], "a.png", { type: "image/png" });
+  const pickFile = vi.fn().mockResolvedValueOnce(null).mockResolvedValueOnce(photo).mockRejectedValueOnce("no leave");
+  const showBox = vi.spyOn(screens, "showBox").mockImplementation(() => {});
+  setPhone({ pickFile } as unknown as Phone);
+  new CFileUpload({ stDomId: "pick", stUrl: "/to", nCameraDirection: 1 });
+  const choose = async (index: number) => {
+    tap(document.getElementById("pick"));
+    await vi.waitFor(() => expect(choices().length).toBe(3));
+    tap(choices()[index]);
+    await vi.waitFor(() => expect(choices().length).toBe(0));
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  };
+  await choose(2);
+  expect(pickFile).not.toHaveBeenCalled();
+  await choose(1);
+  expect([pickFile.mock.calls, requests.length]).toEqual([[["camera", 1]], 0]);
+  await choose(0);
+  expect(requests.map(({ url }) => url)).toEqual(["/to"]);
+  await choose(0);
+  expect(showBox).toHaveBeenCalledTimes(1);
+});
+
+it("in a browser an element of others gets a choice of files, unless its owner objects", async () => {
+  const fnBeforeClickCb = vi.fn().mockReturnValueOnce(false).mockReturnValue(undefined);
+  const outside = vi.fn();
+  document.body.addEventListener("click", outside);
+  const upload = new CFileUpload({ stDomId: "pick", stUrl: "/to", fnBeforeClickCb });
+  const input = document.getElementById("pick_FileUpload") as HTMLInputElement;
+  const opened = vi.fn();
+  input.addEventListener("click", opened);
+  const label = document.querySelector("label")!;
+  label.click();
+  expect(opened).not.toHaveBeenCalled();
+  label.click();
+  expect([opened.mock.calls.length, outside.mock.calls.length]).toEqual([1, 0]);
+  const files = [new File(["x"], "a.txt")];
+  Object.defineProperty(input, "files", { get: () => files });
+  for (const _ of [1, 2]) input.dispatchEvent(new Event("change"));
+  await upload.settled();
+  expect(requests.length).toBe(2);
+});
