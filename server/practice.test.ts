@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, rm, utimes, writeFile } from "node:fs/promises";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -122,6 +122,16 @@ describe("files", () => {
     expect((await fetch(`${server.url}/a.js`, again)).status).toBe(304);
     expect((await fetch(`${server.url}/a.js?ver=7`)).headers.get("cache-control")).toContain("immutable");
     expect(await statusOf("/%zz")).toBe(400);
+  });
+
+  it("have a new version after each build", async () => {
+    const version = async () => (await read(await ask("/KVB/CLI/GetAppVersion"))).ReadDWord("", "Version");
+    const page = join(folder, "web/mobile/main.html");
+    await mkdir(join(folder, "web/mobile"));
+    await writeFile(page, "");
+    const before = await version();
+    await utimes(page, 0, Date.now() / 1000 + 5);
+    expect(await version()).not.toBe(before);
   });
 
   it("of a module are reached by its folder's name, alone and gathered", async () => {

@@ -1,4 +1,5 @@
 /** The practice server: a real HTTP server for this machine only, with a small company in its memory. */
+import { statSync } from "node:fs";
 import { readdir, stat } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -52,6 +53,12 @@ async function installedModules(webRoots: string[]): Promise<ModuleInfo[]> {
   return found;
 }
 
+/** The second in which the client was built. */
+function buildTime(webRoots: string[]): number {
+  const files = webRoots.map((root) => statSync(join(root, "mobile/main.html"), { throwIfNoEntry: false }));
+  return Math.round((files.find((file) => file)?.mtimeMs ?? 0) / 1000);
+}
+
 async function readBody(request: IncomingMessage): Promise<Buffer> {
   const parts: Buffer[] = [];
   let size = 0;
@@ -88,7 +95,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   const events = new Events();
   const faults = new Faults();
   const files = new Files(options.webRoots);
-  const open = openCalls(company);
+  const open = openCalls(company, () => buildTime(options.webRoots));
   const area: Area = Object.assign(
     coreArea(company, events, () => installedModules(options.webRoots)),
     ...[...Object.values(ownAreas), ...Object.values(moduleAreas)].map((one) => one.default(company)),

@@ -3,8 +3,8 @@ import { CConfig } from "../../src/core/config.ts";
 import type { Reply } from "../area.ts";
 import type { Company } from "../company.ts";
 
-/** 3.7.1-0412 */
-export const serverVersion = 432015772;
+/** 3.7.1; the build number follows. */
+const release = 432015360;
 
 export interface OpenCall {
   header(name: string): string | undefined;
@@ -13,12 +13,13 @@ export interface OpenCall {
 
 export const localeOf = (languages = ""): string => (/^zh/i.test(languages) ? "chs" : "en");
 
-export function openCalls(company: Company): Record<string, (call: OpenCall) => CConfig | Reply> {
+/** `build` changes with the client's files: browsers keep them by the version. */
+export function openCalls(company: Company, build: () => number): Record<string, (call: OpenCall) => CConfig | Reply> {
   return {
     "GET /KVB/CLI/GetAppVersion": ({ header }) => {
       const tree = new CConfig();
       tree.WriteString("", "App", "QXERP");
-      tree.WriteDWord("", "Version", serverVersion);
+      tree.WriteDWord("", "Version", release + (build() % 10000));
       const isJson = header("accept") === "application/json";
       return isJson ? { headers: { "Content-Type": "application/json" }, body: tree.SaveJson() } : tree;
     },
