@@ -70,6 +70,7 @@ export class MultiContentSelectField {
   private readonly valueAt: number;
   private readonly phrase: number;
   private readonly path: number;
+  private readonly raw: number;
   private before: { value: Cell; text: string } | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -81,6 +82,7 @@ export class MultiContentSelectField {
     this.valueAt = config.nValueFieldIndex ?? fields.indexOf(config.valueField ?? "value");
     this.phrase = config.nSpFieldIndex ?? 2;
     this.path = fields.indexOf("parentpath");
+    this.raw = fields.indexOf("rawtext");
     this.state.readOnly = config.readOnly ?? false;
     config.fnCustInit?.(this);
     config.fnRender?.(this);
@@ -88,6 +90,8 @@ export class MultiContentSelectField {
   }
 
   textOf = (row: PickRow): string => String(row[this.display] ?? "");
+  /** In the list, where the path stands below. */
+  titleOf = (row: PickRow): string => String(row[this.raw] ?? "").trim() || this.textOf(row);
   pathOf = (row: PickRow): string => (this.path < 0 ? "" : String(row[this.path] ?? ""));
   valueOf = (row: PickRow): Cell => row[this.valueAt] ?? "";
 

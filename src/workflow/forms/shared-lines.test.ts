@@ -1,0 +1,16 @@
+import { expect, it } from "vitest";
+import type { Field } from "./field.ts";
+import { sharedLines } from "./shared-lines.ts";
+
+const field = (control: string, label = "Begin:", hidden = false) => ({ control, label, hidden }) as Field;
+
+it.each([
+  ["a day and its time", [field("day"), field("time"), field("day"), field("time")], "1111"],
+  ["numbers by two", [field("number"), field("number"), field("number")], "110"],
+  ["neighbours on the screen", [field("day"), field("text", "", true), field("time")], "101"],
+  ["short labels only", [field("number", "加班时长合计小时："), field("number")], "00"],
+  ["nothing else", [field("text"), field("time"), field("day"), field("number")], "0000"],
+])("%s share a line", (_, fields, shared) => {
+  const found = sharedLines(fields);
+  expect(fields.map((one) => Number(found.has(one))).join("")).toBe(shared);
+});

@@ -1,0 +1,24 @@
+import type { Field } from "./field.ts";
+
+/** Room for a label in half a line; a Chinese character is as wide as two letters. */
+const room = 16;
+const widthOf = (label: string): number => [...label].reduce((sum, letter) => sum + (letter > "\u2e80" ? 2 : 1), 0);
+
+const belongTogether = (first: Field, second: Field): boolean => {
+  if (widthOf(first.label) > room || widthOf(second.label) > room) return false;
+  const controls = `${first.control} ${second.control}`;
+  return controls === "day time" || controls === "number number";
+};
+
+/** The fields that share a line with their neighbour: a day and its time, two short numbers. */
+export function sharedLines(fields: readonly Field[]): ReadonlySet<Field> {
+  const found = new Set<Field>();
+  const shown = fields.filter((field) => !field.hidden);
+  for (let at = 0; at + 1 < shown.length; at += 1) {
+    const [first, second] = [shown[at]!, shown[at + 1]!];
+    if (!belongTogether(first, second)) continue;
+    found.add(first).add(second);
+    at += 1;
+  }
+  return found;
+}
