@@ -13,6 +13,11 @@ const notes = (): Area => ({
   },
 });
 
+const dot = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
+  "base64",
+);
+
 let server: PracticeServer;
 let phone: Phone;
 beforeAll(async () => {
@@ -82,6 +87,37 @@ describe("the main page", () => {
     expect(await count()).toBe(total);
     add("2");
     await expect.poll(count).toBe(total + 1);
+  });
+
+  it("tells on a tap what could not be loaded, and all else works", async () => {
+    phone = await openPhone(server, { account: "employee", path: "/mobile/settings.json" });
+    const { page } = phone;
+    await page.route(/assets\/late-.*\.js/, (route) => route.abort());
+    await page.goto(`${server.url}/mobile/main.html`);
+    await closeReports(page);
+    await page.click("#idListNotes");
+    await page.waitForSelector(".message-box >> text=Unable to accomplish");
+    await page.click(".message-box button.main");
+    await page.click("#idListRequestAndApproval");
+    await page.waitForSelector(".request-lists .record");
+  });
+
+  it("shows a user's own card with a new portrait and the parts of modules", async () => {
+    phone = await openPhone(server, { account: "employee" });
+    const { page } = phone;
+    await closeReports(page);
+    await page.click("#idMainNavWrap");
+    await page.click('.tab-bar >> text="Notes"');
+    await page.waitForSelector("#idOwnNotes >> text=<b>Milk</b>");
+    await page.click(".tab-bar >> text=User");
+    const chooser = page.waitForEvent("filechooser");
+    await page.click("#idUserDetailPortraitWrap");
+    await (await chooser).setFiles({ name: "me.png", mimeType: "image/png", buffer: dot });
+    const source = await page.locator("#idUserDetailPortrait[src*=att_id]").getAttribute("src");
+    await page.goBack();
+    expect(await page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src")).toBe(source);
+    await page.reload();
+    expect(await page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src")).toBe(source);
   });
 
   it("changes language and theme", async () => {

@@ -27,5 +27,12 @@ export function CancelNotification(id: string): void {
   void phone()?.cancelNotification(id);
 }
 
+type Tap = (notification: { id: string }) => unknown;
+const taps = new Map<string, Tap>();
+export const RegistNotificationClickCb = ({ mixType, fnCb }: { mixType: string; fnCb: Tap }): void => {
+  taps.set(mixType, fnCb);
+};
+export const OnNotificationClick = (notification: { id: string }): unknown => taps.get(notification.id)?.(notification);
+
 export const LockOrientationP = (): void => phone()?.lockPortrait();
 export const UnLockOrientation = (): void => phone()?.unlockOrientation();

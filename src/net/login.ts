@@ -33,18 +33,22 @@ const decode = (text: string): string =>
   (text.match(/../g) ?? []).map((pair) => String.fromCharCode(Number.parseInt(pair, 16))).join("");
 
 /** The saved login belongs to the host that it was typed for: no other host may ever see a proof made with it. */
+const isSavedForThisHost = async (): Promise<boolean> => (await phone()?.readSecret("host")) === place.serverBase;
+
 async function readSavedLogin(): Promise<SavedLogin | null> {
   const device = phone();
-  if (!device || (await device.readSecret("host")) !== place.serverBase) return null;
+  if (!device || !(await isSavedForThisHost())) return null;
   const [user, digest] = [await device.readSecret("uname"), decode(await device.readSecret("bsha1"))];
   return user !== "" && digest !== "" ? { user, digest } : null;
 }
 
 async function saveLogin({ user, digest }: SavedLogin): Promise<void> {
   const device = phone();
-  await device?.writeSecret("host", place.serverBase);
+  // broken off half-way, it belongs to no host
+  await device?.writeSecret("host", "");
   await device?.writeSecret("uname", user);
   await device?.writeSecret("bsha1", encode(digest));
+  await device?.writeSecret("host", place.serverBase);
 }
 
 export async function clearSavedLogin(): Promise<void> {
@@ -57,6 +61,13 @@ export async function savedSession(): Promise<string> {
   const device = phone();
   if (!device || (await device.readLocal("session_host")) !== place.serverBase) return "";
   return device.readLocal(sessionCookie);
+}
+
+async function saveSession(id: string): Promise<void> {
+  const device = phone();
+  await device?.writeLocal("session_host", "");
+  await device?.writeLocal(sessionCookie, id);
+  await device?.writeLocal("session_host", place.serverBase);
 }
 
 async function leaveForProductSite(): Promise<never> {
@@ -124,8 +135,7 @@ export class CLoginMgr extends CBaseModel {
     stored: boolean,
     push: Partial<PushDevice>,
   ): Promise<LoginReply> {
-    await phone()?.writeLocal("session_host", place.serverBase);
-    await phone()?.writeLocal(sessionCookie, this.m_stSID);
+    await saveSession(this.m_stSID);
     const login = stored ? await readSavedLogin() : await this.typedLogin(user, password);
     if (!login) return failed;
     const { nPlatform, stToken } = push;
@@ -176,7 +186,8 @@ export async function loginAgain(): Promise<boolean> {
   const device = phone();
   if (!place.isNative || !device) return false;
   if (!(await readSavedLogin())) {
-    await clearSavedLogin();
+    // what was saved for another host is still good there
+    if (await isSavedForThisHost()) await clearSavedLogin();
     return false;
   }
   const login = new CLoginMgr();

@@ -2,7 +2,7 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { place } from "../app/address.ts";
-import { type Phone, setPhone } from "../app/phone.ts";
+import { type Phone, phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
@@ -165,12 +165,27 @@ describe("a lost session", () => {
     expect(store.uname).toBe(uname);
   });
 
-  it("never proves a saved login to another host", async () => {
-    makePhone({ ...saved(), host: "http://other" });
+  it("never proves a saved login to another host, and keeps it for its own", async () => {
+    const store = makePhone({ ...saved(), host: "http://other" });
     always = () => ({ status: 401 });
     void new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
     await vi.waitFor(() => expect(left.length).toBe(1));
-    expect(asked).toEqual(["/x"]);
+    expect([asked, store.uname]).toEqual([["/x"], "alice"]);
+  });
+
+  it("binds no login to a host before all of it is saved", async () => {
+    const store = makePhone({ host: "http://other", uname: "bob", bsha1: "00" });
+    const hosts: string[] = [];
+    const { writeSecret } = phone()!;
+    phone()!.writeSecret = async (key, value) => {
+      await writeSecret(key, value);
+      hosts.push(`${store.uname} ${store.host}`);
+    };
+    always = () => ({ headers: { "X-SID": "a" } });
+    const login = new CLoginMgr();
+    await login.LoginBegin(true);
+    await login.LoginAnswer("kim", "x");
+    expect(hosts).toEqual(["bob ", "kim ", "kim ", `kim ${place.serverBase}`]);
   });
 });
 

@@ -1,3 +1,4 @@
+import { lpk } from "../app/lpk.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { CTaskQueue as PlainQueue } from "../core/task-queue.ts";
@@ -95,7 +96,7 @@ export async function SynAjax(options: {
 }
 
 /** Once a page. */
-export function tellHostRefused(text = "Specified host does not providing RA VIV service"): void {
+export function tellHostRefused(text = lpk("Specified host does not providing RA VIV service")): void {
   if (!hostRefused) screens.alert(text);
   hostRefused = true;
 }

@@ -7,6 +7,7 @@ export { mainPage } from "../app/main-page.ts";
 export { post } from "../app/messages.ts";
 export { type Models, models } from "../app/models.ts";
 export * from "../app/notifications.ts";
+export { RegistUserDetailTopBtn, type UserDetailButton } from "../app/user-parts.ts";
 export * from "../model/extension.ts";
 export * from "../model/paged-service.ts";
 export * from "../model/service.ts";

@@ -1,5 +1,5 @@
-import { reactive } from "vue";
-import { models } from "#client";
+import { h, reactive } from "vue";
+import { lpk, models, RegistUserDetailTopBtn } from "#client";
 import { defineView, type Panel, panelComponent } from "#forms";
 import module from "./module.json";
 import NotesList from "./NotesList.vue";
@@ -16,4 +16,9 @@ class NotesPanel implements Panel {
 
 export type { NotesPanel };
 
+RegistUserDetailTopBtn({
+  nTag: 4000,
+  text: lpk("e2e.Notes"),
+  component: () => h("p", { id: "idOwnNotes" }, models().notes?.titles.join()),
+});
 defineView(module.name, { panel: () => new NotesPanel() });

@@ -1,7 +1,9 @@
 /** What views of business modules share; it comes after the main list. */
 import "vant/lib/index.css";
 import * as vant from "vant";
+import enUS from "vant/es/locale/lang/en-US";
 import * as vue from "vue";
+import { GetLocale, SetExtLocale } from "../../app/context.ts";
 import * as forms from "../../public/forms.ts";
 import { viewLoader } from "../../public/module.ts";
 import { publish } from "../../public/names.ts";
@@ -10,7 +12,15 @@ import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, loadScript } from "../boot
 import { CheckIsInMobile } from "../boot/small-screen.ts";
 import { GetAppVersion } from "../boot/version.ts";
 import type { Controllers } from "./controllers.ts";
+import { readLanguages } from "./languages.ts";
 import type { MainApp } from "./main-app.ts";
+
+/** Vant's own texts: Chinese comes with it, and English stands in for languages that it is not given. */
+async function chooseVantTexts(): Promise<void> {
+  const own = (await readLanguages()).find(({ locale }) => locale === GetLocale())?.vant ?? "en-US";
+  SetExtLocale(own);
+  if (own !== "zh-CN") vant.Locale.use(own, enUS);
+}
 
 export function publishLate({ user, todo, schemes, workflow }: Controllers, page: MainApp): void {
   // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them
@@ -24,7 +34,10 @@ export function publishLate({ user, todo, schemes, workflow }: Controllers, page
     GetWorkFlowMainPnl: () => page.pnlWorkFlow,
   };
   publishPageNames(loaders, getters);
-  publish({ QXMS: { GetAppVersion } });
+  const { GetUserDetailPnl } = user;
+  publish({ QXMS: { GetAppVersion }, app: { GetUserDetailPnl, GetWorkFlowMainPnl: getters.GetWorkFlowMainPnl } });
   Object.assign(globalThis, { Vue: vue, vant, mobileForms: forms });
   viewLoader.load = loadScript;
+  // without the list the views still work
+  void chooseVantTexts().catch(() => {});
 }

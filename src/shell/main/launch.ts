@@ -2,7 +2,7 @@
 import { place } from "../../app/address.ts";
 import { showException, showFailure } from "../../app/boxes.ts";
 import { GetLocale, GetViewportReadyCb, SetLocale, SetTitle, SetUseTheme } from "../../app/context.ts";
-import { lpk, setMainPack } from "../../app/lpk.ts";
+import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { loadPack, RetriveCookieVarible, SetCookieVarible } from "../../app/page.ts";
@@ -14,6 +14,7 @@ import { savedSession, sessionCookie } from "../../net/login.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { probeVersion } from "../boot/version.ts";
+import { renewAfterAbsence } from "./absence.ts";
 import { makeControllers } from "./controllers.ts";
 import { makeModels } from "./core-models.ts";
 import { loadModules } from "./load-modules.ts";
@@ -107,10 +108,13 @@ async function whenShown(app: MainApp, controllers: ReturnType<typeof makeContro
   // the lists hold what was pushed before: it must not count twice
   pushes.last = models().GetAppMgr().GetLastEvent() || "0";
   pushes.StartLpWaitMsg();
+  renewAfterAbsence(() => pushes.ReStartLpWaitMsg());
   const views = new CTaskQueue();
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
-  await import("./late.ts").then(({ publishLate }) => publishLate(controllers, app));
-  controllers.workflow.typesLoaded = runQueue(views, (error) => showException(lpk(failed), error));
+  const report = (error: unknown) => showException(failed, error);
+  // without what they share, the views of modules fail one by one and say so when they are tapped
+  await import("./late.ts").then(({ publishLate }) => publishLate(controllers, app)).catch(report);
+  controllers.workflow.typesLoaded = runQueue(views, report);
   // the lists of requests don't wait for the modules' views; who opens a request does
   void app.AdvanceLoadWorkFlowPnl();
 }

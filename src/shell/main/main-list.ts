@@ -18,15 +18,19 @@ const ownRows = (): MainListItem[] => [
   ["idListRequestAndApproval", lpk("Request and Approval"), "", 2000, "icon-req icon-shenqing", "#req_apv."],
 ];
 
+/** In letters; a Chinese character takes the room of almost two. */
+const lengthOf = (name: string): number =>
+  [...name].reduce((length, letter) => length + (letter > "\u2e7f" ? 1.75 : 1), 0);
+
 export class MainPanel implements CardPanel {
   readonly name = "Main";
   readonly component = panelComponent(MainList);
   readonly state = reactive({ rows: [] as MainListItem[], todoCount: "", hasNewMessages: false, portrait: "" });
   readonly title = GetTitle();
   readonly userId = models().GetAppMgr().GetLoginUserId();
-  readonly greeting = lpk("mob.Hello, {UserName}", {
-    UserName: models().GetUserMgr().GetUserNameById(this.userId, { bWithAlias: true }),
-  });
+  private readonly userName = models().GetUserMgr().GetUserNameById(this.userId, { bWithAlias: true });
+  readonly greeting = lpk("mob.Hello, {UserName}", { UserName: this.userName });
+  readonly hasLongName = lengthOf(this.userName) > 14;
   private readonly taps: Record<string, () => void>;
 
   constructor(taps: Record<string, () => void>) {

@@ -5,18 +5,12 @@ import { ShowError, showFailure } from "../../app/boxes.ts";
 import { GetLocale, GetUseTheme } from "../../app/context.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { loadFile } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
-import { ParseJson } from "../../core/text.ts";
 import { serverMarkup } from "../../ui/markup.ts";
 import { type CardPanel, goBack, panelComponent, viewport } from "../../ui/viewport.ts";
 import About from "./About.vue";
+import { type Language, readLanguages } from "./languages.ts";
 import Settings from "./Settings.vue";
-
-interface Language {
-  name: string;
-  locale: string;
-}
 
 export const themes = [
   { key: "mob.Vibrant Orange", value: "cust-orange" },
@@ -36,9 +30,9 @@ export class SettingPanel implements CardPanel {
 
   constructor(home: CardPanel) {
     this.home = home;
-    loadFile("/lpk/index.json")
-      .then((text) => {
-        this.state.languages = ParseJson(text) as Language[];
+    readLanguages()
+      .then((languages) => {
+        this.state.languages = languages;
       })
       .catch((error) => ShowError(lpk("Error"), String(error)));
   }

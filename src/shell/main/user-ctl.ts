@@ -1,40 +1,23 @@
 /** The user card, and what business modules add to one's own. */
-import type { Component } from "vue";
 import { ShowToPcProcess } from "../../app/desktop-only.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { post } from "../../app/messages.ts";
 import { models } from "../../app/models.ts";
+import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "../../app/user-parts.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { UserDetailPanel } from "./user-detail.ts";
 
-/** A part of one's own card, behind a button at the top. */
-export interface UserDetailButton {
-  /** Order. */
-  nTag: number;
-  text: string;
-  component: Component;
-  props?: Record<string, unknown>;
-  /** Shown first when it has something to tell. */
-  isUrgent?(): boolean;
-}
-
 export class CMobileUserCtl {
-  private readonly buttons: UserDetailButton[] = [];
   private panel: UserDetailPanel | null = null;
-
-  RegistUserDetailTopBtn(button: UserDetailButton): void {
-    if (button.text) this.buttons.push(button);
-  }
-
-  GetUserDetailTopBtn(): UserDetailButton[] {
-    return [...this.buttons].sort((a, b) => a.nTag - b.nTag);
-  }
+  RegistUserDetailTopBtn = RegistUserDetailTopBtn;
+  GetUserDetailTopBtn = GetUserDetailTopBtn;
+  GetUserDetailPnl = (): UserDetailPanel | null => this.panel;
 
   async ShowUserDetail(args: UserDetailArgs): Promise<void> {
     if (!this.panel) {
       const { UserDetailPanel } = await import("./user-detail.ts");
-      this.panel ??= new UserDetailPanel(this.GetUserDetailTopBtn());
+      this.panel ??= new UserDetailPanel();
     }
     if (!args.bOnlyActivePanel) this.panel.SetValues(args);
     viewport.show(this.panel, args.bOnlyActivePanel ? "back" : "forward", args.stPrepage);

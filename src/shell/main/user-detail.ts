@@ -1,25 +1,25 @@
-import { reactive } from "vue";
+import { reactive, shallowRef } from "vue";
 import { attachmentUrl } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage, type UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
+import { GetUserDetailTopBtn } from "../../app/user-parts.ts";
 import { uploadedRow } from "../../discussion/attachment-list.ts";
 import { CFileUpload } from "../../discussion/file-upload.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import UserCard from "./UserCard.vue";
-import type { UserDetailButton } from "./user-ctl.ts";
 
 /** One user: the card, and for oneself the to-dos and what modules add. */
 export class UserDetailPanel implements CardPanel {
   readonly name = "UserDetail";
   readonly component = panelComponent(UserCard);
   readonly state = reactive({ userId: 0, part: "card", canSendMessage: false, picture: "" });
-  readonly parts: readonly UserDetailButton[];
+  /** Read anew at every visit: views of modules come late. */
+  readonly parts = shallowRef(GetUserDetailTopBtn());
   readonly upload: CFileUpload;
   private fnBack: (() => void) | null = null;
 
-  constructor(parts: readonly UserDetailButton[]) {
-    this.parts = parts;
+  constructor() {
     this.upload = new CFileUpload({
       nCameraDirection: 1,
       fnBeforeClickCb: () => this.isOwn,
@@ -39,8 +39,15 @@ export class UserDetailPanel implements CardPanel {
     this.fnBack = fnBack ?? null;
     const userId = nUserId ?? models().GetAppMgr().GetLoginUserId();
     Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, part: "card", picture: "" });
-    const urgent = this.isOwn && this.parts.find((part) => part.isUrgent?.());
+    this.parts.value = GetUserDetailTopBtn();
+    const urgent = this.isOwn && this.parts.value.find((part) => part.isUrgent?.());
     if (urgent) this.state.part = urgent.text;
+  }
+
+  choose(text: string): void {
+    const part = this.parts.value.find((one) => one.text === text);
+    if (part?.handler) part.handler(part);
+    else this.state.part = text;
   }
 
   get facts(): { name: string; department: string; site: string } {

@@ -1,0 +1,73 @@
+import { describe, expect, it, vi } from "vitest";
+import { AddGeoLocation, GetAllGeoLocation, GetThemeIconGen, geo } from "./context.ts";
+import { hooks } from "./hook-registry.ts";
+import { appCtl, post } from "./messages.ts";
+import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "./user-parts.ts";
+
+const type = (nId: number) => ({ nId, stName: `T${nId}`, bCanRevoke: true, stCategory: "" });
+
+describe("registrations of business modules", () => {
+  it("wait until somebody takes them, and then come in order", () => {
+    const seen: unknown[] = [];
+    expect(post({ type: "Test/Late", options: { n: 1 } })).toBe(true);
+    post({ type: "Test/Late", options: { n: 2 } });
+    appCtl.RegisterProcessor("Test/Late", ({ options }: { options: { n: number } }) => seen.push(options.n));
+    post({ type: "Test/Late", options: { n: 3 } });
+    expect(seen).toEqual([1, 2, 3]);
+  });
+
+  it("list request types by their numbers", () => {
+    hooks.AddWfsType(type(67104));
+    hooks.AddWfsType(type(66577));
+    expect(hooks.GetWft().map(([name, id]) => [name, id])).toEqual([
+      ["T66577", 66577],
+      ["T67104", 67104],
+    ]);
+    expect(hooks.GetWft({ bSecondEleForDisplay: true })[0]!.slice(0, 2)).toEqual([66577, "T66577"]);
+  });
+
+  it("keep the last hook of a type, and do nothing for a type without one", () => {
+    const [first, second] = [vi.fn(), vi.fn()];
+    hooks.AddTodoTypeForShowEditor(7, first, "First");
+    hooks.AddTodoTypeForShowEditor(7, second);
+    hooks.ShowEditorByTodoType(7, "42");
+    hooks.ShowEditorByTodoType(8, "42");
+    expect([first.mock.calls, second.mock.calls, hooks.GetAllTodoTaskType().get(7)]).toEqual([[], [["42"]], ""]);
+    hooks.AddWftEventCb(5, "OnFinished", first);
+    expect([hooks.GetEventCb(5, "Other"), hooks.GetEventCb(6, "OnFinished")]).toEqual([undefined, null]);
+  });
+
+  it("of the desktop client are kept and can be asked", () => {
+    hooks.AddBModStartMenuItem([{ text: "a" }, { text: "b" }]);
+    hooks.AddGetDirtyCbs(() => false);
+    expect([hooks.GetBModStartMenuItem().length, hooks.IsDirty(), hooks.ShouldHide(null)]).toEqual([2, false, true]);
+    hooks.AddGetDirtyCbs(() => true);
+    hooks.AddHideQueryCbs(() => false);
+    expect([hooks.IsDirty(), hooks.ShouldHide(null)]).toEqual([true, false]);
+  });
+
+  it("add buttons to the user card, in their order; one without text is none", () => {
+    for (const [nTag, text] of [
+      [4000, "Vacation"],
+      [2000, "Todo"],
+      [1, ""],
+    ] as const)
+      RegistUserDetailTopBtn({ nTag, text });
+    expect(GetUserDetailTopBtn().map(({ text }) => text)).toEqual(["Todo", "Vacation"]);
+  });
+});
+
+describe("the context", () => {
+  it("keeps the newest positions only", () => {
+    geo.maxCount = 2;
+    AddGeoLocation(null);
+    for (const fLongitude of [1, 2, 3]) AddGeoLocation({ fLongitude, fAatitude: 0, fAccuracy: false });
+    expect(GetAllGeoLocation().map(({ fLongitude }) => fLongitude)).toEqual([2, 3]);
+  });
+
+  it("works the icon generation out when the theme can be read", () => {
+    expect(GetThemeIconGen()).toBe("");
+    expect(GetThemeIconGen(() => "cust-red")).toBe("gen1");
+    expect(GetThemeIconGen(() => "tizen")).toBe("gen1");
+  });
+});

@@ -1,0 +1,23 @@
+/** What the shell and business modules add to one's own user card, each behind a button at its top. */
+import type { Component } from "vue";
+
+export interface UserDetailButton {
+  /** Order. */
+  nTag: number;
+  text: string;
+  /** Takes the place of the card. */
+  component?: Component;
+  props?: Record<string, unknown>;
+  /** Instead of a component: called with the tapped button. */
+  handler?(button: UserDetailButton): void;
+  /** Shown first when it has something to tell. */
+  isUrgent?(): boolean;
+}
+
+const buttons: UserDetailButton[] = [];
+
+export function RegistUserDetailTopBtn(button: UserDetailButton): void {
+  if (button.text) buttons.push(button);
+}
+
+export const GetUserDetailTopBtn = (): UserDetailButton[] => [...buttons].sort((a, b) => a.nTag - b.nTag);

@@ -1,0 +1,10 @@
+const long = 5_400_000;
+
+/** A page that a phone has put to sleep for long may hold a dead connection that never fails. */
+export function renewAfterAbsence(renew: () => void): void {
+  let left = 0;
+  document.addEventListener("visibilitychange", () => {
+    if (document.visibilityState === "hidden") left = Date.now();
+    else if (left > 0 && Date.now() - left >= long) renew();
+  });
+}

@@ -1,0 +1,13 @@
+import { loadFile } from "../../app/page.ts";
+import { ParseJson } from "../../core/text.ts";
+
+/** A language that the client has a pack for. */
+export interface Language {
+  name: string;
+  locale: string;
+  /** What Vant calls it. */
+  vant: string;
+}
+
+export const readLanguages = async (): Promise<Language[]> =>
+  ParseJson(await loadFile("/lpk/index.json")) as Language[];

@@ -1,0 +1,95 @@
+// @vitest-environment jsdom
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
+import { type MainPage, setMainPage } from "../../app/main-page.ts";
+import { models, setModels } from "../../app/models.ts";
+import { RegistUserDetailTopBtn } from "../../app/user-parts.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { renewAfterAbsence } from "./absence.ts";
+import { MainPanel } from "./main-list.ts";
+import { UserDetailPanel } from "./user-detail.ts";
+
+const [employee, manager] = [1, 2];
+const ActiveMain = vi.fn();
+let server: InProcess;
+
+beforeEach(async () => {
+  server = answerInProcess([]);
+  server.userId = employee;
+  setModels(new CModelMgr());
+  await models().GetAppMgr().GetSelfInfo();
+  await models().BatchRetriveList();
+  ActiveMain.mockClear();
+  setMainPage({ ActiveMain } as unknown as MainPage);
+});
+
+describe("the main list", () => {
+  it("has the rows that the user may see, by order and then as they were added; a broken module costs only its own", () => {
+    const row = (id: string, order: number, right = "#req_apv."): MainListItem => [id, id, "", order, "", right];
+    RegistInitMainViewCb(({ ggstMainListData }) => ggstMainListData.push(row("late", 9000), row("same", 2000)));
+    RegistInitMainViewCb(() => {
+      throw new Error("broken");
+    });
+    RegistInitMainViewCb(({ ggstMainListData }) => ggstMainListData.push(row("first", 1), row("secret", 2, "#no.")));
+    vi.useFakeTimers();
+    const own = vi.fn();
+    const panel = new MainPanel({ idListRequestAndApproval: own });
+    panel.fillRows();
+    expect(panel.state.rows.map(([id]) => id)).toEqual(["first", "same", "idListRequestAndApproval", "late"]);
+    expect(() => vi.runAllTimers()).toThrow("broken");
+    vi.useRealTimers();
+
+    const taps = [vi.fn(), vi.fn()];
+    for (const tap of taps) RegistMainNavListClickCb(tap);
+    panel.tap("idListRequestAndApproval");
+    panel.tap("late");
+    expect([own.mock.calls.length, ...taps.map(({ mock }) => mock.calls)]).toEqual([1, [["late"]], [["late"]]]);
+  });
+});
+
+describe("the user card", () => {
+  it("shows parts on one's own card only, and first the one that has something to tell", () => {
+    const handler = vi.fn();
+    const panel = new UserDetailPanel();
+    // a module's view comes after the card was first built
+    RegistUserDetailTopBtn({ nTag: 2, text: "Todo", component: {}, isUrgent: () => true });
+    RegistUserDetailTopBtn({ nTag: 1, text: "Elsewhere", handler });
+    panel.SetValues({});
+    expect([panel.isOwn, panel.state.part]).toEqual([true, "Todo"]);
+    panel.choose("Elsewhere");
+    expect([handler.mock.calls.length, panel.state.part]).toEqual([1, "Todo"]);
+    panel.SetValues({ nUserId: manager, bShowSendMsgBtn: true });
+    expect([panel.isOwn, panel.state.part, panel.state.canSendMessage]).toEqual([false, "card", true]);
+    expect(panel.facts.name).toBe(models().GetUserMgr().GetUserNameById(manager, { bWithAlias: true }));
+    panel.SetValues({ nUserId: 99999 });
+    expect(panel.facts).toMatchObject({ department: "<None>", site: "<None>" });
+  });
+
+  it("goes back where it was told to, once", () => {
+    const panel = new UserDetailPanel();
+    const fnBack = vi.fn();
+    panel.SetValues({ nUserId: manager, fnBack });
+    panel.GoBack();
+    panel.GoBack();
+    expect([fnBack.mock.calls.length, ActiveMain.mock.calls.length]).toEqual([1, 1]);
+  });
+});
+
+it("waits for events anew after 90 minutes in the background, not before", () => {
+  vi.useFakeTimers();
+  const renew = vi.fn();
+  const state = vi.spyOn(document, "visibilityState", "get");
+  const turn = (to: "hidden" | "visible") => {
+    state.mockReturnValue(to);
+    document.dispatchEvent(new Event("visibilitychange"));
+  };
+  renewAfterAbsence(renew);
+  for (const minutes of [89, 90]) {
+    turn("hidden");
+    vi.advanceTimersByTime(minutes * 60_000);
+    turn("visible");
+    expect(renew.mock.calls.length).toBe(minutes === 90 ? 1 : 0);
+  }
+  vi.useRealTimers();
+});
