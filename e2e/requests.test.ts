@@ -1,33 +1,13 @@
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
-import type { PracticeServer } from "../server/practice.ts";
+import { describe, expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
-import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+import { withPhones } from "./phones.ts";
 
 /** On the page. */
 declare const app: { IMPL: { BASE: { GetWorkFlowMainPnl(): { iCurWf: { stId: string } } } } };
 
-let server: PracticeServer;
-let phones: Phone[] = [];
-beforeAll(async () => {
-  server = await startServer();
-});
-afterAll(async () => {
-  await closeBrowser();
-  await server.close();
-});
-beforeEach(() => server.faults.clear());
-afterEach(async () => {
-  await Promise.all(phones.map(({ context }) => context.close()));
-  phones = [];
-});
-
-async function open(account: string): Promise<Page> {
-  const phone = await openPhone(server, { account });
-  phones.push(phone);
-  await phone.page.waitForSelector("#idListRequestAndApproval");
-  return phone.page;
-}
+const phones = withPhones();
+const open = phones.open;
 
 async function openLists(page: Page, list: "My Requests" | "My Approvals" = "My Requests"): Promise<void> {
   await page.click("#idListRequestAndApproval");
@@ -185,10 +165,10 @@ describe("a request", () => {
     const [employee, manager] = [await open("employee"), await open("manager")];
     await openLists(employee);
     await write(employee, "断线协议");
-    const applicant = server.company.people.get(1)!;
-    const before = requestsOf(server.company).list(applicant, { nExportFor: 0 }).length;
+    const applicant = phones.server.company.people.get(1)!;
+    const before = requestsOf(phones.server.company).list(applicant, { nExportFor: 0 }).length;
     for (const call of ["Create", "Submit"]) {
-      server.faults.add({ path: `/KVB/GEN/WFE/${call}`, status: 500, afterwards: call === "Create" });
+      phones.server.faults.add({ path: `/KVB/GEN/WFE/${call}`, status: 500, afterwards: call === "Create" });
       await tap(employee, "Submit");
       await closeBox(employee);
       expect(await employee.inputValue('[data-field="用印信息_文件名称"] input')).toBe("断线协议");
@@ -196,13 +176,13 @@ describe("a request", () => {
     await employee.dblclick('.bottom-bar >> visible=true >> text="Submit"');
     await employee.waitForSelector(".record");
     expect(await firstState(employee)).toBe("Submitted");
-    expect(requestsOf(server.company).list(applicant, { nExportFor: 0 }).length).toBe(before + 1);
+    expect(requestsOf(phones.server.company).list(applicant, { nExportFor: 0 }).length).toBe(before + 1);
 
     await openLists(manager, "My Approvals");
     await manager.click(".record >> nth=0");
     await shown(manager, "断线协议");
     // the decision is made, its answer is lost: the second tap must not decide the next step
-    server.faults.add({ path: "/KVB/GEN/WFE/Approve", silent: true, afterwards: true });
+    phones.server.faults.add({ path: "/KVB/GEN/WFE/Approve", silent: true, afterwards: true });
     await decide(manager, "Approve");
     await closeBox(manager);
     await manager.click(".approve-page >> text=OK");
@@ -214,13 +194,13 @@ describe("long lists", () => {
   it("page down and up again without gaps, and go on after a lost page", async () => {
     const page = await open("employee");
     await openLists(page);
-    const all = requestsOf(server.company).list(server.company.people.get(1)!, { nExportFor: 0 }).length;
+    const all = requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 }).length;
     const seen = new Set<string>();
     let failures = 0;
     const look = async () => {
       for (const text of await page.locator(".request-lists .record").allInnerTexts()) seen.add(text);
     };
-    server.faults.add({ path: "/KVB/GEN/WFE/RetriveList", status: 500 });
+    phones.server.faults.add({ path: "/KVB/GEN/WFE/RetriveList", status: 500 });
     for (let round = 0; round < 12; round += 1) {
       await page.locator(".request-lists .record >> nth=-7").scrollIntoViewIfNeeded();
       await page.locator(".request-lists .record").last().scrollIntoViewIfNeeded();
@@ -239,6 +219,19 @@ describe("long lists", () => {
       await page.waitForTimeout(300);
     }
     expect(await page.locator(".request-lists .record").last().innerText()).not.toBe(last);
+  });
+
+  it("show only what a query asks for", async () => {
+    const page = await open("employee");
+    await openLists(page);
+    await page.click(".request-lists .icon-more");
+    await page.click(".choice-sheet >> text=Query");
+    await page.click(".query-form >> text=State:");
+    await page.click(".choice-sheet >> text=Rejected");
+    await page.click(".query-form >> text=OK");
+    await expect.poll(() => firstState(page)).toBe("Rejected");
+    const states = await page.locator(".record .strip b:first-of-type").allInnerTexts();
+    expect(states.filter((state) => ["Submitted", "Approved", "Uncommitted"].includes(state))).toEqual([]);
   });
 
   it("keep the page free while they scroll: no task over 50 ms", { retry: 2 }, async () => {
