@@ -102,6 +102,18 @@ describe("the main page", () => {
     await page.waitForSelector(".request-lists .record");
   });
 
+  it("tells that the network is gone, in its own words", async () => {
+    phone = await openPhone(server, { account: "employee" });
+    const { page, context } = phone;
+    await closeReports(page);
+    await page.waitForFunction("Object.hasOwn(globalThis, 'vant')");
+    await page.click("#idListRequestAndApproval");
+    await page.waitForSelector(".request-lists .record");
+    await context.setOffline(true);
+    await page.click(".request-lists .record >> nth=0");
+    await page.waitForSelector(".message-box >> text=Network failure");
+  });
+
   it("shows a user's own card with a new portrait and the parts of modules", async () => {
     phone = await openPhone(server, { account: "employee" });
     const { page } = phone;

@@ -6,6 +6,7 @@ import { setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CContainerStatus } from "./container-status.ts";
+import { showPlainBox } from "./first-box.ts";
 import { CLoadMask } from "./load-mask.ts";
 import { hideBox, isBoxOpen, showBox } from "./message-boxes.ts";
 import { CPageNav } from "./page-nav.ts";
@@ -92,6 +93,24 @@ describe("a tap on a view that is still being built", () => {
     bad.ChangeStatusToFailed(() => calls.push("failed"));
     bad.ChangeStatusToWaiting(() => calls.push("never"));
     expect([holders, calls]).toEqual([0, ["first", "later", "failed", "failed"]]);
+  });
+});
+
+describe("a box without its script", () => {
+  it("is the browser's own, with the markup's text", () => {
+    const [alert, confirm, done] = [vi.fn(), vi.fn(() => false), vi.fn()];
+    vi.stubGlobal("confirm", confirm);
+    screens.alert = alert;
+    const box = { title: "Error", markup: "No&nbsp;network<br/>&lt;b&gt;", done };
+    showPlainBox(box);
+    const two = [
+      { id: "ok", text: "OK" },
+      { id: "cancel", text: "Cancel" },
+    ];
+    showPlainBox({ ...box, buttons: two });
+    vi.unstubAllGlobals();
+    const text = ["Error\nNo\u00a0network\n<b>"];
+    expect([alert.mock.calls, confirm.mock.calls, done.mock.calls]).toEqual([[text], [text], [["ok"], ["cancel"]]]);
   });
 });
 

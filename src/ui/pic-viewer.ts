@@ -28,9 +28,12 @@ export class CPicViewer {
     if (!this.bIsShow) return;
     pageNav().setLayer("picture", { isOpen: this.IsShow, close: () => this.Close() });
     pageNav().PushState({ title: "ShowPic", query: "ShowPic" });
-    const { showImagePreview } = await import("./gallery.ts");
+    const gallery = await import("./gallery.ts").catch((error) => {
+      this.bIsShow = false;
+      throw error;
+    });
     if (!this.bIsShow) return;
-    this.gallery = showImagePreview({
+    this.gallery = gallery.showImagePreview({
       images: gitems.map(({ src }) => src),
       startPosition: nActiveIndex,
       showIndex: false,

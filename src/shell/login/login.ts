@@ -12,6 +12,7 @@ import "../../ui/style/icons-first.css";
 import { createApp } from "vue";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
+import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { probeVersion } from "../boot/version.ts";
 import LoginPage from "./Login.vue";
@@ -19,7 +20,7 @@ import { LoginApp } from "./login-app.ts";
 
 installErrorHandler();
 screens.loadMask = new CLoadMask();
-screens.showBox = async (box) => (await import("../../ui/message-boxes.ts")).showBox(box);
+screens.showBox = async (box) => ((await loadBoxes())?.showBox ?? showPlainBox)(box);
 
 const app = new LoginApp();
 createApp(LoginPage, { app }).mount("#app");

@@ -8,6 +8,7 @@ import * as forms from "../../public/forms.ts";
 import { viewLoader } from "../../public/module.ts";
 import { publish } from "../../public/names.ts";
 import { publishPageNames } from "../../public/page-names.ts";
+import { loadBoxes } from "../../ui/first-box.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, loadScript } from "../boot/loaders.ts";
 import { CheckIsInMobile } from "../boot/small-screen.ts";
 import { GetAppVersion } from "../boot/version.ts";
@@ -21,6 +22,9 @@ async function chooseVantTexts(): Promise<void> {
   SetExtLocale(own);
   if (own !== "zh-CN") vant.Locale.use(own, enUS);
 }
+
+/** Boxes must be at hand when the network is not. */
+void loadBoxes();
 
 export function publishLate({ user, todo, schemes, workflow }: Controllers, page: MainApp): void {
   // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them

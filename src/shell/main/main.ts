@@ -10,6 +10,7 @@ import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
+import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import Viewport from "../../ui/Viewport.vue";
@@ -19,7 +20,11 @@ import { launch } from "./launch.ts";
 installErrorHandler();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => {
-  const boxes = await import("../../ui/message-boxes.ts");
+  const boxes = await loadBoxes();
+  if (!boxes) {
+    showPlainBox(box);
+    return;
+  }
   pageNav().setLayer("box", { isOpen: boxes.isBoxOpen, close: boxes.hideBox });
   boxes.showBox(box);
   pageNav().PushState({ title: "ShowError", query: "ShowError" });
