@@ -149,11 +149,21 @@ describe("the main page", () => {
   it("logs out for good, also when the server does not hear of it", async () => {
     phone = await openPhone(server, { account: "manager" });
     const { page } = phone;
-    await closeReports(page);
+    const logOut = async () => {
+      await closeReports(page);
+      await page.click(".icon-exit");
+      await page.click(".message-box button.main");
+      await page.waitForSelector("#idLoginUserName");
+    };
+    const [{ name, value } = { name: "", value: "" }] = await phone.context.cookies();
+    await logOut();
+    const headers = { cookie: `${name}=${value}` };
+    expect((await fetch(`${server.url}/KVB/CLI/VerifySession`, { headers })).status).toBe(401);
+
+    await phone.context.request.get(`${server.url}/practice/as/manager`);
+    await page.goto(`${server.url}/mobile/main.html`);
     server.faults.add({ path: "/KVB/Auth/Logout", silent: true });
-    await page.click(".icon-exit");
-    await page.click(".message-box button.main");
-    await page.waitForSelector("#idLoginUserName");
+    await logOut();
   });
 
   it("says so when the user's own data cannot be read", async () => {

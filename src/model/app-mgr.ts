@@ -86,10 +86,10 @@ export class CAppMgr extends Service {
     stToken: text("Token"),
   }) as (device: PushDevice, fnCb?: () => void) => Promise<Answer>;
 
-  /** The caller leaves the page at once, so the request has to outlive it. */
-  Logout(): void {
+  /** The request outlives the page; who still needs the session's cookie for it waits for the answer. */
+  async Logout(): Promise<void> {
     const url = serverUrl("/KVB/Auth/Logout") + GetXhrQueryString();
-    void send({
+    await send({
       method: "POST",
       url,
       headers: { "Content-Type": "text/ini", "X-Locale": GetLocale() },

@@ -9,6 +9,7 @@ import { RemoveCookieVarible } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { guarded } from "../../core/rethrow.ts";
+import { pause } from "../../net/exchange.ts";
 import { clearSavedLogin, sessionCookie } from "../../net/login.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import MainList from "./MainList.vue";
@@ -54,7 +55,9 @@ export class MainPanel implements CardPanel {
 
   async logOut(): Promise<void> {
     if (!(await confirmed(lpk("dlg.logout"), lpk("dlg.logout", null, 1)))) return;
-    models().GetAppMgr().Logout();
+    screens.loadMask.Show();
+    // the server ends the session that the cookie names; a server that is out of reach keeps nobody waiting
+    await Promise.race([models().GetAppMgr().Logout(), pause(2000)]);
     // also when the request is lost, nobody comes back in with this session
     RemoveCookieVarible(sessionCookie);
     if (place.isNative) {
