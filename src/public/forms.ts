@@ -4,6 +4,10 @@ import { registerWorkflow } from "../workflow/forms/engine.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
 import { completeView, type Panel } from "./module.ts";
 
+export { default as ChoiceSheet } from "../ui/ChoiceSheet.vue";
+export { default as PageListView } from "../ui/PageListView.vue";
+export { PageList } from "../ui/page-list.ts";
+export { default as RecordCard } from "../ui/RecordCard.vue";
 export { default as TitleBar } from "../ui/TitleBar.vue";
 export { goBack, panelComponent, viewport } from "../ui/viewport.ts";
 export { defineWorkflow } from "../workflow/forms/engine.ts";

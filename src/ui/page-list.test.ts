@@ -50,10 +50,10 @@ describe("a long list", () => {
     setFail(true);
     await list.load({ bIsBottomLoad: true });
     await list.load();
-    expect([shown(), list.bHasNext, failures.length]).toEqual([["0", "19", 20], true, 2]);
+    expect([shown(), list.bHasNext, failures.length, list.failed]).toEqual([["0", "19", 20], true, 2, {}]);
     setFail(false);
     await list.load({ bIsBottomLoad: true });
-    expect(shown()).toEqual(["0", "39", 40]);
+    expect([shown(), list.failed]).toEqual([["0", "39", 40], null]);
   });
 
   it("drops an answer from before a refresh", async () => {

@@ -25,6 +25,8 @@ export class PageList<R> {
     ready: false,
     hasNext: true,
     hasPrevious: false,
+    /** The load that brought nothing, to be tried again. */
+    failed: null as LoadOptions | null,
     /** The rows that the last scroll brought. */
     fresh: new Set<string>(),
   });
@@ -48,6 +50,9 @@ export class PageList<R> {
   get ready(): boolean {
     return this.state.ready;
   }
+  get failed(): LoadOptions | null {
+    return this.state.failed;
+  }
   isFresh = (row: R): boolean => this.state.fresh.has(this.source.id(row));
   key = (row: R): string => this.source.id(row);
 
@@ -63,12 +68,14 @@ export class PageList<R> {
     return run;
   }
 
-  private async ask({ bIsTopLoad, bShowLoadMask }: LoadOptions, isRefresh: boolean, age: number): Promise<boolean> {
+  private async ask(o: LoadOptions, isRefresh: boolean, age: number): Promise<boolean> {
     const { paging } = this;
+    const { bIsTopLoad, bShowLoadMask } = o;
     const nOffset = isRefresh ? 0 : bIsTopLoad ? paging.GetTopStartPosition() : paging.GetBottomStartPosition();
     const nLimit = !isRefresh && bIsTopLoad ? paging.GetPrevPageSize() : paging.GetNextPageSize();
     const answer = await this.source.load({ nOffset, nLimit, bShowLoadMask });
     if (age !== this.age) return this.running ?? answer.bOk;
+    this.state.failed = answer.bOk ? null : o;
     if (!answer.bOk) {
       // the paging stays as it was, so that the page can be asked for again
       this.source.failed(answer);
