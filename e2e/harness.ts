@@ -10,7 +10,9 @@ let browser: Browser | undefined;
 async function startBrowser(): Promise<Browser> {
   const executablePath = browserPath();
   const quiet = ["--disable-quic", "--no-first-run", "--disable-background-networking", "--disable-component-update"];
-  return chromium.launch({ executablePath, args: [...quiet, "--disable-sync"] });
+  // phones keep the pages that were left in their memory
+  const ignoreDefaultArgs = ["--disable-back-forward-cache"];
+  return chromium.launch({ executablePath, args: [...quiet, "--disable-sync"], ignoreDefaultArgs });
 }
 
 export const startServer = (

@@ -159,6 +159,11 @@ describe("the main page", () => {
     await logOut();
     const headers = { cookie: `${name}=${value}` };
     expect((await fetch(`${server.url}/KVB/CLI/VerifySession`, { headers })).status).toBe(401);
+    // the way back leads to no page that still knows the user
+    await page.evaluate("history.back()");
+    await page.waitForURL("**/main.html*");
+    await page.waitForURL("**/login.html");
+    await page.waitForSelector("#idLoginUserName");
 
     await phone.context.request.get(`${server.url}/practice/as/manager`);
     await page.goto(`${server.url}/mobile/main.html`);

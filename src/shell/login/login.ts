@@ -14,11 +14,13 @@ import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
 import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
+import { reloadWhenRestored } from "../boot/restored.ts";
 import { probeVersion } from "../boot/version.ts";
 import LoginPage from "./Login.vue";
 import { LoginApp } from "./login-app.ts";
 
 installErrorHandler();
+reloadWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => ((await loadBoxes())?.showBox ?? showPlainBox)(box);
 

@@ -15,9 +15,11 @@ import { CLoadMask } from "../../ui/load-mask.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import Viewport from "../../ui/Viewport.vue";
 import { viewport } from "../../ui/viewport.ts";
+import { reloadWhenRestored } from "../boot/restored.ts";
 import { launch } from "./launch.ts";
 
 installErrorHandler();
+reloadWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => {
   const boxes = await loadBoxes();
