@@ -35,9 +35,13 @@ export interface PickConfig {
   fnCustInit?(field: MultiContentSelectField): void;
   fnRender?(field: MultiContentSelectField): void;
   fnListItemTapCb?(field: MultiContentSelectField): void;
+  fnListItemTapCbScope?: unknown;
   fnSearchListItemTapCb?(field: MultiContentSelectField): void;
+  fnSearchListItemTapCbScope?: unknown;
   fnEveryListTapCb?(field: MultiContentSelectField): void;
+  fnEveryListTapCbScope?: unknown;
   fnOkCb?(field: MultiContentSelectField): void;
+  fnOkCbScope?: unknown;
   fnCancelCb?(): void;
   fnFilterCb?(matches: PickRow[]): void;
   /** The text of a value that no row holds. */
@@ -123,6 +127,33 @@ export class MultiContentSelectField {
     if (bFilter) this.filter();
   }
 
+  /** Only what is shown now; the next search has the field's own rows again. */
+  SetListViewData(rows: readonly PickRow[]): void {
+    this.state.matches = rows;
+  }
+  SetSearchListData = this.SetListViewData;
+
+  /** What forms of others read of a picker, without knowing it. */
+  GetTxt = () => ({
+    stSaveValueName: this.config.stSaveValueName,
+    SetValue: (record: { value: Cell }) => this.SetValue(record),
+    GetValue: this.GetValue,
+    SetRawValue: (text: string) => {
+      this.state.text = text;
+    },
+    GetRawValue: this.fnSetRawValue,
+    fnSetValue: this.fnSetValue,
+    fnSetRawValue: this.fnSetRawValue,
+    GetOwner: () => this,
+  });
+  GetSearchRawValue = (): string => this.state.search;
+  DisabledTxt(isDisabled: boolean): void {
+    this.SetReadOnly(isDisabled);
+  }
+  Focus(): void {
+    this.open();
+  }
+
   SetReadOnly(readOnly: boolean): void {
     this.state.readOnly = readOnly;
   }
@@ -166,9 +197,12 @@ export class MultiContentSelectField {
   choose(row: PickRow): void {
     this.take(row);
     this.close();
-    if (this.config.bShowSearchList === false) this.config.fnListItemTapCb?.(this);
-    else this.config.fnSearchListItemTapCb?.(this);
-    this.config.fnEveryListTapCb?.(this);
+    this.tell(this.config.bShowSearchList === false ? "fnListItemTapCb" : "fnSearchListItemTapCb");
+    this.tell("fnEveryListTapCb");
+  }
+
+  private tell(name: "fnListItemTapCb" | "fnSearchListItemTapCb" | "fnEveryListTapCb" | "fnOkCb"): void {
+    this.config[name]?.call(this.config[`${name}Scope`] ?? this, this);
   }
 
   private take(row: PickRow): void {
@@ -180,7 +214,7 @@ export class MultiContentSelectField {
     const row = this.state.selected;
     if (!row && this.config.required) return;
     if (row) this.take(row);
-    this.config.fnOkCb?.(this);
+    this.tell("fnOkCb");
     this.close();
   }
 
