@@ -21,8 +21,9 @@ async function typeLogin(password: string): Promise<void> {
 
 describe("logging in", () => {
   it("refuses a wrong password, takes the right one, and knows the user the next day", async () => {
-    phone = await openPhone(server);
+    phone = await openPhone(server, { path: "/about/en.htm" });
     const { page, context } = phone;
+    await page.goto(server.url);
     await typeLogin("wrong");
     await page.press("#idLoginPs", "Enter");
     await page.waitForSelector("text=Incorrect username or password");
@@ -33,6 +34,9 @@ describe("logging in", () => {
     await page.waitForSelector("#idMainNavUL");
     const [cookie] = await context.cookies();
     expect(cookie!.expires).toBeGreaterThan(Date.now() / 1000 + 7 * 86400);
+    // back leads to where the user came from, not to the form
+    await page.evaluate("history.back()");
+    await page.waitForURL("**/about/en.htm", { waitUntil: "commit" });
     const nextDay = await context.newPage();
     await nextDay.goto(server.url);
     await nextDay.waitForSelector("#idMainNavUL");

@@ -24,9 +24,11 @@ export interface LoadMask {
   EnsureHide(): void;
 }
 
-const leave = (address: string): void => {
-  if (globalThis.location) globalThis.location.href = address;
-};
+function leave(address: string, isWayBackLost = false): void {
+  if (!globalThis.location) return;
+  if (isWayBackLost) globalThis.location.replace(address);
+  else globalThis.location.href = address;
+}
 
 const noMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
 
@@ -39,11 +41,12 @@ export const screens = {
     globalThis.alert?.(text);
   },
   goTo: leave,
+  /** Login and main page take each other's place: back leads to where the user came from. */
   goToLogin(): void {
-    screens.goTo(loginPageUrl());
+    screens.goTo(loginPageUrl(), true);
   },
   goToMain(): void {
     const query = globalThis.location?.search || (place.isNative ? "?bIsNative=true" : "");
-    screens.goTo(`${place.fendRoot}/mobile/main.html${query}`);
+    screens.goTo(`${place.fendRoot}/mobile/main.html${query}`, true);
   },
 };
