@@ -136,6 +136,11 @@ describe("the main page", () => {
     phone = await openPhone(server, { account: "hr" });
     const { page } = phone;
     await closeReports(page);
+    await page.waitForFunction("globalThis.app?.GetExtLocale?.()");
+    await page.route("**/lpk/index.json*", (route) => route.abort(), { times: 1 });
+    await page.click(".icon-gear");
+    await page.click(".message-box button.main");
+    await page.click(".settings .icon-back");
     await page.click(".icon-gear");
     await page.click("text=简体中文");
     await closeReports(page);

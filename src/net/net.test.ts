@@ -7,6 +7,7 @@ import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
 import { CLoginMgr } from "./login.ts";
+import { RetryAutoLogin } from "./session.ts";
 import { CTaskQueue, SynAjax } from "./task-queue.ts";
 
 type Answer = { status?: number; headers?: Record<string, string>; body?: string };
@@ -126,6 +127,12 @@ describe("a lost session", () => {
   });
 
   const saved = () => ({ host: place.serverBase, uname: "alice", bsha1: "566a299d118e0eb42aed46099bbfd41706498635" });
+
+  it("is no reason to log a browser in by itself", async () => {
+    const heard = vi.fn();
+    await RetryAutoLogin({ fnSuccess: heard, fnFailure: heard });
+    expect([heard.mock.calls, asked]).toEqual([[], []]);
+  });
 
   it("is replaced once on a phone, for all requests that met it", async () => {
     makePhone(saved());

@@ -28,8 +28,9 @@ export function renewSession(since = age): Promise<boolean> {
   return running;
 }
 
-/** For callers with callbacks. */
+/** For callers with callbacks; a browser has no saved login and hears nothing. */
 export async function RetryAutoLogin(o: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
+  if (!place.isNative) return;
   (await renewSession()) ? o.fnSuccess?.() : o.fnFailure?.();
 }
 

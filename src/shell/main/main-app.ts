@@ -5,10 +5,12 @@ import { viewport } from "../../ui/viewport.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import type { Controllers } from "./controllers.ts";
 import { MainPanel } from "./main-list.ts";
+import type { SettingPanel } from "./settings.ts";
 
 /** What the rest of the client asks of the main page. */
 export class MainApp implements MainPage {
   readonly iMain: MainPanel;
+  pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
   private readonly workflow: CContainerStatus;
   private readonly controllers: Controllers;
@@ -28,7 +30,9 @@ export class MainApp implements MainPage {
 
   private async openSettings(): Promise<void> {
     const { SettingPanel } = await import("./settings.ts");
-    viewport.show(new SettingPanel(this.iMain));
+    this.pnlSetting ??= new SettingPanel(this.iMain);
+    viewport.show(this.pnlSetting);
+    await this.pnlSetting.loadLanguages();
   }
 
   ActiveMain(): void {

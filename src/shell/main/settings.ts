@@ -30,11 +30,16 @@ export class SettingPanel implements CardPanel {
 
   constructor(home: CardPanel) {
     this.home = home;
-    readLanguages()
-      .then((languages) => {
-        this.state.languages = languages;
-      })
-      .catch((error) => ShowError(lpk("Error"), String(error)));
+  }
+
+  /** At every visit until there are some. */
+  async loadLanguages(): Promise<void> {
+    if (this.state.languages.length > 0) return;
+    try {
+      this.state.languages = await readLanguages();
+    } catch (error) {
+      ShowError(lpk("Error"), String(error));
+    }
   }
 
   GoBack(): void {
