@@ -13,9 +13,19 @@ export interface OpenCall {
 
 export const localeOf = (languages = ""): string => (/^zh/i.test(languages) ? "chs" : "en");
 
+/** A real server has its desktop pages here. */
+const desktop = (): Reply => ({
+  headers: { "Content-Type": "text/html; charset=utf-8" },
+  body: `<!doctype html><meta name="viewport" content="width=device-width"><title>Desktop</title>
+<p>练习服务器没有桌面版。<p>The practice server has no desktop version.
+<p><a href="/mobile/main.html">返回手机版 / Back to the mobile version</a>`,
+});
+
 /** `build` changes with the client's files: browsers keep them by the version. */
 export function openCalls(company: Company, build: () => number): Record<string, (call: OpenCall) => CConfig | Reply> {
   return {
+    "GET /main": desktop,
+    "GET /login": desktop,
     "GET /KVB/CLI/GetAppVersion": ({ header }) => {
       const tree = new CConfig();
       tree.WriteString("", "App", "QXERP");
