@@ -1,5 +1,6 @@
 /** What a running page knows about itself, and where business modules hook in. */
 import type { CTaskQueue } from "../core/task-queue.ts";
+import { modelsIfAny } from "./models.ts";
 
 const session = { locale: "chs", title: "", theme: "", extLocale: "", iconGeneration: "" };
 
@@ -24,10 +25,12 @@ export const SetThemeIconPath = (generation: string): void => {
   session.iconGeneration = generation;
 };
 
-/** "gen1" or "gen2"; worked out from the chosen theme once that can be read. */
-export function GetThemeIconGen(readTheme?: () => string): string {
-  if (session.iconGeneration === "" && readTheme) {
-    session.iconGeneration = ["", "cupertino", "mountainview", "tizen"].includes(readTheme()) ? "gen2" : "gen1";
+/** "gen1" or "gen2"; worked out from the chosen theme once the settings are there. */
+export function GetThemeIconGen(): string {
+  const settings = modelsIfAny()?.GetBrowserMgr();
+  if (session.iconGeneration === "" && settings) {
+    const theme = settings.GetCustString("Mobile", "theme");
+    session.iconGeneration = ["", "cupertino", "mountainview", "tizen"].includes(theme) ? "gen2" : "gen1";
   }
   return session.iconGeneration;
 }

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from "vitest";
 import { AddGeoLocation, GetAllGeoLocation, GetThemeIconGen, geo } from "./context.ts";
 import { hooks } from "./hook-registry.ts";
 import { appCtl, post } from "./messages.ts";
+import { setModels } from "./models.ts";
 import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "./user-parts.ts";
 
 const type = (nId: number) => ({ nId, stName: `T${nId}`, bCanRevoke: true, stCategory: "" });
@@ -67,7 +68,10 @@ describe("the context", () => {
 
   it("works the icon generation out when the theme can be read", () => {
     expect(GetThemeIconGen()).toBe("");
-    expect(GetThemeIconGen(() => "cust-red")).toBe("gen1");
-    expect(GetThemeIconGen(() => "tizen")).toBe("gen1");
+    let theme = "tizen";
+    setModels({ GetBrowserMgr: () => ({ GetCustString: () => theme }) } as never);
+    expect(GetThemeIconGen()).toBe("gen2");
+    theme = "cust-red";
+    expect(GetThemeIconGen()).toBe("gen2");
   });
 });

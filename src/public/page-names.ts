@@ -42,6 +42,7 @@ import { CAppMgr } from "../model/app-mgr.ts";
 import { CBrowserMgr } from "../model/browser-mgr.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
 import { CUser } from "../model/records/company.ts";
+import { TransRevOperator } from "../model/setting-table.ts";
 import * as smallMgrs from "../model/small-mgrs.ts";
 import { CUserMgr } from "../model/user-mgr.ts";
 import { CBaseModel } from "../net/base-model.ts";
@@ -144,7 +145,8 @@ const TOOLS = {
   Process401RetryIfNeed,
   SortTable: library.SortTable,
   CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
-  EXT: { MSG: { ShowError, ShowInfo, Confirm } },
+  EXT: { MSG: { ShowError, ShowInfo, Confirm }, SetPopWindowZIndex() {} },
+  TransRevOperator,
   TEXT: forTextBoxes,
   TextAreaAutoHeight: textEdit.TextAreaAutoHeight,
   RegistTextAreaAutoHeight: textEdit.RegistTextAreaAutoHeight,
@@ -188,7 +190,15 @@ const messageNames = {
   BASE_IMSG_MSGDISP: { IMSGSHOW: "IMsg/IMsgShow", IMSGITEMCLICK: "IMsg/IMsgItemClick" },
 };
 
-const QXMS = { ...permissions, ...configValues, ...messageNames, CWftValueReader, ...notifications };
+const PostCall = (name: string, message: unknown): boolean => g_rootApiNexus.PostCall(name, message);
+const QXMS = {
+  PostCall,
+  ...permissions,
+  ...configValues,
+  ...messageNames,
+  CWftValueReader,
+  ...notifications,
+};
 const mobileApp = { ...notifications, ShowToPcProcess };
 const managers = { ...smallMgrs, CAppMgr, CBrowserMgr, CUser, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr };
 
@@ -272,7 +282,11 @@ export function publishPageNames(shell: Members, controllers: Members): void {
     g_stFendRootDir: () => place.fendRoot,
   });
   const page = (globalThis as unknown as { app: CoveringModule }).app;
-  live(page, { stLoginPageUrl: loginPageUrl, iGeoLocation: () => context.geo.last });
+  live(page, {
+    stLoginPageUrl: loginPageUrl,
+    iGeoLocation: () => context.geo.last,
+    gnMaxLocationCount: () => context.geo.maxCount,
+  });
   pageNav().setLayer("module", {
     isOpen: () => page.IsShowCustErrorLayer?.() ?? false,
     close: () => page.HideCustErrorLayer?.(),
