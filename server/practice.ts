@@ -203,7 +203,9 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     }
     const isNoAddress = error instanceof URIError || (error as NodeJS.ErrnoException).code === "ERR_INVALID_URL";
     if (isNoAddress) return { status: 400, body: "" };
-    console.error(error);
+    // a page that was left in the middle of a request hears no answer
+    const isGone = (error as NodeJS.ErrnoException).code === "ECONNRESET";
+    if (!isGone) console.error(error);
     return { status: 500, headers: { "X-HelpID": "err.websvo.unknown" }, body: String(error) };
   }
 
