@@ -1,0 +1,72 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import type { PracticeServer } from "../server/practice.ts";
+import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+
+let server: PracticeServer;
+let phone: Phone;
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(async () => {
+  await closeBrowser();
+  await server.close();
+});
+afterEach(() => phone.context.close());
+
+/** What a thumb can hardly hit, and what is cut off on the right. */
+function faultsOf(page: Page): Promise<string[]> {
+  return page.evaluate(() => {
+    const describe = (element: Element) => `${element.className} ${element.textContent?.trim().slice(0, 20)}`;
+    const isShown = ({ width, height, top, bottom }: DOMRect) => width && height && bottom > 0 && top < innerHeight;
+    const targets = [...document.querySelectorAll("button, [role=button], .van-cell--clickable")];
+    const small = targets.filter((element) => {
+      const size = element.getBoundingClientRect();
+      return isShown(size) && Math.min(size.width, size.height) < 43;
+    });
+    const texts = [...document.querySelectorAll("body *")].filter((element) => element.children.length === 0);
+    const cut = texts.filter((element) => {
+      const size = element.getBoundingClientRect();
+      return isShown(size) && size.right > innerWidth + 1;
+    });
+    return [...small.map((one) => `small: ${describe(one)}`), ...cut.map((one) => `cut: ${describe(one)}`)];
+  });
+}
+
+it.each(["en-US", "zh-CN"])("%s fits a narrow phone with large type", async (locale) => {
+  phone = await openPhone(server, { account: "employee", locale });
+  const { page } = phone;
+  await page.setViewportSize({ width: 320, height: 640 });
+  const seen: Record<string, string[]> = {};
+  const look = async (name: string, selector: string) => {
+    await page.waitForSelector(selector);
+    await page.evaluate("document.documentElement.style.fontSize = '21px'");
+    // views slide in from the side
+    await page.waitForTimeout(500);
+    const faults = await faultsOf(page);
+    if (faults.length > 0) seen[name] = faults;
+  };
+  await look("main list", "#idListRequestAndApproval");
+  await page.click(".icon-gear");
+  await look("settings", ".icon-forward >> visible=true");
+  await page.goBack();
+  await page.click("#idListRequestAndApproval");
+  await look("requests", ".record");
+  await page.click(".request-lists .icon-more");
+  await look("menu", ".choice-sheet");
+  await page.click(".choice-sheet .quiet");
+  await page.click(".record >> nth=0");
+  await look("request", ".request-view .van-field");
+  expect(seen).toEqual({});
+});
+
+it("a theme colours Vant's own parts too", async () => {
+  phone = await openPhone(server, { account: "employee" });
+  const { page } = phone;
+  await page.click("#idListRequestAndApproval");
+  const colour = () =>
+    page.locator(".request-lists .van-button").evaluate((one) => getComputedStyle(one).backgroundColor);
+  expect(await colour()).toBe("rgb(255, 138, 60)");
+  await page.evaluate("document.documentElement.classList.add('cust-blue')");
+  expect(await colour()).toBe("rgb(22, 89, 214)");
+});
