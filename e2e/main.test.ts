@@ -176,6 +176,17 @@ describe("the main page", () => {
     await logOut();
   });
 
+  it("starts again when its texts did not come", async () => {
+    phone = await openPhone(server, { account: "employee", path: "/mobile/settings.json" });
+    const { page } = phone;
+    // one for the page's first lines, one for the start itself
+    server.faults.add({ path: "/lpk/en/main.json", status: 503, times: 2 });
+    await page.goto(`${server.url}/mobile/main.html`);
+    await page.waitForSelector(".message-box >> text=503");
+    await page.click(".message-box button.main");
+    await page.waitForSelector("#idListNotes");
+  });
+
   it("says so when the user's own data cannot be read", async () => {
     phone = await openPhone(server, { account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;

@@ -10,6 +10,7 @@ import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
+import { escapeMarkup } from "../../core/text.ts";
 import { savedSession, sessionCookie } from "../../net/login.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
@@ -59,8 +60,7 @@ async function readTitleAndTexts(): Promise<boolean> {
     screens.loadMask.EnsureHide();
     screens.showBox({
       title: "Error",
-      markup: "",
-      detail: String(error),
+      markup: escapeMarkup(String(error)),
       buttons: [{ id: "ok", text: "OK" }],
       done: () => location.reload(),
       dismissed: () => location.reload(),
