@@ -1,0 +1,43 @@
+/** The frame of a browser test: a practice server, and a phone for each person who takes part. */
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach } from "vitest";
+import type { PracticeServer } from "../server/practice.ts";
+import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+
+export interface Phones {
+  readonly server: PracticeServer;
+  /** Opens the main list as somebody who is logged in. */
+  open(account: string): Promise<Page>;
+  /** What the consoles of the open phones complained about. */
+  complaints(): string[];
+}
+
+/** Call it once, at the top of a test file. */
+export function withPhones(start: () => Promise<PracticeServer> = startServer): Phones {
+  let server: PracticeServer;
+  let phones: Phone[] = [];
+  beforeAll(async () => {
+    server = await start();
+  });
+  beforeEach(() => server.faults.clear());
+  afterEach(async () => {
+    await Promise.all(phones.map(({ context }) => context.close()));
+    phones = [];
+  });
+  afterAll(async () => {
+    await closeBrowser();
+    await server.close();
+  });
+  return {
+    get server() {
+      return server;
+    },
+    async open(account) {
+      const phone = await openPhone(server, { account });
+      phones.push(phone);
+      await phone.page.waitForSelector("#idListRequestAndApproval");
+      return phone.page;
+    },
+    complaints: () => phones.flatMap(({ complaints }) => complaints),
+  };
+}
