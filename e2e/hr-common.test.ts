@@ -2,35 +2,19 @@ import { appendFile, cp, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
-import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
-import { closeBrowser, openPhone, type Phone } from "./harness.ts";
+import { afterAll, expect, it } from "vitest";
+import { createPracticeServer } from "../server/practice.ts";
+import { withPhones } from "./phones.ts";
 
 /** A served tree of its own, so that the module can be changed under a running server. */
 let root: string;
-let server: PracticeServer;
-let phones: Phone[] = [];
-beforeAll(async () => {
+const phones = withPhones(async () => {
   root = await mkdtemp(join(tmpdir(), "client-"));
   await cp("dist", root, { recursive: true });
-  server = await createPracticeServer({ webRoots: [root] });
+  return createPracticeServer({ webRoots: [root] });
 });
-afterAll(async () => {
-  await closeBrowser();
-  await server.close();
-  await rm(root, { recursive: true });
-});
-afterEach(async () => {
-  await Promise.all(phones.map(({ context }) => context.close()));
-  phones = [];
-});
-
-async function open(account: string): Promise<Page> {
-  const phone = await openPhone(server, { account });
-  phones.push(phone);
-  await phone.page.waitForSelector("#idListRequestAndApproval");
-  return phone.page;
-}
+const { open } = phones;
+afterAll(() => rm(root, { recursive: true }));
 
 const field = (name: string) => `.request-view [data-field="${name}"]`;
 
@@ -82,7 +66,7 @@ it("an appeal gets its results from one approver and its review from another, an
   expect(steps.length).toBe(2);
   expect(steps[0]).toMatch(/^王悦[\s\S]*Partially truth[\s\S]*补发/);
   expect(steps[1]).toMatch(/^赵悦[\s\S]*Satisfied/);
-  expect(phones.flatMap(({ complaints }) => complaints)).toEqual([]);
+  expect(phones.complaints()).toEqual([]);
 });
 
 it("the module is updated, broken and removed without touching the shell", async () => {
@@ -100,8 +84,9 @@ it("the module is updated, broken and removed without touching the shell", async
   expect(await broken.locator("[data-field]").count()).toBe(0);
 
   await rm(folder, { recursive: true });
+  const before = phones.complaints().length;
   const removed = await open("employee");
   await beginAppeal(removed);
   await removed.waitForSelector(".message-box");
-  expect(phones.at(-1)!.complaints).toEqual([]);
+  expect(phones.complaints().slice(before)).toEqual([]);
 });

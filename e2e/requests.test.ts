@@ -86,7 +86,7 @@ describe("a request", () => {
     expect(await firstState(employee)).toBe("Approved");
     await employee.click(".record >> nth=0");
     await employee.waitForSelector("#idEditWFEApproveInfoOwnerPnl >> text=A-7");
-    expect(phones.flatMap(({ complaints }) => complaints)).toEqual([]);
+    expect(phones.complaints()).toEqual([]);
   });
 
   it("is rejected with a reason, and renewed once", async () => {
