@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, it, vi } from "vitest";
+import { beforeAll, describe, expect, it } from "vitest";
 import english from "../../lpk/en/main/discussion.json" with { type: "json" };
 import { setMainPack } from "../app/lpk.ts";
 import { CLangPack } from "../core/lang-pack.ts";
@@ -111,15 +111,13 @@ describe("text box", () => {
   });
 });
 
-vi.mock("./markdown.ts", () => ({ MarkDownMakeHtml: ({ stStr }: { stStr: string }) => `<p>${stStr}</p>` }));
-
 it("nothing changes during a preview, which shows the text as it is", () => {
   const editor = editorWith("a|");
   editor.Preview();
   for (const change of [bold, numbers, bullets, code]) change(editor);
-  expect([editor.GetValue(), editor.state.preview]).toEqual(["a", "<p>a</p>"]);
+  expect([editor.GetValue(), editor.state.preview]).toEqual(["a", "a"]);
   editor.val("");
-  expect(editor.state.preview).toBe("<p></p>");
+  expect(editor.state.preview).toBe("");
   editor.Preview();
   expect(editor.bIsPreview).toBe(false);
 });

@@ -2,7 +2,6 @@
 import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
 import { IsMobileRuntime } from "../app/page.ts";
-import { MarkDownMakeHtml } from "./markdown.ts";
 import * as TEXT from "./text-edit.ts";
 
 export interface EditorPicture {
@@ -36,7 +35,7 @@ const lineStartOf = ({ value, selectionStart: start }: TEXT.TextBox): number =>
   start === 0 ? 0 : value.lastIndexOf(n, start - 1) + 1;
 
 export class CMarkDownEditor {
-  /** The converted text while the preview is on. */
+  /** What the view shows converted while the preview is on. */
   readonly state = shallowReactive({ preview: null as string | null });
   readonly stEndOfLine = n;
   readonly bIsInMobile = IsMobileRuntime();
@@ -65,14 +64,14 @@ export class CMarkDownEditor {
     return this.state.preview !== null;
   }
   Preview(): void {
-    this.state.preview = this.bIsPreview ? null : MarkDownMakeHtml({ stStr: this.GetValue() });
+    this.state.preview = this.bIsPreview ? null : this.GetValue();
   }
 
   GetDomTxt = (): TEXT.TextBox => this.box;
   GetValue = (): string => this.box.value;
   SetValue(text: string): void {
     this.box.value = text;
-    if (this.bIsPreview) this.state.preview = MarkDownMakeHtml({ stStr: text });
+    if (this.bIsPreview) this.state.preview = text;
   }
   val(text?: string): string {
     if (text !== undefined) {

@@ -34,7 +34,6 @@ import { AttPanel } from "../discussion/attachments.ts";
 import { CDiscuss } from "../discussion/discuss.ts";
 import { CDiscussEditor } from "../discussion/discuss-editor.ts";
 import { CFileUpload } from "../discussion/file-upload.ts";
-import { MarkDownMakeHtml } from "../discussion/markdown.ts";
 import { CMarkDownEditor } from "../discussion/markdown-editor.ts";
 import { fnDiscussShowAtt, ShowAttDetail } from "../discussion/show-attachment.ts";
 import * as textEdit from "../discussion/text-edit.ts";
@@ -157,7 +156,8 @@ const TOOLS = {
   CLoadMask,
   CPageNav,
   CPicViewer,
-  MarkDownMakeHtml,
+  /** Await it: the converter comes when it is needed. */
+  MarkDownMakeHtml: async (o: { stStr: string }) => (await import("../discussion/markdown.ts")).MarkDownMakeHtml(o),
   PlaySound,
   ShowAttDetail,
   ShowPic,
