@@ -8,6 +8,8 @@ export class CLoadMask implements LoadMask {
   tmrHide: ReturnType<typeof setTimeout> | null = null;
   nShowDelay = 200;
   nHideDelay = 300;
+  /** Holders that `EnsureHide` dropped: most of them still let go, of nothing. */
+  private dropped = 0;
 
   constructor() {
     this.domLoadingWrap = document.createElement("div");
@@ -26,6 +28,10 @@ export class CLoadMask implements LoadMask {
   }
 
   Hide(): void {
+    if (this.nRC === 0 && this.dropped > 0) {
+      this.dropped -= 1;
+      return;
+    }
     this.nRC -= 1;
     if (this.nRC === 0) this.release();
   }
@@ -35,6 +41,7 @@ export class CLoadMask implements LoadMask {
       this.nRC = 0;
       return;
     }
+    this.dropped += this.nRC;
     this.nRC = 0;
     this.release();
   }

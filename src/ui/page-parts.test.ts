@@ -50,6 +50,19 @@ describe("the load mask", () => {
     vi.advanceTimersByTime(300);
     expect([isShown(), mask.nRC]).toEqual([false, 0]);
   });
+
+  it("works on when those who were dropped let go later", () => {
+    const { mask, isShown } = make();
+    for (let holders = 0; holders < 2; holders += 1) mask.Show();
+    mask.EnsureHide();
+    mask.Hide();
+    mask.Hide();
+    mask.ShowWithoutDelay();
+    expect(isShown()).toBe(true);
+    mask.Hide();
+    vi.advanceTimersByTime(300);
+    expect([isShown(), mask.nRC]).toEqual([false, 0]);
+  });
 });
 
 describe("the back button", () => {
