@@ -7,6 +7,14 @@ export type LpEvent = [unused: string, payload: string];
 type LpCallback = (event: LpEvent) => unknown;
 
 const longestPause = 60_000;
+const shortPause = 1000;
+
+function eventsOf(answer: CConfig): { key: string; event: LpEvent }[] {
+  const events = answer.ObtainSubkeyIfExist("Events");
+  return events
+    .GetAllSubkeys(false)
+    .map((name) => ({ key: events.ReadString(name, "Key"), event: ["", events.ReadString(name, "Data")] }));
+}
 
 /** Keeps one request waiting at the server and hands each pushed event to the callback of its key. */
 export class CLpWaitMessageMgr extends CBaseModel {
@@ -46,27 +54,35 @@ export class CLpWaitMessageMgr extends CBaseModel {
       const cfgSendData = new CConfig();
       cfgSendData.WriteQWord("", "Last", this.last);
       const url = "/KVB/LCore/Wait";
+      const started = Date.now();
       const outcome = await exchange({ url, method: "POST", cfgSendData, bShowLoadMask: false, signal });
       if (signal.aborted) return;
-      if (outcome.bOk) {
-        failures = 0;
-        this.take(outcome.cfgResult);
-      } else {
-        await pause(Math.min(1000 * 2 ** failures, longestPause));
+      const count = outcome.bOk ? this.take(outcome.cfgResult) : null;
+      if (count === null) {
+        await pause(Math.min(shortPause * 2 ** failures, longestPause));
         failures += 1;
+      } else {
+        failures = 0;
+        // who answers nothing at once would be asked without end
+        if (count === 0 && Date.now() - started < shortPause) await pause(shortPause);
       }
     }
   }
 
-  private take(answer: CConfig): void {
-    this.last = answer.ReadQWord("", "Last", this.last);
-    const events = answer.ObtainSubkeyIfExist("Events");
+  /** How many events the answer brought; null when it cannot be read. */
+  private take(answer: CConfig): number | null {
+    let events: { key: string; event: LpEvent }[];
+    let isLimit: boolean;
+    try {
+      events = eventsOf(answer);
+      isLimit = answer.ReadBool("", "Limit");
+      this.last = answer.ReadQWord("", "Last", this.last);
+    } catch {
+      return null;
+    }
     // one callback's exception must neither end the loop nor cost the others their event
-    events.EnumSubkey((_, name) => {
-      const event: LpEvent = ["", events.ReadString(name, "Data")];
-      guarded(() => this.callbacks.get(events.ReadString(name, "Key"))?.(event));
-    });
-    const passes = answer.ReadBool("", "Limit") ? this.upperLimit : this.normalPass;
-    for (const run of passes) guarded(run);
+    for (const { key, event } of events) guarded(() => this.callbacks.get(key)?.(event));
+    for (const run of isLimit ? this.upperLimit : this.normalPass) guarded(run);
+    return events.length;
   }
 }

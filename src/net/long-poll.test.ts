@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { CLpWaitMessageMgr } from "./long-poll.ts";
+import { noReply, setTransport } from "./transport.ts";
+
+interface Waiting {
+  body: string;
+  isOver: () => boolean;
+  answer(status: number, text?: string): Promise<unknown>;
+}
+let asked: Waiting[];
+let events: CLpWaitMessageMgr;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked = [];
+  setTransport(
+    ({ body, signal }) =>
+      new Promise((resolve) => {
+        const answer = (status: number, text = "") => {
+          resolve({ ...noReply, status, text });
+          return vi.advanceTimersByTimeAsync(0);
+        };
+        asked.push({ body: String(body), isOver: () => signal!.aborted, answer });
+      }),
+  );
+  events = new CLpWaitMessageMgr();
+  events.StartLpWaitMsg();
+});
+afterEach(() => {
+  setTransport(null);
+  vi.useRealTimers();
+});
+
+const pushed = (last: number, ...keys: string[]) =>
+  [
+    `Last:QWORD=${last}`,
+    ...keys.flatMap((key, index) => [`[Events\\${index}]`, `Key:STRING=${key}`, "Data:STRING=d"]),
+  ].join("\r\n");
+
+it("hands on each event, also when a callback fails, and asks for what comes after them", async () => {
+  const seen: unknown[] = [];
+  events.RegistLpCallback({
+    stKey: "a",
+    fnCallback() {
+      throw new Error("broken");
+    },
+  });
+  events.RegistLpCallback({ stKey: "b", fnCallback: ([, payload]) => seen.push(payload) });
+  events.RegistLpNormalCb(() => seen.push("pass"));
+  await expect(asked[0]!.answer(200, pushed(7, "a", "unknown", "b"))).rejects.toThrow("broken");
+  expect([seen, asked.length, asked[1]!.body]).toEqual([["d", "pass"], 2, "Last:QWORD=7\r\n"]);
+});
+
+it.each([
+  ["fails", 500, ""],
+  ["answers nonsense", 200, "Last:STRING=x"],
+  ["answers nothing at once", 200, ""],
+])("leaves a server that %s alone for a while", async (_, status, text) => {
+  await asked[0]!.answer(status, text);
+  await vi.advanceTimersByTimeAsync(999);
+  expect(asked.length).toBe(1);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(asked.length).toBe(2);
+});
+
+it("has one request waiting, also after a new start", async () => {
+  events.StartLpWaitMsg();
+  events.ReStartLpWaitMsg();
+  await vi.advanceTimersByTimeAsync(0);
+  await asked[0]!.answer(200, pushed(3, "a"));
+  expect(asked.map((one) => one.isOver())).toEqual([true, false]);
+});
