@@ -15,6 +15,8 @@ export const place = {
   fendRoot: stored("stFendRootDir"),
   /** The server version that the page read at its start; 0 when the host gave no valid answer. */
   version: 0,
+  /** A session for a while, from whoever gives the page one; it goes with every request. */
+  temporarySession: "",
 };
 
 /** The address of a request, picture or file of the server. */

@@ -73,6 +73,11 @@ function makeLists(): Lists {
   return lists as unknown as Lists;
 }
 
+interface ReportEditor {
+  stEditorId: string;
+  iParams: unknown;
+}
+
 /** Tables and questions that fit neither list. */
 function makeTables() {
   const shortcutClicks = callbackList();
@@ -95,8 +100,8 @@ function makeTables() {
       if (item) shortcuts[item.m_stId] = item;
     },
     GetBModDesktopShortcutItems: () => shortcuts,
-    AddReportQueryEditorParams({ stEditorId, iParams }: { stEditorId: string; iParams: unknown }): void {
-      reportEditors[stEditorId] = iParams;
+    AddReportQueryEditorParams(editors: ReportEditor | ReportEditor[]): void {
+      for (const { stEditorId, iParams } of [editors].flat()) reportEditors[stEditorId] = iParams;
     },
     GetReportQueryEditorParams: () => reportEditors,
     AddUserAdvRhsValueFnSetValue: (setters: object): unknown => Object.assign(userSetters, setters),

@@ -1,5 +1,6 @@
 /** What business modules hang into the shell, by the type of request, to-do or message. */
 import { makeDesktopHooks } from "./desktop-hooks.ts";
+import { screens } from "./screens.ts";
 
 export interface WftTypeEntry {
   stName: string;
@@ -120,7 +121,10 @@ export class CBModeWindowMgrCtl {
     this.todoEditors.add(type, editor);
     this.todoTitles.set(type, title);
   }
-  ShowEditorByTodoType = (type: number, id: string): unknown => this.todoEditors.run(undefined, type, id);
+  ShowEditorByTodoType = (type: number, id: string): unknown => {
+    screens.hideInfoTip();
+    return this.todoEditors.run(undefined, type, id);
+  };
   GetAllTodoTaskType = (): Map<number, string> => this.todoTitles;
   AddTodoTypeForRetrieveCauseBy = this.todoTexts.add;
   GetCauseByWithTodoTaskTypeCallback = (type: number, id: string): string =>
@@ -128,7 +132,10 @@ export class CBModeWindowMgrCtl {
   IsTodoTypeExist = this.todoTexts.get;
 
   AddIMsgTypeForShowEditor = this.messageEditors.add;
-  ShowEditorByIMsgType = (type: string, id: string): unknown => this.messageEditors.run(undefined, type, id);
+  ShowEditorByIMsgType = (type: string, id: string): unknown => {
+    screens.hideInfoTip();
+    return this.messageEditors.run(undefined, type, id);
+  };
   AddIMsgTypeForRetrieveCauseBy = this.messageTexts.add;
   GetCauseByWithIMsgTypeCallback = (type: string, id: string): string =>
     String(this.messageTexts.run(undefined, type, id) ?? "");

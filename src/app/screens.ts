@@ -40,6 +40,8 @@ export const screens = {
   alert(text: string): void {
     globalThis.alert?.(text);
   },
+  /** The tip at the top of the page, which pages of others may show. */
+  hideInfoTip(): void {},
   goTo: leave,
   /** Login and main page take each other's place: back leads to where the user came from. */
   goToLogin(): void {

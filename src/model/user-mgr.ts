@@ -1,3 +1,4 @@
+import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import type { CConfig } from "../core/config.ts";
 import { CConfig as Tree } from "../core/config.ts";
@@ -184,7 +185,7 @@ export class CUserMgr extends Service {
       const named = [department, models().GetSiteGeoMgr().GetCityNameById(nSite), this.GetGroupNameById(stBranch)];
       const place = [nSite, stDepartment, stBranch, nType, nStatus];
       const contact = [stExt, stTel, stMobile, stEMail, department, this.GetUserNameById(nMgr)];
-      const states = [this.GetUserTypeById(nType), String(nStatus)];
+      const states = [this.GetUserTypeById(nType), lpk("list.basic.user.status", null, nStatus)];
       return [[nId, nId, stName, stAlias, ...place, stSp, ...contact, ...named, ...states, stNumber]];
     });
   }

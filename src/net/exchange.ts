@@ -39,7 +39,13 @@ function bodyOf({ contentType = MIMETYPE.INI, cfgSendData }: ExchangeOptions): s
 }
 
 function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Record<string, string> {
-  return { "Content-Type": contentType, Accept: MIMETYPE.INI, "X-Locale": GetLocale(), ...header };
+  const headers: Record<string, string> = {
+    "Content-Type": contentType,
+    Accept: MIMETYPE.INI,
+    "X-Locale": GetLocale(),
+  };
+  if (place.temporarySession) headers["X-TMPSID"] = place.temporarySession;
+  return { ...headers, ...header };
 }
 
 function failure(stErrId: string, stErrMsg: string, reply: Reply | null = null): Outcome {

@@ -6,7 +6,7 @@ import { type Phone, phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
-import { CLoginMgr } from "./login.ts";
+import { CLoginMgr, savedSession } from "./login.ts";
 import { RetryAutoLogin } from "./session.ts";
 import { CTaskQueue, SynAjax } from "./task-queue.ts";
 
@@ -97,6 +97,22 @@ describe("requests", () => {
     expect(await ask()).toMatchObject({ bOk: false, stErrId, stErrMsg });
   });
 
+  it("lets the load mask go, whatever comes, but not before the next step has taken it", async () => {
+    const counts: number[] = [0];
+    const count = (step: number) => () => counts.push(counts.at(-1)! + step);
+    screens.loadMask = { Show: count(1), Hide: count(-1), EnsureHide() {} };
+    answers = [() => ({}), () => ({ status: 500 })];
+    const queue = new CTaskQueue();
+    const steps = [{}, {}, { header: { "X-A": "中" } }];
+    for (const step of steps) queue.AppendTask((own: CTaskQueue) => own.Ajax({ url: "/x", ...step }));
+    await new Promise<void>((resolve) => {
+      queue.SetFinallyCallback(() => resolve());
+      queue.GoNext();
+    });
+    await vi.waitFor(() => expect(counts.length).toBe(7));
+    expect([counts.indexOf(0, 1), counts.at(-1)]).toEqual([6, 0]);
+  });
+
   it("goes on when a request cannot be sent", async () => {
     const queue = new CTaskQueue((own: CTaskQueue) =>
       own.Ajax({ url: "/x", header: { "X-A": "中" }, bShowLoadMask: false }),
@@ -170,6 +186,24 @@ describe("a lost session", () => {
     void new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
     await vi.waitFor(() => expect(left.length).toBe(1));
     expect(store.uname).toBe(uname);
+  });
+
+  it("is not asked for with half a saved login, which is given up", async () => {
+    const store = makePhone({ ...saved(), bsha1: "" });
+    const failed = vi.fn();
+    await RetryAutoLogin({ fnFailure: failed });
+    expect([asked, store.uname, failed.mock.calls.length]).toEqual([[], "", 1]);
+  });
+
+  it("comes back from the phone's store for the host that gave it only", async () => {
+    makePhone();
+    always = () => ({ headers: { "X-SID": "a" } });
+    const login = new CLoginMgr();
+    await login.LoginBegin(true);
+    await login.LoginAnswer("kim", "x");
+    const own = await savedSession();
+    place.serverBase = "http://other";
+    expect([own, await savedSession()]).toEqual(["a", ""]);
   });
 
   it("never proves a saved login to another host, and keeps it for its own", async () => {

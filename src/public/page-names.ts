@@ -91,7 +91,7 @@ function slot(name: string, value: unknown): Members {
   };
 }
 
-const { HexSha1, BlobSha1, HexHmacSha1, BlobHmacSha1 } = sha1;
+const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
 
 const TOLM = {
   CConfig,
@@ -105,7 +105,7 @@ const TOLM = {
   EVT: page,
   IO: pageFiles,
   PLAT: { Swap16: library.Swap16, Swap32: library.Swap32, HasLongPollingSupport: () => true, HookHostAppEnv() {} },
-  CRYPTO: { HASH: { HexSha1, BlobSha1 }, MAC: { HexHmacSha1, BlobHmacSha1 } },
+  CRYPTO: { HASH: { HexSha1, BlobSha1, Sha1UnitTest_ }, MAC: { HexHmacSha1, BlobHmacSha1 } },
   HasNS: (name: unknown): boolean => typeof name === "string" && Object.hasOwn(globalThis, name),
   stRootOfLibtolm: "libtolm",
 };
@@ -210,6 +210,7 @@ interface CoveringModule {
 
 function appNames(controllers: Members): Record<string, Members> {
   const tip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
+  screens.hideInfoTip = () => tip.Hide();
   const app = {
     ...context,
     nOneDayMs: dates.nOneDayMs,
@@ -286,6 +287,12 @@ export function publishPageNames(shell: Members, controllers: Members): void {
     stLoginPageUrl: loginPageUrl,
     iGeoLocation: () => context.geo.last,
     gnMaxLocationCount: () => context.geo.maxCount,
+  });
+  Object.defineProperty(page, "stXTmpSID", {
+    get: () => place.temporarySession,
+    set: (id: unknown) => {
+      place.temporarySession = String(id ?? "");
+    },
   });
   pageNav().setLayer("module", {
     isOpen: () => page.IsShowCustErrorLayer?.() ?? false,

@@ -35,9 +35,9 @@ async function probe(): Promise<Probe> {
     if (reply.status !== 200) return { version: 0, isForeign: false };
     const tree = new CConfig();
     tree.OpenIni(reply.text);
-    const version = tree.GetAllValues(false).some(({ stValue }) => stValue === "Version")
-      ? tree.ReadDWord("", "Version")
-      : 0;
+    // another program's answer may hold anything under this name
+    const found = tree.ReadRawValue("", "Version");
+    const version = typeof found === "number" ? found : 0;
     return { version, isForeign: version === 0 };
   }
 }
