@@ -127,6 +127,12 @@ describe("a stored form", () => {
     expect(out.ReadDouble("Lines\\000", "Amount")).toBe(1.2345);
     // a form that is only read gives nothing
     expect((await open(stored(), false)).live.export().IsEmpty()).toBe(true);
+    const model = new CWftClaim(stored());
+    expect(["Old Date", "Old_Date", "Note"].map((name) => model.IsNeedCol("Claim Info", name))).toEqual([
+      true,
+      true,
+      false,
+    ]);
   });
 
   it("lists growing lines, renumbers them, and leaves out what nobody filled in", async () => {
@@ -229,6 +235,17 @@ describe("approval steps", () => {
     fields.Confirm.Note.input("mine");
     expect(at.pnlApproveInfoForm.DoGetFormValueCb().SaveIni()).toBe("\r\n[Confirm]\r\nNote:STRING=mine\r\n");
   });
+});
+
+it("the end of a request comes with the form that was sent, though its view has closed", async () => {
+  const ended: unknown[] = [];
+  const events = { OnFinished: (...given: unknown[]) => ended.push(...given) };
+  registerWorkflow({ ...claim, id: 779, events } as never);
+  const { at, live } = await open(stored());
+  hooks.GetEventCb(779, "OnAfterSubmit")!.call(at);
+  at.pnlRequestInfoForm.clear();
+  hooks.GetEventCb(779, "OnFinished")!.call({}, { bIsApprove: true });
+  expect([ended[0] === live, ended[1]]).toEqual([true, true]);
 });
 
 describe("earlier requests", () => {

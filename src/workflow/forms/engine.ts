@@ -313,25 +313,26 @@ export function registerWorkflow(type: Workflow): void {
     on("BeforeSubmit", function (this: PanelOfForms) {
       return BeforeSubmit(requestForm(this), true);
     });
-  if (OnAfterSubmit)
+  // the end of a request is only known when its view has closed
+  let sent = null as never;
+  if (OnAfterSubmit || OnFinished) {
     on("OnAfterSubmit", function (this: PanelOfForms) {
-      return OnAfterSubmit(requestForm(this), true);
+      sent = requestForm(this);
+      return OnAfterSubmit?.(sent, true);
     });
+  }
   if (OnBeforeApprove) {
     on("OnBeforeApprove", function (this: PanelOfForms, { bIsApprove }) {
       return OnBeforeApprove(approveForm(this), bIsApprove);
     });
   }
-  if (OnAfterApproved) {
+  if (OnAfterApproved || OnFinished) {
     on("OnAfterApproved", function (this: PanelOfForms, { bIsApprove }) {
-      return OnAfterApproved(approveForm(this), bIsApprove);
+      sent = approveForm(this);
+      return OnAfterApproved?.(sent, bIsApprove);
     });
   }
-  if (OnFinished) {
-    on("OnFinished", function (this: { panel(): PanelOfForms }, { bIsApprove }) {
-      return OnFinished(approveForm(this.panel()), bIsApprove);
-    });
-  }
+  if (OnFinished) on("OnFinished", ({ bIsApprove }) => OnFinished(sent, bIsApprove));
   if (type.renew === false) return;
   post({
     type: "WorkFlow/WftCreateFromModel",
