@@ -129,6 +129,14 @@ describe("an appeal", () => {
     model.ExportResults(tree);
     expect([tree.ReadString("Appeal", "!Indictee"), tree.ReadQWord("Appeal", "Precursor")]).toEqual(["Somebody", "0"]);
     expect(tree.ReadQWord("Results", "Cut off Day")).toBe("-62135596800000000");
+    for (const stCutoffDay of ["1709596800000000", "2024-03-05"]) {
+      model.ResetResults({ stCutoffDay });
+      model.ExportResults(tree);
+      expect([model.GetCutoffDayTxt(), tree.ReadQWord("Results", "Cut off Day")]).toEqual([
+        "2024-03-05",
+        "1709596800000000",
+      ]);
+    }
     model.ResetAppeal({});
     expect([model.GetAppealIndictee(), model.GetAppealIndicteeTxt(), model.GetAppealDesc()]).toEqual([0, "", ""]);
   });

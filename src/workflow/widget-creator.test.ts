@@ -2,6 +2,10 @@ import { describe, expect, it } from "vitest";
 import { lpk } from "../app/lpk.ts";
 import { type Models, setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
+import { CConfig } from "../core/config.ts";
+import { CModelMgr } from "../model/model-mgr.ts";
+import { formModel } from "./forms/form-model.ts";
+import { jobPosition, section } from "./forms/kinds.ts";
 import { ctlWidgetCreator, isTimeOfDay } from "./widget-creator.ts";
 
 function requests(count: number) {
@@ -28,6 +32,16 @@ it.each([
   ["a:b", false],
 ])("%s as a time of day: %s", (text, isValid) => {
   expect(isTimeOfDay(text)).toBe(isValid);
+});
+
+it("without the module that keeps job positions there are none to pick, and a stored one is invalid", () => {
+  setModels(new CModelMgr());
+  const editor = ctlWidgetCreator.GetJobPositionEditor();
+  editor.open();
+  const form = new CConfig();
+  form.WriteDWord("A", "Job", 3);
+  const model = new (formModel({ A: section("A", { Job: jobPosition("Job") }) }))(form);
+  expect([editor.state.matches, model.fields.A.Job.text]).toEqual([[], "<Invalid>"]);
 });
 
 describe("a picker of earlier requests", () => {

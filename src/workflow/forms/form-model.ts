@@ -3,6 +3,7 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
+import { ReadDate } from "../../core/date-time.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { Field, FormModel, Place, Rows, Section, Sections, Setting } from "./field.ts";
 import type { FormField } from "./form-field.ts";
@@ -89,6 +90,12 @@ export class CBaseWft {
     const isText = key !== rest || (type === "st" && field.control in namedRecords);
     return { field: field as Field, part: isText ? "text" : "value" };
   }
+}
+
+/** Other code has days as the wire has them, or as people read them. */
+function asHeld({ control }: Field, value: unknown): unknown {
+  if (control !== "day" || !/^-?\d+$/.test(String(value))) return value;
+  return String(value) === "0" ? "" : ReadDate(String(value));
 }
 
 const noSetting = (): Setting => ({
@@ -184,7 +191,7 @@ export function formModel<S extends Sections>(
       }
       for (const [property, value] of Object.entries(values)) {
         const found = this.find(name, property);
-        if (found && value !== undefined) found.field[found.part] = value as string;
+        if (found && value !== undefined) found.field[found.part] = asHeld(found.field, value) as string;
       }
     }
 
