@@ -124,7 +124,8 @@ describe("a request", () => {
     await manager.click(".request-view .icon-back");
     await manager.waitForSelector(".todo-item");
     await manager.goBack();
-    await manager.waitForSelector("#idListRequestAndApproval");
+    await manager.click("#idListRequestAndApproval");
+    await manager.waitForSelector(".request-lists .record");
   });
 
   it("that was rejected has one successor, which cites it", async () => {

@@ -236,6 +236,11 @@ export class CTodoTaskCtl {
     mainPage()?.showTodoCount(isShown ? (count > mostCounted ? `${mostCounted}+` : String(count)) : "");
   }
 
+  GetPageSize(): number {
+    const settings = models().GetBrowserMgr();
+    return settings.GetCustDWord("Base\\TodoTasks", "SortGrdHeader_PageSize") || settings.GetDefaultItemsPerPage();
+  }
+
   /** The title that the type of a to-do registered. */
   titleOf = (type: number): string => hooks.GetAllTodoTaskType().get(type) || lpk("<Invalid>");
 

@@ -1,5 +1,6 @@
 import { showException } from "../../app/boxes.ts";
 import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
+import { models } from "../../app/models.ts";
 import type { CContainerStatus } from "../../ui/container-status.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
@@ -45,7 +46,11 @@ export class MainApp implements MainPage {
   // ---- requests and approvals ----
 
   ActiveWorkFlowPnl(): void {
-    this.workflow.ChangeStatusToWaiting(() => viewport.show(this.pnlWorkFlow!));
+    this.workflow.ChangeStatusToWaiting(() => {
+      // a request that was opened from a to-do may still stand there
+      this.pnlWorkFlow!.showLists();
+      viewport.show(this.pnlWorkFlow!);
+    });
   }
 
   /** From a to-do or a notification; the panel may still be on its way. */
@@ -74,6 +79,11 @@ export class MainApp implements MainPage {
     this.pnlWorkFlow?.UpdateWorkFlow();
   }
 
+  GetMyRequestDisplayCount(count: number): string {
+    const most = models().GetBrowserMgr().GetDefaultItemsPerPage();
+    return count >= most ? `${most}+` : String(count);
+  }
+  GoView(): void {}
   MakeSureHideUnReadMsg(): void {}
 
   MarkHaveNewMsgTip(bNew: boolean): void {

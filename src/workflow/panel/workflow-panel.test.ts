@@ -173,6 +173,14 @@ describe("filing a request", () => {
     expect(panel.iCurWf.cfgScheme.ReadString("Approver Path\\00", "Def.")).toBe("M,1");
   });
 
+  it("waits for the form of the scheme that was just chosen", async () => {
+    await panel.OnEditWfe();
+    panel.cmbScheme.SetValue({ value: office });
+    void panel.OnSchemeChange();
+    await panel.SaveRequest();
+    expect([asked("SaveDraft"), own()[0]!.form.IsSubkeyExist("用品")]).toEqual([1, true]);
+  });
+
   it("never takes the form of one scheme into another", async () => {
     await write("笔");
     server.refused.add("POST /KVB/LCore/WFS/Get");
@@ -213,8 +221,6 @@ it("a form that could not be built does not replace a stored one", async () => {
   fails = false;
   await panel.OnEditWfe(stored.id);
   // the form is still on its way
-  void panel.SaveRequest();
-  await settled();
   await panel.SaveRequest();
   expect([asked("SaveDraft"), stored.form.ReadString("A", "B")]).toEqual([1, "kept"]);
 });

@@ -95,6 +95,10 @@ export class CWorkFlowPanel implements CardPanel {
   /** So has each request that somebody asks to see: the last one counts. */
   private wanted = 0;
   private creating: Promise<boolean> | null = null;
+  /** The form of the scheme that was just chosen is on its way. */
+  private choosing: Promise<void> = Promise.resolve();
+  /** Grows whenever the forms of a request leave. */
+  private view = 0;
 
   constructor(ctlWorkFlow: CWorkflowCtl) {
     this.ctlWorkFlow = ctlWorkFlow;
@@ -124,9 +128,12 @@ export class CWorkFlowPanel implements CardPanel {
 
   // ---- moving between the views ----
 
-  ActiveMain(prepage?: string): void {
+  showLists(): void {
     this.ClearEdit();
     this.state.card = "main";
+  }
+  ActiveMain(prepage?: string): void {
+    this.showLists();
     pageNav().PushState({ title: "WorkFlowMain", query: "WorkFlowMain", prepage });
   }
   ActiveMyRequest = (): void => this.lists.show("requests");
@@ -155,8 +162,7 @@ export class CWorkFlowPanel implements CardPanel {
       this.fnCustEditGoBack = null;
       goBack();
     } else {
-      this.ClearEdit();
-      this.state.card = "main";
+      this.showLists();
     }
   }
 
@@ -200,6 +206,7 @@ export class CWorkFlowPanel implements CardPanel {
   // ---- opening a request ----
 
   ClearEdit(): void {
+    this.view += 1;
     this.turn += 1;
     this.wanted += 1;
     this.pnlRequestInfoForm.clear();
@@ -359,14 +366,20 @@ export class CWorkFlowPanel implements CardPanel {
     this.cmbScheme.SetListData(this.mdlWfsMgr.GetMobileSelectFieldSchemeInfo(false, hooks.GetCanNotCreateWft()), true);
   }
 
-  async OnSchemeChange(): Promise<void> {
+  OnSchemeChange(): Promise<void> {
+    this.choosing = this.buildForScheme();
+    return this.choosing;
+  }
+
+  private async buildForScheme(): Promise<void> {
     const id = Number(this.cmbScheme.GetValue());
     if (!id) return;
-    const turn = this.turn;
+    const { view } = this;
+    const isLate = () => view !== this.view || Number(this.cmbScheme.GetValue()) !== id;
     // the form that was there belongs to another scheme
     this.pnlRequestInfoForm.clear();
     const answer = await this.mdlWfsMgr.GetWfsById(id);
-    if (turn !== this.turn || Number(this.cmbScheme.GetValue()) !== id) return;
+    if (isLate()) return;
     if (!answer.bOk) {
       this.cmbScheme.ClearValue();
       showFailure("err.wfs.load", answer);
@@ -374,7 +387,7 @@ export class CWorkFlowPanel implements CardPanel {
     }
     const { nType, bExtension, cfgCust } = answer.value;
     const isShowable = await this.isShowable(nType, bExtension);
-    if (turn !== this.turn || Number(this.cmbScheme.GetValue()) !== id) return;
+    if (isLate()) return;
     if (!isShowable) {
       this.cmbScheme.ClearValue();
       return;
@@ -467,14 +480,21 @@ export class CWorkFlowPanel implements CardPanel {
   }
   GetCurApproveFormInfo = (): CConfig => this.pnlApproveInfoForm.DoGetFormValueCb();
 
-  private get canSend(): boolean {
-    return this.pnlRequestInfoForm.forms.length > 0 && this.pnlRequestInfoForm.isReady;
+  /** Waits until all is built and computed; a form that failed is not sent: it would replace a stored one. */
+  private async isComplete(panel: WftFormPanel<LiveForm>, isCurrent: () => boolean): Promise<boolean> {
+    await this.choosing;
+    await this.whenBuilt(panel);
+    return isCurrent() && panel.isReady && (await panel.settled()) && isCurrent();
+  }
+
+  private async canSend(isCurrent: () => boolean): Promise<boolean> {
+    const panel = this.pnlRequestInfoForm;
+    return this.hasScheme() && (await this.isComplete(panel, isCurrent)) && panel.forms.length > 0;
   }
 
   SaveRequest(): Promise<void> {
     return this.act(async (isCurrent) => {
-      if (!this.hasScheme() || !this.canSend || !(await this.pnlRequestInfoForm.settled())) return;
-      if (!(await this.ensureCreated())) return;
+      if (!(await this.canSend(isCurrent)) || !(await this.ensureCreated())) return;
       const answer = await this.mdlWorkFlow.SaveFormDraft(this.GetSubmitValue());
       if (!answer.bOk) {
         showFailure("err.wfe.save", answer);
@@ -497,8 +517,7 @@ export class CWorkFlowPanel implements CardPanel {
 
   OnSubmitBtn(): Promise<void> {
     return this.act(async (isCurrent) => {
-      if (!this.hasScheme() || !this.canSend || !(await this.pnlRequestInfoForm.settled())) return;
-      if (!this.pnlRequestInfoForm.check()) return;
+      if (!(await this.canSend(isCurrent)) || !this.pnlRequestInfoForm.check()) return;
       await this.attachments.upload.settled();
       if (!(await this.ensureCreated())) return;
       const type = this.type;
@@ -523,7 +542,7 @@ export class CWorkFlowPanel implements CardPanel {
       const { result, comments } = this.state;
       if (result === null) return;
       this.state.missing = result === 1 && comments === "" ? "comments" : "";
-      if (this.state.missing || !this.pnlApproveInfoForm.isReady || !(await this.pnlApproveInfoForm.settled())) return;
+      if (this.state.missing || !(await this.isComplete(this.pnlApproveInfoForm, isCurrent))) return;
       if (!this.pnlApproveInfoForm.check()) {
         this.ActiveEdit();
         return;
@@ -550,7 +569,7 @@ export class CWorkFlowPanel implements CardPanel {
 
   OnSaveWfeApproveInfo(): Promise<void> {
     return this.act(async (isCurrent) => {
-      if (!this.pnlApproveInfoForm.isReady || !(await this.pnlApproveInfoForm.settled())) return;
+      if (!(await this.isComplete(this.pnlApproveInfoForm, isCurrent))) return;
       const { stId, nSchemeType, iApr } = this.iCurWf;
       const cfgFormData = this.GetCurApproveFormInfo();
       const record = { nId: stId, nStep: iApr.nNextStep, stComments: this.state.comments, cfgFormData };
@@ -589,14 +608,14 @@ export class CWorkFlowPanel implements CardPanel {
       if (!isCurrent()) return;
       // the answer holds the new request in full: nothing more can fail before it is shown
       this.showRequest(this.mdlWorkFlow.GetCurWf(), {});
-      await this.whenBuilt();
+      await this.whenBuilt(this.pnlRequestInfoForm);
       hooks.DoEditWfeFromModelCallback(this, nSchemeType, from);
     });
   }
 
   /** Forms may load data before their fields stand. */
-  private async whenBuilt(): Promise<void> {
-    const isLoading = () => this.pnlRequestInfoForm.forms.some((form) => form.state === "loading");
+  private async whenBuilt({ forms }: WftFormPanel<LiveForm>): Promise<void> {
+    const isLoading = () => forms.some((form) => form.state === "loading");
     while (isLoading()) await new Promise((resolve) => setTimeout(resolve, 20));
   }
 
