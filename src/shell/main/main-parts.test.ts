@@ -5,6 +5,7 @@ import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } fro
 import { type MainPage, setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
 import { RegistUserDetailTopBtn } from "../../app/user-parts.ts";
+import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { renewAfterAbsence } from "./absence.ts";
 import { MainPanel } from "./main-list.ts";
@@ -64,6 +65,17 @@ describe("the user card", () => {
     expect(panel.facts.name).toBe(models().GetUserMgr().GetUserNameById(manager, { bWithAlias: true }));
     panel.SetValues({ nUserId: 99999 });
     expect(panel.facts).toMatchObject({ department: "<None>", site: "<None>" });
+  });
+
+  it("keeps a new portrait to its owner, also when somebody else's card shows by then", () => {
+    const showPortrait = vi.fn();
+    setMainPage({ ActiveMain, showPortrait } as unknown as MainPage);
+    const panel = new UserDetailPanel();
+    panel.SetValues({ nUserId: manager });
+    const answer = new CConfig();
+    answer.WriteQWord("", "ID", "77");
+    panel.upload.fnSuccessCb!({ result: { result: answer.SaveCsv() } } as never);
+    expect([panel.state.picture, showPortrait.mock.calls]).toEqual(["", [[expect.stringContaining("=77")]]]);
   });
 
   it("goes back where it was told to, once", () => {

@@ -60,11 +60,12 @@ export class UserDetailPanel implements CardPanel {
     };
   }
 
+  /** Only one's own can be replaced; somebody else's card may show by the time that it has arrived. */
   private showPortrait(id: string): void {
-    const user = models().GetUserMgr().GetUserEntityById(this.state.userId);
+    const user = models().GetUserMgr().GetUserEntityById(models().GetAppMgr().GetLoginUserId());
     if (user) user.iBasic.stPortrait = id;
-    this.state.picture = attachmentUrl(id);
-    mainPage()?.showPortrait(this.state.picture);
+    if (this.isOwn) this.state.picture = attachmentUrl(id);
+    mainPage()?.showPortrait(attachmentUrl(id));
   }
 
   GoBack(): void {
