@@ -112,9 +112,9 @@ async function whenShown(app: MainApp, controllers: ReturnType<typeof makeContro
   const views = new CTaskQueue();
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
   const report = (error: unknown) => showException(failed, error);
-  // without what they share, the views of modules fail one by one and say so when they are tapped
-  await import("./late.ts").then(({ publishLate }) => publishLate(controllers, app)).catch(report);
-  controllers.workflow.typesLoaded = runQueue(views, report);
   // the lists of requests don't wait for the modules' views; who opens a request does
   void app.AdvanceLoadWorkFlowPnl();
+  // without what they share, the views of modules fail one by one and say so when they are tapped
+  const shared = import("./late.ts").then(({ publishLate }) => publishLate(controllers, app)).catch(report);
+  controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report));
 }
