@@ -125,6 +125,12 @@ describe("whole trees", () => {
     expect([tree.GainSubkey("CUST").IsEmpty(), source.ReadDWord("", "late")]).toEqual([true, 3]);
   });
 
+  it("copies a tree below itself", () => {
+    const tree = open("a:STRING=x", "[B]", "b:STRING=y");
+    tree.Import("Copy", tree);
+    expect(tree.GetAllSubkeys()).toEqual(["B", "Copy", "Copy\\B"]);
+  });
+
   it("finds a tree inserted below itself", () => {
     const tree = open("[A\\B]");
     tree.Insert("A\\B", tree);

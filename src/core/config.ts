@@ -277,7 +277,9 @@ export class CConfig {
   }
 
   Import(path: string, src: CConfig, bWithSubkeys = true, bOverwrite = true): void {
-    mergeNode(this.gain(path), src.m_iKey, bWithSubkeys, bOverwrite);
+    // a tree that goes below itself would grow while it is read
+    const source = src.Equals(this) ? copyNode(src.m_iKey) : src.m_iKey;
+    mergeNode(this.gain(path), source, bWithSubkeys, bOverwrite);
   }
 
   Replace(path: string, src: CConfig, bWithSubkeys = true): void {

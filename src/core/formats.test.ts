@@ -136,6 +136,14 @@ describe("texts and values", () => {
     expect(markup).toContain('href="http://www.a.com/?a=1&amp;b=2"');
   });
 
+  it("take no time over long texts without an address or a tag", () => {
+    const started = performance.now();
+    ReplaceStrToURL("a".repeat(100_000));
+    HtmlDecode("<a".repeat(50_000));
+    expect(performance.now() - started).toBeLessThan(500);
+    expect(ReplaceStrToURL("xhttp://a.b")).toContain('href="http://a.b"');
+  });
+
   it("reads language packs", () => {
     expect(ParseJson('\ufeff({"a":"b\tc"})')).toEqual({ a: "b\tc" });
     expect(ParseJson('{"a":"b\nc",\r\n"d":1}')).toEqual({ a: "b\nc", d: 1 });

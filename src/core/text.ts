@@ -56,7 +56,9 @@ function decodeEntity(whole: string, name: string): string {
 /** Each entity is decoded once: "&amp;lt;" is the text "&lt;". */
 export function HtmlDecode(text: string, { bUseRegExp = false } = {}): string {
   if (bUseRegExp) return text.replace(/&(?:amp|lt|gt|nbsp|#39|quot);/g, (entity) => characters[entity]!);
-  return text.replace(/<!--[\s\S]*?-->|<\/?[a-z][^>]*>/gi, "").replace(/&(#x[\da-f]+|#\d+|[a-z]+);/gi, decodeEntity);
+  const end = text.lastIndexOf(">") + 1;
+  const content = text.slice(0, end).replace(/<!--[\s\S]*?-->|<\/?[a-z][^>]*>/gi, "") + text.slice(end);
+  return content.replace(/&(#x[\da-f]+|#\d+|[a-z]+);/gi, decodeEntity);
 }
 
 export const MarkGridColumnBg = (text: string, colour = "#7F7F7F"): string =>
@@ -67,7 +69,8 @@ export function FormatColumnQTip(text: string): string {
   return `<span data-qtip="${escapeMarkup(safe.replaceAll("\n", "<br/>"))}">${safe}</span>`;
 }
 
-const webAddress = /(?:https?:\/\/)?[\w-]+(?:\.[\w-]+)+(?:[\w\-.,@?^=%&:/~+#]*[\w\-@?^=%&/~+#])?/g;
+// it starts at the beginning of a word only: a long word without a dot is looked at once
+const webAddress = /(?:https?:\/\/|(?<![\w-]))[\w-]+(?:\.[\w-]+)+(?:[\w\-.,@?^=%&:/~+#]*[\w\-@?^=%&/~+#])?/g;
 
 /** Markup in which every web address is a link and all else is plain text. */
 export function ReplaceStrToURL(text: string): string {
