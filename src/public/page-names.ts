@@ -104,7 +104,13 @@ const TOLM = {
   MOB: { ...page, ...dragDrop },
   EVT: page,
   IO: pageFiles,
-  PLAT: { Swap16: library.Swap16, Swap32: library.Swap32, HasLongPollingSupport: () => true, HookHostAppEnv() {} },
+  PLAT: {
+    Swap16: library.Swap16,
+    Swap32: library.Swap32,
+    SetScaledBackground: pageTools.SetScaledBackground,
+    HasLongPollingSupport: () => true,
+    HookHostAppEnv() {},
+  },
   CRYPTO: { HASH: { HexSha1, BlobSha1, Sha1UnitTest_ }, MAC: { HexHmacSha1, BlobHmacSha1 } },
   HasNS: (name: unknown): boolean => typeof name === "string" && Object.hasOwn(globalThis, name),
   stRootOfLibtolm: "libtolm",
@@ -273,7 +279,8 @@ export function publishPageNames(shell: Members, controllers: Members): void {
     },
     UX: { AutoWrapTextArea },
   });
-  Object.assign(globalThis, shell, { g_rootApiNexus, GetQueryStringByName });
+  const g_stBModInitPath = "/DRes/Plugin/{PluginName}/fend/mobile/js/entry.js";
+  Object.assign(globalThis, shell, { g_rootApiNexus, g_stBModInitPath, GetQueryStringByName });
   live(globalThis, {
     g_lpkMain: mainPack,
     g_iLoadMask: () => screens.loadMask,

@@ -9,9 +9,9 @@ import { loadPack, RetriveCookieVarible, SetCookieVarible } from "../../app/page
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
-import { CTaskQueue } from "../../core/task-queue.ts";
 import { escapeMarkup } from "../../core/text.ts";
 import { savedSession, sessionCookie } from "../../net/login.ts";
+import { CTaskQueue } from "../../net/task-queue.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { probeVersion } from "../boot/version.ts";
