@@ -12,15 +12,11 @@ const atServer = (address: string): string => {
   return isFine || !URL.canParse(address, base.href) ? address : new URL(address, base).href;
 };
 
-function sourceSetAtServer(list: string): string {
-  return list
-    .split(/,\s+/)
-    .map((entry) => {
-      const [address = "", ...size] = entry.trim().split(/\s+/);
-      return [atServer(address), ...size].join(" ");
-    })
-    .join(", ");
-}
+/** An address may hold commas, but not at its ends. */
+const sourceSetEntry = /([^\s,](?:\S*[^\s,])?)(\s+[^\s,]+)?\s*(?:,|$)/g;
+
+const sourceSetAtServer = (list: string): string =>
+  [...list.matchAll(sourceSetEntry)].map(([, address = "", size = ""]) => atServer(address) + size).join(", ");
 
 /** Markup of the server's own pages: its pictures come from the server too. */
 export function serverMarkup(markup: string): string {

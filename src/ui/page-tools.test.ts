@@ -7,6 +7,7 @@ import { StartRecording } from "../app/phone-tools.ts";
 import { screens } from "../app/screens.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
 import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
+import { serverMarkup } from "./markup.ts";
 import * as tools from "./page-tools.ts";
 
 afterEach(() => {
@@ -32,6 +33,33 @@ describe("pictures and links", () => {
     tools.AddServerUrlPrefixForDomEl(element);
     const links = [...element.querySelectorAll("a")].map((link) => link.getAttribute("href"));
     expect(links).toEqual(["https://erp.example/KVB/GEN/ATT/Retrive?att_id=1", "https://b.example/x"]);
+  });
+
+  it("are moved by one finger, scaled by two, and hidden by a tap", () => {
+    const picture = document.createElement("img");
+    tools.RegistZoomImg(picture);
+    const send = (type: string, pointerId: number, x: number) =>
+      picture.dispatchEvent(Object.assign(new MouseEvent(type, { clientX: x }), { pointerId }));
+    send("pointerdown", 1, 0);
+    send("pointermove", 1, 20);
+    send("pointerdown", 2, 120);
+    send("pointermove", 2, 220);
+    for (const finger of [1, 2]) send("pointerup", finger, 220);
+    const { translate, scale, display } = picture.style as CSSStyleDeclaration & { scale: string };
+    expect([translate, scale, display]).toEqual(["20px 0px", "2", ""]);
+    send("pointerdown", 1, 0);
+    send("pointermove", 1, 2);
+    send("pointerup", 1, 2);
+    expect(picture.style.display).toBe("none");
+  });
+
+  it("of the server's own pages come from the server, without scripts", () => {
+    Object.assign(place, { isNative: true, serverBase: "https://erp.example" });
+    const markup = '<img src="/a.png" srcset="/b.png 1x,c.png 2x, d.png" onerror="alert(1)"><script>alert(2)</script>';
+    expect(serverMarkup(markup)).toBe(
+      '<img src="https://erp.example/a.png" srcset="https://erp.example/b.png 1x, ' +
+        'https://erp.example/c.png 2x, https://erp.example/d.png">',
+    );
   });
 
   it("never run as scripts", () => {

@@ -63,6 +63,36 @@ export const ImgRotate = (picture: HTMLElement, bLeft = false): void =>
   turn(picture, (turnsOf(picture) + (bLeft ? 3 : 1)) % 4);
 export const ClearImgRotate = (picture: HTMLElement): void => turn(picture, 0);
 
+/** One finger moves a picture, two scale it, a tap hides it. */
+export function RegistZoomImg(picture: HTMLElement): void {
+  const fingers = new Map<number, PointerEvent>();
+  const between = ([a, b] = [...fingers.values()]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0);
+  let [x, y, scale, way] = [0, 0, 1, 0];
+  picture.style.touchAction = "none";
+  picture.addEventListener("pointerdown", (event) => {
+    if (fingers.size === 0) way = 0;
+    fingers.set(event.pointerId, event);
+  });
+  picture.addEventListener("pointermove", (event) => {
+    const last = fingers.get(event.pointerId);
+    if (!last) return;
+    const before = between();
+    fingers.set(event.pointerId, event);
+    const [right, down] = [event.x - last.x, event.y - last.y];
+    way += Math.hypot(right, down);
+    if (before > 0) scale *= between() / before;
+    else [x, y] = [x + right, y + down];
+    // apart from `transform`, which turns pictures
+    Object.assign(picture.style, { translate: `${x}px ${y}px`, scale: String(scale) });
+  });
+  const lift = (event: PointerEvent): void => {
+    const isLast = fingers.delete(event.pointerId) && fingers.size === 0;
+    // a finger that taps is never quite still
+    if (isLast && way < 8 && event.type === "pointerup") picture.style.display = "none";
+  };
+  for (const type of ["pointerup", "pointercancel", "pointerleave"] as const) picture.addEventListener(type, lift);
+}
+
 export function SetScaledBackground(url: string, element: HTMLElement = document.body): void {
   if (url === "") return;
   Object.assign(element.style, { backgroundImage: `url(${JSON.stringify(url)})`, backgroundSize: "100% 100%" });
