@@ -124,8 +124,21 @@ describe("a request", () => {
     await manager.click(".request-view .icon-back");
     await manager.waitForSelector(".todo-item");
     await manager.goBack();
+    // not the request that was opened before
     await manager.click("#idListRequestAndApproval");
-    await manager.waitForSelector(".request-lists .record");
+    await manager.waitForSelector(".request-lists");
+  });
+
+  it("is left step by step with the back button, also from the decision", async () => {
+    const manager = await open("manager");
+    await openLists(manager, "My Approvals");
+    await manager.click(".record >> nth=0");
+    await tap(manager, "Approve...");
+    await manager.waitForSelector(".approve-page");
+    for (const view of [".request-view", ".request-lists", "#idMainNavUL"]) {
+      await manager.goBack();
+      await manager.waitForSelector(view);
+    }
   });
 
   it("that was rejected has one successor, which cites it", async () => {

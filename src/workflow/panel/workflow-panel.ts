@@ -146,6 +146,8 @@ export class CWorkFlowPanel implements CardPanel {
   ActiveWfeApprovalInfo = (): void => this.showArea("approvals");
   ActiveApprove(): void {
     this.state.card = "approve";
+    // a step of its own: without it the last step back would leave the page
+    pageNav().PushState({ title: "ApproveWorkFlow", query: "ApproveWorkFlow" });
   }
 
   private showArea(area: Area): void {
