@@ -9,6 +9,7 @@ import { CBaseModel } from "./base-model.ts";
 import { CLoginMgr, savedSession } from "./login.ts";
 import { RetryAutoLogin } from "./session.ts";
 import { CTaskQueue, SynAjax } from "./task-queue.ts";
+import { noReply, setTransport } from "./transport.ts";
 
 type Answer = { status?: number; headers?: Record<string, string>; body?: string };
 
@@ -40,7 +41,10 @@ beforeEach(() => {
   screens.goTo = (address) => left.push(address);
   screens.alert = (text) => left.push(text);
 });
-afterEach(() => setPhone(null));
+afterEach(() => {
+  setPhone(null);
+  setTransport(null);
+});
 
 const busy = () => ({ status: 600 });
 
@@ -165,6 +169,30 @@ describe("a lost session", () => {
     const outcomes = await Promise.all([ask(), ask(), ask()]);
     expect(outcomes.map(({ bOk }) => bOk)).toEqual([true, true, true]);
     expect(asked.filter((path) => path.endsWith("LoginBegin")).length).toBe(1);
+  });
+
+  it("is not replaced again for an answer that was on its way meanwhile", async () => {
+    makePhone(saved());
+    let live = false;
+    let sendLate = () => {};
+    const late = new Promise<void>((resolve) => {
+      sendLate = resolve;
+    });
+    setTransport(async ({ url }) => {
+      if (url.includes("Login")) {
+        asked.push(url);
+        live = url.includes("LoginAnswer");
+        return { ...noReply, status: 200, header: () => "a" };
+      }
+      const status = live ? 200 : 401;
+      if (url.includes("/late") && !live) await late;
+      return { ...noReply, status };
+    });
+    const ask = (stUrl: string) => new CBaseModel().Ajax({ stUrl, stMethod: "GET", bShowLoadMask: false });
+    const slow = ask("/late");
+    expect((await ask("/x")).bOk).toBe(true);
+    sendLate();
+    expect([(await slow).bOk, asked.length]).toEqual([true, 2]);
   });
 
   it("ends as a failure when good logins do not help", async () => {
