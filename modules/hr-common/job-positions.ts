@@ -5,13 +5,13 @@ import {
   BITS_WRITE,
   type CConfig,
   type Column,
-  CompileRule,
   dword,
   type Id,
   MarkGridColumnBg,
   or,
   qword,
   rows,
+  searchRule,
 } from "#records";
 import { type JobNode, jobMap, jobStructure } from "./job-structure.ts";
 import module from "./module.json";
@@ -146,7 +146,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   GetJobPositionInfo(bTitleWithNumber = false, bHideRange = false, { bIncDeprecated = false, bIsRev = false } = {}) {
     const range = bHideRange ? this.GetAdvOptInfo().ReadString("", "Hide Range") : "";
-    const isHidden = range === "" ? () => false : CompileRule(range);
+    const isHidden = range === "" ? () => false : searchRule(range);
     return this.all(bIsRev)
       .filter((row) => !isHidden(row.stNumber) && (bIncDeprecated || !row.bIsDeprecated))
       .map((row) => this.cells(row, bTitleWithNumber ? this.name(row) : row.stTitle));

@@ -2,7 +2,7 @@ import { describe, expect, it } from "vitest";
 import { CApiNexus } from "./api-nexus.ts";
 import { CKeywordTree } from "./keyword-tree.ts";
 import { CLangPack } from "./lang-pack.ts";
-import { CompileRule, RetriveHeaderVarible, SortTable, Swap32 } from "./library.ts";
+import { CompileRule, RetriveHeaderVarible, SortTable, Swap32, searchRule } from "./library.ts";
 import { BlobSha1, HexHmacSha1, HexSha1 } from "./sha1.ts";
 import { CTaskQueue } from "./task-queue.ts";
 
@@ -128,6 +128,10 @@ describe("search rule, sorting and text", () => {
     ["", "anything", true],
   ])("rule %s on %s: %s", (rule, text, found) => {
     expect(CompileRule(rule)(text)).toBe(found);
+  });
+
+  it("searches for a broken rule as it stands", () => {
+    expect(["a/(b", "ab"].map(searchRule(" /(B"))).toEqual([true, false]);
   });
 
   it("sorts by several columns", () => {

@@ -19,6 +19,16 @@ export function CompileRule(rule: string, bIgnoreCase = true): (text: string) =>
   return (text) => expression.test(text);
 }
 
+/** A broken search expression is searched for as it stands. */
+export function searchRule(text: string): (candidate: string) => boolean {
+  try {
+    return CompileRule(text.trim());
+  } catch {
+    const plain = text.trim().toLowerCase();
+    return (candidate) => candidate.toLowerCase().includes(plain);
+  }
+}
+
 let sortKey: (text: string) => string = (text) => text;
 
 export function ResetCharcodeMap(map?: Record<string, string> | null): void {

@@ -2,7 +2,7 @@
 import { reactive } from "vue";
 import { lpk } from "../app/lpk.ts";
 import { modelsIfAny } from "../app/models.ts";
-import { CompileRule } from "../core/library.ts";
+import { searchRule } from "../core/library.ts";
 
 type Cell = string | number;
 export type PickRow = readonly Cell[];
@@ -46,16 +46,6 @@ export interface PickConfig {
   fnFilterCb?(matches: PickRow[]): void;
   /** The text of a value that no row holds. */
   fnTransDsiplayValue?(value: Cell): string;
-}
-
-/** A broken search expression is searched for as it stands. */
-export function searchRule(text: string): (candidate: string) => boolean {
-  try {
-    return CompileRule(text.trim());
-  } catch {
-    const plain = text.trim().toLowerCase();
-    return (candidate) => candidate.toLowerCase().includes(plain);
-  }
 }
 
 export class MultiContentSelectField {

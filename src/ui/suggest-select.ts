@@ -1,7 +1,8 @@
 /** A select whose list is narrowed by typing. */
 import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
-import { type PickRow, searchRule } from "./multi-content-select.ts";
+import { searchRule } from "../core/library.ts";
+import type { PickRow } from "./multi-content-select.ts";
 
 type Value = string | number;
 const wait = 200;
