@@ -119,10 +119,12 @@ describe("a request", () => {
   it("is opened from a to-do, and back leads to the to-dos", async () => {
     const manager = await open("manager");
     await manager.click("#idMainNavLoginUserTodoCount");
-    await manager.click(".todo-item >> nth=0");
+    await manager.click(".todo-item >> nth=15");
     await manager.waitForSelector("#idEditWFERequestInfoOwnerPnl .form-field");
     await manager.click(".request-view .icon-back");
     await manager.waitForSelector(".todo-item");
+    // where the list was left
+    expect(await manager.locator(".user-part").evaluate((view) => view.scrollTop)).toBeGreaterThan(100);
     await manager.goBack();
     // not the request that was opened before
     await manager.click("#idListRequestAndApproval");
