@@ -156,6 +156,30 @@ describe("filing a request", () => {
     expect([own().length - before, own()[0]!.form.ReadString("用品", "名称")]).toEqual([1, "笔"]);
   });
 
+  it.each(["SaveRequest", "OnSubmitBtn"] as const)(
+    "keeps what was typed when the user leaves during %s",
+    async (act) => {
+      await write("笔");
+      const create = panel.mdlWorkFlow.CreateWorkFlow.bind(panel.mdlWorkFlow);
+      panel.mdlWorkFlow.CreateWorkFlow = async (...given) => {
+        panel.ActiveMain();
+        return create(...given);
+      };
+      await panel[act]();
+      const [{ state, form }] = own() as [ReturnType<typeof own>[0]];
+      expect([state, form.ReadString("用品", "名称"), panel.state.card]).toEqual([State.preparing, "笔", "main"]);
+    },
+  );
+
+  it("never ends in another request that was opened meanwhile", async () => {
+    await write("笔");
+    const other = own().find(({ state }) => state === State.preparing)!;
+    const before = other.form.SaveIni();
+    panel.attachments.upload.settled = () => panel.OnEditWfe(other.id);
+    await panel.OnSubmitBtn();
+    expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, State.preparing]);
+  });
+
   it("keeps the scheme under which it was created, with its options", async () => {
     await panel.OnEditWfe();
     await panel.SaveRequest();

@@ -496,14 +496,18 @@ export class CWorkFlowPanel implements CardPanel {
 
   SaveRequest(): Promise<void> {
     return this.act(async (isCurrent) => {
-      if (!(await this.canSend(isCurrent)) || !(await this.ensureCreated())) return;
-      const answer = await this.mdlWorkFlow.SaveFormDraft(this.GetSubmitValue());
+      if (!(await this.canSend(isCurrent))) return;
+      // as it stands now: who leaves while the request is created takes the form away
+      const { cfgFormData } = this.GetSubmitValue();
+      if (!(await this.ensureCreated())) return;
+      const answer = await this.mdlWorkFlow.SaveFormDraft({ nWfID: this.iCurWf.stId, cfgFormData });
       if (!answer.bOk) {
         showFailure("err.wfe.save", answer);
         return;
       }
-      await this.consent(this.type, "OnSave");
+      if (isCurrent()) await this.consent(this.type, "OnSave");
       if (isCurrent()) this.finish("EditWorkFlow");
+      else void this.OnReloadWorkFlow();
     });
   }
 
@@ -520,8 +524,16 @@ export class CWorkFlowPanel implements CardPanel {
   OnSubmitBtn(): Promise<void> {
     return this.act(async (isCurrent) => {
       if (!(await this.canSend(isCurrent)) || !this.pnlRequestInfoForm.check()) return;
+      const request = this.iCurWf;
+      const { cfgFormData } = this.GetSubmitValue();
       await this.attachments.upload.settled();
-      if (!(await this.ensureCreated())) return;
+      if (request !== this.iCurWf || !(await this.ensureCreated())) return;
+      if (!isCurrent()) {
+        const kept = await this.mdlWorkFlow.SaveFormDraft({ nWfID: request.stId, cfgFormData });
+        if (!kept.bOk) showFailure("err.wfe.save", kept);
+        void this.OnReloadWorkFlow();
+        return;
+      }
       const type = this.type;
       if (hooks.GetEventCb(type, "BeforeSubmit")?.call(this, this.GetSubmitValue()) === false) return;
       await this.consent(type, "OnSubmit");
