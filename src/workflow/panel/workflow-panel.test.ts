@@ -16,6 +16,7 @@ import { formModel } from "../forms/form-model.ts";
 import { section, text } from "../forms/kinds.ts";
 import { withWorkflowModels } from "../model/workflow-models.ts";
 import { GetCreateFromModelCb, GetSaveOrSubmitCb } from "../precursor.ts";
+import { actionsOn } from "./request-facts.ts";
 import { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const [employee, manager, clerk] = [1, 2, 3];
@@ -360,7 +361,7 @@ describe("deciding", () => {
 
 describe("renewing and removing", () => {
   const revoked = () => own().find(({ state }) => state === State.revoked)!;
-  const menu = () => panel.menu.map(({ key }) => key);
+  const menu = () => actionsOn(panel).map(({ key }) => key);
 
   it("makes one successor, which cites the request from which it comes", async () => {
     const name = "Precursor";

@@ -9,10 +9,9 @@ import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { screens } from "../../app/screens.ts";
-import { CConfig } from "../../core/config.ts";
-import { rethrowLater } from "../../core/rethrow.ts";
+import type { CConfig } from "../../core/config.ts";
 import { AttPanel } from "../../discussion/attachments.ts";
-import { CDiscussEditor, type MiniUserRow } from "../../discussion/discuss-editor.ts";
+import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
 import { pageNav } from "../../ui/page-nav.ts";
@@ -22,10 +21,11 @@ import { registerDefaultForm } from "../default-form.ts";
 import type { GenerateArgs, LiveForm } from "../forms/engine.ts";
 import type { Field, Rows } from "../forms/field.ts";
 import { WftFormPanel } from "../forms/form-panel.ts";
-import { TranslateApprovePath } from "../model/approve-path.ts";
-import { type ApprovalStepRow, CWorkFlow, requestState } from "../model/workflow.ts";
+import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { ctlWidgetCreator } from "../widget-creator.ts";
+import { OneAction } from "./one-action.ts";
+import { peopleOf, stepsOf } from "./request-facts.ts";
 import { type ListName, RequestLists, type RequestRow } from "./request-lists.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 
@@ -90,9 +90,8 @@ export class CWorkFlowPanel implements CardPanel {
   private fnCustEditGoBack: (() => void) | null = null;
   private hasSchemes = false;
   private hasThread = false;
-  /** Each view and each action has a number: what belongs to an older one is dropped. */
-  private turn = 0;
-  /** So has each request that somebody asks to see: the last one counts. */
+  private readonly action = new OneAction(this.state);
+  /** Each request that somebody asks to see has a number: the last one counts. */
   private wanted = 0;
   private creating: Promise<boolean> | null = null;
   /** The form of the scheme that was just chosen is on its way. */
@@ -123,7 +122,7 @@ export class CWorkFlowPanel implements CardPanel {
       },
       fnRemoveCb: (id, removed) => void this.removeAttachment(id, removed),
     });
-    this.thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => this.peopleOfRequest() });
+    this.thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => peopleOf(this.iCurWf) });
   }
 
   // ---- moving between the views ----
@@ -209,7 +208,7 @@ export class CWorkFlowPanel implements CardPanel {
 
   ClearEdit(): void {
     this.view += 1;
-    this.turn += 1;
+    this.action.drop();
     this.wanted += 1;
     this.pnlRequestInfoForm.clear();
     this.pnlApproveInfoForm.clear();
@@ -281,7 +280,7 @@ export class CWorkFlowPanel implements CardPanel {
     this.fixScheme();
     this.showAttachments(this.state.canEdit);
     this.StartJudgeAuth();
-    this.state.steps = this.stepsOf(request);
+    this.state.steps = stepsOf(request);
     if (o.bIsNeedSetActive) viewport.show(this);
     o.fnCb?.();
   }
@@ -298,17 +297,6 @@ export class CWorkFlowPanel implements CardPanel {
     this.attachments.ShowAddBtn(canEdit);
     this.attachments.ShowRemoveBtn(canEdit);
     this.state.showsAttachments = canEdit || rows.length > 0;
-  }
-
-  private stepsOf(request: CWorkFlow): ApprovalStepRow[] {
-    const steps = [...request.iApr.gApprovals];
-    if (request.nState === requestState.submitted && request.nNextApprover === 0) {
-      const cause = TranslateApprovePath(request.GetPendingRule());
-      const none = lpk("<None>");
-      const approver = lpk("err.wf.invalid_approver");
-      steps.push(["waiting", 0, 0, request.stTimestamp, cause, none, new CConfig(), approver, none]);
-    }
-    return steps;
   }
 
   // ---- forms ----
@@ -400,44 +388,14 @@ export class CWorkFlowPanel implements CardPanel {
 
   // ---- actions ----
 
-  /** One action at a time. */
-  private async act(run: (isCurrent: () => boolean) => Promise<void>): Promise<void> {
-    if (this.state.busy) return;
-    this.state.busy = true;
-    this.turn += 1;
-    this.wanted += 1;
-    const turn = this.turn;
-    try {
-      await run(() => turn === this.turn);
-    } finally {
-      if (turn === this.turn) this.state.busy = false;
-    }
+  private act(run: Parameters<OneAction["run"]>[0]): Promise<void> {
+    // a request that was still loading no longer takes the place of this one
+    if (!this.state.busy) this.wanted += 1;
+    return this.action.run(run);
   }
 
-  /**
-   * Asks a type's hook whether the action may go on. One that never says so ends the action silently,
-   * so meanwhile the user may begin another, which then counts.
-   */
   private consent(type: number, event: string): Promise<void> {
-    const hook = hooks.GetEventCb(type, event);
-    if (!hook) return Promise.resolve();
-    const turn = this.turn;
-    return new Promise((goOn) => {
-      let hasAgreed = false;
-      const agree = () => {
-        hasAgreed = true;
-        if (turn === this.turn) this.state.busy = true;
-        goOn();
-      };
-      const release = () => {
-        if (!hasAgreed && turn === this.turn) this.state.busy = false;
-      };
-      const asked = (async () => hook.call(this, agree))();
-      asked.then(release, (error) => {
-        release();
-        rethrowLater(error);
-      });
-    });
+    return this.action.consent(hooks.GetEventCb(type, event), this);
   }
 
   private get type(): number {
@@ -660,41 +618,5 @@ export class CWorkFlowPanel implements CardPanel {
       fnBeforeDelAtt: writeKey,
       iDiz,
     });
-  }
-
-  private peopleOfRequest(): MiniUserRow[] {
-    const { nApplicant, nNextApprover, nNextTruestee, nTargetUID } = this.iCurWf;
-    return [...new Set([nApplicant, nNextApprover, nNextTruestee, nTargetUID])].flatMap((id) => {
-      const user = this.mdlUserMgr.GetUserEntityById(id);
-      return user ? [[id, id, `${user.stName} [${user.stNumber}]`, "", "", "", "", "", user.stSp, user.stNumber]] : [];
-    });
-  }
-
-  // ---- what can be done with the request ----
-
-  get menu(): { key: string; run: () => unknown }[] {
-    const request = this.iCurWf;
-    const edit = [
-      { key: "Save", run: () => this.SaveRequest() },
-      { key: "Submit", run: () => this.OnSubmitBtn() },
-    ];
-    if (request.stId === "") return edit;
-    const isApplicant = request.nApplicant === loginUser();
-    if (request.SelectStateIsPreparing()) {
-      return isApplicant ? [...edit, { key: "Remove", run: () => this.RemoveWfe() }] : edit;
-    }
-    const actions: { key: string; run: () => unknown }[] = [];
-    if (request.SelectStateCanManage()) {
-      actions.push({ key: "Approve...", run: () => this.ActiveApprove() });
-      if (request.GetSelWorkFlowApproveWfsTypeCol().length > 0) {
-        actions.push({ key: "Save", run: () => this.OnSaveWfeApproveInfo() });
-      }
-    }
-    const isOver = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
-    const successor = request.stReferencedBy;
-    if (isOver && isApplicant && !successor)
-      actions.push({ key: "Renew from this", run: () => this.OnCreateFromModel() });
-    if (successor) actions.push({ key: "Successor Process", run: () => this.OnEditWfe(successor) });
-    return actions;
   }
 }

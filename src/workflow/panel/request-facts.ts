@@ -1,0 +1,59 @@
+/** What the request view tells beside the form: the steps, the people, and what can be done. */
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { CConfig } from "../../core/config.ts";
+import type { MiniUserRow } from "../../discussion/discuss-editor.ts";
+import { TranslateApprovePath } from "../model/approve-path.ts";
+import { type ApprovalStepRow, type CWorkFlow, requestState } from "../model/workflow.ts";
+import type { CWorkFlowPanel } from "./workflow-panel.ts";
+
+/** A submitted request for which no approver was found shows that as its last step. */
+export function stepsOf(request: CWorkFlow): ApprovalStepRow[] {
+  const steps = [...request.iApr.gApprovals];
+  if (request.nState === requestState.submitted && request.nNextApprover === 0) {
+    const cause = TranslateApprovePath(request.GetPendingRule());
+    const none = lpk("<None>");
+    const approver = lpk("err.wf.invalid_approver");
+    steps.push(["waiting", 0, 0, request.stTimestamp, cause, none, new CConfig(), approver, none]);
+  }
+  return steps;
+}
+
+export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID }: CWorkFlow): MiniUserRow[] {
+  return [...new Set([nApplicant, nNextApprover, nNextTruestee, nTargetUID])].flatMap((id) => {
+    const user = models().GetUserMgr().GetUserEntityById(id);
+    return user ? [[id, id, `${user.stName} [${user.stNumber}]`, "", "", "", "", "", user.stSp, user.stNumber]] : [];
+  });
+}
+
+export interface RequestAction {
+  key: string;
+  run(): unknown;
+}
+
+export function actionsOn(panel: CWorkFlowPanel): RequestAction[] {
+  const request = panel.iCurWf;
+  const edit = [
+    { key: "Save", run: () => panel.SaveRequest() },
+    { key: "Submit", run: () => panel.OnSubmitBtn() },
+  ];
+  if (request.stId === "") return edit;
+  const isApplicant = request.nApplicant === models().GetAppMgr().GetLoginUserId();
+  if (request.SelectStateIsPreparing()) {
+    return isApplicant ? [...edit, { key: "Remove", run: () => panel.RemoveWfe() }] : edit;
+  }
+  const actions: RequestAction[] = [];
+  if (request.SelectStateCanManage()) {
+    actions.push({ key: "Approve...", run: () => panel.ActiveApprove() });
+    if (request.GetSelWorkFlowApproveWfsTypeCol().length > 0) {
+      actions.push({ key: "Save", run: () => panel.OnSaveWfeApproveInfo() });
+    }
+  }
+  const isOver = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
+  const successor = request.stReferencedBy;
+  if (isOver && isApplicant && !successor) {
+    actions.push({ key: "Renew from this", run: () => panel.OnCreateFromModel() });
+  }
+  if (successor) actions.push({ key: "Successor Process", run: () => panel.OnEditWfe(successor) });
+  return actions;
+}
