@@ -152,6 +152,25 @@ describe("tables", () => {
     expect((await jobs.RevmoeJobPosition(3)).bOk).toBe(false);
   });
 
+  it("find what a query asks for, now and at a past time", async () => {
+    const bodies: CConfig[] = [];
+    const find = ({ body }: { body: CConfig }) => {
+      bodies.push(body);
+      return config(`[41]\nTitle:STRING=Found\n${live}\n[42]\nTitle:STRING=Gone\n${retired}`);
+    };
+    answerInProcess([() => ({ "POST /KVB/DAPI/HR/JobPos/Query": find, "POST /KVB/DAPI/HR/JobPos/QueryRev": find })]);
+    const jobs = hr.GetJobPositionMgr();
+    const condition = { stQueryKey: "Base", cfgQueryExprData: config("Expr:STRING=a") };
+    await jobs.QueryJobPosition([condition]);
+    expect([jobs.GetQueryData().map(([id]) => id), jobs.GetQueryData()]).toEqual([[41], []]);
+    expect(jobs.GetTitleById(41)).toBe("Found");
+    await jobs.QueryRev([condition], "5");
+    expect(jobs.GetQueryData({ bIncDeprecated: true }).length).toBe(2);
+    const [now, past] = bodies;
+    expect(now!.ReadString("Base", "Expr")).toBe("a");
+    expect([past!.ReadString("Query\\Base", "Expr"), past!.ReadQWord("", "To Point")]).toEqual(["a", "5"]);
+  });
+
   it("load levels and kinds of cards when somebody asks", async () => {
     const models = hr.GetCmPmDlMgr();
     let calls = 0;

@@ -133,6 +133,10 @@ describe("a stored form", () => {
       true,
       false,
     ]);
+    model.Import(tree("[Claim Info]\nPrecursor:QWORD=7"));
+    expect(model.GetPrecursor()).toBe("7");
+    model.SetPrecursorOwnerObjName("iConfirm");
+    expect([model.GetPrecursor(), model.IsExistPrecursor()]).toEqual(["", false]);
   });
 
   it("lists growing lines, renumbers them, and leaves out what nobody filled in", async () => {

@@ -27,9 +27,16 @@ export class CBaseWft {
   readonly fields: Record<string, Record<string, Field | Rows>> = {};
   /** The trees from which the newest fields were read. */
   readonly trees: Record<string, CConfig> = {};
+  private precursorOwner = "";
+
+  /** Only for a type with several: the section ("iAppeal") whose precursor counts. */
+  SetPrecursorOwnerObjName(record: string): void {
+    this.precursorOwner = record;
+  }
 
   GetPrecursor(): string {
-    for (const fields of Object.values(this.fields)) {
+    for (const [section, fields] of Object.entries(this.fields)) {
+      if (this.precursorOwner && `i${shortName(section)}` !== this.precursorOwner) continue;
       const precursor = fields.Precursor as Field<string> | undefined;
       if (precursor?.present) return precursor.value;
     }
