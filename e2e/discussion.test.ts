@@ -1,22 +1,8 @@
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
-import type { PracticeServer } from "../server/practice.ts";
-import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+import { expect, it } from "vitest";
+import { withPhones } from "./phones.ts";
 
-let server: PracticeServer;
-let phones: Phone[] = [];
-beforeAll(async () => {
-  server = await startServer();
-});
-afterAll(async () => {
-  await closeBrowser();
-  await server.close();
-});
-beforeEach(() => server.faults.clear());
-afterEach(async () => {
-  await Promise.all(phones.map(({ context }) => context.close()));
-  phones = [];
-});
+const phones = withPhones();
 
 const dot = Buffer.from(
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
@@ -25,9 +11,7 @@ const dot = Buffer.from(
 const picture = { name: "plan.png", mimeType: "image/png", buffer: dot };
 
 async function openRequest(account: string): Promise<Page> {
-  const phone = await openPhone(server, { account });
-  phones.push(phone);
-  const { page } = phone;
+  const page = await phones.open(account);
   await page.click("#idListRequestAndApproval");
   await page.click(".request-lists >> text=My Requests");
   await page.click('.record:has-text("Submitted") >> nth=0');
@@ -77,7 +61,7 @@ it("a post takes along a mention and a picture, which opens; hostile texts stay 
   await openThread(again);
   expect(await again.locator(".post").last().locator(".post-files button").innerText()).toContain("onerror");
   expect(await again.locator(".post").last().locator("img[alt*=alternative]").count()).toBe(1);
-  expect(phones.flatMap(({ complaints }) => complaints)).toEqual([]);
+  expect(phones.complaints()).toEqual([]);
 });
 
 it("a connection lost in the middle of an upload leaves everything usable", async () => {
@@ -85,11 +69,11 @@ it("a connection lost in the middle of an upload leaves everything usable", asyn
   await openThread(page);
   await page.fill(".thread textarea", "half a");
   // browsers try again by themselves
-  server.faults.add({ path: "/KVB/GEN/WFE/DIZ/AddPendAtt", silent: true, times: 20 });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/AddPendAtt", silent: true, times: 20 });
   await attach(page, picture);
   await page.waitForSelector(".message-box >> text=ERR_CONNECTION_REFUSED");
   await page.click(".message-box button.main");
-  server.faults.clear();
+  phones.server.faults.clear();
   expect(await page.locator(".thread .file-pick[aria-busy=true]").count()).toBe(0);
   // a reply that was begun is still there after a look at the request
   await page.click(".request-view .title-bar >> text=Request Info");
@@ -102,11 +86,8 @@ it("a connection lost in the middle of an upload leaves everything usable", asyn
 });
 
 it("a new portrait shows on the card and on the main page", async () => {
-  const phone = await openPhone(server, { account: "employee" });
-  phones.push(phone);
-  const { page } = phone;
+  const page = await phones.open("employee");
   const shown = () => page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src");
-  await page.waitForSelector("#idMainNavWrap");
   await page.click("#idMainNavWrap");
   await page.click(".title-bar >> visible=true >> text=User");
   const chooser = page.waitForEvent("filechooser");
@@ -115,5 +96,5 @@ it("a new portrait shows on the card and on the main page", async () => {
   await page.waitForSelector("img#idUserDetailPortrait[src*=att_id]");
   await page.goBack();
   await expect.poll(shown).toMatch(/att_id=\d+/);
-  expect(phone.complaints).toEqual([]);
+  expect(phones.complaints()).toEqual([]);
 });
