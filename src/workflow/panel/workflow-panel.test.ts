@@ -14,6 +14,7 @@ import { registerWorkflow } from "../forms/engine.ts";
 import type { Ask, Field, Setting } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { section, text } from "../forms/kinds.ts";
+import type { RequestPicker } from "../forms/request-picker.ts";
 import { withWorkflowModels } from "../model/workflow-models.ts";
 import { GetCreateFromModelCb, GetSaveOrSubmitCb } from "../precursor.ts";
 import { actionsOn } from "./request-facts.ts";
@@ -158,16 +159,20 @@ describe("filing a request", () => {
   });
 
   it.each(["SaveRequest", "OnSubmitBtn"] as const)(
-    "keeps what was typed when the user leaves during %s",
+    "keeps what was typed, and the request that it cites, when the user leaves during %s",
     async (act) => {
+      const cited = own().find(({ state, referencedBy }) => state === State.rejected && referencedBy === "0")!;
       await write("笔");
+      const picker = { cite: undefined, bNeedSetRefBy: true, value: cited.id } as RequestPicker;
+      vi.spyOn(panel.pnlRequestInfoForm.forms[0]!, "pickers", "get").mockReturnValue([picker]);
       const create = panel.mdlWorkFlow.CreateWorkFlow.bind(panel.mdlWorkFlow);
       panel.mdlWorkFlow.CreateWorkFlow = async (...given) => {
         panel.ActiveMain();
         return create(...given);
       };
       await panel[act]();
-      const [{ state, form }] = own() as [ReturnType<typeof own>[0]];
+      const [{ id, state, form }] = own() as [ReturnType<typeof own>[0]];
+      expect(cited.referencedBy).toBe(id);
       expect([state, form.ReadString("用品", "名称"), panel.state.card]).toEqual([State.preparing, "笔", "main"]);
     },
   );

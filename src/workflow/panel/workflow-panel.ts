@@ -21,6 +21,7 @@ import { registerDefaultForm } from "../default-form.ts";
 import type { GenerateArgs, LiveForm } from "../forms/engine.ts";
 import type { Field, Rows } from "../forms/field.ts";
 import { WftFormPanel } from "../forms/form-panel.ts";
+import { citeRequests } from "../forms/request-picker.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { ctlWidgetCreator } from "../widget-creator.ts";
@@ -452,18 +453,28 @@ export class CWorkFlowPanel implements CardPanel {
     return this.hasScheme() && (await this.isComplete(panel, isCurrent)) && panel.forms.length > 0;
   }
 
+  /** The form as it stands now: who leaves while the request is created takes it away. */
+  private takeDraft() {
+    const { cfgFormData } = this.GetSubmitValue();
+    return { cfgFormData, pickers: this.pnlRequestInfoForm.forms.at(-1)?.pickers ?? [] };
+  }
+
+  private async keepDraft(nWfID: string, cfgFormData: CConfig): Promise<boolean> {
+    const answer = await this.mdlWorkFlow.SaveFormDraft({ nWfID, cfgFormData });
+    if (!answer.bOk) showFailure("err.wfe.save", answer);
+    return answer.bOk;
+  }
+
   SaveRequest(): Promise<void> {
     return this.act(async (isCurrent) => {
       if (!(await this.canSend(isCurrent))) return;
-      // as it stands now: who leaves while the request is created takes the form away
-      const { cfgFormData } = this.GetSubmitValue();
+      const { cfgFormData, pickers } = this.takeDraft();
       if (!(await this.ensureCreated())) return;
-      const answer = await this.mdlWorkFlow.SaveFormDraft({ nWfID: this.iCurWf.stId, cfgFormData });
-      if (!answer.bOk) {
-        showFailure("err.wfe.save", answer);
-        return;
-      }
+      const { stId } = this.iCurWf;
+      if (!(await this.keepDraft(stId, cfgFormData))) return;
+      // the type's hook works on a form that is still open
       if (isCurrent()) await this.consent(this.type, "OnSave");
+      else await citeRequests(pickers, stId);
       if (isCurrent()) this.finish("EditWorkFlow");
       else void this.OnReloadWorkFlow();
     });
@@ -483,12 +494,11 @@ export class CWorkFlowPanel implements CardPanel {
     return this.act(async (isCurrent) => {
       if (!(await this.canSend(isCurrent)) || !this.pnlRequestInfoForm.check()) return;
       const request = this.iCurWf;
-      const { cfgFormData } = this.GetSubmitValue();
+      const { cfgFormData, pickers } = this.takeDraft();
       await this.attachments.upload.settled();
       if (request !== this.iCurWf || !(await this.ensureCreated())) return;
       if (!isCurrent()) {
-        const kept = await this.mdlWorkFlow.SaveFormDraft({ nWfID: request.stId, cfgFormData });
-        if (!kept.bOk) showFailure("err.wfe.save", kept);
+        if (await this.keepDraft(request.stId, cfgFormData)) await citeRequests(pickers, request.stId);
         void this.OnReloadWorkFlow();
         return;
       }
