@@ -1,18 +1,9 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
-import type { PracticeServer } from "../server/practice.ts";
-import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+import { describe, expect, it } from "vitest";
+import type { Phone } from "./harness.ts";
+import { withPhones } from "./phones.ts";
 
-let server: PracticeServer;
+const phones = withPhones();
 let phone: Phone;
-beforeAll(async () => {
-  server = await startServer();
-});
-afterAll(async () => {
-  await closeBrowser();
-  await server.close();
-});
-beforeEach(() => server.faults.clear());
-afterEach(() => phone.context.close());
 
 async function typeLogin(password: string): Promise<void> {
   await phone.page.fill("#idLoginUserName", "  Employee ");
@@ -21,9 +12,9 @@ async function typeLogin(password: string): Promise<void> {
 
 describe("logging in", () => {
   it("refuses a wrong password, takes the right one, and knows the user the next day", async () => {
-    phone = await openPhone(server, { path: "/about/en.htm" });
+    phone = await phones.openPhone({ path: "/about/en.htm" });
     const { page, context } = phone;
-    await page.goto(server.url);
+    await page.goto(phones.server.url);
     await typeLogin("wrong");
     await page.press("#idLoginPs", "Enter");
     await page.waitForSelector("text=Incorrect username or password");
@@ -38,15 +29,15 @@ describe("logging in", () => {
     await page.evaluate("history.back()");
     await page.waitForURL("**/about/en.htm", { waitUntil: "commit" });
     const nextDay = await context.newPage();
-    await nextDay.goto(server.url);
+    await nextDay.goto(phones.server.url);
     await nextDay.waitForSelector("#idMainNavUL");
     expect(nextDay.url()).toContain("/mobile/main.html");
   });
 
   it("rides out a busy server and starts one login however often the button is tapped", async () => {
-    phone = await openPhone(server);
+    phone = await phones.openPhone();
     await typeLogin("practice");
-    server.faults.add({ path: "/KVB/Auth/LoginBegin", status: 600, times: 1 });
+    phones.server.faults.add({ path: "/KVB/Auth/LoginBegin", status: 600, times: 1 });
     let begun = 0;
     phone.page.on("request", (request) => {
       if (request.url().includes("LoginBegin")) begun += 1;
@@ -57,10 +48,15 @@ describe("logging in", () => {
   });
 
   it("shows whatever a server answers as text", async () => {
-    phone = await openPhone(server);
+    phone = await phones.openPhone();
     const hostile = '<img src=x onerror="document.title=1">';
     await typeLogin("practice");
-    server.faults.add({ path: "/KVB/Auth/LoginBegin", status: 500, helpId: hostile, body: `a<br/>${hostile}<br/>` });
+    phones.server.faults.add({
+      path: "/KVB/Auth/LoginBegin",
+      status: 500,
+      helpId: hostile,
+      body: `a<br/>${hostile}<br/>`,
+    });
     await phone.page.click("#idLoginBtn");
     await phone.page.waitForSelector(".message-box");
     expect(await phone.page.locator(".message-box").innerText()).toContain(hostile);
@@ -68,7 +64,7 @@ describe("logging in", () => {
   });
 
   it("asks for what is missing and speaks Chinese", async () => {
-    phone = await openPhone(server, { locale: "zh-CN" });
+    phone = await phones.openPhone({ locale: "zh-CN" });
     const { page } = phone;
     await page.click("#idLoginBtn");
     expect(await page.evaluate(() => document.activeElement?.getAttribute("placeholder"))).toBe("工号：");

@@ -1,18 +1,10 @@
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
-import type { PracticeServer } from "../server/practice.ts";
-import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+import { expect, it } from "vitest";
+import type { Phone } from "./harness.ts";
+import { withPhones } from "./phones.ts";
 
-let server: PracticeServer;
+const phones = withPhones();
 let phone: Phone;
-beforeAll(async () => {
-  server = await startServer();
-});
-afterAll(async () => {
-  await closeBrowser();
-  await server.close();
-});
-afterEach(() => phone.context.close());
 
 /** What a thumb can hardly hit, and what is cut off on the right. */
 function faultsOf(page: Page): Promise<string[]> {
@@ -34,7 +26,7 @@ function faultsOf(page: Page): Promise<string[]> {
 }
 
 it.each(["en-US", "zh-CN"])("%s fits a narrow phone with large type", async (locale) => {
-  phone = await openPhone(server, { account: "employee", locale });
+  phone = await phones.openPhone({ account: "employee", locale });
   const { page } = phone;
   await page.setViewportSize({ width: 320, height: 640 });
   const seen: Record<string, string[]> = {};
@@ -61,7 +53,7 @@ it.each(["en-US", "zh-CN"])("%s fits a narrow phone with large type", async (loc
 });
 
 it("a theme colours Vant's own parts too", async () => {
-  phone = await openPhone(server, { account: "employee" });
+  phone = await phones.openPhone({ account: "employee" });
   const { page } = phone;
   await page.click("#idListRequestAndApproval");
   const colour = () =>

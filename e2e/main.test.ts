@@ -1,9 +1,9 @@
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { describe, expect, it } from "vitest";
 import type { Area } from "../server/area.ts";
-import type { PracticeServer } from "../server/practice.ts";
 import { CConfig } from "../src/core/config.ts";
-import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+import { type Phone, startServer } from "./harness.ts";
+import { withPhones } from "./phones.ts";
 
 const notes = (): Area => ({
   "GET /KVB/DAPI/E2E/Notes/RetriveList": () => {
@@ -18,17 +18,8 @@ const dot = Buffer.from(
   "base64",
 );
 
-let server: PracticeServer;
+const phones = withPhones(() => startServer(["build/e2e"], [notes]));
 let phone: Phone;
-beforeAll(async () => {
-  server = await startServer(["build/e2e"], [notes]);
-});
-afterAll(async () => {
-  await closeBrowser();
-  await server.close();
-});
-beforeEach(() => server.faults.clear());
-afterEach(() => phone.context.close());
 
 /** Closes the error boxes that the sample modules cause, and counts them. */
 async function closeReports(page: Page): Promise<number> {
@@ -42,7 +33,7 @@ async function closeReports(page: Page): Promise<number> {
 
 describe("the main page", () => {
   it("starts with a good and a broken module: the broken one is reported, all else works", async () => {
-    phone = await openPhone(server, { account: "employee" });
+    phone = await phones.openPhone({ account: "employee" });
     const { page } = phone;
     await page.waitForSelector("#idListNotes");
     // the module that throws, and a start-up task that throws
@@ -58,7 +49,7 @@ describe("the main page", () => {
   });
 
   it("answers to the names by which pages of others reach it", async () => {
-    phone = await openPhone(server, { account: "employee" });
+    phone = await phones.openPhone({ account: "employee" });
     const { page } = phone;
     await closeReports(page);
     await page.waitForFunction("Object.hasOwn(globalThis, 'app')");
@@ -76,11 +67,11 @@ describe("the main page", () => {
   });
 
   it("counts what was pushed before it opened once, and at once what comes later", async () => {
-    const add = (id: string) => server.events.push(1, "Todo.Add", `ID:QWORD=${id}\r\nType:DWORD=9\r\n`);
+    const add = (id: string) => phones.server.events.push(1, "Todo.Add", `ID:QWORD=${id}\r\nType:DWORD=9\r\n`);
     add("1");
-    phone = await openPhone(server, { account: "employee" });
+    phone = await phones.openPhone({ account: "employee" });
     const { page, context } = phone;
-    const list = await context.request.post(`${server.url}/KVB/LCore/Todo/RetriveList`);
+    const list = await context.request.post(`${phones.server.url}/KVB/LCore/Todo/RetriveList`);
     const total = Number(/^Total:DWORD=(\d+)/m.exec(await list.text())?.[1]);
     await closeReports(page);
     const count = async () => Number((await page.locator(".greeting .todo span").allInnerTexts()).join());
@@ -90,10 +81,10 @@ describe("the main page", () => {
   });
 
   it("tells on a tap what could not be loaded, and all else works", async () => {
-    phone = await openPhone(server, { account: "employee", path: "/mobile/settings.json" });
+    phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
     await page.route(/assets\/late-.*\.js/, (route) => route.abort());
-    await page.goto(`${server.url}/mobile/main.html`);
+    await page.goto(`${phones.server.url}/mobile/main.html`);
     await closeReports(page);
     await page.click("#idListNotes");
     await page.waitForSelector(".message-box >> text=Unable to accomplish");
@@ -103,7 +94,7 @@ describe("the main page", () => {
   });
 
   it("tells that the network is gone, in its own words", async () => {
-    phone = await openPhone(server, { account: "employee" });
+    phone = await phones.openPhone({ account: "employee" });
     const { page, context } = phone;
     await closeReports(page);
     await page.waitForFunction("Object.hasOwn(globalThis, 'vant')");
@@ -115,7 +106,7 @@ describe("the main page", () => {
   });
 
   it("shows a user's own card with a new portrait and the parts of modules", async () => {
-    phone = await openPhone(server, { account: "employee" });
+    phone = await phones.openPhone({ account: "employee" });
     const { page } = phone;
     await closeReports(page);
     await page.click("#idMainNavWrap");
@@ -133,7 +124,7 @@ describe("the main page", () => {
   });
 
   it("changes language and theme", async () => {
-    phone = await openPhone(server, { account: "hr" });
+    phone = await phones.openPhone({ account: "hr" });
     const { page } = phone;
     await closeReports(page);
     await page.waitForFunction("globalThis.app?.GetExtLocale?.()");
@@ -152,7 +143,7 @@ describe("the main page", () => {
   });
 
   it("logs out for good, also when the server does not hear of it", async () => {
-    phone = await openPhone(server, { account: "manager" });
+    phone = await phones.openPhone({ account: "manager" });
     const { page } = phone;
     const logOut = async () => {
       await closeReports(page);
@@ -163,36 +154,36 @@ describe("the main page", () => {
     const [{ name, value } = { name: "", value: "" }] = await phone.context.cookies();
     await logOut();
     const headers = { cookie: `${name}=${value}` };
-    expect((await fetch(`${server.url}/KVB/CLI/VerifySession`, { headers })).status).toBe(401);
+    expect((await fetch(`${phones.server.url}/KVB/CLI/VerifySession`, { headers })).status).toBe(401);
     // the way back leads to no page that still knows the user
     await page.evaluate("history.back()");
     await page.waitForURL("**/main.html*");
     await page.waitForURL("**/login.html");
     await page.waitForSelector("#idLoginUserName");
 
-    await phone.context.request.get(`${server.url}/practice/as/manager`);
-    await page.goto(`${server.url}/mobile/main.html`);
-    server.faults.add({ path: "/KVB/Auth/Logout", silent: true });
+    await phone.context.request.get(`${phones.server.url}/practice/as/manager`);
+    await page.goto(`${phones.server.url}/mobile/main.html`);
+    phones.server.faults.add({ path: "/KVB/Auth/Logout", silent: true });
     await logOut();
   });
 
   it("starts again when its texts did not come", async () => {
-    phone = await openPhone(server, { account: "employee", path: "/mobile/settings.json" });
+    phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
     // one for the page's first lines, one for the start itself
-    server.faults.add({ path: "/lpk/en/main.json", status: 503, times: 2 });
-    await page.goto(`${server.url}/mobile/main.html`);
+    phones.server.faults.add({ path: "/lpk/en/main.json", status: 503, times: 2 });
+    await page.goto(`${phones.server.url}/mobile/main.html`);
     await page.waitForSelector(".message-box >> text=503");
     await page.click(".message-box button.main");
     await page.waitForSelector("#idListNotes");
   });
 
   it("says so when the user's own data cannot be read", async () => {
-    phone = await openPhone(server, { account: "employee", path: "/mobile/settings.json" });
+    phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
-    server.faults.add({ path: "/KVB/LCore/Self/Get", status: 500, helpId: "err.x" });
+    phones.server.faults.add({ path: "/KVB/LCore/Self/Get", status: 500, helpId: "err.x" });
     const told = page.waitForEvent("dialog");
-    const opened = page.goto(`${server.url}/mobile/main.html`);
+    const opened = page.goto(`${phones.server.url}/mobile/main.html`);
     const dialog = await told;
     expect(dialog.message()).toContain("Unable to accomplish the specified operation");
     await dialog.accept();

@@ -2,10 +2,11 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
-import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+import { closeBrowser, openPhone, type Phone, type PhoneOptions, startServer } from "./harness.ts";
 
 export interface Phones {
   readonly server: PracticeServer;
+  openPhone(options?: PhoneOptions): Promise<Phone>;
   /** Opens the main list as somebody who is logged in. */
   open(account: string): Promise<Page>;
   /** What the consoles of the open phones complained about. */
@@ -28,15 +29,20 @@ export function withPhones(start: () => Promise<PracticeServer> = startServer): 
     await closeBrowser();
     await server.close();
   });
+  const openOne = async (options?: PhoneOptions) => {
+    const phone = await openPhone(server, options);
+    phones.push(phone);
+    return phone;
+  };
   return {
     get server() {
       return server;
     },
+    openPhone: openOne,
     async open(account) {
-      const phone = await openPhone(server, { account });
-      phones.push(phone);
-      await phone.page.waitForSelector("#idListRequestAndApproval");
-      return phone.page;
+      const { page } = await openOne({ account });
+      await page.waitForSelector("#idListRequestAndApproval");
+      return page;
     },
     complaints: () => phones.flatMap(({ complaints }) => complaints),
   };
