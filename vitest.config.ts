@@ -17,7 +17,9 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           testTimeout: 60_000,
           hookTimeout: 120_000,
-          fileParallelism: false,
+          // each file has its own server and browser
+          maxWorkers: 4,
+          sequence: { groupOrder: 1 },
         },
       },
     ],
