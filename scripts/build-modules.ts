@@ -4,7 +4,7 @@ import { cp, readdir, readFile } from "node:fs/promises";
 import { join, resolve, sep } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { build, type Plugin } from "vite";
-import { writePack } from "./language-packs.ts";
+import { readPackFolder, writePack } from "./language-packs.ts";
 
 /** What modules import and the page has, with the names of the page. */
 const shared: Record<string, string> = {
@@ -86,8 +86,7 @@ export async function buildModule(folder: string, out: string): Promise<void> {
   await buildScript(folder, "entry.ts", join(target, "mobile/js"), "entry");
   if (view) await buildScript(folder, "view.ts", join(target, "mobile/js/view"), view);
   for (const locale of await readdir(join(folder, "lpk"))) {
-    const pack = JSON.parse(await readFile(join(folder, "lpk", locale, "main.json"), "utf8"));
-    await writePack(join(target, "lpk", locale, "main.json"), pack);
+    await writePack(join(target, "lpk", locale, "main.json"), await readPackFolder(join(folder, "lpk", locale)));
   }
   await copy(join(folder, "config"), join(target, "config"));
   await copy(join(folder, "style.css"), join(target, "mobile/css/style.css"));

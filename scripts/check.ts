@@ -1,7 +1,7 @@
 /** Keeps the house in order: which folder may import which, and that every text exists in both languages. */
 import { readdir, readFile } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
-import { type PackTable, readMainPack } from "./language-packs.ts";
+import { type PackTable, readMainPack, readPackFolder } from "./language-packs.ts";
 
 const below: Record<string, string[]> = {
   core: [],
@@ -95,10 +95,7 @@ for (const folder of await readdir("src")) {
 await checkKeys("src/shell/main", main);
 for (const root of ["modules", "e2e/modules"]) {
   for (const name of await readdir(root).catch(() => [])) {
-    const [en, chs] = [
-      await readPack(`${root}/${name}/lpk/en/main.json`),
-      await readPack(`${root}/${name}/lpk/chs/main.json`),
-    ];
+    const [en, chs] = [await readPackFolder(`${root}/${name}/lpk/en`), await readPackFolder(`${root}/${name}/lpk/chs`)];
     compare(name, en, chs);
     await checkKeys(join(root, name), { ...main, ...en });
   }

@@ -7,12 +7,21 @@ export type PackTable = Record<string, { Title?: string[]; Tip?: string[] }>;
 
 const readJson = async (path: string): Promise<PackTable> => JSON.parse(await readFile(path, "utf8"));
 
-/** One locale's main pack of the shell. */
-export async function readMainPack(root: string, locale: string): Promise<PackTable> {
-  const folder = join(root, locale, "main");
-  const files = (await readdir(folder)).sort();
-  return Object.assign({}, ...(await Promise.all(files.map((file) => readJson(join(folder, file))))));
+/** Puts the files of a folder together; a text that stands in two of them would hide one. */
+export async function readPackFolder(folder: string): Promise<PackTable> {
+  const pack: PackTable = {};
+  for (const file of (await readdir(folder)).sort()) {
+    for (const [key, entry] of Object.entries(await readJson(join(folder, file)))) {
+      if (Object.hasOwn(pack, key)) throw new Error(`${join(folder, file)}: "${key}" stands in another file too`);
+      pack[key] = entry;
+    }
+  }
+  return pack;
 }
+
+/** One locale's main pack of the shell. */
+export const readMainPack = (root: string, locale: string): Promise<PackTable> =>
+  readPackFolder(join(root, locale, "main"));
 
 /** The form in which servers keep packs: a byte-order mark and an object in round brackets. */
 export async function writePack(path: string, pack: PackTable): Promise<void> {

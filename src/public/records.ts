@@ -1,6 +1,7 @@
 /** The door for what runs in Node too: records, dates, numbers. */
 export * from "../core/config.ts";
 export * from "../core/config-values.ts";
+export { CSV } from "../core/csv.ts";
 export * from "../core/date-time.ts";
 export * from "../core/library.ts";
 export * from "../core/numbers.ts";
