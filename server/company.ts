@@ -3,7 +3,7 @@
 import { CConfig } from "../src/core/config.ts";
 import { BITS_READ, BITS_WRITE } from "../src/core/permissions.ts";
 import { BlobSha1 } from "../src/core/sha1.ts";
-import type { Call } from "./area.ts";
+import { bitsOf, type Call } from "./area.ts";
 
 export interface Person {
   id: number;
@@ -140,6 +140,8 @@ function accountOf(id: number, schemeTag: string): Account | undefined {
   if (!known) return undefined;
   return {
     ...known,
+    windows: [...known.windows],
+    rights: { ...known.rights },
     digest: BlobSha1(`${known.login}:${schemeTag}:${practicePassword}`),
     std: { nPageSize: 20, nSuggestions: 30, bIgnoreUncaught: false },
     custom: new CConfig(),
@@ -163,6 +165,21 @@ function person(id: number, schemeTag: string): Person {
     ext: new CConfig(),
     account: accountOf(id, schemeTag),
   };
+}
+
+/** Gives accounts rows of the main list, and rights besides those that they have. */
+export function allow(
+  company: Company,
+  login: string | readonly string[],
+  { windows = [], rights = {} }: Partial<Pick<Account, "windows" | "rights">>,
+): void {
+  for (const user of company.people.values()) {
+    if (!user.account || ![login].flat().includes(user.account.login)) continue;
+    const { account } = user;
+    account.windows.push(...windows.filter((window) => !account.windows.includes(window)));
+    // a longer key holds over a shorter one, and must not take away what that one gives
+    for (const [key, bits] of Object.entries(rights)) account.rights[key] = bits | bitsOf({ user }, key);
+  }
 }
 
 export function makeCompany(schemeTag: string): Company {
