@@ -1,0 +1,104 @@
+import { beforeEach, expect, it } from "vitest";
+import { CConfig } from "../src/core/config.ts";
+import { dword, nonZero, qword, record, text } from "../src/core/record.ts";
+import { PagedService } from "../src/model/paged-service.ts";
+import { Refusal } from "./area.ts";
+import { allow } from "./company.ts";
+import { answerInProcess, type InProcess } from "./in-process.ts";
+import { PracticeList } from "./practice-list.ts";
+
+const slip = { stId: qword("ID"), nEmployee: dword("Employee"), nState: dword("State"), stRemarks: text("Remarks") };
+class CPartSlip extends record({ stId: slip.stId, nState: slip.nState }) {}
+class CSlip extends record(slip) {}
+const filters = { nState: nonZero(dword("State")), stAfter: nonZero(qword("After")) };
+
+class CSlipMgr extends PagedService<CPartSlip, CSlip> {
+  path = "HR/Slip";
+  row = CPartSlip;
+  record = CSlip;
+  RetriveList = this.list(filters);
+  Remove = this.request("DELETE Remove", qword("ID"));
+  Query = this.request(
+    "POST Query",
+    () => {
+      const tree = new CConfig();
+      tree.WriteDWord("SlipQuery", "Limit", 10);
+      const conditions = [
+        [1, 6, "march *"],
+        [2, 0, slips.all()[1]![0]],
+      ] as const;
+      conditions.forEach(([field, operator, value], index) => {
+        const key = `SlipQuery\\Expr\\000${index}`;
+        tree.WriteDWord(key, "Field", field);
+        tree.WriteDWord(key, "Oper", operator);
+        tree.WriteString(key, "Rhs", value);
+      });
+      return tree;
+    },
+    (answer) => answer.GetAllSubkeys(false).map((key) => answer.ReadQWord(key, "ID")),
+  );
+}
+
+let slips: PracticeList<CSlip, typeof filters>;
+let server: InProcess;
+const manager = new CSlipMgr();
+
+beforeEach(() => {
+  server = answerInProcess([
+    (company) => {
+      slips = new PracticeList(company, {
+        path: "/KVB/DAPI/HR/Slip",
+        row: CPartSlip,
+        record: CSlip,
+        right: "#hr.slip.",
+        filters,
+        mayRead: ({ nEmployee }, { user }) => nEmployee === user.id || user.id === 4,
+        isWanted: ({ stId }, { stAfter = "0" }) => BigInt(stId) > BigInt(stAfter),
+        query: { 1: ({ stRemarks }) => stRemarks, 2: ({ stId }) => stId },
+      });
+      for (let number = 0; number < 45; number += 1) {
+        slips.add({ nEmployee: 1 + (number % 2), nState: 1 + (number % 3), stRemarks: `March ${number}` });
+      }
+      return slips.area;
+    },
+  ]);
+});
+
+const states = async (query: Parameters<typeof manager.RetriveList>[0]) => {
+  const answer = await manager.RetriveList(query);
+  return answer.bOk ? answer.value.map(({ nState }) => nState) : answer.stErrId;
+};
+
+it("hands out pages, the newest first, of what the asker may read and asked for", async () => {
+  expect(await states({ nLimit: 4 })).toEqual([3, 2, 1, 3]);
+  expect(await states({ nOffset: 40, nLimit: 20 })).toHaveLength(5);
+  expect(await states({ nState: 2, nLimit: 100 })).toHaveLength(15);
+  expect(await states({ stAfter: slips.all()[41]![0], nLimit: 100 })).toHaveLength(3);
+  server.userId = 1;
+  expect(await states({ nLimit: 100 })).toHaveLength(23);
+});
+
+it("finds by conditions, also by an id with more digits than numbers keep", async () => {
+  expect(await manager.Query()).toEqual({ bOk: true, value: [slips.all()[1]![0]] });
+});
+
+it("gives nobody a record that they may not read, and removes none without the right", async () => {
+  const [own, foreign] = slips.all().map(([id]) => id);
+  server.userId = 1;
+  expect(await manager.GetById(own!)).toMatchObject({ bOk: true, value: { stId: own, stRemarks: "March 0" } });
+  expect(await manager.GetById(foreign!)).toMatchObject({ bOk: false, stErrId: "err.websvo.no_record" });
+  expect(await manager.Remove(own!)).toMatchObject({ stErrId: "err.websvo.no_right" });
+  allow(server.company, "employee", { rights: { "#hr.slip.": 4 } });
+  expect(await manager.Remove(own!)).toMatchObject({ bOk: true });
+  expect(slips.all()).toHaveLength(44);
+});
+
+it("keeps a record as it was when a change is refused half way", () => {
+  const [id] = slips.all()[0]!;
+  const edit = (slip: CSlip) => {
+    slip.nState = 9;
+    throw new Refusal("err.test");
+  };
+  expect(() => slips.change(id, edit)).toThrow(Refusal);
+  expect(slips.get(id).nState).toBe(1);
+});
