@@ -51,7 +51,7 @@ describe("an appeal", () => {
   it("is filed by the user, and names the departments of those it concerns", async () => {
     const form = await open(columns, { isBlank: true });
     const { Appeal } = model.fields;
-    expect([Appeal._Applicant.text, Appeal._Applicant_Dpt.text, Appeal._Applicant.readOnly]).toEqual([
+    expect([Appeal["!Applicant"].text, Appeal["!Applicant_Dpt"].text, Appeal["!Applicant"].readOnly]).toEqual([
       "林悦",
       "恒远精密\\销售部",
       true,
@@ -61,7 +61,7 @@ describe("an appeal", () => {
     Appeal.Type.input("薪资");
     Appeal.Indictee.input(12);
     expect(form.check()).toBe(true);
-    expect([Appeal._Applicant.name, Appeal.Indictee_ownerdpt.name]).toEqual([
+    expect([Appeal["!Applicant"].name, Appeal["!Indictee_Dpt"].name]).toEqual([
       "Appeal_Applicant",
       "Appeal_Indictee_ownerdpt",
     ]);

@@ -12,6 +12,7 @@ export { default as TitleBar } from "../ui/TitleBar.vue";
 export { goBack, panelComponent, viewport } from "../ui/viewport.ts";
 export { defineWorkflow } from "../workflow/forms/engine.ts";
 export * from "../workflow/forms/field.ts";
+export { fieldKind, type Wire } from "../workflow/forms/form-field.ts";
 export { formModel } from "../workflow/forms/form-model.ts";
 export * from "../workflow/forms/kinds.ts";
 export type { Panel } from "./module.ts";

@@ -4,10 +4,10 @@ import { lpk } from "../app/lpk.ts";
 import { CConfig } from "../core/config.ts";
 import { GetValueByType, WriteValueByType } from "../core/config-values.ts";
 import { formBuilder } from "./forms/engine.ts";
-import type { Field, Fields, Kind, Options, Section, Sections, Setting, Workflow } from "./forms/field.ts";
+import type { Field, FieldSet, Fields, Kind, Options, Sections, Setting, Workflow } from "./forms/field.ts";
 import { fieldKind } from "./forms/form-field.ts";
 import { additionalSection, formModel } from "./forms/form-model.ts";
-import { costCenter, department, number, section, site, user } from "./forms/kinds.ts";
+import { costCenter, department, fieldSet, number, site, user } from "./forms/kinds.ts";
 
 const pickers: Record<string, (label: string, o?: Options<never>) => Kind<Field>> = {
   User: user as never,
@@ -21,10 +21,8 @@ function plain(name: string, columns: CConfig, required: boolean): Kind<Field> {
   const type = columns.GetValueType("", name);
   if (type === CConfig.TYPE_DWORD || type === CConfig.TYPE_DOUBLE) {
     const start = () => CConfig.DWordToSigned(Number(columns.ReadRawValue("", name)));
-    return number(type === CConfig.TYPE_DWORD ? "dword" : "double", name, {
-      required,
-      start,
-    }) as unknown as Kind<Field>;
+    const wire = type === CConfig.TYPE_DWORD ? "dword" : "double";
+    return number(wire, name, { required, start }) as unknown as Kind<Field>;
   }
   const wire = {
     control: type === CConfig.TYPE_BOOL ? "check" : "text",
@@ -38,15 +36,15 @@ function plain(name: string, columns: CConfig, required: boolean): Kind<Field> {
   }) as Kind<Field>;
 }
 
-function sectionOf(name: string, tree: CConfig): Section {
-  const fields: Fields = {};
+function sectionOf(name: string, tree: CConfig): FieldSet {
+  const fields: [string, Fields[string]][] = [];
   const isAdditional = name.endsWith(`\\${additionalSection}`);
   for (const { stValue } of tree.GetAllValues(false)) {
     if (/^[~!]/.test(stValue)) continue;
     const required = !isAdditional || lpk(stValue).startsWith("*");
-    fields[stValue] = pickers[stValue]?.(stValue, { required }) ?? plain(stValue, tree, required);
+    fields.push([stValue, pickers[stValue]?.(stValue, { required }) ?? plain(stValue, tree, required)]);
   }
-  return section(name.split("\\").at(-1)!, fields);
+  return fieldSet(name.split("\\").at(-1)!, fields);
 }
 
 /** Each section before those in it; additional fields come after their neighbours, those of the form stand apart. */

@@ -5,7 +5,7 @@ import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
 import { formModel } from "./forms/form-model.ts";
-import { jobPosition, section } from "./forms/kinds.ts";
+import { fieldSet, jobPosition } from "./forms/kinds.ts";
 import { ctlWidgetCreator, isTimeOfDay } from "./widget-creator.ts";
 
 function requests(count: number) {
@@ -40,7 +40,7 @@ it("without the module that keeps job positions there are none to pick, and a st
   editor.open();
   const form = new CConfig();
   form.WriteDWord("A", "Job", 3);
-  const model = new (formModel({ A: section("A", { Job: jobPosition("Job") }) }))(form);
+  const model = new (formModel({ A: fieldSet("A", { Job: jobPosition("Job") }) }))(form);
   expect([editor.state.matches, model.fields.A.Job.text]).toEqual([[], "<Invalid>"]);
 });
 

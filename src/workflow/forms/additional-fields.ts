@@ -4,7 +4,7 @@ import { CConfig } from "../../core/config.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import type { Field, Kind, Place, Rows, Setting } from "./field.ts";
 import { additionalSection, asFormField, type CBaseWft } from "./form-model.ts";
-import { area, choice, number, text } from "./kinds.ts";
+import { choice, comboBox, info, number, textArea } from "./kinds.ts";
 
 export interface AdditionalFields {
   fields: (Field | Rows)[];
@@ -49,17 +49,14 @@ function kindOf({ name: key, type, choices }: Definition, at: Setting): Kind<Fie
   const o = { required };
   if (type === CConfig.TYPE_DWORD) return number("dword", name, o) as unknown as Kind<Field>;
   if (type === CConfig.TYPE_DOUBLE) return number("double", name, o) as unknown as Kind<Field>;
-  if (type === CConfig.TYPE_STRING_EXP) return text(name, { readOnly: true }) as unknown as Kind<Field>;
-  if (type !== CConfig.TYPE_STRING_SET) return area(name, o) as unknown as Kind<Field>;
+  if (type === CConfig.TYPE_STRING_EXP) return info(name) as unknown as Kind<Field>;
+  if (type !== CConfig.TYPE_STRING_SET) return textArea(name, o) as unknown as Kind<Field>;
   const schemes = at.models.GetWFSMgr();
   const marker = schemes.GetJudgeCustStringSetFieldCanEditFlag();
   const list = choices.filter((one) => one !== marker).map((value) => ({ value, text: value }));
-  const kind = choice("string", name, { ...o, choices: () => list });
-  if (!schemes.JudgeCustStringSetFieldCanEdit(choices)) return kind as unknown as Kind<Field>;
-  return {
-    ...kind,
-    create: (place: Place) => Object.assign(kind.create(place), { control: "combo" }),
-  } as unknown as Kind<Field>;
+  const offered = { ...o, choices: () => list };
+  const takesOthers = schemes.JudgeCustStringSetFieldCanEdit(choices);
+  return (takesOthers ? comboBox(name, offered) : choice("string", name, offered)) as unknown as Kind<Field>;
 }
 
 /** A request that the server does not have yet has no scheme of its own. */
@@ -88,7 +85,7 @@ export function makeAdditionalFields(
     // the definition itself is no value
     const isDefinition =
       value === definition.expression || value === at.models.GetWFSMgr().GetJudgeCustStringSetFieldCanEditFlag();
-    if (value !== "" && !isDefinition) field.value = value;
+    if (!at.isNew) field.value = isDefinition ? "" : value;
     return field;
   });
   const computed = definitions.flatMap((definition, index) =>

@@ -7,6 +7,7 @@ import { CModelMgr } from "../../model/model-mgr.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { defineWorkflow, LiveForm } from "./engine.ts";
 import type { Setting } from "./field.ts";
+import { fieldKind } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
 
@@ -37,20 +38,20 @@ const currencies = [
 const currency = (o: object) => k.choice("id", "Currency", { choices: () => currencies, ...o });
 
 class CWftExpense extends formModel({
-  "Expense Info": k.section("Expense", { Category: k.choice("string", "Category", { required: true }) }),
-  Details: k.section("Details", {
-    Details_Grid: k.rows(
+  "Expense Info": k.fieldSet("Expense", { Category: k.choice("string", "Category", { required: true }) }),
+  Details: k.fieldSet("Details", {
+    Details_Grid: k.lines(
       {
         "Sub-Category": k.choice("string", "Sub-Category", { required: true }),
-        Begin: k.day("Begin", { required: "column" }),
+        Begin: k.date("Begin", { required: true }),
         Currency: currency({ required: true }),
         Amount: k.number("double", "Amount", { required: true }),
       },
       { with: "Sub-Category", digits: 3, grows: ["Sub-Category", "Currency", "Amount"] },
     ),
   }),
-  Subtotal: k.section("Subtotal", {
-    Subtotal_Grid: k.rows(
+  Subtotal: k.fieldSet("Subtotal", {
+    Subtotal_Grid: k.lines(
       {
         Currency: currency({ readOnly: true }),
         Subtotal: k.number("double", "Sum"),
@@ -135,13 +136,29 @@ describe("an expense claim", () => {
   });
 });
 
+/** A module's own kind: a length in minutes, with the day's in hours. */
+const length = (label: string, o: object) =>
+  fieldKind<{ minutes: number; day: number } | null>(
+    {
+      control: "text",
+      read(tree, name) {
+        const [minutes, day] = String(tree.ReadRawValue("", name) ?? "").split(",");
+        return day === undefined ? null : { minutes: Number(minutes), day: Number(day) };
+      },
+      write: (tree, name, value) => tree.WriteString("", name, value ? `${value.minutes},${value.day}` : ""),
+      show: ({ minutes }) => `${minutes} minutes`,
+    },
+    label,
+    o,
+  );
+
 class CWftShift extends formModel({
-  Employee: k.section("Now", {
+  Employee: k.fieldSet("Now", {
     UID: k.user("Employee"),
-    Position: k.shown("Position", { with: "UID", name: "Position", group: "Current State" }),
-    Date: k.day("Date"),
-    Begin: k.time("Begin", { with: "Date", start: () => 540 }),
-    _Length: k.span("Length", { with: "Date", saved: ["!Length", "~LengthSaveRawValue"] }),
+    Position: k.info("Position", { with: "UID", name: "_Position", group: "Current State" }),
+    Date: k.date("Date"),
+    Begin: k.timeOfDay("Begin", { with: "Date", start: () => 540 }),
+    "!Length": length("Length", { with: "Date", older: "~LengthSaveRawValue" }),
   }),
 }) {}
 
@@ -153,7 +170,7 @@ it("a field stands in its own group, under its own name, and with its neighbour"
     rules({ fields: { Employee: now }, on }) {
       on([now.UID], () => {
         now.Position.value = `of ${now.UID.value}`;
-        now._Length.value = { minutes: 90, day: 480 };
+        now["!Length"].value = { minutes: 90, day: 8 };
       });
     },
   });
@@ -161,21 +178,21 @@ it("a field stands in its own group, under its own name, and with its neighbour"
   const form = await open(type, model, tree("[Employee]\nUID:DWORD=0\nDate:QWORD=0"), { isBlank: true });
   const { Employee: now } = model.fields;
   expect(form.groups.map(({ title, fields }) => [title, fields.map(({ name }) => name)])).toEqual([
-    ["Now", ["Employee_UID", "Employee_Date", "Employee_Begin", "_Length"]],
-    ["Current State", ["Employee_Position"]],
+    ["Now", ["Employee_UID", "Employee_Date", "Employee_Begin", "Employee_!Length"]],
+    ["Current State", ["_Position"]],
   ]);
   now.UID.input(2);
   expect([now.Position.text, now.Begin.text]).toEqual(["of 2", "09:00"]);
   const sent = form.export();
-  expect(sent.ReadString("Employee", "!Length")).toBe("90,480");
+  expect(sent.ReadString("Employee", "!Length")).toBe("90,8");
   const again = new CWftShift(sent);
-  expect([again.fields.Employee._Length.value, again.fields.Employee.Begin.value]).toEqual([
-    { minutes: 90, day: 480 },
+  expect([again.fields.Employee["!Length"].value, again.fields.Employee.Begin.value]).toEqual([
+    { minutes: 90, day: 8 },
     540,
   ]);
   // an older form
-  const older = new CWftShift(tree("[Employee]\nUID:DWORD=2\nDate:QWORD=0\n~~LengthSaveRawValue:STRING=60,480"));
-  expect(older.fields.Employee._Length.value).toEqual({ minutes: 60, day: 480 });
+  const older = new CWftShift(tree("[Employee]\nUID:DWORD=2\nDate:QWORD=0\n~~LengthSaveRawValue:STRING=60,8"));
+  expect(older.fields.Employee["!Length"].value).toEqual({ minutes: 60, day: 8 });
 });
 
 it("sections may follow from the scheme's options", async () => {
@@ -183,7 +200,7 @@ it("sections may follow from the scheme's options", async () => {
     Object.fromEntries(
       (at?.options.ReadVStr("", "Items") ?? []).map((name) => [
         name,
-        k.section(name, { Score: k.number("dword", "Score") }),
+        k.fieldSet(name, { Score: k.number("dword", "Score") }),
       ]),
     ),
   );

@@ -16,25 +16,25 @@ import { WftFormPanel } from "./form-panel.ts";
 import * as k from "./kinds.ts";
 
 const type = 777;
-const lines = k.rows(
+const lines = k.lines(
   {
     Item: k.choice("string", "Item", { required: true, choices: () => [{ value: "a", text: "A" }] }),
     Amount: k.number("double", "Amount"),
-    Paid: k.check("Paid"),
+    Paid: k.checkBox("Paid"),
   },
   { with: "Item", digits: 3, grows: ["Item"] },
 );
 class CWftClaim extends formModel({
-  "Claim Info": k.section("Claim", {
-    Precursor: k.request("Precursor", { nState: 4 }, { written: "column" }),
-    Employee: k.user("Employee", { copy: ["!Employee", "~Claim Info_EmployeeSaveRawValue"] }),
-    _Dpt: k.shown("Department", { with: "Employee", saved: "!Dpt" }),
-    Date: k.day("Date", { required: true, saved: ["Date", "Old_Date"] }),
+  "Claim Info": k.fieldSet("Claim", {
+    Precursor: k.request("Precursor", { nState: 4 }, { optionalColumn: true }),
+    Employee: k.user("Employee", { savedText: ["!Employee", "~Claim Info_EmployeeSaveRawValue"] }),
+    "!Dpt": k.info("Department", { with: "Employee" }),
+    Date: k.date("Date", { required: true, older: "Old_Date" }),
     Length: k.number("dword", "Length", { unit: 60 }),
-    Note: k.area("Note", { written: "column" }),
+    Note: k.textArea("Note", { optionalColumn: true }),
   }),
-  Lines: k.section("Lines", { Grid: lines }),
-  Confirm: k.section("Confirm", { Note: k.text("Note", { required: true }) }),
+  Lines: k.fieldSet("Lines", { Grid: lines }),
+  Confirm: k.fieldSet("Confirm", { Note: k.textBox("Note", { required: true }) }),
 }) {}
 
 let rules = 0;

@@ -11,6 +11,7 @@ import { rethrowLater } from "../../core/rethrow.ts";
 import type { ApprovalStepRow } from "../model/workflow.ts";
 import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
 import type { Ask, Field, FieldEvent, Form, Rows, Sections, Setting, Workflow } from "./field.ts";
+import { labelText } from "./form-field.ts";
 import { additionalSection, asFormField, isRows, type OpenModel } from "./form-model.ts";
 import type { ShownForm, WftFormPanel } from "./form-panel.ts";
 import { citeRequests, type RequestPicker } from "./request-picker.ts";
@@ -115,13 +116,13 @@ export class LiveForm implements Form, ShownForm {
     const groups: FieldGroup[] = [];
     for (const name of this.sections) {
       const section = all[name]!;
-      const fields = Object.values(this.model.fields[name]!).filter((field) => field.present);
+      const fields = this.model.fieldsIn(name).filter((field) => field.present);
       const titles = new Map<string, (Field | Rows)[]>();
       for (const field of fields) {
-        const title = asFormField(field).group ?? section.title;
+        const title = labelText(asFormField(field).group ?? section.title);
         titles.set(title, [...(titles.get(title) ?? []), field]);
       }
-      for (const [title, members] of titles) groups.push({ title: lpk(title), fields: members });
+      for (const [title, members] of titles) groups.push({ title, fields: members });
     }
     this.additional = makeAdditionalFields(this, this.model, this.tree, notify);
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
@@ -209,14 +210,7 @@ export class LiveForm implements Form, ShownForm {
     const tree = new CConfig();
     if (!this.editable || this.state !== "ready") return tree;
     this.additional?.write(tree);
-    const all = this.model.sectionsAt(this);
-    for (const name of this.sections) {
-      const place = this.model.placeOf(name);
-      const section = tree.GainSubkey(name);
-      for (const [key, kind] of Object.entries(all[name]!.fields)) {
-        kind.write(this.model.fields[name]![key]!, section, { ...place, key });
-      }
-    }
+    for (const name of this.sections) this.model.exportSection(name, tree);
     return tree;
   }
 

@@ -7,6 +7,12 @@ import type { Setting } from "./workflow-type.ts";
 export type * from "./list-types.ts";
 export type * from "./workflow-type.ts";
 
+/** A key of the language pack; [key, index] is one title of a key that stands for a list. */
+export type Label = string | readonly [key: string, index: number];
+
+/** A text, or pieces of one that have a tone of their own. */
+export type Words = string | readonly (string | { text: string; tone: "good" | "bad" | "quiet" })[];
+
 export interface Choice<V = unknown> {
   value: V;
   text: string;
@@ -14,7 +20,7 @@ export interface Choice<V = unknown> {
 export type Choices<V> = readonly Choice<NonNullable<V>>[];
 
 export interface Field<V = unknown> {
-  /** "Leave Info_Employee"; a key that begins with "_" stands alone. */
+  /** By which the page knows it: "Leave Info_Employee". */
   readonly name: string;
   readonly label: string;
   readonly control: string;
@@ -30,7 +36,7 @@ export interface Field<V = unknown> {
   readOnly: boolean;
   required: boolean;
   hidden: boolean;
-  /** Of a number: 60 shows minutes as hours. */
+  /** Of a number: 60 shows minutes as hours; the value is a whole number then. */
   unit: number;
   /** Its own check. */
   valid: () => boolean;
@@ -64,33 +70,41 @@ export type FieldEvent = "input" | "focus" | "blur" | "key";
 export type Fields = Record<string, Kind<Field | Rows>>;
 export type Live<F> = { readonly [K in keyof F]: F[K] extends Kind<infer L> ? L : never };
 export type Values<F> = { [K in keyof F]: F[K] extends Kind<Field<infer V>> ? V : never };
-export interface Section<F extends Fields = Fields> {
-  title: string;
+/** One section of a request: its values, in the order in which they show. */
+export interface FieldSet<F extends Fields = Fields> {
+  title: Label;
   fields: F;
+  /** The keys in their order. */
+  order: readonly string[];
 }
 /** By subkey path. */
-export type Sections = Record<string, Section>;
-export type Names = string | readonly [now: string, older: string];
+export type Sections = Record<string, FieldSet>;
 
 export interface Options<V> {
-  /** "column": when its label or the form's column says so. */
-  required?: boolean | "column";
+  required?: boolean;
   readOnly?: boolean;
   hidden?: boolean;
-  unit?: number;
-  /** Its name on the wire, when that is not the key. */
-  saved?: Names;
-  /** Display copy; true: "!Key", older "~Section_KeySaveRawValue". */
-  copy?: true | Names;
-  /** And in rows shown, only when the form has the column; default: always. */
-  written?: "column";
-  /** On the form when the section has this other value. */
-  with?: string;
-  /** While nothing is stored. */
+  /** While neither the request nor the scheme's column holds a value. */
   start?: (at: Setting) => V;
   choices?: (at: Setting) => Choices<V>;
-  /** Title of a smaller field set. */
-  group?: string;
-  /** Component name, when it is not section_key. */
+  /** The text of a value that is not among the choices. */
+  show?: (value: NonNullable<V>, at: Setting) => Words;
+  /** "<None>" is offered, and chosen it is an answer: 0, while an open question is empty. */
+  none?: boolean;
+
+  /** Names that older requests have in place of the key; they are read, never written. */
+  older?: string | readonly string[];
+  /** The field comes and goes with this other value of the section, not with its own. */
+  with?: string;
+  /** The scheme may leave the column out, and then nothing is written. All other values are written always. */
+  optionalColumn?: boolean;
+  /** Its text is saved as well, for those who can't look it up: true is "!Key"; with names of older requests behind it. */
+  savedText?: boolean | string | readonly [now: string, ...older: string[]];
+  /** false: only on the screen. */
+  saved?: boolean;
+
+  /** Title of a smaller group within the section. */
+  group?: Label;
+  /** By which the page knows it, if not "Section_Key". */
   name?: string;
 }

@@ -5,13 +5,17 @@ import { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { ReadDate } from "../../core/date-time.ts";
 import { FormatBigId } from "../../core/numbers.ts";
-import type { Field, FormModel, Place, Rows, Section, Sections, Setting } from "./field.ts";
+import type { Field, FieldSet, FormModel, Place, Rows, Sections, Setting } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 
 export const additionalSection = "Additional Fields";
 
 /** "Leave Info" is known as "LeaveInfo". */
-const shortName = (name: string): string => name.replace(/[ ._]/g, "");
+const shortName = (name: string): string =>
+  name
+    .split("\\")
+    .at(-1)!
+    .replace(/[ ._!]/g, "");
 const namedRecords = { user: 1, site: 1, place: 1, costCenter: 1, jobPosition: 1 };
 
 interface AdditionalValue {
@@ -133,6 +137,8 @@ export interface OpenModel<S extends Sections> extends FormModel<S>, CBaseWft {
   readonly fields: FormModel<S>["fields"] & CBaseWft["fields"];
   Import(form: CConfig, at?: Setting, o?: ImportOptions): string[];
   placeOf(section: string): Place;
+  /** The section's fields in their order. */
+  fieldsIn(section: string): (Field | Rows)[];
   exportSection(name: string, tree: CConfig): void;
   sectionsAt(at?: Setting): S;
 }
@@ -182,12 +188,16 @@ export function formModel<S extends Sections>(
       return this.places[section]!;
     }
 
+    fieldsIn(name: string): (Field | Rows)[] {
+      const { order } = this.sectionsAt(this.placeOf(name).at)[name]!;
+      return order.map((key) => this.fields[name]![key]!);
+    }
+
     exportSection(name: string, tree: CConfig): void {
       const place = this.placeOf(name);
       const target = tree.GainSubkey(name);
-      for (const [key, kind] of Object.entries(this.sectionsAt(place.at)[name]!.fields)) {
-        kind.write(this.fields[name]![key]!, target, { ...place, key });
-      }
+      const { fields, order } = this.sectionsAt(place.at)[name]!;
+      for (const key of order) fields[key]!.write(this.fields[name]![key]!, target, { ...place, key });
     }
 
     /** All fields of the section: those that are not given are emptied. */
@@ -196,9 +206,15 @@ export function formModel<S extends Sections>(
       for (const [key, field] of Object.entries(this.fields[name]!)) {
         if (!isRows(field)) field.value = (empty[key] as Field).value;
       }
-      for (const [property, value] of Object.entries(values)) {
-        const found = this.find(name, property);
-        if (found && value !== undefined) found.field[found.part] = asHeld(found.field, value) as string;
+      const given = Object.entries(values).flatMap(([property, value]) => {
+        const found = value === undefined ? undefined : this.find(name, property);
+        return found ? [{ ...found, value }] : [];
+      });
+      // a value brings its text, so the texts that are given come after it
+      for (const { field, part, value } of given.sort(
+        (a, b) => Number(a.part === "text") - Number(b.part === "text"),
+      )) {
+        field[part] = asHeld(field, value) as string;
       }
     }
 
@@ -215,7 +231,7 @@ export function formModel<S extends Sections>(
   return Model as never;
 }
 
-function makeFields(section: Section, place: Place): Record<string, Field | Rows> {
+function makeFields(section: FieldSet, place: Place): Record<string, Field | Rows> {
   const entries = Object.entries(section.fields).map(([key, kind]) => [key, kind.create({ ...place, key })]);
   return Object.fromEntries(entries);
 }

@@ -2,17 +2,25 @@
 import { lpk } from "../../app/lpk.ts";
 import { type Models, models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
-import { FormatTimeByOffsetMinutes, GetUTCSecond, NOT_VALID_Number, ReadDate } from "../../core/date-time.ts";
+import { FormatTimeByOffsetMinutes, GetUTCSecond, ReadDate } from "../../core/date-time.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
-import type { Choice, Field, Fields, Kind, Options, Picker, PrecursorQuery, Section } from "./field.ts";
-import { type FormField, fieldKind, type Wire } from "./form-field.ts";
+import type { Choice, Field, FieldSet, Fields, Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
+import { fieldKind, type Wire } from "./form-field.ts";
 import { pickerKind } from "./request-picker.ts";
 
-export { rows } from "./rows.ts";
+export { rows as lines } from "./rows.ts";
 
-export const section = <F extends Fields>(title: string, fields: F): Section<F> => ({ title, fields });
+type FieldList = readonly (readonly [key: string, kind: Fields[string]])[];
 
-type Make<V> = (label: string, o?: Options<V>) => Kind<Field<V>>;
+/** One section of a request; where a scheme says which fields there are, they come as a list. */
+export function fieldSet<F extends Fields>(title: Label, fields: F): FieldSet<F>;
+export function fieldSet(title: Label, fields: FieldList): FieldSet;
+export function fieldSet(title: Label, fields: Fields | FieldList): FieldSet {
+  const list = Array.isArray(fields) ? (fields as FieldList) : Object.entries(fields);
+  return { title, fields: Object.fromEntries(list) as Fields, order: list.map(([key]) => key) };
+}
+
+type Make<V> = (label: Label, o?: Options<V>) => Kind<Field<V>>;
 
 const make =
   <V>(wire: Wire<V>): Make<V> =>
@@ -29,82 +37,96 @@ const string = {
   write: (tree: CConfig, name: string, value: string) => tree.WriteString("", name, value),
 };
 
-export const text: Make<string> = make({ control: "text", ...string });
-export const area: Make<string> = make({ control: "area", ...string });
-/** Only to read; mostly a display copy, named by `saved`. */
-export const shown: Make<string> = (label, o) =>
+export const textBox: Make<string> = make({ control: "text", ...string });
+export const textArea: Make<string> = make({ control: "area", ...string });
+/** A text that the form works out, and people only read. */
+export const info: Make<string> = (label, o) =>
   fieldKind({ control: "text", ...string }, label, { ...o, readOnly: true });
+/** Offers texts, and takes others. */
+export const comboBox: Make<string> = make({ control: "combo", ...string });
 
-export const check: Make<boolean> = make({
+export const checkBox: Make<boolean> = make({
   control: "check",
   read: (tree, name) => tree.ReadBool("", name),
   write: (tree, name, value) => tree.WriteBool("", name, value),
   show: (value) => lpk(value ? "Yes" : "No"),
 });
 
-const readDay = (tree: CConfig, name: string): string => {
+function readDay(tree: CConfig, name: string): string {
   const time = String(tree.ReadRawValue("", name) ?? "0");
   return time === "0" ? "" : /^\d{4}-/.test(time) ? time : ReadDate(time);
-};
-export const day: Make<string> = make({
+}
+/** A day, "yyyy-mm-dd". */
+export const date: Make<string> = make({
   control: "day",
   read: readDay,
-  write: (tree, name, value) => tree.WriteQWord("", name, GetUTCSecond(value) || NOT_VALID_Number),
+  write: (tree, name, value) => tree.WriteQWord("", name, GetUTCSecond(value)),
 });
 
 type NumberOrNone = number | null;
-const readNumber = (tree: CConfig, name: string): NumberOrNone => {
+function readNumber(tree: CConfig, name: string): NumberOrNone {
   const value = tree.ReadRawValue("", name);
-  return value === undefined || value === "" ? null : CConfig.DWordToSigned(Number(value));
-};
+  if (value === undefined || value === "") return null;
+  return tree.GetValueType("", name) === CConfig.TYPE_DOUBLE ? Number(value) : CConfig.DWordToSigned(Number(value));
+}
 const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
+const writeDouble = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDouble("", name, value ?? 0);
 
-/** Minutes of the day. */
-export const time: Make<NumberOrNone> = make({
+/** Minutes of the day, picked in half hours. */
+export const timeOfDay: Make<NumberOrNone> = make({
   control: "time",
   read: readNumber,
   write: writeDWord,
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
-
-export function number(wire: "dword" | "double", label: string, o?: Options<NumberOrNone>): Kind<Field<NumberOrNone>> {
-  const write =
-    wire === "dword"
-      ? writeDWord
-      : (tree: CConfig, name: string, value: NumberOrNone) => tree.WriteDouble("", name, value ?? 0);
-  const show = (value: number, field: FormField<NumberOrNone>) => ToFixedStr(value / field.unit, { bAuto: true });
-  const accepts = (value: number) => wire === "double" || (Number.isInteger(value) && Math.abs(value) < 2 ** 32);
-  return fieldKind({ control: "number", read: readNumber, write, accepts, show }, label, o);
-}
-
-/** A length and the length of a day, both in minutes. */
-export interface Span {
-  minutes: number;
-  day: number;
-}
-export const span: Make<Span | null> = make<Span | null>({
-  control: "text",
-  read(tree, name) {
-    const parts = readText(tree, name).split(",");
-    const [minutes = Number.NaN, length = 0] = parts.map(Number);
-    return readText(tree, name) === "" || Number.isNaN(minutes) ? null : { minutes, day: length };
-  },
-  write: (tree, name, value) => tree.WriteString("", name, value ? `${value.minutes},${value.day}` : ""),
-  show: ({ minutes }) => lpk("wfe.{HOURS} hours", { HOURS: ToFixedStr(minutes / 60, { bAuto: true }) }),
+/** The end of a span: it is never at 0, but at "24:00" of the day before. */
+export const endTime: Make<NumberOrNone> = make({
+  control: "time",
+  read: (tree, name) => (tree.IsValueExist("", name) ? readNumber(tree, name) || 1440 : null),
+  write: writeDWord,
+  accepts: (value) => value > 0,
+  show: (value) => FormatTimeByOffsetMinutes(value),
 });
 
+interface NumberOptions {
+  /** 60 shows minutes as hours. */
+  unit?: number;
+  /** So many digits behind the point, while the unit is 1; without it, as they are typed. */
+  decimals?: number;
+}
+export function number(
+  wire: "dword" | "double",
+  label: Label,
+  { unit = 1, decimals = wire === "dword" ? 0 : undefined, ...o }: Options<NumberOrNone> & NumberOptions = {},
+): Kind<Field<NumberOrNone>> {
+  const kind = fieldKind<NumberOrNone>(
+    {
+      control: "number",
+      read: readNumber,
+      write: wire === "dword" ? writeDWord : writeDouble,
+      accepts: (value) => wire === "double" || (Number.isInteger(value) && Math.abs(value) < 2 ** 32),
+      show: (value, field) =>
+        field.unit !== 1 || field.decimals === undefined
+          ? ToFixedStr(value / field.unit, { bAuto: true })
+          : value.toFixed(field.decimals),
+    },
+    label,
+    o,
+  );
+  return { ...kind, create: (place) => Object.assign(kind.create(place), { unit, decimals }) };
+}
+
+/** How a choice's value travels. An id of 0 is none; ids of 64 bits ("qword") are texts. */
 export interface Wires {
   string: string;
   bool: boolean | null;
   dword: number | null;
   double: number | null;
   id: number | null;
+  qword: string;
 }
 
-const idWire = {
-  read: (tree: CConfig, name: string): NumberOrNone => readNumber(tree, name) || null,
-  write: writeDWord,
-};
+const id = { read: (tree: CConfig, name: string) => readNumber(tree, name) || null, write: writeDWord, none: 0 };
 
 const choiceWires: { [W in keyof Wires]: Omit<Wire<Wires[W]>, "control"> } = {
   string,
@@ -112,45 +134,50 @@ const choiceWires: { [W in keyof Wires]: Omit<Wire<Wires[W]>, "control"> } = {
     read: (tree, name) => (tree.IsValueExist("", name) ? tree.ReadBool("", name) : null),
     write: (tree, name, value) => tree.WriteBool("", name, value ?? false),
   },
-  dword: { read: readNumber, write: writeDWord },
-  double: { read: readNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0) },
-  id: idWire,
+  dword: { read: readNumber, write: writeDWord, none: 0 },
+  double: { read: readNumber, write: writeDouble, none: 0 },
+  id,
+  qword: {
+    read: (tree, name) => readText(tree, name).replace(/^0$/, ""),
+    write: (tree, name, value) => tree.WriteQWord("", name, value === "" ? "0" : value),
+    none: "0",
+  },
 };
 
-export function choice<W extends keyof Wires>(wire: W, label: string, o?: Options<Wires[W]>): Kind<Field<Wires[W]>> {
+export function choice<W extends keyof Wires>(wire: W, label: Label, o?: Options<Wires[W]>): Kind<Field<Wires[W]>> {
   return fieldKind({ ...choiceWires[wire], control: "choice" } as Wire<Wires[W]>, label, o);
 }
 
 /** A record of the company, by its id; its name is saved beside it. */
 function record(control: string, nameOf: (root: Models, id: number) => string): Make<NumberOrNone> {
-  const wire: Wire<NumberOrNone> = { control, ...idWire, show: (id) => nameOf(models(), id) };
-  return (label, o) => fieldKind(wire, label, { copy: true, ...o });
+  const wire: Wire<NumberOrNone> = { control, ...id, show: (value) => nameOf(models(), value) };
+  return (label, o) => fieldKind(wire, label, { savedText: true, ...o });
 }
 
-export const user = record("user", (root, id) => root.GetUserMgr().GetUserNameById(id));
-export const site = record("site", (root, id) => root.GetSiteGeoMgr().GetCityNameById(id));
-export const place = record("place", (root, id) => root.GetSiteGeoMgr().GetCityNameById(id));
-export const costCenter = record("costCenter", (root, id) => root.GetCostCenterMgr().GetNameById(id));
+export const user = record("user", (root, value) => root.GetUserMgr().GetUserNameById(value));
+export const site = record("site", (root, value) => root.GetSiteGeoMgr().GetCityNameById(value));
+export const place = record("place", (root, value) => root.GetSiteGeoMgr().GetCityNameById(value));
+export const costCenter = record("costCenter", (root, value) => root.GetCostCenterMgr().GetNameById(value));
 
 interface JobPositions {
   GetJobPositionMgr(): { GetNameById(id: number): string };
 }
-export const jobPosition = record("jobPosition", (root, id) => {
+export const jobPosition = record("jobPosition", (root, value) => {
   const module = (root as Models & { mdlHRCMNMgr?: JobPositions }).mdlHRCMNMgr;
-  return module?.GetJobPositionMgr().GetNameById(id) ?? lpk("<Invalid>");
+  return module?.GetJobPositionMgr().GetNameById(value) ?? lpk("<Invalid>");
 });
 
 /** Departments have texts as ids. */
 export const department: Make<string> = (label, o) => {
-  const show = (id: string) => models().GetUserMgr().GetGroupNameById(id);
-  return fieldKind({ control: "department", ...string, show }, label, { copy: true, ...o });
+  const show = (value: string) => models().GetUserMgr().GetGroupNameById(value);
+  return fieldKind({ control: "department", ...string, show, none: "0" }, label, { savedText: true, ...o });
 };
 
 export const languageChoices = (key: string, count: number, from = 0): Choice<number>[] =>
   Array.from({ length: count }, (_, index) => ({ value: index + from, text: lpk(key, null, index + from) }));
 
 export const request = (
-  label: string,
+  label: Label,
   query: Partial<PrecursorQuery>,
   o: Options<string> & { cite?: "always" | "never" } = {},
 ): Kind<Picker<PrecursorQuery>> => pickerKind(label, query, o);

@@ -4,7 +4,7 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import { FormatBigId } from "../../core/numbers.ts";
-import type { Choice, Kind, Options, Picker, Place, PrecursorQuery } from "./field.ts";
+import type { Choice, Kind, Label, Options, Picker, Place, PrecursorQuery } from "./field.ts";
 import { type FormField, fieldKind } from "./form-field.ts";
 
 const pageSize = 30;
@@ -19,7 +19,7 @@ export interface RequestPicker extends Picker<PrecursorQuery> {
 const isNone = (id: string): boolean => id === "" || id === "0";
 
 export function pickerKind(
-  label: string,
+  label: Label,
   query: Partial<PrecursorQuery>,
   { cite, ...o }: Options<string> & { cite?: Citing },
 ): Kind<Picker<PrecursorQuery>> {

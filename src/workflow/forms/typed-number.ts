@@ -3,12 +3,22 @@
 // more digits than anybody types, fewer than a division leaves
 const rounded = (value: number): number => Number(value.toFixed(6));
 
-/** Nothing while the text is no number, or not yet. */
-export function readTypedNumber(text: string, unit = 1): number | null {
-  const plain = text.trim().replace(",", ".");
-  const value = plain === "" ? Number.NaN : Number(plain);
-  return Number.isFinite(value) ? rounded(value * unit) : null;
+/** "1,234.50" and "1,000" have thousands; "2,5" and "0,125" have decimals. */
+function plainNumber(text: string): string {
+  const typed = text.trim();
+  return /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(typed) ? typed.replaceAll(",", "") : typed.replace(",", ".");
 }
+
+/** Nothing while the text is no number, or not yet. A value in smaller units is a whole number: 0.33 hours are 20 minutes. */
+export function readTypedNumber(text: string, unit = 1): number | null {
+  const plain = plainNumber(text);
+  const value = plain === "" ? Number.NaN : Number(plain);
+  if (!Number.isFinite(value)) return null;
+  return unit === 1 ? rounded(value) : Math.round(rounded(value * unit));
+}
+
+/** For fields of whole numbers: decimals can't be typed into them. */
+export const withoutDecimals = (text: string): string => text.replace(/\..*$/, "").replace(/,(?!\d{0,3}(,|$)).*$/, "");
 
 export const typedNumber = (value: unknown, unit = 1): string =>
   value === null || value === "" ? "" : String(rounded(Number(value) / unit));

@@ -13,7 +13,7 @@ import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
 import { registerWorkflow } from "../forms/engine.ts";
 import type { Ask, Field, Setting } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
-import { section, text } from "../forms/kinds.ts";
+import { fieldSet, textBox } from "../forms/kinds.ts";
 import type { RequestPicker } from "../forms/request-picker.ts";
 import { withWorkflowModels } from "../model/workflow-models.ts";
 import { GetCreateFromModelCb, GetSaveOrSubmitCb } from "../precursor.ts";
@@ -239,7 +239,7 @@ it("a form that could not be built does not replace a stored one", async () => {
   registerWorkflow({
     id: type,
     title: "",
-    model: class extends formModel({ A: section("A", { B: text("B") }) }) {},
+    model: class extends formModel({ A: fieldSet("A", { B: textBox("B") }) }) {},
     load: (_: Setting, ask: Ask) =>
       fails && ask(Promise.resolve({ bOk: false, stErrId: "err.network", stErrMsg: "" }), "err.wfe.load"),
   } as never);
