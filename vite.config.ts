@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
+import { asScript } from "./scripts/as-script.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
 
 /** The pages' first lines ask the server while the scripts are loading, so they stand in the page itself. */
@@ -18,7 +19,7 @@ export default defineConfig(({ mode }) => ({
   root: "src/shell",
   publicDir: resolve("public"),
   base: "./",
-  plugins: [vue(), earlyQuestions, languagePacks(resolve("lpk"))],
+  plugins: [vue(), asScript, earlyQuestions, languagePacks(resolve("lpk"))],
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {
     outDir: resolve("dist"),

@@ -1,5 +1,6 @@
 import vue from "@vitejs/plugin-vue";
 import { defineConfig } from "vitest/config";
+import { asScript } from "./scripts/as-script.ts";
 import { TotalReporter } from "./scripts/total-reporter.ts";
 
 export default defineConfig({
@@ -7,11 +8,11 @@ export default defineConfig({
     reporters: ["default", new TotalReporter()],
     projects: [
       {
-        plugins: [vue()],
+        plugins: [vue(), asScript],
         test: { name: "unit", include: ["{src,server,modules,scripts}/**/*.test.ts"], environment: "node" },
       },
       {
-        plugins: [vue()],
+        plugins: [vue(), asScript],
         test: {
           name: "e2e",
           include: ["e2e/**/*.test.ts"],

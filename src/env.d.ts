@@ -5,3 +5,7 @@ declare module "*.vue" {
   export default component;
 }
 declare module "@vant/touch-emulator";
+declare module "*?as-script" {
+  const code: string;
+  export default code;
+}

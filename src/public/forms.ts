@@ -15,6 +15,8 @@ export * from "../workflow/forms/field.ts";
 export { fieldKind, type Wire } from "../workflow/forms/form-field.ts";
 export { formModel } from "../workflow/forms/form-model.ts";
 export * from "../workflow/forms/kinds.ts";
+export { type ComputedField, computeFields } from "../workflow/scripts/computed-fields.ts";
+export { loadScripts, type Scripts } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module.ts";
 
 /** Called once by a module's view script: its request types, and the panel behind its row in the main list. */

@@ -2,6 +2,8 @@
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
+import { computeFields } from "../scripts/computed-fields.ts";
+import { loadScripts } from "../scripts/scripts.ts";
 import type { Field, Kind, Place, Rows, Setting } from "./field.ts";
 import { additionalSection, asFormField, type CBaseWft } from "./form-model.ts";
 import { choice, comboBox, info, number, textArea } from "./kinds.ts";
@@ -94,20 +96,18 @@ export function makeAdditionalFields(
 
   async function compute(changed?: unknown): Promise<void> {
     if (!at.editable || computed.length === 0 || (changed && !fields.includes(changed as Field))) return;
-    const { computeFields } = await import("../computed-fields.ts");
-    const values = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
+    const scripts = await loadScripts();
+    const iAdValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
     const { nApplicant, nNextApprover, nTargetUID } = at.request;
-    const results = await computeFields(computed, {
-      nApplicant,
-      nNextApprover,
-      nTargetUID,
-      cfgWfs: schemeOf(at),
-      iAdValues: values,
-    });
-    for (const { name, field } of computed) {
-      const result = results[name];
-      if (result === undefined) continue;
+    const inputs = { nApplicant, nNextApprover, nTargetUID, cfgWfs: schemeOf(at), iAdValues };
+    const show = ({ field }: (typeof computed)[number], result: unknown) => {
       field.value = typeof result === "number" ? ToFixedStr(result, { bAuto: true }) : String(result ?? "");
+      return result;
+    };
+    try {
+      computeFields(scripts, { fields: computed, inputs, values: "iAdValues", show });
+    } catch {
+      // a formula that fails ends the computation without a word
     }
   }
 

@@ -1,0 +1,79 @@
+import { beforeAll, describe, expect, it } from "vitest";
+import { CConfig } from "../../core/config.ts";
+import { loadScripts, type Scripts } from "./scripts.ts";
+
+let scripts: Scripts;
+beforeAll(async () => {
+  scripts = await loadScripts();
+});
+
+describe("scripts of a scheme", () => {
+  it.each([
+    ["1 + 1", 2],
+    ["//datatype_string\nn + 'x' // as text", "5x"],
+    ["let sum = 0; for (const one of [1, 2]) sum += one; sum", 3],
+    ["JSON.parse(text)", Error],
+    ["{ a: n }", { a: 5 }],
+    ["function twice(x) { return x * 2 }", 10],
+    ["(x) => { if (x === 5) return false }", false],
+    ["", undefined],
+    ["0", 0],
+    ["((", Error],
+    ["nobody.home", Error],
+    ["0 / 0", null],
+    ["2n ** 64n", "18446744073709551616"],
+  ])("%s", (script, expected) => {
+    const run = () => scripts.run(script, { n: 5, text: "');throw 1//\u2028" }, { args: ["n"] }).value;
+    if (expected === Error) expect(run).toThrow();
+    else expect(run()).toEqual(expected);
+  });
+
+  it("work on copies of trees, and give back those that are asked for", () => {
+    const form = new CConfig();
+    form.WriteQWord("Leave Info", "Day", "18446744073709551615");
+    form.WriteVStr("Leave Info", "Days", ["Mon", "Tue"]);
+    form.WriteDouble("", "__proto__", 0.1);
+    const event = { cfgFormData: form, nWfID: "7" };
+    const script = `(event) => {
+      const names = [];
+      event.cfgFormData.EnumValue((tree, name) => names.push(name));
+      event.cfgFormData.GainSubkey("leave info").WriteString("", "Reason", names.join() + event.nWfID);
+      event.cfgFormData.RemoveValue("Leave Info", "days");
+      return event.cfgFormData.GetAllValues().length;
+    }`;
+    const { value, left } = scripts.run(script, { event }, { args: ["event"], back: ["event"] });
+    expect(value).toBe(3);
+    const tree = left.event!.cfgFormData;
+    expect(tree).toBeInstanceOf(CConfig);
+    expect(tree.ReadString("Leave Info", "Reason")).toBe("__proto__7");
+    expect(tree.ReadQWord("Leave Info", "Day")).toBe("18446744073709551615");
+    expect(tree.ReadDouble("", "__proto__")).toBe(0.1);
+    expect(form.IsValueExist("Leave Info", "Reason")).toBe(false);
+    expect(form.ReadVStr("Leave Info", "Days")).toEqual(["Mon", "Tue"]);
+  });
+
+  it("may set names that come back, and tell a function from a value", () => {
+    expect(scripts.run("total = total + 1", { total: 1 }, { back: ["total"] }).left).toEqual({ total: 2 });
+    expect(scripts.run("(x) => x", {})).toEqual({ isFunction: true, left: {} });
+  });
+
+  it.each([
+    ["never end", "for (;;);"],
+    ["never end and don't want to know", "for (;;) try { for (;;); } catch {}"],
+    ["call themselves for ever", "function f() { return f() + 1 }; f()"],
+    ["take all memory", "const all = []; for (;;) all.push('x'.repeat(100000) + all.length)"],
+    ["search for ever", `/^(a+)+$/.test("${"a".repeat(40)}b")`],
+    ["build a tree that holds itself", "tree.Insert('a', tree); tree"],
+    ["reach for the page", "document.cookie + fetch('/')"],
+    ["climb out", "(() => {}).constructor('return process')().exit(1)"],
+  ])("harm nothing when they %s", (_, script) => {
+    expect(() => scripts.evaluate(script, { tree: new CConfig() })).toThrow();
+    expect(scripts.evaluate("a + 1", { a: 1 })).toBe(2);
+  });
+
+  it("leave nothing behind for later", async () => {
+    scripts.run("Array.prototype.at = 0; left = 1", {});
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    expect(scripts.evaluate("typeof left + typeof [].at", {})).toBe("undefinedfunction");
+  });
+});

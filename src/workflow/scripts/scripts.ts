@@ -1,0 +1,30 @@
+/** The formulas and scripts that a company writes into its schemes. */
+
+export type Inputs = Record<string, unknown>;
+
+export interface RunOptions<I extends Inputs> {
+  /** When the script is a function, it is called with these inputs. */
+  args?: readonly (keyof I & string)[];
+  /** These inputs come back as the script left them. */
+  back?: readonly (keyof I & string)[];
+}
+
+export interface Outcome<I extends Inputs> {
+  value: unknown;
+  /** What the script gave was a function, called or not. */
+  isFunction: boolean;
+  left: Partial<I>;
+}
+
+export interface Scripts {
+  /** The value of a formula. One that fails throws. */
+  evaluate(formula: string, inputs: Inputs): unknown;
+  /** An expression, or statements whose last value counts. One that fails throws, and changes nothing. */
+  run<I extends Inputs>(script: string, inputs: I, options?: RunOptions<I>): Outcome<I>;
+}
+
+/** The interpreter is large and comes when somebody needs it. Wait for it before a form is built: then its scripts answer at once. */
+export async function loadScripts(): Promise<Scripts> {
+  const { loadInterpreter } = await import("./interpreter.ts");
+  return loadInterpreter();
+}
