@@ -53,6 +53,8 @@ export interface StoredFile {
   name: string;
   type: string;
   content: Buffer;
+  /** Who may not read the record that a file belongs to gets none of its files. */
+  mayRead(user: Person): boolean;
 }
 
 export interface Company {

@@ -58,3 +58,11 @@ export class Todos {
     return tree;
   }
 }
+
+const lists = new WeakMap<Company, Todos>();
+
+export function todosOf(company: Company): Todos {
+  const todos = lists.get(company) ?? new Todos(company);
+  lists.set(company, todos);
+  return todos;
+}

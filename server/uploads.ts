@@ -1,15 +1,15 @@
-/** Files that pages send, and the threads that records carry. */
+/** Files that pages send, and how they come back. */
 import { CConfig } from "../src/core/config.ts";
-import { writeColumns } from "../src/core/record.ts";
-import { dizColumns } from "../src/discussion/discuss.ts";
 import type { Call, Reply } from "./area.ts";
 import { Refusal } from "./area.ts";
 import type { Company, Person, StoredFile } from "./company.ts";
 
-type FileRow = [id: string, name: string, type: string];
+export type FileRow = [id: string, name: string, type: string];
+/** Asked at each reading: rights change, and files move from a draft to its record. */
+export type Readers = (user: Person, fileId: string) => boolean;
 
 /** The one file of a form. */
-function fileOf({ raw, header }: Call): Omit<StoredFile, "id"> {
+function fileOf({ raw, header }: Call): Pick<StoredFile, "name" | "type" | "content"> {
   const boundary = /boundary="?([^";]+)/.exec(header("content-type") ?? "")?.[1];
   const headEnd = raw.indexOf("\r\n\r\n");
   if (!boundary || headEnd < 0) throw new Refusal("err.att.no_file", "", 400);
@@ -21,72 +21,60 @@ function fileOf({ raw, header }: Call): Omit<StoredFile, "id"> {
   return { name: name.replace(/%(22|0D|0A)/g, decodeURIComponent), type, content: raw.subarray(headEnd + 4, end) };
 }
 
+/** For records that have files from the beginning. */
+export function keepFile(
+  company: Company,
+  file: Pick<StoredFile, "name" | "type" | "content">,
+  readers: Readers,
+): FileRow {
+  const id = company.nextId();
+  company.files.set(id, { ...file, id, mayRead: (user) => readers(user, id) });
+  return [id, file.name, file.type];
+}
+
+/** Answers by the token that the page made for the chosen file. */
+const answered = new WeakMap<Person, Map<string, Reply>>();
+
 /** Keeps the file that came and tells the page what became of it. */
-export function takeUpload(call: Call, keep: (row: FileRow) => void): Reply {
-  const file = { id: call.company.nextId(), ...fileOf(call) };
-  call.company.files.set(file.id, file);
-  keep([file.id, file.name, file.type]);
+export function takeUpload(call: Call, readers: Readers, keep: (row: FileRow) => void): Reply {
+  const token = call.query.get("token") ?? "";
+  const answers = answered.get(call.user) ?? new Map<string, Reply>();
+  answered.set(call.user, answers);
+  const before = answers.get(token);
+  if (before) return before;
+  const row = keepFile(call.company, fileOf(call), readers);
+  keep(row);
   const tree = new CConfig();
-  tree.WriteQWord("", "ID", file.id);
-  tree.WriteString("", "Name", file.name);
-  tree.WriteString("", "Type", file.type);
+  tree.WriteQWord("", "ID", row[0]);
+  tree.WriteString("", "Name", row[1]);
+  tree.WriteString("", "Type", row[2]);
   const body = JSON.stringify({ success: true, result: tree.SaveCsv() });
-  return { headers: { "Content-Type": "application/json" }, body };
+  const reply = { headers: { "Content-Type": "application/json" }, body };
+  if (token !== "") answers.set(token, reply);
+  return reply;
 }
 
-export function sendFile(company: Company, query: URLSearchParams): Reply {
+/** What browsers show without running anything in it. */
+const shown = /^(image\/(?!svg)[\w.+-]+|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf|text\/plain)$/i;
+const played = /^(audio|video)\//i;
+
+export function sendFile({ company, query, user }: Call): Reply {
   const file = company.files.get(query.get("att_id") ?? "");
-  if (!file) throw new Refusal("err.att.not_exist", "", 404);
-  const isSaved = query.get("dl") === "yes" || /html|[/+]xml|javascript/i.test(file.type);
-  const disposition = `${isSaved ? "attachment" : "inline"}; filename*=UTF-8''${encodeURIComponent(file.name)}`;
-  const headers = {
-    "Content-Type": file.type,
-    "Content-Disposition": disposition,
-    "Cache-Control": "private, max-age=86400",
+  if (!file?.mayRead(user)) throw new Refusal("err.att.not_exist", "", 404);
+  const type = file.type.split(";")[0]!.trim();
+  const isShown = shown.test(type) && query.get("dl") !== "yes";
+  return {
+    headers: {
+      "Content-Type": shown.test(type) ? file.type : "application/octet-stream",
+      "Content-Disposition": `${isShown ? "inline" : "attachment"}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
+      // nothing in a file may act as its reader; players don't work in a sandbox
+      "Content-Security-Policy": played.test(type)
+        ? "default-src 'none'; media-src 'self'"
+        : "sandbox; default-src 'none'",
+      // after a logout the browser has to ask again, and gets nothing
+      "Cache-Control": "private, no-cache",
+      ETag: `"${file.id}"`,
+    },
+    body: file.content,
   };
-  return { headers, body: file.content };
-}
-
-interface ServedPost {
-  stTitle: string;
-  stContent: string;
-  _stPostedBy: string;
-  _nAuthorUID: number;
-  stTime: string;
-  gAtt: FileRow[];
-}
-
-/** A record's discussion: each user has pending files of their own. */
-export class Thread {
-  private readonly posts: ServedPost[] = [];
-  private readonly pending = new Map<number, FileRow[]>();
-
-  /** With the pending files that the page names, or all of them. */
-  post(author: Person, stTitle: string, stContent: string, files: string | null): void {
-    const named = files?.split(",");
-    const pending = this.pending.get(author.id) ?? [];
-    const gAtt = pending.filter(([id]) => named?.includes(id) ?? true);
-    if (stContent === "" && gAtt.length === 0) throw new Refusal("err.diz.empty", "", 400);
-    const stTime = String(Date.now() * 1000);
-    this.posts.push({ stTitle, stContent, _stPostedBy: author.name, _nAuthorUID: author.id, stTime, gAtt });
-    this.pending.set(
-      author.id,
-      pending.filter((row) => !gAtt.includes(row)),
-    );
-  }
-
-  addPending(user: Person, row: FileRow): void {
-    this.pending.set(user.id, [...(this.pending.get(user.id) ?? []), row]);
-  }
-
-  removePending(user: Person, id: string): void {
-    this.pending.set(
-      user.id,
-      (this.pending.get(user.id) ?? []).filter((row) => row[0] !== id),
-    );
-  }
-
-  write(tree: CConfig, reader: Person): void {
-    writeColumns(dizColumns, tree, { gPosts: this.posts, gPendingAtt: this.pending.get(reader.id) ?? [] }, true);
-  }
 }

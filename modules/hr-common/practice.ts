@@ -4,6 +4,7 @@ import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestsOf } from "../../server/requests.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
+import { values } from "../../server/trees.ts";
 import {
   CBankAcct,
   CCmpMdl,
@@ -27,39 +28,23 @@ const job = (stNumber: string, stTitle: string, nGrade: number, stPromoteJob = "
   nPayGrd: nGrade < 8 ? 1 : 2,
 });
 
-const options = (write: (tree: CConfig) => void): CConfig => {
-  const tree = new CConfig();
-  write(tree);
-  return tree;
-};
-
 function addAppeals(company: Company): void {
   requestsOf(company).addScheme({
     name: "员工申诉",
     type: 65808,
-    options: options((tree) => tree.WriteVStr("", "Appeal Types", ["考勤", "薪资", "绩效"])),
-    columns: options((tree) => {
-      tree.WriteQWord("Appeal", "Precursor", "0");
-      for (const name of ["Type", "Desc", "Request"]) tree.WriteString("Appeal", name, "");
-      for (const name of ["Indictee", "Arbiter"]) tree.WriteDWord("Appeal", name, 0);
-    }),
+    options: { "Appeal Types": ["考勤", "薪资", "绩效"] },
+    columns: {
+      Appeal: { Precursor: "qword", Type: "text", Desc: "text", Request: "text", Indictee: "dword", Arbiter: "dword" },
+    },
     target: (form) => form.ReadDWord("Appeal", "Indictee"),
     steps: [
       {
         path: "R,2",
-        fields: options((tree) => {
-          tree.WriteDWord("Results", "Verification", 0);
-          tree.WriteQWord("Results", "Cut off Day", "0");
-          for (const name of ["Conclusion", "Solution"]) tree.WriteString("Results", name, "");
-        }),
+        fields: { Results: { Verification: "dword", "Cut off Day": "qword", Conclusion: "text", Solution: "text" } },
       },
       {
         path: "R,3",
-        fields: options((tree) => {
-          tree.WriteDWord("Review", "Satisfaction", 0);
-          tree.WriteQWord("Review", "Actual Completion Date", "0");
-          tree.WriteString("Review", "Feedback", "");
-        }),
+        fields: { Review: { Satisfaction: "dword", "Actual Completion Date": "qword", Feedback: "text" } },
       },
     ],
   });
@@ -84,7 +69,7 @@ export default function hrCommonArea(company: Company): Area {
       job("S02", "大客户经理", 8, "2"),
       { ...job("P01", "打字员", 17), stDeprecated: "1609459200000000" },
     ],
-    advOpt: options((tree) => tree.WriteString("", "Hide Range", "X*")),
+    advOpt: values({ "Hide Range": "X*" }),
   });
   const grades = new PracticeTable({
     path: "/KVB/DAPI/HR/PayGrd",
@@ -135,7 +120,7 @@ export default function hrCommonArea(company: Company): Area {
       },
       { stName: "工资账套", ggstCards: [["工资卡", "工商银行", ""]] },
     ],
-    advOpt: options((tree) => tree.WriteVStr("", "Banks", ["招商银行", "工商银行", "建设银行"])),
+    advOpt: values({ Banks: ["招商银行", "工商银行", "建设银行"] }),
   });
 
   for (const { id, department, ext } of company.people.values()) {

@@ -113,8 +113,10 @@ describe("a request", () => {
     expect(mgr.GetCurWf().stId).toBe(id);
     expect(await count()).toBe(before + 1);
     const value = { nWfID: id, cfgFormData: letter("一") };
-    expect(await mgr.SubmitWorkFlow(value)).toMatchObject({ bOk: true });
-    expect(await mgr.SubmitWorkFlow(value)).toMatchObject({ bOk: false, stErrId: "err.wfe.already_submitted" });
+    // the second time as if the answer had been lost, the third time with another text
+    for (const again of [value, value]) expect(await mgr.SubmitWorkFlow(again)).toMatchObject({ bOk: true });
+    const changed = { ...value, cfgFormData: letter("二") };
+    expect(await mgr.SubmitWorkFlow(changed)).toMatchObject({ bOk: false, stErrId: "err.wfe.already_submitted" });
     expect(await mgr.SaveFormDraft(value)).toMatchObject({ bOk: false, stErrId: "err.wfe.already_submitted" });
     expect(await decide(id, 0)).toMatchObject({ bOk: false, stErrId: "err.wfe.not_approver" });
 
@@ -122,7 +124,8 @@ describe("a request", () => {
     await models().GetWorkFlowMgr().GetById(id);
     expect(await decide(id, 1, " ")).toMatchObject({ bOk: false, stErrId: "err.wfe.no_comments" });
     expect(await decide(id, 0)).toMatchObject({ bOk: true });
-    expect(await decide(id, 0)).toMatchObject({ bOk: false, stErrId: "err.wfe.already_decided" });
+    expect(await decide(id, 0)).toMatchObject({ bOk: true });
+    expect(await decide(id, 1, "no")).toMatchObject({ bOk: false, stErrId: "err.wfe.already_decided" });
   });
 
   it("is renewed after a rejection, and then has one successor", async () => {

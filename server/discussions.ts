@@ -1,0 +1,111 @@
+/** The threads of posts that requests, notices and the like carry. */
+import type { CConfig } from "../src/core/config.ts";
+import { writeColumns } from "../src/core/record.ts";
+import { dizColumns } from "../src/discussion/discuss.ts";
+import { type Area, type Call, Refusal } from "./area.ts";
+import type { Person } from "./company.ts";
+import { type FileRow, type Readers, takeUpload } from "./uploads.ts";
+
+interface ServedPost {
+  stTitle: string;
+  stContent: string;
+  _stPostedBy: string;
+  _nAuthorUID: number;
+  stTime: string;
+  gAtt: FileRow[];
+}
+
+interface GivenPost {
+  title?: string;
+  content: string;
+  /** The pending files that it takes along; all of them when not given. */
+  files?: readonly string[];
+  /** One token makes one post: a page may ask again when the answer got lost. */
+  token?: string;
+}
+
+/** A record's discussion: each user has pending files of their own. */
+export class Thread {
+  private readonly posts: ServedPost[] = [];
+  private readonly pending = new Map<number, FileRow[]>();
+  private readonly tokens = new Set<string>();
+  private readonly mayRead: (user: Person) => boolean;
+
+  constructor(mayRead: (user: Person) => boolean) {
+    this.mayRead = mayRead;
+  }
+
+  /** Until it is posted, a file is its sender's own. */
+  readersFor(sender: Person): Readers {
+    const isPosted = (id: string) => this.posts.some(({ gAtt }) => gAtt.some(([file]) => file === id));
+    return (user, id) => this.mayRead(user) && (user === sender || isPosted(id));
+  }
+
+  post(author: Person, { title = "", content, files, token = "" }: GivenPost): void {
+    const known = `${author.id} ${token}`;
+    if (token !== "" && this.tokens.has(known)) return;
+    const pending = this.pendingOf(author);
+    const gAtt = pending.filter(([id]) => files?.includes(id) ?? true);
+    if (content === "" && gAtt.length === 0) throw new Refusal("err.diz.empty", "", 400);
+    this.tokens.add(known);
+    const stTime = String(Date.now() * 1000);
+    const { name, id } = author;
+    this.posts.push({ stTitle: title, stContent: content, _stPostedBy: name, _nAuthorUID: id, stTime, gAtt });
+    const left = pending.filter((row) => !gAtt.includes(row));
+    this.pending.set(id, left);
+  }
+
+  addPending(user: Person, row: FileRow): void {
+    this.pending.set(user.id, [...this.pendingOf(user), row]);
+  }
+
+  removePending(user: Person, id: string): boolean {
+    const left = this.pendingOf(user).filter((row) => row[0] !== id);
+    const isGone = left.length < this.pendingOf(user).length;
+    this.pending.set(user.id, left);
+    return isGone;
+  }
+
+  write(tree: CConfig, reader: Person): CConfig {
+    return writeColumns(dizColumns, tree, { gPosts: this.posts, gPendingAtt: this.pendingOf(reader) }, true);
+  }
+
+  private pendingOf({ id }: Person): FileRow[] {
+    return this.pending.get(id) ?? [];
+  }
+}
+
+/** The calls of a discussion, for records whose ids come as `key` and, with files, as `query`. */
+export function discussionCalls(o: {
+  /** "/KVB/GEN/WFE/DIZ" */
+  path: string;
+  /** "WfID" */
+  key: string;
+  /** "wf_id" */
+  query: string;
+  /** Refuses who may not read the record. */
+  threadOf(id: string, user: Person): Thread;
+}): Area {
+  const threadIn = ({ body, user }: Call) => o.threadOf(body.ReadQWord("", o.key), user);
+  return {
+    [`POST ${o.path}/PostMsg`]: (call) => {
+      const { body, user } = call;
+      threadIn(call).post(user, {
+        title: body.ReadString("", "Title"),
+        content: body.ReadString("", "Content"),
+        files: body.IsValueExist("", "Attachments") ? body.ReadString("", "Attachments").split(",") : undefined,
+        token: body.ReadString("", "Token"),
+      });
+      return undefined;
+    },
+    [`POST ${o.path}/AddPendAtt`]: (call) => {
+      const thread = o.threadOf(call.query.get(o.query) ?? "", call.user);
+      return takeUpload(call, thread.readersFor(call.user), (row) => thread.addPending(call.user, row));
+    },
+    [`DELETE ${o.path}/RemovePendAtt`]: (call) => {
+      const file = call.body.ReadQWord("", "AttID");
+      if (threadIn(call).removePending(call.user, file)) call.company.files.delete(file);
+      return undefined;
+    },
+  };
+}

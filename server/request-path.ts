@@ -1,0 +1,66 @@
+/** The way of a request through its steps, and the to-dos that it leaves with people. */
+import { CConfig } from "../src/core/config.ts";
+import { workflowTodo } from "../src/workflow/model/records.ts";
+import { approverOf } from "./approval-path.ts";
+import type { Company } from "./company.ts";
+import { type Request, State } from "./requests.ts";
+import { type Push, type Todo, todosOf } from "./todos.ts";
+
+export const Cause = { waitsForApproval: 1, rejected: 2, waitsForSubmit: 3, revoked: 4 } as const;
+const requestTodo = 1;
+
+export class RequestPath {
+  /** Who acts for whom. */
+  readonly trustees = new Map<number, number>();
+  /** While the company's past is made, the clock stands some days back. */
+  earlier = 0;
+  private readonly company: Company;
+
+  constructor(company: Company) {
+    this.company = company;
+  }
+
+  now(): number {
+    return Date.now() - this.earlier;
+  }
+
+  reach(request: Request, step: number, push: Push): void {
+    const { scheme, applicant, target } = request;
+    request.step = step;
+    const next = scheme.steps[step];
+    if (!next) {
+      this.finish(request, State.approved, push);
+      return;
+    }
+    request.approver =
+      next.path === "S,"
+        ? (scheme.approver?.(request, step) ?? 0)
+        : approverOf(this.company, next.path, applicant.id, target);
+    request.trustee = this.trustees.get(request.approver) ?? 0;
+    for (const id of [request.approver, request.trustee]) {
+      if (id !== 0) this.remind(request, id, Cause.waitsForApproval, push);
+    }
+  }
+
+  finish(request: Request, state: number, push: Push): void {
+    Object.assign(request, { state, approver: 0, trustee: 0 });
+    if (state === State.approved) request.effective = this.now();
+    const { approved, rejected } = request.scheme;
+    (state === State.approved ? approved : rejected)?.call(request.scheme, request, push);
+  }
+
+  remind({ id, scheme, applicant }: Request, owner: number, nCause: number, push: Push): void {
+    const tree = new CConfig();
+    workflowTodo.write(tree, { nCause, nScheme: scheme.id, stRequest: id }, true);
+    const content = tree.ObtainSubkey("Content");
+    const todo = { owner, type: requestTodo, target: applicant.id, time: this.now(), content };
+    todosOf(this.company).add(todo, push);
+  }
+
+  /** Nobody has to do anything about the request any more; with an owner, not this one. */
+  forget({ id }: Request, push: Push, owner?: number): void {
+    const isMeant = ({ type, content }: Todo) => type === requestTodo && content.ReadQWord("", "WfID") === id;
+    const isGone = (todo: Todo) => isMeant(todo) && (owner === undefined || todo.owner === owner);
+    todosOf(this.company).remove(isGone, push);
+  }
+}

@@ -1,0 +1,105 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { CConfig } from "../src/core/config.ts";
+import { type Company, makeCompany, type Person } from "./company.ts";
+import { type Acting, type Requests, requestsOf, State } from "./requests.ts";
+import type { Scheme } from "./schemes.ts";
+import { quietly } from "./todos.ts";
+import { values } from "./trees.ts";
+
+let company: Company;
+let book: Requests;
+let leave: Scheme;
+const approved = vi.fn();
+const person = (id: number): Person => company.people.get(id)!;
+const as = (id: number): Acting => ({ user: person(id), push: quietly });
+const yes = { result: 0, step: 0, comments: "", form: new CConfig() };
+const no = { ...yes, result: 1, comments: "too long" };
+const form = (days: number) => values({ "Leave Info": { Employee: 5, Days: days } }, leave.columns);
+
+beforeEach(() => {
+  approved.mockReset();
+  company = makeCompany("test");
+  book = requestsOf(company);
+  leave = book.addScheme({
+    name: "Leave",
+    type: 66579,
+    options: { "Present Type": ["home"] },
+    columns: { "Leave Info": { Employee: "dword", Days: "double" } },
+    target: (sent) => sent.ReadDWord("Leave Info", "Employee"),
+    extInfo: ({ form: sent }) => [sent.ReadDouble("Leave Info", "Days"), "a, b"],
+    steps: [{ path: "U,2" }, { path: "U,3", fields: { "HR Confirm": { Remarks: "text" } } }],
+    approved,
+  });
+});
+
+function submitted(days = 1): string {
+  const { id } = book.create(as(1), leave.id);
+  book.submit(as(1), id, form(days));
+  return id;
+}
+
+it("has its effect once, when the last step is approved", () => {
+  const id = submitted(2);
+  book.decide(as(2), id, yes);
+  expect(approved).not.toHaveBeenCalled();
+  book.decide(as(3), id, { ...yes, step: 1 });
+  book.decide(as(3), id, { ...yes, step: 1 });
+  expect(approved.mock.calls.map(([request]) => [request.id, request.target])).toEqual([[id, 5]]);
+  expect(book.write(book.find(id, person(1)), person(1)).ReadString("", "ExtInfo")).toBe('2,"a, b"');
+});
+
+describe("an identical repeat is answered as done", () => {
+  it("of a submission, a decision and a removal", () => {
+    const id = submitted();
+    expect(() => book.submit(as(1), id, form(1))).not.toThrow();
+    expect(() => book.submit(as(1), id, form(2))).toThrow(
+      expect.objectContaining({ helpId: "err.wfe.already_submitted" }),
+    );
+    book.decide(as(2), id, no);
+    expect(() => book.decide(as(2), id, no)).not.toThrow();
+    expect(() => book.decide(as(2), id, yes)).toThrow(expect.objectContaining({ helpId: "err.wfe.already_decided" }));
+    expect(() => book.decide(as(3), id, no)).toThrow(expect.objectContaining({ helpId: "err.wfe.already_decided" }));
+    expect(book.find(id, person(1)).decisions).toHaveLength(1);
+
+    const draft = book.create(as(1), leave.id).id;
+    book.remove(as(1), draft);
+    expect(() => book.remove(as(1), draft)).not.toThrow();
+    expect(() => book.remove(as(2), draft)).toThrow(expect.objectContaining({ helpId: "err.wfe.not_exist" }));
+  });
+});
+
+it("may cite what a rejected one had cited, and nothing that another follows", () => {
+  const [cited, rejected] = [submitted(), book.create(as(1), leave.id).id];
+  book.cite(as(1), cited, rejected);
+  const again = book.create(as(1), leave.id).id;
+  expect(() => book.cite(as(1), cited, again)).toThrow(expect.objectContaining({ helpId: "err.wfe.already_cited" }));
+  book.submit(as(1), rejected, form(1));
+  book.decide(as(2), rejected, no);
+  book.cite(as(1), cited, again);
+  expect(book.find(cited, person(1)).referencedBy).toBe(again);
+});
+
+it("is cited only by whoever may read it, for a request that they may write", () => {
+  const [own, foreign] = [book.create(as(1), leave.id).id, book.create(as(6), leave.id).id];
+  expect(() => book.cite(as(1), foreign, own)).toThrow(expect.objectContaining({ helpId: "err.wfe.not_exist" }));
+  const sent = submitted();
+  expect(() => book.cite(as(2), sent, own)).toThrow(expect.objectContaining({ helpId: "err.wfe.not_exist" }));
+  expect(() => book.cite(as(1), own, sent)).toThrow(expect.objectContaining({ helpId: "err.wfe.already_submitted" }));
+});
+
+it("can be opened by the server, and waits among the to-dos until it is submitted", () => {
+  const pushed = vi.fn();
+  const checkOut = book.addScheme({
+    name: "Check-out",
+    type: 66306,
+    columns: { "Check Out": { Name: "text", "Proposed LWD": "qword" } },
+    steps: [],
+  });
+  const request = book.openFor(3, checkOut, { "Check Out": { Name: "Lin", "Proposed LWD": 5 } }, pushed, 9);
+  expect(request.form.ReadQWord("Check Out", "Proposed LWD")).toBe("5");
+  expect(pushed).toHaveBeenCalledWith(3, "Todo.Add", expect.stringContaining(request.id));
+  book.seen(as(3), request);
+  expect(book.todos.of(person(3))).toHaveLength(1);
+  book.submit(as(3), request.id, request.form);
+  expect([request.state, request.target, book.todos.of(person(3))]).toEqual([State.approved, 9, []]);
+});
