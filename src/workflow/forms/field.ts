@@ -11,7 +11,7 @@ export type * from "./workflow-type.ts";
 export type Label = string | readonly [key: string, index: number];
 
 /** A text, or pieces of one that have a tone of their own. */
-export type Words = string | readonly (string | { text: string; tone: "good" | "bad" | "quiet" })[];
+export type Words = string | readonly (string | { text: string; tone: "ok" | "no" | "wait" | "quiet" })[];
 
 export interface Choice<V = unknown> {
   value: V;
@@ -38,6 +38,8 @@ export interface Field<V = unknown> {
   hidden: boolean;
   /** Of a number: 60 shows minutes as hours; the value is a whole number then. */
   unit: number;
+  /** Of a number in units of 1: digits behind the point. */
+  decimals: number | undefined;
   /** Its own check. */
   valid: () => boolean;
   /** The user's change: for controls and tests. */

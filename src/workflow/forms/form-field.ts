@@ -43,8 +43,8 @@ export class FormField<V> implements Field<V> {
   calls = 0;
   /** Nothing has changed it since it was read. */
   isAsRead = true;
-  /** "<None>" is one of its answers. */
-  readonly offersNone: boolean;
+  /** The value of "<None>", where that is an answer. */
+  readonly none: V | undefined;
   private currentValue: V;
   private ownText: string | null = null;
   private list: Choices<V> | (() => Choices<V>);
@@ -63,7 +63,7 @@ export class FormField<V> implements Field<V> {
     this.readOnly = place.readOnly || o.readOnly === true;
     this.required = o.required === true;
     this.hidden = o.hidden ?? false;
-    this.offersNone = o.none === true;
+    this.none = o.none ? wire.none : undefined;
     this.list = o.choices ? () => o.choices!(at) : [];
     if (o.show) this.show = (value) => o.show!(value, at);
     this.currentValue = storedValue(wire, o, place, stored);
@@ -87,6 +87,7 @@ export class FormField<V> implements Field<V> {
     if (this.ownText !== null) return this.ownText;
     const { value } = this;
     if (isEmptyValue(value)) return "";
+    if (value === this.none) return lpk("<None>");
     const choice = this.choices.find((one) => one.value === value);
     const show = this.show ?? ((given: NonNullable<V>) => this.wire.show?.(given, this) ?? String(given));
     return choice?.text ?? show(value as NonNullable<V>);
@@ -99,8 +100,7 @@ export class FormField<V> implements Field<V> {
   }
 
   get choices(): readonly Choice[] {
-    const list = typeof this.list === "function" ? this.list() : this.list;
-    return this.offersNone ? [{ value: this.wire.none, text: lpk("<None>") }, ...list] : list;
+    return typeof this.list === "function" ? this.list() : this.list;
   }
   set choices(list: Choices<V> | (() => Choices<V>)) {
     this.list = list;

@@ -1,6 +1,5 @@
 /** Picks an earlier request, from pages of the server's list; what was newly picked is cited by the next save. */
 import { showFailure } from "../../app/boxes.ts";
-import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import { FormatBigId } from "../../core/numbers.ts";
@@ -30,9 +29,10 @@ export function pickerKind(
       return isNone(id) ? "" : id;
     },
     write: (tree: CConfig, name: string, value: string) => tree.WriteQWord("", name, value.replaceAll("-", "") || "0"),
-    show: (id: string) => (isNone(id) ? lpk("<None>") : FormatBigId(id)),
+    show: (id: string) => FormatBigId(id),
+    none: "0",
   };
-  const kind = fieldKind(wire, label, o);
+  const kind = fieldKind(wire, label, { none: true, start: () => (o.none === false ? "" : "0"), ...o });
   return {
     write: kind.write as Kind<Picker<PrecursorQuery>>["write"],
     create: (place) =>
@@ -79,7 +79,7 @@ function extend(field: FormField<string>, query: PrecursorQuery, cite: Citing, p
       loaded = [];
       field.choices = [];
       picker.hasMore = true;
-      if (!field.readOnly) field.value = "";
+      if (!field.readOnly) field.value = field.none ?? "";
     },
     preset(id: string): void {
       if (isNone(id)) return;

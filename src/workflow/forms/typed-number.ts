@@ -1,4 +1,11 @@
 /** Numbers as people type them; a unit of 60 shows minutes as hours. */
+import { ToFixed } from "../../core/numbers.ts";
+
+export interface NumberFormat {
+  unit?: number;
+  /** Digits behind the point, while the unit is 1. */
+  decimals?: number | undefined;
+}
 
 // more digits than anybody types, fewer than a division leaves
 const rounded = (value: number): number => Number(value.toFixed(6));
@@ -9,16 +16,21 @@ function plainNumber(text: string): string {
   return /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(typed) ? typed.replaceAll(",", "") : typed.replace(",", ".");
 }
 
-/** Nothing while the text is no number, or not yet. A value in smaller units is a whole number: 0.33 hours are 20 minutes. */
-export function readTypedNumber(text: string, unit = 1): number | null {
+/** Nothing while the text is no number, or not yet. 0.33 hours are 20 minutes: smaller units are whole. */
+export function readTypedNumber(text: string, { unit = 1, decimals }: NumberFormat = {}): number | null {
   const plain = plainNumber(text);
   const value = plain === "" ? Number.NaN : Number(plain);
   if (!Number.isFinite(value)) return null;
-  return unit === 1 ? rounded(value) : Math.round(rounded(value * unit));
+  if (unit !== 1) return Math.round(rounded(value * unit));
+  if (decimals === 0) return Math.trunc(value);
+  return decimals ? ToFixed(value, decimals) : rounded(value);
 }
 
-/** For fields of whole numbers: decimals can't be typed into them. */
-export const withoutDecimals = (text: string): string => text.replace(/\..*$/, "").replace(/,(?!\d{0,3}(,|$)).*$/, "");
+/** For boxes of whole numbers, while people type: nothing stands behind the point; "1," may become "1,000". */
+export const withoutDecimals = (text: string): string => text.replace(/\..*/, "");
 
-export const typedNumber = (value: unknown, unit = 1): string =>
-  value === null || value === "" ? "" : String(rounded(Number(value) / unit));
+export function typedNumber(value: unknown, { unit = 1, decimals }: NumberFormat = {}): string {
+  if (value === null || value === "") return "";
+  const amount = Number(value);
+  return unit === 1 && decimals && amount !== 0 ? amount.toFixed(decimals) : String(rounded(amount / unit));
+}

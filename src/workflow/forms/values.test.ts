@@ -1,0 +1,127 @@
+/** Values on their way from a stored request or a scheme's columns into a form, and back. */
+import { beforeEach, describe, expect, it } from "vitest";
+import { answerInProcess } from "../../../server/in-process.ts";
+import { models, setModels } from "../../app/models.ts";
+import { CConfig } from "../../core/config.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { CWorkFlow } from "../model/workflow.ts";
+import { LiveForm } from "./engine.ts";
+import type { Field, FieldSet, Fields } from "./field.ts";
+import { formModel } from "./form-model.ts";
+import * as k from "./kinds.ts";
+
+beforeEach(async () => {
+  answerInProcess([]);
+  setModels(new CModelMgr());
+  await models().BatchRetriveList();
+});
+
+function tree(text: string): CConfig {
+  const config = new CConfig();
+  config.OpenIni(`[A]\r\n${text.trim().replace(/\n\s*/g, "\r\n")}`);
+  return config;
+}
+
+async function open<F extends Fields>(fields: F | FieldSet<F>, text: string, isNew = false) {
+  const A = "order" in fields ? (fields as FieldSet<F>) : k.fieldSet("A", fields as F);
+  const model = new (formModel({ A }))();
+  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: models(), trees: [tree(text)] };
+  const form = new LiveForm(
+    { id: 1, title: "", model: Object } as never,
+    model as never,
+    { ...setting, request: CWorkFlow.begin(1) },
+    "",
+  );
+  await form.build(isNew);
+  return { form, model, fields: model.fields.A, sent: () => form.export().ObtainSubkey("A") };
+}
+
+const lines = (section: CConfig): string[] => section.SaveIni().trim().split("\r\n");
+
+describe("a value", () => {
+  const big = "9223372036854775807";
+  it.each<[string, Fields[string], string, unknown, string]>([
+    ["a large amount", k.number("double", "V"), "V:FLOAT=3000000000.5", 3000000000.5, "V:FLOAT=3000000000.5"],
+    ["a negative whole number", k.number("dword", "V"), "V:DWORD=-60", -60, "V:DWORD=-60"],
+    ["an id of 64 bits", k.choice("qword", "V"), `V:QWORD=${big}`, big, `V:QWORD=${big}`],
+    ["a day that was a text", k.date("V", { older: "Old" }), "Old:STRING=1970-01-01", "1970-01-01", "V:QWORD=0"],
+    ["a time between half hours", k.timeOfDay("V"), "V:DWORD=555", 555, "V:DWORD=555"],
+    ["the end of a day", k.endTime("V"), "V:DWORD=0", 1440, "V:DWORD=1440"],
+    ["no answer", k.choice("id", "V"), "V:DWORD=0", null, "V:DWORD=0"],
+    ["the answer that there is none", k.choice("id", "V", { none: true }), "V:DWORD=0", 0, "V:DWORD=0"],
+  ])("%s is read by its type and written under its own name", async (_, kind, stored, value, written) => {
+    const { fields, sent } = await open({ V: kind }, stored);
+    const field = fields.V as Field;
+    expect(field.value).toBe(value);
+    expect(lines(sent())).toEqual([stored.startsWith("V") ? stored : written]);
+    field.input(value);
+    expect(lines(sent())).toEqual([written]);
+  });
+});
+
+it("a new request begins with what the scheme's columns hold, lists and nothings excepted", async () => {
+  const { fields } = await open(
+    {
+      Text: k.textBox("T", { start: () => "own" }),
+      Hours: k.number("dword", "H", { start: () => 8 }),
+      Day: k.date("D", { start: () => "2024-03-05" }),
+      List: k.textBox("L"),
+      Yes: k.checkBox("Y"),
+    },
+    "Text:STRING=from the scheme\nHours:DWORD=0\nDay:QWORD=-62135596800000000\nList:STRING_SET=a|b|\nYes:BOOL=true",
+    true,
+  );
+  expect(Object.values(fields).map(({ value }) => value)).toEqual(["from the scheme", 8, "2024-03-05", "", true]);
+});
+
+it("a column that is missing takes its companions along, and an optional one is not written", async () => {
+  const fields = {
+    Who: k.user("W", { optionalColumn: true }),
+    "!Dpt": k.info("D", { with: "Who" }),
+    Note: k.textBox("N"),
+  };
+  expect(lines((await open(fields, "Other:DWORD=1")).sent())).toEqual(["Note:STRING="]);
+  const { form, sent } = await open(fields, "Who:DWORD=2");
+  expect(form.groups[0]!.fields.map(({ name }) => name)).toEqual(["A_Who", "A_!Dpt"]);
+  expect(lines(sent())).toEqual(["Who:DWORD=2", "!Who:STRING=陈悦", "!Dpt:STRING=", "Note:STRING="]);
+});
+
+it("a scheme's own fields keep their order, and may lie in a subkey", async () => {
+  const list = k.fieldSet("A", [
+    ["Vars\\b", k.number("double", "b", { decimals: 2 })],
+    ["10", k.textBox("ten")],
+    ["2", k.textBox("two")],
+  ]);
+  const { form, fields, sent } = await open(list, "10:STRING=x\n2:STRING=y\n[A\\Vars]\nb:FLOAT=1.5");
+  expect(form.groups[0]!.fields.map(({ label }) => label)).toEqual(["b", "ten", "two"]);
+  const inner = fields["Vars\\b"] as Field;
+  expect([inner.value, inner.text]).toEqual([1.5, "1.50"]);
+  inner.input(2.5);
+  expect(sent().ReadDouble("Vars", "b")).toBe(2.5);
+});
+
+it("texts are those of the choice, else what the field shows, in tones of their own", async () => {
+  const state = k.choice("dword", ["Months", 1], {
+    choices: () => [{ value: 1, text: "one" }],
+    show: (value) => ["Former ", { text: `#${value}`, tone: "no" }],
+    none: true,
+  });
+  const { fields } = await open({ State: state }, "State:DWORD=7");
+  expect([fields.State.text, fields.State.label]).toEqual(["Former #7", "Months"]);
+  fields.State.value = 1;
+  expect(fields.State.text).toBe("one");
+  fields.State.value = 0;
+  expect(fields.State.text).toBe("<None>");
+});
+
+it("a stored request is read without one around it; texts that are given hold over those that are looked up", () => {
+  const model = new (formModel({
+    A: k.fieldSet("A", {
+      Who: k.user("W"),
+      Kind: k.choice("string", "K", { choices: ({ request }) => [{ value: request.stId, text: "" }] }),
+    }),
+  }))(tree("Who:DWORD=2\nKind:STRING=k"));
+  expect([model.fields.A.Who.text, model.fields.A.Kind.text]).toEqual(["陈悦", "k"]);
+  model.ResetA({ stWho: "Somebody", nWho: 3 });
+  expect([model.iA.stWho, model.iA.nWho]).toEqual(["Somebody", 3]);
+});
