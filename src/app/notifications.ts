@@ -27,12 +27,28 @@ export function CancelNotification(id: string): void {
   void phone()?.cancelNotification(id);
 }
 
-type Tap = (notification: { id: string }) => unknown;
+export interface TappedNotification {
+  id: string;
+  data?: string;
+}
+type Tap = (notification: TappedNotification) => unknown;
 const taps = new Map<string, Tap>();
-export const RegistNotificationClickCb = ({ mixType, fnCb }: { mixType: string; fnCb: Tap }): void => {
+/** The tap that started the app comes before anybody can take it. */
+const early = new Map<string, TappedNotification>();
+
+export function RegistNotificationClickCb({ mixType, fnCb }: { mixType: string; fnCb: Tap }): void {
   taps.set(mixType, fnCb);
-};
-export const OnNotificationClick = (notification: { id: string }): unknown => taps.get(notification.id)?.(notification);
+  const waiting = early.get(mixType);
+  if (!waiting) return;
+  early.delete(mixType);
+  fnCb(waiting);
+}
+
+export function OnNotificationClick(notification: TappedNotification): unknown {
+  const tap = taps.get(notification.id);
+  if (!tap) early.set(notification.id, notification);
+  return tap?.(notification);
+}
 
 export const LockOrientationP = (): void => phone()?.lockPortrait();
 export const UnLockOrientation = (): void => phone()?.unlockOrientation();

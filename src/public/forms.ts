@@ -2,7 +2,8 @@
 
 import { registerWorkflow } from "../workflow/forms/engine.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
-import { completeView, type Panel } from "./module.ts";
+import { completeView, requestCategory } from "./module.ts";
+import type { Panel } from "./module-view.ts";
 
 export { default as ChoiceSheet } from "../ui/ChoiceSheet.vue";
 export { default as PageListView } from "../ui/PageListView.vue";
@@ -17,10 +18,11 @@ export { formModel } from "../workflow/forms/form-model.ts";
 export * from "../workflow/forms/kinds.ts";
 export { type ComputedField, computeFields } from "../workflow/scripts/computed-fields.ts";
 export { loadScripts, type Scripts } from "../workflow/scripts/scripts.ts";
-export type { Panel } from "./module.ts";
+export type { Panel } from "./module-view.ts";
 
 /** Called once by a module's view script: its request types, and the panel behind its row in the main list. */
 export function defineView(module: string, view: { requests?: readonly object[]; panel?(): Panel }): void {
-  for (const type of view.requests ?? []) registerWorkflow(type as Workflow);
+  const category = requestCategory(module);
+  for (const type of view.requests ?? []) registerWorkflow({ category, ...type } as Workflow);
   completeView(module, view.panel?.());
 }

@@ -9,18 +9,26 @@ import {
 } from "../app/context.ts";
 import { ShowToPcProcess } from "../app/desktop-only.ts";
 import { lpk } from "../app/lpk.ts";
-import { mainPage } from "../app/main-page.ts";
 import { post } from "../app/messages.ts";
 import { type Models, models } from "../app/models.ts";
+import { RegistNotificationClickCb } from "../app/notifications.ts";
 import { startUpQueue } from "../app/start-up.ts";
 import { BITS_READ } from "../core/permissions.ts";
 import { guarded } from "../core/rethrow.ts";
-import { CContainerStatus } from "../ui/container-status.ts";
-import type { CardPanel } from "../ui/viewport.ts";
-import { viewport } from "../ui/viewport.ts";
+import { ModuleView, type Panel } from "./module-view.ts";
 import { publish } from "./names.ts";
 
-export interface ModuleDeclaration {
+interface MainRow {
+  id: string;
+  title: string;
+  icon: string;
+  glyph: string;
+  order: number;
+  window: string;
+  rights?: string[];
+}
+
+export interface ModuleDeclaration<P extends Panel = Panel> {
   /** Its folder on the server, "BMOD - HR Common". */
   name: string;
   /** By which others know it: "HRCMN". */
@@ -31,65 +39,57 @@ export interface ModuleDeclaration {
   models?(): Partial<ModuleModels>;
   /** Asked at once, all modules side by side; the start-up queue waits for the answers. */
   startUp?: (() => Promise<unknown> | undefined)[];
-  mainRow?: {
-    id: string;
-    title: string;
-    icon: string;
-    glyph: string;
-    order: number;
-    window: string;
-    rights?: string[];
-  };
-  todos?: Record<number, { title: string; text(id: string): string; open?(id: string): void }>;
+  mainRow?: MainRow;
+  /** A line about a request in the lists, from what the server keeps for it; amounts stand on the right. */
+  summary?: { text(type: number, info: string, request: string): string; isAmount?: boolean };
+  todos?: Record<number, { title: string; text(id: string): string; open?(id: string, view: ModuleView<P>): void }>;
   messages?: Record<string, (id: string) => string>;
-  events?: Record<string, (payload: string) => void>;
+  /** What the server pushes, by its key. */
+  events?: Record<string, (payload: string, view: ModuleView<P>) => void>;
+  /** Taps on notifications of the phone, by their type; `data` is never empty. */
+  notifications?: Record<string, (data: string, view: ModuleView<P>) => void>;
   /** Request types without a phone form. */
   desktopOnly?: number[];
   /** The script that is loaded when the main list shows. */
   view?: string;
 }
 
-/** A module's screen. */
-export interface Panel extends CardPanel {
-  LoadFirst(): Promise<unknown>;
-}
-
-interface ModuleSlot {
-  status: CContainerStatus;
-  panel?: Panel;
+interface RunningModule {
+  view: ModuleView;
+  declaration: ModuleDeclaration;
 }
 
 export const moduleFolder = (name: string): string => `/DRes/Plugin/${encodeURIComponent(name)}/fend`;
 
-const slots = new Map<string, ModuleSlot>();
-export const registeredModules = (): ReadonlySet<string> => new Set(slots.keys());
+const running = new Map<string, RunningModule>();
+export const registeredModules = (): ReadonlySet<string> => new Set(running.keys());
 
 /** Filled by the shell: loads a module's view script after all that views share. */
 export const viewLoader = { load: async (_address: string): Promise<void> => {} };
 
-export function defineModule(module: ModuleDeclaration): { open(): void } {
-  const slot: ModuleSlot = { status: new CContainerStatus() };
+/** Gives the module's view, for whoever opens it from elsewhere. */
+export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<P>): ModuleView<P> {
+  const view = new ModuleView<P>();
   const { name, mainRow } = module;
-  slots.set(name, slot);
+  running.set(name, { view, declaration: module } as unknown as RunningModule);
   const version = models().GetAppMgr().GetBModVerByName(name);
   publishModule(module, version);
   if (module.style) addStyle(versionedUrl(`${moduleFolder(name)}/mobile/css/style.css`, version));
   if (module.models) Object.assign(models() as Models, module.models());
   for (const ask of module.startUp ?? []) waitFor(name, ask);
-  const open = () => openPanel(slot);
-  if (mainRow) addMainRow(mainRow, open);
-  registerHooks(module);
+  if (mainRow) addMainRow(mainRow, () => view.open());
+  registerHooks(module, view);
   if (module.view) {
     const address = versionedUrl(`${moduleFolder(name)}/mobile/js/view/${module.view}.js`, version);
     RegistViewportReadyCb(async (queue) => {
-      await loadView(name, slot, address);
+      await loadView(view, address);
       queue.GoNext();
     });
   }
-  return { open };
+  return view;
 }
 
-function publishModule({ id, name, names = {} }: ModuleDeclaration, stBModVersion: unknown): void {
+function publishModule<P extends Panel>({ id, name, names = {} }: ModuleDeclaration<P>, stBModVersion: unknown): void {
   if (id) {
     const stBMODPATH = `/DRes/Plugin/${name}/fend/`;
     publish({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, "app.IMPL.BMOD": { [id]: {} } });
@@ -110,61 +110,76 @@ function waitFor(name: string, ask: () => Promise<unknown> | undefined): void {
   });
 }
 
-function addMainRow(row: NonNullable<ModuleDeclaration["mainRow"]>, open: () => void): void {
-  const { id, title, icon, order, glyph, window, rights } = row;
+const mayUse = ({ rights }: MainRow): boolean =>
+  !rights || rights.some((right) => models().GetAppMgr().HasPermission(right, BITS_READ));
+
+function addMainRow(row: MainRow, open: () => void): void {
+  const { id, title, icon, order, glyph, window } = row;
   RegistInitMainViewCb(({ ggstMainListData }) => {
-    const mgr = models().GetAppMgr();
-    if (rights && !rights.some((right) => mgr.HasPermission(right, BITS_READ))) return;
     const item: MainListItem = [id, lpk(title), icon, order, glyph, window];
-    ggstMainListData.push(item);
+    if (mayUse(row)) ggstMainListData.push(item);
   });
   RegistMainNavListClickCb((tapped) => {
     if (tapped === id) open();
   });
 }
 
-function registerHooks({ todos = {}, messages = {}, events = {}, desktopOnly = [] }: ModuleDeclaration): void {
+function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: ModuleView<P>): void {
+  const { todos = {}, messages = {}, events = {}, notifications = {}, desktopOnly = [], summary } = module;
   for (const [type, { title, text, open = ShowToPcProcess }] of Object.entries(todos)) {
     const nType = Number(type);
-    post({ type: "Todo/TodoListItemClick", callback: open, options: { nType, stTitle: lpk(title) } });
+    const callback = (id: string) => open(id, view);
+    post({ type: "Todo/TodoListItemClick", callback, options: { nType, stTitle: lpk(title) } });
     post({ type: "Todo/TodoListShow", callback: text, options: { nType } });
   }
   for (const [stType, callback] of Object.entries(messages)) {
     post({ type: "IMsg/IMsgShow", callback, options: { stType } });
   }
   for (const [stKey, run] of Object.entries(events)) {
-    models()
-      .GetLpWaitMessageMgr()
-      .RegistLpCallback({ stKey, fnCallback: ([, payload]) => run(payload) });
+    const fnCallback = ([, payload = ""]: readonly string[]) => run(payload, view);
+    models().GetLpWaitMessageMgr().RegistLpCallback({ stKey, fnCallback });
+  }
+  for (const [mixType, run] of Object.entries(notifications)) {
+    const fnCb = ({ data = "" }) => (data === "" || data === "0" ? undefined : run(data, view));
+    RegistNotificationClickCb({ mixType, fnCb });
   }
   for (const nWft of desktopOnly) {
     post({ type: "WFS/AddWftFormDef", callback: null, options: { bInnerExt: true, nWft } });
   }
+  if (summary) addSummary(module.name, summary);
 }
 
-async function loadView(name: string, slot: ModuleSlot, address: string): Promise<void> {
+function addSummary(stCategory: string, { text, isAmount }: NonNullable<ModuleDeclaration["summary"]>): void {
+  const fnTransCb = ({ nWftId = 0, stExtInfo = "", stWfeId = "" }) => ({
+    stColTitle: "",
+    stDesc: nWftId && stExtInfo ? text(nWftId, stExtInfo, stWfeId) : "",
+  });
+  const options = { bInnerExt: true, stCategory, bAlignRight: isAmount === true, fnTransCb };
+  post({ type: "WFS/AddWftTransExtInfo", options });
+}
+
+async function loadView<P extends Panel>(view: ModuleView<P>, address: string): Promise<void> {
   try {
     await viewLoader.load(address);
-    if (!slot.status.IsCompleted()) throw new Error(`${name}: ${address}`);
+    if (!view.isDefined) throw new Error(`The view has not registered: ${address}`);
   } catch (error) {
-    const tell = () => showException("Unable to accomplish the specified operation", error);
-    slot.status.ChangeStatusToFailed(tell);
+    view.fail(error);
   }
 }
 
-function openPanel(slot: ModuleSlot): void {
-  slot.status.ChangeStatusToWaiting(() => {
-    if (!slot.panel) return;
-    viewport.show(slot.panel);
-    void slot.panel.LoadFirst();
-  });
+function moduleOf(name: string): RunningModule {
+  const found = running.get(name);
+  if (!found) throw new Error(`${name} has not been defined`);
+  return found;
 }
+
+/** Under which the summaries of a module's requests are found; empty for a module without any. */
+export const requestCategory = (name: string): string => (moduleOf(name).declaration.summary ? name : "");
 
 /** For `defineView`: the module's view script has run. */
 export function completeView(name: string, panel?: Panel): void {
-  const slot = slots.get(name);
-  if (!slot) throw new Error(`${name} has not been defined`);
-  slot.panel = panel;
-  if (panel) panel.GoBack ??= () => mainPage()?.ActiveMain();
-  slot.status.ChangeStatusToCompleted();
+  const { view, declaration } = moduleOf(name);
+  const { mainRow } = declaration;
+  const isOffered = mainRow !== undefined && models().GetAppMgr().CanShowWin(mainRow.window) && mayUse(mainRow);
+  void view.complete(panel, isOffered);
 }

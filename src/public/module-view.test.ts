@@ -1,0 +1,68 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { screens } from "../app/screens.ts";
+import { viewport } from "../ui/viewport.ts";
+import { ModuleView, type Panel } from "./module-view.ts";
+
+class NoticePanel implements Panel {
+  name = "Notices";
+  component = {};
+  GoBack = () => {};
+  readonly shown: string[] = [];
+  readonly LoadFirst = vi.fn(async (): Promise<unknown> => true);
+}
+
+let panel: NoticePanel;
+let view: ModuleView<NoticePanel>;
+beforeEach(() => {
+  viewport.state.active = null;
+  panel = new NoticePanel();
+  view = new ModuleView();
+});
+
+it("a tap that comes before the view waits for the first load, and the last wish counts", async () => {
+  view.open();
+  view.open(({ shown }) => shown.push("old"));
+  view.open(({ shown }) => shown.push("new"));
+  let answer = (_: boolean) => {};
+  panel.LoadFirst.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  const coming = view.complete(panel, true);
+  expect(viewport.active).toBe(null);
+  answer(true);
+  await coming;
+  expect([viewport.active, panel.shown]).toEqual([panel, ["new"]]);
+  view.open();
+  expect(panel.shown).toEqual(["new"]);
+  expect(panel.LoadFirst).toHaveBeenCalledTimes(1);
+});
+
+it("what was pushed finds the view that had yet to load", async () => {
+  view.use(({ shown }) => shown.push("first"));
+  await view.complete(panel, false);
+  view.use(({ shown }) => shown.push("second"));
+  expect(panel.shown).toEqual(["first", "second"]);
+  expect([viewport.active, panel.LoadFirst.mock.calls.length]).toEqual([null, 0]);
+});
+
+it("the first load is tried at each opening until it succeeded once", async () => {
+  const told = vi.spyOn(screens, "showBox").mockReturnValue();
+  panel.LoadFirst.mockResolvedValueOnce(false).mockRejectedValueOnce("no network");
+  await view.complete(panel, true);
+  for (const calls of [2, 3, 3]) {
+    view.open();
+    view.open();
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(panel.LoadFirst).toHaveBeenCalledTimes(calls);
+  }
+  expect(told).toHaveBeenCalledTimes(1);
+});
+
+it("a view that cannot be loaded is told at each tap, and to nobody else", () => {
+  const told = vi.spyOn(screens, "showBox").mockReturnValue();
+  told.mockClear();
+  view.use(() => {});
+  view.fail("404");
+  expect(told).not.toHaveBeenCalled();
+  view.open();
+  view.open();
+  expect(told).toHaveBeenCalledTimes(2);
+});
