@@ -198,11 +198,13 @@ describe("a request", () => {
     await manager.click(".record >> nth=0");
     await shown(manager, "断线协议");
     // the decision is made, its answer is lost: the second tap must not decide the next step
-    phones.server.faults.add({ path: "/KVB/GEN/WFE/Approve", silent: true, afterwards: true });
+    phones.server.faults.add({ path: "/KVB/GEN/WFE/Approve", status: 500, afterwards: true });
     await decide(manager, "Approve");
     await closeBox(manager);
     await manager.click(".approve-page >> text=OK");
-    await manager.waitForSelector(".message-box >> text=already been decided");
+    await manager.waitForSelector(".approve-page", { state: "hidden" });
+    const [request] = requestsOf(phones.server.company).list(applicant, { nExportFor: 0 });
+    expect([request!.decisions.length, request!.step]).toEqual([1, 1]);
   });
 });
 

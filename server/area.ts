@@ -3,6 +3,8 @@ import type { CConfig } from "../src/core/config.ts";
 import { CKeywordTree } from "../src/core/keyword-tree.ts";
 import type { Company, Person } from "./company.ts";
 
+export type Push = (userId: number, event: string, payload: string | CConfig) => void;
+
 export interface Call {
   user: Person;
   company: Company;
@@ -12,7 +14,7 @@ export interface Call {
   /** The body as it came: uploads are no config trees. */
   raw: Buffer;
   /** Sends an event to a user's open pages. */
-  push(userId: number, event: string, payload: string): void;
+  push: Push;
 }
 
 export interface Reply {

@@ -10,3 +10,15 @@ it("gives rows and rights to the accounts that it names, and takes none away", (
   expect(manager!.account!.windows).not.toContain("#hr.pr.review.");
   expect([employee, manager, admin].map((user) => bitsOf({ user: user! }, "#hr.pr.payroll."))).toEqual([1, 0, 7]);
 });
+
+it("takes in new people, and knows who stands above them", () => {
+  const company = makeCompany("test");
+  const added = company.addPerson({ name: "新人", department: "141", login: "New", password: "a" });
+  expect([added.number, added.account?.login]).toEqual([String(10000 + added.id), "new"]);
+  const above = [...company.people.values()].filter((user) => company.isManagerOf(user, added));
+  expect(above.map(({ id }) => id)).toEqual([4, 14, 15]);
+  // two who work in each other's department
+  company.people.get(14)!.department = "12";
+  company.people.get(12)!.department = "14";
+  expect(company.isManagerOf(company.people.get(1)!, added)).toBe(false);
+});

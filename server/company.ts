@@ -1,9 +1,8 @@
 /** A small company: who works where, who may see what. Everything is kept in memory. */
 
 import { CConfig } from "../src/core/config.ts";
-import { BITS_READ, BITS_WRITE } from "../src/core/permissions.ts";
-import { BlobSha1 } from "../src/core/sha1.ts";
 import { bitsOf, type Call } from "./area.ts";
+import { makeAccount, makePerson } from "./people.ts";
 
 export interface Person {
   id: number;
@@ -19,6 +18,8 @@ export interface Person {
   portrait: string;
   /** The sections that business modules keep of this person. */
   ext: CConfig;
+  /** What clients keep in mind for this person: "CUST", "HrAm". */
+  fendOpt: CConfig;
   account?: Account;
 }
 
@@ -38,6 +39,7 @@ export interface Group {
   parent: string;
   manager: number;
   costCenter: number;
+  ext?: CConfig;
 }
 
 export interface Named {
@@ -46,6 +48,8 @@ export interface Named {
   parent?: number;
   /** Who has the role. */
   holder?: number;
+  /** The sections that business modules keep of a site. */
+  ext?: CConfig;
 }
 
 export interface StoredFile {
@@ -70,40 +74,15 @@ export interface Company {
   /** What the areas add to the lists that a client starts with, by name. */
   lists: Record<string, (call: Call, tree: CConfig) => void>;
   nextId(): string;
+  /** Somebody new; with a login and a password they can log in. */
+  addPerson(given: Partial<Person> & { login?: string; password?: string }): Person;
   group(id: string): Group;
   /** The branch above a department. */
   branchOf(department: string): string;
   managerOf(person: Person): number;
+  /** Also when others stand between them. */
+  isManagerOf(user: Person, person: Person): boolean;
 }
-
-export const practicePassword = "practice";
-
-const surnames = [
-  "Lin 林",
-  "Chen 陈",
-  "Wang 王",
-  "Zhao 赵",
-  "Liu 刘",
-  "Zhou 周",
-  "Xu 徐",
-  "Sun 孙",
-  "Guo 郭",
-  "He 何",
-  "Gao 高",
-];
-const givenNames = [
-  "Yue 悦",
-  "Hao 浩",
-  "Jing 静",
-  "Wei 伟",
-  "Min 敏",
-  "Lei 磊",
-  "Fang 芳",
-  "Jun 军",
-  "Na 娜",
-  "Tao 涛",
-  "Xin 欣",
-];
 
 const groups: Group[] = [
   { id: "1", name: "恒远精密", parent: "", manager: 4, costCenter: 1 },
@@ -113,61 +92,6 @@ const groups: Group[] = [
   { id: "14", name: "生产部", parent: "1", manager: 14, costCenter: 4 },
   { id: "141", name: "装配车间", parent: "14", manager: 15, costCenter: 4 },
 ];
-
-const base = ["#todo.", "#req_apv."];
-const hrRights = { "#user.hr.": BITS_READ | BITS_WRITE, "#hr.": BITS_READ | BITS_WRITE };
-const accounts: Record<number, Pick<Account, "login" | "windows" | "rights" | "super">> = {
-  1: { login: "employee", windows: base, rights: { "#hr.am.attend.basic.": 1 }, super: false },
-  2: { login: "manager", windows: base, rights: { "#hr.am.attend.basic.": BITS_READ }, super: false },
-  3: { login: "hr", windows: base, rights: hrRights, super: false },
-  4: { login: "admin", windows: base, rights: { "#": BITS_READ | BITS_WRITE }, super: false },
-};
-
-function nameOf(index: number): Pick<Person, "name" | "alias" | "phrase"> {
-  const [family, familySign] = surnames[index % surnames.length]!.split(" ") as [string, string];
-  const [given, givenSign] = givenNames[Math.floor(index / surnames.length) % givenNames.length]!.split(" ") as [
-    string,
-    string,
-  ];
-  const alias = `${given} ${family}`;
-  return {
-    name: familySign + givenSign,
-    alias,
-    phrase: `${family}${given} ${alias} ${familySign}${givenSign}`.toLowerCase(),
-  };
-}
-
-function accountOf(id: number, schemeTag: string): Account | undefined {
-  const known = accounts[id];
-  if (!known) return undefined;
-  return {
-    ...known,
-    windows: [...known.windows],
-    rights: { ...known.rights },
-    digest: BlobSha1(`${known.login}:${schemeTag}:${practicePassword}`),
-    std: { nPageSize: 20, nSuggestions: 30, bIgnoreUncaught: false },
-    custom: new CConfig(),
-  };
-}
-
-const fixedDepartments: Record<number, string> = { 1: "11", 2: "11", 3: "13", 4: "1", 12: "12", 14: "14", 15: "141" };
-
-function person(id: number, schemeTag: string): Person {
-  const departments = ["11", "12", "13", "14", "141"];
-  return {
-    id,
-    ...nameOf(id - 1),
-    number: String(10000 + id),
-    department: fixedDepartments[id] ?? departments[id % departments.length]!,
-    site: 1 + (id % 3),
-    status: id % 17 === 0 ? 2 : 0,
-    type: 1 + (id % 2),
-    mobile: `1380000${String(id).padStart(4, "0")}`,
-    portrait: "",
-    ext: new CConfig(),
-    account: accountOf(id, schemeTag),
-  };
-}
 
 /** Gives accounts rows of the main list, and rights besides those that they have. */
 export function allow(
@@ -185,7 +109,7 @@ export function allow(
 }
 
 export function makeCompany(schemeTag: string): Company {
-  const people = new Map(Array.from({ length: 121 }, (_, index) => [index + 1, person(index + 1, schemeTag)]));
+  const people = new Map(Array.from({ length: 121 }, (_, index) => [index + 1, makePerson(index + 1, schemeTag)]));
   const own = groups.map((group) => ({ ...group }));
   let lastId = 727415193600000000n;
   const group = (id: string): Group => own.find((one) => one.id === id) ?? own[0]!;
@@ -225,6 +149,29 @@ export function makeCompany(schemeTag: string): Company {
       lastId += 1n;
       return String(lastId);
     },
+    addPerson({ login, password, ...given }) {
+      const id = Math.max(...people.keys()) + 1;
+      const { name = "", number = String(10000 + id) } = given;
+      const added: Person = {
+        id,
+        name,
+        alias: name,
+        number,
+        phrase: `${name} ${number}`.toLowerCase(),
+        department: "1",
+        site: 1,
+        status: 0,
+        type: 1,
+        mobile: "",
+        portrait: "",
+        ext: new CConfig(),
+        fendOpt: new CConfig(),
+        account: login ? makeAccount({ login: login.toLowerCase() }, schemeTag, password) : undefined,
+        ...given,
+      };
+      people.set(id, added);
+      return added;
+    },
     group,
     branchOf(department) {
       let at = group(department);
@@ -235,6 +182,14 @@ export function makeCompany(schemeTag: string): Company {
       let at: Group | undefined = group(department);
       while (at && at.manager === id) at = own.find((one) => one.id === at?.parent);
       return at?.manager ?? 0;
+    },
+    isManagerOf(user, person) {
+      const seen = new Set([person]);
+      for (let at = people.get(this.managerOf(person)); at && !seen.has(at); at = people.get(this.managerOf(at))) {
+        if (at === user) return true;
+        seen.add(at);
+      }
+      return false;
     },
   };
 }

@@ -1,5 +1,6 @@
 /** Pushed events wait here until the user's page asks for them. */
 import { setTimeout as sleep } from "node:timers/promises";
+import type { CConfig } from "../src/core/config.ts";
 
 interface PushedEvent {
   number: number;
@@ -19,8 +20,9 @@ export class Events {
     return this.last;
   }
 
-  push(user: number, key: string, data: string): void {
+  push(user: number, key: string, payload: string | CConfig): void {
     this.last += 1;
+    const data = typeof payload === "string" ? payload : payload.SaveIni();
     const events = [...(this.byUser.get(user) ?? []), { number: this.last, key, data }];
     this.byUser.set(user, events.slice(-kept));
     for (const wake of this.waiting) wake();

@@ -1,4 +1,4 @@
-import { practicePassword } from "./company.ts";
+import { practicePassword } from "./people.ts";
 import { createPracticeServer } from "./practice.ts";
 
 const port = Number(process.env.PORT ?? 8080);

@@ -52,7 +52,7 @@ beforeEach(() => {
         record: CSlip,
         right: "#hr.slip.",
         filters,
-        mayRead: ({ nEmployee }, { user }) => nEmployee === user.id || user.id === 4,
+        mayRead: ({ nEmployee }, user) => nEmployee === user.id || user.id === 4,
         isWanted: ({ stId }, { stAfter = "0" }) => BigInt(stId) > BigInt(stAfter),
         query: { 1: ({ stRemarks }) => stRemarks, 2: ({ stId }) => stId },
       });

@@ -3,7 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import { type Columns, type Fields, type RecordClass, type Row, readColumns } from "../src/core/record.ts";
 import { type Area, bitsOf, type Call, Refusal } from "./area.ts";
-import type { Company } from "./company.ts";
+import type { Company, Person } from "./company.ts";
 import { fits, type QueryFields } from "./query.ts";
 
 const longestPage = 200;
@@ -22,7 +22,7 @@ export interface ListDeclaration<F extends Row, C extends Columns> {
   /** For filters that are more than that. */
   isWanted?(record: F, asked: Partial<Fields<C>>, call: Call): boolean;
   /** Everybody may read a record when this is not given. */
-  mayRead?(record: F, call: Call): boolean;
+  mayRead?(record: F, user: Person): boolean;
   /** The newest first when this is not given. */
   order?(a: F, b: F): number;
   /** What the advanced query compares, by the fields' ids. */
@@ -50,14 +50,19 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     return id;
   }
 
-  /** With a call, only what its user may read. */
-  get(id: string, call?: Call): F {
+  /** With a user, only what they may read. */
+  get(id: string, user?: Person): F {
     const tree = this.trees.get(id);
-    const record = tree && new this.o.record(id, tree);
-    if (!record || (call && !this.mayRead(record, call))) {
+    if (!tree || (user && !this.mayRead(id, user))) {
       throw new Refusal(this.o.missing ?? "err.websvo.no_record", id, 404);
     }
-    return record;
+    return new this.o.record(id, tree);
+  }
+
+  /** Also who may read the record's files. */
+  mayRead(id: string, user: Person): boolean {
+    const tree = this.trees.get(id);
+    return tree !== undefined && (this.o.mayRead?.(new this.o.record(id, tree), user) ?? true);
   }
 
   /** Nothing changes when `edit` throws. */
@@ -93,7 +98,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
       },
       [`POST ${path}/Get`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
-        this.get(id, call);
+        this.get(id, call.user);
         const tree = this.trees.get(id)!.Export();
         if (!call.body.ReadBool("", "WithPermInfo")) return tree;
         for (const part of parts) tree.WriteDWord("_PermInfo", `${right}${part}.`, bitsOf(call, `${right}${part}.`));
@@ -101,7 +106,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
       },
       [`DELETE ${path}/Remove`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
-        this.get(id, call);
+        this.get(id, call.user);
         if (!(bitsOf(call, right) & BIT_MANAGE)) throw new Refusal("err.websvo.no_right", "", 403);
         this.remove(id);
         return undefined;
@@ -114,10 +119,6 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     tree.WriteQWord("", "ID", id);
     tree.WriteQWord("", "Timestamp", String(time * 1000));
     this.trees.set(id, tree);
-  }
-
-  private mayRead(record: F, call: Call): boolean {
-    return this.o.mayRead?.(record, call) ?? true;
   }
 
   /** What was not sent is no filter, not 0. */
@@ -135,7 +136,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
 
   private page(call: Call, asked: CConfig, isMeant: (record: F) => boolean): CConfig {
     const { order, row, isKeyedById } = this.o;
-    const found = this.all().filter(([, record]) => this.mayRead(record, call) && isMeant(record));
+    const found = this.all().filter(([id, record]) => this.mayRead(id, call.user) && isMeant(record));
     if (order) found.sort(([, a], [, b]) => order(a, b));
     else found.reverse();
     const offset = asked.ReadDWord("", "Offset");

@@ -159,10 +159,15 @@ describe("calls", () => {
       const user = await read(await ask("/KVB/LCore/User/Get", await sessionOf(account), "ID:DWORD=5"));
       return [user.IsSubkeyExist("Ext.\\#user.hr.secret."), user.ReadDWord("_PermInfo", "#user.hr.secret.") > 0];
     };
-    expect([await sections("employee"), await sections("hr")]).toEqual([
+    const [no, yes] = [
       [false, false],
       [true, true],
-    ]);
+    ];
+    // person 5 works in sales, under the manager
+    server.company.people.get(5)!.department = "11";
+    expect([await sections("employee"), await sections("hr"), await sections("manager")]).toEqual([no, yes, yes]);
+    server.company.people.get(5)!.department = "12";
+    expect(await sections("manager")).toEqual(no);
   });
 
   it("that wait get what was pushed to their user, and nobody else's", async () => {

@@ -1,12 +1,12 @@
 /** Requests on their way: filed under a scheme, decided step by step. Business modules add schemes of their own. */
 import { CConfig } from "../src/core/config.ts";
-import { Refusal } from "./area.ts";
+import { type Push, Refusal } from "./area.ts";
 import type { Company, Person } from "./company.ts";
 import { Thread } from "./discussions.ts";
 import { Cause, RequestPath } from "./request-path.ts";
 import { type ListQuery, listed, mayDecide, mayRead, writeRequest } from "./request-record.ts";
 import { fillForm, type GivenDecision, makeScheme, type Scheme, type SchemeDeclaration } from "./schemes.ts";
-import { type Push, quietly, type Todos, todosOf } from "./todos.ts";
+import { quietly, type Todos, todosOf } from "./todos.ts";
 import { sameTree, type ValueTree, values } from "./trees.ts";
 import type { FileRow } from "./uploads.ts";
 

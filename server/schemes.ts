@@ -1,9 +1,9 @@
 /** What a request of each kind asks, who decides on it, and what comes of it. */
 import { CConfig } from "../src/core/config.ts";
 import { CSV, type CsvCell } from "../src/core/csv.ts";
+import type { Push } from "./area.ts";
 import type { Person } from "./company.ts";
 import type { Request } from "./requests.ts";
-import type { Push } from "./todos.ts";
 import { type ColumnTree, columns, type ValueTree, values } from "./trees.ts";
 
 export interface GivenDecision {

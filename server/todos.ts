@@ -2,7 +2,9 @@
 import { CConfig } from "../src/core/config.ts";
 import { writeColumns } from "../src/core/record.ts";
 import { todoColumns } from "../src/workflow/model/records.ts";
+import type { Push } from "./area.ts";
 import type { Company, Person } from "./company.ts";
+import { type ValueTree, values } from "./trees.ts";
 
 export interface Todo {
   id: string;
@@ -15,7 +17,7 @@ export interface Todo {
   content: CConfig;
 }
 
-export type Push = (userId: number, event: string, payload: string) => void;
+/** For what happened before anybody looked. */
 export const quietly: Push = () => {};
 
 function write({ id, owner, type, target, time, content }: Todo, tree: CConfig): CConfig {
@@ -31,8 +33,8 @@ export class Todos {
     this.company = company;
   }
 
-  add(todo: Omit<Todo, "id" | "time"> & { time?: number }, push: Push): Todo {
-    const added: Todo = { time: Date.now(), ...todo, id: this.company.nextId() };
+  add(todo: Omit<Todo, "id" | "time" | "content"> & { time?: number; content: ValueTree | CConfig }, push: Push): Todo {
+    const added: Todo = { time: Date.now(), ...todo, content: values(todo.content), id: this.company.nextId() };
     this.all.push(added);
     push(added.owner, "Todo.Add", write(added, new CConfig()).SaveIni());
     return added;

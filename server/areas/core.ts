@@ -32,9 +32,9 @@ function partGroup({ name, parent, manager, costCenter }: Group, tree: CConfig):
 const named = ({ name, parent = 0 }: Named, tree: CConfig): CConfig =>
   serve(CNamed, { stName: name, stSp: name, nParent: parent }, tree);
 
-function fullUser(company: Company, person: Person, ext: CConfig): CConfig {
+function fullUser(company: Company, person: Person): CConfig {
   const { id, name, number, department, site, mobile, type, status } = person;
-  const user = serve(CUser, {
+  return serve(CUser, {
     stName: name,
     stNumber: number,
     stBranch: company.branchOf(department),
@@ -45,9 +45,18 @@ function fullUser(company: Company, person: Person, ext: CConfig): CConfig {
       iContact: { stMobile: mobile, stTel: "021-5550100", stExt: String(100 + id) },
       iRecruitment: { nType: type, nStatus: status, stLastrehireday: "2021-03-01" },
     },
-    cfgExt: ext,
+    cfgFendOpt: person.fendOpt,
   });
-  return user;
+}
+
+/** The sections that business modules keep of a record: only those that the asker may see are sent. */
+function writeSections(tree: CConfig, ext: CConfig | undefined, bitsFor: (section: string) => number): CConfig {
+  for (const name of ext?.GetAllSubkeys(false) ?? []) {
+    const bits = bitsFor(name);
+    tree.WriteDWord("_PermInfo", name, bits);
+    if (bits & BITS_READ) tree.Replace(`Ext.\\${name}`, ext!.ObtainSubkey(name));
+  }
+  return tree;
 }
 
 export interface ModuleInfo {
@@ -133,19 +142,24 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       partUser(company, personOf(body.ReadDWord("", "ID")), new CConfig()),
     "POST /KVB/LCore/User/Get": ({ body, user }) => {
       const person = personOf(body.ReadDWord("", "ID"));
-      const own = user.id === person.id ? BIT_VIEW : 0;
-      const bits = person.ext.GetAllSubkeys(false).map((name) => [name, bitsOf({ user }, name) | own] as const);
-      const seen = new CConfig();
-      for (const [name, right] of bits) if (right & BITS_READ) seen.Import(name, person.ext.ObtainSubkey(name));
-      const tree = fullUser(company, person, seen);
-      for (const [name, right] of bits) tree.WriteDWord("_PermInfo", name, right);
-      return tree;
+      const isOpen = user === person || company.isManagerOf(user, person);
+      return writeSections(
+        fullUser(company, person),
+        person.ext,
+        (name) => bitsOf({ user }, name) | (isOpen ? BIT_VIEW : 0),
+      );
     },
-    "POST /KVB/LCore/Group/Get": ({ body }) => partGroup(company.group(body.ReadString("", "ID")), new CConfig()),
-    "POST /KVB/LCore/Site/Get": ({ body }) => {
+    "POST /KVB/LCore/Group/Get": ({ body, user }) => {
+      const group = company.group(body.ReadString("", "ID"));
+      const isOpen = group.manager === user.id;
+      const bitsFor = (name: string) => bitsOf({ user }, name) | (isOpen ? BIT_VIEW : 0);
+      return writeSections(partGroup(group, new CConfig()), group.ext, bitsFor);
+    },
+    "POST /KVB/LCore/Site/Get": ({ body, user }) => {
       const site = company.sites.find(({ id }) => id === body.ReadDWord("", "ID"));
       if (!site) throw new Refusal("err.basic.site.loadcfg", "", 404);
-      return serve(CSite, { stName: site.name });
+      // the rules of a site are for everybody who works there
+      return writeSections(serve(CSite, { stName: site.name }), site.ext, (name) => bitsOf({ user }, name) | BIT_VIEW);
     },
     "POST /KVB/LCore/Wait": async ({ user, body }) => {
       const answer = await events.after(user.id, Number(body.ReadQWord("", "Last")), patience);

@@ -1,0 +1,96 @@
+/** Who works in the company from the beginning, and how others join it. */
+import { CConfig } from "../src/core/config.ts";
+import { BITS_READ, BITS_WRITE } from "../src/core/permissions.ts";
+import { BlobSha1 } from "../src/core/sha1.ts";
+import type { Account, Person } from "./company.ts";
+
+export const practicePassword = "practice";
+
+const surnames = [
+  "Lin 林",
+  "Chen 陈",
+  "Wang 王",
+  "Zhao 赵",
+  "Liu 刘",
+  "Zhou 周",
+  "Xu 徐",
+  "Sun 孙",
+  "Guo 郭",
+  "He 何",
+  "Gao 高",
+];
+const givenNames = [
+  "Yue 悦",
+  "Hao 浩",
+  "Jing 静",
+  "Wei 伟",
+  "Min 敏",
+  "Lei 磊",
+  "Fang 芳",
+  "Jun 军",
+  "Na 娜",
+  "Tao 涛",
+  "Xin 欣",
+];
+
+const base = ["#todo.", "#req_apv."];
+const hrRights = { "#user.hr.": BITS_READ | BITS_WRITE, "#hr.": BITS_READ | BITS_WRITE };
+const accounts: Record<number, Pick<Account, "login" | "windows" | "rights" | "super">> = {
+  1: { login: "employee", windows: base, rights: { "#hr.am.attend.basic.": 1 }, super: false },
+  2: { login: "manager", windows: base, rights: { "#hr.am.attend.basic.": BITS_READ }, super: false },
+  3: { login: "hr", windows: base, rights: hrRights, super: false },
+  4: { login: "admin", windows: base, rights: { "#": BITS_READ | BITS_WRITE }, super: false },
+};
+
+function nameOf(index: number): Pick<Person, "name" | "alias" | "phrase"> {
+  const [family, familySign] = surnames[index % surnames.length]!.split(" ") as [string, string];
+  const [given, givenSign] = givenNames[Math.floor(index / surnames.length) % givenNames.length]!.split(" ") as [
+    string,
+    string,
+  ];
+  const alias = `${given} ${family}`;
+  return {
+    name: familySign + givenSign,
+    alias,
+    phrase: `${family}${given} ${alias} ${familySign}${givenSign}`.toLowerCase(),
+  };
+}
+
+const ordinary = { windows: base, rights: {}, super: false };
+
+export function makeAccount(
+  known: Pick<Account, "login"> & Partial<Account>,
+  schemeTag: string,
+  password = practicePassword,
+): Account {
+  return {
+    ...ordinary,
+    ...known,
+    windows: [...(known.windows ?? base)],
+    rights: { ...known.rights },
+    digest: BlobSha1(`${known.login}:${schemeTag}:${password}`),
+    std: { nPageSize: 20, nSuggestions: 30, bIgnoreUncaught: false },
+    custom: new CConfig(),
+  };
+}
+
+const fixedDepartments: Record<number, string> = { 1: "11", 2: "11", 3: "13", 4: "1", 12: "12", 14: "14", 15: "141" };
+
+/** The people of the first day, by their number. */
+export function makePerson(id: number, schemeTag: string): Person {
+  const departments = ["11", "12", "13", "14", "141"];
+  return {
+    id,
+    ...nameOf(id - 1),
+    number: String(10000 + id),
+    department: fixedDepartments[id] ?? departments[id % departments.length]!,
+    site: 1 + (id % 3),
+    status: id % 17 === 0 ? 2 : 0,
+    type: 1 + (id % 2),
+    mobile: `1380000${String(id).padStart(4, "0")}`,
+    portrait: "",
+    ext: new CConfig(),
+    fendOpt: new CConfig(),
+    account: accounts[id] && makeAccount(accounts[id], schemeTag),
+  };
+}
