@@ -35,7 +35,7 @@ const party = <W extends string>(who: W, label: string) =>
 export class CWftAppeal extends formModel({
   Appeal: fieldSet("hr_cmn.appeal.Info", {
     Precursor: request("hr_cmn.wf.Precursor:", { nState: 4, nWfType: appealType }, { optionalColumn: true }),
-    Type: choice("string", "hr_cmn.appeal.Type:", {
+    Type: choice("text", "hr_cmn.appeal.Type:", {
       required: true,
       optionalColumn: true,
       choices: ({ options }) =>

@@ -58,7 +58,7 @@ function kindOf({ name: key, type, choices }: Definition, at: Setting): Kind<Fie
   const list = choices.filter((one) => one !== marker).map((value) => ({ value, text: value }));
   const offered = { ...o, choices: () => list };
   const takesOthers = schemes.JudgeCustStringSetFieldCanEdit(choices);
-  return (takesOthers ? comboBox(name, offered) : choice("string", name, offered)) as unknown as Kind<Field>;
+  return (takesOthers ? comboBox(name, offered) : choice("text", name, offered)) as unknown as Kind<Field>;
 }
 
 /** A request that the server does not have yet has no scheme of its own. */

@@ -38,11 +38,11 @@ const currencies = [
 const currency = (o: object) => k.choice("id", "Currency", { choices: () => currencies, ...o });
 
 class CWftExpense extends formModel({
-  "Expense Info": k.fieldSet("Expense", { Category: k.choice("string", "Category", { required: true }) }),
+  "Expense Info": k.fieldSet("Expense", { Category: k.choice("text", "Category", { required: true }) }),
   Details: k.fieldSet("Details", {
     Details_Grid: k.lines(
       {
-        "Sub-Category": k.choice("string", "Sub-Category", { required: true }),
+        "Sub-Category": k.choice("text", "Sub-Category", { required: true }),
         Begin: k.date("Begin", { required: true }),
         Currency: currency({ required: true }),
         Amount: k.number("double", "Amount", { required: true }),

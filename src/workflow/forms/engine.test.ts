@@ -18,7 +18,7 @@ import * as k from "./kinds.ts";
 const type = 777;
 const lines = k.lines(
   {
-    Item: k.choice("string", "Item", { required: true, choices: () => [{ value: "a", text: "A" }] }),
+    Item: k.choice("text", "Item", { required: true, choices: () => [{ value: "a", text: "A" }] }),
     Amount: k.number("double", "Amount"),
     Paid: k.checkBox("Paid"),
   },

@@ -118,7 +118,7 @@ export function number(
 
 /** How a choice's value travels. An id of 0 is none; ids of 64 bits ("qword") are texts. */
 export interface Wires {
-  string: string;
+  text: string;
   bool: boolean | null;
   dword: number | null;
   double: number | null;
@@ -129,7 +129,7 @@ export interface Wires {
 const id = { read: (tree: CConfig, name: string) => readNumber(tree, name) || null, write: writeDWord, none: 0 };
 
 const choiceWires: { [W in keyof Wires]: Omit<Wire<Wires[W]>, "control"> } = {
-  string,
+  text: string,
   bool: {
     read: (tree, name) => (tree.IsValueExist("", name) ? tree.ReadBool("", name) : null),
     write: (tree, name, value) => tree.WriteBool("", name, value ?? false),

@@ -118,7 +118,7 @@ it("a stored request is read without one around it; texts that are given hold ov
   const model = new (formModel({
     A: k.fieldSet("A", {
       Who: k.user("W"),
-      Kind: k.choice("string", "K", { choices: ({ request }) => [{ value: request.stId, text: "" }] }),
+      Kind: k.choice("text", "K", { choices: ({ request }) => [{ value: request.stId, text: "" }] }),
     }),
   }))(tree("Who:DWORD=2\nKind:STRING=k"));
   expect([model.fields.A.Who.text, model.fields.A.Kind.text]).toEqual(["陈悦", "k"]);
