@@ -1,6 +1,7 @@
 /** The one way for markup from elsewhere into the page: posts, notices, documents, the about page. */
 import DOMPurify from "dompurify";
 import { place, serverUrl } from "../app/address.ts";
+import "./server-calls.ts";
 
 const options = { FORBID_TAGS: ["style", "form", "input", "button", "textarea", "select"], FORBID_ATTR: ["style"] };
 

@@ -1,0 +1,54 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it } from "vitest";
+import { place } from "../app/address.ts";
+import { MarkDownMakeHtml } from "../discussion/markdown.ts";
+import { sanitize } from "./markup.ts";
+
+afterEach(() => {
+  place.serverBase = "";
+});
+
+const source = (address: string) =>
+  new DOMParser().parseFromString(sanitize(`<img src="${address}">`), "text/html").images[0]!.getAttribute("src");
+
+it.each([
+  "/KVB/Auth/LoginBegin",
+  "/kvb/auth/LoginBegin?x=1",
+  "../KVB/Auth/LoginBegin",
+  "/./KVB//Auth/LoginBegin",
+  "//localhost/KVB/Auth/LoginBegin",
+  "http://localhost:8080/KVB/Auth/LoginBegin",
+  "\\KVB\\Auth\\LoginBegin",
+  "/%4b%56%42/Auth/LoginBegin",
+  "/%254bVB/Auth/LoginBegin",
+  "/x/%2e%2e/KVB/Auth/LoginBegin",
+  "/x%2f..%2fKVB/Auth/LoginBegin",
+  "/KVB/GEN/ATT/Retrive/../../../Auth/LoginBegin",
+  "/KVB/%zz",
+])("does not show as a picture: %s", (address) => {
+  expect(source(address)).toBeNull();
+});
+
+it.each([
+  "/KVB/GEN/ATT/Retrive?att_id=5",
+  "http://localhost/KVB/GEN/ATT/Retrive?att_id=5",
+  "https://pictures.example/KVB/a.png",
+  "/images/logo.png",
+  "data:image/png;base64,AAAA",
+])("shows: %s", (address) => {
+  expect(source(address)).toBe(address);
+});
+
+it("holds for the phone's server, for all that loads by itself, and in posts", () => {
+  place.serverBase = "https://erp.example";
+  const call = "https://erp.example/KVB/Auth/LoginBegin";
+  expect(source(call)).toBeNull();
+  expect(source("/KVB/Auth/LoginBegin")).toBeNull();
+  const markup = `<img srcset="/a.png, ${call} 2x"><video poster="${call}"></video><svg><image href="${call}"/></svg>`;
+  expect(sanitize(markup)).not.toContain("KVB");
+  expect(MarkDownMakeHtml({ stStr: "![x](/KVB/Auth/LoginBegin) ![y](/KVB/Auth/LoginBegin =9x9)" })).not.toContain(
+    "KVB",
+  );
+  // a link acts only when somebody taps it
+  expect(sanitize(`<a href="${call}">x</a>`)).toContain(call);
+});
