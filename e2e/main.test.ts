@@ -41,10 +41,15 @@ describe("the main page", () => {
     const rows = await page.locator(".main-nav-li-flag").allInnerTexts();
     expect(rows).toEqual(["Notes", "Request and Approval"]);
     await page.click("#idListNotes");
-    await page.click("text=<b>Milk</b>");
     // the module's screen works on the shell's own copy of Vue
-    await page.waitForSelector("text=*");
-    await page.goBack();
+    await page.click("text=<b>Milk</b>");
+    // back closes the picture, then the page of the text, then the list
+    await page.click(".document img");
+    for (const shown of [".van-image-preview", ".document", ".van-cell >> text=<b>Milk</b>"]) {
+      await page.waitForSelector(shown);
+      await page.goBack();
+      await page.waitForSelector(shown, { state: "hidden" });
+    }
     await page.waitForSelector("#idListNotes");
   });
 

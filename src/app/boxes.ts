@@ -48,6 +48,11 @@ export function ShowInfo(title: string, message: string, fn?: () => void): void 
   screens.showBox({ title, markup: message, buttons: [okButton()], done: () => fn?.(), dismissed: fn });
 }
 
+/** For a secret that is shown once, such as a first password. */
+export function showSecret(title: string, text: string, secret: string, done?: () => void): void {
+  screens.showBox({ title, markup: escapeMarkup(text), secret, buttons: [okButton()], done, dismissed: done });
+}
+
 const okAndCancel = (): BoxButton[] => [okButton(), { id: "cancel", text: lpk("Cancel") }];
 
 export function Confirm(

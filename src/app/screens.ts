@@ -12,6 +12,8 @@ export interface Box {
   markup: string;
   /** Shown as text behind "Show Details". */
   detail?: string;
+  /** Stands behind the text, hidden until it is tapped, and is gone with the box. */
+  secret?: string;
   buttons?: BoxButton[];
   done?(id: string): void;
   /** The back button closed the box: nothing was chosen. */

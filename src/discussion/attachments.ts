@@ -18,13 +18,15 @@ interface PanelOptions {
 export class AttPanel {
   readonly state = reactive({ rows: [] as AttachmentRow[], selected: "", playing: "", canAdd: true, canRemove: false });
   readonly upload: CFileUpload;
-  private readonly options: PanelOptions;
+  private readonly options: Partial<PanelOptions>;
 
-  constructor(options: PanelOptions) {
+  /** Without options the attachments are only shown. */
+  constructor(options: Partial<PanelOptions> = {}) {
     this.options = options;
+    this.state.canAdd = options.fnSendFileSuccess !== undefined;
     this.upload = new CFileUpload({
-      fnBeforeChangeCb: (queue) => options.fnBeforeChangeCb(this.upload, queue),
-      fnSuccessCb: (sent) => options.fnSendFileSuccess(sent),
+      fnBeforeChangeCb: (queue) => options.fnBeforeChangeCb?.(this.upload, queue),
+      fnSuccessCb: (sent) => options.fnSendFileSuccess?.(sent),
     });
   }
 
@@ -64,7 +66,7 @@ export class AttPanel {
   removeSelected(): void {
     const id = this.state.selected;
     if (id === "") return;
-    this.options.fnRemoveCb(id, () => {
+    this.options.fnRemoveCb?.(id, () => {
       this.state.rows = this.state.rows.filter((row) => row[0] !== id);
       this.state.selected = "";
       this.ShowRemoveBtn(this.state.canRemove);

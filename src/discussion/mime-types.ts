@@ -121,3 +121,8 @@ export function GetMimetypeByFileName(name: string): string {
   const end = name.lastIndexOf(".");
   return (end >= 0 && types.get(name.slice(end + 1).toLowerCase())) || "application/octet-stream";
 }
+
+const opened = /^(image\/(?!svg)[\w.+-]+|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf|text\/plain)$/i;
+
+/** Files open at the company's own address: whatever could act there is only saved. */
+export const opensInPage = (type: string): boolean => opened.test(type.split(";")[0]!.trim());

@@ -2,6 +2,7 @@ import { attachmentUrl } from "../app/address.ts";
 import { LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
+import { opensInPage } from "./mime-types.ts";
 
 /** Attachment id, stored name, MIME type. */
 export type AttachmentRow = [id: string, name: string, type: string];
@@ -15,11 +16,7 @@ export function localName(id: string, name: string): string {
   return end < 0 ? id : id + name.slice(end);
 }
 
-/** In a browser the file opens at the company's own address: what could run there is only saved. */
-function browserAddress(id: string, type: string): string {
-  const canRun = /html|[/+]xml|javascript/i.test(type);
-  return attachmentUrl(id) + (canRun ? "&dl=yes" : "");
-}
+const browserAddress = (id: string, type: string): string => attachmentUrl(id) + (opensInPage(type) ? "" : "&dl=yes");
 
 interface Attachment {
   stAttType: string;

@@ -1,6 +1,15 @@
 /** The door for a module's managers and its entry. */
 export { attachmentUrl, serverUrl } from "../app/address.ts";
-export { Confirm, confirmed, ShowError, ShowInfo, ShowNetError, showException, showFailure } from "../app/boxes.ts";
+export {
+  Confirm,
+  confirmed,
+  ShowError,
+  ShowInfo,
+  ShowNetError,
+  showException,
+  showFailure,
+  showSecret,
+} from "../app/boxes.ts";
 export { ShowToPcProcess } from "../app/desktop-only.ts";
 export { lpk, lpkList, lpkTip } from "../app/lpk.ts";
 export { mainPage } from "../app/main-page.ts";
@@ -14,4 +23,5 @@ export * from "../model/service.ts";
 export * from "../model/setting-table.ts";
 export { CBaseModel } from "../net/base-model.ts";
 export { CTaskQueue } from "../net/task-queue.ts";
+export { PlaySound } from "../ui/sound.ts";
 export { defineModule } from "./module.ts";

@@ -1,11 +1,17 @@
 /** The door for a module's screens. */
 
+import { defineAsyncComponent } from "vue";
 import { registerWorkflow } from "../workflow/forms/engine.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
 import { completeView, requestCategory } from "./module.ts";
 import type { Panel } from "./module-view.ts";
 
+export { default as AttachmentsField } from "../discussion/AttachmentsField.vue";
+export { AttPanel } from "../discussion/attachments.ts";
+export { CDiscussEditor } from "../discussion/discuss-editor.ts";
 export { default as ChoiceSheet } from "../ui/ChoiceSheet.vue";
+export { default as LayerPage } from "../ui/LayerPage.vue";
+export { useMenuLayer } from "../ui/menu-layer.ts";
 export { default as PageListView } from "../ui/PageListView.vue";
 export { PageList } from "../ui/page-list.ts";
 export { default as RecordCard } from "../ui/RecordCard.vue";
@@ -19,6 +25,10 @@ export * from "../workflow/forms/kinds.ts";
 export { type ComputedField, computeFields } from "../workflow/scripts/computed-fields.ts";
 export { loadScripts, type Scripts } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
+
+// they bring the sanitiser and the markdown converter, which only few visits need
+export const TextPage = defineAsyncComponent(() => import("../discussion/TextPage.vue"));
+export const DiscussThread = defineAsyncComponent(() => import("../discussion/DiscussThread.vue"));
 
 /** Called once by a module's view script: its request types, and the panel behind its row in the main list. */
 export function defineView(module: string, view: { requests?: readonly object[]; panel?(): Panel }): void {

@@ -19,13 +19,33 @@ const sourceSetEntry = /([^\s,](?:\S*[^\s,])?)(\s+[^\s,]+)?\s*(?:,|$)/g;
 const sourceSetAtServer = (list: string): string =>
   [...list.matchAll(sourceSetEntry)].map(([, address = "", size = ""]) => atServer(address) + size).join(", ");
 
-/** Markup of the server's own pages: its pictures come from the server too. */
-export function serverMarkup(markup: string): string {
+/** Pictures, and links such as those to attachments, come from the server too. */
+function bodyAtServer(markup: string): HTMLElement {
   const body = new DOMParser().parseFromString(markup, "text/html").body;
   for (const element of body.querySelectorAll("[src]"))
     element.setAttribute("src", atServer(element.getAttribute("src")!));
   for (const element of body.querySelectorAll("[srcset]")) {
     element.setAttribute("srcset", sourceSetAtServer(element.getAttribute("srcset")!));
   }
-  return sanitize(body.innerHTML);
+  for (const link of body.querySelectorAll('a[href^="/"]'))
+    link.setAttribute("href", atServer(link.getAttribute("href")!));
+  return body;
+}
+
+/** Markup of the server's own pages. */
+export const serverMarkup = (markup: string): string => sanitize(bodyAtServer(markup).innerHTML);
+
+/** What text editors write for the look of a text; nothing that takes it out of its place or loads anything. */
+const textStyle =
+  /^(color|background-color|font|text|line-height|vertical-align|width|height|border|padding|margin|list-style)/;
+
+/** Notices and documents, with the look that their authors gave them. */
+export function documentMarkup(markup: string): string {
+  const body = bodyAtServer(markup);
+  for (const { style } of body.querySelectorAll<HTMLElement>("[style]")) {
+    for (const name of [...style]) {
+      if (!textStyle.test(name) || style.getPropertyValue(name).includes("url(")) style.removeProperty(name);
+    }
+  }
+  return DOMPurify.sanitize(body.innerHTML, { FORBID_TAGS: options.FORBID_TAGS });
 }

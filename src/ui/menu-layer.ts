@@ -1,20 +1,31 @@
 import { onBeforeUnmount, onMounted } from "vue";
 import { pageNav } from "./page-nav.ts";
 
-/** For what lies over a view: the phone's back button closes it before it leaves the view. */
-export function useMenuLayer(title: string, close: () => void): { leave(): void } {
-  let isOpen = true;
+type Close = () => void;
+
+/** The last one that was opened is closed first; menus close before the pages on which they lie. */
+const open: Record<"menu" | "module", Close[]> = { menu: [], module: [] };
+
+function useLayer(name: "menu" | "module", title: string, close: Close): { leave: Close } {
+  const forget = (): boolean => {
+    const index = open[name].indexOf(leave);
+    if (index >= 0) open[name].splice(index, 1);
+    return index >= 0;
+  };
   const leave = (): void => {
-    if (!isOpen) return;
-    isOpen = false;
-    close();
+    if (forget()) close();
   };
   onMounted(() => {
-    pageNav().setLayer("menu", { isOpen: () => isOpen, close: leave });
+    open[name].push(leave);
+    pageNav().setLayer(name, { isOpen: () => open[name].length > 0, close: () => open[name].at(-1)?.() });
     pageNav().PushState({ title, query: title });
   });
-  onBeforeUnmount(() => {
-    isOpen = false;
-  });
+  onBeforeUnmount(forget);
   return { leave };
 }
+
+/** For what lies over a view: the phone's back button closes it before it leaves the view. */
+export const useMenuLayer = (title: string, close: Close) => useLayer("menu", title, close);
+
+/** The same for a whole page over the view, which may have menus of its own. */
+export const usePageLayer = (title: string, close: Close) => useLayer("module", title, close);

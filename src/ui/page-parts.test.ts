@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { confirmed, GlobalErrorHandler, ShowError, ShowInfo, showFailure } from "../app/boxes.ts";
+import { confirmed, GlobalErrorHandler, ShowError, ShowInfo, showFailure, showSecret } from "../app/boxes.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
@@ -163,6 +163,16 @@ describe("message boxes", () => {
     ShowError("Error", message);
     expect(shown().querySelector(".preWrap")!.textContent).toBe(text);
     expect([shown().querySelectorAll("img").length, buttons().length]).toEqual([0, buttonCount]);
+  });
+
+  it("show a secret when it is tapped, and forget it when they close", async () => {
+    showSecret("", "Initial password:", hostile);
+    expect(shown().textContent).not.toContain(hostile);
+    buttons()[0]!.click();
+    await vi.runAllTimersAsync();
+    expect([shown().querySelector(".secret")!.textContent, shown().querySelector("img")]).toEqual([hostile, null]);
+    hideBox();
+    expect(document.body.innerHTML).not.toContain("onerror");
   });
 
   it("stay away when the user wants no reports, but the mask is released", () => {

@@ -7,7 +7,7 @@ import { StartRecording } from "../app/phone-tools.ts";
 import { screens } from "../app/screens.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
 import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
-import { serverMarkup } from "./markup.ts";
+import { documentMarkup, serverMarkup } from "./markup.ts";
 import * as tools from "./page-tools.ts";
 
 afterEach(() => {
@@ -60,6 +60,17 @@ describe("pictures and links", () => {
       '<img src="https://erp.example/a.png" srcset="https://erp.example/b.png 1x, ' +
         'https://erp.example/c.png 2x, https://erp.example/d.png">',
     );
+  });
+
+  it("keep the look that their authors gave them, and their place on the page", () => {
+    const look = "color: red; text-align: center; margin-left: 40px";
+    const styled = `<p style="${look}; position: fixed; background-image: url(//spy.example)">A</p>`;
+    const shown = document.createElement("div");
+    shown.innerHTML = documentMarkup(
+      `${styled}<a href="javascript:alert(1)" onclick="alert(2)">B</a><style>p{}</style>`,
+    );
+    expect(shown.querySelector("p")!.getAttribute("style")).toBe(`${look};`);
+    expect([shown.querySelector("a")!.attributes.length, shown.querySelector("style")]).toEqual([0, null]);
   });
 
   it("never run as scripts", () => {
