@@ -3,7 +3,8 @@ import type { CConfig } from "../src/core/config.ts";
 import { CKeywordTree } from "../src/core/keyword-tree.ts";
 import type { Company, Person } from "./company.ts";
 
-export type Push = (userId: number, event: string, payload: string | CConfig) => void;
+/** To all open pages of a user, but for those of one session. */
+export type Push = (userId: number, event: string, payload: string | CConfig, exceptSession?: string) => void;
 
 export interface Call {
   user: Person;
@@ -13,6 +14,8 @@ export interface Call {
   header(name: string): string | undefined;
   /** The body as it came: uploads are no config trees. */
   raw: Buffer;
+  /** Each device that somebody uses has its own. */
+  session: string;
   /** Sends an event to a user's open pages. */
   push: Push;
 }

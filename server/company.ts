@@ -28,6 +28,8 @@ export interface Account {
   digest: string;
   super: boolean;
   windows: string[];
+  /** What else they may read, by its key. */
+  readable: string[];
   rights: Record<string, number>;
   std: { stLocale?: string; nPageSize: number; nSuggestions: number; bIgnoreUncaught: boolean };
   custom: CConfig;
@@ -97,12 +99,13 @@ const groups: Group[] = [
 export function allow(
   company: Company,
   login: string | readonly string[],
-  { windows = [], rights = {} }: Partial<Pick<Account, "windows" | "rights">>,
+  { windows = [], readable = [], rights = {} }: Partial<Pick<Account, "windows" | "readable" | "rights">>,
 ): void {
   for (const user of company.people.values()) {
     if (!user.account || ![login].flat().includes(user.account.login)) continue;
     const { account } = user;
     account.windows.push(...windows.filter((window) => !account.windows.includes(window)));
+    account.readable.push(...readable.filter((key) => !account.readable.includes(key)));
     // a longer key holds over a shorter one, and must not take away what that one gives
     for (const [key, bits] of Object.entries(rights)) account.rights[key] = bits | bitsOf({ user }, key);
   }

@@ -6,6 +6,8 @@ interface PushedEvent {
   number: number;
   key: string;
   data: string;
+  /** The session that caused it knows already. */
+  except?: string;
 }
 
 const kept = 200;
@@ -20,10 +22,11 @@ export class Events {
     return this.last;
   }
 
-  push(user: number, key: string, payload: string | CConfig): void {
+  /** To all sessions of a user, but for the one that caused it. */
+  push(user: number, key: string, payload: string | CConfig, except?: string): void {
     this.last += 1;
     const data = typeof payload === "string" ? payload : payload.SaveIni();
-    const events = [...(this.byUser.get(user) ?? []), { number: this.last, key, data }];
+    const events = [...(this.byUser.get(user) ?? []), { number: this.last, key, data, except }];
     this.byUser.set(user, events.slice(-kept));
     for (const wake of this.waiting) wake();
   }
@@ -33,15 +36,17 @@ export class Events {
     user: number,
     number: number,
     patience: number,
+    session?: string,
   ): Promise<{ events: PushedEvent[]; last: number; limit: boolean }> {
     const until = Date.now() + patience;
     // a page that outlived a restart of the server knows numbers that are still to come
     const start = number > this.last ? 0 : number;
     for (;;) {
       const all = this.byUser.get(user) ?? [];
-      const events = all.filter((event) => event.number > start);
+      const newer = all.filter((event) => event.number > start);
+      const events = newer.filter(({ except }) => !except || except !== session);
       if (events.length > 0 || Date.now() >= until || this.stopped) {
-        return { events, last: this.last, limit: events.length === kept };
+        return { events, last: this.last, limit: newer.length === kept };
       }
       await this.change(until - Date.now());
     }

@@ -15,6 +15,9 @@ export interface InProcess {
   refused: Set<string>;
   /** Who is asking; 4 is the administrator. */
   userId: number;
+  /** Which of the user's devices. */
+  session: string;
+  events: Events;
 }
 
 export function answerInProcess(areas: ((company: Company) => Area)[]): InProcess {
@@ -24,7 +27,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
     coreArea(company, events, async () => []),
     ...areas.map((make) => make(company)),
   );
-  const server: InProcess = { company, asked: [], refused: new Set(), userId: 4 };
+  const server: InProcess = { company, asked: [], refused: new Set(), userId: 4, session: "", events };
   const answer = (status: number, text: string, helpId: string | null = null) => ({
     status,
     text,
@@ -46,7 +49,8 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
         query: address.searchParams,
         header: (key) => headers[key],
         raw: Buffer.from(typeof body === "string" ? body : ""),
-        push: (id, key, data) => events.push(id, key, data),
+        session: server.session,
+        push: (...event) => events.push(...event),
       });
       return answer(200, reply instanceof CConfig ? reply.SaveIni() : String(reply?.body ?? ""));
     } catch (error) {

@@ -67,6 +67,7 @@ export function makeAccount(
     ...ordinary,
     ...known,
     windows: [...(known.windows ?? base)],
+    readable: [...(known.readable ?? [])],
     rights: { ...known.rights },
     digest: BlobSha1(`${known.login}:${schemeTag}:${password}`),
     std: { nPageSize: 20, nSuggestions: 30, bIgnoreUncaught: false },

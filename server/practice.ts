@@ -169,7 +169,8 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const type = request.headers["content-type"] ?? "";
     if (type.startsWith("text/ini")) body.OpenIni(raw.toString());
     else if (type.startsWith("application/json")) body.OpenJson(raw.toString());
-    return { ...call, user, company, body, raw, push: (id, key, data) => events.push(id, key, data) };
+    const session = cookieOf(request);
+    return { ...call, user, company, body, raw, session, push: (...event) => events.push(...event) };
   }
 
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {

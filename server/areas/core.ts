@@ -73,7 +73,7 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
 
   return {
     "GET /KVB/LCore/Self/Get": async ({ user }) => {
-      const { rights, windows, super: isSuper } = user.account!;
+      const { rights, windows, readable, super: isSuper } = user.account!;
       const cfgRights = new CConfig();
       for (const [key, bits] of Object.entries(rights)) cfgRights.WriteDWord("", key, bits);
       return writeColumns(
@@ -84,7 +84,7 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
           bSuper: isSuper,
           cfgRights,
           gstWindows: windows,
-          gstReadable: [],
+          gstReadable: readable,
           gModules: await modules(),
           stLastEvent: String(events.newest),
         },
@@ -161,8 +161,8 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       // the rules of a site are for everybody who works there
       return writeSections(serve(CSite, { stName: site.name }), site.ext, (name) => bitsOf({ user }, name) | BIT_VIEW);
     },
-    "POST /KVB/LCore/Wait": async ({ user, body }) => {
-      const answer = await events.after(user.id, Number(body.ReadQWord("", "Last")), patience);
+    "POST /KVB/LCore/Wait": async ({ user, body, session }) => {
+      const answer = await events.after(user.id, Number(body.ReadQWord("", "Last")), patience, session);
       const tree = new CConfig();
       tree.WriteQWord("", "Last", answer.last);
       tree.WriteBool("", "Limit", answer.limit);
