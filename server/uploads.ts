@@ -36,18 +36,18 @@ export function keepFile(
 const answered = new WeakMap<Person, Map<string, Reply>>();
 
 /** Keeps the file that came and tells the page what became of it. */
-export function takeUpload(call: Call, readers: Readers, keep: (row: FileRow) => void): Reply {
+export function takeUpload(call: Call, readers: Readers, keep: (row: FileRow, answer: CConfig) => void): Reply {
   const token = call.query.get("token") ?? "";
   const answers = answered.get(call.user) ?? new Map<string, Reply>();
   answered.set(call.user, answers);
   const before = answers.get(token);
   if (before) return before;
   const row = keepFile(call.company, fileOf(call), readers);
-  keep(row);
   const tree = new CConfig();
   tree.WriteQWord("", "ID", row[0]);
   tree.WriteString("", "Name", row[1]);
   tree.WriteString("", "Type", row[2]);
+  keep(row, tree);
   const body = JSON.stringify({ success: true, result: tree.SaveCsv() });
   const reply = { headers: { "Content-Type": "application/json" }, body };
   if (token !== "") answers.set(token, reply);
