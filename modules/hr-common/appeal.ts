@@ -106,16 +106,19 @@ export const appeal = defineWorkflow({
   model: CWftAppeal,
   load: ({ editable, level, models }, ask) =>
     editable && level === 0 && ask(models.GetUserMgr().RetriveMinInfoList(), "err.basic.user.loadcfg"),
-  rules({ fields: { Appeal }, on, request, models }) {
-    const applicant = request.nApplicant || models.GetAppMgr().GetLoginUserId();
-    Appeal["!Applicant"].value ||= models.GetUserMgr().GetUserNameById(applicant);
-    Appeal["!Applicant_Dpt"].value ||= departmentPath(applicant);
-    for (const who of ["Indictee", "Arbiter"] as const) {
-      const department = Appeal[`!${who}_Dpt`];
-      department.value ||= departmentPath(Appeal[who].value);
-      on([Appeal[who]], () => {
-        department.value = departmentPath(Appeal[who].value);
-      });
-    }
+  // older requests lack these texts
+  shownRules: {
+    Appeal({ fields: { Appeal }, on, request, models }) {
+      const applicant = request.nApplicant || models.GetAppMgr().GetLoginUserId();
+      Appeal["!Applicant"].value ||= models.GetUserMgr().GetUserNameById(applicant);
+      Appeal["!Applicant_Dpt"].value ||= departmentPath(applicant);
+      for (const who of ["Indictee", "Arbiter"] as const) {
+        const department = Appeal[`!${who}_Dpt`];
+        department.value ||= departmentPath(Appeal[who].value);
+        on([Appeal[who]], () => {
+          department.value = departmentPath(Appeal[who].value);
+        });
+      }
+    },
   },
 });

@@ -61,15 +61,6 @@ function kindOf({ name: key, type, choices }: Definition, at: Setting): Kind<Fie
   return (takesOthers ? comboBox(name, offered) : choice("text", name, offered)) as unknown as Kind<Field>;
 }
 
-/** A request that the server does not have yet has no scheme of its own. */
-function schemeOf({ isNew, options, request, models }: Setting): CConfig {
-  if (!isNew) return request.cfgScheme;
-  const tree = new CConfig();
-  tree.Replace("CUST", options);
-  tree.Replace("Approver Path", models.GetWFSMgr().GetCurWfs()?.cfgAp ?? new CConfig());
-  return tree;
-}
-
 export function makeAdditionalFields(
   at: Setting,
   model: CBaseWft,
@@ -99,7 +90,7 @@ export function makeAdditionalFields(
     const scripts = await loadScripts();
     const iAdValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
     const { nApplicant, nNextApprover, nTargetUID } = at.request;
-    const inputs = { nApplicant, nNextApprover, nTargetUID, cfgWfs: schemeOf(at), iAdValues };
+    const inputs = { nApplicant, nNextApprover, nTargetUID, cfgWfs: at.scheme.tree, iAdValues };
     const show = ({ field }: (typeof computed)[number], result: unknown) => {
       field.value = typeof result === "number" ? ToFixedStr(result, { bAuto: true }) : String(result ?? "");
       return result;

@@ -66,17 +66,21 @@ const expense = defineWorkflow({
   id: 1,
   title: "",
   model: CWftExpense,
-  rules({ fields: { "Expense Info": head, Details, Subtotal }, on }) {
-    const [lines, totals] = [Details.Details_Grid, Subtotal.Subtotal_Grid];
-    lines.each((line) => {
-      line["Sub-Category"].choices = () => [{ value: `${head.Category.value}-1`, text: `${head.Category.value} one` }];
-      on([line.Currency, line.Amount], () => {
-        const used = [...new Set(lines.items.map((one) => one.Currency.value))].filter((id) => id !== null);
-        const sum = (id: number) =>
-          lines.items.reduce((all, one) => all + (one.Currency.value === id ? (one.Amount.value ?? 0) : 0), 0);
-        totals.set(used.map((id) => ({ Currency: id, Subtotal: sum(id) })));
+  rules: {
+    Details({ fields: { "Expense Info": head, Details, Subtotal }, on }) {
+      const [lines, totals] = [Details.Details_Grid, Subtotal.Subtotal_Grid];
+      lines.each((line) => {
+        line["Sub-Category"].choices = () => [
+          { value: `${head.Category.value}-1`, text: `${head.Category.value} one` },
+        ];
+        on([line.Currency, line.Amount], () => {
+          const used = [...new Set(lines.items.map((one) => one.Currency.value))].filter((id) => id !== null);
+          const sum = (id: number) =>
+            lines.items.reduce((all, one) => all + (one.Currency.value === id ? (one.Amount.value ?? 0) : 0), 0);
+          totals.set(used.map((id) => ({ Currency: id, Subtotal: sum(id) })));
+        });
       });
-    });
+    },
   },
 });
 
@@ -167,11 +171,13 @@ it("a field stands in its own group, under its own name, and with its neighbour"
     id: 2,
     title: "",
     model: CWftShift,
-    rules({ fields: { Employee: now }, on }) {
-      on([now.UID], () => {
-        now.Position.value = `of ${now.UID.value}`;
-        now["!Length"].value = { minutes: 90, day: 8 };
-      });
+    rules: {
+      Employee({ fields: { Employee: now }, on }) {
+        on([now.UID], () => {
+          now.Position.value = `of ${now.UID.value}`;
+          now["!Length"].value = { minutes: 90, day: 8 };
+        });
+      },
     },
   });
   const model = new CWftShift();

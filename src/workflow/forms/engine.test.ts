@@ -11,6 +11,7 @@ import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import { withWorkflowModels } from "../model/workflow-models.ts";
 import { defineWorkflow, type LiveForm, registerWorkflow } from "./engine.ts";
+import type { Field, Form, Setting } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import { WftFormPanel } from "./form-panel.ts";
 import * as k from "./kinds.ts";
@@ -37,24 +38,24 @@ class CWftClaim extends formModel({
   Confirm: k.fieldSet("Confirm", { Note: k.textBox("Note", { required: true }) }),
 }) {}
 
-let rules = 0;
 let length: (minutes: number) => void = () => {};
 const claim = defineWorkflow({
   id: type,
   title: "Claim",
   model: CWftClaim,
-  rules({ fields: { "Claim Info": info }, on, task }) {
-    rules += 1;
-    const measure = task(async (ask) => {
-      info.Length.value = null;
-      const minutes = await ask(
-        new Promise<{ bOk: true; value: number }>((resolve) => {
-          length = (value) => resolve({ bOk: true, value });
-        }),
-      );
-      info.Length.value = minutes;
-    });
-    on([info.Date], measure);
+  rules: {
+    "Claim Info"({ fields: { "Claim Info": info }, on, task }) {
+      const measure = task(async (ask) => {
+        info.Length.value = null;
+        const minutes = await ask(
+          new Promise<{ bOk: true; value: number }>((resolve) => {
+            length = (value) => resolve({ bOk: true, value });
+          }),
+        );
+        info.Length.value = minutes;
+      });
+      on([info.Date], measure);
+    },
   },
 });
 
@@ -69,7 +70,6 @@ beforeEach(async () => {
   registerWorkflow(claim as never);
   SetAddFlag({ name: "bAddWorkFlow", value: false });
   models().GetWorkFlowMgr().SetCurWf(new CWorkFlow().Import("7", new CConfig()));
-  rules = 0;
 });
 
 const tree = (text: string) => {
@@ -107,6 +107,11 @@ Amount:FLOAT=0
 [Lines\\000]
 Item:STRING=a
 Amount:FLOAT=1.2345`);
+
+const step = (note: string, approver = 0): ApprovalStepRow => {
+  const form = tree(`[Confirm]\nNote:STRING=${note}`);
+  return ["1", approver, 0, "", "", "", form, "", ""];
+};
 
 describe("a stored form", () => {
   it("is read under old and new names, and written back without loss under the new ones", async () => {
@@ -187,11 +192,49 @@ describe("rules", () => {
     expect(info.Length.value).toBeNull();
   });
 
-  it("start no task on a form that is only read", async () => {
-    const { fields } = await open(stored(), false);
+  it("belong to sections that are filled in, and can't open what is only read", async () => {
+    const ran: string[] = [];
+    const note = (name: string) => (form: Form) => {
+      ran.push(`${name} ${form.level} ${form.editable}`);
+      for (const field of Object.values(form.fields["Claim Info"]!)) (field as Field).readOnly = false;
+    };
+    const table = (name: string) => ({ "Claim Info": note(name), Confirm: note(name) });
+    registerWorkflow({ ...claim, rules: table("edited"), shownRules: table("shown") } as never);
+    const at = panels();
+    const { fields } = await open(stored(), false, at);
+    await open([step("")], true, at, true);
+    expect(ran).toEqual(["shown 0 false", "edited 1 true", "shown 1 true"]);
+    expect(fields["Claim Info"].Date.readOnly).toBe(true);
+  });
+
+  it("have ended before the form is sent, with all that they began", async () => {
+    const { live, fields } = await open(stored());
     const info = fields["Claim Info"];
+    live.on([info.Length], async () => {
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      info.Note.value = `${info.Length.value} minutes`;
+    });
     info.Date.input("2024-03-06");
-    expect([rules, info.Length.value]).toEqual([1, -60]);
+    const settled = live.settled();
+    setTimeout(() => {
+      length(30);
+      void Promise.resolve().then(() => info.Length.input(30));
+    }, 5);
+    expect([await settled, info.Note.value]).toEqual([true, "30 minutes"]);
+  });
+
+  it("see the fields of the forms before theirs, however long those take to load", async () => {
+    let goOn = () => {};
+    const load = ({ level }: Setting) => level === 0 && new Promise<void>((resolve) => (goOn = resolve));
+    const seen: unknown[] = [];
+    const Confirm = ({ fields }: Form) => seen.push((fields["Claim Info"]!.Employee as Field).value);
+    registerWorkflow({ ...claim, load, rules: { Confirm } } as never);
+    const at = panels();
+    const request = open(stored(), false, at);
+    const confirm = open([step("")], true, at, true);
+    setTimeout(goOn, 5);
+    await Promise.all([request, confirm]);
+    expect(seen).toEqual([2]);
   });
 
   it("see that a failed load leaves nothing to save", async () => {
@@ -218,11 +261,6 @@ describe("rules", () => {
 });
 
 describe("approval steps", () => {
-  const step = (note: string, approver = 0): ApprovalStepRow => {
-    const form = tree(`[Confirm]\nNote:STRING=${note}`);
-    return ["1", approver, 0, "", "", "", form, "", ""];
-  };
-
   it("have fields of their own, and read those of the request", async () => {
     const at = panels();
     await open(stored(), false, at);
@@ -239,17 +277,6 @@ describe("approval steps", () => {
     fields.Confirm.Note.input("mine");
     expect(at.pnlApproveInfoForm.DoGetFormValueCb().SaveIni()).toBe("\r\n[Confirm]\r\nNote:STRING=mine\r\n");
   });
-});
-
-it("the end of a request comes with the form that was sent, though its view has closed", async () => {
-  const ended: unknown[] = [];
-  const events = { OnFinished: (...given: unknown[]) => ended.push(...given) };
-  registerWorkflow({ ...claim, id: 779, events } as never);
-  const { at, live } = await open(stored());
-  hooks.GetEventCb(779, "OnAfterSubmit")!.call(at);
-  at.pnlRequestInfoForm.clear();
-  hooks.GetEventCb(779, "OnFinished")!.call({}, { bIsApprove: true });
-  expect([ended[0] === live, ended[1]]).toEqual([true, true]);
 });
 
 describe("earlier requests", () => {

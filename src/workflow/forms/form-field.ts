@@ -32,7 +32,6 @@ export class FormField<V> implements Field<V> {
   readonly control: string;
   readonly present: boolean;
   readonly group: Label | undefined;
-  readOnly: boolean;
   required: boolean;
   hidden: boolean;
   unit = 1;
@@ -45,6 +44,9 @@ export class FormField<V> implements Field<V> {
   isAsRead = true;
   /** The value of "<None>", where that is an answer. */
   readonly none: V | undefined;
+  /** On a form that is only read nothing opens a field. */
+  private readonly isLocked: boolean;
+  private isReadOnly: boolean;
   private currentValue: V;
   private ownText: string | null = null;
   private list: Choices<V> | (() => Choices<V>);
@@ -60,7 +62,8 @@ export class FormField<V> implements Field<V> {
     this.label = labelText(label);
     this.present = stored.isPresent;
     this.group = o.group;
-    this.readOnly = place.readOnly || o.readOnly === true;
+    this.isLocked = place.readOnly;
+    this.isReadOnly = o.readOnly === true;
     this.required = o.required === true;
     this.hidden = o.hidden ?? false;
     this.none = o.none ? wire.none : undefined;
@@ -72,6 +75,13 @@ export class FormField<V> implements Field<V> {
     this.tell = (event) => place.notify(self, event);
     // biome-ignore lint/correctness/noConstructorReturn: changes must be seen by the views
     return self;
+  }
+
+  get readOnly(): boolean {
+    return this.isLocked || this.isReadOnly;
+  }
+  set readOnly(isReadOnly: boolean) {
+    this.isReadOnly = isReadOnly;
   }
 
   get value(): V {

@@ -5,6 +5,7 @@ import { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { ReadDate } from "../../core/date-time.ts";
 import { FormatBigId } from "../../core/numbers.ts";
+import { RequestScheme } from "../model/request-scheme.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { Field, FieldSet, FormModel, Place, Rows, Sections, Setting } from "./field.ts";
 import type { FormField } from "./form-field.ts";
@@ -116,6 +117,7 @@ const noSetting = (): Setting => ({
   level: 0,
   trees: [],
   options: new CConfig(),
+  scheme: new RequestScheme(new CConfig()),
   request: new CWorkFlow(),
   get models() {
     return models();

@@ -2,7 +2,9 @@
 import type { Models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import type { Answer } from "../../model/service.ts";
+import type { RequestScheme } from "../model/request-scheme.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
+import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import type { Field, FieldEvent, Live, Sections } from "./field.ts";
 import type { Rows } from "./list-types.ts";
 
@@ -15,6 +17,8 @@ export type Setting = Readonly<{
   trees: readonly CConfig[];
   /** "CUST" of the scheme. */
   options: CConfig;
+  /** The scheme under which the request is filed, also while the server does not have it yet. */
+  scheme: RequestScheme;
   request: CWorkFlow;
   models: Models;
 }>;
@@ -35,11 +39,27 @@ export interface Form<S extends Sections = Sections> extends Setting {
   /** The view follows it. */
   focused: Field | undefined;
   on(fields: readonly (Field | Rows)[], run: () => unknown, when?: FieldEvent): void;
-  /** A new run ends the one before. */
+  /** A new run ends the one before. Saving and submitting wait for it. */
   task(run: (ask: Ask) => unknown): () => Promise<void>;
   check(): boolean;
   export(): CConfig;
   close(): void;
+}
+
+/** By section, each run once for a form that has the section. */
+export type Rules<S extends Sections> = { readonly [N in keyof S]?: (form: Form<S>) => unknown };
+
+/**
+ * What a type does around the sending. Exactly false, also as a promise, stops what has not been sent yet.
+ * What the first two leave in `cfgFormData` is sent.
+ */
+export interface WorkflowEvents<S extends Sections> {
+  BeforeSubmit?(form: Form<S>, value: WfeSubmitValue): unknown;
+  OnBeforeApprove?(form: Form<S>, value: { cfgFormData: CConfig; bIsApprove: boolean }): unknown;
+  OnAfterSubmit?(form: Form<S>): unknown;
+  OnAfterApproved?(form: Form<S>, value: { bIsApprove: boolean }): unknown;
+  /** The last step has approved the request, or one has rejected it. */
+  OnFinished?(form: Form<S>, value: { bIsApprove: boolean }): unknown;
 }
 
 export interface Workflow<S extends Sections = Sections> {
@@ -48,17 +68,15 @@ export interface Workflow<S extends Sections = Sections> {
   category?: string;
   revocable?: boolean;
   model: new (form?: CConfig) => FormModel<S>;
+  /** Adds to a form that is about to be filled in what stands only in the scheme's options. */
+  complete?: (form: CConfig, options: CConfig, level: number) => void;
   /** Before the form is built. */
   load?: (at: Setting, ask: Ask) => unknown;
-  /** Once a form; on a read-only one no task starts. */
-  rules?: (form: Form<S>) => void;
+  /** Run where their section is filled in. A function gives them when the scheme says which sections there are. */
+  rules?: Rules<S> | ((form: Form<S>) => Rules<S>);
+  /** Run wherever their section shows, also when it is only read. */
+  shownRules?: Rules<S> | ((form: Form<S>) => Rules<S>);
   /** Default: cites it. */
   renew?: false | ((form: Form<S>, from: { nModelWfeId: string; cfgModelForm: CConfig }) => void);
-  /** Exactly false stops. */
-  events?: {
-    [E in "BeforeSubmit" | "OnAfterSubmit" | "OnBeforeApprove" | "OnAfterApproved" | "OnFinished"]?: (
-      form: Form<S>,
-      approve: boolean,
-    ) => unknown;
-  };
+  events?: WorkflowEvents<S>;
 }

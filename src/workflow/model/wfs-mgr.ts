@@ -4,6 +4,7 @@ import { dword, type Id } from "../../core/record.ts";
 import { IdTable } from "../../model/named-table.ts";
 import { type Answer, type Callback, type Quiet, Service } from "../../model/service.ts";
 import { CPartWfs, openListMarker, pathNames, SchemeRecord } from "./records.ts";
+import { stepArguments } from "./request-scheme.ts";
 
 /** A scheme in full: what requests of one kind ask, and who decides on them. */
 export class CWfs extends SchemeRecord {
@@ -19,13 +20,8 @@ export class CWfs extends SchemeRecord {
     return this.cfgColumns;
   }
 
-  /** The arguments of the approval step that has an argument of this name. */
   GetApArgsCfgByName(name: string): CConfig | null {
-    for (const step of this.cfgAp.GetAllSubkeys(false)) {
-      const args = this.cfgAp.ObtainSubkeyIfExist(`${step}\\Args`);
-      if (step === name || args.IsValueExist("", name) || args.IsSubkeyExist(name)) return args;
-    }
-    return null;
+    return stepArguments(this.cfgAp, name);
   }
 }
 

@@ -1,0 +1,42 @@
+/** The scheme under which a request is filed, as the request carries it. */
+import type { Models } from "../../app/models.ts";
+import { CConfig } from "../../core/config.ts";
+import type { CWorkFlow } from "./workflow.ts";
+
+/** The arguments of the approval step that has an argument of this name. */
+export function stepArguments(path: CConfig, name: string): CConfig | null {
+  for (const step of path.GetAllSubkeys(false)) {
+    const args = path.ObtainSubkeyIfExist(`${step}\\Args`);
+    if (step === name || args.IsValueExist("", name) || args.IsSubkeyExist(name)) return args;
+  }
+  return null;
+}
+
+export class RequestScheme {
+  /** "CUST", "Approver Path" and all else: what formulas and scripts know as `cfgWfs`. */
+  readonly tree: CConfig;
+
+  constructor(tree: CConfig) {
+    this.tree = tree;
+  }
+
+  GetApArgsCfgByName(name: string): CConfig | null {
+    return stepArguments(this.tree.ObtainSubkeyIfExist("Approver Path"), name);
+  }
+}
+
+interface Filed {
+  isNew: boolean;
+  options: CConfig;
+  request: CWorkFlow;
+  models: Models;
+}
+
+/** A request that the server does not have yet has no scheme of its own: it is the chosen one. */
+export function schemeOf({ isNew, options, request, models }: Filed): RequestScheme {
+  if (!isNew) return new RequestScheme(request.cfgScheme);
+  const tree = new CConfig();
+  tree.Replace("CUST", options);
+  tree.Replace("Approver Path", models.GetWFSMgr().GetCurWfs()?.cfgAp ?? new CConfig());
+  return new RequestScheme(tree);
+}
