@@ -29,7 +29,7 @@ const stepTitle = ([, approver, delegation]: ApprovalStepRow): string => {
 };
 
 /** The forms of one request have their fields in common, so these are made in the forms' order. */
-const lastBuilt = new WeakMap<AnyModel, Promise<void>>();
+const newest = new WeakMap<AnyModel, LiveForm>();
 
 /** What the panel calls for a type: with a tree, or with a row for each approval step. */
 export function formBuilder(type: Workflow) {
@@ -57,10 +57,10 @@ export function formBuilder(type: Workflow) {
       owner.forms.push(live);
       const isBlank = isNew || (steps !== null && args.bEditable && !request.HasApproveDraft());
       if (args.bEditable) owner.SetGetFormValueCb(() => live.export());
-      const built = live.build(isBlank, lastBuilt.get(model)).then(() => {
+      void live.build(isBlank, newest.get(model)).then(() => {
         if (args.bEditable) owner.gFieldNames = entriesOf(live);
       });
-      lastBuilt.set(model, built);
+      newest.set(model, live);
     });
   };
 }

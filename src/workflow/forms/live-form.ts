@@ -42,6 +42,7 @@ export class LiveForm implements Form, ShownForm {
   private readonly listeners: { fields: readonly unknown[]; when: FieldEvent; run: () => unknown }[] = [];
   private readonly running = new Set<Promise<void>>();
   private isClosed = false;
+  private built: Promise<void> = Promise.resolve();
   private computing: Promise<void> = Promise.resolve();
   private readonly shown = shallowReactive({
     state: "loading" as Form["state"],
@@ -84,13 +85,18 @@ export class LiveForm implements Form, ShownForm {
   }
 
   /** Loads what the type needs while the forms before it are built, then makes the fields and starts the rules. */
-  async build(isBlank: boolean, formsBefore?: Promise<void>): Promise<void> {
+  build(isBlank: boolean, before?: LiveForm): Promise<void> {
+    this.built = this.make(isBlank, before);
+    return this.built;
+  }
+
+  private async make(isBlank: boolean, before: LiveForm | undefined): Promise<void> {
     try {
       if (this.type.load) {
         const ask = this.askFor(() => !this.isClosed);
         await this.type.load(this, ask);
       }
-      if (formsBefore) await formsBefore;
+      if (before?.state === "loading") await before.built;
       if (this.isClosed) return;
       this.makeFields(isBlank);
       if (this.editable) this.startRules(this.type.rules);

@@ -336,7 +336,6 @@ describe("deciding", () => {
 
     await as(clerk);
     await panel.OnEditWfe(id);
-    await settled();
     const notes = [...panel.pnlRequestInfoForm.forms, ...panel.pnlApproveInfoForm.forms].map(
       (form) => (form.find("Note_Text") as Field).value,
     );
