@@ -23,6 +23,8 @@ export interface Rows<C extends Fields = Fields> {
   readonly items: readonly Live<C>[];
   /** Stored or typed into, nothing missing: exported. */
   readonly complete: readonly Live<C>[];
+  /** Typed into, but something is missing: a growing list leaves them out of what is stored. */
+  readonly withGaps: readonly Live<C>[];
   /** For every row, now and later. */
   each(run: (row: Live<C>) => void): void;
   set(rows: readonly Partial<Values<C>>[]): void;

@@ -53,9 +53,10 @@ export class RowList<C extends Fields> implements Rows<C> {
   }
 
   get complete(): readonly Live<C>[] {
-    return this.state.items.filter(
-      (row) => !isBlankRow(row) && !cellsOf(row).some((cell) => cell.present && cell.isMissing),
-    );
+    return this.state.items.filter((row) => !isBlankRow(row) && !hasGap(row));
+  }
+  get withGaps(): readonly Live<C>[] {
+    return this.state.items.filter((row) => !isBlankRow(row) && hasGap(row));
   }
 
   each(run: (row: Live<C>) => void): void {
@@ -131,6 +132,8 @@ export class RowList<C extends Fields> implements Rows<C> {
 }
 
 const cellsOf = (row: Live<Fields>): Cell[] => Object.values(row) as unknown as Cell[];
+
+const hasGap = (row: Live<Fields>): boolean => cellsOf(row).some((cell) => cell.present && cell.isMissing);
 
 /** Nobody has typed into it. */
 const isBlankRow = (row: Live<Fields>): boolean =>
