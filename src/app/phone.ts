@@ -19,6 +19,11 @@ export interface Phone {
   pickFile(source: "library" | "camera", cameraDirection: number): Promise<File | null>;
   /** Records a voice clip of at most so many seconds; null without the user's leave. Back does nothing meanwhile. */
   record?(seconds: number): Promise<{ path: string; name: string } | null>;
+  /** A recorded clip; null when it has gone. */
+  readClip?(path: string): Promise<File | null>;
+  /** Its length in seconds; null when it cannot be measured. */
+  measureClip?(path: string): Promise<number | null>;
+  deleteClip?(path: string): Promise<void>;
   lockPortrait(): void;
   unlockOrientation(): void;
 }
