@@ -15,11 +15,19 @@ const earlyQuestions: Plugin = {
   },
 };
 
+/** The icons' font stands in the style sheet; its copy on a foreign host would be asked for by every page. */
+const ownIcons: Plugin = {
+  name: "own-icons",
+  enforce: "pre",
+  transform: (code, id) =>
+    /vant\W.*\.css/.test(id) ? code.replace(/,\s*url\(\/\/[^)]*\)\s*format\("woff"\)/, "") : undefined,
+};
+
 export default defineConfig(({ mode }) => ({
   root: "src/shell",
   publicDir: resolve("public"),
   base: "./",
-  plugins: [vue(), asScript, earlyQuestions, languagePacks(resolve("lpk"))],
+  plugins: [vue(), asScript, ownIcons, earlyQuestions, languagePacks(resolve("lpk"))],
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {
     outDir: resolve("dist"),

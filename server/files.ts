@@ -4,7 +4,8 @@ import { readFile, stat } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
-import type { Reply } from "./area.ts";
+import { Refusal, type Reply } from "./area.ts";
+import { pagePolicy } from "./page-policy.ts";
 
 const types: Record<string, string> = {
   ".css": "text/css; charset=utf-8",
@@ -21,6 +22,13 @@ const types: Record<string, string> = {
 };
 const compressedAlready = /\.(png|mp3|woff2)$/;
 
+const mostGathered = 4 * 1024 * 1024;
+/** Whoever could write the header of a script could write the script. */
+const blankOrComment = /^(?:\s|\/\*(?:[^*]|\*(?!\/))*\*\/|\/\/[^\r\n\u2028\u2029]*[\r\n])*$/;
+
+const lasting = (query: URLSearchParams): boolean => query.has("ver") && query.get("ver") !== "0";
+const cacheControl = (isLasting: boolean): string => (isLasting ? "max-age=31536000, immutable" : "no-cache");
+
 interface CachedFile {
   changed: number;
   body: Buffer;
@@ -36,9 +44,23 @@ export class Files {
     this.roots = roots.map((root) => resolve(root));
   }
 
-  /** The file below one of the roots, or null; ".." and the like lead nowhere. */
-  async read(path: string): Promise<Buffer | null> {
-    return (await this.find(path))?.body ?? null;
+  /** Several scripts, or several style sheets, as one: each once, after the header. */
+  async gather(query: URLSearchParams): Promise<Reply> {
+    const paths = [...new Set((query.get("file_list") ?? "").split("|"))];
+    const header = query.get("common_header") ?? "\r\n";
+    const kind = extname(paths[0]!);
+    const isFine = [".js", ".css"].includes(kind) && paths.every((path) => extname(path) === kind);
+    const found = isFine ? await Promise.all(paths.map((path) => this.find(path))) : [];
+    const missing = paths.filter((_, index) => !found[index]);
+    if (missing.length > 0) throw new Refusal("err.websvo.no_file", missing.join("\n"), 404);
+    if (!blankOrComment.test(header)) throw new Refusal("err.websvo.invalid_header", header, 400);
+    const sum = found.reduce((size, file) => size + header.length + file!.body.length, 0);
+    if (sum > mostGathered) throw new Refusal("err.websvo.too_large", "", 413);
+    return {
+      headers: { "Content-Type": types[kind]!, "Cache-Control": cacheControl(lasting(query)) },
+      // a file may end in a comment without a line break
+      body: found.map((file) => `${header}${file!.body}\n`).join(""),
+    };
   }
 
   async answer(
@@ -48,19 +70,26 @@ export class Files {
   ): Promise<Reply | null> {
     const file = await this.find(path);
     if (!file) return null;
-    const named = /-[\w-]{8}\.\w+$/.test(path) || (query.has("ver") && query.get("ver") !== "0");
+    const isLasting = /-[\w-]{8}\.\w+$/.test(path) || lasting(query);
     const common: Record<string, string> = {
       "Content-Type": types[extname(path)] ?? "application/octet-stream",
-      "Cache-Control": named ? "max-age=31536000, immutable" : "no-cache",
+      "Cache-Control": cacheControl(isLasting),
       ETag: file.tag,
       Vary: "Accept-Encoding",
     };
+    if (/\.html?$/.test(path)) common["Content-Security-Policy"] = await this.policyOf(file);
     if (headers["if-none-match"] === file.tag) return { status: 304, headers: common, body: "" };
     if (!file.packed || !String(headers["accept-encoding"]).includes("gzip"))
       return { headers: common, body: file.body };
     return { headers: { ...common, "Content-Encoding": "gzip" }, body: await file.packed };
   }
 
+  private async policyOf(page: CachedFile): Promise<string> {
+    const settings = await this.find("/mobile/settings.json");
+    return pagePolicy(page.body.toString(), settings ? JSON.parse(settings.body.toString()) : {});
+  }
+
+  /** The file below one of the roots, or null; ".." and the like lead nowhere. */
   private async find(path: string): Promise<CachedFile | null> {
     for (const root of this.roots) {
       const place = resolve(join(root, path));

@@ -110,6 +110,8 @@ describe("files", () => {
     "/%2e%2e%5csecret.js",
     "/GatherFiles?file_list=%2Fa.js%7C%2F..%2Fsecret.js",
     "/GatherFiles?file_list=",
+    "/GatherFiles?file_list=%2Fa.js%7C%2Fa.css",
+    "/GatherFiles?file_list=%2Fmobile%2Fmain.html",
   ])("outside the client's folder do not exist: %s", async (path) => {
     expect(await statusOf(path)).toBe(404);
   });
@@ -122,6 +124,18 @@ describe("files", () => {
     expect((await fetch(`${server.url}/a.js`, again)).status).toBe(304);
     expect((await fetch(`${server.url}/a.js?ver=7`)).headers.get("cache-control")).toContain("immutable");
     expect(await statusOf("/%zz")).toBe(400);
+  });
+
+  it("are gathered up to a sum, after a header that does nothing", async () => {
+    const gather = (header: string, list = "/a.js") =>
+      statusOf(`/GatherFiles?common_header=${encodeURIComponent(header)}&file_list=${encodeURIComponent(list)}`);
+    const harmless = ["", "\r\n", " /* a * b */ ", "// a\n"];
+    expect(await Promise.all(harmless.map((header) => gather(header)))).toEqual([200, 200, 200, 200]);
+    const harmful = ["alert(1)", "/* */ a", "/* a", "// a\u2028alert(1)", "*/", "// a\nalert(1)\n"];
+    expect(new Set(await Promise.all(harmful.map((header) => gather(header))))).toEqual(new Set([400]));
+    await writeFile(join(folder, "web/big.js"), "a".repeat(3_000_000));
+    await writeFile(join(folder, "web/bigger.js"), "a".repeat(3_000_000));
+    expect([await gather("", "/big.js"), await gather("", "/big.js|/bigger.js")]).toEqual([200, 413]);
   });
 
   it("have a new version after each build", async () => {
@@ -139,7 +153,8 @@ describe("files", () => {
     expect(await (await fetch(server.url + encodeURI(entry))).text()).toBe("entry();");
     const list = encodeURIComponent(`${entry}|${entry}`);
     const gathered = await fetch(`${server.url}/GatherFiles?file_list=${list}&common_header=%0D%0A&ver=14`);
-    expect(await gathered.text()).toBe("\r\nentry();\r\nentry();");
+    expect(await gathered.text()).toBe("\r\nentry();\n");
+    expect(gathered.headers.get("cache-control")).toContain("immutable");
     const self = await read(await ask("/KVB/LCore/Self/Get", await sessionOf("employee")));
     expect(self.ReadString("Modules\\00", "Name")).toBe(module);
   });

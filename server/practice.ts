@@ -75,6 +75,12 @@ function cookieOf(request: IncomingMessage): string {
   return new RegExp(`(?:^|;\\s*)${cookieName}=([^;]*)`).exec(request.headers.cookie ?? "")?.[1] ?? "";
 }
 
+/** What the browser has already is not sent again; only whoever may read it hears that. */
+function unlessKnown(reply: Reply, request: IncomingMessage): Reply {
+  const tag = reply.headers?.ETag;
+  return tag && request.headers["if-none-match"] === tag ? { ...reply, status: 304, body: "" } : reply;
+}
+
 /** Lists of people and records shrink to an eighth. */
 async function compressed(reply: Reply, request: IncomingMessage): Promise<Reply> {
   const type = reply.headers?.["Content-Type"] ?? "";
@@ -88,6 +94,25 @@ const asReply = (answer: CConfig | Reply | undefined): Reply => {
   if (!answer) return { body: "" };
   return answer instanceof CConfig ? { headers: { "Content-Type": "text/ini" }, body: answer.SaveIni() } : answer;
 };
+
+/** Pages read the answer to an upload from its body. */
+function refusal(request: IncomingMessage, status: number, helpId = "", detail = ""): Reply {
+  const headers: Record<string, string> = helpId ? { "X-HelpID": helpId } : {};
+  const isUpload = request.method === "POST" && /[?&]result_format=ext\b/.test(request.url ?? "");
+  if (!isUpload || !helpId) return { status, headers, body: detail };
+  const body = JSON.stringify({ success: false, helpid: helpId });
+  return { status, headers: { ...headers, "Content-Type": "application/json" }, body };
+}
+
+function refuse(error: unknown, request: IncomingMessage): Reply {
+  if (error instanceof Refusal) return refusal(request, error.status, error.helpId, error.message);
+  const isNoAddress = error instanceof URIError || (error as NodeJS.ErrnoException).code === "ERR_INVALID_URL";
+  if (isNoAddress) return { status: 400, body: "" };
+  // a page that was left in the middle of a request hears no answer
+  const isGone = (error as NodeJS.ErrnoException).code === "ECONNRESET";
+  if (!isGone) console.error(error);
+  return refusal(request, 500, "err.websvo.unknown", String(error));
+}
 
 export async function createPracticeServer(options: PracticeOptions): Promise<PracticeServer> {
   const company = makeCompany(defaultSettings.schemeTag);
@@ -121,19 +146,6 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     },
   };
 
-  async function gather({ query }: OpenCall): Promise<Reply> {
-    const paths = (query.get("file_list") ?? "").split("|");
-    const contents = await Promise.all(paths.map((path) => files.read(path)));
-    const missing = paths.filter((_, index) => contents[index] === null);
-    if (missing.length > 0) throw new Refusal("err.websvo.no_file", missing.join("\n"), 404);
-    const header = query.get("common_header") ?? "\r\n";
-    const type = paths[0]!.endsWith(".css") ? "text/css" : "text/javascript";
-    return {
-      headers: { "Content-Type": `${type}; charset=utf-8` },
-      body: contents.map((one) => header + one).join(""),
-    };
-  }
-
   async function answer(request: IncomingMessage): Promise<Reply> {
     const url = new URL(request.url ?? "/", "http://localhost");
     const path = decodeURIComponent(url.pathname);
@@ -142,9 +154,13 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const header = (key: string) => request.headers[key]?.toString();
     const call: OpenCall = { header, query: url.searchParams };
     if (path === "/") return { status: 302, headers: { Location: "/mobile/login.html" }, body: "" };
-    if (name === "GET /GatherFiles") return gather(call);
+    if (name === "GET /GatherFiles") return files.gather(url.searchParams);
     if (open[name]) return asReply(open[name](call));
-    if (login[name]) return login[name](call, cookie);
+    if (login[name]) {
+      // a picture or a link to the login would end the session of whoever sees it
+      if (!["empty", undefined].includes(header("sec-fetch-dest"))) throw new Refusal("err.websvo.no_right", "", 403);
+      return login[name](call, cookie);
+    }
     // saves tests and measurements the form; whoever reaches this server knows the password anyway
     if (path.startsWith("/practice/as/")) {
       const user = [...company.people.values()].find((one) => one.account?.login === path.slice(13));
@@ -183,12 +199,11 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     }
     let reply: Reply;
     if (fault?.status) {
-      const headers: Record<string, string> = fault.helpId ? { "X-HelpID": fault.helpId } : {};
-      reply = { status: fault.status, headers, body: fault.body ?? "" };
+      reply = refusal(request, fault.status, fault.helpId, fault.body);
     } else {
       reply = await answer(request)
-        .then((given) => compressed(given, request))
-        .catch(refuse);
+        .then((given) => compressed(unlessKnown(given, request), request))
+        .catch((error) => refuse(error, request));
     }
     response.writeHead(reply.status ?? 200, {
       "X-Content-Type-Options": "nosniff",
@@ -196,18 +211,6 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
       ...reply.headers,
     });
     response.end(reply.body);
-  }
-
-  function refuse(error: unknown): Reply {
-    if (error instanceof Refusal) {
-      return { status: error.status, headers: { "X-HelpID": error.helpId }, body: error.message };
-    }
-    const isNoAddress = error instanceof URIError || (error as NodeJS.ErrnoException).code === "ERR_INVALID_URL";
-    if (isNoAddress) return { status: 400, body: "" };
-    // a page that was left in the middle of a request hears no answer
-    const isGone = (error as NodeJS.ErrnoException).code === "ECONNRESET";
-    if (!isGone) console.error(error);
-    return { status: 500, headers: { "X-HelpID": "err.websvo.unknown" }, body: String(error) };
   }
 
   const server = createServer((request, response) => {

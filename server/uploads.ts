@@ -1,5 +1,7 @@
 /** Files that pages send, and how they come back. */
+import { isUtf8 } from "node:buffer";
 import { CConfig } from "../src/core/config.ts";
+import { opensInPage } from "../src/discussion/mime-types.ts";
 import type { Call, Reply } from "./area.ts";
 import { Refusal } from "./area.ts";
 import type { Company, Person, StoredFile } from "./company.ts";
@@ -54,20 +56,22 @@ export function takeUpload(call: Call, readers: Readers, keep: (row: FileRow, an
   return reply;
 }
 
-/** What browsers show without running anything in it. */
-const shown = /^(image\/(?!svg)[\w.+-]+|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf|text\/plain)$/i;
 const played = /^(audio|video)\//i;
 
 export function sendFile({ company, query, user }: Call): Reply {
   const file = company.files.get(query.get("att_id") ?? "");
   if (!file?.mayRead(user)) throw new Refusal("err.att.not_exist", "", 404);
   const type = file.type.split(";")[0]!.trim();
-  const isShown = shown.test(type) && query.get("dl") !== "yes";
+  const isOpened = opensInPage(type) && query.get("dl") !== "yes";
+  // nobody says how a text is encoded, and browsers guess wrong
+  const charset = type === "text/plain" ? `; charset=${isUtf8(file.content) ? "utf-8" : "gb18030"}` : "";
+  const isPicture = /^image\/[\w.+-]+$/i.test(type);
   return {
     headers: {
-      "Content-Type": shown.test(type) ? file.type : "application/octet-stream",
-      "Content-Disposition": `${isShown ? "inline" : "attachment"}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
-      // nothing in a file may act as its reader; players don't work in a sandbox
+      // under its own type a script or a style sheet could be used by a page
+      "Content-Type": opensInPage(type) || isPicture ? type + charset : "application/octet-stream",
+      "Content-Disposition": `${isOpened ? "inline" : "attachment"}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
+      // nothing in a file may act as its reader; sound and film don't play in a sandbox
       "Content-Security-Policy": played.test(type)
         ? "default-src 'none'; media-src 'self'"
         : "sandbox; default-src 'none'",

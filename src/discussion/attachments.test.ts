@@ -28,9 +28,10 @@ describe("in a browser", () => {
   it.each([
     ["text/html", true],
     ["application/xhtml+xml", true],
-    ["text/xml", true],
+    ["text/xsl", true],
+    ["text/plain;charset=utf-8", false],
     ["application/pdf", false],
-    ["application/vnd.openxmlformats-officedocument.wordprocessingml.document", false],
+    ["application/vnd.openxmlformats-officedocument.wordprocessingml.document", true],
     ["audio/mpeg", false],
   ])("%s: only saved %s", (type, isSaved) => {
     const open = vi.spyOn(window, "open").mockReturnValue(null);

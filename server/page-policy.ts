@@ -1,0 +1,36 @@
+/** What the pages may load and run. A server that sends this leaves nothing for a foreign script to do. */
+import { createHash } from "node:crypto";
+
+const hashOf = (code: string): string => `'sha256-${createHash("sha256").update(code).digest("base64")}'`;
+
+/** The hosts of the map service, from the settings whose names begin with "map". */
+function mapHosts(settings: object): string[] {
+  const addresses = Object.entries(settings).flatMap(([name, value]) => (/^map/i.test(name) ? [value].flat() : []));
+  return addresses.flatMap((address) => {
+    const host = /^(?:https?:)?\/\/([^/?#]+)/.exec(String(address))?.[1]?.replace(/\{\w+\}/g, "*");
+    return host && /^(\*\.)?[\w.-]+(:\d+)?$/.test(host) ? [host] : [];
+  });
+}
+
+export function pagePolicy(html: string, settings: object = {}): string {
+  // the first questions to the server stand in the page itself
+  const own = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(([, code = ""]) => hashOf(code));
+  const maps = [...new Set(mapHosts(settings))];
+  const policy = {
+    "default-src": ["'self'"],
+    // formulas and scripts of forms run in an interpreter of their own
+    "script-src": ["'self'", "'wasm-unsafe-eval'", ...own],
+    "style-src": ["'self'", "'unsafe-inline'"],
+    "img-src": ["*", "data:", "blob:"],
+    "media-src": ["*", "data:", "blob:"],
+    "font-src": ["'self'", "data:"],
+    "connect-src": ["'self'", ...maps],
+    "object-src": ["'none'"],
+    "base-uri": ["'none'"],
+    "form-action": ["'self'"],
+    "frame-ancestors": ["'none'"],
+  };
+  return Object.entries(policy)
+    .map(([name, sources]) => [name, ...sources].join(" "))
+    .join("; ");
+}
