@@ -4,7 +4,7 @@ import { lpk } from "../app/lpk.ts";
 import { CConfig } from "../core/config.ts";
 import { GetValueByType, WriteValueByType } from "../core/config-values.ts";
 import { formBuilder } from "./forms/engine.ts";
-import type { Field, FieldSet, Fields, Kind, Options, Sections, Setting, Workflow } from "./forms/field.ts";
+import type { Field, FieldSet, Kind, Kinds, Options, Sections, Setting, Workflow } from "./forms/field.ts";
 import { fieldKind } from "./forms/form-field.ts";
 import { additionalSection, formModel } from "./forms/form-model.ts";
 import { costCenter, department, fieldSet, number, site, user } from "./forms/kinds.ts";
@@ -37,7 +37,7 @@ function plain(name: string, columns: CConfig, required: boolean): Kind<Field> {
 }
 
 function sectionOf(name: string, tree: CConfig): FieldSet {
-  const fields: [string, Fields[string]][] = [];
+  const fields: [string, Kinds[string]][] = [];
   const isAdditional = name.endsWith(`\\${additionalSection}`);
   for (const { stValue } of tree.GetAllValues(false)) {
     if (/^[~!]/.test(stValue)) continue;

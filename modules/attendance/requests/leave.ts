@@ -40,6 +40,7 @@ const sections = {
       { required: true, optionalColumn: true },
     ),
     Employee: user("usr.Name:", {
+      required: true,
       start: ({ request }) => request.nApplicant || models().GetAppMgr().GetLoginUserId(),
     }),
     "!Dpt": info("hr_am.wf.Department:", { with: "Employee", older: "~UserDptSaveRawValue", name: "_UserDpt" }),

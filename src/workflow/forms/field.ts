@@ -69,11 +69,11 @@ export interface Place {
 
 export type FieldEvent = "input" | "focus" | "blur" | "key";
 
-export type Fields = Record<string, Kind<Field | Rows>>;
+export type Kinds = Record<string, Kind<Field | Rows>>;
 export type Live<F> = { readonly [K in keyof F]: F[K] extends Kind<infer L> ? L : never };
 export type Values<F> = { [K in keyof F]: F[K] extends Kind<Field<infer V>> ? V : never };
 /** One section of a request: its values, in the order in which they show. */
-export interface FieldSet<F extends Fields = Fields> {
+export interface FieldSet<F extends Kinds = Kinds> {
   title: Label;
   fields: F;
   /** The keys in their order. */

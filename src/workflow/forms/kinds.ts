@@ -4,20 +4,20 @@ import { type Models, models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { FormatTimeByOffsetMinutes, GetUTCSecond, ReadDate } from "../../core/date-time.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
-import type { Choice, Field, FieldSet, Fields, Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
+import type { Choice, Field, FieldSet, Kind, Kinds, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import { fieldKind, type Wire } from "./form-field.ts";
 import { pickerKind } from "./request-picker.ts";
 
 export { rows as lines } from "./rows.ts";
 
-type FieldList = readonly (readonly [key: string, kind: Fields[string]])[];
+type FieldList = readonly (readonly [key: string, kind: Kinds[string]])[];
 
 /** One section of a request; where a scheme says which fields there are, they come as a list. */
-export function fieldSet<F extends Fields>(title: Label, fields: F): FieldSet<F>;
+export function fieldSet<F extends Kinds>(title: Label, fields: F): FieldSet<F>;
 export function fieldSet(title: Label, fields: FieldList): FieldSet;
-export function fieldSet(title: Label, fields: Fields | FieldList): FieldSet {
+export function fieldSet(title: Label, fields: Kinds | FieldList): FieldSet {
   const list = Array.isArray(fields) ? (fields as FieldList) : Object.entries(fields);
-  return { title, fields: Object.fromEntries(list) as Fields, order: list.map(([key]) => key) };
+  return { title, fields: Object.fromEntries(list) as Kinds, order: list.map(([key]) => key) };
 }
 
 type Make<V> = (label: Label, o?: Options<V>) => Kind<Field<V>>;

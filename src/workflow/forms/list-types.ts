@@ -1,5 +1,5 @@
 /** Lists in a form: lines that people fill in, and records that they pick. */
-import type { Field, Fields, Live, Values } from "./field.ts";
+import type { Field, Kinds, Live, Values } from "./field.ts";
 
 /** Pages through a server list. */
 export interface Picker<Q> extends Field<string> {
@@ -13,7 +13,7 @@ export interface Picker<Q> extends Field<string> {
   readonly hasMore: boolean;
 }
 
-export interface Rows<C extends Fields = Fields> {
+export interface Rows<C extends Kinds = Kinds> {
   readonly name: string;
   readonly label: string;
   readonly control: "rows";

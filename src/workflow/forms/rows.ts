@@ -1,7 +1,7 @@
 /** Lists of lines in a form: each line has the same cells. */
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
-import type { Field, Fields, Kind, Live, Place, Rows, Values } from "./field.ts";
+import type { Field, Kind, Kinds, Live, Place, Rows, Values } from "./field.ts";
 import { type FormField, isEmptyValue } from "./form-field.ts";
 
 export interface RowOptions<C> {
@@ -18,7 +18,7 @@ export interface RowOptions<C> {
 
 type Cell = FormField<unknown>;
 
-export class RowList<C extends Fields> implements Rows<C> {
+export class RowList<C extends Kinds> implements Rows<C> {
   readonly name: string;
   readonly label = "";
   readonly control = "rows";
@@ -131,15 +131,15 @@ export class RowList<C extends Fields> implements Rows<C> {
   }
 }
 
-const cellsOf = (row: Live<Fields>): Cell[] => Object.values(row) as unknown as Cell[];
+const cellsOf = (row: Live<Kinds>): Cell[] => Object.values(row) as unknown as Cell[];
 
-const hasGap = (row: Live<Fields>): boolean => cellsOf(row).some((cell) => cell.present && cell.isMissing);
+const hasGap = (row: Live<Kinds>): boolean => cellsOf(row).some((cell) => cell.present && cell.isMissing);
 
 /** Nobody has typed into it. */
-const isBlankRow = (row: Live<Fields>): boolean =>
+const isBlankRow = (row: Live<Kinds>): boolean =>
   cellsOf(row).every((cell) => isEmptyValue(cell.value) || cell.value === false);
 
-export const rows = <C extends Fields>(columns: C, o: RowOptions<C> = {}): Kind<Rows<C>> => ({
+export const rows = <C extends Kinds>(columns: C, o: RowOptions<C> = {}): Kind<Rows<C>> => ({
   create: (place) => new RowList(columns, o, place),
   write: (live, section) => (live as RowList<C>).write(section),
 });

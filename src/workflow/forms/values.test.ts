@@ -6,7 +6,7 @@ import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { LiveForm } from "./engine.ts";
-import type { Field, FieldSet, Fields } from "./field.ts";
+import type { Field, FieldSet, Kinds } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
 
@@ -22,7 +22,7 @@ function tree(text: string): CConfig {
   return config;
 }
 
-async function open<F extends Fields>(fields: F | FieldSet<F>, text: string, isNew = false) {
+async function open<F extends Kinds>(fields: F | FieldSet<F>, text: string, isNew = false) {
   const A = "order" in fields ? (fields as FieldSet<F>) : k.fieldSet("A", fields as F);
   const model = new (formModel({ A }))();
   const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: models(), trees: [tree(text)] };
@@ -40,7 +40,7 @@ const lines = (section: CConfig): string[] => section.SaveIni().trim().split("\r
 
 describe("a value", () => {
   const big = "9223372036854775807";
-  it.each<[string, Fields[string], string, unknown, string]>([
+  it.each<[string, Kinds[string], string, unknown, string]>([
     ["a large amount", k.number("double", "V"), "V:FLOAT=3000000000.5", 3000000000.5, "V:FLOAT=3000000000.5"],
     ["a negative whole number", k.number("dword", "V"), "V:DWORD=-60", -60, "V:DWORD=-60"],
     ["an id of 64 bits", k.choice("qword", "V"), `V:QWORD=${big}`, big, `V:QWORD=${big}`],
