@@ -92,3 +92,6 @@ export function ParseJson(text: string): unknown {
   const data = text.replace(/^\ufeff/, "").trim();
   return parseJsonText(data.startsWith("(") && data.endsWith(")") ? data.slice(1, -1) : data);
 }
+
+/** Names one tap or one chosen file: a server that gets the same token twice does the work once. */
+export const makeToken = (): string => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`;
