@@ -1,5 +1,6 @@
 /** Every failure reaches the user in one form: the operation, the error's own text, and the detail on demand. */
 import { escapeMarkup } from "../core/text.ts";
+import { unanswered } from "./early.ts";
 import { hasMainPack, lpk, lpkMarkup, lpkTip } from "./lpk.ts";
 import { modelsIfAny } from "./models.ts";
 import { IsOnAndroid } from "./page.ts";
@@ -25,6 +26,11 @@ function showErrorBox(markup: string, detail: string | undefined, done?: () => v
 
 /** A failed operation: its language key, the server's error id and the detail. */
 export function showFailure(operationKey: string, failure: Failure, done?: () => void): void {
+  if (failure.stErrId === unanswered) {
+    // perhaps it has been done: that is no failure
+    showErrorBox(lpkMarkup(unanswered), undefined, done, lpk("Message"));
+    return;
+  }
   showErrorBox(`${lpkMarkup(operationKey)}<br/>${lpkMarkup(failure.stErrId)}`, failure.stErrMsg, done);
 }
 
@@ -65,11 +71,14 @@ export function Confirm(
   screens.showBox({ title, markup: escapeMarkup(message), buttons, done: (id) => fn.call(scope, id) });
 }
 
-export const confirmed = (title: string, message: string): Promise<boolean> =>
-  new Promise((resolve) => {
-    const answer = (button?: string) => resolve(button === "ok");
-    screens.showBox({ title, markup: escapeMarkup(message), buttons: okAndCancel(), done: answer, dismissed: answer });
+/** The button that was chosen; none when the user went back. */
+export const chosen = (title: string, message: string, buttons: BoxButton[]): Promise<string | undefined> =>
+  new Promise((done) => {
+    screens.showBox({ title, markup: escapeMarkup(message), buttons, done, dismissed: () => done(undefined) });
   });
+
+export const confirmed = async (title: string, message: string): Promise<boolean> =>
+  (await chosen(title, message, okAndCancel())) === "ok";
 
 /** Uncaught errors of the page. */
 export function GlobalErrorHandler(message: string, url?: string, line?: number): void {
@@ -106,15 +115,25 @@ export function ShowAppDownloadTips(): void {
   });
 }
 
-export function MakeSureNeedSaveConfirm(options: {
+export async function MakeSureNeedSaveConfirm(options: {
   bRevision?: boolean;
   bNotConfirm?: boolean;
   fnYesCb?: () => void;
   fnNoCb?: () => void;
+  /** The user went back to what is not saved yet. */
+  fnStayCb?: () => void;
   iFnScope?: unknown;
-}): void {
-  const { bRevision, bNotConfirm, fnYesCb, fnNoCb, iFnScope } = options;
+}): Promise<void> {
+  const { bRevision, bNotConfirm, fnYesCb, fnNoCb, fnStayCb, iFnScope } = options;
+  if (bNotConfirm) {
+    fnYesCb?.call(iFnScope);
+    return;
+  }
   const key = bRevision ? "msg.revision_changed_save" : "msg.save_changed_confirm";
-  if (bNotConfirm) fnYesCb?.call(iFnScope);
-  else Confirm(lpk(key), lpkTip(key), (button) => (button === "ok" ? fnYesCb : fnNoCb)?.call(iFnScope));
+  const buttons = [
+    { id: "ok", text: lpk("Save") },
+    { id: "cancel", text: lpk("Don't save") },
+  ];
+  const answer = await chosen(lpk(key), lpkTip(key), buttons);
+  (answer === "ok" ? fnYesCb : answer === "cancel" ? fnNoCb : fnStayCb)?.call(iFnScope);
 }

@@ -144,6 +144,6 @@ describe("messages of business modules", () => {
     }
     server.refused.add("POST /KVB/GEN/WFE/Get");
     await workflow.ExeOnFinishedCallBack("1", defaultWft);
-    expect(finished.mock.calls).toEqual([[{ bIsApprove: true }], [{ bIsApprove: false }]]);
+    expect(finished.mock.calls.map(([value]) => value)).toEqual([{ bIsApprove: true }, { bIsApprove: false }]);
   });
 });

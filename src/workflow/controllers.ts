@@ -8,6 +8,7 @@ import { models } from "../app/models.ts";
 import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
+import { guarded } from "../core/rethrow.ts";
 import { CBaseModel } from "../net/base-model.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import { PageList } from "../ui/page-list.ts";
@@ -139,8 +140,8 @@ export class CWorkflowCtl {
     if (todo) this.openRequest(contentOf(todo.cfgContent).stRequest);
   }
 
-  /** Reads the request again: when it is at its end, its type hears of it. */
-  async ExeOnFinishedCallBack(id: string, type: number): Promise<void> {
+  /** Reads the request again: when it is at its end, its type hears of it, with the form that was sent. */
+  async ExeOnFinishedCallBack(id: string, type: number, form?: object): Promise<void> {
     const cfgSendData = new CConfig();
     cfgSendData.WriteQWord("", "ID", id);
     cfgSendData.WriteBool("", "WithPermInfo", false);
@@ -148,7 +149,8 @@ export class CWorkflowCtl {
     if (!answer.bOk) return;
     const request = new CWorkFlow().Import(id, answer.cfgResult);
     const bIsApprove = request.SelectStateIsApproved();
-    if (bIsApprove || request.SelectStateIsRejected()) hooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove });
+    if (!bIsApprove && !request.SelectStateIsRejected()) return;
+    guarded(() => hooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
   }
 }
 

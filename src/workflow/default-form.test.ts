@@ -24,7 +24,7 @@ async function open(form: CConfig, cfgCust = new CConfig()): Promise<LiveForm> {
   const owner = new WftFormPanel<LiveForm>();
   const args = { nWft: defaultWft, nGenerateStatus: 0, bEditable: true, cfgCust };
   hooks.GetFormFieldByWfsType({}, defaultWft, form, args, owner);
-  await vi.waitFor(() => expect(owner.isReady).toBe(true));
+  await vi.waitFor(() => expect(owner.edited?.state).toBe("ready"));
   return owner.forms[0]!;
 }
 

@@ -256,7 +256,7 @@ describe("rules", () => {
       at.pnlRequestInfoForm,
     );
     await vi.waitFor(() => expect(at.pnlRequestInfoForm.forms[0]!.state).toBe("failed"));
-    expect([at.pnlRequestInfoForm.isReady, boxes.length]).toEqual([false, 1]);
+    expect([await at.pnlRequestInfoForm.edited!.settled(), boxes.length]).toEqual([false, 1]);
   });
 });
 

@@ -16,17 +16,32 @@ export interface ShownForm {
   readonly title: string;
   readonly editable: boolean;
   readonly state: "loading" | "ready" | "failed";
+  /** The user has changed something. */
+  readonly isTouched: boolean;
   focused: Field | undefined;
+  /** The first missing value of each line that would not be stored. */
+  readonly gaps: readonly Field[];
+  /** All is built and computed; false for a form that failed: it would replace a stored one. */
   settled(): Promise<boolean>;
   check(): boolean;
+  goTo(field: Field): void;
   close(): void;
+}
+
+/** What one action sends: who leaves the view meanwhile does not take it away. */
+export interface FilledForm<F extends ShownForm> {
+  /** None when a module has built its own. */
+  form: F | undefined;
+  /** Whoever built the form has said how to read it: without that there is nothing to store. */
+  isReadable: boolean;
+  read(): CConfig;
 }
 
 export class WftFormPanel<F extends ShownForm = ShownForm> {
   gFieldNames: FormFieldEntry[] = [];
   readonly forms: F[] = shallowReactive([]);
   private readonly shared: { model: CBaseWft | null };
-  private formValue: () => CConfig | undefined = () => undefined;
+  private formValue: (() => CConfig | undefined) | null = null;
 
   /** Both panels of a request have one model. */
   constructor(other?: WftFormPanel) {
@@ -40,28 +55,21 @@ export class WftFormPanel<F extends ShownForm = ShownForm> {
   SetGetFormValueCb = (formValue: () => CConfig | undefined): void => {
     this.formValue = formValue;
   };
-  DoGetFormValueCb = (): CConfig => this.formValue() ?? new CConfig();
+  DoGetFormValueCb = (): CConfig => this.formValue?.() ?? new CConfig();
 
   clear(): void {
     for (const form of this.forms) form.close();
     this.forms.length = 0;
     this.gFieldNames = [];
-    this.formValue = () => undefined;
+    this.formValue = null;
   }
 
-  /** Until all is built, nothing may be saved: an empty form would replace a stored one. */
-  get isReady(): boolean {
-    return this.forms.every((form) => form.state === "ready");
+  get edited(): F | undefined {
+    return this.forms.filter((form) => form.editable).at(-1);
   }
 
-  /** What is computed from the user's last change stands in its field. */
-  async settled(): Promise<boolean> {
-    const outcomes = await Promise.all(this.forms.filter((form) => form.editable).map((form) => form.settled()));
-    return !outcomes.includes(false);
-  }
-
-  /** The first field that is missing or wrong gets the focus. */
-  check(): boolean {
-    return this.forms.every((form) => !form.editable || form.check());
+  take(): FilledForm<F> {
+    const { formValue } = this;
+    return { form: this.edited, isReadable: formValue !== null, read: () => formValue?.() ?? new CConfig() };
   }
 }

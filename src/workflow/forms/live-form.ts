@@ -33,6 +33,7 @@ export class LiveForm implements Form, ShownForm {
   readonly models: Setting["models"];
   readonly title: string;
   readonly type: Workflow;
+  isTouched = false;
   /** Its own sections, and those of the forms before it. */
   fields: Form["fields"];
   private readonly model: AnyModel;
@@ -42,6 +43,10 @@ export class LiveForm implements Form, ShownForm {
   private readonly listeners: { fields: readonly unknown[]; when: FieldEvent; run: () => unknown }[] = [];
   private readonly running = new Set<Promise<void>>();
   private isClosed = false;
+  private closed = () => {};
+  private readonly end = new Promise<void>((resolve) => {
+    this.closed = resolve;
+  });
   private built: Promise<void> = Promise.resolve();
   private computing: Promise<void> = Promise.resolve();
   private readonly shown = shallowReactive({
@@ -135,6 +140,7 @@ export class LiveForm implements Form, ShownForm {
   }
 
   private hear(field: unknown, event: FieldEvent): void {
+    if (event === "input") this.isTouched = true;
     if (event === "input" && this.additional) {
       this.computing = this.additional.compute(field);
       // who saves the form hears of it
@@ -200,10 +206,12 @@ export class LiveForm implements Form, ShownForm {
     return this.allFields.find((field) => field.name === name);
   }
 
-  /** Rules have ended and computed fields have their values; false when those could not be computed. */
+  /** Built, rules have ended, and computed fields have their values. Nobody waits once the form has closed. */
   async settled(): Promise<boolean> {
-    // one may begin the next
-    while (this.running.size > 0) await Promise.all(this.running);
+    await Promise.race([this.built, this.end]);
+    // one rule may begin the next
+    while (this.running.size > 0 && !this.isClosed) await Promise.race([Promise.all(this.running), this.end]);
+    if (this.state !== "ready") return false;
     try {
       await this.computing.catch(() => this.additional?.compute());
       return true;
@@ -224,13 +232,21 @@ export class LiveForm implements Form, ShownForm {
       if (!field.present || field.hidden) return false;
       return asFormField(field).isWrong || field.valid() === false;
     });
-    this.goTo(wrong);
+    this.focused = undefined;
+    if (wrong) this.goTo(wrong);
     return !wrong;
   }
 
-  private goTo(field: Field | undefined): void {
+  goTo(field: Field): void {
     this.focused = field;
-    if (field) asFormField(field).calls += 1;
+    asFormField(field).calls += 1;
+  }
+
+  get gaps(): Field[] {
+    const isGap = (cell: Field) => cell.present && asFormField(cell).isMissing;
+    return this.allFields
+      .filter(isRows)
+      .flatMap((rows) => rows.withGaps.map((row) => (Object.values(row) as Field[]).find(isGap)!));
   }
 
   export(): CConfig {
@@ -250,5 +266,6 @@ export class LiveForm implements Form, ShownForm {
 
   close(): void {
     this.isClosed = true;
+    this.closed();
   }
 }

@@ -1,8 +1,10 @@
+import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { ReadTime } from "../../core/date-time.ts";
 import { type Fields, readColumns } from "../../core/record.ts";
+import { makeToken } from "../../core/text.ts";
 import { CAttMgr } from "../../discussion/attachment-list.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
 import type { AttachmentRow } from "../../discussion/show-attachment.ts";
@@ -26,8 +28,6 @@ export const requestState = { uncommitted: 1, submitted: 2, approved: 3, rejecte
 
 const stepKey = (step: number): string => String(step).padStart(2, "0");
 const nameOf = (user: number): string => (user === 0 ? "" : models().GetUserMgr().GetUserNameById(user));
-
-const makeToken = (): string => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`;
 
 /** One request; only its manager fills it. */
 export class CWorkFlow {
@@ -141,9 +141,12 @@ export class CWorkFlow {
 
   /** The waiting step's form: its columns, with what the approver has stored before. */
   GetSelWorkFlowApproveWfsTypeCol(): ApprovalStepRow[] {
-    const columns = this.stepInfo("Step Fields");
-    if (columns.IsEmpty()) return [];
-    const form = columns.Export();
+    const form = this.stepInfo("Step Fields").Export();
+    // some types have their fields in the scheme's options
+    const nUseNextStep = this.data.nNextStep + 1;
+    const step = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep };
+    hooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, step);
+    if (form.IsEmpty()) return [];
     form.Import("", this.data.cfgDraftForm);
     return [["0", 0, 0, "", "", "", form, "", ""]];
   }

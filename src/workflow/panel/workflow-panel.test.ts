@@ -60,7 +60,7 @@ const field = (name: string) => panel.findField(name) as Field;
 async function choose(scheme: number): Promise<void> {
   panel.cmbScheme.SetValue({ value: scheme });
   await panel.OnSchemeChange();
-  await vi.waitFor(() => expect(panel.pnlRequestInfoForm.isReady).toBe(true));
+  await vi.waitFor(() => expect(panel.pnlRequestInfoForm.edited?.state).toBe("ready"));
 }
 
 async function write(name: string): Promise<void> {

@@ -1,393 +1,26 @@
-/** "Request and Approval": the user's own requests, those that wait for them, and one request in full. */
-import { reactive } from "vue";
-import { GetXhrQueryString, serverUrl } from "../../app/address.ts";
-import { confirmed, ShowError, showFailure } from "../../app/boxes.ts";
-import { SetAddFlag } from "../../app/context.ts";
+/**
+ * "Request and Approval": the user's own requests, those that wait for them, and one request in full.
+ * Pages of others know all of it as one object; its layers are the lists, the forms, the opened request,
+ * and here what can be done with that.
+ */
+import { chosen, confirmed, showFailure } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
-import { lpk, lpkTip } from "../../app/lpk.ts";
-import { mainPage } from "../../app/main-page.ts";
-import { models } from "../../app/models.ts";
-import { CancelNotification, NotificationType } from "../../app/notifications.ts";
-import { screens } from "../../app/screens.ts";
+import { fill, lpk, lpkTip } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
-import { AttPanel } from "../../discussion/attachments.ts";
-import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
-import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
-import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
-import { pageNav } from "../../ui/page-nav.ts";
-import { type CardPanel, panelComponent, viewport } from "../../ui/viewport.ts";
-import type { CWorkflowCtl } from "../controllers.ts";
-import { registerDefaultForm } from "../default-form.ts";
-import type { GenerateArgs, LiveForm } from "../forms/engine.ts";
-import type { Field, Rows } from "../forms/field.ts";
-import { WftFormPanel } from "../forms/form-panel.ts";
+import { guarded } from "../../core/rethrow.ts";
+import { panelComponent } from "../../ui/viewport.ts";
+import type { LiveForm } from "../forms/engine.ts";
+import type { FilledForm, WftFormPanel } from "../forms/form-panel.ts";
 import { citeRequests } from "../forms/request-picker.ts";
-import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
-import { ctlWidgetCreator } from "../widget-creator.ts";
-import { OneAction } from "./one-action.ts";
-import { peopleOf, stepsOf } from "./request-facts.ts";
-import { type ListName, RequestLists, type RequestRow } from "./request-lists.ts";
+import type { OneAction } from "./one-action.ts";
+import { RequestPanel } from "./request-panel.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 
-export type Card = "main" | "edit" | "approve";
-export type Area = "info" | "approvals" | "diz";
+type Filled = FilledForm<LiveForm>;
 
-interface EditOptions {
-  bIsNeedSetActive?: boolean;
-  fnCustEditGoBack?: () => void;
-  fnCb?: () => void;
-}
-
-type Queue = { GoNext(): void } | null;
-type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
-
-const loginUser = (): number => models().GetAppMgr().GetLoginUserId();
-const custOf = (request: CWorkFlow): CConfig => request.cfgScheme.ObtainSubkeyIfExist("CUST");
-
-async function masked(wait: Promise<void>): Promise<void> {
-  screens.loadMask.Show();
-  await wait;
-  screens.loadMask.Hide();
-}
-
-export class CWorkFlowPanel implements CardPanel {
-  readonly name = "WorkFlowMain";
+export class CWorkFlowPanel extends RequestPanel {
   readonly component = panelComponent(WorkflowPanel);
-  readonly lists = new RequestLists();
-  readonly state = reactive({
-    card: "main" as Card,
-    area: "info" as Area,
-    remarks: "",
-    canEdit: false,
-    showsAttachments: true,
-    result: null as 0 | 1 | null,
-    comments: "",
-    /** Where the cursor belongs: what is missing for the next step. */
-    missing: "" as "" | "scheme" | "comments",
-    /** An action is on its way: a second tap is not a second action. */
-    busy: false,
-    steps: [] as ApprovalStepRow[],
-    /** Grows with every opened request, so that the views show it anew. */
-    opened: 0,
-  });
-
-  readonly mdlWorkFlow = models().GetWorkFlowMgr();
-  readonly m_mdlWorkFlow = this.mdlWorkFlow;
-  readonly mdlWfsMgr = models().GetWFSMgr();
-  readonly mdlUserMgr = models().GetUserMgr();
-  readonly mdlAppMgr = models().GetAppMgr();
-  readonly mdlTodoMgr = models().GetTodoMgr();
-
-  iCurWf = new CWorkFlow();
-  readonly pnlRequestInfoForm = new WftFormPanel<LiveForm>();
-  readonly pnlApproveInfoForm = new WftFormPanel<LiveForm>(
-    this.pnlRequestInfoForm as unknown as WftFormPanel,
-  ) as WftFormPanel<LiveForm>;
-  readonly cmbScheme: MultiContentSelectField;
-  readonly attachments: AttPanel;
-  readonly thread: CDiscussEditor;
-  private readonly ctlWorkFlow: CWorkflowCtl;
-  private fnCustEditGoBack: (() => void) | null = null;
-  private hasSchemes = false;
-  private hasThread = false;
-  private readonly action = new OneAction(this.state);
-  /** Each request that somebody asks to see has a number: the last one counts. */
-  private wanted = 0;
-  private creating: Promise<boolean> | null = null;
-  /** The form of the scheme that was just chosen is on its way. */
-  private choosing: Promise<void> = Promise.resolve();
-  /** Grows whenever the forms of a request leave. */
-  private view = 0;
-
-  constructor(ctlWorkFlow: CWorkflowCtl) {
-    this.ctlWorkFlow = ctlWorkFlow;
-    registerDefaultForm();
-    this.cmbScheme = ctlWidgetCreator.GetSchemeEditor({
-      label: lpk("Scheme:"),
-      placeHolder: lpk("Search Workflow Schemes"),
-      required: true,
-      fnEveryListTapCb: () => void this.OnSchemeChange(),
-    });
-    this.attachments = new AttPanel({
-      fnBeforeChangeCb: async (upload, queue) => {
-        const request = this.iCurWf;
-        if (!(await this.ensureCreated())) return;
-        upload.SetUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.stId}`);
-        queue.GoNext();
-      },
-      fnSendFileSuccess: ({ result, stUrl }) => {
-        if (!stUrl.includes(`wf_id=${this.iCurWf.stId}&`)) return; // another request is open by now
-        this.mdlWorkFlow.SetAddAttInfo(result.result);
-        this.showAttachments(true);
-      },
-      fnRemoveCb: (id, removed) => void this.removeAttachment(id, removed),
-    });
-    this.thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => peopleOf(this.iCurWf) });
-  }
-
-  // ---- moving between the views ----
-
-  showLists(): void {
-    this.ClearEdit();
-    this.state.card = "main";
-  }
-  ActiveMain(prepage?: string): void {
-    this.showLists();
-    pageNav().PushState({ title: "WorkFlowMain", query: "WorkFlowMain", prepage });
-  }
-  ActiveMyRequest = (): void => this.lists.show("requests");
-  ActiveMyApproval = (): void => this.lists.show("approvals");
-  ActiveEdit(): void {
-    this.state.card = "edit";
-    this.state.area = "info";
-  }
-  ActiveEditWfeReqInfo = (): void => this.showArea("info");
-  ActiveWfeApprovalInfo = (): void => this.showArea("approvals");
-  ActiveApprove(): void {
-    this.state.card = "approve";
-    // a step of its own: without it the last step back would leave the page
-    pageNav().PushState({ title: "ApproveWorkFlow", query: "ApproveWorkFlow" });
-  }
-
-  private showArea(area: Area): void {
-    this.state.area = area;
-  }
-
-  GoBack(): void {
-    if (this.state.card === "approve") {
-      this.ActiveEdit();
-    } else if (this.state.card === "main") {
-      mainPage()?.ActiveMain({ stPrePage: "WorkFlowMain" });
-    } else if (this.fnCustEditGoBack) {
-      const goBack = this.fnCustEditGoBack;
-      this.fnCustEditGoBack = null;
-      goBack();
-    } else {
-      this.showLists();
-    }
-  }
-
-  /** A field by its name: the edited form's own comes before those that are only shown. */
-  findField(name: string): Field | Rows | undefined {
-    const forms = [...this.pnlApproveInfoForm.forms, ...this.pnlRequestInfoForm.forms];
-    const edited = forms.filter((form) => form.editable);
-    return [...edited, ...forms].map((form) => form.find(name)).find(Boolean);
-  }
-
-  // ---- the lists, as modules of others know them ----
-
-  get bReqAdv(): boolean {
-    return this.lists.state.inForce.requests;
-  }
-  get bApprovalAdv(): boolean {
-    return this.lists.state.inForce.approvals;
-  }
-  ShowReqSearch = (isShown: boolean): void => this.lists.showQuery("requests", isShown);
-  ShowApprovalSearch = (isShown: boolean): void => this.lists.showQuery("approvals", isShown);
-  CancelMyReqSearch = (): Promise<void> => this.lists.dropQuery("requests");
-  CancelMyApprovalSearch = (): Promise<void> => this.lists.dropQuery("approvals");
-  LoadMyRequest = (queue: Queue, o?: LoadOptions): Promise<void> => this.loadList("requests", queue, o);
-  LoadMyApprove = (queue: Queue, o?: LoadOptions): Promise<void> => this.loadList("approvals", queue, o);
-  GetNextOperRender = (row: RequestRow): string => this.lists.GetNextOperRender(row);
-
-  private async loadList(name: ListName, queue: Queue, o?: LoadOptions): Promise<void> {
-    if (!(await this.lists[name].load(o))) return;
-    queue?.GoNext();
-    o?.fnInvokeCb?.();
-  }
-
-  OnReloadWorkFlow(): Promise<void> {
-    return this.lists.reload();
-  }
-  UpdateWorkFlow(): void {
-    void this.lists.reload({ bShowLoadMask: false });
-    CancelNotification(NotificationType.WORKFLOW);
-  }
-
-  // ---- opening a request ----
-
-  ClearEdit(): void {
-    this.view += 1;
-    this.action.drop();
-    this.wanted += 1;
-    this.pnlRequestInfoForm.clear();
-    this.pnlApproveInfoForm.clear();
-    this.pnlRequestInfoForm.SetWftModelEntity(null);
-  }
-
-  /** The type must be known, and have a form for the phone; an extension has its own on the desktop. */
-  private async isShowable(type: number, isExtension = false): Promise<boolean> {
-    const title = lpk("Error");
-    if (!hooks.IsWftExist(type)) await masked(this.ctlWorkFlow.typesLoaded);
-    if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
-    else if (isExtension || !hooks.IsSupportWft(type))
-      ShowError(title, lpk("Please login the desktop version to continue"));
-    else return true;
-    return false;
-  }
-
-  async OnEditWfe(id?: string, o: EditOptions = {}): Promise<void> {
-    if (!id) {
-      this.openNew();
-      return;
-    }
-    this.wanted += 1;
-    const own = this.wanted;
-    // loaded and checked first: what the user sees changes only when there is something to show
-    const answer = await this.mdlWorkFlow.LoadForView(id);
-    if (own !== this.wanted) return;
-    if (!answer.bOk) {
-      showFailure("err.wfe.load", answer);
-      return;
-    }
-    if (!(await this.isShowable(answer.value.nSchemeType)) || own !== this.wanted) return;
-    this.mdlWorkFlow.SetCurWf(answer.value);
-    this.showRequest(answer.value, o);
-  }
-
-  private startView(request: CWorkFlow, isNew: boolean, o: EditOptions): void {
-    this.ClearEdit();
-    this.iCurWf = request;
-    this.creating = null;
-    SetAddFlag({ name: "bAddWorkFlow", value: isNew });
-    this.hasThread = false;
-    this.fnCustEditGoBack = o.fnCustEditGoBack ?? null;
-    Object.assign(this.state, {
-      remarks: request.stRemarks,
-      comments: "",
-      missing: "",
-      steps: [],
-      busy: false,
-      canEdit: isNew,
-    });
-    this.state.opened += 1;
-    this.ActiveEdit();
-    pageNav().PushState({ title: "EditWorkFlow", query: "EditWorkFlow", prepage: "WorkFlowMain" });
-  }
-
-  private openNew(): void {
-    this.startView(this.mdlWorkFlow.GetCurWf(true), true, {});
-    this.cmbScheme.ClearValue();
-    this.cmbScheme.SetReadOnly(false);
-    this.attachments.LoadAttData([]);
-    this.attachments.ShowAddBtn(true);
-    this.state.showsAttachments = true;
-  }
-
-  private showRequest(request: CWorkFlow, o: EditOptions): void {
-    this.startView(request, false, o);
-    this.state.canEdit = request.nApplicant === loginUser() && request.SelectStateIsPreparing();
-    this.fixScheme();
-    this.showAttachments(this.state.canEdit);
-    this.StartJudgeAuth();
-    this.state.steps = stepsOf(request);
-    if (o.bIsNeedSetActive) viewport.show(this);
-    o.fnCb?.();
-  }
-
-  /** A request keeps the scheme under which it was created. */
-  private fixScheme(): void {
-    this.cmbScheme.SetValue({ value: this.iCurWf.nScheme });
-    this.cmbScheme.SetReadOnly(true);
-  }
-
-  private showAttachments(canEdit: boolean): void {
-    const rows = this.iCurWf.GetAttInfo();
-    this.attachments.LoadAttData(rows);
-    this.attachments.ShowAddBtn(canEdit);
-    this.attachments.ShowRemoveBtn(canEdit);
-    this.state.showsAttachments = canEdit || rows.length > 0;
-  }
-
-  // ---- forms ----
-
-  StartJudgeAuth(): void {
-    const request = this.iCurWf;
-    const { nSchemeType, nApplicant, nNextApprover, nNextTruestee } = request;
-    this._GenerateWFTRequestForm(nSchemeType, request.GetRequestFormInfo(), {
-      nWft: nSchemeType,
-      nGenerateStatus: 0,
-      bEditable: this.state.canEdit,
-      cfgCust: custOf(request),
-    });
-    const isOnlyApplicant = nApplicant === loginUser() && ![nNextApprover, nNextTruestee].includes(loginUser());
-    const maySee = isOnlyApplicant
-      ? !request.SelectStateIsPreparing()
-      : request.SelectStateCanManage() || request.SelectStateCanRead();
-    if (maySee) this._GenerateWFTApproveForm();
-  }
-
-  _GenerateWFTRequestForm(type: number, form: CConfig, args: GenerateArgs): void {
-    this.pnlRequestInfoForm.clear();
-    this.pnlApproveInfoForm.clear();
-    this.pnlRequestInfoForm.SetWftModelEntity(null);
-    hooks.GetFormFieldByWfsType(this, type, form, args, this.pnlRequestInfoForm);
-  }
-
-  _GenerateWFTApproveForm(): void {
-    const request = this.iCurWf;
-    const build = (form: ApprovalStepRow[], bEditable: boolean) =>
-      hooks.GetFormFieldByWfsType(
-        this,
-        request.nSchemeType,
-        form,
-        { nGenerateStatus: 1, bEditable, cfgCust: custOf(request) },
-        this.pnlApproveInfoForm,
-      );
-    this.pnlApproveInfoForm.clear();
-    build(request.GetSelWorkFlowFinishApproveForm(), false);
-    const isOpen = !request.SelectStateIsApproved() && !request.SelectStateIsRejected();
-    if (isOpen && [request.nNextApprover, request.nNextTruestee].includes(loginUser())) {
-      build(request.GetSelWorkFlowApproveWfsTypeCol(), true);
-    }
-    const { nNextStep } = request.iApr;
-    this.state.comments =
-      request.GetApproveDraftComments() || request.GetSelWorkFlowApproveDefaultsComments(nNextStep + 1);
-  }
-
-  async loadSchemes(): Promise<void> {
-    if (this.hasSchemes || this.cmbScheme.state.readOnly) return;
-    const answer = await this.mdlWfsMgr.RetriveListForApplicant();
-    if (!answer.bOk) {
-      showFailure("err.wfe.load", answer);
-      return;
-    }
-    this.hasSchemes = true;
-    this.cmbScheme.SetListData(this.mdlWfsMgr.GetMobileSelectFieldSchemeInfo(false, hooks.GetCanNotCreateWft()), true);
-  }
-
-  OnSchemeChange(): Promise<void> {
-    this.choosing = this.buildForScheme();
-    return this.choosing;
-  }
-
-  private async buildForScheme(): Promise<void> {
-    const id = Number(this.cmbScheme.GetValue());
-    if (!id) return;
-    const { view } = this;
-    const isLate = () => view !== this.view || Number(this.cmbScheme.GetValue()) !== id;
-    // the form that was there belongs to another scheme
-    this.pnlRequestInfoForm.clear();
-    const answer = await this.mdlWfsMgr.GetWfsById(id);
-    if (isLate()) return;
-    if (!answer.bOk) {
-      this.cmbScheme.ClearValue();
-      showFailure("err.wfs.load", answer);
-      return;
-    }
-    const { nType, bExtension, cfgCust } = answer.value;
-    const isShowable = await this.isShowable(nType, bExtension);
-    if (isLate()) return;
-    if (!isShowable) {
-      this.cmbScheme.ClearValue();
-      return;
-    }
-    const args = { nWft: nType, nGenerateStatus: 0, bEditable: true, cfgCust };
-    this._GenerateWFTRequestForm(nType, answer.value.GetColFields(), args);
-  }
-
-  // ---- actions ----
 
   private act(run: Parameters<OneAction["run"]>[0]): Promise<void> {
     // a request that was still loading no longer takes the place of this one
@@ -395,174 +28,116 @@ export class CWorkFlowPanel implements CardPanel {
     return this.action.run(run);
   }
 
-  private consent(type: number, event: string): Promise<void> {
-    return this.action.consent(hooks.GetEventCb(type, event), this);
-  }
-
   private get type(): number {
     return this.iCurWf.nSchemeType || this.mdlWfsMgr.GetTypeById(Number(this.cmbScheme.GetValue()));
   }
 
-  private hasScheme(): boolean {
-    this.state.missing = this.cmbScheme.GetValue() === "" ? "scheme" : "";
-    return this.state.missing === "";
+  // ---- what a type does around the sending; its own form comes behind the arguments that every hook gets ----
+
+  private consent(type: number, event: string): Promise<void> {
+    return this.action.consent(hooks.GetEventCb(type, event), this);
   }
 
-  /** A new request gets its place on the server, once, and carries its scheme from then on. */
-  private ensureCreated(): Promise<boolean> {
-    if (this.iCurWf.stId !== "") return Promise.resolve(true);
-    if (!this.hasScheme()) return Promise.resolve(false);
-    // a file may be on its way to the server when the user saves
-    const request = this.iCurWf;
-    this.creating ??= this.create().finally(() => {
-      if (request === this.iCurWf) this.creating = null;
-    });
-    return this.creating;
+  /** Exactly false stops what has not been sent yet. */
+  private async mayGo(type: number, event: string, value: object, form: LiveForm | undefined): Promise<boolean> {
+    return (await hooks.GetEventCb(type, event)?.call(this, value, form)) !== false;
   }
 
-  private async create(): Promise<boolean> {
-    const request = this.iCurWf;
-    const created = await this.mdlWorkFlow.CreateWorkFlow({ nWfsID: Number(this.cmbScheme.GetValue()) });
-    // somebody has gone on to another request
-    if (request !== this.iCurWf) return false;
-    if (!created.bOk) {
-      showFailure("err.wfe.reset", created);
-      return false;
-    }
-    SetAddFlag({ name: "bAddWorkFlow", value: false });
-    this.cmbScheme.SetReadOnly(true);
-    return true;
+  /** What has been sent stays sent: an exception is reported, and all else goes on. */
+  private tell(type: number, event: string, value: object | undefined, form: LiveForm | undefined): void {
+    guarded(() => hooks.GetEventCb(type, event)?.call(this, value, form));
   }
 
-  GetSubmitValue(): WfeSubmitValue {
-    const cfgFormData = this.pnlRequestInfoForm.DoGetFormValueCb();
+  // ---- the applicant ----
+
+  private submitValue(read: () => CConfig, nWfID = this.iCurWf.stId): WfeSubmitValue {
+    const cfgFormData = read();
     cfgFormData.WriteString("", "Remarks", this.state.remarks);
-    return { nWfID: this.mdlWorkFlow.GetCurWf().stId, cfgFormData };
+    return { nWfID, cfgFormData };
   }
-  GetCurApproveFormInfo = (): CConfig => this.pnlApproveInfoForm.DoGetFormValueCb();
+  GetSubmitValue = (): WfeSubmitValue =>
+    this.submitValue(this.pnlRequestInfoForm.DoGetFormValueCb, this.mdlWorkFlow.GetCurWf().stId);
 
-  /** Waits until all is built and computed; a form that failed is not sent: it would replace a stored one. */
-  private async isComplete(panel: WftFormPanel<LiveForm>, isCurrent: () => boolean): Promise<boolean> {
+  /** The form with all that is computed; null when it could not be built or computed. */
+  private async takeFilled(panel: WftFormPanel<LiveForm>): Promise<Filled | null> {
     await this.choosing;
-    await this.whenBuilt(panel);
-    return isCurrent() && panel.isReady && (await panel.settled()) && isCurrent();
+    const filled = panel.take();
+    const isComplete = !filled.form || (await filled.form.settled());
+    return isComplete ? filled : null;
   }
 
-  private async canSend(isCurrent: () => boolean): Promise<boolean> {
-    const panel = this.pnlRequestInfoForm;
-    return this.hasScheme() && (await this.isComplete(panel, isCurrent)) && panel.forms.length > 0;
+  private async takeRequestForm(): Promise<Filled | null> {
+    const request = this.iCurWf;
+    if (!this.hasScheme()) return null;
+    const filled = await this.takeFilled(this.pnlRequestInfoForm);
+    return filled?.isReadable && request === this.iCurWf ? filled : null;
   }
 
-  /** The form as it stands now: who leaves while the request is created takes it away. */
-  private takeDraft() {
-    const { cfgFormData } = this.GetSubmitValue();
-    return { cfgFormData, pickers: this.pnlRequestInfoForm.forms.at(-1)?.pickers ?? [] };
+  /** Lines with gaps are left out of what is stored: the user agrees to it, or goes to the first of them. */
+  private async acceptsGaps(form: LiveForm | undefined): Promise<boolean> {
+    const gaps = form?.gaps ?? [];
+    if (!form || !gaps[0]) return true;
+    const key = "msg.wfe.lines_with_gaps";
+    const choice = await chosen(lpk(key), fill(lpkTip(key), { COUNT: gaps.length }), [
+      { id: "ok", text: lpk("mob.Save without them") },
+      { id: "cancel", text: lpk("mob.Fill them in") },
+    ]);
+    if (choice === "cancel") {
+      this.ActiveEdit();
+      form.goTo(gaps[0]);
+    }
+    return choice === "ok";
   }
 
-  private async keepDraft(nWfID: string, cfgFormData: CConfig): Promise<boolean> {
-    const answer = await this.mdlWorkFlow.SaveFormDraft({ nWfID, cfgFormData });
+  private async keepDraft(value: WfeSubmitValue): Promise<boolean> {
+    const answer = await this.mdlWorkFlow.SaveFormDraft(value);
     if (!answer.bOk) showFailure("err.wfe.save", answer);
     return answer.bOk;
   }
 
   SaveRequest(): Promise<void> {
     return this.act(async (isCurrent) => {
-      if (!(await this.canSend(isCurrent))) return;
-      const { cfgFormData, pickers } = this.takeDraft();
+      const filled = await this.takeRequestForm();
+      if (!filled || (isCurrent() && !(await this.acceptsGaps(filled.form)))) return;
       if (!(await this.ensureCreated())) return;
-      const { stId } = this.iCurWf;
-      if (!(await this.keepDraft(stId, cfgFormData))) return;
+      const value = this.submitValue(filled.read);
+      if (!(await this.keepDraft(value))) return;
       // the type's hook works on a form that is still open
       if (isCurrent()) await this.consent(this.type, "OnSave");
-      else await citeRequests(pickers, stId);
+      else await citeRequests(filled.form?.pickers ?? [], value.nWfID);
       if (isCurrent()) this.finish("EditWorkFlow");
       else void this.OnReloadWorkFlow();
     });
   }
 
-  private leave(prepage?: string): void {
-    this.state.busy = false;
-    this.ActiveMain(prepage);
-  }
-
-  private finish(prepage?: string): void {
-    this.leave(prepage);
-    void this.OnReloadWorkFlow();
-  }
-
   OnSubmitBtn(): Promise<void> {
     return this.act(async (isCurrent) => {
-      if (!(await this.canSend(isCurrent)) || !this.pnlRequestInfoForm.check()) return;
+      const filled = await this.takeRequestForm();
+      if (!filled || (isCurrent() && filled.form?.check() === false)) return;
       const request = this.iCurWf;
-      const { cfgFormData, pickers } = this.takeDraft();
       await this.attachments.upload.settled();
       if (request !== this.iCurWf || !(await this.ensureCreated())) return;
+      const { type } = this;
+      const { form } = filled;
+      const value = this.submitValue(filled.read);
+      if (isCurrent() && !(await this.mayGo(type, "BeforeSubmit", value, form))) return;
       if (!isCurrent()) {
-        if (await this.keepDraft(request.stId, cfgFormData)) await citeRequests(pickers, request.stId);
+        // who has left finds the request among the uncommitted ones
+        if (await this.keepDraft(value)) await citeRequests(form?.pickers ?? [], value.nWfID);
         void this.OnReloadWorkFlow();
         return;
       }
-      const type = this.type;
-      if (hooks.GetEventCb(type, "BeforeSubmit")?.call(this, this.GetSubmitValue()) === false) return;
       await this.consent(type, "OnSubmit");
       if (!isCurrent()) return;
-      const value = this.GetSubmitValue();
       const answer = await this.mdlWorkFlow.SubmitWorkFlow(value);
       if (!answer.bOk) {
         showFailure("err.wfe.reset", answer);
         return;
       }
-      hooks.GetEventCb(type, "OnAfterSubmit")?.call(this);
-      void this.ctlWorkFlow.ExeOnFinishedCallBack(value.nWfID, type);
+      this.tell(type, "OnAfterSubmit", undefined, form);
+      void this.ctlWorkFlow.ExeOnFinishedCallBack(value.nWfID, type, form);
       if (isCurrent()) this.finish("EditWorkFlow");
       else void this.OnReloadWorkFlow();
-    });
-  }
-
-  OnApproveWfe(): Promise<void> {
-    return this.act(async (isCurrent) => {
-      const { result, comments } = this.state;
-      if (result === null) return;
-      this.state.missing = result === 1 && comments === "" ? "comments" : "";
-      if (this.state.missing || !(await this.isComplete(this.pnlApproveInfoForm, isCurrent))) return;
-      if (!this.pnlApproveInfoForm.check()) {
-        this.ActiveEdit();
-        return;
-      }
-      const { stId, nSchemeType, iApr } = this.iCurWf;
-      await this.consent(nSchemeType, "OnApprove");
-      if (!isCurrent()) return;
-      const bIsApprove = result === 0;
-      const cfgFormData = this.GetCurApproveFormInfo();
-      if (hooks.GetEventCb(nSchemeType, "OnBeforeApprove")?.call(this, { cfgFormData, bIsApprove }) === false) return;
-      const record = { nId: stId, nResult: result, nStep: iApr.nNextStep, stComments: comments, cfgFormData };
-      const answer = await this.mdlWorkFlow.Approve(record);
-      if (!answer.bOk) {
-        showFailure("err.wfe.reset", answer);
-        return;
-      }
-      hooks.GetEventCb(nSchemeType, "OnAfterApproved")?.call(this, { bIsApprove });
-      void this.ctlWorkFlow.ExeOnFinishedCallBack(stId, nSchemeType);
-      this.lists.approvals.remove(stId);
-      if (isCurrent()) this.leave();
-      this.UpdateWorkFlow();
-    });
-  }
-
-  OnSaveWfeApproveInfo(): Promise<void> {
-    return this.act(async (isCurrent) => {
-      if (!(await this.isComplete(this.pnlApproveInfoForm, isCurrent))) return;
-      const { stId, nSchemeType, iApr } = this.iCurWf;
-      const cfgFormData = this.GetCurApproveFormInfo();
-      const record = { nId: stId, nStep: iApr.nNextStep, stComments: this.state.comments, cfgFormData };
-      await this.consent(nSchemeType, "OnSaveApprove");
-      if (!isCurrent()) return;
-      const answer = await this.mdlWorkFlow.SaveApproveDraft(record);
-      if (!answer.bOk) {
-        showFailure("err.wfe.save", answer);
-        return;
-      }
-      if ((await this.lists.approvals.load()) && isCurrent()) this.leave();
     });
   }
 
@@ -590,43 +165,85 @@ export class CWorkFlowPanel implements CardPanel {
       if (!isCurrent()) return;
       // the answer holds the new request in full: nothing more can fail before it is shown
       this.showRequest(this.mdlWorkFlow.GetCurWf(), {});
-      await this.whenBuilt(this.pnlRequestInfoForm);
+      await this.pnlRequestInfoForm.edited?.settled();
       hooks.DoEditWfeFromModelCallback(this, nSchemeType, from);
     });
   }
 
-  /** Forms may load data before their fields stand. */
-  private async whenBuilt({ forms }: WftFormPanel<LiveForm>): Promise<void> {
-    const isLoading = () => forms.some((form) => form.state === "loading");
-    while (isLoading()) await new Promise((resolve) => setTimeout(resolve, 20));
-  }
+  // ---- the approver ----
 
-  private async removeAttachment(nAttID: string, removed: () => void): Promise<void> {
-    const answer = await this.mdlWorkFlow.DelWorkFlowAtt({ nWfID: this.iCurWf.stId, nAttID });
-    if (!answer.bOk) {
-      showFailure("err.wfe.reset", answer);
-      return;
-    }
-    this.mdlWorkFlow.RemoveTblAtt(nAttID);
-    removed();
-  }
+  GetCurApproveFormInfo = (): CConfig => this.pnlApproveInfoForm.DoGetFormValueCb();
 
-  // ---- discussion ----
-
-  ActiveDiz(): void {
-    this.showArea("diz");
-    if (this.hasThread) return;
-    this.hasThread = true;
-    const { stId, iDiz } = this.iCurWf;
-    const writeKey = (tree: CConfig) => tree.WriteQWord("", "WfID", stId);
-    const base = "/KVB/GEN/WFE/DIZ";
-    this.thread.LoadData({
-      stUrl: `${base}/PostMsg`,
-      stAddAttUrl: `${serverUrl(`${base}/AddPendAtt`)}${GetXhrQueryString()}&wf_id=${stId}`,
-      stDelAttUrl: `${base}/RemovePendAtt`,
-      fnBeforePost: writeKey,
-      fnBeforeDelAtt: writeKey,
-      iDiz,
+  OnApproveWfe(): Promise<void> {
+    return this.act(async (isCurrent) => {
+      const { result, comments } = this.state;
+      if (result === null) return;
+      this.state.missing = result === 1 && comments === "" ? "comments" : "";
+      const filled = this.state.missing ? null : await this.takeFilled(this.pnlApproveInfoForm);
+      if (!filled || !isCurrent()) return;
+      if (filled.form?.check() === false) {
+        this.ActiveEdit();
+        return;
+      }
+      const { stId, nSchemeType, iApr } = this.iCurWf;
+      // a step may ask for nothing of its own
+      const form = filled.form ?? this.pnlRequestInfoForm.forms.at(-1);
+      await this.consent(nSchemeType, "OnApprove");
+      if (!isCurrent()) return;
+      const bIsApprove = result === 0;
+      const value = { cfgFormData: filled.read(), bIsApprove };
+      if (!(await this.mayGo(nSchemeType, "OnBeforeApprove", value, form)) || !isCurrent()) return;
+      const { cfgFormData } = value;
+      const record = { nId: stId, nResult: result, nStep: iApr.nNextStep, stComments: comments, cfgFormData };
+      const answer = await this.mdlWorkFlow.Approve(record);
+      if (!answer.bOk) {
+        showFailure("err.wfe.reset", answer);
+        return;
+      }
+      this.tell(nSchemeType, "OnAfterApproved", { bIsApprove }, form);
+      void this.ctlWorkFlow.ExeOnFinishedCallBack(stId, nSchemeType, form);
+      this.lists.approvals.remove(stId);
+      if (isCurrent()) this.leave();
+      this.UpdateWorkFlow();
     });
+  }
+
+  OnSaveWfeApproveInfo(): Promise<void> {
+    return this.act(async (isCurrent) => {
+      const { stId, nSchemeType, iApr } = this.iCurWf;
+      const filled = await this.takeFilled(this.pnlApproveInfoForm);
+      if (!filled || !isCurrent() || !(await this.acceptsGaps(filled.form))) return;
+      const record = {
+        nId: stId,
+        nStep: iApr.nNextStep,
+        stComments: this.state.comments,
+        cfgFormData: filled.read(),
+      };
+      await this.consent(nSchemeType, "OnSaveApprove");
+      if (!isCurrent()) return;
+      const answer = await this.mdlWorkFlow.SaveApproveDraft(record);
+      if (!answer.bOk) {
+        showFailure("err.wfe.save", answer);
+        return;
+      }
+      if ((await this.lists.approvals.load()) && isCurrent()) this.leave();
+    });
+  }
+
+  // ---- afterwards ----
+
+  /** Going back with something unsaved: the user wants it kept. */
+  protected saveInput(): Promise<void> {
+    return this.state.canEdit ? this.SaveRequest() : this.OnSaveWfeApproveInfo();
+  }
+
+  private leave(prepage?: string): void {
+    this.state.busy = false;
+    this.ActiveMain(prepage);
+  }
+
+  private finish(prepage?: string): void {
+    this.leave(prepage);
+    void this.OnReloadWorkFlow();
   }
 }

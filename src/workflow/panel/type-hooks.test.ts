@@ -1,0 +1,263 @@
+// @vitest-environment jsdom
+/** What types do around saving, submitting and deciding, in the panel with a practice server. */
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import workflowArea from "../../../server/areas/workflow-area.ts";
+import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { requestsOf, State } from "../../../server/requests.ts";
+import { hooks } from "../../app/hook-registry.ts";
+import { setModels } from "../../app/models.ts";
+import { type Box, screens } from "../../app/screens.ts";
+import { CConfig } from "../../core/config.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
+import { registerWorkflow } from "../forms/engine.ts";
+import type { Field, Form, Rows, Setting, Workflow } from "../forms/field.ts";
+import { formModel } from "../forms/form-model.ts";
+import { choice, fieldSet, lines, number, textBox } from "../forms/kinds.ts";
+import { withWorkflowModels } from "../model/workflow-models.ts";
+import { CWorkFlowPanel } from "./workflow-panel.ts";
+
+const reported = vi.hoisted(() => [] as unknown[]);
+vi.mock("../../core/rethrow.ts", () => ({
+  rethrowLater: (error: unknown) => reported.push(String(error)),
+  guarded(run: () => unknown) {
+    try {
+      return run();
+    } catch (error) {
+      reported.push(String(error));
+      return undefined;
+    }
+  },
+}));
+
+const [employee, manager] = [1, 2];
+const type = 781;
+let server: InProcess;
+let panel: CWorkFlowPanel;
+let boxes: Box[];
+
+async function as(userId: number): Promise<void> {
+  server.userId = userId;
+  const root = withWorkflowModels(new CModelMgr());
+  setModels(root);
+  await root.GetAppMgr().GetSelfInfo();
+  await root.BatchRetriveList();
+  panel = new CWorkFlowPanel(new CWorkflowCtl());
+}
+
+beforeEach(async () => {
+  server = answerInProcess([workflowArea]);
+  boxes = [];
+  reported.length = 0;
+  screens.showBox = (box) => void boxes.push(box);
+  new CWfsCtl();
+  await as(employee);
+});
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
+const field = (name: string) => panel.findField(name) as Field;
+
+class CWftTrip extends formModel({
+  Trip: fieldSet("Trip", { To: textBox("To"), Days: number("dword", "Days") }),
+  Costs: fieldSet("Costs", {
+    Grid: lines({ Item: choice("text", "Item", { required: true }), Sum: number("double", "Sum", { required: true }) }),
+  }),
+}) {}
+
+/** Somebody's draft of a type with these rules and events, open in the panel. */
+async function draft(declared: Partial<Workflow>) {
+  registerWorkflow({ id: type, title: "Trip", model: CWftTrip, ...declared } as never);
+  const columns = { Trip: { To: "text", Days: "dword" }, Costs: { Item: "text", Sum: "double" } } as const;
+  const scheme = requestsOf(server.company).addScheme({ name: "", type, columns, steps: [{ path: "M,1" }] });
+  const request = requestsOf(server.company).seed({
+    scheme,
+    applicant: employee,
+    state: State.preparing,
+    days: 0,
+    form: { Trip: { To: "Xi'an", Days: 2 } },
+  });
+  await panel.OnEditWfe(request.id);
+  await settled();
+  return request;
+}
+
+describe("sending", () => {
+  it("waits for what rules have begun, asks the type, and sends what that leaves in the tree", async () => {
+    const told: unknown[] = [];
+    const request = await draft({
+      rules: {
+        Trip({ fields, on, task }: Form) {
+          const days = fields.Trip!.Days as Field;
+          on(
+            [fields.Trip!.To as Field],
+            task(async () => {
+              await settled();
+              days.value = 9;
+            }),
+          );
+        },
+      },
+      events: {
+        async BeforeSubmit(form, value) {
+          await settled();
+          told.push(value.nWfID === request.id, value.cfgFormData.ReadDWord("Trip", "Days"));
+          const isAllowed = (form.fields.Trip!.To as Field).value !== "nowhere";
+          const cfgFormData = value.cfgFormData.Export();
+          cfgFormData.WriteString("Trip", "To", "by script");
+          value.cfgFormData = cfgFormData;
+          return isAllowed;
+        },
+      },
+    });
+    field("Trip_To").input("nowhere");
+    await panel.OnSubmitBtn();
+    expect([told, request.state, panel.state.card, panel.state.busy]).toEqual([
+      [true, 9],
+      State.preparing,
+      "edit",
+      false,
+    ]);
+    field("Trip_To").input("Kunming");
+    await panel.OnSubmitBtn();
+    expect([request.state, request.form.ReadString("Trip", "To")]).toEqual([State.submitted, "by script"]);
+  });
+
+  it("tells the type with the form that was sent, and goes on when that fails", async () => {
+    const told: unknown[] = [];
+    const note = (name: string) => (form: Form, value?: object) => {
+      told.push(name, (form.fields.Trip!.To as Field).value, value);
+      throw new Error(name);
+    };
+    const events = { OnAfterSubmit: note("after"), OnFinished: note("finished") };
+    const request = await draft({ events } as never);
+    const { SubmitWorkFlow } = panel.mdlWorkFlow;
+    panel.mdlWorkFlow.SubmitWorkFlow = async (...given) => {
+      const answer = await SubmitWorkFlow(...given);
+      request.state = State.approved;
+      // the user is somewhere else by now
+      await panel.OnEditWfe();
+      return answer;
+    };
+    await panel.OnSubmitBtn();
+    await settled();
+    expect(told).toEqual(["after", "Xi'an", undefined, "finished", "Xi'an", { bIsApprove: true }]);
+    expect([reported, panel.state.card]).toEqual([["Error: after", "Error: finished"], "edit"]);
+  });
+});
+
+it("a module that builds its form itself says how to read it, and that is what is saved", async () => {
+  const request = await draft({});
+  hooks.AddWfsTypeRenderFormCallback(type, (_form, { bEditable }, owner) => {
+    const tree = new CConfig();
+    tree.WriteString("Trip", "To", "own page");
+    if (bEditable) owner.SetGetFormValueCb(() => tree);
+  });
+  await panel.OnEditWfe(request.id);
+  await panel.SaveRequest();
+  expect([request.form.ReadString("Trip", "To"), panel.state.card]).toEqual(["own page", "main"]);
+});
+
+describe("lines with gaps", () => {
+  it("are left out of a draft only when the user agrees", async () => {
+    const request = await draft({});
+    const grid = panel.findField("Costs_Grid") as unknown as Rows<Record<"Item" | "Sum", never>>;
+    const cell = (row: number, name: "Item" | "Sum") => grid.items[row]![name] as unknown as Field;
+    cell(0, "Item").input("Hotel");
+    cell(0, "Sum").input(80);
+    cell(1, "Item").input("Taxi");
+    const saved = panel.SaveRequest();
+    await settled();
+    expect([boxes.length, boxes[0]!.buttons!.length]).toEqual([1, 2]);
+    boxes[0]!.done!("cancel");
+    await saved;
+    const { edited } = panel.pnlRequestInfoForm;
+    expect([edited!.focused === cell(1, "Sum"), panel.state.card, request.form.IsSubkeyExist("Costs\\0000")]).toEqual([
+      true,
+      "edit",
+      false,
+    ]);
+    const again = panel.SaveRequest();
+    await settled();
+    boxes[1]!.done!("ok");
+    await again;
+    expect(request.form.ObtainSubkey("Costs").GetAllSubkeys()).toEqual(["0000"]);
+  });
+});
+
+describe("going back", () => {
+  it("asks when something is not saved yet", async () => {
+    const request = await draft({});
+    panel.GoBack();
+    expect([panel.state.card, boxes.length]).toEqual(["main", 0]);
+    await panel.OnEditWfe(request.id);
+    field("Trip_To").input("Kunming");
+    panel.GoBack();
+    expect([panel.state.card, boxes.length]).toEqual(["edit", 1]);
+    boxes[0]!.dismissed!();
+    await settled();
+    expect(field("Trip_To").value).toBe("Kunming");
+    panel.GoBack();
+    boxes[1]!.done!("ok");
+    await vi.waitFor(() => expect(panel.state.card).toBe("main"));
+    expect(request.form.ReadString("Trip", "To")).toBe("Kunming");
+    await panel.OnEditWfe(request.id);
+    panel.state.remarks = "not to be kept";
+    panel.GoBack();
+    boxes[2]!.done!("cancel");
+    await settled();
+    panel.GoBack();
+    expect([panel.state.card, request.form.ReadString("", "Remarks")]).toEqual(["main", ""]);
+  });
+});
+
+it("fields that stand only in the scheme's options show in the form and in the step to which they belong", async () => {
+  const type = 782;
+  const sections = (at?: Setting) => {
+    const level = at?.scheme.tree.ObtainSubkeyIfExist(`CUST\\Fields\\${at.level}`) ?? new CConfig();
+    const all = level
+      .GetAllSubkeys(false)
+      .map((name) => [name, fieldSet(name, { Value: textBox(`${name} ${at!.level}`) })]);
+    return Object.fromEntries(all);
+  };
+  registerWorkflow({
+    id: type,
+    title: "Own",
+    model: formModel(sections),
+    complete: (form: CConfig, options: CConfig, level: number) =>
+      form.Import("", options.ObtainSubkeyIfExist(`Fields\\${level}`)),
+  } as never);
+  const options = new CConfig();
+  for (const [level, name] of ["Wish", "Second", "First"].entries())
+    options.WriteString(`Fields\\${[0, 2, 1][level]}\\${name}`, "Value", "");
+  const steps = [{ path: "M,1" }, { path: "R,2" }];
+  const scheme = requestsOf(server.company).addScheme({ name: "", type, columns: {}, options, steps });
+  await panel.OnEditWfe();
+  panel.cmbScheme.SetValue({ value: scheme.id });
+  await panel.OnSchemeChange();
+  field("Wish_Value").input("a desk");
+  await panel.OnSubmitBtn();
+  const [request] = requestsOf(server.company).list(server.company.people.get(employee)!, { nExportFor: 0 });
+  for (const [user, name] of [
+    [manager, "First"],
+    [3, "Second"],
+  ] as const) {
+    await as(user);
+    await panel.OnEditWfe(request!.id);
+    await settled();
+    expect([field("Wish_Value").value, field(`${name}_Value`).label]).toEqual([
+      "a desk",
+      `${name} ${name === "First" ? 1 : 2}`,
+    ]);
+    field(`${name}_Value`).input(`${name} is fine`);
+    panel.state.result = 0;
+    await panel.OnApproveWfe();
+  }
+  await as(employee);
+  await panel.OnEditWfe(request!.id);
+  await settled();
+  expect([request!.state, field("First_Value").value, field("Second_Value").value]).toEqual([
+    State.approved,
+    "First is fine",
+    "Second is fine",
+  ]);
+});
