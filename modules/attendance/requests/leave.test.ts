@@ -164,6 +164,19 @@ describe("somebody who asks for leave", () => {
     expect(boxes.length).toBe(1);
   });
 
+  it("gets an end that lies before the begin of the same day emptied, and no length with it", async () => {
+    const form = await open(columns, { isBlank: true });
+    const { "Begin Offset": begin, "End Offset": end } = info();
+    end.input(540);
+    begin.input(840);
+    expect(end.value).toBe(540);
+    info()["Vacation Type"].input(1);
+    for (const day of [info()["Begin Day"], info()["End Day"]]) day.input("2024-03-01");
+    begin.input(870);
+    await form.settled();
+    expect([end.value, info()["!Duration"].value]).toEqual([null, null]);
+  });
+
   it("gets no length of an earlier choice, and none while the server fails", async () => {
     const form = await open(columns, { isBlank: true });
     const answers: ((minutes: number) => void)[] = [];

@@ -202,7 +202,8 @@ function applicantRules({ fields, on, task, options, scheme, models }: LeaveForm
     return measure();
   });
   on([begin, end], () => {
-    if (beginDay.value === endDay.value && (begin.value ?? 0) > (end.value ?? wholeDay)) end.value = null;
+    const isOneDay = beginDay.value !== "" && beginDay.value === endDay.value;
+    if (isOneDay && (begin.value ?? 0) > (end.value ?? wholeDay)) end.value = null;
   });
   on([beginDay, begin, endDay, end], measure);
 

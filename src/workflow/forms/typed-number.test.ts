@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { readTypedNumber, typedNumber } from "./typed-number.ts";
+import { readTypedNumber, typedNumber, wholeNumberBox } from "./typed-number.ts";
 
 it.each([
   ["1.1", { unit: 60 }, 66],
@@ -32,4 +32,10 @@ it.each([
   [0, { decimals: 2 }, "0"],
 ])("shows %j as %j like %j", (value, format, text) => {
   expect(typedNumber(value, format)).toBe(text);
+});
+
+it("a box of whole numbers never makes 25 of 2.5", () => {
+  const show = wholeNumberBox();
+  const typed = ["2", "2.", "25", "27", "", "3", "31", "1,000", "7.25"];
+  expect(typed.map(show)).toEqual(["2", "2", "2", "2", "", "3", "31", "1,000", "7"]);
 });

@@ -26,8 +26,19 @@ export function readTypedNumber(text: string, { unit = 1, decimals }: NumberForm
   return decimals ? ToFixed(value, decimals) : rounded(value);
 }
 
-/** For boxes of whole numbers, while people type: nothing stands behind the point; "1," may become "1,000". */
-export const withoutDecimals = (text: string): string => text.replace(/\..*/, "");
+/**
+ * For a box of whole numbers, while people type: the point and the digits behind it don't appear.
+ * Without its point alone, 2.5 would become 25.
+ */
+export function wholeNumberBox(): (text: string) => string {
+  let whole: string | null = null;
+  return (text) => {
+    const isBehindPoint = whole !== null && text.length === whole.length + 1 && text.startsWith(whole);
+    if (text.includes(".")) whole = text.slice(0, text.indexOf("."));
+    else if (!isBehindPoint) whole = null;
+    return whole ?? text;
+  };
+}
 
 export function typedNumber(value: unknown, { unit = 1, decimals }: NumberFormat = {}): string {
   if (value === null || value === "") return "";
