@@ -9,6 +9,7 @@ import { uploadedRow } from "./attachment-list.ts";
 import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
 import { CFileUpload, type UploadAnswer } from "./file-upload.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
+import { loadMiniUsers, type MiniUserRow } from "./mini-users.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
 import { replaceRange, SelectText } from "./text-edit.ts";
 
@@ -21,8 +22,7 @@ export interface DizArguments {
   iDiz: CDiscuss;
 }
 
-/** id, id, shown name, alias, site, its path, department, its path, search phrase, number. */
-export type MiniUserRow = (string | number)[];
+export type { MiniUserRow } from "./mini-users.ts";
 
 interface EditorOptions {
   /** The view over which the choice of people opens; without it "@" is a character like others. */
@@ -47,7 +47,6 @@ export class CDiscussEditor {
     upload: new CFileUpload({}),
   });
   private iDizArgData: DizArguments | null = null;
-  private hasUsers = false;
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
 
   constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: EditorOptions = {}) {
@@ -154,18 +153,7 @@ export class CDiscussEditor {
     return !!this.owner && !ignored.includes(key) && value[selectionStart - 1] === "@";
   }
 
-  async LoadMiniUser(): Promise<MiniUserRow[]> {
-    const users = models().GetUserMgr();
-    if (!this.hasUsers) {
-      const answer = await users.RetriveMinInfoList();
-      if (!answer.bOk) {
-        showFailure("err.basic.user.loadcfg", answer);
-        return [];
-      }
-      this.hasUsers = true;
-    }
-    return users.GetMiniUserInfo();
-  }
+  LoadMiniUser = loadMiniUsers;
 
   /** Takes the place of the nearest "@" and of what was typed after it. */
   DizAtSomeBody(userId: number, { bIsCoverAtTa = true } = {}): void {
