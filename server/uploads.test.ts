@@ -23,8 +23,9 @@ const ownRequest = (nState: number) =>
 async function upload(path: string, type = "image/png", token = ""): Promise<{ status: number; answer: string }> {
   const body = new FormData();
   body.append("fileupload", new File(["content"], "a.b", { type }));
-  const address = `${server.url}${path}&locale=en&result_format=ext${token && `&token=${token}`}`;
-  const reply = await fetch(address, { method: "POST", body, headers: { cookie: cookies.employee! } });
+  const address = `${server.url}${path}&locale=en&result_format=ext`;
+  const headers = { cookie: cookies.employee!, "X-Token": token };
+  const reply = await fetch(address, { method: "POST", body, headers });
   return { status: reply.status, answer: await reply.text() };
 }
 

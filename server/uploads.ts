@@ -39,7 +39,7 @@ const answered = new WeakMap<Person, Map<string, Reply>>();
 
 /** Keeps the file that came and tells the page what became of it. */
 export function takeUpload(call: Call, readers: Readers, keep: (row: FileRow, answer: CConfig) => void): Reply {
-  const token = call.query.get("token") ?? "";
+  const token = call.header("x-token") ?? "";
   const answers = answered.get(call.user) ?? new Map<string, Reply>();
   answered.set(call.user, answers);
   const before = answers.get(token);

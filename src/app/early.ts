@@ -6,6 +6,9 @@ export interface Reply {
   text: string;
 }
 
+/** The error id of a request whose outcome is not known: the server took it and said nothing. */
+export const unanswered = "err.network.no_answer";
+
 declare global {
   var earlyAnswers: Record<string, Promise<Reply> | undefined> | undefined;
 }

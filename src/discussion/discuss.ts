@@ -2,6 +2,7 @@
 import { CConfig } from "../core/config.ts";
 import { NOT_VALID_Number, ReadTime, TimeFormat } from "../core/date-time.ts";
 import { dword, qword, readColumns, rows, text } from "../core/record.ts";
+import { makeToken } from "../core/text.ts";
 import { type AjaxOptions, CBaseModel } from "../net/base-model.ts";
 import { attachmentRows } from "./attachment-list.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
@@ -77,6 +78,7 @@ export class CDiscussMgr extends CBaseModel {
     const cfgSendData = new CConfig();
     cfgSendData.WriteString("", "Title", post.stTitle);
     cfgSendData.WriteString("", "Content", post.stContent);
+    cfgSendData.WriteString("", "Token", makeToken());
     if (post.gstAttID) cfgSendData.WriteString("", "Attachments", post.gstAttID.join(","));
     post.fnBeforePost?.(cfgSendData);
     return this.tell({ stUrl: post.stUrl, stMethod: "POST", cfgSendData }, fnCb, scope);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type Box, screens } from "../app/screens.ts";
-import { noReply, type Reply, type Request, setTransport } from "../net/transport.ts";
+import { noAnswer, noReply, type Reply, type Request, setTransport } from "../net/transport.ts";
 import { CFileUpload, type FailedUpload, type UploadOptions } from "./file-upload.ts";
 
 const stored = '{"success":true,"result":",ID,QWORD,7"}';
@@ -47,6 +47,10 @@ it("a second try goes to the address of the first one", async () => {
   expect(fnUploadSuccess.mock.calls[0]![0].result).toBe(",ID,QWORD,7");
   const { type, name } = (requests[1]!.body as FormData).get("fileupload") as File;
   expect([type, name, failures[0]!.iFile.type]).toEqual(["image/jpeg", "a.JPG", "image/jpeg"]);
+  // the server may have the file already: it knows it by its token
+  await upload.upload(photo());
+  const [first, second, other] = requests.map(({ headers }) => headers?.["X-Token"]);
+  expect([first === second, first === other]).toEqual([true, false]);
 });
 
 describe("an upload ends, and says why it failed as text", () => {
@@ -55,8 +59,11 @@ describe("an upload ends, and says why it failed as text", () => {
     ["the status does not matter", reply(stored, 500), []],
     ["a reason", reply('{"success":false,"helpid":"err.x<b>"}'), ["<br/>err.x&lt;b&gt;"]],
     ["a page of a proxy", reply("<img src=x onerror=alert(1)>", 502), ["&lt;img src=x onerror=alert(1)&gt;"]],
-    ["no text at all", reply("", 500), []],
+    ["no text at all", reply("", 500), ["err.network"]],
+    ["too large for a proxy", reply("<html>413</html>", 413), ["err.websvo.too_large"]],
+    ["a session that is over", reply("", 401), ["err.websvo.invalid_session"]],
     ["no connection", noReply, ["Failed to load resource: net::ERR_CONNECTION_REFUSED"]],
+    ["no answer", noAnswer, ["err.network.no_answer"]],
     ["a file that has gone", null, ["Error: gone"]],
   ])("%s", async (_, answer, shown) => {
     if (answer) answers = [answer];

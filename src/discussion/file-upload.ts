@@ -3,11 +3,14 @@ import { shallowReactive } from "vue";
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
 import { GetLocale } from "../app/context.ts";
+import { unanswered } from "../app/early.ts";
 import { lpk } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
-import { escapeMarkup } from "../core/text.ts";
-import { send } from "../net/transport.ts";
+import { escapeMarkup, makeToken } from "../core/text.ts";
+import { sendWhenFree } from "../net/exchange.ts";
+import { renewSession, sessionAge } from "../net/session.ts";
+import { noAnswer, type Reply } from "../net/transport.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";
 
 export interface UploadAnswer {
@@ -54,6 +57,21 @@ export interface UploadOptions {
 type Response = { success: true; iResObj: UploadAnswer } | { success: false; stErrorDisInfo: string };
 
 const refused = "Failed to load resource: net::ERR_CONNECTION_REFUSED";
+
+/** What a server or a proxy refuses without a word of its own. */
+const refusals: Record<number, string> = {
+  401: "err.websvo.invalid_session",
+  413: "err.websvo.too_large",
+  600: "err.websvo.busy",
+};
+
+function reasonOf(reply: Reply): string {
+  if (reply === noAnswer) return lpk(unanswered);
+  if (reply.status === 0) return refused;
+  if (reply.status === 200) return "";
+  const key = reply.header("X-HelpID") ?? refusals[reply.status] ?? (reply.text === "" ? "err.network" : "");
+  return key && lpk(key);
+}
 
 const withType = (file: File): File =>
   file.type ? file : new File([file], file.name, { type: GetMimetypeByFileName(file.name) });
@@ -165,7 +183,7 @@ export class CFileUpload implements UploadOptions {
       const queue = new CTaskQueue();
       if (this.fnBeforeChangeCb) queue.AppendTask((own: CTaskQueue) => this.fnBeforeChangeCb!.call(this, own));
       // a second try goes where the first one went, whatever the owner shows by then
-      queue.AppendTask(() => void this.attempt(file, this.stUrl).then(resolve, reject));
+      queue.AppendTask(() => void this.attempt(file, this.stUrl, makeToken()).then(resolve, reject));
       queue.GoNext();
     });
   }
@@ -175,12 +193,12 @@ export class CFileUpload implements UploadOptions {
     while (this.state.sending > 0) await this.underWay;
   };
 
-  private async attempt(file: File, stUrl: string, again?: Again): Promise<void> {
-    const request = this.post(file, stUrl);
+  private async attempt(file: File, stUrl: string, token: string, again?: Again): Promise<void> {
+    const request = this.post(file, stUrl, token);
     this.underWay = Promise.allSettled([this.underWay, request]);
     const answer = await request;
     if (!answer.success) {
-      const failure: FailedUpload = { fnUpload: (o) => this.attempt(file, stUrl, o), iFile: file };
+      const failure: FailedUpload = { fnUpload: (o) => this.attempt(file, stUrl, token, o), iFile: file };
       this.ShowError(answer.stErrorDisInfo, { fnCb: () => !again && this.fnFailureCb?.call(this, failure) });
     } else if (again) {
       again.fnUploadSuccess?.(answer.iResObj);
@@ -189,20 +207,31 @@ export class CFileUpload implements UploadOptions {
     }
   }
 
-  private async post(file: File, url: string): Promise<Response> {
+  private async post(file: File, url: string, token: string): Promise<Response> {
     this.state.sending += 1;
     try {
       // a file that has gone since it was chosen says so here; the request would only break off
       await file.slice(0, 1).arrayBuffer();
       const body = new FormData();
       body.append(place.isNative ? "file" : "fileupload", file, file.name);
-      const reply = await send({ method: "POST", url: serverUrl(url), body });
-      return reply.status === 0 ? { success: false, stErrorDisInfo: refused } : this.GetResponse(reply.text);
+      const request = { method: "POST", url: serverUrl(url), headers: { "X-Token": token }, body };
+      const age = sessionAge();
+      let reply = await sendWhenFree(request);
+      // a browser says that the session is over: what the page holds besides must not be lost for a file
+      if (reply.status === 401 && place.isNative && (await renewSession(age))) reply = await sendWhenFree(request);
+      return this.answerOf(reply);
     } catch (error) {
       return { success: false, stErrorDisInfo: String(error) };
     } finally {
       this.state.sending -= 1;
     }
+  }
+
+  private answerOf(reply: Reply): Response {
+    const answer = this.GetResponse(reply.text);
+    // our server gives the reason in its answer
+    if (answer.success || reply.text.includes('"helpid"')) return answer;
+    return { success: false, stErrorDisInfo: reasonOf(reply) || answer.stErrorDisInfo };
   }
 
   /** The answer may be wrapped in a page. */
@@ -222,6 +251,12 @@ export class CFileUpload implements UploadOptions {
   ShowError(text: string, { fnCb }: { fnCb?: () => unknown } = {}): void {
     const done = fnCb ?? (() => this.fnFailureCb?.call(this.fnCbScope ?? this, this as unknown as FailedUpload));
     if (text === "") done();
-    else ShowInfo(lpk("Error"), text.split("<br/>").map(escapeMarkup).join("<br/>"), done);
+    // what may have been done is no error
+    else
+      ShowInfo(
+        lpk(text === lpk(unanswered) ? "Message" : "Error"),
+        text.split("<br/>").map(escapeMarkup).join("<br/>"),
+        done,
+      );
   }
 }

@@ -1,11 +1,12 @@
 /** One exchange with the server, from a config tree to a config tree, with the rules for every status. */
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/context.ts";
+import { unanswered } from "../app/early.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { MIMETYPE } from "../core/permissions.ts";
 import { renewSession, sessionAge } from "./session.ts";
-import { type Reply, send } from "./transport.ts";
+import { noAnswer, type Reply, type Request, send } from "./transport.ts";
 
 export interface ExchangeOptions {
   url: string;
@@ -17,6 +18,8 @@ export interface ExchangeOptions {
   /** false: a lost session is an ordinary failure. */
   bNeedDealWith401?: boolean;
   signal?: AbortSignal;
+  /** The server answers when something happens, however long that takes. */
+  isWaiting?: boolean;
 }
 
 export interface Outcome {
@@ -53,8 +56,11 @@ function failure(stErrId: string, stErrMsg: string, reply: Reply | null = null):
 }
 
 export function judge(reply: Reply): Outcome {
+  if (reply === noAnswer) return failure(unanswered, "", reply);
   const stErrId = reply.header("X-HelpID") ?? "err.network";
   if (reply.status !== 200) return failure(stErrId, reply.text, reply);
+  // a page of a proxy or a hotel: our server has not seen the request
+  if (/^\s*</.test(reply.text)) return failure("err.network.foreign", "", reply);
   try {
     const cfgResult = new CConfig();
     cfgResult.OpenIni(reply.text);
@@ -70,20 +76,25 @@ function leaveForLogin(): Promise<never> {
   return new Promise(() => {});
 }
 
+/** Asks again while the server is busy. */
+export async function sendWhenFree(request: Request): Promise<Reply> {
+  for (let busy = 0; ; busy += 1) {
+    const reply = await send(request);
+    if (reply.status !== 600 || busy === waits.length) return reply;
+    await pause(waits[busy]!);
+  }
+}
+
 async function converse(options: ExchangeOptions): Promise<Outcome> {
-  const { method = "GET", url, signal, bNeedDealWith401 = true } = options;
+  const { method = "GET", url, signal, isWaiting, bNeedDealWith401 = true } = options;
   const body = method === "GET" ? undefined : bodyOf(options);
-  let busy = 0;
   let renewed = 0;
   for (;;) {
     const startedIn = sessionAge();
     const address = serverUrl(url) + GetXhrQueryString();
-    const reply = await send({ method, url: address, headers: headersOf(options), body, signal });
-    if (reply.status === 600) {
-      if (busy === waits.length) return failure(reply.header("X-HelpID") ?? "err.network", "", reply);
-      await pause(waits[busy]!);
-      busy += 1;
-    } else if (reply.status === 401 && bNeedDealWith401) {
+    const reply = await sendWhenFree({ method, url: address, headers: headersOf(options), body, signal, isWaiting });
+    if (reply.status === 600) return failure(reply.header("X-HelpID") ?? "err.network", "", reply);
+    if (reply.status === 401 && bNeedDealWith401) {
       if (!place.isNative) return leaveForLogin();
       // each login was good and yet the session is refused: no use in going on
       if (renewed === waits.length) return judge(reply);

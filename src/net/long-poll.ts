@@ -55,7 +55,14 @@ export class CLpWaitMessageMgr extends CBaseModel {
       cfgSendData.WriteQWord("", "Last", this.last);
       const url = "/KVB/LCore/Wait";
       const started = Date.now();
-      const outcome = await exchange({ url, method: "POST", cfgSendData, bShowLoadMask: false, signal });
+      const outcome = await exchange({
+        url,
+        method: "POST",
+        cfgSendData,
+        bShowLoadMask: false,
+        signal,
+        isWaiting: true,
+      });
       if (signal.aborted) return;
       const count = outcome.bOk ? this.take(outcome.cfgResult) : null;
       if (count === null) {

@@ -6,7 +6,9 @@ import { type Phone, phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
+import { exchange } from "./exchange.ts";
 import { CLoginMgr, savedSession } from "./login.ts";
+import { patience } from "./patience.ts";
 import { RetryAutoLogin } from "./session.ts";
 import { CTaskQueue, SynAjax } from "./task-queue.ts";
 import { noReply, setTransport } from "./transport.ts";
@@ -280,5 +282,57 @@ describe("login", () => {
     const login = new CLoginMgr();
     expect((await login.LoginBegin(false)).bReqIsOk).toBe(false);
     expect(await login.LoginAnswer("中", "a")).toEqual({ bReqIsOk: false, stErrorId: "", iReturnData: "" });
+  });
+});
+
+describe("a server that says nothing, or is not ours", () => {
+  const model = new CBaseModel();
+  const ask = (o = {}) => exchange({ url: "/x", method: "POST", bShowLoadMask: false, ...o });
+  beforeEach(() => {
+    patience.milliseconds = 150;
+  });
+  afterEach(() => {
+    patience.milliseconds = 60_000;
+  });
+
+  it("ends with an open outcome, but not while something moves, nor when it waits for events", async () => {
+    const parts = createServer((_, response) => {
+      let count = 0;
+      const timer = setInterval(() => {
+        count += 1;
+        response.write(`v${count}:DWORD=${count}\r\n`);
+        if (count < 5) return;
+        clearInterval(timer);
+        response.end();
+      }, 60);
+    });
+    const silent = createServer((_, response) => void setTimeout(() => response.end("a:DWORD=1"), 400));
+    const urls = await Promise.all(
+      [parts, silent].map(async (one) => {
+        await new Promise<void>((resolve) => one.listen(0, "127.0.0.1", resolve));
+        return `http://127.0.0.1:${(one.address() as AddressInfo).port}/x`;
+      }),
+    );
+    expect((await ask({ url: urls[0] })).cfgResult.ReadDWord("", "v5")).toBe(5);
+    expect(await ask({ url: urls[1] })).toMatchObject({ bOk: false, stErrId: "err.network.no_answer" });
+    expect((await ask({ url: urls[1], isWaiting: true })).bOk).toBe(true);
+    for (const one of [parts, silent]) one.close();
+  });
+
+  it("is asked again when the page's first question got no answer", async () => {
+    always = () => ({ body: "a:DWORD=1" });
+    globalThis.earlyAnswers = { [`${place.serverBase}/x`]: new Promise(() => {}) };
+    expect((await ask({ method: "GET" })).bOk).toBe(true);
+    globalThis.earlyAnswers = undefined;
+  });
+
+  it("is a failure when a page comes in place of a config tree", async () => {
+    const foreign = { bOk: false, stErrId: "err.network.foreign", stErrMsg: "" };
+    for (const body of ["<html>Log in to the hotel's network</html>", "\r\n <!doctype html>"]) {
+      always = () => ({ body, headers: { "Content-Type": "text/ini" } });
+      expect(await model.Ajax({ stUrl: "/x", stMethod: "POST", bShowLoadMask: false })).toMatchObject(foreign);
+    }
+    always = () => ({ body: "", headers: { "Content-Type": "text/html" } });
+    expect((await ask()).bOk).toBe(true);
   });
 });

@@ -1,6 +1,7 @@
 /** The one way to the server: method, address, headers and body in; status, headers and text out. */
 
 import { type Reply, takeEarly } from "../app/early.ts";
+import { Watch } from "./patience.ts";
 
 export type { Reply } from "../app/early.ts";
 
@@ -12,31 +13,89 @@ export interface Request {
   signal?: AbortSignal;
   /** The request outlives the page. */
   keepalive?: boolean;
+  /** The server answers when something happens, however long that takes. */
+  isWaiting?: boolean;
 }
 
 /** Throws only when a request cannot be sent at all, such as with a header that HTTP cannot carry. */
 export type Transport = (request: Request) => Promise<Reply>;
 
 export const noReply: Reply = { status: 0, header: () => null, text: "" };
+/** The server took the request and then said nothing: whether it did what was asked is not known. */
+export const noAnswer: Reply = { ...noReply };
 
-const viaFetch: Transport = async ({ url, ...request }) => {
+async function textOf(answer: Response, watch: Watch | null): Promise<string> {
+  if (!answer.body) return answer.text();
+  const [reader, decoder] = [answer.body.getReader(), new TextDecoder()];
+  let text = "";
+  for (;;) {
+    const { done, value } = await reader.read();
+    if (done) return text + decoder.decode();
+    watch?.moves();
+    text += decoder.decode(value, { stream: true });
+  }
+}
+
+const viaFetch: Transport = async ({ url, isWaiting, signal, ...request }) => {
   const prepared = new globalThis.Request(new URL(url, globalThis.location?.href), {
     ...request,
     credentials: "include",
     cache: "no-store",
   });
+  const abort = new AbortController();
+  const breakOff = () => abort.abort();
+  const watch = isWaiting ? null : new Watch(breakOff);
+  signal?.addEventListener("abort", breakOff);
+  if (signal?.aborted) breakOff();
   try {
-    const answer = await fetch(prepared);
-    return { status: answer.status, header: (name) => answer.headers.get(name), text: await answer.text() };
+    const answer = await fetch(prepared, { signal: abort.signal });
+    return { status: answer.status, header: (name) => answer.headers.get(name), text: await textOf(answer, watch) };
   } catch {
-    return noReply;
+    return watch?.isOver ? noAnswer : noReply;
+  } finally {
+    watch?.end();
+    signal?.removeEventListener("abort", breakOff);
   }
 };
 
-let transport = viaFetch;
-export const setTransport = (newTransport: Transport | null): void => {
-  transport = newTransport ?? viaFetch;
+/** Files may take long on their way: only this kind of request tells whether they move. */
+const viaXhr: Transport = ({ method, url, headers = {}, body }) =>
+  new Promise((resolve) => {
+    const request = new XMLHttpRequest();
+    request.open(method, url);
+    request.withCredentials = true;
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
+    const watch = new Watch(() => request.abort());
+    request.upload.onprogress = watch.moves;
+    request.onprogress = watch.moves;
+    request.onloadend = () => {
+      watch.end();
+      const { status, responseText: text } = request;
+      const header = (name: string) => request.getResponseHeader(name);
+      resolve(status !== 0 ? { status, header, text } : watch.isOver ? noAnswer : noReply);
+    };
+    request.send(body);
+  });
+
+const viaBrowser: Transport = (request) => {
+  const isFile = request.body !== undefined && typeof request.body !== "string";
+  return isFile && globalThis.XMLHttpRequest ? viaXhr(request) : viaFetch(request);
 };
 
-export const send: Transport = async (request) =>
-  (request.method === "GET" && takeEarly(request.url)) || transport(request);
+let transport = viaBrowser;
+export const setTransport = (newTransport: Transport | null): void => {
+  transport = newTransport ?? viaBrowser;
+};
+
+/** An early answer that doesn't come is asked for once more. */
+function earlyOrAgain(early: Promise<Reply>, request: Request): Promise<Reply> {
+  return new Promise((resolve, reject) => {
+    const watch = new Watch(() => transport(request).then(resolve, reject));
+    early.then(resolve, reject).finally(() => watch.end());
+  });
+}
+
+export const send: Transport = async (request) => {
+  const early = request.method === "GET" ? takeEarly(request.url) : undefined;
+  return early ? earlyOrAgain(early, request) : transport(request);
+};
