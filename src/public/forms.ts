@@ -22,6 +22,7 @@ export * from "../workflow/forms/field.ts";
 export { fieldKind, type Wire } from "../workflow/forms/form-field.ts";
 export { formModel } from "../workflow/forms/form-model.ts";
 export * from "../workflow/forms/kinds.ts";
+export * from "../workflow/forms/scheme-fields.ts";
 export { type ComputedField, computeFields } from "../workflow/scripts/computed-fields.ts";
 export { loadScripts, type Scripts } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";

@@ -91,6 +91,17 @@ function slot(name: string, value: unknown): Members {
   };
 }
 
+/** Modules bring their request types after the page's start: a list that nobody has set is that of now. */
+function requestTypes(): Members {
+  let given: unknown;
+  return {
+    GetWfsType: () => given ?? hooks.GetWft({ bSecondEleForDisplay: true }),
+    SetWfsType: (list: unknown) => {
+      given = list;
+    },
+  };
+}
+
 const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
 
 const TOLM = {
@@ -246,7 +257,7 @@ function appNames(controllers: Members): Record<string, Members> {
   };
   const base = {
     ...context,
-    ...slot("WfsType", hooks.GetWft({ bSecondEleForDisplay: true })),
+    ...requestTypes(),
     ...precursor,
     ...controllers,
     GetMdlMgr: models,

@@ -11,8 +11,8 @@ export type ListName = "requests" | "approvals";
 
 type Column = (typeof listColumns)[number];
 /** A row by the names of its columns. */
-export type RequestRow = Record<Column, string> &
-  Record<"State" | "Applicant" | "NextApprover" | "NextTruestee" | "TargetUID", number>;
+export type RequestRow = Record<Exclude<Column, "bAlignRight">, string> &
+  Record<"State" | "Applicant" | "NextApprover" | "NextTruestee" | "TargetUID", number> & { bAlignRight: boolean };
 
 const asRow = (cells: readonly unknown[]): RequestRow =>
   Object.fromEntries(listColumns.map((name, index) => [name, cells[index]])) as unknown as RequestRow;

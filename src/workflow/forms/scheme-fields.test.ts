@@ -1,0 +1,117 @@
+/** A sheet whose columns a scheme defines, as a module declares it: each row computes its own formulas. */
+import { beforeEach, expect, it } from "vitest";
+import { answerInProcess } from "../../../server/in-process.ts";
+import { models, setModels } from "../../app/models.ts";
+import { CConfig } from "../../core/config.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { CWorkFlow } from "../model/workflow.ts";
+import { computeFields } from "../scripts/computed-fields.ts";
+import { loadScripts, type Scripts } from "../scripts/scripts.ts";
+import { LiveForm } from "./engine.ts";
+import type { Field, Form, Rows, Setting } from "./field.ts";
+import { formModel } from "./form-model.ts";
+import { fieldSet, lines, user } from "./kinds.ts";
+import { resultText, schemeFields, schemeInputs, schemeKind } from "./scheme-fields.ts";
+
+beforeEach(async () => {
+  answerInProcess([]);
+  setModels(new CModelMgr());
+  await models().BatchRetriveList();
+});
+
+const columnsOf = (at?: Setting) => schemeFields(at?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig());
+const model = formModel((at?: Setting) => ({
+  Sheet: fieldSet("Sheet", {
+    Grid: lines({
+      Employee: user("Employee", { required: true }),
+      ...Object.fromEntries(columnsOf(at).map((one) => [`Vars\\${one.name}`, schemeKind(one, one.name)])),
+    }),
+  }),
+}));
+let scripts: Scripts;
+
+function sheetRules(form: Form): void {
+  const fields = columnsOf(form);
+  const grid = form.fields.Sheet!.Grid as unknown as Rows;
+  grid.each((row) => {
+    const cell = (name: string) => row[`Vars\\${name}`] as Field;
+    form.on(
+      fields.map(({ name }) => cell(name)),
+      () => {
+        const values = Object.fromEntries(fields.map(({ name }) => [name, cell(name).value]));
+        const show = ({ name }: { name: string }, result: unknown) => {
+          cell(name).value = resultText(result);
+          return result;
+        };
+        const computed = fields.filter(({ expression }) => expression !== "");
+        computeFields(scripts, {
+          fields: computed,
+          inputs: { ...schemeInputs(form), row: values },
+          values: "row",
+          show,
+        });
+      },
+    );
+  });
+}
+
+it("columns of a scheme are fields of their kinds, lists among them, and formulas follow each row", async () => {
+  const options = new CConfig();
+  options.WriteDouble("Vars", "Hours", 0);
+  options.WriteVStr("Vars", "Place", ["", "Office", "..."]);
+  options.WriteString("Vars", "!Hours", "");
+  options.WriteString("Vars", "Pay", "row.Hours * cfgWfs.ReadDWord('CUST', 'Rate')", true);
+  options.WriteDWord("", "Rate", 3);
+  const scheme = new CConfig();
+  scheme.Replace("CUST", options);
+  const answer = new CConfig();
+  answer.Replace("Scheme Info", scheme);
+  const form = new CConfig();
+  form.WriteDWord("Sheet", "Employee", 0);
+  const setting = { isNew: false, editable: true, level: 0, options, models: models(), trees: [form] };
+  const declared = {
+    id: 1,
+    title: "",
+    model,
+    load: async () => {
+      scripts = await loadScripts();
+    },
+    rules: { Sheet: sheetRules },
+  };
+  const live = new LiveForm(
+    declared as never,
+    new model() as never,
+    { ...setting, request: new CWorkFlow().Import("7", answer) },
+    "",
+  );
+  await live.build(true);
+  const grid = live.fields.Sheet!.Grid as unknown as Rows;
+  const cells = () => grid.items.map((row) => Object.values(row) as Field[]);
+  expect(cells()[0]!.map(({ control, readOnly }) => [control, readOnly])).toEqual([
+    ["user", false],
+    ["number", false],
+    ["combo", false],
+    ["text", true],
+  ]);
+  cells()[0]![0]!.input(2);
+  cells()[0]![1]!.input(2.5);
+  cells()[1]![1]!.input(4);
+  expect(cells().map((row) => row.at(-1)!.value)).toEqual(["7.5", "12", ""]);
+  const sent = live.export().ObtainSubkey("Sheet\\0000\\Vars");
+  expect([sent.ReadDouble("", "Hours"), sent.ReadString("", "Pay"), sent.IsValueExist("", "!Hours")]).toEqual([
+    2.5,
+    "7.5",
+    false,
+  ]);
+  expect(live.gaps).toEqual([cells()[1]![0]]);
+});
+
+it("a field begins with what its definition holds, unless that is nothing, a list or a formula", () => {
+  const tree = new CConfig();
+  tree.WriteDouble("", "Zero", 0);
+  tree.WriteDWord("", "Eight", 8);
+  tree.WriteString("", "Text", "as usual");
+  tree.WriteVStr("", "List", ["a"]);
+  tree.WriteString("", "Sum", "1 + 1", true);
+  expect(schemeFields(tree).map(({ start }) => start)).toEqual(["", "8", "as usual", "", ""]);
+});
