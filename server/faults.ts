@@ -11,6 +11,8 @@ export interface Fault {
   delay?: number;
   /** No answer at all: the connection breaks. */
   silent?: boolean;
+  /** No answer either, but the connection stays. */
+  never?: boolean;
   /** The request is carried out and only its answer is lost. */
   afterwards?: boolean;
 }

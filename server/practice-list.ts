@@ -4,6 +4,7 @@ import { BIT_MANAGE } from "../src/core/permissions.ts";
 import { type Columns, type Fields, type RecordClass, type Row, readColumns } from "../src/core/record.ts";
 import { type Area, bitsOf, type Call, Refusal } from "./area.ts";
 import type { Company, Person } from "./company.ts";
+import { forReader, type Part } from "./parts.ts";
 import { fits, type QueryFields } from "./query.ts";
 
 const longestPage = 200;
@@ -15,8 +16,7 @@ export interface ListDeclaration<F extends Row, C extends Columns> {
   record: RecordClass<F>;
   /** "#hr.trn.lesson."; whoever manages it may remove records. */
   right?: string;
-  /** The parts of a record that have rights of their own: "basic". */
-  parts?: string[];
+  parts?: Part[];
   /** The columns of the manager's filters. What a record has under the same member must be equal. */
   filters?: C;
   /** For filters that are more than that. */
@@ -99,10 +99,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
       [`POST ${path}/Get`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
         this.get(id, call.user);
-        const tree = this.trees.get(id)!.Export();
-        if (!call.body.ReadBool("", "WithPermInfo")) return tree;
-        for (const part of parts) tree.WriteDWord("_PermInfo", `${right}${part}.`, bitsOf(call, `${right}${part}.`));
-        return tree;
+        return forReader(call, right, parts, this.trees.get(id)!);
       },
       [`DELETE ${path}/Remove`]: (call) => {
         const id = call.body.ReadQWord("", "ID");

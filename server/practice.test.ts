@@ -185,6 +185,22 @@ describe("calls", () => {
     expect(await sections("manager")).toEqual(no);
   });
 
+  it("give of a record only the parts that the asker may see", async () => {
+    const salary = async (account: string) => {
+      const body = "ID:DWORD=1\r\nWithPermInfo:BOOL=true";
+      const grade = await read(await ask("/KVB/DAPI/HR/PayGrd/Get", await sessionOf(account), body));
+      return [
+        grade.ReadString("", "Grade"),
+        grade.ReadDWord("", "High"),
+        grade.ReadDWord("_PermInfo", "#hr.paygrd.salary."),
+      ];
+    };
+    expect([await salary("employee"), await salary("hr")]).toEqual([
+      ["M1", 0, 0],
+      ["M1", 40000, 7],
+    ]);
+  });
+
   it("that wait get what was pushed to their user, and nobody else's", async () => {
     const [hr, manager] = [await sessionOf("hr"), await sessionOf("manager")];
     const last = (await read(await ask("/KVB/LCore/Self/Get", hr))).ReadString("", "Last Event");

@@ -193,6 +193,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const fault = faults.take(request.url ?? "");
     if (fault?.delay) await sleep(fault.delay);
     if (fault?.afterwards) await answer(request).catch(() => {});
+    if (fault?.never) return;
     if (fault?.silent) {
       request.socket.destroy();
       return;

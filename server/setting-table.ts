@@ -3,6 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import type { FullRecord, ListRow, RecordClass } from "../src/core/record.ts";
 import { type Area, bitsOf, type Call, Refusal } from "./area.ts";
+import { forReader, type Part } from "./parts.ts";
 
 interface Revision {
   time: number;
@@ -15,8 +16,7 @@ export interface TableDeclaration<F extends FullRecord> {
   path: string;
   /** "#hr.jobpos."; whoever manages it may change the table. */
   right: string;
-  /** The parts of a record that have rights of their own: "basic". */
-  parts: string[];
+  parts: Part[];
   row: RecordClass<ListRow>;
   record: RecordClass<F>;
   /** What people search by; the first text belongs to one record only. */
@@ -58,16 +58,8 @@ export class PracticeTable<F extends FullRecord> {
   get area(): Area {
     const { path } = this.o;
     const point = (body: CConfig) => Number(body.ReadQWord("", "To Point")) || Number.POSITIVE_INFINITY;
-    const get = (call: Call): CConfig => {
-      const tree = this.found(call.body, point(call.body)).tree.Export();
-      if (call.body.ReadBool("", "WithPermInfo")) {
-        for (const part of this.o.parts) {
-          const right = `${this.o.right}${part}.`;
-          tree.WriteDWord("_PermInfo", right, bitsOf(call, right));
-        }
-      }
-      return tree;
-    };
+    const shown = (call: Call, tree: CConfig) => forReader(call, this.o.right, this.o.parts, tree);
+    const get = (call: Call) => shown(call, this.found(call.body, point(call.body)).tree);
     return {
       [`GET ${path}/RetriveList`]: () => this.list(),
       [`POST ${path}/Get`]: get,
@@ -102,7 +94,7 @@ export class PracticeTable<F extends FullRecord> {
       [`POST ${path}/GetRev`]: get,
       [`POST ${path}/GetMinInfoRev`]: get,
       [`POST ${path}/GetRevLst`]: ({ body }) => this.revisions(body),
-      [`POST ${path}/GetDiffBrief`]: ({ body }) => this.difference(body),
+      [`POST ${path}/GetDiffBrief`]: (call) => this.difference(call.body, (tree) => shown(call, tree)),
     };
   }
 
@@ -154,10 +146,13 @@ export class PracticeTable<F extends FullRecord> {
   }
 
   /** Which values a revision changed. */
-  private difference(body: CConfig): CConfig {
+  private difference(body: CConfig, shown: (tree: CConfig) => CConfig): CConfig {
     const history = this.histories.get(body.ReadDWord("", "ID")) ?? [];
     const index = history.findIndex(({ time }) => time === Number(body.ReadQWord("", "Revision")));
-    const [now, past] = [history[index]?.tree ?? new CConfig(), history[index - 1]?.tree ?? new CConfig()];
+    const [now, past] = [index, index - 1].map((place) => shown(history[place]?.tree ?? new CConfig())) as [
+      CConfig,
+      CConfig,
+    ];
     const changes = now.GetAllValues().flatMap(({ stKey, stValue }) => {
       const [from, to] = [past, now].map((tree) => String(tree.ReadRawValue(stKey, stValue) ?? ""));
       return from === to || /^(Timestamp|_SP)$/.test(stValue) ? [] : [`${stKey}${stValue}: ${from} → ${to}`];

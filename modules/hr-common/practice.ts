@@ -55,7 +55,7 @@ export default function hrCommonArea(company: Company): Area {
   const jobs = new PracticeTable({
     path: "/KVB/DAPI/HR/JobPos",
     right: "#hr.jobpos.",
-    parts: ["basic", "paygrd", "cust"],
+    parts: ["basic", ["paygrd", "PayGrd"], "cust"],
     row: CPartJobPosition,
     record: CJobPosition,
     names: ({ stNumber, stTitle }) => [stNumber, stTitle],
@@ -74,7 +74,7 @@ export default function hrCommonArea(company: Company): Area {
   const grades = new PracticeTable({
     path: "/KVB/DAPI/HR/PayGrd",
     right: "#hr.paygrd.",
-    parts: ["basic", "salary", "cust"],
+    parts: ["basic", ["salary", "Low", "Middle", "High"], "cust"],
     row: CPartPayGrd,
     record: CPayGrd,
     names: ({ stCategory, stGrade }) => [`${stCategory}-${stGrade}`],
