@@ -13,6 +13,8 @@ export interface InProcess {
   asked: string[];
   /** Calls that are refused while they stand here. */
   refused: Set<string>;
+  /** Calls that are answered, but whose answers get lost while they stand here. */
+  lost: Set<string>;
   /** Who is asking; 4 is the administrator. */
   userId: number;
   /** Which of the user's devices. */
@@ -27,7 +29,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
     coreArea(company, events, async () => []),
     ...areas.map((make) => make(company)),
   );
-  const server: InProcess = { company, asked: [], refused: new Set(), userId: 4, session: "", events };
+  const server: InProcess = { company, asked: [], refused: new Set(), lost: new Set(), userId: 4, session: "", events };
   const answer = (status: number, text: string, helpId: string | null = null) => ({
     status,
     text,
@@ -52,6 +54,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
         session: server.session,
         push: (...event) => events.push(...event),
       });
+      if (server.lost.has(name)) return answer(0, "");
       return answer(200, reply instanceof CConfig ? reply.SaveIni() : String(reply?.body ?? ""));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;

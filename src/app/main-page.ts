@@ -1,7 +1,8 @@
 /** What other layers ask of the main page. */
 export interface MainPage {
   ActiveMain(o?: { stPrePage?: string }): void;
-  ActiveMsgPnl(): void;
+  /** The conversations, or one of them: a user's or a group's. */
+  ActiveMsgPnl(stConJId?: string): void;
   ActiveWorkFlowPnl(): void;
   IsMsgPlnActive(): boolean;
   UpdateWorkFlow(bCancelNotification?: boolean): void;

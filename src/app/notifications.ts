@@ -17,8 +17,13 @@ export function raiseNotification(id: string, title: string, text: (count: numbe
   if (!device) return;
   const count = (counts.get(id) ?? 0) + 1;
   counts.set(id, count);
-  device.notify({ id, title, text: text(count), data });
+  const shown = text(count);
+  // it still counts
+  if (shown !== "") device.notify({ id, title, text: shown, data });
 }
+
+/** 0 when it was cancelled; undefined when this run of the app has raised none. */
+export const notificationCount = (id: string): number | undefined => counts.get(id);
 
 /** The count is gone at once, so that a notification raised right afterwards can be cancelled again. */
 export function CancelNotification(id: string): void {

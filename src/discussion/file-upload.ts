@@ -45,6 +45,10 @@ export interface UploadOptions {
   bUseNativeFileSystem?: boolean;
   /** 0: the back camera, 1: the front one. */
   nCameraDirection?: number;
+  /** Tells the server more about the file. */
+  iHeader?: Record<string, string>;
+  /** Names the file anew at each try. */
+  fnNameCb?(): string;
   /** Exactly false stops the choice. */
   fnBeforeClickCb?(upload: CFileUpload): unknown;
   /** The upload goes on when this moves the queue on. */
@@ -84,6 +88,8 @@ export class CFileUpload implements UploadOptions {
   bCreateRegist = true;
   bUseNativeFileSystem = true;
   nCameraDirection = 0;
+  iHeader: UploadOptions["iHeader"];
+  fnNameCb: UploadOptions["fnNameCb"];
   fnBeforeClickCb: UploadOptions["fnBeforeClickCb"];
   fnBeforeChangeCb: UploadOptions["fnBeforeChangeCb"];
   fnSuccessCb: UploadOptions["fnSuccessCb"];
@@ -213,8 +219,9 @@ export class CFileUpload implements UploadOptions {
       // a file that has gone since it was chosen says so here; the request would only break off
       await file.slice(0, 1).arrayBuffer();
       const body = new FormData();
-      body.append(place.isNative ? "file" : "fileupload", file, file.name);
-      const request = { method: "POST", url: serverUrl(url), headers: { "X-Token": token }, body };
+      body.append(place.isNative ? "file" : "fileupload", file, this.fnNameCb?.() ?? file.name);
+      const headers = { ...this.iHeader, "X-Token": token };
+      const request = { method: "POST", url: serverUrl(url), headers, body };
       const age = sessionAge();
       let reply = await sendWhenFree(request);
       // a browser says that the session is over: what the page holds besides must not be lost for a file

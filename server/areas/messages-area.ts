@@ -1,0 +1,123 @@
+import { CConfig } from "../../src/core/config.ts";
+import { readColumns, writeColumns } from "../../src/core/record.ts";
+import {
+  asked,
+  BASE_IMSG_BASETYPE,
+  conversationColumns,
+  conversationPage,
+  idsOf,
+  messagePage,
+} from "../../src/messaging/records.ts";
+import { type Area, type Call, Refusal } from "../area.ts";
+import type { Company } from "../company.ts";
+import type { ValueTree } from "../trees.ts";
+import { takeUpload } from "../uploads.ts";
+import { MessageBook } from "./messages.ts";
+import { fillMessages } from "./messages-seeds.ts";
+
+const answer = (columns: Parameters<typeof writeColumns>[0], given: object): CConfig =>
+  writeColumns(columns, new CConfig(), given, true);
+
+/** How long a voice message is; other files have nothing to tell. */
+function supplementsOf({ header }: Call): ValueTree {
+  const tree = new CConfig();
+  try {
+    tree.OpenIni(decodeURIComponent(header("x-supplements") ?? header("X-Supplements") ?? ""));
+  } catch {
+    throw new Refusal("err.websvo.invalid_header", "X-Supplements", 400);
+  }
+  const Duration = tree.ReadDWord("", "Duration");
+  return Duration > 0 ? { Supplements: { Duration } } : {};
+}
+
+export default function messagesArea(company: Company): Area {
+  const book = new MessageBook(company);
+  fillMessages(book, company);
+  /** Answers by the token that the page made for a text. */
+  const answered = new Map<string, CConfig>();
+
+  /** Whose messages are read: one's own, or with the right those of somebody else. */
+  const readerOf = ({ user, body }: Call): number => {
+    if (!body.IsValueExist("", "AsUID")) return user.id;
+    if (!book.mayAudit(user)) throw new Refusal("err.websvo.no_right", "", 403);
+    return body.ReadDWord("", "AsUID");
+  };
+  const conversations = (call: Call): CConfig => {
+    const { nOffset, nLimit } = readColumns(asked.conversations, call.body);
+    const all = book.rowsOf(readerOf(call));
+    return answer(conversationPage, {
+      bMore: all.length > nOffset + nLimit,
+      rows: all.slice(nOffset, nOffset + nLimit),
+    });
+  };
+  const group = ({ body }: Call) => ({ id: body.ReadQWord("", "GID"), members: idsOf(body.ReadString("", "Members")) });
+
+  return {
+    "POST /KVB/GEN/IM/GetConJs": conversations,
+    "POST /KVB/GEN/IM/GetHistoryConJs": conversations,
+    "POST /KVB/GEN/IM/IsConJExist": (call) => {
+      const { stBuddy2 } = readColumns(asked.existence, call.body);
+      const last = book.all(readerOf(call), stBuddy2).at(-1);
+      const tree = new CConfig();
+      tree.WriteBool("", "Exist", last !== undefined);
+      tree.WriteQWord("", "Time", last?.stSent ?? "0");
+      return tree;
+    },
+    "POST /KVB/GEN/IM/GetMsgs": (call) => {
+      const { stConJId, nLimit } = readColumns(asked.messages, call.body);
+      const messages = book.all(call.user.id, stConJId).slice(-nLimit);
+      book.read(call, stConJId);
+      return answer(messagePage, { nDstUnread: book.dstUnread(call.user.id, stConJId), messages });
+    },
+    "POST /KVB/GEN/IM/GetHistoryMsgs": (call) => {
+      const { stConJId, nLimit, stLastMsg } = readColumns(asked.history, call.body);
+      const all = book.all(readerOf(call), stConJId);
+      const at = all.findIndex(({ stId }) => stId === stLastMsg);
+      if (stLastMsg !== undefined && at < 0) throw new Refusal("err.im.no_message", stLastMsg, 404);
+      const older = all.slice(Math.max(0, at + nLimit), Math.max(0, at));
+      const messages = at < 0 ? all.slice(-nLimit) : nLimit < 0 ? older : all.slice(at + 1, at + 1 + nLimit);
+      return answer(messagePage, { nDstUnread: 0, messages });
+    },
+    "POST /KVB/GEN/IM/SendTxt": (call) => {
+      const { stConJId, stMsg, stToken } = readColumns(asked.text, call.body);
+      const known = `${call.user.id} ${stToken}`;
+      const before = answered.get(known);
+      if (before && stToken !== "") return before;
+      if (stMsg.trim() === "") throw new Refusal("err.im.empty", "", 400);
+      const { stId, stSent } = book.write(call, stConJId, { stBody: stMsg });
+      const tree = new CConfig();
+      tree.WriteString("", "ID", stId);
+      tree.WriteQWord("", "Time", stSent);
+      answered.set(known, tree);
+      return tree;
+    },
+    "POST /KVB/GEN/IM/SendAtt": (call) => {
+      const id = call.query.get("to_id") ?? "";
+      const supplements = supplementsOf(call);
+      // whoever has no part in the conversation leaves no file there
+      const key = book.keyOf(call.user.id, id);
+      return takeUpload(
+        call,
+        (user) => book.mayRead(user, key),
+        ([ID, Name, Type], tree) => {
+          const args = { ID: BigInt(ID), Name, Type, ...supplements };
+          const message = book.write(call, id, { stType: BASE_IMSG_BASETYPE.ATT, args });
+          tree.Insert("Supplements", message.cfgArgs.ObtainSubkeyIfExist("Supplements"));
+        },
+      );
+    },
+    "PUT /KVB/GEN/IM/Ack": (call) => void book.read(call, call.body.ReadQWord("", "ConJ")),
+    "POST /KVB/GEN/IM/GetGroup": ({ user, body }) =>
+      answer(conversationColumns, book.row(user.id, body.ReadQWord("", "GID"))),
+    "POST /KVB/GEN/IM/Create": (call) => {
+      const tree = new CConfig();
+      tree.WriteQWord("", "GID", book.create(call, group(call).members).id);
+      return tree;
+    },
+    "PUT /KVB/GEN/IM/AddMembers": (call) => void book.add(call, group(call).id, group(call).members),
+    "PUT /KVB/GEN/IM/RemoveMembers": (call) => void book.remove(call, group(call).id, group(call).members),
+    "PUT /KVB/GEN/IM/Rename": (call) => void book.rename(call, group(call).id, call.body.ReadString("", "Name")),
+    "PUT /KVB/GEN/IM/ChangeLeader": (call) =>
+      void book.changeLeader(call, group(call).id, call.body.ReadDWord("", "ID")),
+  };
+}

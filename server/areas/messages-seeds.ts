@@ -1,0 +1,138 @@
+/** What has been written before anybody logs in: every kind of message, long conversations and a group. */
+import type { Company } from "../company.ts";
+import { quietly } from "../todos.ts";
+import type { ValueTree } from "../trees.ts";
+import { keepFile } from "../uploads.ts";
+import type { MessageBook } from "./messages.ts";
+
+interface Seed {
+  from: number;
+  to: string | number;
+  minutesAgo: number;
+  stBody?: string;
+  stType?: string;
+  args?: ValueTree;
+}
+
+const [employee, manager, hr, admin] = [1, 2, 3, 4];
+const day = 24 * 60;
+
+const landscape = `<svg xmlns="http://www.w3.org/2000/svg" width="480" height="360" viewBox="0 0 480 360">
+<path fill="#dbe9f4" d="M0 0h480v360H0z"/><circle cx="330" cy="110" r="38" fill="#ff9d5c"/>
+<path fill="#9fc3b6" d="M0 230 120 150l90 70 90-110 180 140v110H0z"/><path fill="#4c8577" d="M0 300l150-70 130 60 200-80v150H0z"/></svg>`;
+
+/** Some seconds of a quiet tone, eight bits a sample. */
+function tone(seconds: number): Buffer {
+  const rate = 8000;
+  const size = rate * seconds;
+  const header = Buffer.alloc(44);
+  header.write("RIFF", 0);
+  header.writeUInt32LE(36 + size, 4);
+  header.write("WAVEfmt ", 8);
+  header.writeUInt32LE(16, 16);
+  header.writeUInt16LE(1, 20);
+  header.writeUInt16LE(1, 22);
+  header.writeUInt32LE(rate, 24);
+  header.writeUInt32LE(rate, 28);
+  header.writeUInt16LE(1, 32);
+  header.writeUInt16LE(8, 34);
+  header.write("data", 36);
+  header.writeUInt32LE(size, 40);
+  const sound = Buffer.from(Array.from({ length: size }, (_, index) => 128 + Math.round(20 * Math.sin(index / 6))));
+  return Buffer.concat([header, sound]);
+}
+
+export function fillMessages(book: MessageBook, company: Company): void {
+  const file = (name: string, type: string, content: string | Buffer, ...people: number[]): ValueTree => {
+    const mayRead = ({ id }: { id: number }) => people.includes(id) || id === admin;
+    const [ID, Name, Type] = keepFile(company, { name, type, content: Buffer.from(content) }, mayRead);
+    return { ID: BigInt(ID), Name, Type };
+  };
+  const voice = (seconds: number): ValueTree => ({
+    ...file("20261222081600.m4a", "audio/mpeg", tone(seconds), employee, manager),
+    Supplements: { Duration: seconds },
+  });
+  const acting = (id: number) => ({ user: company.people.get(id)!, push: quietly, session: "" });
+
+  const long: Seed[] = Array.from({ length: 120 }, (_, index) => ({
+    from: index % 3 === 0 ? employee : hr,
+    to: index % 3 === 0 ? hr : employee,
+    minutesAgo: 40 * day - index * 300,
+    stBody: `第 ${index + 1} 条：${["考勤表收到了", "请补一下材料", "好的", "明天上午可以吗"][index % 4]}`,
+  }));
+  // more than a page of conversations
+  const colleagues: Seed[] = Array.from({ length: 26 }, (_, index) => ({
+    from: 10 + index,
+    to: employee,
+    minutesAgo: 50 * day - index * 60,
+    stBody: "你好，很高兴认识你！",
+  }));
+  const many: Seed[] = Array.from({ length: 31 }, (_, index) => ({
+    from: 7,
+    to: employee,
+    minutesAgo: 3 * day - index,
+    stBody: `样品 ${index + 1} 已寄出`,
+  }));
+  const today: Seed[] = [
+    { from: manager, to: employee, minutesAgo: 95, stBody: "早上好！新的量具到了。[##D20-sun]" },
+    {
+      from: manager,
+      to: employee,
+      minutesAgo: 94,
+      stType: "ATT",
+      args: file("量具.svg", "image/svg+xml", landscape, employee, manager),
+    },
+    {
+      from: employee,
+      to: manager,
+      minutesAgo: 90,
+      stBody: "太好了。开线前能校准一下吗？\r\n说明在 www.example.com/gauges?id=1&lang=zh",
+    },
+    { from: manager, to: employee, minutesAgo: 88, stType: "ATT", args: voice(2) },
+    { from: manager, to: employee, minutesAgo: 87, stType: "ATT", args: voice(1) },
+    {
+      from: manager,
+      to: employee,
+      minutesAgo: 80,
+      stType: "ATT",
+      args: file("校准记录.txt", "text/plain", "2026-12-22 合格", employee, manager),
+    },
+    { from: manager, to: employee, minutesAgo: 70, stType: "WF/Diz", args: { WfScheme: 2 } },
+    { from: employee, to: manager, minutesAgo: 60, stBody: "谢谢 [##D00-up]" },
+  ];
+  const modules: Seed[] = [
+    { from: 5, to: employee, minutesAgo: 2 * day, stType: "IPub/Msg/Diz", args: { Title: "春节放假通知" } },
+    { from: 5, to: employee, minutesAgo: 2 * day - 1, stType: "PE/Emp/Diz", args: { Name: "2026 年度考核" } },
+    { from: 5, to: employee, minutesAgo: 2 * day - 2, stType: "TRN/LES/Diz", args: { CourseID: 1, LessonID: 1n } },
+    {
+      from: 5,
+      to: employee,
+      minutesAgo: 2 * day - 3,
+      stBody: '<img src=x onerror="alert(1)"> <b>不是粗体</b> [##x" onerror="alert(2)]',
+    },
+  ];
+
+  const all = [...long, ...colleagues, ...many, ...modules, ...today];
+  const write = ({ from, to, ...given }: Seed) => void book.write(acting(from), String(to), given);
+  const before =
+    (minutes: number) =>
+    ({ minutesAgo }: Seed) =>
+      minutesAgo > minutes;
+  const groupBegins = 5 * day;
+  all.sort((a, b) => b.minutesAgo - a.minutesAgo);
+  all.filter(before(groupBegins)).forEach(write);
+  const { id } = book.create(acting(manager), [employee, hr, 5, 6, 8], groupBegins);
+  book.rename(acting(manager), id, "新车间搬迁", groupBegins - 1);
+  const talk: Seed[] = [
+    { from: 6, to: id, minutesAgo: 4 * day, stBody: "设备清单周五前给大家。" },
+    { from: employee, to: id, minutesAgo: 4 * day - 3, stBody: "收到！" },
+  ];
+  const rest = [...talk, ...all.filter((seed) => !before(groupBegins)(seed))];
+  rest.sort((a, b) => b.minutesAgo - a.minutesAgo).forEach(write);
+
+  // what is left unread: two new ones, and more than a badge can count
+  const unread = [String(manager), "7"];
+  for (const row of book.rowsOf(employee))
+    if (!unread.includes(row.stConJId)) book.read(acting(employee), row.stConJId);
+  for (const person of [manager, hr]) for (const row of book.rowsOf(person)) book.read(acting(person), row.stConJId);
+}

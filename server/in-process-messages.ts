@@ -1,0 +1,76 @@
+/** For tests: the messages' part of a client, as one person of the practice company. */
+
+import { setMainPage } from "../src/app/main-page.ts";
+import { type Models, models, setModels } from "../src/app/models.ts";
+import { setPhone } from "../src/app/phone.ts";
+import { screens } from "../src/app/screens.ts";
+import { CInstantMessagerCtl } from "../src/messaging/controller.ts";
+import { CInstantMessageMgr } from "../src/messaging/message-mgr.ts";
+import { IMsgIFramePanel } from "../src/messaging/panel.ts";
+import { CModelMgr } from "../src/model/model-mgr.ts";
+import { viewport } from "../src/ui/viewport.ts";
+import messagesArea from "./areas/messages-area.ts";
+import { answerInProcess, type InProcess } from "./in-process.ts";
+
+export const [employee, manager, hr, admin] = [1, 2, 3, 4] as const;
+
+export interface TestClient {
+  server: InProcess;
+  mdl: CInstantMessageMgr;
+  ctl: CInstantMessagerCtl;
+  panel: IMsgIFramePanel;
+  /** What boxes told; each was closed with "ok". */
+  boxes: string[];
+  /** Hands the client what the server has pushed to it. */
+  receive(): Promise<void>;
+  /** Somebody else does something on another device. */
+  as<T>(userId: number, run: (mdl: CInstantMessageMgr) => Promise<T>): Promise<T>;
+}
+
+export async function startClient(userId: number = employee): Promise<TestClient> {
+  const server = answerInProcess([messagesArea]);
+  Object.assign(server, { userId, session: "own" });
+  const mdl = new CInstantMessageMgr();
+  setModels(Object.assign(new CModelMgr(), { GetInstantMessageMgr: () => mdl }));
+  await models().GetAppMgr().GetSelfInfo();
+  await (models() as Models).BatchRetriveList();
+  setPhone(null);
+  setMainPage({ ActiveMain() {} } as never);
+  const boxes: string[] = [];
+  screens.showBox = ({ markup, done }) => {
+    boxes.push(markup);
+    done?.("ok");
+  };
+  const ctl = new CInstantMessagerCtl(mdl);
+  const panel = new IMsgIFramePanel(mdl, ctl);
+  ctl.panel = panel;
+  await panel.LoadSessionConJ();
+  viewport.show(panel);
+  let last = server.events.newest;
+  const handlers: Record<string, (event: string[]) => void> = {
+    "IM.Msg": (event) => ctl.LongPollingImMsg(event),
+    "IM.Read": (event) => ctl.LoingPollingImRead(event),
+    "IM.DstRead": (event) => ctl.LoingPollingDstRead(event),
+  };
+  return {
+    server,
+    mdl,
+    ctl,
+    panel,
+    boxes,
+    async receive() {
+      const news = await server.events.after(userId, last, 0, "own");
+      last = news.last;
+      for (const { key, data } of news.events) handlers[key]?.(["", data]);
+    },
+    async as(other, run) {
+      const before = { userId: server.userId, session: server.session };
+      Object.assign(server, { userId: other, session: `of ${other}` });
+      try {
+        return await run(new CInstantMessageMgr());
+      } finally {
+        Object.assign(server, before);
+      }
+    },
+  };
+}

@@ -1,0 +1,181 @@
+// @vitest-environment jsdom
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { setMainPack } from "../app/lpk.ts";
+import { post } from "../app/messages.ts";
+import { type Phone, setPhone } from "../app/phone.ts";
+import { CLangPack } from "../core/lang-pack.ts";
+import { viewport } from "../ui/viewport.ts";
+
+let sounds = 0;
+vi.mock("../ui/sound.ts", () => ({
+  PlaySound: () => {
+    sounds += 1;
+  },
+}));
+
+let client: TestClient;
+let notified: { text: string; data?: string }[];
+let isHidden: boolean;
+
+const titles = {
+  "im.{BUDDY}: '{MSG}'": "{BUDDY}: {MSG}",
+  "im.'{COUNT}' unread messages": "{COUNT} unread messages",
+  "im.{BUDDY}: Sent a voice message to you": "{BUDDY} spoke",
+};
+
+beforeEach(async () => {
+  sounds = 0;
+  notified = [];
+  isHidden = false;
+  setMainPack(new CLangPack(Object.fromEntries(Object.entries(titles).map(([key, text]) => [key, { Title: [text] }]))));
+  vi.spyOn(document, "visibilityState", "get").mockImplementation(() => (isHidden ? "hidden" : "visible"));
+  client = await startClient();
+});
+
+const onPhone = () => {
+  const fake: Partial<Phone> = {
+    notify: ({ text, data }) => void notified.push({ text, data }),
+    cancelNotification: async () => {},
+  };
+  setPhone(fake as Phone);
+};
+
+const write = async (from: number, text: string, to: number | string = employee) => {
+  await client.as(from, (mdl) => mdl.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
+  await client.receive();
+  await client.mdl.AppendTask(() => {});
+};
+const row = (id: number | string) => client.mdl.GetConJById(id)!;
+const acks = () => client.server.asked.filter((call) => call.endsWith("/Ack")).length;
+const last = (id: number | string) => client.mdl.GetConJMsgs(id).at(-1)?.stBody;
+
+describe("a message that arrives", () => {
+  const cover = { name: "UserDetail", component: {} };
+  const inTheBackground = () => {
+    isHidden = true;
+  };
+  interface Case {
+    name: string;
+    /** Where the user is; the conversation with the manager was opened last. */
+    at: "talk" | "lists" | "elsewhere";
+    from: number;
+    before?: () => void;
+    unread: number;
+    acked: number;
+    /** In a browser, and in the phone app. */
+    sound: [number, number];
+    notified: number;
+  }
+  const cases: Case[] = [
+    { name: "in the open conversation", at: "talk", from: manager, unread: 0, acked: 1, sound: [0, 0], notified: 0 },
+    {
+      name: "there, in the background",
+      at: "talk",
+      from: manager,
+      before: inTheBackground,
+      unread: 0,
+      acked: 0,
+      sound: [1, 0],
+      notified: 1,
+    },
+    { name: "in the one that was left", at: "lists", from: manager, unread: 1, acked: 0, sound: [1, 1], notified: 0 },
+    { name: "under a user card", at: "elsewhere", from: manager, unread: 1, acked: 0, sound: [1, 0], notified: 1 },
+    { name: "in another conversation", at: "talk", from: hr, unread: 1, acked: 0, sound: [1, 0], notified: 1 },
+    { name: "while the lists show", at: "lists", from: hr, unread: 1, acked: 0, sound: [1, 1], notified: 0 },
+    { name: "from somebody new", at: "lists", from: 60, unread: 1, acked: 0, sound: [1, 1], notified: 0 },
+    { name: "from oneself elsewhere", at: "lists", from: employee, unread: 0, acked: 0, sound: [0, 0], notified: 0 },
+  ];
+  const environments = cases.flatMap((one) => [0, 1].map((native) => ({ ...one, native })));
+
+  it.each(environments)("$name (phone app: $native)", async ({ at, from, before, native, ...wanted }) => {
+    if (native) onPhone();
+    await client.panel.OnSessionConJItemClick(manager);
+    if (at === "lists") client.panel.showLists();
+    if (at === "elsewhere") viewport.show(cover);
+    before?.();
+    const earlier = acks();
+    // one's own, from another device, goes to somebody
+    await write(from, "news", from === employee ? hr : employee);
+    const id = from === employee ? hr : from;
+    expect([last(id), row(id).nUnread, acks() - earlier]).toEqual(["news", wanted.unread, wanted.acked]);
+    expect([sounds, notified.length]).toEqual([wanted.sound[native], native ? wanted.notified : 0]);
+    // the last contact is the first row
+    expect(client.mdl.tables.recent[0]).toBe(row(id));
+  });
+
+  it("counts once, however often it comes", async () => {
+    const { events } = client.server;
+    await write(hr, "once");
+    const { events: pushed } = await events.after(employee, 0, 0);
+    client.ctl.LongPollingImMsg(["", pushed.at(-1)!.data]);
+    expect(row(hr).nUnread).toBe(1);
+  });
+
+  it("before the panel is there, is only held", async () => {
+    client.ctl.panel = null;
+    const before = row(hr).giMsgs.length;
+    await write(hr, "early");
+    expect([row(hr).giMsgs.length, row(hr).nUnread, sounds]).toEqual([before, 0, 1]);
+  });
+
+  it("is acknowledged when the user comes back to it", async () => {
+    await client.panel.OnSessionConJItemClick(manager);
+    isHidden = true;
+    await write(manager, "seen later");
+    let before = acks();
+    isHidden = false;
+    document.dispatchEvent(new Event("visibilitychange"));
+    await vi.waitFor(() => expect(acks()).toBeGreaterThan(before));
+
+    viewport.show(cover);
+    await write(manager, "covered");
+    expect(row(manager).nUnread).toBe(1);
+    before = acks();
+    viewport.show(client.panel, "back");
+    await vi.waitFor(() => expect([row(manager).nUnread, acks()]).toEqual([0, before + 1]));
+  });
+});
+
+describe("the notification", () => {
+  it("counts, and has a module's own words", async () => {
+    onPhone();
+    isHidden = true;
+    post({ type: "IMsg/IMsgShow", callback: (id: string) => `about ${id}`, options: { stType: "Test/Diz" } });
+    client.ctl.LongPollingImMsg(["", "ID:STRING=m1\r\nFrom:DWORD=2\r\nTo:QWORD=1\r\nType:STRING=Test/Diz\r\n"]);
+    await write(hr, "two");
+    expect(notified).toEqual([
+      { text: "about m1", data: String(manager) },
+      { text: "2 unread messages", data: String(hr) },
+    ]);
+  });
+
+  it("forgets its conversations when they were read elsewhere", async () => {
+    onPhone();
+    isHidden = true;
+    await write(manager, "one");
+    await client.as(employee, (mdl) => mdl.AckConj({ stConJId: manager }));
+    await client.receive();
+    expect(row(manager).nUnread).toBe(0);
+    await write(hr, "two");
+    expect(notified.at(-1)!.text).toContain("two");
+    const { OnNotificationClick } = await import("../app/notifications.ts");
+    const { setMainPage } = await import("../app/main-page.ts");
+    const opened: unknown[] = [];
+    setMainPage({ ActiveMsgPnl: (id?: string) => opened.push(id) } as never);
+    OnNotificationClick({ id: "1", data: String(hr) });
+    expect(opened).toEqual([String(hr)]);
+  });
+});
+
+it("both sides see what has been read; own messages from another device count too", async () => {
+  await client.panel.OnSessionConJItemClick(hr);
+  const flags = () => [...client.panel.talk.flags.values()].slice(-2);
+  client.panel.talk.state.typed = "mine";
+  await client.panel.talk.SendTxt();
+  await write(employee, "from elsewhere", hr);
+  expect(flags()).toEqual([false, false]);
+  await client.as(hr, (mdl) => mdl.AckConj({ stConJId: employee }));
+  await client.receive();
+  expect(flags()).toEqual([true, true]);
+});

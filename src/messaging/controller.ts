@@ -1,0 +1,194 @@
+/** What the server pushes of messages, and how each comes to the user: on the screen, as a count, a sound, a notification. */
+import { showFailure } from "../app/boxes.ts";
+import { hooks } from "../app/hook-registry.ts";
+import { lpk } from "../app/lpk.ts";
+import { mainPage } from "../app/main-page.ts";
+import { appCtl, type Message } from "../app/messages.ts";
+import { models } from "../app/models.ts";
+import {
+  CancelNotification,
+  NotificationType,
+  notificationCount,
+  RegistNotificationClickCb,
+  raiseNotification,
+} from "../app/notifications.ts";
+import { phone } from "../app/phone.ts";
+import { CConfig } from "../core/config.ts";
+import { CContainerStatus } from "../ui/container-status.ts";
+import { PlaySound } from "../ui/sound.ts";
+import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
+import type { CInstantMessageMgr } from "./message-mgr.ts";
+import { fileName, messageText } from "./message-text.ts";
+import { BASE_IMSG_BASETYPE, GroupAction } from "./records.ts";
+
+type Event = readonly string[];
+
+/** What the panel tells of itself. */
+export interface MessageScreen {
+  /** The conversation can be read right now. */
+  isReading(id: string): boolean;
+  /** The lists can be seen right now. */
+  isListing(): boolean;
+  ExitGroupSuccess(id: string): void;
+}
+
+const isAway = (): boolean => globalThis.document?.visibilityState === "hidden";
+
+export class CInstantMessagerCtl {
+  panel: MessageScreen | null = null;
+  private readonly mdl: CInstantMessageMgr;
+  private readonly status = new CContainerStatus();
+  private readonly userId = models().GetAppMgr().GetLoginUserId();
+  /** Read on the screen while nobody looked at it. */
+  private needAckLater = "";
+  /** The conversations behind the notification. */
+  private readonly behind = new Set<string>();
+
+  constructor(mdl: CInstantMessageMgr) {
+    this.mdl = mdl;
+    const store = (name: string, keep: (type: string, callback: never) => void) =>
+      appCtl.RegisterProcessor(name, ({ options, callback }: Message) => {
+        if (options?.stType && callback) keep(String(options.stType), callback as never);
+      });
+    this.RegistLoingPollingMsgCb();
+    store("IMsg/IMsgShow", hooks.AddIMsgTypeForRetrieveCauseBy);
+    store("IMsg/IMsgItemClick", hooks.AddIMsgTypeForShowEditor);
+    RegistNotificationClickCb({ mixType: NotificationType.MSG, fnCb: ({ data }) => this.openNotified(data) });
+    globalThis.document?.addEventListener("visibilitychange", () => {
+      if (!isAway()) void this.AppBackToFrontSendAck();
+    });
+  }
+
+  /** Whoever wants to show the panel waits for it here. */
+  GetContainerStatus = (): CContainerStatus => this.status;
+
+  RegistLoingPollingMsgCb(): void {
+    const events = models().GetLpWaitMessageMgr();
+    events.RegistLpCallback({ stKey: "IM.Msg", fnCallback: (event) => this.LongPollingImMsg(event) });
+    events.RegistLpCallback({ stKey: "IM.Read", fnCallback: (event) => this.LoingPollingImRead(event) });
+    events.RegistLpCallback({ stKey: "IM.DstRead", fnCallback: (event) => this.LoingPollingDstRead(event) });
+  }
+
+  // ---- a new message ----
+
+  LongPollingImMsg([, payload = ""]: Event): void {
+    const tree = new CConfig();
+    tree.OpenIni(payload);
+    const message = CImMsg.read(tree);
+    message.bIsSendTxtSyn = true;
+    const isOwn = message.nFrom === this.userId;
+    const id = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
+    // what this client sent itself may come back
+    if (this.mdl.IsMsgExist(message.stId) || (isOwn && this.mdl.FindConJAtt(id, message.attachment))) return;
+    const isLine = message.stType === BASE_IMSG_BASETYPE.GRP;
+    if (isLine && !this.changeGroup(id, message)) return;
+    const isReading = this.panel?.isReading(id) ?? false;
+    if (this.panel) this.file(id, message, { isOwn, isReading });
+    else this.mdl.AddMsgToTbl(message);
+    if (!isOwn && !isLine) this.announce(id, message, isReading);
+  }
+
+  /** false: the user is no longer in the group. */
+  private changeGroup(stConJId: string, { cfgArgs }: CImMsg): boolean {
+    const action = cfgArgs.ReadDWord("", "Action");
+    const [members, nLeader] = [cfgArgs.ReadString("", "Members"), cfgArgs.ReadDWord("", "Leader")];
+    const stGrpName = cfgArgs.ReadString("", "Name");
+    const { created, added, removed, left, renamed, newLeader } = GroupAction;
+    if ([removed, left].includes(action as never) && members === "") {
+      this.panel?.ExitGroupSuccess(stConJId);
+      return false;
+    }
+    if (action === created) this.mdl.UpdateConJInfo({ stConJId, nLeader, stGrpName, stMembers: members });
+    if (action === added) this.mdl.UpdateConJInfo({ stConJId, stAddMembers: members });
+    if (action === removed || action === left) this.mdl.UpdateConJInfo({ stConJId, stRemoveMembers: members });
+    if (action === renamed) this.mdl.UpdateConJInfo({ stConJId, stGrpName });
+    if (action === newLeader) this.mdl.UpdateConJInfo({ stConJId, nLeader });
+    return true;
+  }
+
+  private file(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading = false }): void {
+    const { mdl } = this;
+    if (!mdl.IsConJModelExist(stConJId)) {
+      if (ConJIDIsGrpID(stConJId)) void mdl.RetriveGroupConJ({ stBuddy2: stConJId });
+      mdl.AddConJ({ stConJId });
+      mdl.DropFarContact();
+    }
+    mdl.AddConJMsg({ stConJId, iMsg });
+    mdl.Contacted(stConJId);
+    if (isOwn) mdl.AddOneConJDstUnReadCount({ stConJId });
+    if (isReading && isAway()) {
+      this.needAckLater = stConJId;
+    } else if (isReading) {
+      void mdl.AppendTask(() => this.acknowledge(stConJId));
+    } else if (!isOwn) {
+      mdl.AddOneConJUnReadCount(stConJId, iMsg.stSent);
+      mdl.MarkNeedSendAck(stConJId, true);
+    }
+  }
+
+  /** Tells the server that the user has read a conversation. */
+  async acknowledge(stConJId: string): Promise<boolean> {
+    const answer = await this.mdl.AckConj({ stConJId });
+    if (!answer.bOk) showFailure("err.im.ackconj", answer);
+    return answer.bOk;
+  }
+
+  async AppBackToFrontSendAck(): Promise<void> {
+    const id = this.needAckLater;
+    if (id === "") return;
+    await this.acknowledge(id);
+    if (this.needAckLater === id) this.needAckLater = "";
+  }
+
+  // ---- sounds and notifications ----
+
+  private announce(id: string, message: CImMsg, isReading: boolean): void {
+    const isSeen = isReading || this.panel?.isListing();
+    if (phone() && (isAway() || !isSeen)) this.notify(id, message);
+    else if (!isReading || isAway()) PlaySound();
+  }
+
+  private notify(id: string, message: CImMsg): void {
+    this.behind.add(id);
+    const several = (COUNT: number) => lpk("im.'{COUNT}' unread messages", { COUNT });
+    const text = (count: number) => (count > 1 ? several(count) : this.notificationText(message));
+    raiseNotification(NotificationType.MSG, "", text, id);
+  }
+
+  private notificationText(message: CImMsg): string {
+    const { nFrom, stType, stBody, cfgArgs } = message;
+    const BUDDY = models().GetUserMgr().GetUserNameById(nFrom) || String(nFrom);
+    if (stType === BASE_IMSG_BASETYPE.TXT) return lpk("im.{BUDDY}: '{MSG}'", { BUDDY, MSG: stBody });
+    if (stType !== BASE_IMSG_BASETYPE.ATT) return messageText(message);
+    const isVoice = cfgArgs.ObtainSubkeyIfExist("Supplements").GetAllValues().length > 0;
+    if (isVoice) return lpk("im.{BUDDY}: Sent a voice message to you", { BUDDY });
+    return lpk("im.{BUDDY}: Sent a file '{FILENAME}'", { BUDDY, FILENAME: fileName(message) });
+  }
+
+  /** The conversations behind it are forgotten with it: the next tap opens those of the next one. */
+  CancelNotification(): void {
+    this.behind.clear();
+    CancelNotification(NotificationType.MSG);
+  }
+
+  private openNotified(data?: string): void {
+    const isSeen = notificationCount(NotificationType.MSG) === 0;
+    const isOne = this.behind.size <= 1;
+    this.CancelNotification();
+    if (!isSeen) mainPage()?.ActiveMsgPnl(isOne ? data : undefined);
+  }
+
+  // ---- somebody has read ----
+
+  /** The user, on another device. */
+  LoingPollingImRead([, stConJId = ""]: Event): void {
+    this.mdl.ClearConJUnReadCount({ stConJId });
+    this.mdl.MarkNeedSendAck(stConJId, false);
+    this.CancelNotification();
+  }
+
+  /** The other side. */
+  LoingPollingDstRead([, stConJId = ""]: Event): void {
+    this.mdl.ClearConJDstUnReadCount({ stConJId });
+  }
+}

@@ -1,0 +1,148 @@
+/** The requests for lists of conversations: recent ones, those of the history, and another user's. */
+import { bool, type Fields, qword, time } from "../core/record.ts";
+import { guarded } from "../core/rethrow.ts";
+import type { Answer, Callback, Quiet } from "../model/service.ts";
+import { CConJ, type ConJId } from "./conversation.ts";
+import { type ConJListRow, listRow } from "./conversation-rows.ts";
+import { ConversationStore, Meanwhile } from "./conversation-store.ts";
+import { asked, conversationColumns, conversationPage } from "./records.ts";
+
+const pageSize = 20;
+type Table = "recent" | "history" | "audit";
+type Page = Fields<typeof conversationPage>;
+
+/** Tells a callback what a promise answers; look-ups give it their value first. */
+export function told<A extends Answer<unknown>>(
+  answer: A,
+  fnCb?: Callback | null,
+  scope?: unknown,
+  value: unknown[] = [],
+): A {
+  const { stErrId, stErrMsg } = answer.bOk ? { stErrId: "", stErrMsg: "" } : answer;
+  guarded(() => fnCb?.apply(scope as never, [...value, answer.bOk, stErrId, stErrMsg] as never[]));
+  return answer;
+}
+
+/** How many rows the server has given, and whether there are more. */
+class Paging {
+  offset = 0;
+  hasMore = false;
+  /** The next page takes the place of what is held, when it has come. */
+  isAnew = true;
+  /** What was asked before the last new beginning comes too late. */
+  turn = 0;
+
+  begin(): void {
+    this.isAnew = true;
+    this.turn += 1;
+  }
+}
+
+export abstract class ConversationLists extends ConversationStore {
+  private readonly paging: Record<Table, Paging> = { recent: new Paging(), history: new Paging(), audit: new Paging() };
+  private readonly lastPage: Record<Table, readonly CConJ[]> = { recent: [], history: [], audit: [] };
+
+  private readonly askPage = this.request("POST GetConJs", asked.conversations, conversationPage);
+  private readonly askHistory = this.request("POST GetHistoryConJs", asked.conversations, conversationPage);
+
+  ClearSessionConJCache = (): void => this.paging.recent.begin();
+
+  ClearAuditConJCache(): void {
+    this.paging.audit.begin();
+    this.tables.audit = [];
+  }
+
+  private async load(table: Table, ask: (page: { nOffset: number; nLimit: number }) => Promise<Answer<Page>>) {
+    const paging = this.paging[table];
+    const { turn, isAnew } = paging;
+    const nOffset = isAnew ? 0 : paging.offset;
+    paging.isAnew = false;
+    const meanwhile = this.watchCounts(table === "recent");
+    const answer = await ask({ nOffset, nLimit: pageSize });
+    this.meanwhile.delete(meanwhile);
+    if (!answer.bOk || turn !== paging.turn) return answer;
+    this.fill(table, answer.value.rows, nOffset === 0, meanwhile);
+    Object.assign(paging, { offset: nOffset + answer.value.rows.length, hasMore: answer.value.bMore });
+    return answer;
+  }
+
+  private watchCounts(isNeeded: boolean): Meanwhile {
+    const meanwhile = new Meanwhile();
+    if (isNeeded) this.meanwhile.add(meanwhile);
+    return meanwhile;
+  }
+
+  private fill(table: Table, rows: Page["rows"], isAnew: boolean, meanwhile: Meanwhile): void {
+    const held = this.tables[table];
+    const page = rows.map((row) => {
+      const known = held.find(({ stId }) => stId === row.stConJId);
+      const conj = this.take(row, known, meanwhile);
+      // messages may have been missed
+      if (isAnew) conj.bNeedRetrive = true;
+      return conj;
+    });
+    const isWanted = (conj: CConJ) => table === "recent" && (this.mustStay(conj) || meanwhile.has(conj.stId));
+    const left = isAnew ? held.filter((conj) => !page.includes(conj) && isWanted(conj)) : held;
+    if (isAnew) for (const conj of left) conj.bNeedRetrive = true;
+    this.tables[table] = [...left, ...page.filter((conj) => !left.includes(conj))];
+    this.lastPage[table] = page;
+  }
+
+  async RetriveConJs(o: Quiet = {}, fnCb?: Callback | null, scope?: unknown): Promise<Answer<Page>> {
+    return told(await this.load("recent", (page) => this.askPage({ ...o, ...page })), fnCb, scope);
+  }
+
+  async RetriveHistoryConJs(o: Quiet & { nOffset?: number } = {}, fnCb?: Callback | null, scope?: unknown) {
+    this.paging.history.begin();
+    return told(await this.load("history", (page) => this.askHistory({ ...page, ...o })), fnCb, scope);
+  }
+
+  async RetriveAuditUserConJs(o: Quiet & { nAsUID: number }, fnCb?: Callback | null, scope?: unknown) {
+    return told(await this.load("audit", (page) => this.askPage({ ...o, ...page })), fnCb, scope);
+  }
+
+  CanLoadSessionConJ = (): boolean => this.paging.recent.hasMore;
+  CanLoadAuditConJ = (): boolean => this.paging.audit.hasMore;
+
+  private rowsOf = (table: Table): ConJListRow[] => this.lastPage[table].map((conj) => listRow(conj, this));
+  GetSessionConjsArrayListInfo = (): ConJListRow[] => this.rowsOf("recent");
+  GetHistoryConjsArrayListInfo = (): ConJListRow[] => this.rowsOf("history");
+  GetAuditUserConjsArrayListInfo = (): ConJListRow[] => this.rowsOf("audit");
+  GetConJListUserPortraitHtml = (id: ConJId): string => listRow(this.GetConJById(id) ?? new CConJ(id), this)[4];
+
+  /** A row that has gone moves those behind it up, and the next page with them. */
+  override RemoveTblConJById(id: ConJId): void {
+    const { recent } = this.paging;
+    if (this.IsConJModelExist(id)) recent.offset = Math.max(1, recent.offset - 1);
+    super.RemoveTblConJById(id);
+  }
+
+  AddHistoryConJ({ stConJId }: { stConJId: ConJId }): void {
+    const isKnown = this.tables.history.some(({ stId }) => stId === String(stConJId));
+    if (!isKnown) this.tables.history = [...this.tables.history, this.GetConJById(stConJId) ?? new CConJ(stConJId)];
+  }
+
+  private readonly askExistence = this.request("POST IsConJExist", asked.existence, {
+    bExist: bool("Exist"),
+    stTime: time("Time"),
+  });
+
+  async IsConJExist(o: Quiet & { stBuddy2: ConJId; nAsUID?: number }, fnCb?: Callback | null, scope?: unknown) {
+    const answer = await this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) });
+    return told(answer, fnCb, scope, [answer.bOk ? answer.value : { bExist: false, stTime: "" }]);
+  }
+
+  private readonly askGroup = this.request("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
+
+  /** Of a group that nobody here knows yet: its name, its members and what is unread. */
+  async RetriveGroupConJ(wanted: { stBuddy2: ConJId; bRetrive?: boolean }): Promise<void> {
+    const stGID = String(wanted.stBuddy2);
+    wanted.bRetrive = !this.IsConJModelExist(stGID);
+    if (!wanted.bRetrive) return;
+    const meanwhile = this.watchCounts(true);
+    const answer = await this.askGroup({ stGID, bShowLoadMask: false });
+    this.meanwhile.delete(meanwhile);
+    const held = this.recent(stGID);
+    if (answer.bOk && held) this.take(answer.value, held, meanwhile);
+  }
+}

@@ -1,0 +1,28 @@
+/** Rows of conversations for pages of others, which show markup. Our own lists show the conversations themselves. */
+import { lpk } from "../app/lpk.ts";
+import { escapeMarkup } from "../core/text.ts";
+import { avatarOf } from "../ui/avatar.ts";
+import type { CConJ } from "./conversation.ts";
+
+export type ConJListRow = [id: string, unread: number, time: string, name: string, portrait: string];
+
+/** Whose portraits stand for a conversation. */
+export const facesOf = ({ isGroup, stId, gnMembers }: CConJ): number[] =>
+  isGroup ? gnMembers.slice(0, 4) : [Number(stId)];
+
+export const timeText = ({ stTime }: CConJ): string =>
+  stTime === "" ? "" : lpk("Last contact at: {TIME}", { TIME: stTime });
+
+function faceMarkup(user: number): string {
+  const { src, colour, letter } = avatarOf(user);
+  const content = src ? `<img src="${escapeMarkup(src)}" alt="">` : escapeMarkup(letter);
+  return `<span class="portrait" style="background:${colour}">${content}</span>`;
+}
+
+export const listRow = (conj: CConJ, names: { GetConJName(conj: CConJ): string }): ConJListRow => [
+  conj.stId,
+  conj.nUnread,
+  timeText(conj),
+  names.GetConJName(conj),
+  facesOf(conj).map(faceMarkup).join(""),
+];

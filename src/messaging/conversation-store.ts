@@ -1,0 +1,259 @@
+/** The conversations and messages that the client holds, and what is unread in them. No requests here. */
+import { shallowReactive } from "vue";
+import { attachmentUrl } from "../app/address.ts";
+import { models } from "../app/models.ts";
+import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
+import { Service } from "../model/service.ts";
+import { CConJ, type CImMsg, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
+import { userName } from "./names.ts";
+import { type ConversationRecord, idsOf } from "./records.ts";
+
+/** The recent table holds no more; whoever has been silent the longest makes room. */
+const mostConversations = 200;
+
+/** What happened to unread counts while a list is on its way, whose counts may not know of it yet. */
+export class Meanwhile {
+  private readonly reads = new Set<string>();
+  private readonly arrived: { id: string; sent: string }[] = [];
+
+  add(id: string, sent: string): void {
+    this.arrived.push({ id, sent });
+  }
+  read(id: string): void {
+    this.reads.add(id);
+    for (const one of this.arrived) if (one.id === id) one.id = "";
+  }
+  has = (id: string): boolean => this.arrived.some((one) => one.id === id);
+
+  countOf({ stConJId, nUnread, stLast }: ConversationRecord): number {
+    const isRead = this.reads.has(stConJId);
+    const own = this.arrived.filter(({ id }) => id === stConJId);
+    return (isRead ? 0 : nUnread) + own.filter(({ sent }) => isRead || BigInt(sent) > BigInt(stLast)).length;
+  }
+}
+
+export abstract class ConversationStore extends Service {
+  path = "/KVB/GEN/IM";
+  /** Each in the order in which it shows. */
+  readonly tables = shallowReactive({
+    recent: [] as readonly CConJ[],
+    history: [] as readonly CConJ[],
+    audit: [] as readonly CConJ[],
+  });
+  /** The conversation that the user has open: no list drops it. */
+  stOpenConJId = "";
+  protected readonly meanwhile = new Set<Meanwhile>();
+  protected nMaxMsgs = 20;
+  private readonly messages = new Map<string, CImMsg>();
+
+  ConJIDIsGrpID = ConJIDIsGrpID;
+
+  // ---- conversations ----
+
+  protected recent(id: ConJId): CConJ | undefined {
+    return this.tables.recent.find((conj) => conj.stId === String(id));
+  }
+
+  IsConJModelExist = (id: ConJId): boolean => this.recent(id) !== undefined;
+
+  GetConJById(id: ConJId): CConJ | undefined {
+    const { history, audit } = this.tables;
+    return this.recent(id) ?? [...history, ...audit].find((conj) => conj.stId === String(id));
+  }
+
+  AddConJ(given: { stConJId: ConJId; nLeader?: number; stMembers?: string; stTime?: string }): CConJ {
+    const conj = new CConJ(given.stConJId);
+    conj.setMembers(idsOf(given.stMembers ?? ""), given.nLeader);
+    conj.stTime = given.stTime ?? "";
+    this.tables.recent = [conj, ...this.tables.recent.filter(({ stId }) => stId !== conj.stId)];
+    return conj;
+  }
+
+  ToTop(id: ConJId): void {
+    const conj = this.recent(id);
+    if (conj) this.tables.recent = [conj, ...this.tables.recent.filter((one) => one !== conj)];
+  }
+
+  RemoveTblConJById(id: ConJId): void {
+    this.tables.recent = this.tables.recent.filter(({ stId }) => stId !== String(id));
+  }
+
+  IsConJOverFlow = (): boolean => this.tables.recent.length > mostConversations;
+
+  /** Whoever was written to the longest ago; one just begun has nothing to be old by. */
+  GetFarContactConJ(): string {
+    const old = this.tables.recent.filter((conj) => conj.stTime !== "" && !this.mustStay(conj));
+    return old.at(-1)?.stId ?? "";
+  }
+
+  /** Makes room when there are too many. */
+  DropFarContact(): void {
+    const far = this.IsConJOverFlow() ? this.GetFarContactConJ() : "";
+    if (far !== "") this.RemoveTblConJById(far);
+  }
+
+  /** Somebody has just written there. */
+  Contacted(id: ConJId): void {
+    this.change(id, (conj) => {
+      conj.stTime = GetNowDateTime();
+    });
+    this.ToTop(id);
+  }
+
+  protected mustStay(conj: CConJ): boolean {
+    return conj.stId === this.stOpenConJId || conj.hasUnsent;
+  }
+
+  UpdateConJInfo(o: {
+    stConJId: ConJId;
+    nLeader?: number;
+    stGrpName?: string;
+    stMembers?: string;
+    stAddMembers?: ConJId;
+    stRemoveMembers?: ConJId;
+  }): void {
+    const conj = this.GetConJById(o.stConJId);
+    if (!conj) return;
+    const members = o.stMembers === undefined ? conj.gnMembers : idsOf(o.stMembers);
+    const removed = idsOf(String(o.stRemoveMembers ?? ""));
+    const left = [...members, ...idsOf(String(o.stAddMembers ?? ""))].filter((id) => !removed.includes(id));
+    const leader = o.nLeader ?? conj.nGrpLeader;
+    conj.setMembers(left, removed.includes(leader) ? 0 : leader);
+    conj.stName = o.stGrpName ?? conj.stName;
+  }
+
+  /** What the server says of a conversation; whoever holds it sees the change. */
+  protected take(row: ConversationRecord, held?: CConJ, meanwhile = new Meanwhile()): CConJ {
+    const conj = held ?? new CConJ(row.stConJId);
+    conj.stName = row.stName;
+    conj.setMembers(idsOf(row.stMembers), row.nLeader);
+    conj.stTime = ReadTime(row.stLast) || conj.stTime;
+    conj.nUnread = meanwhile.countOf(row);
+    conj.nDstUnread = row.nDstUnread;
+    if (conj.nUnread > 0) conj.bNeedSendAck = true;
+    return conj;
+  }
+
+  // ---- names ----
+
+  /** A group that was given no name is called by its members. */
+  GetConJName(asked: CConJ | (CConJ & { bIsUseAsyn?: boolean; fnGetConJNameCb?(name: string): void })): string {
+    const name = this.nameOf(asked);
+    if ("fnGetConJNameCb" in asked && asked.bIsUseAsyn) {
+      const { fnGetConJNameCb, stId } = asked;
+      const found = name === "" && !ConJIDIsGrpID(stId) ? models().GetUserMgr().fetchName(Number(stId)) : name;
+      void Promise.resolve(found).then((known) => fnGetConJNameCb?.(known));
+    }
+    return name;
+  }
+
+  private nameOf({ stId, stName, gnMembers }: CConJ): string {
+    if (!ConJIDIsGrpID(stId)) return userName(Number(stId));
+    return stName || this.GetMembersName(gnMembers.join(","));
+  }
+
+  GetMembersName = (members: string): string => idsOf(members).map(userName).join(", ");
+
+  // ---- messages ----
+
+  SetConJMaxMsgCount(count: number): void {
+    this.nMaxMsgs = count;
+  }
+
+  IsMsgExist = (id: string): boolean => this.messages.has(String(id));
+  GetMsgEntityById = (id: string): CImMsg | undefined => this.messages.get(String(id));
+  AddMsgToTbl = (message: CImMsg): unknown => this.messages.set(message.stId, message);
+
+  /** The record that is held under this id already, with what has been read of it now. */
+  protected hold(message: CImMsg): CImMsg {
+    const held = this.messages.get(message.stId)?.AssignFrom(message) ?? message;
+    this.AddMsgToTbl(held);
+    return held;
+  }
+
+  GetConJMsgs = (id: ConJId): readonly CImMsg[] => this.recent(id)?.giMsgs ?? [];
+
+  /** Whether the oldest message had to go; one that was never sent stays. */
+  AddConJMsg({ stConJId, iMsg }: { stConJId: ConJId; iMsg: CImMsg }): boolean {
+    this.AddMsgToTbl(iMsg);
+    const conj = this.recent(stConJId);
+    if (!conj) return false;
+    const all = [...conj.giMsgs, iMsg];
+    const isFull = all.length > this.nMaxMsgs;
+    const oldest = all.findIndex(({ bSendFailure }) => !bSendFailure);
+    if (isFull) all.splice(Math.max(0, oldest), 1);
+    conj.giMsgs = all;
+    return isFull;
+  }
+
+  /** Files are known by their attachment: the message got its id on the server. */
+  FindConJAtt(id: ConJId, attachment: string): CImMsg | undefined {
+    if (attachment === "") return undefined;
+    return this.GetConJMsgs(id).find((one) => !one.bSendFailure && one.attachment === attachment);
+  }
+
+  RemoveConJMsg({ stConJId, iMsg }: { stConJId: ConJId; iMsg: CImMsg }): void {
+    const conj = this.recent(stConJId);
+    if (conj) conj.giMsgs = conj.giMsgs.filter((one) => one !== iMsg);
+  }
+
+  /** The pictures among some messages, and which of them is the tapped one. */
+  protected picturesOf(messages: readonly CImMsg[], active: string) {
+    const ids = messages
+      .filter(({ attachment, cfgArgs }) => attachment !== "" && cfgArgs.ReadString("", "Type").startsWith("image/"))
+      .filter(({ bSendFailure }) => !bSendFailure)
+      .map(({ attachment }) => attachment);
+    return { giPics: ids.map((id) => ({ src: attachmentUrl(id) })), nActiveIndex: Math.max(0, ids.indexOf(active)) };
+  }
+
+  // ---- what is unread ----
+
+  private change(id: ConJId, change: (conj: CConJ) => void): void {
+    const conj = this.recent(id);
+    if (conj) change(conj);
+  }
+
+  AddOneConJUnReadCount(id: ConJId, sent = "0"): void {
+    for (const one of this.meanwhile) one.add(String(id), sent);
+    this.change(id, (conj) => {
+      conj.nUnread += 1;
+    });
+  }
+  ClearConJUnReadCount({ stConJId }: { stConJId: ConJId }): void {
+    for (const one of this.meanwhile) one.read(String(stConJId));
+    this.change(stConJId, (conj) => {
+      conj.nUnread = 0;
+    });
+  }
+  GetConJUnReadCount = (id: ConJId): number => this.recent(id)?.nUnread ?? 0;
+  HasUnreadMsgForView = (): boolean => this.tables.recent.some(({ nUnread }) => nUnread > 0);
+
+  /** After each own message; nobody waits for having read their own. */
+  AddOneConJDstUnReadCount({ stConJId }: { stConJId: ConJId }): void {
+    if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
+    this.change(stConJId, (conj) => {
+      conj.nDstUnread += 1;
+    });
+  }
+  ClearConJDstUnReadCount({ stConJId }: { stConJId: ConJId }): void {
+    this.change(stConJId, (conj) => {
+      conj.nDstUnread = 0;
+    });
+  }
+  GetConJDstUnReadCount = (id: ConJId): number => this.recent(id)?.nDstUnread ?? 0;
+
+  MarkNeedSendAck(id: ConJId, isNeeded: boolean): void {
+    this.change(id, (conj) => {
+      conj.bNeedSendAck = isNeeded;
+    });
+  }
+  IsConJNeedSendAck = (id: ConJId): boolean => this.recent(id)?.bNeedSendAck ?? false;
+  IsConJNeedRetrive = (id: ConJId): boolean => this.recent(id)?.bNeedRetrive ?? false;
+
+  IsShowSafeTip = (id: ConJId): boolean => !this.recent(id)?.bSafeTipShown;
+  SetConJSafeTipShown(id: ConJId, isShown: boolean): void {
+    this.change(id, (conj) => {
+      conj.bSafeTipShown = isShown;
+    });
+  }
+}

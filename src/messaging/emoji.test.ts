@@ -1,0 +1,33 @@
+import { describe, expect, it } from "vitest";
+import { IMsgReplaceEmj, IMsgReplaceImgToEmj, textMarkup, typedText } from "./emoji.ts";
+
+describe("emoji in texts", () => {
+  it("become pictures, and codes again", () => {
+    const markup = IMsgReplaceEmj("[##A00-smile] word");
+    expect(markup).toMatch(/^<img [^>]*src="\/images\/emoji\/A00-smile.png"[^>]*> word$/);
+    expect(IMsgReplaceImgToEmj(markup)).toBe("[##A00-smile] word");
+    expect(IMsgReplaceImgToEmj('<img src="a.png">')).toBe('<img src="a.png">');
+  });
+
+  it.each(["[##]", "[", "[##a\nb]", "<b>", "a & b"])("%j stands as it was typed", (text) => {
+    expect(textMarkup(text)).not.toContain("<img");
+    expect(typedText(textMarkup(text))).toBe(text.replace("\n", "\r\n"));
+  });
+
+  it("never carry markup or an address of somebody else", () => {
+    const markup = textMarkup('[##x" onerror="alert(1)] [##../../KVB/Auth/Logout?x=] [##www.a.com]');
+    expect(markup).toContain('src="/images/emoji/x%22%20onerror%3D%22alert(1).png"');
+    expect(markup).toContain('src="/images/emoji/..%2F..%2FKVB%2FAuth%2FLogout%3Fx%3D.png"');
+    expect(markup).not.toMatch(/" onerror|<a /);
+    expect(IMsgReplaceEmj("[##x&quot; onerror=1]")).not.toMatch(/"\s*onerror/);
+  });
+});
+
+it.each([
+  ["a &lt;b&gt; &amp;lt; c", "a <b> &lt; c"],
+  ["one<br>two\nthree<br>", "one\r\ntwo\r\nthree"],
+  ["<br>\n&nbsp;", ""],
+  ['hi <img class="emoji" src="x" realsrc="[##D00-up]">', "hi [##D00-up]"],
+])("the field's %j is sent as %j", (markup, text) => {
+  expect(typedText(markup)).toBe(text);
+});

@@ -1,0 +1,46 @@
+/** An emoji travels inside a text as "[##name]" and shows as the picture of that name. */
+import { fileUrl } from "../app/address.ts";
+import { loadFile } from "../app/page.ts";
+import { escapeMarkup, HtmlDecode, ParseJson, ReplaceStrToURL } from "../core/text.ts";
+
+const code = /\[##([^\]\r\n]+)\]/;
+const allCodes = new RegExp(code, "g");
+
+/** The names of all emoji, in the order in which people choose from them. */
+export async function loadEmoji(): Promise<string[]> {
+  const list = ParseJson(await loadFile("/images/emoji/emoji.json")) as { icon: string }[];
+  return list.map(({ icon }) => icon.replace(/\.png$/, ""));
+}
+
+/** The name may come from anybody: it is one part of the address, and never markup. */
+export function emojiMarkup(name: string): string {
+  const file = `${encodeURIComponent(name)}.png`;
+  const [src, big] = [fileUrl(`/images/emoji/${file}`), fileUrl(`/images/emoji/2x/${file}`)].map(escapeMarkup);
+  const text = escapeMarkup(`[##${name}]`);
+  return `<img class="emoji" emoji="true" src="${src}" srcset="${big} 2x" alt="${text}" realsrc="${text}">`;
+}
+
+/** For texts that have been escaped. */
+export const IMsgReplaceEmj = (text: string): string =>
+  text.replace(allCodes, (_, name: string) => emojiMarkup(HtmlDecode(name)));
+
+const pictures = /<img\b(?:[^>"']|"[^"]*"|'[^']*')*>/gi;
+
+export const IMsgReplaceImgToEmj = (markup: string): string =>
+  markup.replace(pictures, (picture) => {
+    const name = /\srealsrc=["'][^"']*?\[##([^\]"']+)\]/i.exec(picture)?.[1];
+    return name === undefined ? picture : `[##${name}]`;
+  });
+
+/** A text with its emoji and links; everything else stands as it was written. */
+export const textMarkup = (text: string): string =>
+  text
+    .split(code)
+    .map((part, index) => (index % 2 === 1 ? emojiMarkup(part) : ReplaceStrToURL(part)))
+    .join("");
+
+/** What stands in the field, as it is sent. */
+export function typedText(markup: string): string {
+  const text = HtmlDecode(IMsgReplaceImgToEmj(markup).replace(/<br\s*\/?>/gi, "\n"));
+  return text.replaceAll("\u00a0", " ").trim().replace(/\r?\n/g, "\r\n");
+}

@@ -1,0 +1,77 @@
+/** The stored messages of one conversation, page by page: one's own, or those of a user whom one may audit. */
+import { shallowReactive } from "vue";
+import { showFailure } from "../app/boxes.ts";
+import { models } from "../app/models.ts";
+import type { CConJ, CImMsg } from "./conversation.ts";
+import type { CInstantMessageMgr } from "./message-mgr.ts";
+
+export type Turn = "earlier" | "later" | "latest";
+
+function pageSize(): number {
+  const settings = models().GetBrowserMgr();
+  const own = settings.GetCustDWord("Basic\\IMsg", "HistoryConJ_PageSize");
+  const size = Number.parseInt(String(own === 0 ? settings.GetDefaultItemsPerPage() : own), 10);
+  // a page of nothing would never end
+  return size > 0 ? size : 50;
+}
+
+export class History {
+  readonly state = shallowReactive({
+    conj: null as CConJ | null,
+    /** Whose messages they are, when not one's own. */
+    audited: 0,
+    messages: [] as readonly CImMsg[],
+    can: { earlier: false, later: false, latest: false },
+    /** How the page was turned last: after "later" one reads on from its top. */
+    turn: "latest" as Turn,
+  });
+  private readonly mdl: CInstantMessageMgr;
+  private readonly size = pageSize();
+  private busy = false;
+
+  constructor(mdl: CInstantMessageMgr) {
+    this.mdl = mdl;
+  }
+
+  /** On its newest page; false when that cannot be had, and then the page before stays. */
+  async open(conj: CConJ, audited = 0): Promise<boolean> {
+    const messages = await this.load(conj, audited, { nLimit: this.size });
+    if (!messages) return false;
+    const can = { earlier: messages.length >= this.size, later: false, latest: false };
+    Object.assign(this.state, { conj, audited, messages, can, turn: "latest" });
+    return true;
+  }
+
+  private async load(conj: CConJ, audited: number, page: { nLimit: number; stLastMsg?: string }) {
+    const wanted = { stConJId: conj.stId, ...page, ...(audited === 0 ? {} : { nAsUID: audited }) };
+    return this.mdl.AppendTask(async () => {
+      const answer = await this.mdl.RetriveHistoryMsgs(wanted);
+      if (answer.bOk) return this.mdl.GetHistoryConJMsgs();
+      showFailure("err.im.loadlist", answer);
+      return null;
+    });
+  }
+
+  async turnPage(turn: Turn): Promise<void> {
+    const { conj, audited, messages: shown } = this.state;
+    if (!conj || this.busy) return;
+    this.busy = true;
+    const edge = turn === "earlier" ? shown[0] : turn === "later" ? shown.at(-1) : undefined;
+    const nLimit = turn === "earlier" && edge ? -this.size : this.size;
+    const messages = await this.load(conj, audited, edge ? { nLimit, stLastMsg: edge.stId } : { nLimit });
+    this.busy = false;
+    if (!messages || this.state.conj !== conj || this.state.audited !== audited) return;
+    const isFull = messages.length >= this.size;
+    this.state.can = {
+      earlier: turn === "earlier" ? isFull : true,
+      later: turn === "earlier" || (turn === "later" && isFull),
+      latest: turn === "earlier" || (turn === "later" && isFull),
+    };
+    // beyond the last page the last one stays
+    if (messages.length > 0) Object.assign(this.state, { messages, turn });
+  }
+
+  ClearHistoryMsg(): void {
+    this.state.messages = [];
+  }
+}

@@ -1,0 +1,142 @@
+/** Messages and groups: what they ask of the server. Files are sent by `CFileUpload`. */
+import { models } from "../app/models.ts";
+import { CConfig } from "../core/config.ts";
+import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
+import { dword, type Fields, qword, text, writeColumns } from "../core/record.ts";
+import { guarded, rethrowLater } from "../core/rethrow.ts";
+import { makeToken } from "../core/text.ts";
+import type { Answer, Callback, Quiet } from "../model/service.ts";
+import type { CTaskQueue } from "../net/task-queue.ts";
+import { type CConJ, CImMsg, type ConJId } from "./conversation.ts";
+import { ConversationLists, told } from "./conversation-lists.ts";
+import { asked, messagePage } from "./records.ts";
+
+declare global {
+  interface ModuleModels {
+    /** Comes after the main list. */
+    GetInstantMessageMgr(): CInstantMessageMgr;
+  }
+}
+
+export interface HistoryPage extends Quiet {
+  stConJId: ConJId;
+  /** Below 0: older than `stLastMsg`, else newer; without that, the newest. */
+  nLimit: number;
+  stLastMsg?: string;
+  /** Another user, whose messages are read. */
+  nAsUID?: number;
+}
+
+export class CInstantMessageMgr extends ConversationLists {
+  private queue: Promise<unknown> = Promise.resolve();
+  private historyPage: readonly CImMsg[] = [];
+
+  /** One request after the other: each task makes one, and the next waits for its answer. */
+  AppendTask<T>(task: () => Promise<T> | T): Promise<T> {
+    const done = this.queue.then(task);
+    this.queue = done.catch(rethrowLater);
+    return done;
+  }
+
+  // ---- messages ----
+
+  private readonly askMessages = this.request("POST GetMsgs", asked.messages, messagePage);
+
+  /** The latest ones. What was sent or came while they were on their way stays, and so does what has yet to be sent. */
+  async RetriveMsgs(o: Quiet & { stConJId: ConJId }, fnCb?: Callback | null, scope?: unknown) {
+    const stConJId = String(o.stConJId);
+    const before = new Set(this.GetConJMsgs(stConJId));
+    const answer = await this.askMessages({ ...o, stConJId, nLimit: this.nMaxMsgs });
+    const conj = this.recent(stConJId);
+    if (answer.bOk && conj) this.refill(conj, answer.value, before);
+    return told(answer, fnCb, scope);
+  }
+
+  private refill(conj: CConJ, page: Fields<typeof messagePage>, before: ReadonlySet<CImMsg>): void {
+    const fetched = page.messages.map((row) => this.hold(CImMsg.read(row)));
+    const isFetched = (message: CImMsg) =>
+      fetched.some((one) => one === message || (one.attachment !== "" && one.attachment === message.attachment));
+    const late = conj.giMsgs.filter((message) => !isFetched(message) && (message.bSendFailure || !before.has(message)));
+    const sent = late.filter(({ bSendFailure }) => !bSendFailure);
+    const own = sent.filter(({ nFrom }) => nFrom === models().GetAppMgr().GetLoginUserId());
+    conj.giMsgs = [...fetched, ...late];
+    conj.nDstUnread = page.nDstUnread + own.length;
+    conj.bNeedRetrive = false;
+    conj.bNeedSendAck = sent.length > own.length;
+  }
+
+  private readonly askHistoryMsgs = this.request("POST GetHistoryMsgs", asked.history, messagePage);
+
+  async RetriveHistoryMsgs(o: HistoryPage, fnCb?: Callback | null, scope?: unknown) {
+    const answer = await this.askHistoryMsgs({ ...o, stConJId: String(o.stConJId) });
+    if (answer.bOk) this.historyPage = answer.value.messages.map((row) => this.hold(CImMsg.read(row)));
+    return told(answer, fnCb, scope);
+  }
+  RetriveAuditUserMsgs = (o: HistoryPage & { nAsUID: number }, fnCb?: Callback | null, scope?: unknown) =>
+    this.RetriveHistoryMsgs(o, fnCb, scope);
+
+  /** The page that was fetched last, of whichever conversation. */
+  GetHistoryConJMsgs = (_id?: ConJId): readonly CImMsg[] => this.historyPage;
+  GetAuditUserConJMsgs = this.GetHistoryConJMsgs;
+
+  GetConJMsgPicsAndActivePicIndex(o: { bIsFromHistory?: boolean; stActiveAttId: string; stConJId: ConJId }) {
+    return this.picturesOf(o.bIsFromHistory ? this.historyPage : this.GetConJMsgs(o.stConJId), o.stActiveAttId);
+  }
+
+  private readonly askSend = this.request("POST SendTxt", asked.text, { stId: text("ID"), stSent: qword("Time") });
+
+  /** Whatever comes of it, there is a message; with the token of an earlier try it is the same one. */
+  async SendTxt(
+    o: { nFrom: number; stConJId: ConJId; stMsg: string; stToken?: string },
+    fnCb?: (message: CImMsg, bOk: boolean, stErrId: string) => void,
+    scope?: unknown,
+  ): Promise<{ iMsg: CImMsg; answer: Answer<unknown> }> {
+    const { nFrom, stMsg, stToken = makeToken() } = o;
+    const stTo = String(o.stConJId);
+    const answer = await this.askSend({ stConJId: stTo, stMsg, stToken, bShowLoadMask: false });
+    const { stId, stSent } = answer.bOk ? answer.value : { stId: makeToken(), stSent: "" };
+    const iMsg = new CImMsg(stId, new CConfig());
+    iMsg.AssignFrom({ nFrom, stTo, stTime: ReadTime(stSent || null) || GetNowDateTime(), stBody: stMsg });
+    iMsg.stToken = stToken;
+    guarded(() => fnCb?.call(scope as never, iMsg, answer.bOk, answer.bOk ? "" : answer.stErrId));
+    return { iMsg, answer };
+  }
+
+  private readonly askAck = this.request("PUT Ack", { stConJId: qword("ConJ") });
+  /** The user has read the conversation up to now. */
+  AckConj = (o: { stConJId: ConJId }, fnCb?: Callback | null, scope?: unknown): Promise<Answer> =>
+    this.askAck({ stConJId: String(o.stConJId), bShowLoadMask: false }, fnCb, scope);
+
+  // ---- groups: one request on the caller's queue, whose next step finds the outcome in its variables ----
+
+  private ask(queue: CTaskQueue, call: string, cfgSendData: CConfig, taken?: (answer: CConfig) => void): void {
+    const [method, name] = call.split(" ");
+    queue.PrependTask((own: CTaskQueue) => {
+      if (own.IsAjaxOk()) taken?.(own.GetVar<CConfig>("cfgResult")!);
+      own.GoNext();
+    });
+    queue.Ajax({ url: `${this.path}/${name}`, method, cfgSendData });
+  }
+
+  Create(queue: CTaskQueue, o: { stMembers: string }): void {
+    this.ask(queue, "POST Create", writeColumns({ stMembers: text("Members") }, new CConfig(), o), (answer) =>
+      queue.SetVar("stGID", answer.ReadQWord("", "GID")),
+    );
+  }
+
+  private readonly members = { stGID: qword("GID"), stMembers: text("Members") };
+  AddMembers = (queue: CTaskQueue, o: { stGID: string; stMembers: string }): void =>
+    this.ask(queue, "PUT AddMembers", writeColumns(this.members, new CConfig(), o));
+  /** With the user's own id alone, the user leaves. */
+  RemoveMembers = (queue: CTaskQueue, o: { stGID: string; stMembers: string }): void =>
+    this.ask(queue, "PUT RemoveMembers", writeColumns(this.members, new CConfig(), o));
+
+  Rename(queue: CTaskQueue, o: { stGID: string; stName: string }): void {
+    const body = writeColumns({ stGID: qword("GID"), stName: text("Name") }, new CConfig(), o);
+    this.ask(queue, "PUT Rename", body, () => this.UpdateConJInfo({ stConJId: o.stGID, stGrpName: o.stName }));
+  }
+
+  ChangeLeader(queue: CTaskQueue, o: { stGID: string; nId: number }): void {
+    this.ask(queue, "PUT ChangeLeader", writeColumns({ stGID: qword("GID"), nId: dword("ID") }, new CConfig(), o));
+  }
+}

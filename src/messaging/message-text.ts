@@ -1,0 +1,72 @@
+/** What a message says, by its kind. */
+import { hooks } from "../app/hook-registry.ts";
+import { lpk } from "../app/lpk.ts";
+import { models } from "../app/models.ts";
+import { GetNowDate } from "../core/date-time.ts";
+import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
+import { BASE_IMSG_BASETYPE, GroupAction } from "./records.ts";
+
+export type MessageKind = "text" | "picture" | "voice" | "file" | "line" | "system";
+
+export const durationOf = ({ cfgArgs }: CImMsg): number => cfgArgs.ReadDWord("Supplements", "Duration");
+export const fileName = ({ cfgArgs }: CImMsg): string => cfgArgs.ReadString("", "Name");
+export const fileType = ({ cfgArgs }: CImMsg): string => cfgArgs.ReadString("", "Type");
+
+export function kindOf(message: CImMsg): MessageKind {
+  const { stType, bSendFailure } = message;
+  if (stType === "" || stType === BASE_IMSG_BASETYPE.TXT) return "text";
+  if (stType === BASE_IMSG_BASETYPE.TEMPSYS) return "system";
+  if (stType !== BASE_IMSG_BASETYPE.ATT) return "line";
+  if (!bSendFailure && fileType(message).startsWith("image/")) return "picture";
+  return fileType(message).startsWith("audio/mpeg") && durationOf(message) > 0 ? "voice" : "file";
+}
+
+function groupLine({ cfgArgs }: CImMsg): string {
+  const mgr = models().GetInstantMessageMgr!();
+  const Members = mgr.GetMembersName(cfgArgs.ReadString("", "Members"));
+  switch (cfgArgs.ReadDWord("", "Action")) {
+    case GroupAction.created:
+      return lpk("im.New group created, Members: {Name}", { Name: Members });
+    case GroupAction.added:
+      return lpk("im.Member added: {Members}", { Members });
+    case GroupAction.removed:
+      return lpk("im.Member removed: {Members}", { Members });
+    case GroupAction.renamed:
+      return lpk("im.Rename the group: {GroupName}", { GroupName: cfgArgs.ReadString("", "Name") });
+    case GroupAction.newLeader:
+      return lpk("im.Change leader to: {Leader}", {
+        Leader: mgr.GetMembersName(String(cfgArgs.ReadDWord("", "Leader"))),
+      });
+    case GroupAction.left:
+      return lpk("im.Has left the group");
+    default:
+      return "";
+  }
+}
+
+/** Of a change to a group, or of a business module; also what "Copy" takes along. */
+export function messageText(message: CImMsg): string {
+  const kind = kindOf(message);
+  if (kind === "text" || kind === "system") return message.stBody;
+  if (kind !== "line") return lpk("im.Sent a file '{FILENAME}'", { FILENAME: fileName(message) });
+  if (message.stType === BASE_IMSG_BASETYPE.GRP) return groupLine(message);
+  return hooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId);
+}
+
+/** Only as much of the date as today's reader needs. */
+export function whenText(time: string, today = GetNowDate()): string {
+  const [day = "", clock = ""] = time.split(" ");
+  const minutes = clock.slice(0, clock.lastIndexOf(":"));
+  if (clock === "" || day === today) return minutes;
+  return `${day.slice(0, 4) === today.slice(0, 4) ? day.slice(5) : day} ${minutes}`;
+}
+
+/** Own messages between two people tell whether they were read. */
+const hasFlag = (message: CImMsg, user: number): boolean =>
+  message.nFrom === user && !message.bSendFailure && kindOf(message) !== "system" && !ConJIDIsGrpID(message.stTo);
+
+/** "Read" or "Unread" by message: the other side counts from the latest back. */
+export function readFlags(messages: readonly CImMsg[], unread: number, user: number): Map<CImMsg, boolean> {
+  const own = messages.filter((message) => hasFlag(message, user));
+  return new Map(own.map((message, index) => [message, index < own.length - unread]));
+}

@@ -1,0 +1,251 @@
+// @vitest-environment jsdom
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
+
+vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
+
+let client: TestClient;
+beforeEach(async () => {
+  client = await startClient();
+});
+
+const call = (name: string) => `POST /KVB/GEN/IM/${name}`;
+const row = (id: number | string) => client.mdl.GetConJById(id)!;
+const texts = (id: number | string) => client.mdl.GetConJMsgs(id).map(({ stBody }) => stBody);
+const ids = () => client.mdl.tables.recent.map(({ stId }) => stId);
+const open = (id: number | string) => client.panel.OnSessionConJItemClick(id);
+const send = (text: string) => {
+  client.panel.talk.state.typed = text;
+  return client.panel.talk.SendTxt();
+};
+const write = async (from: number, text: string, to: number | string = employee) => {
+  await client.as(from, (mdl) => mdl.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
+  await client.receive();
+};
+/** What the server has of a conversation. */
+const stored = async (id: number | string) => {
+  const wanted = { stConJId: id, nLimit: 500 };
+  await client.mdl.RetriveHistoryMsgs(wanted);
+  return client.mdl.GetHistoryConJMsgs().map(({ stBody }) => stBody);
+};
+
+describe("the list of conversations", () => {
+  it("goes on page by page, with each conversation once", async () => {
+    await write(hr, "moves a row while the user reads");
+    while (client.mdl.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
+    expect(ids().length).toBeGreaterThan(25);
+    expect(new Set(ids()).size).toBe(ids().length);
+  });
+
+  it("stays as it was when a refresh fails", async () => {
+    await open(manager);
+    const [before, messages] = [ids(), texts(manager)];
+    client.server.refused.add(call("GetConJs"));
+    await client.panel.Refresh();
+    expect(client.boxes[0]).toContain("err.im.loadconj");
+    expect([ids(), texts(manager)]).toEqual([before, messages]);
+    await write(hr, "one row");
+    expect(ids().filter((id) => id === String(hr))).toHaveLength(1);
+  });
+
+  it("keeps what could not be sent, and who was just chosen, through a refresh", async () => {
+    client.server.refused.add(call("SendTxt"));
+    client.panel.writeTo("70");
+    await vi.waitFor(() => expect(client.panel.GetCurConJId()).toBe("70"));
+    await send("unsent");
+    client.panel.writeTo("71");
+    await vi.waitFor(() => expect(client.panel.GetCurConJId()).toBe("71"));
+    await client.panel.Refresh();
+    expect(ids().slice(0, 2)).toEqual(["71", "70"]);
+    await open(70);
+    expect(texts(70)).toEqual(["unsent"]);
+  });
+
+  it("counts a message that comes while it loads once, whether the answer knows it or not", async () => {
+    const { mdl } = client;
+    const before = row(hr).nUnread;
+    mdl.ClearSessionConJCache();
+    const late = mdl.RetriveConJs();
+    await write(hr, "not in the answer");
+    await late;
+    expect(row(hr).nUnread).toBe(before + 1);
+    await client.as(hr, (other) => other.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "in the answer" }));
+    mdl.ClearSessionConJCache();
+    const knowing = mdl.RetriveConJs();
+    await client.receive();
+    await knowing;
+    expect(row(hr).nUnread).toBe(before + 2);
+  });
+
+  it("drops whoever was silent the longest, never one just begun", () => {
+    const { mdl, panel } = client;
+    for (let id = 1000; !mdl.IsConJOverFlow(); id += 1) mdl.AddConJ({ stConJId: id, stTime: "2026-01-01 10:00:00" });
+    const far = mdl.GetFarContactConJ();
+    panel.AddSessionConJIfNotExist({ stConJId: 90 });
+    expect([mdl.IsConJModelExist(far), mdl.IsConJModelExist(90)]).toEqual([false, true]);
+  });
+});
+
+describe("opening a conversation", () => {
+  it("shows the one that was tapped last", async () => {
+    await Promise.all([open(manager), open(hr)]);
+    const { talk, state } = client.panel;
+    expect([state.card, talk.state.conj?.stId, client.mdl.stOpenConJId]).toEqual(["talk", String(hr), String(hr)]);
+  });
+
+  it("says so when it can't be loaded; the row keeps its count, and the one before stays whole", async () => {
+    await open(hr);
+    const before = row(7).nUnread;
+    expect(before).toBeGreaterThan(30);
+    client.server.refused.add(call("GetMsgs"));
+    await open(7);
+    expect(client.boxes[0]).toContain("err.im.loadlist");
+    expect([row(7).nUnread, client.panel.GetCurConJId()]).toEqual([before, String(hr)]);
+  });
+
+  it("a draft stays with its conversation", async () => {
+    await open(hr);
+    client.panel.talk.state.typed = "half a";
+    client.panel.showLists();
+    await open(hr);
+    expect(client.panel.talk.state.typed).toBe("half a");
+    await open(manager);
+    expect(client.panel.talk.state.typed).toBe("");
+  });
+});
+
+describe("sending", () => {
+  it("takes the text at the tap, and reaches whom it was written to", async () => {
+    await open(manager);
+    const sent = send("for the manager");
+    client.panel.talk.state.typed = "next";
+    void client.panel.talk.SendTxt(); // a second tap
+    await Promise.all([sent, open(hr)]);
+    expect([texts(manager).at(-1), texts(hr)]).toEqual(["for the manager", expect.not.arrayContaining(["next"])]);
+    expect([client.panel.talk.state.sending, (await stored(manager)).at(-1)]).toEqual([0, "for the manager"]);
+  });
+
+  it.each(["refused", "lost"] as const)("Retry brings a text there once: %s", async (fault) => {
+    await open(manager);
+    client.server[fault].add(call("SendTxt"));
+    await send("once");
+    client.server[fault].clear();
+    await open(hr);
+    const failed = row(manager).giMsgs.at(-1)!;
+    expect([failed.bSendFailure, failed.stTo]).toEqual([true, String(manager)]);
+    const { talk } = client.panel;
+    await Promise.all([talk.retry(failed), talk.retry(failed)]);
+    expect([failed.bSendFailure, texts(manager).filter((text) => text === "once")]).toEqual([false, ["once"]]);
+    expect((await stored(manager)).filter((text) => text === "once")).toEqual(["once"]);
+  });
+
+  it("a text that had arrived is there once, also when it came back meanwhile", async () => {
+    await open(manager);
+    client.server.lost.add(call("SendTxt"));
+    await send("once");
+    client.server.lost.clear();
+    await client.panel.Refresh();
+    await open(manager);
+    expect(texts(manager).filter((text) => text === "once")).toHaveLength(2); // nobody can know yet
+    await client.panel.talk.retry(row(manager).giMsgs.find(({ bSendFailure }) => bSendFailure) as CImMsg);
+    expect(texts(manager).filter((text) => text === "once")).toHaveLength(1);
+  });
+
+  it("what the user wrote is sent as text, with its emoji and lines", async () => {
+    await open(manager);
+    await send('a &lt;b&gt;<br><img class="emoji" realsrc="[##D00-up]">');
+    expect(texts(manager).at(-1)).toBe("a <b>\r\n[##D00-up]");
+    const before = client.server.asked.length;
+    await send("<br> &nbsp;\n");
+    expect([client.server.asked.length, client.panel.talk.state.typed]).toEqual([before, ""]);
+  });
+});
+
+it("the history goes back and forth without a gap or a copy", async () => {
+  await open(hr);
+  await client.panel.ViewHistory();
+  const { history, state } = client.panel;
+  expect([state.card, history.state.messages.length, history.state.can]).toEqual([
+    "history",
+    20,
+    { earlier: true, later: false, latest: false },
+  ]);
+  const pages = [history.state.messages];
+  while (history.state.can.earlier) {
+    await history.turnPage("earlier");
+    if (pages[0] !== history.state.messages) pages.unshift(history.state.messages);
+  }
+  const all = pages.flat().map(({ stId }) => stId);
+  expect([all.length, new Set(all).size]).toEqual([120, 120]);
+  const back = [...history.state.messages];
+  while (history.state.can.later) {
+    const before = history.state.messages;
+    await history.turnPage("later");
+    if (before !== history.state.messages) back.push(...history.state.messages);
+  }
+  expect(back.map(({ stId }) => stId)).toEqual(all);
+});
+
+describe("groups", () => {
+  const group = () => client.mdl.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!;
+  const candidate = (id: number) => client.panel.state.pick!.state.candidates.find((one) => one.id === id)!;
+  async function pick(isNew: boolean) {
+    client.panel.pickMembers(isNew ? null : group(), isNew ? [employee, manager] : group().gnMembers);
+    const { pick } = client.panel.state;
+    expect(await pick!.ok()).toBe(false); // nobody is there yet
+    await vi.waitFor(() => expect(pick!.state.candidates.length).toBeGreaterThan(100));
+    return pick!;
+  }
+
+  it("begin with three, and open", async () => {
+    const picked = await pick(true);
+    expect([candidate(employee).isLocked, candidate(manager).isLocked]).toEqual([true, true]);
+    expect(await picked.ok()).toBe(false);
+    expect(client.boxes).toHaveLength(1);
+    picked.toggle(candidate(9));
+    expect(await picked.ok()).toBe(true);
+    await vi.waitFor(() => expect(ConJIDIsGrpID(client.panel.GetCurConJId())).toBe(true));
+    expect(row(client.panel.GetCurConJId()).gnMembers).toEqual([employee, manager, 9]);
+  });
+
+  it("a leader's half-done change goes on where it stopped", async () => {
+    client = await startClient(manager);
+    await open(group().stId);
+    const picked = await pick(false);
+    for (const id of [5, 9]) picked.toggle(candidate(id));
+    client.server.refused.add("PUT /KVB/GEN/IM/AddMembers");
+    expect(await picked.ok()).toBe(false);
+    expect(group().gnMembers).not.toContain(5);
+    client.server.refused.clear();
+    client.server.asked.length = 0;
+    expect(await picked.ok()).toBe(true);
+    expect(client.server.asked).toEqual(["PUT /KVB/GEN/IM/AddMembers"]);
+    expect(group().gnMembers).toEqual([manager, employee, hr, 6, 8, 9]);
+  });
+
+  it("who is no leader only adds people", async () => {
+    await pick(false);
+    expect([5, manager, employee, 9].map((id) => candidate(id).isLocked)).toEqual([true, true, true, false]);
+  });
+
+  it("have a new name when the server knows it", async () => {
+    const conj = group();
+    client.server.refused.add("PUT /KVB/GEN/IM/Rename");
+    expect(await client.panel.groups.ChangeGrpName(conj, "Moving")).toBe(false);
+    client.server.refused.clear();
+    expect(await client.panel.groups.ChangeGrpName(conj, "Moving")).toBe(true);
+    expect(client.panel.GetConJName(conj.stId)).toBe("Moving");
+  });
+
+  it("who is removed loses the conversation, and its page", async () => {
+    const { stId } = group();
+    await open(stId);
+    const { CTaskQueue } = await import("../net/task-queue.ts");
+    const remove = (mdl: typeof client.mdl) =>
+      new Promise((done) => mdl.RemoveMembers(new CTaskQueue(done as never), { stGID: stId, stMembers: "1" }));
+    await client.as(manager, remove);
+    await client.receive();
+    expect([client.mdl.IsConJModelExist(stId), client.panel.state.card]).toEqual([false, "lists"]);
+  });
+});
