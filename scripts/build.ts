@@ -1,7 +1,8 @@
 /** Builds what a company puts on its server: the pages, the language packs and the business modules. */
-import { mkdir, rename, rm } from "node:fs/promises";
+import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, resolve } from "node:path";
 import { build } from "vite";
+import { pagePolicy } from "../server/page-policy.ts";
 import { buildModules } from "./build-modules.ts";
 
 const fresh = resolve(`build/fresh-${process.pid}`);
@@ -15,9 +16,18 @@ async function replace(target: string, source: string): Promise<void> {
   await rm(old, { recursive: true, force: true });
 }
 
+/** For the company's web server, which sends it with the pages. */
+async function writePolicy(folder: string): Promise<void> {
+  const [settings, ...pages] = await Promise.all(
+    ["settings.json", "login.html", "main.html"].map((name) => readFile(`${folder}/${name}`, "utf8")),
+  );
+  await writeFile(`${folder}/policy.txt`, `${pagePolicy(pages.join(""), JSON.parse(settings!))}\n`);
+}
+
 try {
   // the login page shares nothing with the main page: it must be small
   for (const mode of ["main", "login"]) await build({ mode, logLevel: "warn", build: { outDir: `${fresh}/dist` } });
+  await writePolicy(`${fresh}/dist/mobile`);
   await buildModules("modules", `${fresh}/dist`);
   await replace("dist", `${fresh}/dist`);
   if (process.argv.includes("--samples")) {

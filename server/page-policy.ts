@@ -24,7 +24,7 @@ export function pagePolicy(html: string, settings: object = {}): string {
     "img-src": ["*", "data:", "blob:"],
     "media-src": ["*", "data:", "blob:"],
     "font-src": ["'self'", "data:"],
-    "connect-src": ["'self'", ...maps],
+    "connect-src": ["'self'", "data:", "blob:", ...maps],
     "object-src": ["'none'"],
     "base-uri": ["'none'"],
     "form-action": ["'self'"],

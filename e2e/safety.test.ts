@@ -1,0 +1,89 @@
+/** What hostile texts and files can't do, and what happens once however often it is sent. */
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { requestsOf, State } from "../server/requests.ts";
+import { CConfig } from "../src/core/config.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+
+const submitted = () => {
+  const { company } = phones.server;
+  return requestsOf(company).list(company.people.get(1)!, { nExportFor: 0, nState: State.submitted })[0]!;
+};
+
+async function openThread(): Promise<Page> {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click(".request-lists >> text=My Requests");
+  await page.click('.record:has-text("Submitted") >> nth=0');
+  await page.click(".request-view .title-bar >> text=Diz");
+  await page.waitForSelector(".thread textarea");
+  return page;
+}
+
+it("a comment's picture neither logs its readers out nor makes other calls", async () => {
+  const author = phones.server.company.people.get(2)!;
+  const content = "![a](/KVB/Auth/LoginBegin) ![b](/%4bVB/Auth/LoginBegin =9x9) **read me**";
+  submitted().thread.post(author, { content });
+  const page = await openThread();
+  await page.waitForSelector(".markdown-body strong");
+  // a call that comes from a picture is refused as well
+  const status = await page.evaluate(async () => {
+    const image = new Image();
+    image.src = "/KVB/Auth/LoginBegin";
+    await image.decode().catch(() => {});
+    return (await fetch("/KVB/CLI/VerifySession")).status;
+  });
+  expect(status).toBe(200);
+});
+
+it("foreign scripts don't run in the pages, and no frame holds them", async () => {
+  const { page, context } = await phones.openPhone({ account: "employee" });
+  await page.waitForSelector("#idListRequestAndApproval");
+  const ran = await page.evaluate(async () => {
+    const script = Object.assign(document.createElement("script"), { textContent: "window.ran = true" });
+    document.body.append(script);
+    document.body.insertAdjacentHTML("beforeend", '<img src="data:," onerror="window.ran = true">');
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    return "ran" in window;
+  });
+  expect(ran).toBe(false);
+  const other = await context.newPage();
+  await other.route("http://other.example/", (route) =>
+    route.fulfill({ contentType: "text/html", body: `<iframe src="${phones.server.url}/mobile/login.html"></iframe>` }),
+  );
+  await other.goto("http://other.example/");
+  await other.waitForTimeout(500);
+  const [, frame] = other.frames();
+  expect(await frame!.locator("#app").count()).toBe(0);
+});
+
+it("one tap makes one post, although the browser sends it again when the connection breaks", async () => {
+  const page = await openThread();
+  const { thread, applicant } = submitted();
+  const count = () => thread.write(new CConfig(), applicant).ObtainSubkey("Posts").GetAllSubkeys(false).length;
+  const before = count();
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/PostMsg", silent: true, afterwards: true });
+  await page.fill(".thread textarea", "only once");
+  await page.click(".thread >> text=Post");
+  await page.waitForSelector('.post >> text="only once"');
+  expect(count()).toBe(before + 1);
+  // the same text again is meant
+  await page.fill(".thread textarea", "only once");
+  await page.click(".thread >> text=Post");
+  await expect.poll(count).toBe(before + 2);
+});
+
+it("a server that never answers gives the page back, and its outcome is called open", async () => {
+  const page = await openThread();
+  await page.clock.install();
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/PostMsg", never: true });
+  await page.fill(".thread textarea", "in a tunnel");
+  await page.click(".thread >> text=Post");
+  await page.waitForTimeout(300);
+  await page.clock.runFor(61_000);
+  await page.waitForSelector(".message-box >> text=No answer from the server yet");
+  await page.click(".message-box button.main");
+  expect(await page.inputValue(".thread textarea")).toBe("in a tunnel");
+});

@@ -1,0 +1,27 @@
+import { createHash } from "node:crypto";
+import { expect, it } from "vitest";
+import { pagePolicy } from "./page-policy.ts";
+
+const sources = (policy: string, name: string) =>
+  policy
+    .split("; ")
+    .find((part) => part.startsWith(`${name} `))!
+    .split(" ")
+    .slice(1);
+
+it("lets the page's own first script run, and no other", () => {
+  const html = `<script>\n first("中") </script><script type="module" src="a.js"></script>`;
+  const digest = createHash("sha256").update(`\n first("中") `).digest("base64");
+  expect(sources(pagePolicy(html), "script-src")).toEqual(["'self'", "'wasm-unsafe-eval'", `'sha256-${digest}'`]);
+});
+
+it("lets the page ask the map service of the settings, whatever they hold besides", () => {
+  const settings = {
+    mapTiles: "https://{s}.tiles.example/{z}/{x}/{y}.png?key=1",
+    mapSearch: ["//places.example:8443/find", "https://x; script-src *"],
+    productSite: "https://shop.example",
+    mapZoom: 5,
+  };
+  const asked = sources(pagePolicy("", settings), "connect-src");
+  expect(asked).toEqual(["'self'", "data:", "blob:", "*.tiles.example", "places.example:8443"]);
+});
