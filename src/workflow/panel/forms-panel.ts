@@ -64,8 +64,6 @@ export class FormsPanel extends ListsPanel {
   protected choosing: Promise<void> = Promise.resolve();
   private hasSchemes = false;
   private presetComments = "";
-  /** The user has said that what was typed is not to be kept. */
-  protected isDropped = false;
   /** Grows whenever the forms of a request leave. */
   private view = 0;
 
@@ -90,7 +88,6 @@ export class FormsPanel extends ListsPanel {
 
   ClearEdit(): void {
     this.view += 1;
-    this.isDropped = false;
     this.presetComments = "";
     this.clearForms();
   }
@@ -104,7 +101,7 @@ export class FormsPanel extends ListsPanel {
   /** An action that is on its way takes along what was typed. */
   protected get hasUnsavedInput(): boolean {
     const { busy, canEdit, remarks, comments } = this.state;
-    if (busy || this.isDropped) return false;
+    if (busy) return false;
     if (canEdit) return this.pnlRequestInfoForm.edited?.isTouched === true || remarks !== this.iCurWf.stRemarks;
     return this.pnlApproveInfoForm.edited?.isTouched === true || comments !== this.presetComments;
   }

@@ -79,17 +79,12 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
     else this.showLists();
   }
 
-  /** The step back has been made already: the request takes its place in the history again until the user has chosen. */
   private askBeforeLeaving(): void {
-    const stay = () => pageNav().PushState(place);
-    stay();
     MakeSureNeedSaveConfirm({
       fnYesCb: () => void this.saveInput(),
-      fnNoCb: () => {
-        this.isDropped = true;
-        history.back();
-      },
-      fnStayCb: stay,
+      fnNoCb: () => this.leaveRequest(),
+      // the step back has been made already
+      fnStayCb: () => pageNav().PushState(place),
     });
   }
 

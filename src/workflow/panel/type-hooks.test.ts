@@ -205,7 +205,6 @@ describe("going back", () => {
     panel.GoBack();
     boxes[2]!.done!("cancel");
     await settled();
-    panel.GoBack();
     expect([panel.state.card, request.form.ReadString("", "Remarks")]).toEqual(["main", ""]);
   });
 });
