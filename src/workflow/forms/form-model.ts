@@ -96,19 +96,25 @@ export class CBaseWft {
 
   protected find(section: string, property: string): { field: Field; part: "value" | "text" } | undefined {
     const [, type, rest = ""] = /^([a-z]+)(.*)$/.exec(property) ?? [];
-    const key = rest.replace(/SaveRawValue$/, "");
-    const field = Object.entries(this.fields[section] ?? {}).find(([name]) => shortName(name) === key)?.[1];
-    if (!field || isRows(field)) return undefined;
-    // "nArbiter" is the id, "stArbiter" the name that is shown for it
-    const isText = key !== rest || (type === "st" && field.control in namedRecords);
+    const key = rest.replace(/(SaveRawValue|SRV)$/, "");
+    const [name, field] = Object.entries(this.fields[section] ?? {}).find(([one]) => shortName(one) === key) ?? [];
+    if (!name || !field || isRows(field)) return undefined;
+    // "nArbiter" is the id, "stArbiter" the name that is shown for it; a text that is saved alone is its own value
+    const isOwnText = name.startsWith("!") && typeof field.value === "string";
+    const isText = !isOwnText && (key !== rest || (type === "st" && field.control in namedRecords));
     return { field: field as Field, part: isText ? "text" : "value" };
   }
 }
 
-/** Other code has days as the wire has them, or as people read them. */
+/** Other code has days and times as the wire has them, or as people read them. */
 function asHeld({ control }: Field, value: unknown): unknown {
-  if (control !== "day" || !/^-?\d+$/.test(String(value))) return value;
-  return String(value) === "0" ? "" : ReadDate(String(value));
+  const text = String(value);
+  if (control === "time" && /^\d+:\d+$/.test(text)) {
+    const [hours, minutes] = text.split(":").map(Number) as [number, number];
+    return hours * 60 + minutes;
+  }
+  if (control !== "day" || !/^-?\d+$/.test(text)) return value;
+  return text === "0" ? "" : ReadDate(text);
 }
 
 const noSetting = (): Setting => ({

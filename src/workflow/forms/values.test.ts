@@ -125,3 +125,21 @@ it("a stored request is read without one around it; texts that are given hold ov
   model.ResetA({ stWho: "Somebody", nWho: 3 });
   expect([model.iA.stWho, model.iA.nWho]).toEqual(["Somebody", 3]);
 });
+
+it("other code may fill a section as it knows it: with times as texts, and the texts that are saved", () => {
+  const A = k.fieldSet("A", {
+    Who: k.user("W"),
+    "!Dpt": k.info("D", { with: "Who" }),
+    "Begin Offset": k.timeOfDay("B"),
+  });
+  const model = new (formModel({ A }))();
+  model.ResetA({ stWhoSaveRawValue: "Name then", nWho: 3, stDptSaveRawValue: "Sales", nBeginOffset: "09:15" });
+  const written = new CConfig();
+  model.ExportA(written);
+  expect(lines(written.ObtainSubkey("A"))).toEqual([
+    "Who:DWORD=3",
+    "!Who:STRING=Name then",
+    "!Dpt:STRING=Sales",
+    "Begin Offset:DWORD=555",
+  ]);
+});
