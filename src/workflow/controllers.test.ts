@@ -12,8 +12,9 @@ import { type Phone, setPhone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
-import { CTodoTaskCtl, CWfsCtl, CWorkflowCtl } from "./controllers.ts";
+import { CWfsCtl, CWorkflowCtl } from "./controllers.ts";
 import { withWorkflowModels } from "./model/workflow-models.ts";
+import { CTodoTaskCtl } from "./todo-controller.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
 

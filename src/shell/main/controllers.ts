@@ -1,7 +1,8 @@
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { CTodoTaskCtl, CWfsCtl, CWorkflowCtl } from "../../workflow/controllers.ts";
+import { CWfsCtl, CWorkflowCtl } from "../../workflow/controllers.ts";
 import TodoListView from "../../workflow/TodoListView.vue";
+import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
 import { CMobileUserCtl } from "./user-ctl.ts";
 
 export interface Controllers {

@@ -40,7 +40,8 @@ export class LiveForm implements Form, ShownForm {
   private ownScheme: RequestScheme | undefined;
   private sections: string[] = [];
   private additional: AdditionalFields | null = null;
-  private readonly listeners: { fields: readonly unknown[]; when: FieldEvent; run: () => unknown }[] = [];
+  /** A row that is gone takes its listeners along. */
+  private readonly listeners = new WeakMap<object, { when: FieldEvent; run: () => unknown }[]>();
   private readonly running = new Set<Promise<void>>();
   private isClosed = false;
   private closed = () => {};
@@ -119,7 +120,7 @@ export class LiveForm implements Form, ShownForm {
   }
 
   private makeFields(isBlank: boolean): void {
-    const notify = (field: unknown, event: FieldEvent) => this.hear(field, event);
+    const notify = (field: Field | Rows, event: FieldEvent) => this.hear(field, event);
     this.sections = this.model.Import(this.tree, this, { isBlank, notify });
     this.fields = { ...this.model.fields };
     const all = this.model.sectionsAt(this);
@@ -139,16 +140,14 @@ export class LiveForm implements Form, ShownForm {
     this.shown.groups = groups;
   }
 
-  private hear(field: unknown, event: FieldEvent): void {
+  private hear(field: Field | Rows, event: FieldEvent): void {
     if (event === "input") this.isTouched = true;
     if (event === "input" && this.additional) {
       this.computing = this.additional.compute(field);
       // who saves the form hears of it
       this.computing.catch(() => {});
     }
-    for (const { fields, when, run } of this.listeners) {
-      if (when === event && fields.includes(field)) this.watch(run());
-    }
+    for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.watch(run());
   }
 
   /** What rules have begun ends before the form is sent. */
@@ -161,7 +160,7 @@ export class LiveForm implements Form, ShownForm {
   // rules take these two out of the form, so they keep it
 
   on = (fields: readonly (Field | Rows)[], run: () => unknown, when: FieldEvent = "input"): void => {
-    this.listeners.push({ fields, when, run });
+    for (const field of fields) this.listeners.set(field, [...(this.listeners.get(field) ?? []), { when, run }]);
   };
 
   task = (run: (ask: Ask) => unknown): (() => Promise<void>) => {

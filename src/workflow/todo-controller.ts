@@ -1,0 +1,93 @@
+/** The to-dos of the user: their list, their number on the main page, and notifications of new ones. */
+import { showFailure } from "../app/boxes.ts";
+import { hooks } from "../app/hook-registry.ts";
+import { lpk } from "../app/lpk.ts";
+import { mainPage } from "../app/main-page.ts";
+import type { Message } from "../app/messages.ts";
+import { models } from "../app/models.ts";
+import { NotificationType, raiseNotification } from "../app/notifications.ts";
+import { phone } from "../app/phone.ts";
+import { CConfig } from "../core/config.ts";
+import { PageList } from "../ui/page-list.ts";
+import { PlaySound } from "../ui/sound.ts";
+import { process } from "./message-processor.ts";
+import type { TodoListRow, TodoRecord } from "./model/todo-mgr.ts";
+
+const mostCounted = 20;
+
+/** Messages that begin with "Todo/", and what the server pushes of to-dos. */
+export class CTodoTaskCtl {
+  readonly list = new PageList<TodoListRow>({
+    load: (page) => models().GetTodoMgr().RetriveList(page, null, null, { bShowLoadMask: page.bShowLoadMask }),
+    id: (row) => row[1],
+    failed: (answer) => showFailure("err.todo.loadlist", answer),
+  });
+
+  constructor() {
+    const needs = ({ options, callback }: Message) => options?.nType && callback;
+    process(
+      "Todo/TodoListShow",
+      (o, callback) => hooks.AddTodoTypeForRetrieveCauseBy(Number(o.nType), callback),
+      needs,
+    );
+    process(
+      "Todo/TodoListItemClick",
+      (o, callback) => hooks.AddTodoTypeForShowEditor(Number(o.nType), callback!, String(o.stTitle ?? "")),
+      needs,
+    );
+    const events = models().GetLpWaitMessageMgr();
+    events.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
+    events.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
+  }
+
+  AddTask([, payload]: readonly string[]): void {
+    const tree = new CConfig();
+    tree.OpenIni(payload ?? "");
+    const todos = models().GetTodoMgr();
+    const isKnown = this.list.rows.some((row) => row[1] === tree.ReadQWord("", "ID"));
+    const todo = todos.GetTodoTaskObj(tree);
+    const { stType, stCausedBy } = todo;
+    if (!isKnown) todos.AddTaskCount();
+    this.AddTodoListItem(todo);
+    if (stType === 1) mainPage()?.UpdateWorkFlow();
+    this.UpdateMainPanelTodoCount();
+    if (phone()) this.notify(stType, stCausedBy, tree.ReadQWord("Content", "WfID"));
+  }
+
+  AddTodoListItem({ stKey, stId, stTimestamp, nOwner, stType, stCausedBy }: TodoRecord): void {
+    this.list.append([stKey, stId, stTimestamp, nOwner, stType, stCausedBy]);
+  }
+  RemoveTodoListItem = (id: string): void => this.list.remove(id);
+
+  private notify(type: number, text: string, request: string): void {
+    PlaySound();
+    const pending = (COUNT: number) => lpk("{COUNT} pending todo tasks", { COUNT });
+    if (type === 1) raiseNotification(NotificationType.WORKFLOW, "", (count) => text || pending(count), request);
+    else raiseNotification(NotificationType.TODO, "", pending);
+  }
+
+  RemoveTask([, id = ""]: readonly string[]): void {
+    models().GetTodoMgr().ReduceTaskCount();
+    mainPage()?.UpdateWorkFlow();
+    this.RemoveTodoListItem(id);
+    this.UpdateMainPanelTodoCount();
+  }
+
+  UpdateMainPanelTodoCount(): void {
+    const count = models().GetTodoMgr().GetTodoTaskCount();
+    const isShown = count > 0 && models().GetAppMgr().CanShowWin("#todo.");
+    mainPage()?.showTodoCount(isShown ? (count > mostCounted ? `${mostCounted}+` : String(count)) : "");
+  }
+
+  GetPageSize(): number {
+    const settings = models().GetBrowserMgr();
+    return settings.GetCustDWord("Base\\TodoTasks", "SortGrdHeader_PageSize") || settings.GetDefaultItemsPerPage();
+  }
+
+  /** The title that the type of a to-do registered. */
+  titleOf = (type: number): string => hooks.GetAllTodoTaskType().get(type) || lpk("<Invalid>");
+
+  open([, id, , , type]: TodoListRow): void {
+    hooks.ShowEditorByTodoType(type, id);
+  }
+}
