@@ -1,110 +1,14 @@
 /** The fields of a request's forms; all forms of one request share them, the newest of each section. */
-import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
-import { WriteValueByType } from "../../core/config-values.ts";
 import { ReadDate } from "../../core/date-time.ts";
-import { FormatBigId } from "../../core/numbers.ts";
 import { RequestScheme } from "../model/request-scheme.ts";
 import { CWorkFlow } from "../model/workflow.ts";
+import { additionalSection, CBaseWft, isRows, shortName } from "./base-wft.ts";
 import type { Field, FieldSet, FormModel, Place, Rows, Sections, Setting } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 
-export const additionalSection = "Additional Fields";
-
-/** "Leave Info" is known as "LeaveInfo". */
-const shortName = (name: string): string =>
-  name
-    .split("\\")
-    .at(-1)!
-    .replace(/[ ._!]/g, "");
-const namedRecords = { user: 1, site: 1, place: 1, costCenter: 1, jobPosition: 1 };
-
-interface AdditionalValue {
-  name: string;
-  value: unknown;
-  type: number;
-}
-
-/** What every type's form model can do. */
-export class CBaseWft {
-  cfgAdditionalFieldsCust: CConfig | null = null;
-  private additional: AdditionalValue[] | null = null;
-  readonly fields: Record<string, Record<string, Field | Rows>> = {};
-  /** The trees from which the newest fields were read. */
-  readonly trees: Record<string, CConfig> = {};
-  private precursorOwner = "";
-
-  /** Only for a type with several: the section ("iAppeal") whose precursor counts. */
-  SetPrecursorOwnerObjName(record: string): void {
-    this.precursorOwner = record;
-  }
-
-  GetPrecursor(): string {
-    for (const [section, fields] of Object.entries(this.fields)) {
-      if (this.precursorOwner && `i${shortName(section)}` !== this.precursorOwner) continue;
-      const precursor = fields.Precursor as Field<string> | undefined;
-      if (precursor?.present) return precursor.value;
-    }
-    return "";
-  }
-  IsExistPrecursor(): boolean {
-    return !["", "0"].includes(this.GetPrecursor());
-  }
-  GetPrecursorTxt(): string {
-    return this.IsExistPrecursor() ? FormatBigId(this.GetPrecursor()) : lpk("<None>");
-  }
-
-  /** "_" and a blank in a value's name are equal. */
-  IsNeedCol(section: string, name: string): boolean {
-    const plain = (text: string) => text.replaceAll("_", " ").toLowerCase();
-    const columns = this.trees[section]?.GetAllValues(false) ?? [];
-    return columns.some(({ stValue }) => plain(stValue) === plain(name));
-  }
-
-  WriteLpkIndexOrString(tree: CConfig, name: string, value: unknown): void {
-    if (typeof value === "number") tree.WriteDWord("", name, value);
-    else tree.WriteString("", name, value);
-  }
-
-  GetAdditionalFieldValue(name: string): unknown {
-    if (this.additional) return this.additional.find((one) => one.name === name)?.value ?? "";
-    return this.cfgAdditionalFieldsCust?.ReadRawValue("", name) ?? "";
-  }
-  ResetAdditionalField(values: AdditionalValue[]): void {
-    this.additional = values;
-  }
-  /** A chosen or computed value is stored as the text that was shown. */
-  ExportAdditionalField(form: CConfig): void {
-    const stored = this.cfgAdditionalFieldsCust;
-    const values =
-      this.additional ??
-      (stored?.GetAllValues(false) ?? []).map(({ stValue: name }) => ({
-        name,
-        value: stored!.ReadRawValue("", name),
-        type: stored!.GetValueType("", name),
-      }));
-    for (const { name, value, type } of values) WriteValueByType(form, name, type, value, additionalSection);
-  }
-
-  /** The value or the shown text of a field by the name that other code knows: "nEmployee", "stEmployeeSaveRawValue". */
-  _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
-    const section = Object.keys(this.fields).find((name) => `i${shortName(name)}` === record);
-    const found = section === undefined ? undefined : this.find(section, property);
-    return found?.field.present ? (found.field[found.part] as T) : otherwise;
-  }
-
-  protected find(section: string, property: string): { field: Field; part: "value" | "text" } | undefined {
-    const [, type, rest = ""] = /^([a-z]+)(.*)$/.exec(property) ?? [];
-    const key = rest.replace(/(SaveRawValue|SRV)$/, "");
-    const [name, field] = Object.entries(this.fields[section] ?? {}).find(([one]) => shortName(one) === key) ?? [];
-    if (!name || !field || isRows(field)) return undefined;
-    // "nArbiter" is the id, "stArbiter" the name that is shown for it; a text that is saved alone is its own value
-    const isOwnText = name.startsWith("!") && typeof field.value === "string";
-    const isText = !isOwnText && (key !== rest || (type === "st" && field.control in namedRecords));
-    return { field: field as Field, part: isText ? "text" : "value" };
-  }
-}
+export { additionalSection, CBaseWft, isRows } from "./base-wft.ts";
 
 /** Other code has days and times as the wire has them, or as people read them. */
 function asHeld({ control }: Field, value: unknown): unknown {
@@ -130,7 +34,9 @@ const noSetting = (): Setting => ({
   },
 });
 
-type Short<N extends string> = N extends `${infer A} ${infer B}` ? `${A}${Short<B>}` : N;
+type Short<N extends string> = N extends `${infer C}${infer Rest}`
+  ? `${C extends " " | "." | "_" ? "" : C}${Short<Rest>}`
+  : N;
 type Known = Record<string, unknown>;
 /** By which other code knows a section: iLeaveInfo, ResetLeaveInfo, ExportLeaveInfo. */
 export type SectionNames<S> = { readonly [N in keyof S & string as `i${Short<N>}`]: Known } & {
@@ -245,5 +151,4 @@ function makeFields(section: FieldSet, place: Place): Record<string, Field | Row
   return Object.fromEntries(entries);
 }
 
-export const isRows = (field: Field | Rows): field is Rows => field.control === "rows";
 export const asFormField = (field: Field | Rows): FormField<unknown> => field as unknown as FormField<unknown>;

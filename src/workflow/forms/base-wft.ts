@@ -1,0 +1,104 @@
+/** What the form models of all types can do, and the names by which other code reads them. */
+import { lpk } from "../../app/lpk.ts";
+import type { CConfig } from "../../core/config.ts";
+import { WriteValueByType } from "../../core/config-values.ts";
+import { FormatBigId } from "../../core/numbers.ts";
+import type { Field, Rows } from "./field.ts";
+
+export const additionalSection = "Additional Fields";
+
+/** "Leave Info" is known as "LeaveInfo". */
+export const shortName = (name: string): string =>
+  name
+    .split("\\")
+    .at(-1)!
+    .replace(/[ ._!]/g, "");
+const namedRecords = { user: 1, site: 1, place: 1, costCenter: 1, jobPosition: 1 };
+
+interface AdditionalValue {
+  name: string;
+  value: unknown;
+  type: number;
+}
+
+export const isRows = (field: Field | Rows): field is Rows => field.control === "rows";
+
+/** What every type's form model can do. */
+export class CBaseWft {
+  cfgAdditionalFieldsCust: CConfig | null = null;
+  private additional: AdditionalValue[] | null = null;
+  readonly fields: Record<string, Record<string, Field | Rows>> = {};
+  /** The trees from which the newest fields were read. */
+  readonly trees: Record<string, CConfig> = {};
+  private precursorOwner = "";
+
+  /** Only for a type with several: the section ("iAppeal") whose precursor counts. */
+  SetPrecursorOwnerObjName(record: string): void {
+    this.precursorOwner = record;
+  }
+
+  GetPrecursor(): string {
+    for (const [section, fields] of Object.entries(this.fields)) {
+      if (this.precursorOwner && `i${shortName(section)}` !== this.precursorOwner) continue;
+      const precursor = fields.Precursor as Field<string> | undefined;
+      if (precursor?.present) return precursor.value;
+    }
+    return "";
+  }
+  IsExistPrecursor(): boolean {
+    return !["", "0"].includes(this.GetPrecursor());
+  }
+  GetPrecursorTxt(): string {
+    return this.IsExistPrecursor() ? FormatBigId(this.GetPrecursor()) : lpk("<None>");
+  }
+
+  /** "_" and a blank in a value's name are equal. */
+  IsNeedCol(section: string, name: string): boolean {
+    const plain = (text: string) => text.replaceAll("_", " ").toLowerCase();
+    const columns = this.trees[section]?.GetAllValues(false) ?? [];
+    return columns.some(({ stValue }) => plain(stValue) === plain(name));
+  }
+
+  WriteLpkIndexOrString(tree: CConfig, name: string, value: unknown): void {
+    if (typeof value === "number") tree.WriteDWord("", name, value);
+    else tree.WriteString("", name, value);
+  }
+
+  GetAdditionalFieldValue(name: string): unknown {
+    if (this.additional) return this.additional.find((one) => one.name === name)?.value ?? "";
+    return this.cfgAdditionalFieldsCust?.ReadRawValue("", name) ?? "";
+  }
+  ResetAdditionalField(values: AdditionalValue[]): void {
+    this.additional = values;
+  }
+  /** A chosen or computed value is stored as the text that was shown. */
+  ExportAdditionalField(form: CConfig): void {
+    const stored = this.cfgAdditionalFieldsCust;
+    const values =
+      this.additional ??
+      (stored?.GetAllValues(false) ?? []).map(({ stValue: name }) => ({
+        name,
+        value: stored!.ReadRawValue("", name),
+        type: stored!.GetValueType("", name),
+      }));
+    for (const { name, value, type } of values) WriteValueByType(form, name, type, value, additionalSection);
+  }
+
+  /** The value or the shown text of a field by the name that other code knows: "nEmployee", "stEmployeeSaveRawValue". */
+  _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
+    const section = Object.keys(this.fields).find((name) => `i${shortName(name)}` === record);
+    const found = section === undefined ? undefined : this.find(section, property);
+    return found?.field.present ? (found.field[found.part] as T) : otherwise;
+  }
+
+  protected find(section: string, property: string): { field: Field; part: "value" | "text" } | undefined {
+    const [, type, rest = ""] = /^([a-z]+)(.*)$/.exec(property) ?? [];
+    const key = rest.replace(/(SaveRawValue|SRV)$/, "");
+    const [name, field] = Object.entries(this.fields[section] ?? {}).find(([one]) => shortName(one) === key) ?? [];
+    if (!name || !field || isRows(field)) return undefined;
+    // "nArbiter" is the id, "stArbiter" the name that is shown for it; a text that is saved alone is its own value
+    const isOwnText = name.startsWith("!") && typeof field.value === "string";
+    const isText = !isOwnText && (key !== rest || (type === "st" && field.control in namedRecords));
+    return { field: field as Field, part: isText ? "text" : "value" };
+  }
+}
