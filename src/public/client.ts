@@ -2,6 +2,7 @@
 export { attachmentUrl, serverUrl } from "../app/address.ts";
 export {
   Confirm,
+  chosen,
   confirmed,
   ShowError,
   ShowInfo,
