@@ -33,13 +33,19 @@ const givenNames = [
   "Xin 欣",
 ];
 
-const base = ["#todo.", "#req_apv."];
+const base = ["#todo.", "#instmsg.", "#req_apv."];
 const hrRights = { "#user.hr.": BITS_READ | BITS_WRITE, "#hr.": BITS_READ | BITS_WRITE };
-const accounts: Record<number, Pick<Account, "login" | "windows" | "rights" | "super">> = {
+const accounts: Record<number, Pick<Account, "login" | "windows" | "rights" | "super"> & Partial<Account>> = {
   1: { login: "employee", windows: base, rights: { "#hr.am.attend.basic.": 1 }, super: false },
   2: { login: "manager", windows: base, rights: { "#hr.am.attend.basic.": BITS_READ }, super: false },
   3: { login: "hr", windows: base, rights: hrRights, super: false },
-  4: { login: "admin", windows: base, rights: { "#": BITS_READ | BITS_WRITE }, super: false },
+  4: {
+    login: "admin",
+    windows: base,
+    readable: ["#instmsg.audit."],
+    rights: { "#": BITS_READ | BITS_WRITE },
+    super: false,
+  },
 };
 
 function nameOf(index: number): Pick<Person, "name" | "alias" | "phrase"> {

@@ -174,8 +174,8 @@ it("both sides see what has been read; own messages from another device count to
   client.panel.talk.state.typed = "mine";
   await client.panel.talk.SendTxt();
   await write(employee, "from elsewhere", hr);
-  expect(flags()).toEqual([false, false]);
+  expect(flags()).toEqual(["im.Unread", "im.Unread"]);
   await client.as(hr, (mdl) => mdl.AckConj({ stConJId: employee }));
   await client.receive();
-  expect(flags()).toEqual([true, true]);
+  expect(flags()).toEqual(["im.Read", "im.Read"]);
 });

@@ -65,8 +65,10 @@ export function whenText(time: string, today = GetNowDate()): string {
 const hasFlag = (message: CImMsg, user: number): boolean =>
   message.nFrom === user && !message.bSendFailure && kindOf(message) !== "system" && !ConJIDIsGrpID(message.stTo);
 
-/** "Read" or "Unread" by message: the other side counts from the latest back. */
-export function readFlags(messages: readonly CImMsg[], unread: number, user: number): Map<CImMsg, boolean> {
+export type ReadFlag = "im.Read" | "im.Unread";
+
+/** The other side counts from the latest back. */
+export function readFlags(messages: readonly CImMsg[], unread: number, user: number): Map<CImMsg, ReadFlag> {
   const own = messages.filter((message) => hasFlag(message, user));
-  return new Map(own.map((message, index) => [message, index < own.length - unread]));
+  return new Map(own.map((message, index) => [message, index < own.length - unread ? "im.Read" : "im.Unread"]));
 }

@@ -12,6 +12,7 @@ import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
 import { auditSearch, contactSearch } from "./contact-search.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConJId } from "./conversation.ts";
+import { ConversationList } from "./conversation-list.ts";
 import { loadEmoji } from "./emoji.ts";
 import { Groups, MemberPick } from "./groups.ts";
 import { History } from "./history.ts";
@@ -44,8 +45,28 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly history: History;
   readonly groups: Groups;
   readonly player = new VoicePlayer();
+  readonly recent = new ConversationList({
+    rows: () => this.mdl.tables.recent,
+    hasMore: () => this.mdl.CanLoadSessionConJ(),
+    load: ({ isAnew, bShowLoadMask }) => {
+      if (isAnew) this.mdl.ClearSessionConJCache();
+      return this.mdl.RetriveConJs({ bShowLoadMask });
+    },
+  });
+  /** Of the user whose messages are read; nobody at first. */
+  readonly audit = new ConversationList(
+    {
+      rows: () => this.mdl.tables.audit,
+      hasMore: () => this.mdl.CanLoadAuditConJ(),
+      load: ({ isAnew, bShowLoadMask }) => {
+        if (isAnew) this.mdl.ClearAuditConJCache();
+        return this.mdl.RetriveAuditUserConJs({ nAsUID: this.audited, bShowLoadMask });
+      },
+    },
+    true,
+  );
   readonly contacts = contactSearch((user) => this.writeTo(String(user)));
-  readonly audits = auditSearch((user) => void this.audit(user));
+  readonly audits = auditSearch((user) => this.auditUser(user));
   readonly userId = models().GetAppMgr().GetLoginUserId();
   readonly mayAudit = models().GetAppMgr().EntityCanRead("#instmsg.audit.");
   private readonly ctl: CInstantMessagerCtl;
@@ -149,16 +170,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   // ---- lists ----
 
   async LoadSessionConJ(queue?: Queue, { bLoadMore = false, bShowLoadMask = true }: LoadOptions = {}): Promise<void> {
-    if (!bLoadMore) this.mdl.ClearSessionConJCache();
-    const answer = await this.mdl.RetriveConJs({ bShowLoadMask });
-    if (!answer.bOk) showFailure("err.im.loadconj", answer);
+    await this.recent.load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
     queue?.GoNext();
   }
 
   async LoadAuditUserConJ(queue?: Queue, { bLoadMore = false, bShowLoadMask = true }: LoadOptions = {}): Promise<void> {
-    if (!bLoadMore) this.mdl.ClearAuditConJCache();
-    const answer = await this.mdl.RetriveAuditUserConJs({ nAsUID: this.audited, bShowLoadMask });
-    if (!answer.bOk) showFailure("err.im.loadconj", answer);
+    await this.audit.load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
     queue?.GoNext();
   }
 
@@ -174,9 +191,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     if (this.isReading(id) && (await this.mdl.AppendTask(() => this.prepare(id)))) this.seen(id);
   }
 
-  private audit(user: number): Promise<void> {
+  private auditUser(user: number): void {
     this.audited = user;
-    return this.LoadAuditUserConJ();
+    void this.LoadAuditUserConJ();
   }
 
   clearAudit(): void {

@@ -10,7 +10,7 @@ import { CFileUpload, type FailedUpload, type UploadAnswer } from "../discussion
 import { type CConJ, CImMsg } from "./conversation.ts";
 import { typedText } from "./emoji.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
-import { readFlags } from "./message-text.ts";
+import { type ReadFlag, readFlags } from "./message-text.ts";
 import { BASE_IMSG_BASETYPE } from "./records.ts";
 import { recordClip, sendClip } from "./voice.ts";
 
@@ -77,7 +77,7 @@ export class Talk {
     return (this.state.conj?.giMsgs ?? []).filter((message) => !this.state.cleared.has(message));
   }
 
-  get flags(): Map<CImMsg, boolean> {
+  get flags(): Map<CImMsg, ReadFlag> {
     const { conj } = this.state;
     return readFlags(conj?.giMsgs ?? [], conj?.nDstUnread ?? 0, this.userId);
   }

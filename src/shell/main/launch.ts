@@ -113,7 +113,8 @@ async function whenShown(app: MainApp, controllers: ReturnType<typeof makeContro
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
   const report = (error: unknown) => showException(failed, error);
   // the lists of requests don't wait for the modules' views; who opens a request does
-  void app.AdvanceLoadWorkFlowPnl();
+  // whoever taps first waits the least: requests come before messages
+  void app.AdvanceLoadWorkFlowPnl().then(() => app.AdvanceLoadMsgPnl().catch(report));
   // without what they share, the views of modules fail one by one and say so when they are tapped
   const shared = import("./late.ts").then(({ publishLate }) => publishLate(controllers, app)).catch(report);
   controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report));

@@ -1,6 +1,9 @@
 import { showException } from "../../app/boxes.ts";
 import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
+import type { IMsgIFramePanel } from "../../messaging/panel.ts";
+import type { Messages } from "../../messaging/start.ts";
 import type { CContainerStatus } from "../../ui/container-status.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
@@ -13,6 +16,8 @@ export class MainApp implements MainPage {
   readonly iMain: MainPanel;
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
+  pnlMsg: IMsgIFramePanel | null = null;
+  private messages: Promise<Messages> | null = null;
   private readonly workflow: CContainerStatus;
   private readonly controllers: Controllers;
 
@@ -40,8 +45,40 @@ export class MainApp implements MainPage {
     viewport.show(this.iMain, "back");
   }
 
-  ActiveMsgPnl(): void {}
-  IsMsgPlnActive = (): boolean => false;
+  // ---- messages ----
+
+  /** Comes after the main list, or as soon as somebody asks for it; after a failure the next one asks again. */
+  AdvanceLoadMsgPnl(): Promise<Messages> {
+    this.messages ??= import("./messages.ts").then(({ loadMessages }) => {
+      const messages = loadMessages();
+      this.pnlMsg = messages.panel;
+      return messages;
+    });
+    this.messages.catch(() => {
+      this.messages = null;
+    });
+    return this.messages;
+  }
+
+  ActiveMsgPnl(stConJId?: string): void {
+    screens.loadMask.Show();
+    this.AdvanceLoadMsgPnl()
+      .then(({ ctl, panel }) =>
+        ctl.GetContainerStatus().ChangeStatusToWaiting(() => {
+          if (stConJId) {
+            panel.writeTo(stConJId);
+            return;
+          }
+          panel.showLists();
+          viewport.show(panel);
+        }),
+      )
+      .catch((error) => showException("Unable to accomplish the specified operation", error))
+      .finally(() => screens.loadMask.Hide());
+  }
+
+  IsMsgPlnActive = (): boolean => this.pnlMsg !== null && viewport.active === this.pnlMsg;
+  MakeSureHideUnReadMsg = (): void => this.MarkHaveNewMsgTip(this.pnlMsg?.mdl.HasUnreadMsgForView() ?? false);
 
   // ---- requests and approvals ----
 
@@ -84,7 +121,6 @@ export class MainApp implements MainPage {
     return count >= most ? `${most}+` : String(count);
   }
   GoView(): void {}
-  MakeSureHideUnReadMsg(): void {}
 
   MarkHaveNewMsgTip(bNew: boolean): void {
     this.iMain.state.hasNewMessages = bNew;

@@ -1,0 +1,35 @@
+/** In the phone app a long press on a message offers to copy it; a browser has its own way. */
+import { type InjectionKey, shallowReactive } from "vue";
+import { phone } from "../app/phone.ts";
+
+const longPress = 1000;
+
+export class CopyMenu {
+  readonly state = shallowReactive({ text: null as string | null, left: 0, top: 0, isBelow: false });
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  press(element: HTMLElement, text: string): void {
+    this.hide();
+    if (!phone() || text === "") return;
+    this.timer = setTimeout(() => {
+      const { left, width, top, bottom } = element.getBoundingClientRect();
+      const isBelow = top - 48 < 48;
+      Object.assign(this.state, { text, left: left + width / 2 - 40, top: isBelow ? bottom + 8 : top - 48, isBelow });
+    }, longPress);
+  }
+
+  lift = (): void => clearTimeout(this.timer);
+
+  hide(): void {
+    this.lift();
+    this.state.text = null;
+  }
+
+  async copy(): Promise<void> {
+    const { text } = this.state;
+    this.hide();
+    await navigator.clipboard.writeText(text ?? "");
+  }
+}
+
+export const copyMenu: InjectionKey<CopyMenu> = Symbol("copy menu");

@@ -1,0 +1,26 @@
+import { watchEffect } from "vue";
+import { mainPage } from "../app/main-page.ts";
+import { models } from "../app/models.ts";
+import { CInstantMessagerCtl } from "./controller.ts";
+import { CInstantMessageMgr } from "./message-mgr.ts";
+import { IMsgIFramePanel } from "./panel.ts";
+
+export interface Messages {
+  ctl: CInstantMessagerCtl;
+  panel: IMsgIFramePanel;
+}
+
+/** After the main list. Whoever wants to see the panel waits for its first list, good or bad. */
+export function startMessages(): Messages {
+  const mdl = new CInstantMessageMgr();
+  mdl.SetConJMaxMsgCount(20);
+  Object.assign(models(), { GetInstantMessageMgr: () => mdl });
+  const ctl = new CInstantMessagerCtl(mdl);
+  const panel = new IMsgIFramePanel(mdl, ctl);
+  ctl.panel = panel;
+  watchEffect(() => mainPage()?.MarkHaveNewMsgTip(mdl.HasUnreadMsgForView()));
+  void panel
+    .LoadSessionConJ(null, { bShowLoadMask: false })
+    .then(() => ctl.GetContainerStatus().ChangeStatusToCompleted());
+  return { ctl, panel };
+}
