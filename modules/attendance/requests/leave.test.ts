@@ -205,8 +205,14 @@ describe("somebody who asks for leave", () => {
     info()["Vacation Type"].input(1);
     info()["Begin Day"].input("2024-03-01");
     info()["End Day"].input("2024-03-01");
+    info().Precursor.preset("727415193600000001");
     info().Employee.input(12);
     expect([info()["!Dpt"].text, info()["Vacation Type"].value, info()["!Duration"].value]).toEqual(["", null, null]);
+    expect([info().Precursor.text, info().Precursor.readOnly, info().Precursor.query.nTarget]).toEqual([
+      "〈None〉",
+      false,
+      12,
+    ]);
     await form.settled();
     await vi.waitFor(() => expect(info()["!Duration"].text).toBe("1 Days (8 hours total)"));
     expect([info()["!Dpt"].text, info()["Vacation Type"].text]).toEqual(["恒远精密\\研发部", "年假"]);

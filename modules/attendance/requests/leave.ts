@@ -1,7 +1,6 @@
 /** Leave: an employee asks, a manager approves the vacation type, HR adjusts the length. */
 import { lpk, models, ShowError } from "#client";
 import {
-  type Choice,
   choice,
   date,
   defineWorkflow,
@@ -19,8 +18,8 @@ import {
 import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 import module from "../module.json";
 import type { CPartVacationType } from "../records.ts";
-import type { CUserExt } from "../user-sections.ts";
 import { length } from "./length.ts";
+import { asChoice, offeredTypes, separator } from "./offered-types.ts";
 
 const leaveType = 66579;
 const [hour, wholeDay] = [60, 1440];
@@ -29,7 +28,6 @@ const typeOf = (id: number | null): CPartVacationType | null =>
   attendance()
     .GetVaTypeMgr()
     .GetEntityById(id ?? 0);
-const asChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
 const yesOrNo = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
 
 const sections = {
@@ -112,24 +110,13 @@ export class CWftLeave extends formModel(sections) {
   GetBindingVacationType = () => this.fields["Vacation Approve"]["Binding Vacation Type"].value ?? false;
 }
 
-const separator = { value: -1, text: "-".repeat(24) };
-
-/** First what the employee has left, then what the scheme allows besides. */
-function offeredTypes(all: readonly CPartVacationType[], ext: CUserExt, allowsOthers: boolean): Choice<number>[] {
-  const canUse = (type: CPartVacationType | undefined): type is CPartVacationType =>
-    type?._bCanUse === true && attendance().GetVaTypeMgr().CanUse(type.nId, ext);
-  const withBalance = new Set(ext.visibleBalances.map(({ type }) => Number(type)));
-  const left = ext.usableBalances.map(({ type }) => all.find(({ nId }) => nId === Number(type))).filter(canUse);
-  const others = allowsOthers ? all.filter((type) => !withBalance.has(type.nId)).filter(canUse) : [];
-  return [...left.map(asChoice), ...(left.length > 0 ? [separator] : []), ...others.map(asChoice)];
-}
-
 function applicantRules({ fields, on, task, options, scheme, models }: LeaveForm): void {
   const { Employee: employee, "Vacation Type": type, "!Duration": length, Precursor: precursor } = fields["Leave Info"];
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = fields["Leave Info"];
   const department = fields["Leave Info"]["!Dpt"];
   let dayLength = 0;
   let wanted: number | null = null;
+  let isOther = false;
   let employeeLoaded = Promise.resolve();
 
   /** It belongs to its employee, type, days and times: while one is missing or the server fails, there is none. */
@@ -173,7 +160,8 @@ function applicantRules({ fields, on, task, options, scheme, models }: LeaveForm
       id === models.GetAppMgr().GetLoginUserId()
         ? types.GetVaTypes().filter(Boolean)
         : await ask(types.RetriveListByUID(id), "hr_am.err.set.vat.loadcfg", () => {
-            employee.value = null;
+            // what was stored stays
+            if (isOther) employee.value = null;
           });
     const person = await ask(models.GetUserMgr().GetUserById(id), "err.basic.user.loadcfg");
     const ext = attendance().GetExtUserMgr().SetCurSelUserExtInfo(person);
@@ -189,10 +177,12 @@ function applicantRules({ fields, on, task, options, scheme, models }: LeaveForm
 
   on([employee], () => {
     // what came from the employee before goes with them; the type comes back if it is offered
+    isOther = true;
     wanted = type.value ?? wanted;
     department.value = "";
     type.value = null;
     type.choices = [];
+    precursor.readOnly = false;
     precursor.reload({ nTarget: employee.value ?? 0 });
     employeeLoaded = loadEmployee();
     return measure();
