@@ -168,7 +168,7 @@ describe("lines with gaps", () => {
     const saved = panel.SaveRequest();
     await settled();
     expect([boxes.length, boxes[0]!.buttons!.length]).toEqual([1, 2]);
-    boxes[0]!.done!("cancel");
+    boxes[0]!.done!("ok");
     await saved;
     const { edited } = panel.pnlRequestInfoForm;
     expect([edited!.focused === cell(1, "Sum"), panel.state.card, request.form.IsSubkeyExist("Costs\\0000")]).toEqual([
@@ -178,7 +178,7 @@ describe("lines with gaps", () => {
     ]);
     const again = panel.SaveRequest();
     await settled();
-    boxes[1]!.done!("ok");
+    boxes[1]!.done!("cancel");
     await again;
     expect(request.form.ObtainSubkey("Costs").GetAllSubkeys()).toEqual(["0000"]);
   });

@@ -79,14 +79,14 @@ export class CWorkFlowPanel extends RequestPanel {
     if (!form || !gaps[0]) return true;
     const key = "msg.wfe.lines_with_gaps";
     const choice = await chosen(lpk(key), fill(lpkTip(key), { COUNT: gaps.length }), [
-      { id: "ok", text: lpk("mob.Save without them") },
-      { id: "cancel", text: lpk("mob.Fill them in") },
+      { id: "ok", text: lpk("mob.Fill them in") },
+      { id: "cancel", text: lpk("mob.Save without them") },
     ]);
-    if (choice === "cancel") {
+    if (choice === "ok") {
       this.ActiveEdit();
       form.goTo(gaps[0]);
     }
-    return choice === "ok";
+    return choice === "cancel";
   }
 
   private async keepDraft(value: WfeSubmitValue): Promise<boolean> {
