@@ -165,7 +165,8 @@ export class Requests {
     const request = this.ownDraft(id, user);
     const { scheme } = request;
     request.remarks = sent.ReadString("", "Remarks");
-    request.form = fillForm(scheme.columns, sent.Export());
+    request.form = sent.Export();
+    request.form.RemoveValue("", "Remarks");
     if (scheme.target) request.target = scheme.target(request.form) || user.id;
     request.changed = this.path.now();
     return request;
@@ -286,7 +287,7 @@ export class Requests {
     const acting = { user: this.company.people.get(o.applicant)!, push: quietly };
     this.path.earlier = o.days * 86_400_000;
     const request = this.create(acting, o.scheme.id);
-    const form = values(o.form ?? {}, o.scheme.columns);
+    const form = fillForm(o.scheme.columns, values(o.form ?? {}, o.scheme.columns));
     if (o.state === State.preparing) this.save(acting, request.id, form);
     else this.submit(acting, request.id, form);
     while (o.state > State.submitted && request.state === State.submitted && request.approver !== 0) {

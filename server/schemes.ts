@@ -81,7 +81,7 @@ export function extInfoOf(request: Request): string {
   return typeof info === "string" ? info : CSV.Export([info]);
 }
 
-/** A stored form keeps the scheme's columns: a value or list that the page did not send begins as it does in a new one. */
+/** A form as a new request has it, with some values. Pages always send all columns: they say what a form asks. */
 export function fillForm(columns: CConfig, sent: CConfig): CConfig {
   const form = columns.Export();
   const extra = form.ObtainSubkeyIfExist("Additional Fields");

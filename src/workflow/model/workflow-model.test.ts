@@ -65,7 +65,6 @@ describe("a request", () => {
     expect(seen).toMatchObject({ bOk: true, value: opened });
     expect(opened.SelectStateCanManage()).toBe(true);
     expect(opened.cfgForm.ReadString("用印信息", "文件名称")).toBe("合同");
-    expect(opened.cfgForm.ReadDWord("用印信息", "份数")).toBe(1);
     expect(opened.stRemarks).toBe("急用");
     expect(opened.GetSelWorkFlowApproveWfsTypeCol()).toEqual([]);
     expect(await decide(id, 0)).toMatchObject({ bOk: true });
