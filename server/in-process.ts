@@ -41,6 +41,10 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
     server.asked.push(name);
     const tree = new CConfig();
     if (typeof body === "string") tree.OpenIni(body);
+    // a form knows only here how its parts are kept apart
+    const sent = new Response(body);
+    const form = body instanceof FormData ? { "content-type": sent.headers.get("content-type") ?? "" } : {};
+    const all = new Map(Object.entries({ ...headers, ...form }).map(([key, value]) => [key.toLowerCase(), value]));
     try {
       const handler = area[name];
       if (!handler || server.refused.has(name)) throw new Refusal("err.practice.refused", name);
@@ -49,8 +53,9 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
         company,
         body: tree,
         query: address.searchParams,
-        header: (key) => headers[key],
-        raw: Buffer.from(typeof body === "string" ? body : ""),
+        // the server's texts come in English, whatever the page speaks
+        header: (key) => (key === "x-locale" ? undefined : all.get(key.toLowerCase())),
+        raw: Buffer.from(await sent.arrayBuffer()),
         session: server.session,
         push: (...event) => events.push(...event),
       });

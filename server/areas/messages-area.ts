@@ -22,7 +22,7 @@ const answer = (columns: Parameters<typeof writeColumns>[0], given: object): CCo
 function supplementsOf({ header }: Call): ValueTree {
   const tree = new CConfig();
   try {
-    tree.OpenIni(decodeURIComponent(header("x-supplements") ?? header("X-Supplements") ?? ""));
+    tree.OpenIni(decodeURIComponent(header("x-supplements") ?? ""));
   } catch {
     throw new Refusal("err.websvo.invalid_header", "X-Supplements", 400);
   }

@@ -1,0 +1,77 @@
+import { beforeEach, expect, it } from "vitest";
+import messagesArea from "../../server/areas/messages-area.ts";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { type Models, models, setModels } from "../app/models.ts";
+import { type Phone, setPhone } from "../app/phone.ts";
+import { screens } from "../app/screens.ts";
+import { CModelMgr } from "../model/model-mgr.ts";
+import { CInstantMessageMgr } from "./message-mgr.ts";
+import { durationOf, kindOf } from "./message-text.ts";
+import { Talk } from "./talk.ts";
+
+const [employee, manager, hr] = [1, 2, 3];
+const upload = "POST /KVB/GEN/IM/SendAtt";
+let server: InProcess;
+let mdl: CInstantMessageMgr;
+let talk: Talk;
+let deleted: string[];
+let seconds: number | null;
+
+beforeEach(async () => {
+  server = answerInProcess([messagesArea]);
+  server.userId = employee;
+  mdl = new CInstantMessageMgr();
+  setModels(new CModelMgr());
+  await models().GetAppMgr().GetSelfInfo();
+  await (models() as Models).BatchRetriveList();
+  await mdl.RetriveConJs();
+  screens.showBox = ({ done }) => done?.("ok");
+  deleted = [];
+  seconds = 6.6;
+  const phone: Partial<Phone> = {
+    record: async () => ({ path: "/data/AudioRecords/clip.m4a", name: "clip.m4a" }),
+    readClip: async () => new File(["sound"], "clip.m4a"),
+    measureClip: async () => seconds,
+    deleteClip: async (path) => void deleted.push(path),
+  };
+  setPhone(phone as Phone);
+  talk = new Talk(mdl);
+  talk.show(mdl.GetConJById(manager)!);
+});
+
+const last = (id: number) => mdl.GetConJMsgs(id).at(-1);
+const sent = async () => {
+  while (!server.asked.includes(upload)) await new Promise((done) => setTimeout(done, 2));
+  await new Promise((done) => setTimeout(done, 10));
+};
+
+it("a recording is sent with its length, and leaves the phone when it has arrived", async () => {
+  await talk.StartRecording();
+  await sent();
+  const message = last(manager)!;
+  expect([kindOf(message), durationOf(message), deleted]).toEqual(["voice", 7, ["/data/AudioRecords/clip.m4a"]]);
+  expect(server.company.files.get(message.attachment)?.name).toMatch(/^\d{14}\.m4a$/);
+  expect(message.cfgArgs.ReadString("", "Type")).toBe("audio/mpeg");
+});
+
+it.each(["refused", "lost"] as const)("Retry brings it to whom it was for, once: %s", async (fault) => {
+  server[fault].add(upload);
+  const recorded = talk.StartRecording();
+  talk.show(mdl.GetConJById(hr)!);
+  await recorded;
+  await sent();
+  const failed = last(manager)!;
+  expect([failed.bSendFailure, kindOf(failed), deleted, last(hr)]).toEqual([true, "file", [], undefined]);
+  server[fault].clear();
+  await talk.retry(failed);
+  expect([failed.bSendFailure, kindOf(failed), deleted.length]).toEqual([false, "voice", 1]);
+  await mdl.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
+  const clips = mdl.GetHistoryConJMsgs().filter((one) => durationOf(one) === 7);
+  expect(clips).toHaveLength(1);
+});
+
+it("what can't be measured is not sent", async () => {
+  seconds = null;
+  await talk.StartRecording();
+  expect(server.asked).not.toContain(upload);
+});
