@@ -48,6 +48,11 @@ it("an appeal gets its results from one approver and its review from another, an
   await pick(employee, "Appeal_Type", "薪资");
   await employee.click(field("Appeal_Indictee"));
   await employee.click(".pick-page li >> nth=3");
+  // somebody chosen by mistake is taken back
+  await employee.click(field("Appeal_Arbiter"));
+  await employee.click(".pick-page li >> nth=4");
+  await employee.click(`${field("Appeal_Arbiter")} .take-back`);
+  expect(await employee.inputValue(`${field("Appeal_Arbiter")} input`)).toBe("");
   await employee.fill(`${field("Appeal_Desc")} textarea`, "加班未计");
   await employee.click(".request-view .bottom-bar >> text=Submit");
   await employee.waitForSelector(".request-lists");
