@@ -121,6 +121,11 @@ export class PageList<R> {
     this.state.hasPrevious = this.paging.ExistPrevPage();
   }
 
+  /** The rows are the same, but more is known about them. */
+  change(renew: (row: R) => R): void {
+    this.state.rows = this.state.rows.map(renew);
+  }
+
   remove(id: string): void {
     const rows = this.state.rows.filter((row) => this.source.id(row) !== id);
     if (rows.length === this.state.rows.length) return;

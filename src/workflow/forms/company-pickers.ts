@@ -17,7 +17,13 @@ const editors: Record<string, (config: Config) => MultiContentSelectField> = {
 /** The page in which the field's value is picked; null for other kinds. */
 export function companyPicker(field: FormField<unknown>): MultiContentSelectField | null {
   const { label, required, none, value } = field;
-  const editor = editors[field.control]?.({ label, required, bAddNone: none !== undefined });
+  const own: Config = {
+    bUseSimpleFields: true,
+    displayField: "text",
+    fnGetCmbData: () => field.choices.map((one) => [one.value as string | number, one.text, one.phrase ?? ""]),
+  };
+  const config = { label, required, bAddNone: none !== undefined, ...(field.hasOwnChoices ? own : {}) };
+  const editor = editors[field.control]?.(config);
   if (!editor) return null;
   if (value) editor.SetValue({ value: value as string | number });
   editor.config.fnEveryListTapCb = () => {

@@ -16,6 +16,8 @@ export type Words = string | readonly (string | { text: string; tone: "ok" | "no
 export interface Choice<V = unknown> {
   value: V;
   text: string;
+  /** Another spelling by which it is found. */
+  phrase?: string;
 }
 export type Choices<V> = readonly Choice<NonNullable<V>>[];
 

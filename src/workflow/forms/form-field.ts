@@ -49,7 +49,7 @@ export class FormField<V> implements Field<V> {
   private isReadOnly: boolean;
   private currentValue: V;
   private ownText: string | null = null;
-  private list: Choices<V> | (() => Choices<V>);
+  private list: Choices<V> | (() => Choices<V>) | null;
   private readonly wire: Wire<V>;
   private readonly show: ((value: NonNullable<V>) => Words) | undefined;
   private readonly tell: (event: FieldEvent) => void = () => {};
@@ -67,7 +67,7 @@ export class FormField<V> implements Field<V> {
     this.required = o.required === true;
     this.hidden = o.hidden ?? false;
     this.none = o.none ? wire.none : undefined;
-    this.list = o.choices ? () => o.choices!(at) : [];
+    this.list = o.choices ? () => o.choices!(at) : null;
     if (o.show) this.show = (value) => o.show!(value, at);
     this.currentValue = storedValue(wire, o, place, stored);
     // the field's proxy is what everybody else has
@@ -110,10 +110,15 @@ export class FormField<V> implements Field<V> {
   }
 
   get choices(): readonly Choice[] {
-    return typeof this.list === "function" ? this.list() : this.list;
+    return typeof this.list === "function" ? this.list() : (this.list ?? []);
   }
   set choices(list: Choices<V> | (() => Choices<V>)) {
     this.list = list;
+  }
+
+  /** Without a list of its own, a field for the company's records offers all of them. */
+  get hasOwnChoices(): boolean {
+    return this.list !== null;
   }
 
   input(value: V, text?: string): void {

@@ -5,8 +5,10 @@ import { models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { CWorkFlow } from "../model/workflow.ts";
+import { companyPicker } from "./company-pickers.ts";
 import { LiveForm } from "./engine.ts";
 import type { Field, FieldSet, Kinds } from "./field.ts";
+import type { FormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
 
@@ -142,4 +144,28 @@ it("other code may fill a section as it knows it: with times as texts, and the t
     "!Dpt:STRING=Sales",
     "Begin Offset:DWORD=555",
   ]);
+});
+
+it("people are picked from all of the company, or from a list of the form's own", async () => {
+  const { fields } = await open(
+    {
+      Any: k.user("Any", { none: true }),
+      Two: k.user("Two", { choices: () => [{ value: 2, text: "Two" }] }),
+      Nobody: k.department("Nobody", { choices: () => [] }),
+    },
+    "Any:DWORD=0\nTwo:DWORD=2\nNobody:STRING=",
+  );
+  const listOf = (field: unknown) => {
+    const picker = companyPicker(field as FormField<unknown>)!;
+    picker.open();
+    return picker;
+  };
+  const all = listOf(fields.Any);
+  expect(all.state.matches.length).toBeGreaterThan(20);
+  all.choose(all.state.matches[1]!);
+  expect(fields.Any.value).toBe(1);
+  all.choose(all.state.matches[0]!);
+  expect([fields.Any.value, fields.Any.text]).toEqual([0, "<None>"]);
+  expect(listOf(fields.Two).state.matches).toEqual([[2, "Two", ""]]);
+  expect(listOf(fields.Nobody).state.matches).toEqual([]);
 });

@@ -63,27 +63,31 @@ export type CWorkFlowListRow = unknown[];
 
 type ListRow = Fields<typeof requestRow>;
 
-function describe(row: ListRow): { text: string; alignRight: boolean } {
-  const translator = hooks.GetWftExtInfoTransObj(hooks.GetWftEntityById(row.nType)?.stCategory ?? "");
-  if (!translator || row.stExtInfo === "") return { text: "", alignRight: false };
-  const request = { nWftId: row.nType, stExtInfo: row.stExtInfo, stWfeId: row.stId };
-  const text = guarded(() => translator.fnTransCb(request).stDesc) ?? "";
-  return { text, alignRight: translator.bAlignRight ?? false };
+/** What the type of a request says about it; modules bring their types after the page's start. */
+export function typeColumns(nWftId: number, stExtInfo: string, stWfeId: string) {
+  const type = hooks.GetWftEntityById(nWftId);
+  const translator = hooks.GetWftExtInfoTransObj(type?.stCategory ?? "");
+  const translate = () => translator?.fnTransCb({ nWftId, stExtInfo, stWfeId }).stDesc;
+  return {
+    TypeDisValue: type?.stName ?? "",
+    ExtInfoDesc: (stExtInfo !== "" && guarded(translate)) || "",
+    bAlignRight: translator?.bAlignRight ?? false,
+  };
 }
 
 function listRow(row: ListRow, index: number): CWorkFlowListRow {
   const users = models().GetUserMgr();
-  const { text, alignRight } = describe(row);
+  const { TypeDisValue, ExtInfoDesc, bAlignRight } = typeColumns(row.nType, row.stExtInfo, row.stId);
   const ids = [row.nNextApprover, row.nNextTruestee, row.nType, row.nScheme, row.nTargetUID];
   const shown = [
     users.GetUserNameById(row.nApplicant),
     users.GetUserNameById(row.nTargetUID),
-    hooks.GetWftEntityById(row.nType)?.stName ?? "",
+    TypeDisValue,
     models().GetWFSMgr().GetNameById(row.nScheme),
   ];
   const times = [row.stTime, row.stSubmitTime].map((time) => (time === "0" ? "" : ReadTime(time)));
   const head = [index, row.stId, row.nApplicant, row.stDepartment, row.nState, ...times];
-  return [...head, ...ids, row.stExtInfo, row.stEffectiveDay, ...shown, text, alignRight, row.stId, "", ""];
+  return [...head, ...ids, row.stExtInfo, row.stEffectiveDay, ...shown, ExtInfoDesc, bAlignRight, row.stId, "", ""];
 }
 
 type Rest = [fnCb?: Callback | null, scope?: unknown, o?: Quiet];

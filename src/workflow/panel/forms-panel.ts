@@ -70,6 +70,7 @@ export class FormsPanel extends ListsPanel {
   constructor(ctlWorkFlow: CWorkflowCtl) {
     super();
     this.ctlWorkFlow = ctlWorkFlow;
+    void ctlWorkFlow.typesLoaded.then(() => this.lists.describeTypes());
     registerDefaultForm();
     this.cmbScheme = ctlWidgetCreator.GetSchemeEditor({
       label: lpk("Scheme:"),

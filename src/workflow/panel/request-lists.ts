@@ -5,7 +5,7 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { PageList } from "../../ui/page-list.ts";
 import { requestState } from "../model/workflow.ts";
-import { listColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
+import { listColumns, typeColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
 
 export type ListName = "requests" | "approvals";
 
@@ -67,6 +67,12 @@ export class RequestLists {
       StateDisValue: lpk("list.wfe.wf_state", null, row.State),
       NextOperDisavlue: this.GetNextOperRender(row),
     }));
+  }
+
+  /** Lists that came before the types of requests learn what these say about them. */
+  describeTypes(): void {
+    const describe = (row: RequestRow) => ({ ...row, ...typeColumns(Number(row.Type), row.ExtInfo, row.ID) });
+    for (const list of [this.requests, this.approvals]) list.change(describe);
   }
 
   /** Who must act next. */

@@ -279,10 +279,16 @@ describe("opening a request", () => {
     const scheme = book().addScheme({ name: "", type, columns: new CConfig(), steps: [{ path: "M,1" }] });
     const { id } = book().seed({ scheme, applicant: employee, state: State.submitted, days: 0 });
     const ctl = new CWorkflowCtl();
-    ctl.typesLoaded = settled().then(() => hooks.AddWfsTypeRenderFormCallback(type, () => {}));
+    ctl.typesLoaded = new Promise((resolve) => setTimeout(resolve, 60)).then(() =>
+      hooks.AddWfsTypeRenderFormCallback(type, () => {}),
+    );
     panel = new CWorkFlowPanel(ctl);
+    await panel.lists.reload();
+    const row = () => panel.lists.requests.rows.find(({ ID }) => ID === id)!;
+    expect(row().TypeDisValue).toBe("");
+    hooks.AddWfsType({ nId: type, stName: "Late", bCanRevoke: false, stCategory: "" });
     await panel.OnEditWfe(id);
-    expect([panel.iCurWf.stId, boxes]).toEqual([id, []]);
+    expect([panel.iCurWf.stId, row().TypeDisValue, boxes]).toEqual([id, "Late", []]);
   });
 
   it("names the step that has nobody to decide it", async () => {
