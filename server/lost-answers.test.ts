@@ -1,0 +1,128 @@
+/** What people do with requests, while the connection and the server fail in every way: nothing is done twice or lost. */
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { place } from "../src/app/address.ts";
+import { unanswered } from "../src/app/early.ts";
+import { CConfig } from "../src/core/config.ts";
+import { exchange, sendWhenFree } from "../src/net/exchange.ts";
+import { patience } from "../src/net/patience.ts";
+import { noAnswer } from "../src/net/transport.ts";
+import type { Person } from "./company.ts";
+import type { Fault } from "./faults.ts";
+import { createPracticeServer, type PracticeServer } from "./practice.ts";
+import { type Request, type Requests, requestsOf, State } from "./requests.ts";
+import { quietly } from "./todos.ts";
+import { type ValueTree, values } from "./trees.ts";
+
+let server: PracticeServer;
+let book: Requests;
+let cookie = "";
+
+beforeAll(async () => {
+  server = await createPracticeServer({ webRoots: [] });
+  book = requestsOf(server.company);
+  place.serverBase = server.url;
+  const { fetch } = globalThis;
+  vi.stubGlobal("fetch", (request: globalThis.Request, init?: RequestInit) => {
+    request.headers.set("cookie", cookie);
+    return fetch(request, init);
+  });
+});
+beforeEach(() => {
+  patience.milliseconds = 200;
+});
+afterEach(() => server.faults.clear());
+afterAll(async () => {
+  vi.unstubAllGlobals();
+  patience.milliseconds = 60_000;
+  await server.close();
+});
+
+const person = (id: number): Person => server.company.people.get(id)!;
+const form = () => ({ Form: { 用品: { 名称: "纸", 数量: 2 } } });
+const own = () => book.list(person(1), { nExportFor: 0 });
+
+async function ask(user: number, method: string, call: string, body: ValueTree): Promise<string> {
+  cookie = server.sessions.open(person(user)).split(";")[0]!;
+  const url = `/KVB/GEN/WFE/${call}`;
+  const answer = await exchange({ url, method, cfgSendData: values(body), bNeedDealWith401: false });
+  return answer.bOk ? "done" : answer.stErrId;
+}
+
+async function upload(request: Request, token: string): Promise<string> {
+  cookie = server.sessions.open(person(1)).split(";")[0]!;
+  const body = new FormData();
+  body.append("fileupload", new File(["x"], "a.txt"));
+  const url = `${server.url}/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.id}&result_format=ext`;
+  const reply = await sendWhenFree({ method: "POST", url, body, headers: { "X-Token": token } });
+  if (reply === noAnswer) return unanswered;
+  return reply.text.includes('"success":true') ? "done" : "err.network";
+}
+
+/** A step in a request's life: how it is asked for, and how often it has happened. */
+type Step = (draft: Request, sent: Request) => { run(): Promise<string>; count(): number };
+const decision = (result: number) => (_: Request, sent: Request) => ({
+  run: () => ask(2, "POST", "Approve", { ID: BigInt(sent.id), Result: result, Step: 0, Comments: "so" }),
+  count: () => sent.decisions.length,
+});
+const steps: Record<string, Step> = {
+  create: (draft) => {
+    const [token, before] = [`t${draft.id}`, own().length];
+    const run = () => ask(1, "POST", "Create", { Scheme: draft.scheme.id, Token: token });
+    return { run, count: () => own().length - before };
+  },
+  save: (draft) => ({
+    run: () => ask(1, "PUT", "SaveDraft", { ID: BigInt(draft.id), ...form() }),
+    count: () => Number(draft.form.ReadString("用品", "名称") === "纸"),
+  }),
+  submit: (draft) => ({
+    run: () => ask(1, "POST", "Submit", { ID: BigInt(draft.id), ...form() }),
+    count: () => book.todos.of(person(2)).filter(({ content }) => content.ReadQWord("", "WfID") === draft.id).length,
+  }),
+  approve: decision(0),
+  reject: decision(1),
+  remove: (draft) => {
+    const before = own().length;
+    const run = () => ask(1, "DELETE", "Remove", { ID: BigInt(draft.id) });
+    return { run, count: () => before - own().length };
+  },
+  cite: (draft, sent) => ({
+    run: () => ask(1, "PUT", "SetRefBy", { Cited: BigInt(sent.id), RefBy: BigInt(draft.id) }),
+    count: () => Number(sent.referencedBy === draft.id),
+  }),
+  post: (_, sent) => ({
+    run: () => ask(1, "POST", "DIZ/PostMsg", { WfID: BigInt(sent.id), Content: "hello", Token: sent.id }),
+    count: () => sent.thread.write(new CConfig(), person(1)).ObtainSubkey("Posts").GetAllSubkeys(false).length,
+  }),
+  upload: (draft) => ({ run: () => upload(draft, draft.id), count: () => draft.files.length }),
+};
+
+const faults: [name: string, fault: Fault, isDone: boolean | "in the end"][] = [
+  ["busy for a moment", { status: 600, times: 2 }, "in the end"],
+  ["late", { delay: 50 }, "in the end"],
+  ["a session that is over", { status: 401, helpId: "err.websvo.invalid_session" }, false],
+  ["a host without the service", { status: 410 }, false],
+  ["an error without a word", { status: 500 }, false],
+  ["an error with its text", { status: 500, helpId: "err.websvo.unknown", body: "why" }, false],
+  ["a page of somebody else", { status: 200, body: "<html>Welcome to our hotel</html>" }, false],
+  ["a connection lost on the way there", { silent: true }, false],
+  ["a connection lost on the way back", { silent: true, afterwards: true }, true],
+  ["no answer, nothing done", { never: true }, false],
+  ["no answer, but done", { never: true, afterwards: true }, true],
+];
+
+describe.each(Object.entries(steps))("%s", (_, step) => {
+  it.each(faults)("%s", async (__, fault, isDone) => {
+    const acting = { user: person(1), push: quietly };
+    const [draft, sent] = [book.create(acting, 2), book.create(acting, 2)];
+    book.submit(acting, sent.id, values(form()).ObtainSubkey("Form"));
+    expect([draft.state, sent.approver]).toEqual([State.preparing, 2]);
+    const { run, count } = step(draft, sent);
+    server.faults.add({ path: "/KVB/GEN/WFE/", ...fault });
+    const told = await run();
+    // "done" is said only when it is true
+    expect([told === "done", count()]).toEqual([isDone === "in the end", isDone === false ? 0 : 1]);
+    expect(told === unanswered).toBe(fault.never === true);
+    // who tries again gets it done, once
+    expect([await run(), count()]).toEqual(["done", 1]);
+  });
+});
