@@ -102,6 +102,24 @@ it("a scheme's own fields keep their order, and may lie in a subkey", async () =
   expect(sent().ReadDouble("Vars", "b")).toBe(2.5);
 });
 
+it("so may those of a line", async () => {
+  const lines = k.lines({ Employee: k.user("E", { required: true }), "Vars\\Employee": k.number("double", "Own") });
+  const stored = "Employee:DWORD=0\n[A\\0000]\nEmployee:DWORD=2\n[A\\0000\\Vars]\nEmployee:FLOAT=1.5";
+  const { fields, sent } = await open({ Grid: lines }, stored);
+  const [first, next] = fields.Grid.items;
+  expect([first!.Employee.value, first!["Vars\\Employee"].value, next!["Vars\\Employee"].present]).toEqual([
+    2,
+    1.5,
+    true,
+  ]);
+  next!.Employee.input(3);
+  next!["Vars\\Employee"].input(2.25);
+  expect([sent().ReadDouble("0000\\Vars", "Employee"), sent().ReadDouble("0001\\Vars", "Employee")]).toEqual([
+    1.5, 2.25,
+  ]);
+  expect(sent().ReadDWord("0001", "Employee")).toBe(3);
+});
+
 it("texts are those of the choice, else what the field shows, in tones of their own", async () => {
   const state = k.choice("dword", ["Months", 1], {
     choices: () => [{ value: 1, text: "one" }],
