@@ -5,8 +5,6 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { promisify } from "node:util";
-import { gzip } from "node:zlib";
 import { defaultSettings } from "../src/app/settings.ts";
 import { CConfig } from "../src/core/config.ts";
 import { type Area, type Call, Refusal, type Reply } from "./area.ts";
@@ -16,6 +14,7 @@ import { type Company, makeCompany } from "./company.ts";
 import { Events } from "./events.ts";
 import { Faults } from "./faults.ts";
 import { Files } from "./files.ts";
+import { asReply, compressed, readBody, refusal, refuse, unlessKnown } from "./http.ts";
 import { cookieName, Sessions } from "./sessions.ts";
 
 export interface PracticeOptions {
@@ -33,8 +32,6 @@ export interface PracticeServer {
   events: Events;
   close(): Promise<void>;
 }
-
-const bodyLimit = 32 * 1024 * 1024;
 
 /** A business module brings its own calls and records. */
 type ModulePractice = { default: (company: Company) => Area };
@@ -59,59 +56,8 @@ function buildTime(webRoots: string[]): number {
   return Math.round((files.find((file) => file)?.mtimeMs ?? 0) / 1000);
 }
 
-async function readBody(request: IncomingMessage): Promise<Buffer> {
-  const parts: Buffer[] = [];
-  let size = 0;
-  // what is too much is still read, but not kept: who sends it should hear the answer
-  for await (const part of request as AsyncIterable<Buffer>) {
-    size += part.length;
-    if (size <= bodyLimit) parts.push(part);
-  }
-  if (size > bodyLimit) throw new Refusal("err.websvo.too_large", "", 413);
-  return Buffer.concat(parts);
-}
-
 function cookieOf(request: IncomingMessage): string {
   return new RegExp(`(?:^|;\\s*)${cookieName}=([^;]*)`).exec(request.headers.cookie ?? "")?.[1] ?? "";
-}
-
-/** What the browser has already is not sent again; only whoever may read it hears that. */
-function unlessKnown(reply: Reply, request: IncomingMessage): Reply {
-  const tag = reply.headers?.ETag;
-  return tag && request.headers["if-none-match"] === tag ? { ...reply, status: 304, body: "" } : reply;
-}
-
-/** Lists of people and records shrink to an eighth. */
-async function compressed(reply: Reply, request: IncomingMessage): Promise<Reply> {
-  const type = reply.headers?.["Content-Type"] ?? "";
-  const isWorthIt = reply.body.length > 1000 && /^text\/|json/.test(type) && !reply.headers?.["Content-Encoding"];
-  if (!isWorthIt || !String(request.headers["accept-encoding"]).includes("gzip")) return reply;
-  const headers = { ...reply.headers, "Content-Encoding": "gzip", Vary: "Accept-Encoding" };
-  return { ...reply, headers, body: await promisify(gzip)(reply.body) };
-}
-
-const asReply = (answer: CConfig | Reply | undefined): Reply => {
-  if (!answer) return { body: "" };
-  return answer instanceof CConfig ? { headers: { "Content-Type": "text/ini" }, body: answer.SaveIni() } : answer;
-};
-
-/** Pages read the answer to an upload from its body. */
-function refusal(request: IncomingMessage, status: number, helpId = "", detail = ""): Reply {
-  const headers: Record<string, string> = helpId ? { "X-HelpID": helpId } : {};
-  const isUpload = request.method === "POST" && /[?&]result_format=ext\b/.test(request.url ?? "");
-  if (!isUpload || !helpId) return { status, headers, body: detail };
-  const body = JSON.stringify({ success: false, helpid: helpId });
-  return { status, headers: { ...headers, "Content-Type": "application/json" }, body };
-}
-
-function refuse(error: unknown, request: IncomingMessage): Reply {
-  if (error instanceof Refusal) return refusal(request, error.status, error.helpId, error.message);
-  const isNoAddress = error instanceof URIError || (error as NodeJS.ErrnoException).code === "ERR_INVALID_URL";
-  if (isNoAddress) return { status: 400, body: "" };
-  // a page that was left in the middle of a request hears no answer
-  const isGone = (error as NodeJS.ErrnoException).code === "ECONNRESET";
-  if (!isGone) console.error(error);
-  return refusal(request, 500, "err.websvo.unknown", String(error));
 }
 
 export async function createPracticeServer(options: PracticeOptions): Promise<PracticeServer> {

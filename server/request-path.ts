@@ -4,7 +4,7 @@ import { workflowTodo } from "../src/workflow/model/records.ts";
 import { approverOf } from "./approval-path.ts";
 import type { Push } from "./area.ts";
 import type { Company } from "./company.ts";
-import { type Request, State } from "./requests.ts";
+import { type Request, State } from "./request.ts";
 import { type Todo, todosOf } from "./todos.ts";
 
 export const Cause = { waitsForApproval: 1, rejected: 2, waitsForSubmit: 3, revoked: 4 } as const;

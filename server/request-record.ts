@@ -4,7 +4,7 @@ import { ReadDate } from "../src/core/date-time.ts";
 import { writeColumns } from "../src/core/record.ts";
 import { requestColumns } from "../src/workflow/model/records.ts";
 import type { Company, Person } from "./company.ts";
-import { type Request, State } from "./requests.ts";
+import { type Request, State } from "./request.ts";
 import { extInfoOf, schemeInfo } from "./schemes.ts";
 
 export interface ListQuery {

@@ -3,7 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { CSV, type CsvCell } from "../src/core/csv.ts";
 import type { Push } from "./area.ts";
 import type { Person } from "./company.ts";
-import type { Request } from "./requests.ts";
+import type { Request } from "./request.ts";
 import { type ColumnTree, columns, type ValueTree, values } from "./trees.ts";
 
 export interface GivenDecision {
