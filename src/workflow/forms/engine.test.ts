@@ -168,8 +168,12 @@ describe("a stored form", () => {
     info.Length.valid = () => false;
     expect([live.check(), live.focused]).toEqual([false, info.Length]);
     info.Length.valid = () => true;
-    fields.Lines.Grid.items[0]!.Item.input("");
-    expect(live.check()).toBe(false);
+    const [first, last] = fields.Lines.Grid.items;
+    last!.Item.input("a");
+    last!.Item.input("");
+    expect(live.check()).toBe(true);
+    first!.Item.input("");
+    expect([live.check(), live.focused]).toEqual([false, first!.Item]);
   });
 });
 
@@ -256,7 +260,9 @@ describe("rules", () => {
       at.pnlRequestInfoForm,
     );
     await vi.waitFor(() => expect(at.pnlRequestInfoForm.forms[0]!.state).toBe("failed"));
-    expect([await at.pnlRequestInfoForm.edited!.settled(), boxes.length]).toEqual([false, 1]);
+    expect(boxes).toHaveLength(1);
+    // who saves it learns why nothing happens
+    expect([await at.pnlRequestInfoForm.edited!.settled(), boxes.length]).toEqual([false, 2]);
   });
 });
 

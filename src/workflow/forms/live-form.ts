@@ -1,19 +1,19 @@
 /** One form of a request while it is open: reads, shows, checks and exports what its type declares. */
 import { shallowReactive } from "vue";
-import { showException, showFailure } from "../../app/boxes.ts";
+import { ShowError, showException } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { type RequestScheme, schemeOf } from "../model/request-scheme.ts";
 import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
-import type { Ask, Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
+import type { Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
 import { labelText } from "./form-field.ts";
 import { additionalSection, asFormField, isRows, type OpenModel } from "./form-model.ts";
 import type { ShownForm } from "./form-panel.ts";
 import type { RequestPicker } from "./request-picker.ts";
+import { Ended, RunningRules } from "./running-rules.ts";
 
-/** Ends a run quietly: its answer failed, came late, or nobody waits for it any more. */
-class Ended extends Error {}
+const failed = "Unable to accomplish the specified operation";
 
 export interface FieldGroup {
   title: string;
@@ -40,14 +40,9 @@ export class LiveForm implements Form, ShownForm {
   private ownScheme: RequestScheme | undefined;
   private sections: string[] = [];
   private additional: AdditionalFields | null = null;
-  /** A row that is gone takes its listeners along. */
-  private readonly listeners = new WeakMap<object, { when: FieldEvent; run: () => unknown }[]>();
-  private readonly running = new Set<Promise<void>>();
-  private isClosed = false;
-  private closed = () => {};
-  private readonly end = new Promise<void>((resolve) => {
-    this.closed = resolve;
-  });
+  private readonly rules = new RunningRules();
+  readonly on = this.rules.on;
+  readonly task = this.rules.task;
   private built: Promise<void> = Promise.resolve();
   private computing: Promise<void> = Promise.resolve();
   private readonly shown = shallowReactive({
@@ -98,12 +93,9 @@ export class LiveForm implements Form, ShownForm {
 
   private async make(isBlank: boolean, before: LiveForm | undefined): Promise<void> {
     try {
-      if (this.type.load) {
-        const ask = this.askFor(() => !this.isClosed);
-        await this.type.load(this, ask);
-      }
+      if (this.type.load) await this.type.load(this, this.rules.askWhile());
       if (before?.state === "loading") await before.built;
-      if (this.isClosed) return;
+      if (this.rules.isClosed) return;
       this.makeFields(isBlank);
       if (this.editable) this.startRules(this.type.rules);
       this.startRules(this.type.shownRules);
@@ -116,7 +108,7 @@ export class LiveForm implements Form, ShownForm {
 
   private startRules(declared: AnyRules): void {
     const rules: Rules<Sections> = typeof declared === "function" ? declared(this) : (declared ?? {});
-    for (const section of this.sections) this.watch(rules[section]?.(this));
+    for (const section of this.sections) this.rules.watch(rules[section]?.(this));
   }
 
   private makeFields(isBlank: boolean): void {
@@ -147,54 +139,7 @@ export class LiveForm implements Form, ShownForm {
       // who saves the form hears of it
       this.computing.catch(() => {});
     }
-    for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.watch(run());
-  }
-
-  /** What rules have begun ends before the form is sent. */
-  private watch(result: unknown): void {
-    if (!(result instanceof Promise)) return;
-    const ended: Promise<void> = result.catch(rethrowLater).then(() => void this.running.delete(ended));
-    this.running.add(ended);
-  }
-
-  // rules take these two out of the form, so they keep it
-
-  on = (fields: readonly (Field | Rows)[], run: () => unknown, when: FieldEvent = "input"): void => {
-    for (const field of fields) this.listeners.set(field, [...(this.listeners.get(field) ?? []), { when, run }]);
-  };
-
-  task = (run: (ask: Ask) => unknown): (() => Promise<void>) => {
-    let newest = 0;
-    return () => {
-      newest += 1;
-      const own = newest;
-      const done = this.attempt(
-        run,
-        this.askFor(() => own === newest && !this.isClosed),
-      );
-      this.watch(done);
-      return done;
-    };
-  };
-
-  private async attempt(run: (ask: Ask) => unknown, ask: Ask): Promise<void> {
-    if (this.isClosed) return;
-    try {
-      await run(ask);
-    } catch (error) {
-      if (!(error instanceof Ended)) rethrowLater(error);
-    }
-  }
-
-  private askFor(isWanted: () => boolean): Ask {
-    return async (answer, errorKey, onFailure) => {
-      const result = await answer;
-      if (!isWanted()) throw new Ended();
-      if (result.bOk) return result.value;
-      onFailure?.();
-      if (errorKey) showFailure(errorKey, result);
-      throw new Ended();
-    };
+    this.rules.hear(field, event);
   }
 
   private get allFields(): (Field | Rows)[] {
@@ -207,15 +152,14 @@ export class LiveForm implements Form, ShownForm {
 
   /** Built, rules have ended, and computed fields have their values. Nobody waits once the form has closed. */
   async settled(): Promise<boolean> {
-    await Promise.race([this.built, this.end]);
-    // one rule may begin the next
-    while (this.running.size > 0 && !this.isClosed) await Promise.race([Promise.all(this.running), this.end]);
+    await this.rules.settled(this.built);
+    if (this.state === "failed") ShowError(lpk("Error"), lpk(failed));
     if (this.state !== "ready") return false;
     try {
       await this.computing.catch(() => this.additional?.compute());
       return true;
     } catch (error) {
-      showException("Unable to accomplish the specified operation", error);
+      showException(failed, error);
       return false;
     }
   }
@@ -223,9 +167,9 @@ export class LiveForm implements Form, ShownForm {
   check(): boolean {
     const cells = this.allFields.flatMap((field) => {
       if (!isRows(field)) return [field];
-      // the empty row at the end of a growing list is none of the user's
-      const touched = field.items.filter((row) => Object.values(row).some((cell) => !asFormField(cell).isAsRead));
-      return [...new Set([...field.complete, ...touched])].flatMap((row) => Object.values(row) as Field[]);
+      // blank rows of a growing list are none of the user's
+      const begun = new Set([...field.complete, ...field.withGaps]);
+      return field.items.filter((row) => begun.has(row)).flatMap((row) => Object.values(row) as Field[]);
     });
     const wrong = cells.find((field) => {
       if (!field.present || field.hidden) return false;
@@ -264,7 +208,6 @@ export class LiveForm implements Form, ShownForm {
   }
 
   close(): void {
-    this.isClosed = true;
-    this.closed();
+    this.rules.close();
   }
 }

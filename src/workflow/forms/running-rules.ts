@@ -1,0 +1,80 @@
+/** What the rules of an open form listen to and have begun; nothing of it outlives the form. */
+import { showFailure } from "../../app/boxes.ts";
+import { rethrowLater } from "../../core/rethrow.ts";
+import type { Ask, Field, FieldEvent, Rows } from "./field.ts";
+
+/** Ends a run quietly: its answer failed, came late, or nobody waits for it any more. */
+export class Ended extends Error {}
+
+type Run = (ask: Ask) => unknown;
+
+export class RunningRules {
+  isClosed = false;
+  /** A row that is gone takes its listeners along. */
+  private readonly listeners = new WeakMap<object, { when: FieldEvent; run: () => unknown }[]>();
+  private readonly running = new Set<Promise<void>>();
+  private tellClosed = () => {};
+  private readonly closed = new Promise<void>((resolve) => {
+    this.tellClosed = resolve;
+  });
+
+  close(): void {
+    this.isClosed = true;
+    this.tellClosed();
+  }
+
+  // rules take these two out of the form, so they keep it
+
+  on = (fields: readonly (Field | Rows)[], run: () => unknown, when: FieldEvent = "input"): void => {
+    for (const field of fields) this.listeners.set(field, [...(this.listeners.get(field) ?? []), { when, run }]);
+  };
+
+  task = (run: Run): (() => Promise<void>) => {
+    let newest = 0;
+    return () => {
+      newest += 1;
+      const own = newest;
+      const done = this.attempt(run, () => own === newest);
+      this.watch(done);
+      return done;
+    };
+  };
+
+  hear(field: Field | Rows, event: FieldEvent): void {
+    for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.watch(run());
+  }
+
+  /** What has begun ends before the form is sent. */
+  watch(result: unknown): void {
+    if (!(result instanceof Promise)) return;
+    const ended: Promise<void> = result.catch(rethrowLater).then(() => void this.running.delete(ended));
+    this.running.add(ended);
+  }
+
+  private async attempt(run: Run, isNewest: () => boolean): Promise<void> {
+    if (this.isClosed) return;
+    try {
+      await run(this.askWhile(isNewest));
+    } catch (error) {
+      if (!(error instanceof Ended)) rethrowLater(error);
+    }
+  }
+
+  askWhile(isWanted = () => true): Ask {
+    return async (answer, errorKey, onFailure) => {
+      const result = await answer;
+      if (this.isClosed || !isWanted()) throw new Ended();
+      if (result.bOk) return result.value;
+      onFailure?.();
+      if (errorKey) showFailure(errorKey, result);
+      throw new Ended();
+    };
+  }
+
+  /** Nobody waits once the form has closed. */
+  async settled(built: Promise<void>): Promise<void> {
+    await Promise.race([built, this.closed]);
+    // one may begin the next
+    while (this.running.size > 0 && !this.isClosed) await Promise.race([Promise.all(this.running), this.closed]);
+  }
+}
