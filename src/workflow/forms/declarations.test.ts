@@ -73,12 +73,12 @@ const expense = defineWorkflow({
         line["Sub-Category"].choices = () => [
           { value: `${head.Category.value}-1`, text: `${head.Category.value} one` },
         ];
-        on([line.Currency, line.Amount], () => {
-          const used = [...new Set(lines.items.map((one) => one.Currency.value))].filter((id) => id !== null);
-          const sum = (id: number) =>
-            lines.items.reduce((all, one) => all + (one.Currency.value === id ? (one.Amount.value ?? 0) : 0), 0);
-          totals.set(used.map((id) => ({ Currency: id, Subtotal: sum(id) })));
-        });
+      });
+      on([lines], () => {
+        const used = [...new Set(lines.items.map((one) => one.Currency.value))].filter((id) => id !== null);
+        const sum = (id: number) =>
+          lines.items.reduce((all, one) => all + (one.Currency.value === id ? (one.Amount.value ?? 0) : 0), 0);
+        totals.set(used.map((id) => ({ Currency: id, Subtotal: sum(id) })));
       });
     },
   },

@@ -64,6 +64,8 @@ export interface Place {
   at: Setting;
   /** Columns that a scheme defines, not values that somebody stored. */
   isBlank: boolean;
+  /** The field is there, whatever columns the scheme names. */
+  hasAll?: boolean;
   readOnly: boolean;
   /** Tells the form what the user did. */
   notify(field: Field | Rows, event: FieldEvent): void;
@@ -80,6 +82,8 @@ export interface FieldSet<F extends Kinds = Kinds> {
   fields: F;
   /** The keys in their order. */
   order: readonly string[];
+  /** It is read, and goes back as it came, but never shows. */
+  isKept?: boolean;
 }
 /** By subkey path. */
 export type Sections = Record<string, FieldSet>;

@@ -111,8 +111,9 @@ export function formModel<S extends Sections>(
     exportSection(name: string, tree: CConfig): void {
       const place = this.placeOf(name);
       const target = tree.GainSubkey(name);
-      const { fields, order } = this.sectionsAt(place.at)[name]!;
-      for (const key of order) fields[key]!.write(this.fields[name]![key]!, target, { ...place, key });
+      const { fields, order, isKept } = this.sectionsAt(place.at)[name]!;
+      if (isKept && place.tree) target.Import("", place.tree);
+      else for (const key of order) fields[key]!.write(this.fields[name]![key]!, target, { ...place, key });
     }
 
     /** All fields of the section: those that are not given are emptied. */

@@ -1,10 +1,10 @@
 /** Lists in a form: lines that people fill in, and records that they pick. */
 import type { Field, Kinds, Live, Values } from "./field.ts";
 
-/** Pages through a server list. */
-export interface Picker<Q> extends Field<string> {
+/** Pages through a list of the server. */
+export interface Picker<Q = unknown> extends Field<string> {
   readonly query: Q;
-  /** Drops choice and list, starts on page one. */
+  /** Drops choice and list, and starts on page one; a choice that was fixed can be made again. */
   reload(change: Partial<Q>): void;
   /** Read-only, and cited by the next save. */
   preset(id: string): void;
@@ -13,22 +13,33 @@ export interface Picker<Q> extends Field<string> {
   readonly hasMore: boolean;
 }
 
+/** What a finished line shows at a glance: what it was for, and how much. Its other values stand small below. */
+export interface Brief<K = string> {
+  title: K;
+  /** In this order: the currency, then the amount. */
+  amount?: readonly K[];
+}
+
+/** Who listens to a list hears of every change in its lines, and of removed ones. */
 export interface Rows<C extends Kinds = Kinds> {
   readonly name: string;
   readonly label: string;
   readonly control: "rows";
   readonly present: boolean;
   readonly readOnly: boolean;
-  /** While editable, a growing list ends with an empty row. */
+  /** People add and remove lines; such a list ends with an empty one. */
+  readonly grows: boolean;
+  readonly brief: Brief | undefined;
   readonly items: readonly Live<C>[];
-  /** Stored or typed into, nothing missing: exported. */
+  /** Those that hold more than they began with; nobody misses the others. */
+  readonly filled: readonly Live<C>[];
+  /** Filled, and nothing is missing: what is stored. */
   readonly complete: readonly Live<C>[];
-  /** Typed into, but something is missing: a growing list leaves them out of what is stored. */
+  /** Filled, but something is missing: they are left out of what is stored. */
   readonly withGaps: readonly Live<C>[];
-  /** For every row, now and later. */
+  /** For every row, now and later. What it sets in an empty line does not fill it. */
   each(run: (row: Live<C>) => void): void;
   set(rows: readonly Partial<Values<C>>[]): void;
-  /** Counts as emptying its cells. */
   remove(row: Live<C>): void;
 }
 
@@ -41,7 +52,7 @@ export interface PrecursorQuery {
   nWfType?: number;
   nTarget?: number;
   stWfTypes?: string;
-  nOffset?: number;
+  nOffset?: number | null;
   nLimit?: number;
   ggmixResults?: unknown[][];
 }

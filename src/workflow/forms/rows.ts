@@ -1,7 +1,8 @@
 /** Lists of lines in a form: each line has the same cells. */
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
-import type { Field, Kind, Kinds, Live, Place, Rows, Values } from "./field.ts";
+import { copyValue } from "../../core/config-values.ts";
+import type { Brief, Field, Kind, Kinds, Live, Place, Rows, Values } from "./field.ts";
 import { type FormField, isEmptyValue } from "./form-field.ts";
 
 export interface RowOptions<C> {
@@ -9,14 +10,24 @@ export interface RowOptions<C> {
   with?: string;
   /** The subkey that holds the rows. */
   at?: string;
-  /** A value in one of these adds an empty row; default: in any. */
-  grows?: readonly (keyof C)[] | false;
+  /** Lines have all their cells, whatever columns the scheme names. */
+  allColumns?: boolean;
+  /** When an empty line is added: with a value in one of these cells, in any (the default), or never. */
+  grows?: readonly (keyof C)[] | ((row: Live<C>) => boolean) | false;
+  /** Sends every row, also those that hold nothing or have gaps. */
+  sendsAll?: boolean;
   /** Rows are named "0000"…, or after one of their cells. */
   digits?: number;
   key?: keyof C;
+  /** Finished lines show as small blocks. */
+  brief?: Brief<keyof C & string>;
 }
 
 type Cell = FormField<unknown>;
+
+const cellsOf = (row: Live<Kinds>): Cell[] => Object.values(row) as unknown as Cell[];
+const isNothing = (value: unknown): boolean => isEmptyValue(value) || value === false;
+const hasGap = (row: Live<Kinds>): boolean => cellsOf(row).some((cell) => cell.present && cell.isMissing);
 
 export class RowList<C extends Kinds> implements Rows<C> {
   readonly name: string;
@@ -24,10 +35,14 @@ export class RowList<C extends Kinds> implements Rows<C> {
   readonly control = "rows";
   readonly present: boolean;
   readonly readOnly: boolean;
+  readonly grows: boolean;
+  readonly brief: Brief | undefined;
   private readonly columns: C;
   private readonly o: RowOptions<C>;
   private readonly place: Place;
   private readonly places = new WeakMap<Live<C>, Place>();
+  /** What a line held before anybody typed: start values, and what rules have set. */
+  private readonly begun = new WeakMap<Live<C>, unknown[]>();
   private readonly state = shallowReactive({ items: [] as Live<C>[] });
   private readonly visitors: ((row: Live<C>) => void)[] = [];
 
@@ -36,6 +51,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
     this.o = o;
     this.place = place;
     this.name = `${place.section}_${place.key}`;
+    this.brief = o.brief;
     const { tree } = place;
     const stored = tree?.ObtainSubkeyIfExist(o.at ?? "") ?? new CConfig();
     const names = stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
@@ -44,24 +60,47 @@ export class RowList<C extends Kinds> implements Rows<C> {
       tree?.IsValueExist("", wanted) || names.some((name) => stored.IsValueExist(name, wanted));
     this.present = tree !== null && (!o.with || has(o.with));
     this.readOnly = place.readOnly;
-    if (this.present && !place.isBlank) this.state.items = names.map((name) => this.makeRow(stored.ObtainSubkey(name)));
+    this.grows = this.present && !this.readOnly && o.grows !== false;
+    if (this.present && !place.isBlank) {
+      this.state.items = names.map((name) => this.makeRow(stored.ObtainSubkey(name), name));
+    }
     this.grow();
   }
 
   get items(): readonly Live<C>[] {
     return this.state.items;
   }
-
+  get filled(): readonly Live<C>[] {
+    return this.state.items.filter((row) => !this.isBlank(row));
+  }
   get complete(): readonly Live<C>[] {
-    return this.state.items.filter((row) => !isBlankRow(row) && !hasGap(row));
+    return this.filled.filter((row) => !hasGap(row));
   }
   get withGaps(): readonly Live<C>[] {
-    return this.state.items.filter((row) => !isBlankRow(row) && hasGap(row));
+    return this.filled.filter(hasGap);
+  }
+
+  private isBlank(row: Live<C>): boolean {
+    const begun = this.begun.get(row);
+    return cellsOf(row).every(({ value }, index) => isNothing(value) || value === begun?.[index]);
   }
 
   each(run: (row: Live<C>) => void): void {
     this.visitors.push(run);
-    for (const row of this.state.items) run(row);
+    for (const row of this.state.items) this.visit(row, [run]);
+  }
+
+  private visit(row: Live<C>, visitors = this.visitors): void {
+    const isBlank = this.isBlank(row);
+    for (const run of visitors) run(row);
+    if (isBlank) this.begin(row);
+  }
+
+  private begin(row: Live<C>): void {
+    this.begun.set(
+      row,
+      cellsOf(row).map(({ value }) => value),
+    );
   }
 
   set(values: readonly Partial<Values<C>>[]): void {
@@ -77,67 +116,76 @@ export class RowList<C extends Kinds> implements Rows<C> {
   remove(row: Live<C>): void {
     this.state.items = this.state.items.filter((one) => one !== row);
     this.grow();
-    for (const cell of cellsOf(row)) if (!isEmptyValue(cell.value)) cell.input(cell.control === "check" ? false : null);
+    this.place.notify(this as unknown as Rows, "input");
   }
 
   /** Cells exist when the section's columns or the stored row have them. */
-  private makeRow(tree: CConfig): Live<C> {
-    const columns = this.place.tree?.Export("", false) ?? new CConfig();
-    columns.Import("", tree);
-    const isNew = tree.IsEmpty();
+  private makeRow(stored: CConfig, name?: string): Live<C> {
+    const tree = this.place.tree?.Export("", false) ?? new CConfig();
+    tree.Import("", stored);
+    const { key, allColumns } = this.o;
+    if (key && name !== undefined) tree.WriteString("", String(key), name);
     const row = {} as Record<string, Field>;
-    const rowPlace: Place = {
+    const place: Place = {
       ...this.place,
       section: this.name,
-      tree: columns,
-      isBlank: isNew,
+      tree,
+      isBlank: name === undefined,
+      hasAll: allColumns === true,
       notify: (field, event) => {
         if (event === "input") this.grow();
         this.place.notify(field, event);
+        if (event === "input") this.place.notify(this as unknown as Rows, event);
       },
     };
-    for (const [key, kind] of Object.entries(this.columns)) row[key] = kind.create({ ...rowPlace, key }) as Field;
+    for (const [cell, kind] of Object.entries(this.columns)) row[cell] = kind.create({ ...place, key: cell }) as Field;
     const live = row as Live<C>;
-    this.places.set(live, rowPlace);
+    this.places.set(live, place);
     return live;
-  }
-
-  private visit(row: Live<C>): void {
-    for (const run of this.visitors) run(row);
   }
 
   /** While it is edited, a growing list ends with an empty row. */
   private grow(): void {
-    const { grows } = this.o;
-    if (!this.present || this.readOnly || grows === false) return;
+    if (!this.grows) return;
     const last = this.state.items.at(-1);
-    const watched = last && (grows ? grows.map((key) => last[key] as unknown as Cell) : cellsOf(last));
-    if (watched && !watched.some((cell) => !isEmptyValue(cell.value) && cell.value !== false)) return;
+    if (last && !this.isBegun(last)) return;
     const row = this.makeRow(new CConfig());
+    this.begin(row);
     this.state.items = [...this.state.items, row];
     this.visit(row);
   }
 
+  private isBegun(row: Live<C>): boolean {
+    const { grows } = this.o;
+    if (typeof grows === "function") return grows(row);
+    if (!grows) return !this.isBlank(row);
+    return grows.some((key) => !isNothing((row[key] as unknown as Cell).value));
+  }
+
   write(section: CConfig): void {
+    this.keepColumns(section);
     const target = section.GainSubkey(this.o.at ?? "");
-    this.complete.forEach((row, index) => {
-      const { key, digits = 4 } = this.o;
+    const { key, digits = 4, sendsAll } = this.o;
+    (sendsAll ? this.items : this.complete).forEach((row, index) => {
       const name = key ? String((row[key] as unknown as Cell).value) : String(index).padStart(digits, "0");
       const tree = target.GainSubkey(name);
       for (const [cell, kind] of Object.entries(this.columns)) {
-        kind.write(row[cell] as never, tree, { ...this.places.get(row)!, key: cell });
+        if (cell !== key) kind.write(row[cell] as never, tree, { ...this.places.get(row)!, key: cell });
       }
     });
   }
+
+  /** The section's own values say which columns there are: without them a stored list would open without its lines. */
+  private keepColumns(section: CConfig): void {
+    const { tree } = this.place;
+    for (const { stValue } of tree?.GetAllValues(false) ?? []) {
+      const isText = /^[!~]|SaveRawValue$/.test(stValue);
+      if (!isText && !section.IsValueExist("", stValue)) copyValue(tree!, section, stValue);
+    }
+    const { with: mark } = this.o;
+    if (this.present && mark && !section.IsValueExist("", mark)) section.WriteString("", mark, "");
+  }
 }
-
-const cellsOf = (row: Live<Kinds>): Cell[] => Object.values(row) as unknown as Cell[];
-
-const hasGap = (row: Live<Kinds>): boolean => cellsOf(row).some((cell) => cell.present && cell.isMissing);
-
-/** Nobody has typed into it. */
-const isBlankRow = (row: Live<Kinds>): boolean =>
-  cellsOf(row).every((cell) => isEmptyValue(cell.value) || cell.value === false);
 
 export const rows = <C extends Kinds>(columns: C, o: RowOptions<C> = {}): Kind<Rows<C>> => ({
   create: (place) => new RowList(columns, o, place),

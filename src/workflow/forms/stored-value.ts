@@ -37,7 +37,8 @@ export function findColumn<V>(o: Options<V>, place: Place): Stored {
   const { key, tree, isBlank } = place;
   const names = o.saved === false ? [] : [key, ...listOf(o.older)];
   const found = names.find((name) => has(tree, name)) ?? null;
-  const isPresent = tree !== null && (o.with ? isWith(tree, o.with) : found !== null || hasNoColumn(key, o));
+  const isPresent =
+    tree !== null && (place.hasAll || (o.with ? isWith(tree, o.with) : found !== null || hasNoColumn(key, o)));
   const text = isBlank ? undefined : textNames(o, place).find((name) => has(tree, name));
   return { found, isPresent, text: text === undefined ? "" : tree!.ReadString(...split(text)) };
 }
