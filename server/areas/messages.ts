@@ -118,7 +118,7 @@ export class MessageBook {
   // ---- writing ----
 
   /** Everybody concerned hears of it, on all devices but the one on which it was written. */
-  write({ user, push, session }: Acting, id: string, given: Given): MessageRecord {
+  write({ user, push, session }: Acting, id: string, given: Given, without: readonly number[] = []): MessageRecord {
     const key = this.keyOf(user.id, id);
     const { stType = BASE_IMSG_BASETYPE.TXT, stBody = "", args = {}, minutesAgo = 0 } = given;
     // no two messages have the same time
@@ -133,7 +133,8 @@ export class MessageBook {
       cfgArgs: values(args),
     };
     this.messages.set(key, [...(this.messages.get(key) ?? []), message]);
-    for (const one of this.peopleOf(key)) push(one, "IM.Msg", asTree(message), session);
+    const concerned = this.peopleOf(key).filter((one) => !without.includes(one));
+    for (const one of concerned) push(one, "IM.Msg", asTree(message), session);
     return message;
   }
 
@@ -183,8 +184,12 @@ export class MessageBook {
     if (members.includes(group.leader)) throw new Refusal("err.im.leader_stays", "", 403);
     const Action = isLeaving ? GroupAction.left : GroupAction.removed;
     const removed = members.filter((one) => group.members.includes(one));
-    this.tell(acting, group, { Action, Members: removed.join(",") });
-    const line = this.messages.get(id)!.at(-1)!;
+    const line = this.write(
+      acting,
+      id,
+      { stType: BASE_IMSG_BASETYPE.GRP, args: { Action, Members: removed.join(",") } },
+      removed,
+    );
     group.members = group.members.filter((one) => !removed.includes(one));
     // without members it means: you are out
     const out = { ...line, stId: this.company.nextId(), cfgArgs: values({ Action, Members: "" }) };

@@ -129,7 +129,8 @@ export class CInstantMessagerCtl {
   /** Tells the server that the user has read a conversation. */
   async acknowledge(stConJId: string): Promise<boolean> {
     const answer = await this.mdl.AckConj({ stConJId });
-    if (!answer.bOk) showFailure("err.im.ackconj", answer);
+    // who has been taken out of a group has nothing to read there
+    if (!answer.bOk && this.mdl.IsConJModelExist(stConJId)) showFailure("err.im.ackconj", answer);
     return answer.bOk;
   }
 

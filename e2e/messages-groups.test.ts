@@ -1,0 +1,137 @@
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+const names = { employee: "林悦", manager: "陈悦", hr: "王悦" };
+
+async function open(account: string): Promise<Page> {
+  const page = await phones.open(account);
+  await page.click("#idListIMsgItem");
+  await page.waitForSelector(".conversation-lists");
+  return page;
+}
+const choose = async (page: Page, text: string) => {
+  await page.click(".card:visible .icon-more");
+  await page.click(`.choice-sheet-card >> text=${text}`);
+};
+const row = (page: Page, name: string) => page.locator(`.conversation-row:has(strong:text-is("${name}"))`);
+const tick = (page: Page, name: string) => page.click(`.member-list label:has-text("${name}") >> nth=0`);
+const lines = (page: Page) => page.locator(".message-line").allInnerTexts();
+
+it("a group of three begins, gets a name, and one of them is removed", async () => {
+  const [leader, member, other] = [await open("manager"), await open("employee"), await open("hr")];
+  await choose(leader, "Start a group chat...");
+  await leader.waitForSelector(".member-list label");
+  await tick(leader, names.employee);
+  await leader.click(".member-foot .van-button");
+  await leader.click(".message-box >> text=Please select at least 3 members");
+  await leader.click(".message-box button.main");
+  await tick(leader, names.hr);
+  await leader.click(".member-foot .van-button");
+  await leader.waitForSelector(".talk-page .message-line >> text=New group created");
+
+  // called by its people until it has a name
+  const called = [names.manager, names.employee, names.hr].join(", ");
+  for (const page of [member, other]) await row(page, called).locator(".unread-count >> text=1").waitFor();
+  await choose(leader, "Change Group Name...");
+  await leader.fill(".group-name input", "<i>Gauges</i>");
+  await leader.click(".group-page .van-button");
+  await leader.waitForSelector(".talk-page .title-bar >> text=<i>Gauges</i>");
+
+  await row(member, "<i>Gauges</i>").click();
+  await member.locator(".message-field").pressSequentially("Hello all");
+  await member.click(".talk-send");
+  await leader.waitForSelector(".message-text >> text=Hello all");
+  expect(await member.locator(".message-flag").count()).toBe(0);
+
+  await choose(leader, "Management Group Member...");
+  await leader.waitForSelector(".member-list label");
+  await leader.fill(".contact-search input", names.employee);
+  await tick(leader, names.employee);
+  await leader.click(".member-foot .van-button");
+  await leader.waitForSelector(".member-page", { state: "detached" });
+  expect((await lines(leader)).at(-1)).toContain(`Member removed: ${names.employee}`);
+  await member.waitForSelector(".talk-page", { state: "detached" });
+  expect(await row(member, "<i>Gauges</i>").count()).toBe(0);
+  await row(other, "<i>Gauges</i>").waitFor();
+
+  await choose(leader, "Change Leader...");
+  await leader.click(`.group-members >> text=${names.hr}`);
+  await leader.click(".group-page .van-button");
+  await leader.click(".message-box button.main");
+  await leader.waitForSelector(".message-line >> text=Change leader to");
+  await choose(leader, "Exit The Group");
+  await leader.click(".message-box button.main");
+  await leader.waitForSelector(".talk-page", { state: "detached" });
+  await row(other, "<i>Gauges</i>").click();
+  await other.waitForSelector(".message-line >> text=Has left the group");
+  expect(phones.complaints()).toEqual([]);
+});
+
+it("the history goes back and forth; a portrait leads to its owner, and on to their conversation", async () => {
+  const page = await open("employee");
+  await row(page, names.hr).click();
+  await page.click(".messages-link >> text=View more...");
+  const texts = page.locator(".history-page .message-text");
+  const first = () => texts.first().innerText();
+  await texts.first().waitFor();
+  const newest = await texts.allInnerTexts();
+  const seen = [...newest];
+  const turn = async (name: string) => {
+    const before = await first();
+    await page.click(`.history-turns >> text="${name}"`);
+    await expect.poll(first).not.toBe(before);
+  };
+  for (let left = 5; left > 0; left -= 1) {
+    await turn("<");
+    seen.unshift(...(await texts.allInnerTexts()));
+  }
+  expect(seen.map((text) => Number.parseInt(text.slice(2), 10))).toEqual(
+    Array.from({ length: 120 }, (_, index) => index + 1),
+  );
+  await page.click('.history-turns >> text="<"');
+  await page.waitForSelector('.history-turns button:disabled >> text="<"');
+  await turn(">");
+  await turn(">|");
+  expect(await texts.allInnerTexts()).toEqual(newest);
+
+  await page.click(".history-page .message:not(.own) .message-sender >> nth=0");
+  await page.click("#idUserDetailSendMsgBtn");
+  await page.waitForSelector(`.talk-page .title-bar >> text=${names.hr}`);
+  await page.goBack();
+  await page.waitForSelector(".talk-page", { state: "detached" });
+  expect(phones.complaints()).toEqual([]);
+});
+
+it("who may audit reads another user's conversations; others have no such tab", async () => {
+  const [admin, employee] = [await open("admin"), await open("employee")];
+  expect(await employee.locator("text=Audit User").count()).toBe(0);
+  await admin.click("text=Audit User");
+  await admin.click(".contact-search");
+  // by the number, which stands in no search phrase
+  await admin.fill(".pick-page input", "10001");
+  await admin.click(`.pick-page li >> text=${names.employee}`);
+  await row(admin, names.hr).click();
+  await admin.waitForSelector(".history-page .message.own");
+  const texts = admin.locator(".history-page .message-text");
+  const first = await texts.first().innerText();
+  await admin.click('.history-turns >> text="<"');
+  await expect.poll(() => texts.first().innerText()).not.toBe(first);
+  expect(await admin.locator("text=Begin chat...").count()).toBe(0);
+  expect(phones.complaints()).toEqual([]);
+});
+
+it("a list that fails says so, and people still find somebody to write to", async () => {
+  phones.server.faults.add({ path: "/KVB/GEN/IM/GetConJs", status: 500, helpId: "err.network" });
+  const page = await phones.open("employee");
+  await page.click(".message-box button.main");
+  await page.click("#idListIMsgItem");
+  await page.click(".contact-search");
+  await page.fill(".pick-page input", names.manager);
+  await page.click(".pick-page li >> nth=0");
+  await page.waitForSelector(`.talk-page .title-bar >> text=${names.manager}`);
+  await page.goBack();
+  await page.click(".ask-again");
+  await expect.poll(() => page.locator(".conversation-row").count()).toBeGreaterThan(15);
+});
