@@ -56,6 +56,9 @@ export class SuggestSelectField {
   get rows(): readonly PickRow[] {
     return this.config.ggmixData ?? [];
   }
+  get stSaveValueName(): string | undefined {
+    return this.config.stSaveValueName;
+  }
   textOf = (row: PickRow): string => String(row[this.display] ?? "");
   valueOf = (row: PickRow): Value => row[this.valueAt] ?? "";
 

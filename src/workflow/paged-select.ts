@@ -1,35 +1,25 @@
 /** A select that gets its choices from the server, page by page; the last choice asks for more. */
 import { showFailure } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
-import type { Answer } from "../model/service.ts";
 import type { PickRow } from "../ui/multi-content-select.ts";
 import { type SuggestConfig, SuggestSelectField } from "../ui/suggest-select.ts";
+import type { PagedList, PageQuery } from "./paged-lists.ts";
 
 const pageSize = 30;
 const more = -1;
-
-export interface PageQuery {
-  nOffset?: number | null;
-  nLimit?: number;
-}
 
 export interface PagedConfig<Q extends PageQuery> extends SuggestConfig {
   /** Kept between the pages. */
   iQueryCondition?: Q;
 }
 
-export interface PageOfChoices<Q> {
-  load(query: Q): Promise<Answer<readonly PickRow[]>>;
-  errorKey: string;
-}
-
 export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSelectField {
   readonly iQueryCondition: Q;
-  private readonly page: PageOfChoices<Q>;
+  private readonly page: PagedList<Q>;
   private readonly tellChange: ((field: SuggestSelectField) => void) | undefined;
   private running: Promise<void> | null = null;
 
-  constructor({ iQueryCondition, fnChange, ...config }: PagedConfig<Q>, page: PageOfChoices<Q>) {
+  constructor({ iQueryCondition, fnChange, ...config }: PagedConfig<Q>, page: PagedList<Q>) {
     super(config);
     this.iQueryCondition = iQueryCondition ?? ({} as Q);
     this.page = page;

@@ -36,7 +36,7 @@ it.each([
 
 it("without the module that keeps job positions there are none to pick, and a stored one is invalid", () => {
   setModels(new CModelMgr());
-  const editor = ctlWidgetCreator.GetJobPositionEditor();
+  const editor = ctlWidgetCreator.GetJobPositionEditor().GetOwner();
   editor.open();
   const form = new CConfig();
   form.WriteDWord("A", "Job", 3);

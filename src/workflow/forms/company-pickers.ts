@@ -1,23 +1,25 @@
 /** The searchable lists of people, departments and places behind a form's fields. */
+
+import { models } from "../../app/models.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
-import { ctlWidgetCreator } from "../widget-creator.ts";
+import { ctlWidgetCreator as creator, type EditorConfig, searchablePicker } from "../widget-creator.ts";
 import type { FormField } from "./form-field.ts";
 
-type Config = NonNullable<Parameters<typeof ctlWidgetCreator.GetUserEditor>[0]>;
+const costCenters = () => models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo();
 
-const editors: Record<string, (config: Config) => MultiContentSelectField> = {
-  user: (config) => ctlWidgetCreator.GetUserEditor(config),
-  department: ctlWidgetCreator.GetDptEditor,
-  site: ctlWidgetCreator.GetSiteEditor,
-  place: ctlWidgetCreator.GetGeoEditor,
-  costCenter: ctlWidgetCreator.GetCostCenterEditor,
-  jobPosition: ctlWidgetCreator.GetJobPositionEditor,
+const editors: Record<string, (config: EditorConfig) => MultiContentSelectField> = {
+  user: (config) => creator.GetUserEditor(config).GetOwner(),
+  department: (config) => creator.GetDptEditor(config).GetOwner(),
+  site: (config) => creator.GetSiteEditor(config).GetOwner(),
+  place: (config) => creator.GetGeoEditor(config).GetOwner(),
+  costCenter: (config) => searchablePicker(config, costCenters, { bUseSimpleFields: true }),
+  jobPosition: (config) => creator.GetJobPositionEditor(config).GetOwner(),
 };
 
 /** The page in which the field's value is picked; null for other kinds. */
 export function companyPicker(field: FormField<unknown>): MultiContentSelectField | null {
   const { label, required, none, value } = field;
-  const own: Config = {
+  const own: EditorConfig = {
     bUseSimpleFields: true,
     displayField: "text",
     fnGetCmbData: () => field.choices.map((one) => [one.value as string | number, one.text, one.phrase ?? ""]),

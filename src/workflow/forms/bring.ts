@@ -1,0 +1,65 @@
+/** A choice that brings others: what is known of the chosen record stands beside it. */
+import type { Answer } from "../../model/service.ts";
+import type { Field, Form } from "./field.ts";
+import { isEmptyValue } from "./form-field.ts";
+
+export interface Bringing<V, T> {
+  load(value: NonNullable<V>): Promise<Answer<T>>;
+  errorKey: string;
+  /** What the record fills in. A new choice empties it at once, so that nothing stands beside another's name. */
+  facts: readonly Field<never>[];
+  fill(record: T): void;
+  /** When the record can't be loaded, the choice before comes back with its facts; else these stay empty. */
+  isUndone?: boolean;
+  /** At each change of the choice, also when the one before comes back. */
+  changed?(): void;
+}
+
+/** The value of a field that nobody has answered. */
+export const nothing = ({ control, value }: Field): unknown => {
+  if (control === "check") return false;
+  return typeof value === "string" ? "" : null;
+};
+
+type Fields = readonly Field[];
+
+export function emptyFields(fields: readonly Field<never>[]): void {
+  for (const field of fields as unknown as Fields) field.value = nothing(field);
+}
+
+function remember(fields: Fields): () => void {
+  const held = fields.map((field) => ({ field, value: field.value, text: field.text }));
+  return () => {
+    for (const { field, value, text } of held) {
+      field.value = value;
+      if (field.text !== text) field.text = text;
+    }
+  };
+}
+
+/** Follows the user's choice; what it returns loads the present one, for a form that begins with a choice. */
+export function bring<V, T>(
+  { on, task }: Pick<Form, "on" | "task">,
+  choice: Field<V>,
+  { load, errorKey, facts, fill, isUndone, changed }: Bringing<V, T>,
+): () => Promise<void> {
+  const all = [choice as Field, ...(facts as unknown as Fields)];
+  let undo = remember(all);
+  const follow = task(async (ask) => {
+    emptyFields(facts);
+    const { value } = choice;
+    if (!isEmptyValue(value) && String(value) !== "0") {
+      const back = () => {
+        undo();
+        changed?.();
+      };
+      fill(await ask(load(value as NonNullable<V>), errorKey, isUndone ? back : undefined));
+    }
+    undo = remember(all);
+  });
+  on([choice as Field], () => {
+    changed?.();
+    return follow();
+  });
+  return follow;
+}

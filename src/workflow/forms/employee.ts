@@ -1,0 +1,86 @@
+/** The employee whom a request is about, with what is saved of them for those who only read. */
+import { type Models, models } from "../../app/models.ts";
+import { CalcDptPath } from "../../core/config-values.ts";
+import type { CUser } from "../../model/records/company.ts";
+import { bring } from "./bring.ts";
+import type { Field, Form, Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
+import { info } from "./kinds.ts";
+
+interface JobPositions {
+  mdlHRCMNMgr?: { GetJobPositionMgr(): { GetTitleWidthNumById(id: number): string } };
+}
+
+const groupName = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
+
+function positionOf({ cfgExt }: CUser): string {
+  const positions = (models() as Models & JobPositions).mdlHRCMNMgr?.GetJobPositionMgr();
+  return positions?.GetTitleWidthNumById(cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position")) ?? "";
+}
+
+export function telephoneOf({ iBasic }: CUser): string {
+  const { stMobile, stTel, stExt } = iBasic.iContact;
+  return stMobile || stTel || stExt;
+}
+
+/** Each with its name on the page, and the one that it has in older requests. */
+const facts = {
+  branch: ["_UserBranch", "~UserBranchSaveRawValue", ({ stBranch }: CUser) => groupName(stBranch)],
+  department: [
+    "_UserDpt",
+    "~UserDptSaveRawValue",
+    ({ stBranch, stDepartment }: CUser) => {
+      const [branch, department] = [groupName(stBranch), groupName(stDepartment)];
+      return branch && department ? CalcDptPath(branch, department) : department;
+    },
+  ],
+  manager: ["_Manager", "~ManagerSaveRawValue", ({ nId }: CUser) => models().GetUserMgr().GetMgrName(nId)],
+  site: ["_Site", "~SiteSaveRawValue", ({ nSite }: CUser) => models().GetSiteGeoMgr().GetCityNameById(nSite)],
+  position: ["_UserJobPosition", "~JobPositionSaveRawValue", positionOf],
+  telephone: ["_Telephone", "~TelephoneSaveRawValue", telephoneOf],
+} as const;
+export type EmployeeFact = keyof typeof facts;
+
+/** `"!Branch": employeeFact("branch", "usr.Branch:")`, in a section that has "Employee"; else say `with`. */
+export function employeeFact(fact: EmployeeFact, label: Label, o?: Options<string>): Kind<Field<string>> {
+  const [name, older] = facts[fact];
+  return info(label, { with: "Employee", name, older, ...o });
+}
+
+export interface EmployeeBlock {
+  facts: { readonly [F in EmployeeFact]?: Field<string> };
+  /** A request form that names nobody is about its reader. */
+  isReader?: boolean;
+  /** Pickers of that person's earlier requests: with another employee they begin anew. */
+  requests?: readonly Picker<PrecursorQuery>[];
+  /** What they ask for an employee; without it, those of `nTarget`. */
+  query?(employee: number): Partial<PrecursorQuery>;
+  /** What else the person's record fills in, and how; another employee empties these fields first. */
+  also?: readonly Field<never>[];
+  fill?(person: CUser): void;
+  /** When the record can't be loaded, the employee before comes back; else the facts stay empty. */
+  isUndone?: boolean;
+}
+
+/** Fills the facts when the user names another employee, and on a new form; what was stored stays as it is. */
+export function followEmployee(form: Form, employee: Field<number | null>, block: EmployeeBlock): void {
+  const { requests = [], also = [], query = (nTarget: number) => ({ nTarget }) } = block;
+  const shown = Object.entries(block.facts) as [EmployeeFact, Field<string>][];
+  const isNobody = !employee.value;
+  if (block.isReader && isNobody && form.level === 0) employee.value = form.models.GetAppMgr().GetLoginUserId();
+  for (const picker of requests) Object.assign(picker.query, query(employee.value ?? 0));
+
+  const load = bring(form, employee, {
+    load: (id) => form.models.GetUserMgr().GetUserById(id),
+    errorKey: "err.basic.user.loadcfg",
+    facts: [...shown.map(([, field]) => field as Field<never>), ...also],
+    fill(person) {
+      for (const [fact, field] of shown) field.value = facts[fact][2](person);
+      block.fill?.(person);
+    },
+    isUndone: block.isUndone,
+    changed() {
+      for (const picker of requests) picker.reload(query(employee.value ?? 0));
+    },
+  });
+  if (employee.value && (form.isNew || isNobody)) void load();
+}

@@ -1,0 +1,81 @@
+/** A choice from a list that the server hands out page by page. */
+import { showFailure } from "../../app/boxes.ts";
+import type { CConfig } from "../../core/config.ts";
+import { FormatBigId } from "../../core/numbers.ts";
+import type { PagedList, PageQuery } from "../paged-lists.ts";
+import type { Choice, Field, Kind, Label, Options, Picker } from "./field.ts";
+import { type FormField, fieldKind } from "./form-field.ts";
+
+const pageSize = 30;
+
+export const isNone = (id: string): boolean => id === "" || id === "0";
+
+const wire = {
+  read: (tree: CConfig, name: string) => tree.ReadQWord("", name).replace(/^0$/, ""),
+  write: (tree: CConfig, name: string, id: string) => tree.WriteQWord("", name, id.replaceAll("-", "") || "0"),
+  show: (id: string) => FormatBigId(id),
+  none: "0",
+};
+
+/** `paged("hr_trn.wfreg.Training:", lessons, { nStatus: 2 }, { none: true })` */
+export function paged<Q extends PageQuery>(
+  label: Label,
+  list: PagedList<Q>,
+  query: Q,
+  o: Options<string> = {},
+  control = "paged",
+): Kind<Picker<Q>> {
+  const kind = fieldKind({ control, ...wire }, label, o);
+  return {
+    write: kind.write as Kind<Field>["write"],
+    create: (place) => withPages(kind.create(place) as FormField<string>, list, { ...query }),
+  };
+}
+
+function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedList<Q>, query: Q): Picker<Q> {
+  let loaded: Choice<string>[] = [];
+  let offset = 0;
+  let age = 0;
+  let isFixed = false;
+
+  const picker = field as unknown as Picker<Q> & { hasMore: boolean; query: Q };
+  return Object.assign(picker, {
+    query,
+    hasMore: true,
+    async loadMore(): Promise<void> {
+      const own = age;
+      const answer = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
+      if (own !== age) return;
+      // a page that failed is asked for again
+      if (!answer.bOk) {
+        showFailure(list.errorKey, answer);
+        return;
+      }
+      offset += pageSize;
+      const known = new Set(loaded.map((one) => one.value));
+      const rows = answer.value.map(([value, text, phrase = ""]) => [value, text, phrase].map(String));
+      const choices = rows.map(([value = "", text = "", phrase]) => ({ value, text, phrase }));
+      loaded = [...loaded, ...choices.filter(({ value }) => !known.has(value))];
+      field.choices = loaded;
+      picker.hasMore = answer.value.length >= pageSize;
+    },
+    reload(change: Partial<Q>): void {
+      age += 1;
+      offset = 0;
+      Object.assign(query, change);
+      loaded = [];
+      field.choices = [];
+      picker.hasMore = true;
+      if (isFixed) field.readOnly = false;
+      isFixed = false;
+      if (!field.readOnly) field.value = field.none ?? "";
+    },
+    preset(id: string): void {
+      if (isNone(id)) return;
+      isFixed = true;
+      field.readOnly = true;
+      field.choices = [{ value: id, text: FormatBigId(id), phrase: id }];
+      field.value = id;
+    },
+  });
+}
