@@ -50,7 +50,10 @@ it("has its effect once, when the last step is approved", () => {
 
 describe("an identical repeat is answered as done", () => {
   it("of a submission, a decision and a removal", () => {
-    const id = submitted();
+    const [cited, id] = [submitted(), book.create(as(1), leave.id).id];
+    book.cite(as(1), cited, id);
+    book.submit(as(1), id, form(1));
+    expect(() => book.cite(as(1), cited, id)).not.toThrow();
     expect(() => book.submit(as(1), id, form(1))).not.toThrow();
     expect(() => book.submit(as(1), id, form(2))).toThrow(
       expect.objectContaining({ helpId: "err.wfe.already_submitted" }),

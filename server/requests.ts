@@ -158,11 +158,14 @@ export class Requests {
 
   /** A request follows another one; no second one may, unless the first was in vain. */
   cite({ user, push }: Acting, citedId: string, id: string): void {
-    const [cited, request] = [this.find(citedId, user), this.ownDraft(id, user)];
+    const cited = this.find(citedId, user);
+    // who submits once more because the answer got lost cites once more, too
+    if (cited.referencedBy === id && this.find(id, user).applicant === user) return;
+    const request = this.ownDraft(id, user);
     const follower = this.all.get(cited.referencedBy);
     const isInVain =
       follower?.applicant === user && [State.rejected, State.revoked].some((one) => one === follower.state);
-    if (cited === request || (follower && follower !== request && !isInVain)) {
+    if (cited === request || (follower && !isInVain)) {
       throw new Refusal("err.wfe.already_cited", citedId, 409);
     }
     cited.referencedBy = request.id;
