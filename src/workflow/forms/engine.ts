@@ -127,7 +127,7 @@ function registerRenewal(nWft: number, renew: Exclude<Workflow["renew"], false>)
       const form = lastForm(this.pnlRequestInfoForm);
       if (!form) return;
       if (renew) renew(form, from);
-      else form.pickers.at(-1)?.preset(from.nModelWfeId);
+      else form.precursor?.preset(from.nModelWfeId);
     },
   });
 }

@@ -20,6 +20,8 @@ export interface FieldGroup {
   fields: (Field | Rows)[];
 }
 
+const isPrecursor = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
+
 export type AnyModel = OpenModel<Sections>;
 type AnyRules = Workflow["rules"];
 
@@ -119,6 +121,7 @@ export class LiveForm implements Form, ShownForm {
     const groups: FieldGroup[] = [];
     for (const name of this.sections) {
       const section = all[name]!;
+      if (section.isKept) continue;
       const fields = this.model.fieldsIn(name).filter((field) => field.present);
       const titles = new Map<string, (Field | Rows)[]>();
       for (const field of fields) {
@@ -165,12 +168,9 @@ export class LiveForm implements Form, ShownForm {
   }
 
   check(): boolean {
-    const cells = this.allFields.flatMap((field) => {
-      if (!isRows(field)) return [field];
-      // blank rows of a growing list are none of the user's
-      const begun = new Set([...field.complete, ...field.withGaps]);
-      return field.items.filter((row) => begun.has(row)).flatMap((row) => Object.values(row) as Field[]);
-    });
+    const cells = this.allFields.flatMap((field) =>
+      isRows(field) ? field.filled.flatMap((row) => Object.values(row) as Field[]) : [field],
+    );
     const wrong = cells.find((field) => {
       if (!field.present || field.hidden) return false;
       return asFormField(field).isWrong || field.valid() === false;
@@ -200,11 +200,16 @@ export class LiveForm implements Form, ShownForm {
     return tree;
   }
 
-  /** The requests that this form cites; the precursor is linked last. */
+  /** The requests that this form cites, in its lines too; the precursor is linked last. */
   get pickers(): RequestPicker[] {
-    const pickers = this.allFields.filter((field) => field.control === "request") as unknown as RequestPicker[];
-    const isPrecursor = (picker: RequestPicker) => Number(picker.name.endsWith("_Precursor"));
-    return pickers.sort((a, b) => isPrecursor(a) - isPrecursor(b));
+    const fields = this.allFields.flatMap((field) =>
+      isRows(field) ? field.complete.flatMap((row) => Object.values(row) as Field[]) : [field],
+    );
+    const pickers = fields.filter((field) => field.control === "request") as RequestPicker[];
+    return pickers.sort((a, b) => Number(isPrecursor(a)) - Number(isPrecursor(b)));
+  }
+  get precursor(): RequestPicker | undefined {
+    return this.pickers.find(isPrecursor);
   }
 
   close(): void {
