@@ -143,6 +143,25 @@ describe("a request", () => {
     }
   });
 
+  it("asks before what was typed is left, and back from the question leads to it again", async () => {
+    const employee = await open("employee");
+    await openLists(employee);
+    await write(employee, "草稿");
+    const before = await employee.locator(".request-lists .record").count();
+    for (const answer of ["stay", "Don't save"]) {
+      await employee.goBack();
+      await employee.waitForSelector(".message-box");
+      if (answer === "stay") await employee.goBack();
+      else await employee.click(`.message-box >> text=${answer}`);
+      await employee.waitForSelector(".message-box", { state: "detached" });
+      await expect.poll(() => employee.locator(".request-view").count()).toBe(answer === "stay" ? 1 : 0);
+    }
+    await refresh(employee);
+    expect(await employee.locator(".request-lists .record").count()).toBe(before);
+    await employee.goBack();
+    await employee.waitForSelector("#idMainNavUL");
+  });
+
   it("that was rejected has one successor, which cites it", async () => {
     const [employee, clerk] = [await open("employee"), await open("hr")];
     await openLists(employee);
