@@ -74,7 +74,7 @@ it("an appeal gets its results from one approver and its review from another, an
   expect(phones.complaints()).toEqual([]);
 });
 
-it("the module is updated, broken and removed without touching the shell", async () => {
+it("the module is updated, broken, left without texts and removed without touching the shell", async () => {
   const folder = join(root, "DRes/Plugin/BMOD - HR Common");
   const entry = join(folder, "fend/mobile/js/entry.js");
   await appendFile(entry, ";document.documentElement.dataset.updated = 'yes';");
@@ -87,6 +87,11 @@ it("the module is updated, broken and removed without touching the shell", async
   await beginAppeal(broken);
   await broken.waitForSelector(".message-box");
   expect(await broken.locator("[data-field]").count()).toBe(0);
+
+  // without its texts the module stays away
+  await rm(join(folder, "fend/lpk"), { recursive: true });
+  const speechless = await open("employee");
+  await speechless.waitForSelector(".message-box >> text=Network failure");
 
   await rm(folder, { recursive: true });
   const before = phones.complaints().length;

@@ -1,6 +1,6 @@
 /** Builds business modules as classic scripts that share the shell's Vue, Vant and doors. */
 import { existsSync } from "node:fs";
-import { cp, readdir, readFile } from "node:fs/promises";
+import { cp, readdir, readFile, writeFile } from "node:fs/promises";
 import { join, resolve, sep } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { build, type Plugin } from "vite";
@@ -50,12 +50,32 @@ const styleInScript: Plugin = {
   },
 };
 
-async function buildScript(folder: string, source: string, target: string, name: string): Promise<void> {
+/** The entries of all modules come as one script: it hands them over, and each is run by itself, in its turn. */
+const handOver = (module: string, part: string, code: string): string =>
+  `mobileModule(${JSON.stringify(module)},{${part}:${code}});\n`;
+
+const entryInFunction = (module: string): Plugin => ({
+  name: "entry-in-function",
+  enforce: "post",
+  generateBundle(_, bundle) {
+    for (const file of Object.values(bundle)) {
+      if (file.type === "chunk") file.code = handOver(module, "run", `(()=>{${file.code}\n})`);
+    }
+  },
+});
+
+async function buildScript(
+  folder: string,
+  source: string,
+  target: string,
+  name: string,
+  last: Plugin[] = [],
+): Promise<void> {
   await build({
     configFile: false,
     logLevel: "warn",
     publicDir: false,
-    plugins: [onlyShared(folder), vue(), styleInScript],
+    plugins: [onlyShared(folder), vue(), styleInScript, ...last],
     define: { "process.env.NODE_ENV": '"production"' },
     build: {
       outDir: target,
@@ -83,10 +103,12 @@ export async function buildModule(folder: string, out: string): Promise<void> {
     view?: string;
   };
   const target = join(out, "DRes/Plugin", name, "fend");
-  await buildScript(folder, "entry.ts", join(target, "mobile/js"), "entry");
+  await buildScript(folder, "entry.ts", join(target, "mobile/js"), "entry", [entryInFunction(name)]);
   if (view) await buildScript(folder, "view.ts", join(target, "mobile/js/view"), view);
   for (const locale of await readdir(join(folder, "lpk"))) {
-    await writePack(join(target, "lpk", locale, "main.json"), await readPackFolder(join(folder, "lpk", locale)));
+    const [pack, place] = [await readPackFolder(join(folder, "lpk", locale)), join(target, "lpk", locale)];
+    await writePack(join(place, "main.json"), pack);
+    await writeFile(join(place, "main.js"), handOver(name, "texts", JSON.stringify(pack)));
   }
   await copy(join(folder, "config"), join(target, "config"));
   await copy(join(folder, "style.css"), join(target, "mobile/css/style.css"));

@@ -93,9 +93,13 @@ export function GlobalErrorHandler(message: string, url?: string, line?: number)
   showErrorBox(shown, location ? message : undefined);
 }
 
+/** Whoever loads scripts may take their errors and tell them in its own way. */
+export const pageErrors = { take: (_event: ErrorEvent): boolean => false };
+
 export function installErrorHandler(): void {
   window.addEventListener("error", (event) => {
     event.preventDefault();
+    if (pageErrors.take(event)) return;
     GlobalErrorHandler(event.message, event.filename, event.lineno);
   });
   window.addEventListener("unhandledrejection", (event) => {

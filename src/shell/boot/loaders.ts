@@ -30,7 +30,7 @@ export const loadScript = (address: string): Promise<void> =>
 export const loadStyle = (address: string): Promise<void> =>
   addElement(() => Object.assign(document.createElement("link"), { rel: "stylesheet", href: address }), address);
 
-const gathered = (paths: readonly string[], version: string | number): string =>
+export const gathered = (paths: readonly string[], version: string | number): string =>
   `/GatherFiles?file_list=${encodeURIComponent(paths.join("|"))}&common_header=%0D%0A&ver=${version}`;
 
 const chunkSize = 10;
