@@ -3,16 +3,16 @@
  * Pages of others know all of it as one object; its layers are the lists, the forms, the opened request,
  * and here what can be done with that.
  */
-import { chosen, confirmed, showFailure } from "../../app/boxes.ts";
+import { confirmed, showFailure } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
-import { fill, lpk, lpkTip } from "../../app/lpk.ts";
+import { lpk, lpkTip } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
-import { guarded } from "../../core/rethrow.ts";
 import { panelComponent } from "../../ui/viewport.ts";
 import type { LiveForm } from "../forms/engine.ts";
 import type { FilledForm, WftFormPanel } from "../forms/form-panel.ts";
 import { citeRequests } from "../forms/request-picker.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
+import { acceptsGaps, TypeEvents } from "./before-sending.ts";
 import type { OneAction } from "./one-action.ts";
 import { RequestPanel } from "./request-panel.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
@@ -32,20 +32,8 @@ export class CWorkFlowPanel extends RequestPanel {
     return this.iCurWf.nSchemeType || this.mdlWfsMgr.GetTypeById(Number(this.cmbScheme.GetValue()));
   }
 
-  // ---- what a type does around the sending; its own form comes behind the arguments that every hook gets ----
-
   private consent(type: number, event: string): Promise<void> {
     return this.action.consent(hooks.GetEventCb(type, event), this);
-  }
-
-  /** Exactly false stops what has not been sent yet. */
-  private async mayGo(type: number, event: string, value: object, form: LiveForm | undefined): Promise<boolean> {
-    return (await hooks.GetEventCb(type, event)?.call(this, value, form)) !== false;
-  }
-
-  /** What has been sent stays sent: an exception is reported, and all else goes on. */
-  private tell(type: number, event: string, value: object | undefined, form: LiveForm | undefined): void {
-    guarded(() => hooks.GetEventCb(type, event)?.call(this, value, form));
   }
 
   // ---- the applicant ----
@@ -73,22 +61,6 @@ export class CWorkFlowPanel extends RequestPanel {
     return filled?.isReadable && request === this.iCurWf ? filled : null;
   }
 
-  /** Lines with gaps are left out of what is stored: the user agrees to it, or goes to the first of them. */
-  private async acceptsGaps(form: LiveForm | undefined): Promise<boolean> {
-    const gaps = form?.gaps ?? [];
-    if (!form || !gaps[0]) return true;
-    const key = "msg.wfe.lines_with_gaps";
-    const choice = await chosen(lpk(key), fill(lpkTip(key), { COUNT: gaps.length }), [
-      { id: "ok", text: lpk("mob.Fill them in") },
-      { id: "cancel", text: lpk("mob.Save without them") },
-    ]);
-    if (choice === "ok") {
-      this.ActiveEdit();
-      form.goTo(gaps[0]);
-    }
-    return choice === "cancel";
-  }
-
   private async keepDraft(value: WfeSubmitValue): Promise<boolean> {
     const answer = await this.mdlWorkFlow.SaveFormDraft(value);
     if (!answer.bOk) showFailure("err.wfe.save", answer);
@@ -98,7 +70,7 @@ export class CWorkFlowPanel extends RequestPanel {
   SaveRequest(): Promise<void> {
     return this.act(async (isCurrent) => {
       const filled = await this.takeRequestForm();
-      if (!filled || (isCurrent() && !(await this.acceptsGaps(filled.form)))) return;
+      if (!filled || (isCurrent() && !(await acceptsGaps(filled.form, () => this.ActiveEdit())))) return;
       if (!(await this.ensureCreated())) return;
       const value = this.submitValue(filled.read);
       if (!(await this.keepDraft(value))) return;
@@ -119,8 +91,9 @@ export class CWorkFlowPanel extends RequestPanel {
       if (request !== this.iCurWf || !(await this.ensureCreated())) return;
       const { type } = this;
       const { form } = filled;
+      const events = new TypeEvents(this, type, form);
       const value = this.submitValue(filled.read);
-      if (isCurrent() && !(await this.mayGo(type, "BeforeSubmit", value, form))) return;
+      if (isCurrent() && !(await events.allow("BeforeSubmit", value))) return;
       if (!isCurrent()) {
         // who has left finds the request among the uncommitted ones
         if (await this.keepDraft(value)) await citeRequests(form?.pickers ?? [], value.nWfID);
@@ -134,7 +107,7 @@ export class CWorkFlowPanel extends RequestPanel {
         showFailure("err.wfe.reset", answer);
         return;
       }
-      this.tell(type, "OnAfterSubmit", undefined, form);
+      events.tell("OnAfterSubmit");
       void this.ctlWorkFlow.ExeOnFinishedCallBack(value.nWfID, type, form);
       if (isCurrent()) this.finish("EditWorkFlow");
       else void this.OnReloadWorkFlow();
@@ -164,9 +137,10 @@ export class CWorkFlowPanel extends RequestPanel {
       void this.OnReloadWorkFlow();
       if (!isCurrent()) return;
       // the answer holds the new request in full: nothing more can fail before it is shown
-      this.showRequest(this.mdlWorkFlow.GetCurWf(), {});
+      const successor = this.mdlWorkFlow.GetCurWf();
+      this.showRequest(successor, {});
       await this.pnlRequestInfoForm.edited?.settled();
-      hooks.DoEditWfeFromModelCallback(this, nSchemeType, from);
+      if (successor === this.iCurWf) hooks.DoEditWfeFromModelCallback(this, nSchemeType, from);
     });
   }
 
@@ -188,11 +162,12 @@ export class CWorkFlowPanel extends RequestPanel {
       const { stId, nSchemeType, iApr } = this.iCurWf;
       // a step may ask for nothing of its own
       const form = filled.form ?? this.pnlRequestInfoForm.forms.at(-1);
+      const events = new TypeEvents(this, nSchemeType, form);
       await this.consent(nSchemeType, "OnApprove");
       if (!isCurrent()) return;
       const bIsApprove = result === 0;
       const value = { cfgFormData: filled.read(), bIsApprove };
-      if (!(await this.mayGo(nSchemeType, "OnBeforeApprove", value, form)) || !isCurrent()) return;
+      if (!(await events.allow("OnBeforeApprove", value)) || !isCurrent()) return;
       const { cfgFormData } = value;
       const record = { nId: stId, nResult: result, nStep: iApr.nNextStep, stComments: comments, cfgFormData };
       const answer = await this.mdlWorkFlow.Approve(record);
@@ -200,7 +175,7 @@ export class CWorkFlowPanel extends RequestPanel {
         showFailure("err.wfe.reset", answer);
         return;
       }
-      this.tell(nSchemeType, "OnAfterApproved", { bIsApprove }, form);
+      events.tell("OnAfterApproved", { bIsApprove });
       void this.ctlWorkFlow.ExeOnFinishedCallBack(stId, nSchemeType, form);
       this.lists.approvals.remove(stId);
       if (isCurrent()) this.leave();
@@ -212,7 +187,7 @@ export class CWorkFlowPanel extends RequestPanel {
     return this.act(async (isCurrent) => {
       const { stId, nSchemeType, iApr } = this.iCurWf;
       const filled = await this.takeFilled(this.pnlApproveInfoForm);
-      if (!filled || !isCurrent() || !(await this.acceptsGaps(filled.form))) return;
+      if (!filled || !isCurrent() || !(await acceptsGaps(filled.form, () => this.ActiveEdit()))) return;
       const record = {
         nId: stId,
         nStep: iApr.nNextStep,
