@@ -117,11 +117,11 @@ it.each([
   const text = `Late ${Math.random()}`;
   const [texts, files] = [page.locator(`.message-text >> text=${text}`), page.locator(".message.own .message-picture")];
   const before = await files.count();
-  phones.server.faults.add({ path: send, delay: 400, times: 10, ...fault });
+  phones.server.faults.add({ path: send, delay: 150, times: 10, ...fault });
   await write(page, text);
   await back(page);
   await openWith(page, names.hr);
-  await page.waitForTimeout(800);
+  await page.waitForTimeout(400);
   expect(await page.locator(".message.failed").count()).toBe(0);
   await back(page);
   await openWith(page, names.manager);

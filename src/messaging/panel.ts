@@ -236,7 +236,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const id = String(given);
     this.wanted += 1;
     const own = this.wanted;
-    const isReady = await this.mdl.AppendTask(() => own === this.wanted && this.prepare(id));
+    const isHere = !this.mdl.IsConJNeedRetrive(id) && !this.mdl.IsConJNeedSendAck(id);
+    const isReady = isHere || (await this.mdl.AppendTask(() => own === this.wanted && this.prepare(id)));
     const conj = this.mdl.GetConJById(id);
     if (!isReady || own !== this.wanted || !conj) return;
     this.seen(id);
