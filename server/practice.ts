@@ -10,6 +10,7 @@ import { CConfig } from "../src/core/config.ts";
 import { type Area, type Call, Refusal, type Reply } from "./area.ts";
 import { type OpenCall, openCalls } from "./areas/client.ts";
 import { coreArea, type ModuleInfo } from "./areas/core.ts";
+import { mapCalls } from "./areas/map.ts";
 import { type Company, makeCompany } from "./company.ts";
 import { Events } from "./events.ts";
 import { Faults } from "./faults.ts";
@@ -66,7 +67,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   const events = new Events();
   const faults = new Faults();
   const files = new Files(options.webRoots);
-  const open = openCalls(company, () => buildTime(options.webRoots));
+  const open = { ...openCalls(company, () => buildTime(options.webRoots)), ...mapCalls };
   const area: Area = Object.assign(
     coreArea(company, events, () => installedModules(options.webRoots)),
     ...[...Object.values(ownAreas), ...Object.values(moduleAreas)].map((one) => one.default(company)),

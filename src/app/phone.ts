@@ -24,8 +24,20 @@ export interface Phone {
   /** Its length in seconds; null when it cannot be measured. */
   measureClip?(path: string): Promise<number | null>;
   deleteClip?(path: string): Promise<void>;
+  /**
+   * Tells positions in WGS-84 as they change, until the function it gives is called. It rejects when the user gives no
+   * leave or positioning is off.
+   */
+  watchPosition?(found: (fix: PositionFix) => void): Promise<() => void>;
   lockPortrait(): void;
   unlockOrientation(): void;
+}
+
+export interface PositionFix {
+  longitude: number;
+  latitude: number;
+  /** Metres. */
+  accuracy?: number;
 }
 
 export interface AttachedFile {

@@ -6,6 +6,9 @@ import type { Workflow } from "../workflow/forms/field.ts";
 import { completeView, requestCategory } from "./module.ts";
 import type { Panel } from "./module-view.ts";
 
+export { CalcDistanceOnMap } from "../device/coordinates.ts";
+export * from "../device/map.ts";
+export { GetCurrentAccuracyPosition, type MeasuredPoint } from "../device/position.ts";
 export { default as AttachmentsField } from "../discussion/AttachmentsField.vue";
 export { AttPanel } from "../discussion/attachments.ts";
 export { CDiscussEditor } from "../discussion/discuss-editor.ts";

@@ -30,6 +30,9 @@ import * as numbers from "../core/numbers.ts";
 import * as permissions from "../core/permissions.ts";
 import * as sha1 from "../core/sha1.ts";
 import * as text from "../core/text.ts";
+import * as coordinates from "../device/coordinates.ts";
+import * as maps from "../device/map.ts";
+import { GetCurrentAccuracyPosition } from "../device/position.ts";
 import { AttPanel } from "../discussion/attachments.ts";
 import { CDiscuss } from "../discussion/discuss.ts";
 import { CDiscussEditor } from "../discussion/discuss-editor.ts";
@@ -144,6 +147,9 @@ const TOOLS = {
   ...text,
   ...localData,
   ...phoneTools,
+  ...maps,
+  CalcDistanceOnMap: coordinates.CalcDistanceOnMap,
+  GPS: { ...coordinates, GetCurrentAccuracyPosition },
   ...pageTools,
   ...otherBoxes,
   ...sentElsewhere,

@@ -1,0 +1,88 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { practicePlaces } from "../server/areas/map.ts";
+import type { PracticeServer } from "../server/practice.ts";
+import { closeBrowser, openPhone, type Phone, startServer } from "./harness.ts";
+
+let server: PracticeServer;
+let phone: Phone;
+beforeAll(async () => {
+  server = await startServer();
+  phone = await openPhone(server, { account: "employee" });
+  await phone.page.waitForFunction(() => "ShowGeoMap" in ((globalThis as { TOOLS?: object }).TOOLS ?? {}));
+  await phone.page.evaluate(() => {
+    document.body.insertAdjacentHTML("beforeend", '<div id="map" style="position:fixed;inset:0;z-index:9999"></div>');
+  });
+});
+afterAll(async () => {
+  await closeBrowser();
+  await server.close();
+});
+
+/** Where the tiles show a place, and where its marker points to. */
+const tips = () =>
+  phone.page.evaluate(() => {
+    const tile = document.querySelector<HTMLImageElement>("#map img.leaflet-tile-loaded")!;
+    const [z, x, y] = ["z", "x", "y"].map((name) => Number(new URL(tile.src).searchParams.get(name)));
+    const corner = tile.getBoundingClientRect();
+    return {
+      tile: [z!, x!, y!, corner.left, corner.top] as const,
+      pins: [...document.querySelectorAll("#map .map-pin")].map((pin) => {
+        const box = pin.getBoundingClientRect();
+        return [box.left + box.width / 2, box.bottom] as const;
+      }),
+      circles: document.querySelectorAll("#map path").length,
+    };
+  });
+
+/** The head office in GCJ-02, in which the tiles are drawn. */
+const drawnAt = { longitude: 121.478223, latitude: 31.228458 };
+
+test("a marker stands where the tiles have the place, with the range around it", async () => {
+  const [office] = practicePlaces;
+  const point = { stRenderId: "map", nLongitude: office!.longitude, nLatitude: office!.latitude, nPunchRange: 200 };
+  await phone.page.evaluate(async (options) => {
+    const { TOOLS } = globalThis as unknown as { TOOLS: { ShowGeoMap(o: object): Promise<unknown> } };
+    await TOOLS.ShowGeoMap({ ...options, bReadOnly: true });
+  }, point);
+  await phone.page.locator("#map img.leaflet-tile-loaded").first().waitFor();
+  const { tile, pins, circles } = await tips();
+  const [z, x, y, left, top] = tile;
+  const size = 256 * 2 ** z;
+  const sine = Math.sin((drawnAt.latitude * Math.PI) / 180);
+  const expected = [
+    left + ((drawnAt.longitude + 180) / 360) * size - x * 256,
+    top + (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI)) * size - y * 256,
+  ];
+  expect(pins).toHaveLength(1);
+  expect(Math.hypot(pins[0]![0] - expected[0]!, pins[0]![1] - expected[1]!)).toBeLessThan(3);
+  expect(circles).toBe(1);
+  expect(phone.complaints).toEqual([]);
+});
+
+test("a place that is looked for, one that isn't there, and a tap", async () => {
+  const told = (keyword: string) =>
+    phone.page.evaluate(async (stSearchKeyword) => {
+      const { TOOLS } = globalThis as unknown as { TOOLS: { ShowGeoMap(o: object): Promise<unknown> } };
+      const calls: unknown[] = [];
+      await new Promise<void>((resolve) => {
+        void TOOLS.ShowGeoMap({
+          stRenderId: "map",
+          stSearchKeyword,
+          fnNotFindCb: () => calls.push("not found"),
+          fnMapClickCb: (point: unknown) => Object.assign(globalThis, { tapped: point }),
+          fnSearchFinish(point: { nLongitude: number; nLatitude: number }) {
+            calls.push([point.nLongitude.toFixed(3), point.nLatitude.toFixed(3)]);
+            resolve();
+          },
+        });
+      });
+      return calls;
+    }, keyword);
+  expect(await told("nowhere")).toEqual(["not found", ["116.391", "39.908"]]);
+  expect(await told("head")).toEqual([["121.474", "31.230"]]);
+  await phone.page.locator("#map").click({ position: { x: 100, y: 300 } });
+  const tapped = await phone.page.evaluate(() => (globalThis as { tapped?: { nLongitude: number } }).tapped);
+  // 95 points to the left of the middle, 1.7 metres each
+  expect(tapped!.nLongitude).toBeCloseTo(121.4737 - (95 * 360) / (256 * 2 ** 16), 3);
+  expect((await tips()).pins).toHaveLength(1);
+});

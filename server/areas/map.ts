@@ -1,0 +1,84 @@
+/**
+ * A map service of a made-up city, so that maps work without the internet. It draws and answers in GCJ-02, as maps of
+ * China do, and anybody may ask it.
+ */
+import gcoord from "gcoord";
+import type { Reply } from "../area.ts";
+import type { OpenCall } from "./client.ts";
+
+interface Place {
+  names: string[];
+  /** WGS-84, as a phone measures it. */
+  longitude: number;
+  latitude: number;
+  street: string;
+}
+
+/** The company's sites and what lies around them. */
+export const practicePlaces: readonly Place[] = [
+  { names: ["Head Office", "总部"], longitude: 121.4737, latitude: 31.2304, street: "人民大道" },
+  { names: ["Plant", "工厂"], longitude: 121.5012, latitude: 31.2418, street: "世纪大道" },
+  { names: ["Station", "车站"], longitude: 121.4803, latitude: 31.2361, street: "北京东路" },
+];
+
+const drawn = ({ longitude, latitude }: Place): [x: number, y: number] =>
+  gcoord.transform([longitude, latitude], gcoord.WGS84, gcoord.GCJ02) as [number, number];
+
+const tileSize = 256;
+
+function onTiles([longitude, latitude]: [number, number], zoom: number): [x: number, y: number] {
+  const sine = Math.sin((latitude * Math.PI) / 180);
+  const size = tileSize * 2 ** zoom;
+  return [((longitude + 180) / 360) * size, (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI)) * size];
+}
+
+/** Blocks of houses with streets between them, and each place as a square with its name. */
+function tile(query: URLSearchParams): Reply {
+  const [z = 0, x = 0, y = 0] = ["z", "x", "y"].map((name) => Math.trunc(Number(query.get(name)) || 0));
+  const blocks = [0, 1, 2, 3].map((n) => {
+    const [left, top] = [(n % 2) * 128 + 8, Math.floor(n / 2) * 128 + 8];
+    const isPark = (x * 7 + y * 13 + n * 5) % 11 === 0;
+    return `<rect x="${left}" y="${top}" width="112" height="112" rx="6" fill="${isPark ? "#cfe6c8" : "#ebe7e0"}"/>`;
+  });
+  const places = practicePlaces.map((place) => {
+    const [left, top] = onTiles(drawn(place), z).map((pixel, axis) => pixel - [x, y][axis]! * tileSize) as [
+      number,
+      number,
+    ];
+    return `<g transform="translate(${left.toFixed(1)} ${top.toFixed(1)})"><rect x="-12" y="-12" width="24" height="24" rx="3" fill="#8a96a8"/>
+<text y="28" text-anchor="middle" font-family="sans-serif" font-size="12" fill="#4a5361">${place.names.join(" ")}</text></g>`;
+  });
+  const body = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 256 256" width="256" height="256">
+<rect width="256" height="256" fill="#fbfaf8"/>${blocks.join("")}${places.join("")}</svg>`;
+  return { headers: { "Content-Type": "image/svg+xml", "Cache-Control": "max-age=86400" }, body };
+}
+
+const asJson = (value: unknown): Reply => ({
+  headers: { "Content-Type": "application/json; charset=utf-8" },
+  body: JSON.stringify(value),
+});
+
+function search(query: URLSearchParams): Reply {
+  const wanted = (query.get("q") ?? "").trim().toLowerCase();
+  const found = practicePlaces.filter(({ names }) => names.some((name) => name.toLowerCase().includes(wanted)));
+  return asJson(
+    (wanted === "" ? [] : found).map((place) => {
+      const [lon, lat] = drawn(place).map(String);
+      return { lon, lat, display_name: place.names.join(" ") };
+    }),
+  );
+}
+
+function address(query: URLSearchParams): Reply {
+  const [longitude, latitude] = [Number(query.get("lon")), Number(query.get("lat"))];
+  const away = (place: Place) => Math.hypot(drawn(place)[0] - longitude, drawn(place)[1] - latitude);
+  const [nearest] = [...practicePlaces].sort((one, other) => away(one) - away(other));
+  const { street: road } = nearest!;
+  return asJson({ address: { state: "上海市", city: "上海市", city_district: "黄浦区", road, house_number: "1号" } });
+}
+
+export const mapCalls: Record<string, (call: OpenCall) => Reply> = {
+  "GET /practice/map/tile": ({ query }) => tile(query),
+  "GET /practice/map/search": ({ query }) => search(query),
+  "GET /practice/map/address": ({ query }) => address(query),
+};

@@ -1,0 +1,82 @@
+/**
+ * Positions are measured in WGS-84, maps of China are drawn in other systems: the same place has other degrees there.
+ * The server and our callers keep WGS-84; what is drawn on a map is told in BD-09.
+ */
+export interface Degrees {
+  longitude: number;
+  latitude: number;
+}
+
+export type CoordinateSystem = "WGS84" | "GCJ02" | "BD09";
+
+type Converter = typeof import("gcoord").default;
+let converter: Converter | null = null;
+let loading: Promise<void> | undefined;
+
+/** Few visits need it. Without it degrees stay as they are. */
+export function loadConverter(): Promise<void> {
+  loading ??= import("gcoord").then(
+    (loaded) => {
+      converter = loaded.default;
+    },
+    () => {
+      loading = undefined;
+    },
+  );
+  return loading;
+}
+
+export const hasConverter = (): boolean => converter !== null;
+
+export function convertDegrees(point: Degrees, from: CoordinateSystem, to: CoordinateSystem): Degrees {
+  if (!converter || from === to) return { ...point };
+  const [longitude, latitude] = converter.transform([point.longitude, point.latitude], converter[from], converter[to]);
+  return { longitude, latitude };
+}
+
+/** A point that goes from one system to the other once, and never again. */
+export interface ConvertiblePoint {
+  coords: Degrees;
+  bIsTranslate?: boolean;
+}
+
+async function translate<P extends ConvertiblePoint>(
+  point: P,
+  fnCb: ((point: P) => void) | undefined,
+  from: CoordinateSystem,
+  to: CoordinateSystem,
+): Promise<P> {
+  if (!hasConverter()) await loadConverter();
+  translateNow(point, from, to);
+  fnCb?.(point);
+  return point;
+}
+
+export function translateNow(point: ConvertiblePoint | undefined, from: CoordinateSystem, to: CoordinateSystem): void {
+  if (!point || point.bIsTranslate || !hasConverter()) return;
+  point.bIsTranslate = true;
+  Object.assign(point.coords, convertDegrees(point.coords, from, to));
+}
+
+export const TransGpsPointToMapPoint = <P extends ConvertiblePoint>(point: P, fnCb?: (point: P) => void): Promise<P> =>
+  translate(point, fnCb, "WGS84", "BD09");
+
+export const TransMapPointToGpsPoint = <P extends ConvertiblePoint>(point: P, fnCb?: (point: P) => void): Promise<P> =>
+  translate(point, fnCb, "BD09", "WGS84");
+
+const earthRadius = 6378137;
+const radians = 0.017453292519943295;
+
+/** The way over the ground in metres. */
+export function CalcDistanceOnMap(o?: {
+  fDegLAT1: number;
+  fDegLONG1: number;
+  fDegLAT2: number;
+  fDegLONG2: number;
+}): number {
+  if (!o) return 0;
+  const [first, second] = [o.fDegLAT1 * radians, o.fDegLAT2 * radians];
+  const a = Math.sin((first - second) / 2);
+  const b = Math.sin(((o.fDegLONG1 - o.fDegLONG2) * radians) / 2);
+  return 2 * Math.asin(Math.sqrt(a * a + Math.cos(first) * Math.cos(second) * b * b)) * earthRadius;
+}

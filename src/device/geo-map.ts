@@ -1,0 +1,94 @@
+/** A map on the screen. Points are BD-09 degrees; each is moved to where the tiles have it. */
+import "leaflet/dist/leaflet.css";
+import "./map.css";
+import L from "leaflet";
+import { serverUrl } from "../app/address.ts";
+import type { Settings } from "../app/settings.ts";
+import { escapeMarkup } from "../core/text.ts";
+import { type CoordinateSystem, convertDegrees } from "./coordinates.ts";
+import type { MapPoint } from "./map-point.ts";
+
+export const closeView = 16;
+const rangeLook: L.PathOptions = { color: "blue", weight: 1, opacity: 0.3, fillColor: "blue", fillOpacity: 0.3 };
+const pin = L.divIcon({ className: "map-pin", iconSize: [26, 34], iconAnchor: [13, 34], html: "<i></i>" });
+
+/** What a map drew, to be taken away again. */
+export type Drawing = L.Layer;
+
+export class GeoMap {
+  private readonly map: L.Map;
+  private readonly drawings = L.layerGroup();
+  private readonly system: CoordinateSystem;
+
+  constructor(element: HTMLElement, settings: Settings) {
+    this.system = settings.mapSystem;
+    this.map = L.map(element, { zoomAnimation: false, fadeAnimation: false });
+    this.map.attributionControl.setPrefix(false);
+    if (settings.mapTiles !== "") {
+      const options = { maxZoom: 18, attribution: escapeMarkup(settings.mapCredit), key: settings.mapKey };
+      L.tileLayer(serverUrl(settings.mapTiles), options).addTo(this.map);
+    }
+    this.drawings.addTo(this.map);
+    // a panel that slides in has no size yet
+    new ResizeObserver(() => this.map.invalidateSize({ pan: true })).observe(element);
+  }
+
+  center(point: MapPoint, zoom = closeView): void {
+    this.map.setView(this.toTiles(point), zoom, { animate: false });
+  }
+
+  /** Shows all the points at once. */
+  fit(points: readonly MapPoint[]): void {
+    const places = points.map((point) => this.toTiles(point));
+    if (places.length > 0)
+      this.map.fitBounds(L.latLngBounds(places), { padding: [36, 36], maxZoom: 18, animate: false });
+  }
+
+  marker(point: MapPoint, title = ""): Drawing {
+    return L.marker(this.toTiles(point), { icon: pin, title, alt: title, keyboard: false }).addTo(this.drawings);
+  }
+
+  circle(point: MapPoint, metres: number): Drawing {
+    return L.circle(this.toTiles(point), { ...rangeLook, radius: metres, interactive: false }).addTo(this.drawings);
+  }
+
+  line(points: readonly MapPoint[]): Drawing {
+    const places = points.map((point) => this.toTiles(point));
+    return L.polyline(places, { color: "blue", weight: 3, opacity: 0.6, interactive: false }).addTo(this.drawings);
+  }
+
+  remove(drawing: Drawing | null | undefined): void {
+    if (drawing) this.drawings.removeLayer(drawing);
+  }
+
+  /** Takes away all that was drawn on it. */
+  clear(): void {
+    this.drawings.clearLayers();
+  }
+
+  info(point: MapPoint, title: string, text: string): void {
+    const content = document.createElement("div");
+    content.append(Object.assign(document.createElement("b"), { textContent: title }), ` ${text}`);
+    const place = { minWidth: 200, maxWidth: 200, offset: L.point(6, -20) };
+    L.popup(place).setLatLng(this.toTiles(point)).setContent(content).openOn(this.map);
+  }
+
+  onTap(tapped: (point: MapPoint) => void): void {
+    this.map.on("click", ({ latlng }) => tapped(this.fromTiles(latlng.wrap())));
+  }
+
+  /** Ends the map; its element can become another one. */
+  close(): void {
+    this.map.remove();
+  }
+
+  private toTiles({ nLongitude: longitude, nLatitude: latitude }: MapPoint): L.LatLngTuple {
+    const place = convertDegrees({ longitude, latitude }, "BD09", this.system);
+    return [place.latitude, place.longitude];
+  }
+
+  private fromTiles({ lat: latitude, lng: longitude }: L.LatLng): MapPoint {
+    const place = convertDegrees({ longitude, latitude }, this.system, "BD09");
+    return { nLongitude: place.longitude, nLatitude: place.latitude };
+  }
+}

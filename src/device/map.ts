@@ -1,0 +1,126 @@
+/** Maps for the screens that need one. The map itself is loaded with the first. */
+import { lpk } from "../app/lpk.ts";
+import { loadSettings } from "../app/settings.ts";
+import { convertDegrees, loadConverter } from "./coordinates.ts";
+import type { Drawing, GeoMap } from "./geo-map.ts";
+import type { MapOptions, MapPoint } from "./map-point.ts";
+import { addressOf, findPlaces } from "./places.ts";
+
+export type { Drawing, GeoMap } from "./geo-map.ts";
+export type { MapOptions, MapPoint } from "./map-point.ts";
+
+const defaultCenter: MapPoint = { nLongitude: 116.403866, nLatitude: 39.915535 };
+const maps = new WeakMap<Element, GeoMap>();
+
+const convert = ({ nLongitude, nLatitude }: MapPoint, from: "WGS84" | "BD09", to: "WGS84" | "BD09"): MapPoint => {
+  const { longitude, latitude } = convertDegrees({ longitude: nLongitude, latitude: nLatitude }, from, to);
+  return { nLongitude: longitude, nLatitude: latitude };
+};
+
+/** From what is measured and stored to what is drawn. */
+export const toMap = (point: MapPoint): MapPoint => convert(point, "WGS84", "BD09");
+export const fromMap = (point: MapPoint): MapPoint => convert(point, "BD09", "WGS84");
+
+/** null, and no callback, when there is no such element or the map cannot be loaded. */
+export async function CreateGeoMap(o: {
+  stRenderId: string;
+  stSearchKeyword?: string;
+  fnCreatedProxy?(map: GeoMap): void;
+}): Promise<GeoMap | null> {
+  if (!o.stRenderId) return null;
+  let map: GeoMap;
+  try {
+    const [{ GeoMap }, settings] = await Promise.all([import("./geo-map.ts"), loadSettings(), loadConverter()]);
+    // looked for now: the screen may have closed meanwhile
+    const element = document.getElementById(o.stRenderId);
+    if (!element) return null;
+    maps.get(element)?.close();
+    map = new GeoMap(element, settings);
+    maps.set(element, map);
+    map.center(defaultCenter);
+  } catch {
+    return null;
+  }
+  o.fnCreatedProxy?.(map);
+  return map;
+}
+
+/** The first place that is found becomes the centre, or else the default one. */
+export async function SearchKeywordInGeoMap(o: {
+  iMap: GeoMap;
+  stSearchKeyword?: string;
+  nPunchRange?: number;
+  fnNotFindCb?(): void;
+  fnSearchFinishProxy?(point: MapPoint): void;
+}): Promise<void> {
+  const { iMap, stSearchKeyword = "" } = o;
+  const places = stSearchKeyword === "" ? null : await findPlaces(await loadSettings(), stSearchKeyword);
+  for (const place of places ?? []) iMap.marker(place, place.name);
+  const first = places?.[0];
+  iMap.center(first ?? defaultCenter);
+  if (!first) o.fnNotFindCb?.();
+  else if (o.nPunchRange) iMap.circle(first, o.nPunchRange);
+  o.fnSearchFinishProxy?.({ ...(first ?? defaultCenter) });
+}
+
+function mark(map: GeoMap, point: MapPoint, range = 0): void {
+  map.marker(point);
+  if (range > 0) map.circle(point, range);
+}
+
+function pickOnTap(map: GeoMap, options: MapOptions): void {
+  map.onTap((point) => {
+    options.fnMapClickCb?.(fromMap(point));
+    map.clear();
+    mark(map, point, options.nPunchRange);
+  });
+}
+
+/** A map in the element of that id: on a point of WGS-84, or on the place that is looked for. */
+export async function ShowGeoMap(options: MapOptions): Promise<GeoMap | null> {
+  const { stRenderId, stSearchKeyword, nPunchRange, nLongitude = 0, nLatitude = 0 } = options;
+  const map = await CreateGeoMap({ stRenderId, stSearchKeyword });
+  if (!map) return null;
+  const searched = (point?: MapPoint): void => {
+    document.getElementById(stRenderId)?.style.setProperty("visibility", "visible");
+    options.fnSearchFinish?.(point && fromMap(point));
+  };
+  if (!options.bReadOnly) pickOnTap(map, options);
+  if (stSearchKeyword) {
+    const { fnNotFindCb } = options;
+    void SearchKeywordInGeoMap({
+      iMap: map,
+      stSearchKeyword,
+      nPunchRange,
+      fnNotFindCb,
+      fnSearchFinishProxy: searched,
+    });
+  } else searched();
+  if (nLongitude !== 0 && nLatitude !== 0) {
+    const point = toMap({ nLongitude, nLatitude });
+    map.center(point);
+    mark(map, point, nPunchRange);
+    options.fnLngLatFinish?.({ iMap: map, iPoint: point });
+  }
+  options.fnCreatedCb?.(map);
+  return map;
+}
+
+/** Calls back once the map has come to rest. */
+export function SetViewportOnMap(o: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
+  if (!o.iMap || !o.giViewportPoints?.length) return;
+  o.iMap.fit(o.giViewportPoints);
+  if (o.fnCb) setTimeout(o.fnCb, 500);
+}
+
+export const SetCenterAndZoomOnMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): void => iMap.center(point);
+
+export const AddCircleToMap = (o: { iMap: GeoMap; iPoint: MapPoint; nPunchRange: number }): Drawing =>
+  o.iMap.circle(o.iPoint, o.nPunchRange);
+
+export const AddMarkerToMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.marker(point);
+
+export async function OpenInfoWindowOnMap(o: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
+  const text = o.stCnt || (await addressOf(await loadSettings(), o.iPoint));
+  o.iMap.info(o.iPoint, lpk("Address:"), text);
+}

@@ -1,0 +1,54 @@
+/** Asks the place search that the settings name. It answers in the system in which the map is drawn. */
+import { serverUrl } from "../app/address.ts";
+import type { Settings } from "../app/settings.ts";
+import { send } from "../net/transport.ts";
+import { convertDegrees } from "./coordinates.ts";
+import type { MapPoint } from "./map-point.ts";
+
+export interface FoundPlace extends MapPoint {
+  name: string;
+}
+
+const pageSize = 10;
+
+/** null when the service gave no answer that can be read. */
+async function ask(address: string, values: Record<string, string | number>): Promise<unknown> {
+  if (address === "") return null;
+  const url = address.replace(/\{(\w+)\}/g, (_, name: string) => encodeURIComponent(values[name] ?? ""));
+  try {
+    // a service of others neither needs nor accepts our session
+    if (url.includes("://")) return await (await fetch(url, { credentials: "omit" })).json();
+    const answer = await send({ method: "GET", url: serverUrl(url) });
+    return answer.status === 200 ? JSON.parse(answer.text) : null;
+  } catch {
+    return null;
+  }
+}
+
+interface SearchResult {
+  lat?: string | number;
+  lon?: string | number;
+  display_name?: string;
+}
+
+export async function findPlaces(settings: Settings, keyword: string): Promise<FoundPlace[] | null> {
+  const answer = await ask(settings.mapSearch, { keyword, key: settings.mapKey });
+  if (!Array.isArray(answer)) return null;
+  return (answer as SearchResult[]).slice(0, pageSize).flatMap(({ lat, lon, display_name: name = "" }) => {
+    const [latitude, longitude] = [Number(lat ?? Number.NaN), Number(lon ?? Number.NaN)];
+    if (!Number.isFinite(latitude) || !Number.isFinite(longitude)) return [];
+    const point = convertDegrees({ longitude, latitude }, settings.mapSystem, "BD09");
+    return [{ nLongitude: point.longitude, nLatitude: point.latitude, name }];
+  });
+}
+
+/** Province, city when it differs, district, street and number, joined as Chinese addresses are. */
+export async function addressOf(settings: Settings, point: MapPoint): Promise<string> {
+  const measured = { longitude: point.nLongitude, latitude: point.nLatitude };
+  const { latitude: lat, longitude: lon } = convertDegrees(measured, "BD09", settings.mapSystem);
+  const answer = (await ask(settings.mapAddress, { lat, lon, key: settings.mapKey })) as {
+    address?: Record<string, string>;
+  } | null;
+  const { state, city, city_district: district, road, house_number: number } = answer?.address ?? {};
+  return [state, city === state ? "" : city, district, road, number].join("");
+}

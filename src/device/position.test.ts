@@ -1,0 +1,69 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setPhone } from "../app/phone.ts";
+import { CalcDistanceOnMap, TransGpsPointToMapPoint } from "./coordinates.ts";
+import { GetCurrentAccuracyPosition } from "./position.ts";
+import { Walk } from "./walk.ts";
+
+let walk: Walk;
+beforeEach(async () => {
+  // the provider outlives a question: each test begins when it has stopped
+  vi.useFakeTimers();
+  walk = new Walk();
+});
+afterEach(() => {
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  setPhone(null);
+});
+
+test("distances on the ground", () => {
+  const from = (fDegLONG2: number) => ({ fDegLAT1: 0, fDegLONG1: 0, fDegLAT2: 0, fDegLONG2 });
+  expect(CalcDistanceOnMap(from(1))).toBeCloseTo(111319.49, 2);
+  expect(CalcDistanceOnMap(from(0))).toBe(0);
+  expect(CalcDistanceOnMap()).toBe(0);
+});
+
+test("a point is moved to the map's system once", async () => {
+  const point = { coords: { longitude: 116.404, latitude: 39.915 } };
+  await TransGpsPointToMapPoint(point);
+  const moved = { ...point.coords };
+  // 1.2 km away: without this every marker would stand there
+  expect(moved.longitude).toBeCloseTo(116.4166, 3);
+  expect(moved.latitude).toBeCloseTo(39.9227, 3);
+  await TransGpsPointToMapPoint(point);
+  expect(point.coords).toEqual(moved);
+});
+
+test("no answer in half a minute is a failure, and the phone stops measuring", async () => {
+  const failed = vi.fn();
+  const answer = GetCurrentAccuracyPosition(undefined, failed);
+  await vi.advanceTimersByTimeAsync(29_000);
+  walk.to(0, 0);
+  expect(walk.isWatched).toBe(true);
+  await vi.advanceTimersByTimeAsync(1_001);
+  expect(await answer).toBeNull();
+  expect(failed).toHaveBeenCalledOnce();
+  expect(walk.isWatched).toBe(false);
+});
+
+test("while somebody asks again and again the phone measures on, and answers at once", async () => {
+  const first = GetCurrentAccuracyPosition();
+  await vi.advanceTimersByTimeAsync(500);
+  walk.to(121.4, 31.2);
+  expect(await first).toMatchObject({ nGps_Longitude: 121.4, nGps_Latitude: 31.2, bIsTranslate: true });
+  await vi.advanceTimersByTimeAsync(5_000);
+  walk.to(121.5, 31.3);
+  walk.to(0, 31.4);
+  expect(await GetCurrentAccuracyPosition()).toMatchObject({ nGps_Longitude: 121.5, nGps_Latitude: 31.3 });
+  await vi.advanceTimersByTimeAsync(9_000);
+  expect(walk.isWatched).toBe(true);
+  await vi.advanceTimersByTimeAsync(1_001);
+  expect(walk.isWatched).toBe(false);
+});
+
+test("without the user's leave the question fails at once", async () => {
+  setPhone({ watchPosition: () => Promise.reject(new Error("denied")) } as never);
+  const failed = vi.fn();
+  expect(await GetCurrentAccuracyPosition(undefined, failed)).toBeNull();
+  expect(failed.mock.calls[0]![0]).toMatchObject({ message: "denied" });
+});

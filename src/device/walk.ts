@@ -1,0 +1,29 @@
+/** For tests: a phone that is carried around. */
+import { type Phone, type PositionFix, setPhone } from "../app/phone.ts";
+
+export class Walk {
+  private readonly listeners = new Set<(fix: PositionFix) => void>();
+  private at: PositionFix | null = null;
+
+  /** Becomes the page's phone, with whatever else the test gives it. */
+  constructor(others: Partial<Phone> = {}) {
+    setPhone({ ...others, watchPosition: (found) => this.watch(found) } as Phone);
+  }
+
+  /** Degrees in WGS-84. */
+  to(longitude: number, latitude: number, accuracy = 5): void {
+    this.at = { longitude, latitude, accuracy };
+    for (const listener of this.listeners) listener(this.at);
+  }
+
+  /** Somebody wants to know where the phone is. */
+  get isWatched(): boolean {
+    return this.listeners.size > 0;
+  }
+
+  private async watch(found: (fix: PositionFix) => void): Promise<() => void> {
+    this.listeners.add(found);
+    if (this.at) found(this.at);
+    return () => this.listeners.delete(found);
+  }
+}
