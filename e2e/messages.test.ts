@@ -109,6 +109,41 @@ it("one person's two devices have the same conversation", async () => {
   expect(phones.complaints()).toEqual([]);
 });
 
+it("when events have been dropped, the list and the open conversation are read anew", async () => {
+  const employee = await talk("employee", "manager");
+  const [manager, hr] = [await talk("manager", "employee"), await talk("hr", "employee")];
+  // the next question for news waits at the door
+  phones.server.faults.add({ path: "/KVB/LCore/Wait", delay: 2500, times: 3 });
+  phones.server.events.push(1, "Test", "");
+  await employee.waitForTimeout(300);
+  await write(manager, "Nobody told you");
+  await write(hr, "Nor of this");
+  await manager.waitForSelector(".message.own >> text=Nobody told you");
+  await hr.waitForSelector(".message.own >> text=Nor of this");
+  for (let left = 250; left > 0; left -= 1) phones.server.events.push(1, "Test", "");
+  await employee.waitForSelector(".message >> text=Nobody told you");
+  await back(employee);
+  await employee.locator(`.conversation-row:has-text("${names.hr}") .unread-count >> nth=0`).waitFor();
+});
+
+it("back closes the emoji first, and a draft waits for its conversation", async () => {
+  const page = await talk("employee", "manager");
+  await page.locator(".message-field").pressSequentially("Half a <");
+  await page.click("[aria-label=Emoji]");
+  await page.click("[aria-label=up]");
+  await page.click("[aria-label=Emoji]");
+  await page.goBack();
+  await page.waitForSelector(".emoji-choice", { state: "detached" });
+  await back(page);
+  await openWith(page, names.manager);
+  const field = page.locator(".message-field");
+  expect([await field.innerText(), await field.locator("img").getAttribute("alt")]).toEqual(["Half a <", "[##D00-up]"]);
+  await page.click(".talk-send");
+  const text = page.locator(".message.own .message-text").last();
+  await expect.poll(() => text.innerText()).toBe("Half a <");
+  expect(await text.locator("img").count()).toBe(1);
+});
+
 it.each([
   ["never reached the server", { silent: true }],
   ["was lost on the way back", { silent: true, afterwards: true }],

@@ -70,8 +70,9 @@ export default function messagesArea(company: Company): Area {
       return answer(messagePage, { nDstUnread: book.dstUnread(call.user.id, stConJId), messages });
     },
     "POST /KVB/GEN/IM/GetHistoryMsgs": (call) => {
-      const { stConJId, nLimit, stLastMsg } = readColumns(asked.history, call.body);
-      const all = book.all(readerOf(call), stConJId);
+      const { stConJId, nLimit, stLastMsg, stBefore } = readColumns(asked.history, call.body);
+      const isAsked = ({ stSent }: { stSent: string }) => stBefore === undefined || BigInt(stSent) < BigInt(stBefore);
+      const all = book.all(readerOf(call), stConJId).filter(isAsked);
       const at = all.findIndex(({ stId }) => stId === stLastMsg);
       if (stLastMsg !== undefined && at < 0) throw new Refusal("err.im.no_message", stLastMsg, 404);
       const older = all.slice(Math.max(0, at + nLimit), Math.max(0, at));

@@ -23,6 +23,8 @@ export interface HistoryPage extends Quiet {
   /** Below 0: older than `stLastMsg`, else newer; without that, the newest. */
   nLimit: number;
   stLastMsg?: string;
+  /** Only what was sent before this time. */
+  stBefore?: string;
   /** Another user, whose messages are read. */
   nAsUID?: number;
 }

@@ -89,10 +89,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       .RegistUpLimitCb(() => void this.readAnew());
     watch(
       () => viewport.state.active === this,
-      (isShown) => {
-        if (isShown) this.comeBack();
-        else this.player.StopPlayAudio();
-      },
+      (isShown) => (isShown ? this.ctl.CancelNotification() : this.player.StopPlayAudio()),
+    );
+    // what came while something else covered the conversation has been seen when one comes back
+    watch(
+      () => this.isReading(this.GetCurConJId()),
+      (isReading) => isReading && void this.catchUp(this.GetCurConJId()),
     );
     // without the list people still write
     void loadEmoji().then(
@@ -106,12 +108,14 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   // ---- what is on the screen ----
 
   private isOnScreen = (card: string): boolean => viewport.active === this && this.state.card === card;
-  isReading = (id: string): boolean => this.isOnScreen("talk") && this.IsConJActive(id);
+  isReading = (id: string): boolean =>
+    this.isOnScreen("talk") && !this.state.pick && !this.state.page && this.IsConJActive(id);
   isListing = (): boolean => this.isOnScreen("lists");
   IsTalkPanelActive = (): boolean => this.state.card === "talk";
   IsConJPanelActive = (): boolean => this.state.card === "lists";
   IsConJActive = (id: ConJId): boolean => this.GetCurConJId() === String(id);
   GetCurConJId = (): string => this.talk.state.conj?.stId ?? "";
+  DisabledSearchField = (isDisabled: boolean): void => this.contacts.field.DisabledTxt(isDisabled);
   GetConJName = (id: ConJId): string => this.mdl.GetConJName(this.mdl.GetConJById(id) ?? new CConJ(id));
   IsIMsgShowEmoji = (): boolean => this.state.showsEmoji;
   HideIMsgShowEmoji = (): void => {
@@ -123,15 +127,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     pageNav().PushState({ title: "IMsgEmoji", query: "IMsgEmoji", prepage: "IMsgTalk" });
   }
 
-  /** What came while something else covered the conversation has been seen now. */
-  private comeBack(): void {
-    this.ctl.CancelNotification();
-    const id = this.GetCurConJId();
-    if (this.isReading(id) && this.mdl.IsConJNeedSendAck(id)) void this.markRead(id);
-  }
-
-  private async markRead(id: string): Promise<void> {
-    if (await this.mdl.AppendTask(() => this.ctl.acknowledge(id))) this.seen(id);
+  private async catchUp(id: string): Promise<void> {
+    if (this.mdl.IsConJNeedSendAck(id) && (await this.mdl.AppendTask(() => this.ctl.acknowledge(id)))) this.seen(id);
   }
 
   private seen(stConJId: string): void {
@@ -262,6 +259,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   async ViewHistory(): Promise<void> {
     const { conj } = this.talk.state;
     if (!conj) return;
+    this.state.list = "recent";
     const own = this.wanted;
     if (!this.hasHistoryList) {
       const list = await this.mdl.AppendTask(() => this.mdl.RetriveHistoryConJs());
@@ -296,19 +294,25 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   // ---- messages ----
 
-  /** While a picture shows, the phone may be turned. */
-  openAttachment(message: CImMsg): void {
-    const [stAttType, stAttId] = [fileType(message), message.attachment];
+  openAttachment = (message: CImMsg): void =>
+    this.fnIMsgShowMsgAtt(fileType(message), message.attachment, fileName(message), this.state.card === "history");
+
+  /** A picture opens among those of its page; while it shows, the phone may be turned. */
+  fnIMsgShowMsgAtt = (stAttType: string, stActiveAttId: string, name = "", isFromHistory: unknown = false): void => {
     if (!stAttType.startsWith("image/")) {
-      ShowAttDetail({ stAttType, stAttId, fileName: fileName(message) });
+      ShowAttDetail({ stAttType, stAttId: stActiveAttId, fileName: name });
       return;
     }
-    const bIsFromHistory = this.state.card === "history";
-    const wanted = { bIsFromHistory, stActiveAttId: stAttId, stConJId: this.GetCurConJId() };
+    const wanted = { bIsFromHistory: Boolean(isFromHistory), stActiveAttId, stConJId: this.GetCurConJId() };
     const { giPics: gitems, nActiveIndex } = this.mdl.GetConJMsgPicsAndActivePicIndex(wanted);
-    const turning = { fnPicShowCb: UnLockOrientation, fnPicHideCb: LockOrientationP };
-    ShowPic("", { gitems, nActiveIndex, bShowDot: false, ...turning });
-  }
+    ShowPic("", {
+      gitems,
+      nActiveIndex,
+      bShowDot: false,
+      fnPicShowCb: UnLockOrientation,
+      fnPicHideCb: LockOrientationP,
+    });
+  };
 
   showSender(nUserId: number): void {
     const fnBack = () => viewport.show(this, "back");

@@ -1,7 +1,19 @@
 /** What travels of messages, between client and server: the practice server reads and writes the same columns. */
 import type { CConfig } from "../core/config.ts";
 import { NOT_VALID_Number } from "../core/date-time.ts";
-import { bool, dword, type Fields, given, qword, readColumns, rows, signed, subtree, text } from "../core/record.ts";
+import {
+  bool,
+  dword,
+  type Fields,
+  given,
+  nonZero,
+  qword,
+  readColumns,
+  rows,
+  signed,
+  subtree,
+  text,
+} from "../core/record.ts";
 
 /** TEMPSYS never travels: lines that the client adds for itself. */
 export const BASE_IMSG_BASETYPE = { TXT: "TXT", ATT: "ATT", GRP: "GRP", TEMPSYS: "TEMPSYS" } as const;
@@ -49,8 +61,14 @@ export const asked = {
   conversations: { nOffset: dword("Offset"), nLimit: dword("Limit"), ...asUser },
   existence: { stBuddy2: qword("Buddy2"), ...asUser },
   messages: { stConJId: qword("ConJ"), nLimit: dword("Limit") },
-  /** Below 0: older than the last message, else newer; without one, the newest. */
-  history: { stConJId: qword("ConJ"), nLimit: signed("Limit"), stLastMsg: given(text("LastMsg")), ...asUser },
+  /** Below 0: older than the last message, else newer; without one, the newest. Perhaps only those before a time. */
+  history: {
+    stConJId: qword("ConJ"),
+    nLimit: signed("Limit"),
+    stLastMsg: given(text("LastMsg")),
+    stBefore: nonZero(qword("Before")),
+    ...asUser,
+  },
   /** One token makes one message: the client asks again when an answer got lost. */
   text: { stConJId: qword("To"), stMsg: text("Body"), stToken: text("Token") },
 };

@@ -1,5 +1,6 @@
 /** The open conversation: what is written, attached and recorded belongs to it, whatever shows by the time it has arrived. */
 import { shallowReactive } from "vue";
+import { ShowAppDownloadTips } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { phone } from "../app/phone.ts";
@@ -167,6 +168,10 @@ export class Talk {
   async StartRecording(): Promise<void> {
     const stConJId = this.state.conj?.stId;
     if (stConJId === undefined) return;
+    if (!phone()?.record) {
+      ShowAppDownloadTips();
+      return;
+    }
     const clip = await recordClip();
     if (!clip) return;
     const arrived = () => void phone()?.deleteClip?.(clip.path);

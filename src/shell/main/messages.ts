@@ -6,10 +6,16 @@ import { publish } from "../../public/names.ts";
 export function loadMessages(): Messages {
   const messages = startMessages();
   const { ctl, panel } = messages;
-  const { IsIMsgShowEmoji, HideIMsgShowEmoji } = panel;
+  const { IsIMsgShowEmoji, HideIMsgShowEmoji, fnIMsgShowMsgAtt } = panel;
   publish({
     app: { IsIMsgShowEmoji, HideIMsgShowEmoji },
-    "app.IMPL.BASE": { ctlIMsg: ctl, GetInstantMessagerCtl: () => ctl, IMsgReplaceEmj, IMsgReplaceImgToEmj },
+    "app.IMPL.BASE": {
+      ctlIMsg: ctl,
+      GetInstantMessagerCtl: () => ctl,
+      IMsgReplaceEmj,
+      IMsgReplaceImgToEmj,
+      fnIMsgShowMsgAtt,
+    },
   });
   return messages;
 }

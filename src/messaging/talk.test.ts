@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import messagesArea from "../../server/areas/messages-area.ts";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
 import { type Models, models, setModels } from "../app/models.ts";
@@ -74,4 +74,14 @@ it("what can't be measured is not sent", async () => {
   seconds = null;
   await talk.StartRecording();
   expect(server.asked).not.toContain(upload);
+});
+
+it("an encrypted line is told of once a conversation", async () => {
+  vi.stubGlobal("location", { protocol: "https:", href: "https://localhost/" });
+  for (const text of ["one", "two"]) {
+    talk.state.typed = text;
+    await talk.SendTxt();
+  }
+  vi.unstubAllGlobals();
+  expect(mdl.GetConJMsgs(manager).map(kindOf)).toEqual(["system", "text", "text"]);
 });
