@@ -64,8 +64,8 @@ export const moduleFolder = (name: string): string => `/DRes/Plugin/${encodeURIC
 const running = new Map<string, RunningModule>();
 export const registeredModules = (): ReadonlySet<string> => new Set(running.keys());
 
-/** Filled by the shell: loads a module's view script after all that views share. */
-export const viewLoader = { load: async (_address: string): Promise<void> => {} };
+/** The shell loads the views of modules after all that they share: side by side, to run one after the other. */
+export const viewLoader = { load: async (_address: string): Promise<void> => {}, addresses: [] as string[] };
 
 /** Gives the module's view, for whoever opens it from elsewhere. */
 export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<P>): ModuleView<P> {
@@ -81,6 +81,7 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   registerHooks(module, view);
   if (module.view) {
     const address = versionedUrl(`${moduleFolder(name)}/mobile/js/view/${module.view}.js`, version);
+    viewLoader.addresses.push(address);
     RegistViewportReadyCb(async (queue) => {
       await loadView(view, address);
       queue.GoNext();

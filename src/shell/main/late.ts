@@ -42,6 +42,8 @@ export function publishLate({ user, todo, schemes, workflow }: Controllers, page
   publish({ QXMS: { GetAppVersion }, app: { GetUserDetailPnl, GetWorkFlowMainPnl: getters.GetWorkFlowMainPnl } });
   Object.assign(globalThis, { Vue: vue, vant, mobileForms: forms });
   viewLoader.load = loadScript;
+  // one that fails here is asked for again when its turn comes
+  for (const address of viewLoader.addresses) loadScript(address).catch(() => {});
   // without the list the views still work
   void chooseVantTexts().catch(() => {});
 }

@@ -1,7 +1,14 @@
 /** Turns the empty main page into the running client. The order is what business modules rely on. */
 import { place } from "../../app/address.ts";
 import { showException, showFailure } from "../../app/boxes.ts";
-import { GetLocale, GetViewportReadyCb, SetLocale, SetTitle, SetUseTheme } from "../../app/context.ts";
+import {
+  GetLocale,
+  GetViewportReadyCb,
+  RegistMainNavListClickCb,
+  SetLocale,
+  SetTitle,
+  SetUseTheme,
+} from "../../app/context.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
@@ -112,10 +119,13 @@ async function whenShown(app: MainApp, controllers: ReturnType<typeof makeContro
   const views = new CTaskQueue();
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
   const report = (error: unknown) => showException(failed, error);
-  // the lists of requests don't wait for the modules' views; who opens a request does
-  // whoever taps first waits the least: requests come before messages
-  void app.AdvanceLoadWorkFlowPnl().then(() => app.AdvanceLoadMsgPnl().catch(report));
+  // whoever taps first waits the least: the lists of requests come before messages and the views of modules
+  const requests = app.AdvanceLoadWorkFlowPnl();
+  void requests.then(() => app.AdvanceLoadMsgPnl().catch(report));
+  const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
+  const turn = Promise.race([requests, moduleTapped]);
   // without what they share, the views of modules fail one by one and say so when they are tapped
-  const shared = import("./late.ts").then(({ publishLate }) => publishLate(controllers, app)).catch(report);
+  const late = turn.then(() => import("./late.ts"));
+  const shared = late.then(({ publishLate }) => publishLate(controllers, app)).catch(report);
   controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report));
 }
