@@ -7,7 +7,7 @@ export interface Bringing<V, T> {
   load(value: NonNullable<V>): Promise<Answer<T>>;
   errorKey: string;
   /** What the record fills in. A new choice empties it at once, so that nothing stands beside another's name. */
-  facts: readonly Field<never>[];
+  facts: readonly Field[];
   fill(record: T): void;
   /** When the record can't be loaded, the choice before comes back with its facts; else these stay empty. */
   isUndone?: boolean;
@@ -23,8 +23,8 @@ export const nothing = ({ control, value }: Field): unknown => {
 
 type Fields = readonly Field[];
 
-export function emptyFields(fields: readonly Field<never>[]): void {
-  for (const field of fields as unknown as Fields) field.value = nothing(field);
+export function emptyFields(fields: readonly Field[]): void {
+  for (const field of fields) field.value = nothing(field);
 }
 
 function remember(fields: Fields): () => void {
@@ -43,7 +43,7 @@ export function bring<V, T>(
   choice: Field<V>,
   { load, errorKey, facts, fill, isUndone, changed }: Bringing<V, T>,
 ): () => Promise<void> {
-  const all = [choice as Field, ...(facts as unknown as Fields)];
+  const all = [choice as Field, ...facts];
   let undo = remember(all);
   const follow = task(async (ask) => {
     emptyFields(facts);

@@ -55,7 +55,7 @@ export interface EmployeeBlock {
   /** What they ask for an employee; without it, those of `nTarget`. */
   query?(employee: number): Partial<PrecursorQuery>;
   /** What else the person's record fills in, and how; another employee empties these fields first. */
-  also?: readonly Field<never>[];
+  also?: readonly Field[];
   fill?(person: CUser): void;
   /** When the record can't be loaded, the employee before comes back; else the facts stay empty. */
   isUndone?: boolean;
@@ -72,7 +72,7 @@ export function followEmployee(form: Form, employee: Field<number | null>, block
   const load = bring(form, employee, {
     load: (id) => form.models.GetUserMgr().GetUserById(id),
     errorKey: "err.basic.user.loadcfg",
-    facts: [...shown.map(([, field]) => field as Field<never>), ...also],
+    facts: [...shown.map(([, field]) => field), ...also],
     fill(person) {
       for (const [fact, field] of shown) field.value = facts[fact][2](person);
       block.fill?.(person);

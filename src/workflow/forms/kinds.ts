@@ -20,6 +20,9 @@ export function fieldSet(title: Label, fields: Kinds | FieldList): FieldSet {
   return { title, fields: Object.fromEntries(list) as Kinds, order: list.map(([key]) => key) };
 }
 
+/** A section that is read, and goes back as it came, but never shows. */
+export const kept = <F extends Kinds>(fields: F): FieldSet<F> => ({ ...fieldSet("", fields), isKept: true });
+
 type Make<V> = (label: Label, o?: Options<V>) => Kind<Field<V>>;
 
 const make =

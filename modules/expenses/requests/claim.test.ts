@@ -1,0 +1,224 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { CConfig } from "#records";
+import shellPack from "../../../lpk/en/main/shell.json";
+import workflowPack from "../../../lpk/en/main/workflow.json";
+import workflowArea from "../../../server/areas/workflow-area.ts";
+import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { requestsOf } from "../../../server/requests.ts";
+import { setMainPack } from "../../../src/app/lpk.ts";
+import { models, setModels } from "../../../src/app/models.ts";
+import { screens } from "../../../src/app/screens.ts";
+import { CLangPack } from "../../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../../src/model/model-mgr.ts";
+import { LiveForm } from "../../../src/workflow/forms/engine.ts";
+import type { Setting } from "../../../src/workflow/forms/field.ts";
+import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
+import { withWorkflowModels } from "../../../src/workflow/model/workflow-models.ts";
+import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
+import hrCommonArea from "../../hr-common/practice.ts";
+import pack from "../lpk/en/requests.json";
+import { CFINModelMgr } from "../model-mgr.ts";
+import expenseArea from "../practice.ts";
+import { CWftExpense, claim } from "./claim.ts";
+import { sum, totalsOf } from "./totals.ts";
+
+let server: InProcess;
+let model: CWftExpense;
+beforeEach(async () => {
+  setMainPack(new CLangPack({ ...shellPack, ...workflowPack, ...pack }));
+  server = answerInProcess([workflowArea, hrCommonArea, expenseArea]);
+  server.userId = 1;
+  const modules = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlFinMgr: new CFINModelMgr() };
+  setModels(Object.assign(withWorkflowModels(new CModelMgr()), modules));
+  await models().GetAppMgr().GetSelfInfo();
+  await models().BatchRetriveList();
+  await modules.mdlFinMgr.RefreshAll();
+  screens.showBox = () => {};
+});
+
+const scheme = () => requestsOf(server.company).schemes.find(({ type }) => type === claim.id)!;
+
+async function open(form: CConfig, o: Partial<Setting> = {}) {
+  model = new CWftExpense();
+  const isNew = o.isNew === true;
+  const setting = { isNew, editable: true, level: 0, options: scheme().options, models: models(), trees: [form] };
+  const live = new LiveForm(claim as never, model as never, { request: CWorkFlow.begin(1), ...setting, ...o }, "");
+  await live.build(isNew);
+  await live.settled();
+  return live;
+}
+
+function tree(text: string): CConfig {
+  const config = new CConfig();
+  config.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
+  return config;
+}
+/** Each value with its section, in an order of its own. */
+function valuesOf(form: CConfig): string[] {
+  const names = form.GetAllValues(true);
+  const values = names.map(({ stKey, stValue }) => [
+    `${stKey}\\${stValue}`,
+    form.GetValueType(stKey, stValue),
+    form.ReadRawValue(stKey, stValue),
+  ]);
+  return values.map(String).sort();
+}
+
+/** As another client writes it: columns at the roots, rows by number, totals by currency. */
+const stored = `[Expense Info]
+  Precursor:QWORD=727415193600000001
+  Pay Department:STRING=11
+  !Pay Department:STRING=Sales then
+  Cost Center:DWORD=2
+  !Cost Center:STRING=Center then
+  Category:STRING=旧类 [T]
+  Telephone:STRING=
+  Employee:DWORD=1
+  !Employee:STRING=Name then
+  !Branch:STRING=Branch then
+  !Department:STRING=Department then
+  !Manager:STRING=Manager then
+  !Site:STRING=Site then
+  [Details]
+  Sub-Category:STRING=
+  Begin:QWORD=0
+  End:QWORD=0
+  Currency:DWORD=0
+  Amount:FLOAT=0
+  [Details\\000]
+  Sub-Category:STRING=旧项
+  Begin:QWORD=1709251200000000
+  End:QWORD=1709337600000000
+  Currency:DWORD=4
+  Amount:FLOAT=1.234
+  Vouchers:DWORD=0
+  Desc:STRING=a
+  Participants:STRING=
+  [Details\\001]
+  Sub-Category:STRING=酒店
+  Begin:QWORD=1709251200000000
+  End:QWORD=1709251200000000
+  Currency:DWORD=1
+  Amount:FLOAT=3000000000.5
+  Vouchers:DWORD=2
+  Desc:STRING=
+  Participants:STRING=b
+  [Subtotal]
+  Invoice Title:STRING=title
+  Pay Type:DWORD=0
+  Card Info:STRING=6222
+  !Card Info:STRING=Card then
+  Currency:DWORD=0
+  [Subtotal\\Currency\\1]
+  Subtotal:FLOAT=3000000000.5
+  Personal Part:FLOAT=7.25
+  [Subtotal\\Currency\\4]
+  Subtotal:FLOAT=1.234
+  Personal Part:FLOAT=0
+  [Travel Info]
+  Precursor:QWORD=727415193600000002
+  [Travel Info\\000]
+  Number:STRING=G1`;
+
+describe("a stored claim", () => {
+  it.each([
+    ["current", stored],
+    [
+      "older",
+      stored
+        .replace(/!(Branch|Manager|Site):/g, "~~$1SaveRawValue:")
+        .replace("~~BranchSave", "~~UserBranchSave")
+        .replace("!Department:", "~~UserDptSaveRawValue:")
+        .replace(/!(Employee|Pay Department|Cost Center):/g, "~~Expense Info_$1SaveRawValue:")
+        .replace("!Card Info:", "Subtotal_Card InfoSaveRawValue:"),
+    ],
+  ])("of %s clients comes back value by value, under the current names", async (_, text) => {
+    const live = await open(tree(text));
+    expect(valuesOf(live.export())).toEqual(valuesOf(tree(stored)));
+    // what is out of use shows by its name, and stops a submission
+    const [old, hotel] = model.fields.Details.Grid.items;
+    expect([old!["Sub-Category"].text, old!.Currency.text, hotel!.Amount.text]).toEqual([
+      "旧项",
+      "[Former] 马克",
+      "3,000,000,000.50",
+    ]);
+    expect([live.check(), live.focused?.name]).toEqual([false, "Expense Info_Category"]);
+    expect(model.GetPrecursor()).toBe("727415193600000001");
+  });
+
+  it("offers the cards of its employee, whoever has been loaded since", async () => {
+    await open(tree(stored));
+    const card = model.fields.Subtotal["Card Info"];
+    expect([card.text, card.choices[0]!.value]).toEqual(["Card then", "6222021001000001"]);
+    await models().GetUserMgr().GetUserById(5);
+    model.fields.Subtotal["Pay Type"].input(1);
+    expect([card.value, card.readOnly, card.required]).toEqual(["", true, false]);
+    model.fields.Subtotal["Pay Type"].input(0);
+    expect([card.value, card.readOnly, card.choices[0]!.value]).toEqual(["", false, "6222021001000001"]);
+  });
+
+  it("adds its lines up anew, and keeps what was typed beside the totals until they change", async () => {
+    const live = await open(tree(stored.replace("Subtotal:FLOAT=3000000000.5", "Subtotal:FLOAT=5")));
+    const { Details, Subtotal } = model.fields;
+    const totals = () => Subtotal.Grid.items.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
+    expect(totals()).toEqual([
+      [3000000000.5, 7.25],
+      [1.234, 0],
+    ]);
+    expect(Subtotal.Grid.items[0]!["Organization Part"].value).toBe(2999999993.25);
+    Details.Grid.items[0]!.Desc.input("another");
+    expect(totals()[0]).toEqual([3000000000.5, 7.25]);
+    Details.Grid.remove(Details.Grid.items[0]!);
+    expect(totals()).toEqual([[3000000000.5, 0]]);
+    expect(live.export().ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["1"]);
+  });
+});
+
+it("a new claim is about its reader; what was typed while their record came stays", async () => {
+  const loading = open(scheme().columns, { isNew: true });
+  await Promise.resolve();
+  model.fields["Expense Info"].Telephone.input("my own");
+  const live = await loading;
+  const { "Expense Info": head, Details, Subtotal } = model.fields;
+  const shown = [head.Employee, head["!Branch"], head["!Department"], head.Telephone, head["Pay Department"]];
+  expect(shown.map(({ text }) => text)).toEqual(["林悦", "恒远精密", "销售部", "my own", "恒远精密\\销售部"]);
+  expect([head["Cost Center"].value, Subtotal["Card Info"].choices.length]).toEqual([2, 2]);
+  expect(Details.Grid.items[0]!["Sub-Category"].choices).toEqual([]);
+  head.Category.input("差旅 [T]");
+  for (const [currency, amount] of [
+    [2, 0.1],
+    [1, 5],
+    [2, 0.2],
+  ] as const) {
+    const line = Details.Grid.items.at(-1)!;
+    line["Sub-Category"].input(line["Sub-Category"].choices[0]!.value as string);
+    for (const day of [line.Begin, line.End]) day.input("2024-03-05");
+    line.Currency.input(currency);
+    line.Amount.input(amount);
+  }
+  expect(Subtotal.Grid.items.map((row) => [row.Currency.text, row.Subtotal.value])).toEqual([
+    ["人民币", 5],
+    ["美元", 0.3],
+  ]);
+  Subtotal["Invoice Title"].input("title");
+  Subtotal["Card Info"].input("6222021001000001");
+  expect(live.check()).toBe(true);
+  const sent = live.export();
+  expect(sent.ReadString("Subtotal", "!Card Info")).toBe("工资卡 : 工商银行(上海分行) 6222021001000001");
+  await open(sent);
+  expect(model.fields.Details.Grid.complete.length).toBe(3);
+});
+
+it("amounts add up as people add", () => {
+  expect([sum(0.1, 0.2), sum(1.234, 1), sum(1e-7, 1), sum()]).toEqual([0.3, 2.234, 1.0000001, 0]);
+  const lines: [number | null, number | null][] = [
+    [3, 1],
+    [null, 5],
+    [1, null],
+    [3, 0.5],
+  ];
+  expect(totalsOf(lines)).toEqual([
+    [1, 0],
+    [3, 1.5],
+  ]);
+});

@@ -1,0 +1,26 @@
+/** Choices that may have gone out of use since a request was stored: they show and stay, until it is submitted. */
+import { models } from "#client";
+import { type Choice, choice, type Field, type Kind, type Label, type Options } from "#forms";
+
+export const isOffered = ({ value, choices }: Field): boolean =>
+  value === null || value === "" || choices.some((one) => one.value === value);
+
+export const offeredOnly = <V>(kind: Kind<Field<V>>): Kind<Field<V>> => ({
+  ...kind,
+  create(place) {
+    const field = kind.create(place);
+    field.valid = () => isOffered(field);
+    return field;
+  },
+});
+
+const currencies = () => models().mdlFinMgr?.GetCurrencyMgr();
+
+const currencyChoices = (): Choice<number>[] =>
+  (currencies()?.GetComboInfo() ?? []).map(([value, text, phrase]) => ({ value, text, phrase }));
+
+/** One that is still in use; a stored one has its name in any case. */
+export const currency = (label: Label, o: Options<number | null> = {}): Kind<Field<number | null>> =>
+  offeredOnly(
+    choice("id", label, { choices: currencyChoices, show: (id) => currencies()?.GetNameById(id) ?? String(id), ...o }),
+  );

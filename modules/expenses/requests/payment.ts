@@ -1,0 +1,57 @@
+/** How people get their money: on one of their bank cards, or in cash. */
+import { models } from "#client";
+import { type Choice, choice, type Field, type Form, languageChoices } from "#forms";
+import type { Person } from "./applicant.ts";
+
+const [byCard, methods] = [0, 2];
+
+export const payment = {
+  "Pay Type": choice("dword", "fin_exp.wf.Payment Method:", {
+    required: true,
+    start: () => byCard,
+    choices: () => languageChoices("fin_exp.wf.subtotal.paymtd_list", methods),
+  }),
+  "Card Info": choice("text", "fin_exp.wf.Card Info:", {
+    required: true,
+    with: "Pay Type",
+    name: "Card Info",
+    savedText: ["!Card Info", "Subtotal_Card InfoSaveRawValue"],
+  }),
+};
+
+interface Payment {
+  readonly "Pay Type": Field<number | null>;
+  readonly "Card Info": Field<string>;
+}
+
+/** Without the module that keeps them there are none. */
+function cardsOf(person: Person): Choice<string>[] {
+  const cards = models().mdlHRCMNMgr?.GetExtUserMgr().CreateTempUseExtUser(person).iBankAcct.ggstCards ?? [];
+  return cards.map(([key, bank, number = "", code, place]) => ({
+    value: number,
+    text: `${key} : ${bank}(${place}) ${number}${code ? `(${code})` : ""}`,
+  }));
+}
+
+export function offerCards({ "Card Info": card }: Payment, person: Person): void {
+  card.choices = cardsOf(person);
+}
+
+/** A stored request asks for the cards of its employee; on a new one they come with the head. */
+export function followPayment(form: Form, fields: Payment, employee: Field<number | null>): void {
+  const { "Pay Type": method, "Card Info": card } = fields;
+  const follow = () => {
+    const isByCard = method.value === byCard;
+    card.readOnly = !isByCard;
+    card.required = isByCard;
+    if (!isByCard) card.value = "";
+  };
+  const load = form.task(async (ask) => {
+    if (!employee.value) return;
+    const person = await ask(form.models.GetUserMgr().GetUserById(employee.value), "err.basic.user.loadcfg");
+    offerCards(fields, person);
+  });
+  form.on([method], follow);
+  follow();
+  if (!form.isNew && method.present) void load();
+}

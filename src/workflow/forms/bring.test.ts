@@ -1,0 +1,154 @@
+/** Choices that bring others: whatever the server does, nothing stands beside another's name. */
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import workflowArea from "../../../server/areas/workflow-area.ts";
+import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { models, setModels } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
+import { CConfig } from "../../core/config.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import type { Answer } from "../../model/service.ts";
+import { CWorkFlow } from "../model/workflow.ts";
+import { withWorkflowModels } from "../model/workflow-models.ts";
+import type { PagedList } from "../paged-lists.ts";
+import { bring } from "./bring.ts";
+import { type EmployeeBlock, employeeFact, followEmployee } from "./employee.ts";
+import { LiveForm } from "./engine.ts";
+import type { Form } from "./field.ts";
+import { formModel } from "./form-model.ts";
+import * as k from "./kinds.ts";
+import { paged } from "./paged-picker.ts";
+
+let server: InProcess;
+const boxes: string[] = [];
+beforeEach(async () => {
+  server = answerInProcess([workflowArea]);
+  server.userId = 1;
+  setModels(withWorkflowModels(new CModelMgr()));
+  await models().GetAppMgr().GetSelfInfo();
+  await models().BatchRetriveList();
+  boxes.length = 0;
+  screens.showBox = ({ markup }) => boxes.push(markup);
+});
+
+const columns = "[A]\nPrecursor:QWORD=0\nEmployee:DWORD=0\nLesson:QWORD=0\nHost:STRING=";
+async function open(rule: (form: Form, fields: Fields) => void, o: { text?: string; isNew?: boolean } = {}) {
+  const { text = columns, isNew = true } = o;
+  const tree = new CConfig();
+  tree.OpenIni(text.replaceAll("\n", "\r\n"));
+  const model = new CWftVisit();
+  const fields = model.fields;
+  const type = { id: 1, title: "", model: CWftVisit, rules: { A: (form: Form) => rule(form, fields.A) } } as never;
+  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: models(), trees: [tree] };
+  const form = new LiveForm(type, model as never, { ...setting, request: CWorkFlow.begin(1) }, "");
+  await form.build(isNew);
+  return { form, fields: fields.A };
+}
+
+const pages: PagedList<{ nStatus?: number; nOffset?: number | null }> = {
+  errorKey: "err.wfe.load",
+  load: async ({ nStatus = 0, nOffset }) => {
+    const length = nOffset ? 5 : 30;
+    const value = Array.from({ length }, (_, index): [string, string] => [`${nStatus}${nOffset}${index}`, "Lesson"]);
+    return { bOk: true, value };
+  },
+};
+
+class CWftVisit extends formModel({
+  A: k.fieldSet("A", {
+    Precursor: k.request("P", { nState: 4 }),
+    Employee: k.user("E"),
+    "!Dpt": employeeFact("department", "D"),
+    "!Telephone": employeeFact("telephone", "T"),
+    Lesson: paged("L", pages, { nStatus: 2 }, { none: true }),
+    Host: k.info("H"),
+  }),
+}) {}
+type Fields = CWftVisit["fields"]["A"];
+
+const load = "POST /KVB/LCore/User/Get";
+
+describe("an employee", () => {
+  const follow =
+    (o: Partial<EmployeeBlock> = {}) =>
+    (form: Form, fields: Fields) => {
+      const { "!Dpt": department, "!Telephone": telephone, Precursor } = fields;
+      followEmployee(form, fields.Employee, { facts: { department, telephone }, requests: [Precursor], ...o });
+    };
+  const shown = ({ Employee, "!Dpt": department, "!Telephone": telephone, Precursor }: Fields) => [
+    Employee.value,
+    department.text,
+    telephone.text,
+    Precursor.query.nTarget,
+  ];
+
+  it("is the reader on a new request, and takes facts and cited requests along", async () => {
+    const { form, fields } = await open(follow({ isReader: true }));
+    await form.settled();
+    expect(shown(fields)).toEqual([1, "销售部", "13800000001", 1]);
+    fields.Precursor.preset("727415193600000001");
+    fields.Employee.input(12);
+    expect([...shown(fields), fields.Precursor.value, fields.Precursor.readOnly]).toEqual([12, "", "", 12, "0", false]);
+    await form.settled();
+    expect(shown(fields)).toEqual([12, "研发部", "13800000012", 12]);
+  });
+
+  it("keeps what was stored, and asks nobody", async () => {
+    const text = "[A]\nEmployee:DWORD=12\n!Dpt:STRING=then\n~~TelephoneSaveRawValue:STRING=5";
+    const { form, fields } = await open(follow({ isReader: true }), { text, isNew: false });
+    await form.settled();
+    expect([shown(fields), server.asked.includes(load)]).toEqual([[12, "then", "5", 12], false]);
+  });
+
+  it.each([
+    [true, [1, "销售部", "13800000001", 1]],
+    [false, [12, "", "", 12]],
+  ])("who can't be loaded has no facts; taken back: %s", async (isUndone, expected) => {
+    const { form, fields } = await open(follow({ isReader: true, isUndone }));
+    await form.settled();
+    server.refused.add(load);
+    fields.Employee.input(12);
+    await form.settled();
+    expect([shown(fields), boxes.length]).toEqual([expected, 1]);
+  });
+});
+
+it("only the newest choice is filled in, and no choice brings nothing", async () => {
+  const answers: Record<string, (answer: Answer<string>) => void> = {};
+  const { form, fields } = await open((form, { Lesson, Host }) => {
+    const ask = (id: string) => new Promise<Answer<string>>((resolve) => (answers[id] = resolve));
+    const fill = (host: string) => (Host.value = host);
+    bring(form, Lesson, { load: ask, errorKey: "err.wfe.load", facts: [Host], fill, isUndone: true });
+  });
+  const answer = (id: string) => answers[id]!({ bOk: true, value: `host of ${id}` });
+  fields.Lesson.input("1");
+  fields.Lesson.input("2");
+  answer("2");
+  answer("1");
+  await form.settled();
+  expect(fields.Host.value).toBe("host of 2");
+  fields.Lesson.input("3");
+  expect(fields.Host.value).toBe("");
+  answers[3]!({ bOk: false, stErrId: "err.network", stErrMsg: "" });
+  await form.settled();
+  expect([fields.Lesson.value, fields.Host.value]).toEqual(["2", "host of 2"]);
+  fields.Lesson.input("0");
+  await form.settled();
+  expect([fields.Lesson.text, fields.Host.value]).toEqual(["<None>", ""]);
+});
+
+it("a list of a module comes page by page, and begins anew with another question", async () => {
+  const { fields } = await open(() => {});
+  const { Lesson } = fields;
+  await Lesson.loadMore();
+  expect([Lesson.choices.length, Lesson.hasMore]).toEqual([30, true]);
+  await Lesson.loadMore();
+  expect([Lesson.choices.length, Lesson.hasMore]).toEqual([35, false]);
+  const late = vi.spyOn(pages, "load").mockResolvedValueOnce({ bOk: true, value: [["9", "late"]] });
+  const loading = Lesson.loadMore();
+  Lesson.reload({ nStatus: 3 });
+  await loading;
+  expect(Lesson.choices).toEqual([]);
+  late.mockRestore();
+  await Lesson.loadMore();
+  expect(Lesson.choices[0]!.value).toBe("300");
+});

@@ -1,0 +1,112 @@
+/** Lines that people fill in, and lists that a form makes. */
+import { expect, it } from "vitest";
+import { CConfig } from "../../core/config.ts";
+import { CWorkFlow } from "../model/workflow.ts";
+import { LiveForm } from "./engine.ts";
+import type { Field, FieldSet, Kinds, Rows } from "./field.ts";
+import { formModel } from "./form-model.ts";
+import * as k from "./kinds.ts";
+import { lineText } from "./line-brief.ts";
+import type { RequestPicker } from "./request-picker.ts";
+
+async function open<F extends Kinds>(A: FieldSet<F>, text: string, isNew = false) {
+  const tree = new CConfig();
+  tree.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
+  const model = new (formModel({ A }))();
+  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: {} as never, trees: [tree] };
+  const type = { id: 1, title: "", model: Object } as never;
+  const form = new LiveForm(type, model as never, { ...setting, request: CWorkFlow.begin(1) }, "");
+  await form.build(isNew);
+  return { form, fields: model.fields.A, sent: () => form.export().SaveIni().trim().split("\r\n").filter(Boolean) };
+}
+
+const item = { Item: k.textBox("Item", { required: true }), Amount: k.number("double", "Amount") };
+
+it("rows named after a cell keep their names, in their order", async () => {
+  const totals = k.lines(
+    { Currency: k.choice("id", "C"), Sum: k.number("double", "S") },
+    { with: "Currency", at: "Currency", key: "Currency", grows: false, allColumns: true },
+  );
+  const stored =
+    "[A]\nCurrency:DWORD=0\n[A\\Currency]\n[A\\Currency\\10]\nSum:FLOAT=1.5\n[A\\Currency\\2]\nSum:FLOAT=0";
+  const { fields, sent } = await open(k.fieldSet("A", { Grid: totals }), stored);
+  expect(fields.Grid.items.map(({ Currency }) => Currency.value)).toEqual([2, 10]);
+  expect([fields.Grid.grows, sent().sort()]).toEqual([false, stored.split("\n").sort()]);
+});
+
+it("the columns go back with the lines, so that a stored list opens with them again", async () => {
+  const lines = k.lines(item, { with: "Item", digits: 3 });
+  const stored = "[A]\nItem:STRING=\nAmount:FLOAT=0\nOther:QWORD=5\n~~ItemSaveRawValue:STRING=x";
+  const { fields, sent } = await open(k.fieldSet("A", { Grid: lines }), stored);
+  expect(sent()).toEqual(["[A]", "Item:STRING=", "Amount:FLOAT=0", "Other:QWORD=5"]);
+  fields.Grid.items[0]!.Item.input("a");
+  expect(sent().slice(4)).toEqual(["[A\\000]", "Item:STRING=a", "Amount:FLOAT=0"]);
+});
+
+it("what a line begins with fills no line, and neither does one that was emptied again", async () => {
+  const lines = k.lines({ ...item, Unit: k.textBox("Unit", { start: () => "kg" }), Paid: k.checkBox("Paid") });
+  const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0\nUnit:STRING=\nPaid:BOOL=false";
+  const { form, fields } = await open(k.fieldSet("A", { Grid: lines }), columns, true);
+  const { Grid } = fields;
+  const lengths = () => [Grid.items.length, Grid.filled.length, Grid.complete.length, Grid.withGaps.length];
+  Grid.each((row) => {
+    row.Amount.value = 1;
+  });
+  expect([lengths(), form.check()]).toEqual([[1, 0, 0, 0], true]);
+  Grid.items[0]!.Unit.input("g");
+  expect([lengths(), form.check(), form.gaps]).toEqual([[2, 1, 0, 1], false, [Grid.items[0]!.Item]]);
+  Grid.items[0]!.Unit.input("");
+  expect([lengths(), form.check()]).toEqual([[2, 0, 0, 0], true]);
+  Grid.items[0]!.Item.input("a");
+  expect(lengths()).toEqual([2, 1, 1, 0]);
+});
+
+it("says which rows are sent, and when a line is added", async () => {
+  const isBegun = (row: Record<string, Field>) => row.Item!.value !== "";
+  const lines = k.lines(item, { sendsAll: true, grows: isBegun as never });
+  const { form, fields, sent } = await open(k.fieldSet("A", { Grid: lines }), "[A]\nItem:STRING=\nAmount:FLOAT=0");
+  const heard: number[] = [];
+  form.on([fields.Grid], () => heard.push(fields.Grid.items.length));
+  const [first] = fields.Grid.items;
+  first!.Amount.input(5);
+  first!.Item.input("a");
+  expect(sent().filter((line) => line.startsWith("[A\\"))).toEqual(["[A\\0000]", "[A\\0001]"]);
+  fields.Grid.remove(first!);
+  expect(heard).toEqual([1, 2, 1]);
+});
+
+it("requests in lines are cited with the form, the precursor last and found by its name", async () => {
+  const loan = k.request("Loan", {}, { start: () => "" });
+  const set = k.fieldSet("A", { Precursor: k.request("P", {}), Grid: k.lines({ Loan: loan }) });
+  const { form, fields } = await open(set, "[A]\nPrecursor:QWORD=0\nLoan:QWORD=0", true);
+  fields.Grid.items[0]!.Loan.input("7");
+  const picked = [fields.Grid.items[0]!.Loan, fields.Precursor] as RequestPicker[];
+  expect([form.pickers, form.precursor]).toEqual([picked, fields.Precursor]);
+  const without = await open(k.fieldSet("A", { Grid: k.lines({ Loan: loan }) }), "[A]\nLoan:QWORD=7");
+  expect(without.form.precursor).toBeUndefined();
+});
+
+it("a kept section goes back as it came, and doesn't show", async () => {
+  const stored = ["[A]", "Precursor:QWORD=7", "Unknown:FLOAT=1.5", "[A\\0]", "Number:STRING=G1"];
+  const { form, fields, sent } = await open(k.kept({ Precursor: k.request("P", {}) }), stored.join("\n"));
+  expect([fields.Precursor.value, form.groups, sent()]).toEqual(["7", [], stored]);
+});
+
+it("a finished line shows as one small block", () => {
+  const cell = (control: string, label: string, text: string, hidden = false) =>
+    ({ control, label, text, hidden, present: true }) as Field;
+  const row = {
+    Item: cell("choice", "Item", "Taxi"),
+    Begin: cell("day", "Begin", "2024-03-05"),
+    End: cell("day", "End", "2024-03-06"),
+    Currency: cell("choice", "Currency", "EUR"),
+    Amount: cell("number", "Amount", "12.50"),
+    Vouchers: cell("number", "Vouchers", "2"),
+    Note: cell("area", "Note", ""),
+    Rest: cell("text", "Rest", "x", true),
+  };
+  const brief: NonNullable<Rows["brief"]> = { title: "Item", amount: ["Currency", "Amount"] };
+  const more = ["2024-03-05 – 2024-03-06", "Vouchers 2"];
+  expect(lineText(row, brief)).toEqual({ title: "Taxi", amount: "EUR 12.50", more });
+  expect(lineText({ ...row, End: row.Begin }, brief, [row.Vouchers]).more).toEqual(["2024-03-05"]);
+});
