@@ -4,7 +4,8 @@ import { guarded } from "../core/rethrow.ts";
 import type { Answer, Callback, Quiet } from "../model/service.ts";
 import { CConJ, type ConJId } from "./conversation.ts";
 import { type ConJListRow, listRow } from "./conversation-rows.ts";
-import { ConversationStore, Meanwhile } from "./conversation-store.ts";
+import { ConversationStore } from "./conversation-store.ts";
+import { Meanwhile } from "./meanwhile.ts";
 import { asked, conversationColumns, conversationPage } from "./records.ts";
 
 const pageSize = 20;

@@ -3,34 +3,15 @@ import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
+import { FormatBigId } from "../core/numbers.ts";
 import { Service } from "../model/service.ts";
 import { CConJ, type CImMsg, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
+import { Meanwhile } from "./meanwhile.ts";
 import { userName } from "./names.ts";
 import { type ConversationRecord, idsOf } from "./records.ts";
 
 /** The recent table holds no more; whoever has been silent the longest makes room. */
 const mostConversations = 200;
-
-/** What happened to unread counts while a list is on its way, whose counts may not know of it yet. */
-export class Meanwhile {
-  private readonly reads = new Set<string>();
-  private readonly arrived: { id: string; sent: string }[] = [];
-
-  add(id: string, sent: string): void {
-    this.arrived.push({ id, sent });
-  }
-  read(id: string): void {
-    this.reads.add(id);
-    for (const one of this.arrived) if (one.id === id) one.id = "";
-  }
-  has = (id: string): boolean => this.arrived.some((one) => one.id === id);
-
-  countOf({ stConJId, nUnread, stLast }: ConversationRecord): number {
-    const isRead = this.reads.has(stConJId);
-    const own = this.arrived.filter(({ id }) => id === stConJId);
-    return (isRead ? 0 : nUnread) + own.filter(({ sent }) => isRead || BigInt(sent) > BigInt(stLast)).length;
-  }
-}
 
 export abstract class ConversationStore extends Service {
   path = "/KVB/GEN/IM";
@@ -136,7 +117,7 @@ export abstract class ConversationStore extends Service {
 
   // ---- names ----
 
-  /** A group that was given no name is called by its members. */
+  /** A group that was given no name is called by its members, and by its number while nobody knows them. */
   GetConJName(asked: CConJ | (CConJ & { bIsUseAsyn?: boolean; fnGetConJNameCb?(name: string): void })): string {
     const name = this.nameOf(asked);
     if ("fnGetConJNameCb" in asked && asked.bIsUseAsyn) {
@@ -149,7 +130,7 @@ export abstract class ConversationStore extends Service {
 
   private nameOf({ stId, stName, gnMembers }: CConJ): string {
     if (!ConJIDIsGrpID(stId)) return userName(Number(stId));
-    return stName || this.GetMembersName(gnMembers.join(","));
+    return stName || this.GetMembersName(gnMembers.join(",")) || FormatBigId(stId);
   }
 
   GetMembersName = (members: string): string => idsOf(members).map(userName).join(", ");
@@ -185,6 +166,9 @@ export abstract class ConversationStore extends Service {
     conj.giMsgs = all;
     return isFull;
   }
+
+  FindConJMsg = (id: ConJId, message: string): CImMsg | undefined =>
+    this.GetConJMsgs(id).find(({ stId }) => stId === message);
 
   /** Files are known by their attachment: the message got its id on the server. */
   FindConJAtt(id: ConJId, attachment: string): CImMsg | undefined {

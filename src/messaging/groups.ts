@@ -1,6 +1,5 @@
 /** Who is in a group, who leads it and what it is called. */
-import { shallowReactive } from "vue";
-import { confirmed, ShowError, showFailure } from "../app/boxes.ts";
+import { confirmed, showFailure } from "../app/boxes.ts";
 import { lpk, lpkTip } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
@@ -9,119 +8,12 @@ import { CTaskQueue } from "../net/task-queue.ts";
 import type { CConJ } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { userName } from "./names.ts";
+import type { Outbox } from "./outbox.ts";
 import { BASE_IMSG_BASETYPE, GroupAction } from "./records.ts";
-import type { Talk } from "./talk.ts";
-
-const leastMembers = 3;
-
-export interface Candidate {
-  id: number;
-  name: string;
-  /** Nobody here may tick or untick them. */
-  isLocked: boolean;
-  /** By what people search. */
-  texts: string[];
-}
 
 /** One request on a queue of its own. */
 const outcomeOf = (ask: (queue: CTaskQueue) => void): Promise<CTaskQueue> =>
   new Promise((done) => ask(new CTaskQueue(done as never)));
-
-const withMark = (Name: string, isLeader: boolean): string => (isLeader ? lpk("im.{Name} - [LEADER]", { Name }) : Name);
-
-export const leaderFirst = ({ gnMembers, nGrpLeader }: CConJ): string[] =>
-  gnMembers.map((id) => withMark(userName(id), id === nGrpLeader));
-
-/** Creates a group, or changes who is in one. */
-export class MemberPick {
-  /** null: a new group. */
-  readonly conj: CConJ | null;
-  readonly state = shallowReactive({
-    candidates: [] as readonly Candidate[],
-    ticked: new Set<number>() as ReadonlySet<number>,
-    search: "",
-    busy: false,
-  });
-  readonly leader: number;
-  private initial: readonly number[];
-  private readonly groups: Groups;
-
-  constructor(groups: Groups, conj: CConJ | null, members: readonly number[]) {
-    this.groups = groups;
-    this.conj = conj;
-    this.initial = [...members];
-    this.leader = conj?.nGrpLeader ?? groups.userId;
-    this.state.ticked = new Set(members);
-  }
-
-  /** Everybody in the company; without them there is nothing to choose from, and "OK" does nothing. */
-  async load(): Promise<void> {
-    const users = models().GetUserMgr();
-    if (users.GetUserInfo().length === 0) {
-      const answer = await users.RetriveUserList();
-      if (!answer.bOk) showFailure("err.basic.user.loadcfg", answer);
-    }
-    const all = users.GetUserInfo().map((row) => this.asCandidate(row));
-    this.state.candidates = all.sort((a, b) => Number(b.id === this.leader) - Number(a.id === this.leader));
-  }
-
-  private asCandidate(row: readonly (string | number)[]): Candidate {
-    const id = Number(row[0]);
-    const name = withMark(String(row[2]), id === this.leader);
-    return { id, name, isLocked: this.isLocked(id), texts: [row[2], row[9], row[21]].map(String) };
-  }
-
-  private isLocked(id: number): boolean {
-    const { userId, isSuper } = this.groups;
-    const isInitial = this.initial.includes(id);
-    if (!this.conj) return id === userId || isInitial;
-    if (isSuper) return id === this.leader;
-    return id === userId || (userId !== this.leader && isInitial);
-  }
-
-  toggle({ id, isLocked }: Candidate): void {
-    if (isLocked) return;
-    const ticked = new Set(this.state.ticked);
-    if (!ticked.delete(id)) ticked.add(id);
-    this.state.ticked = ticked;
-  }
-
-  get selected(): Candidate[] {
-    return this.state.candidates.filter(({ id }) => this.state.ticked.has(id));
-  }
-
-  /** Whether all is done. */
-  async ok(): Promise<boolean> {
-    if (this.state.candidates.length === 0 || this.state.busy) return false;
-    this.state.busy = true;
-    try {
-      return await (this.conj ? this.change(this.conj) : this.create());
-    } finally {
-      this.state.busy = false;
-    }
-  }
-
-  private async create(): Promise<boolean> {
-    const members = this.selected.map(({ id }) => id);
-    if (members.length < leastMembers) {
-      ShowError(lpk("Error"), lpk("im.Select at least 3 members to create a group"));
-      return false;
-    }
-    return this.groups.create(members);
-  }
-
-  /** Each step that succeeded counts at once: the next try only does the rest. */
-  private async change(conj: CConJ): Promise<boolean> {
-    const { ticked } = this.state;
-    const removed = this.initial.filter((id) => !ticked.has(id));
-    const added = [...ticked].filter((id) => !this.initial.includes(id));
-    if (removed.length > 0 && !(await this.groups.removeMembers(conj, removed))) return false;
-    this.initial = this.initial.filter((id) => !removed.includes(id));
-    if (added.length > 0 && !(await this.groups.addMembers(conj, added))) return false;
-    this.initial = [...this.initial, ...added];
-    return true;
-  }
-}
 
 export class Groups {
   readonly userId = models().GetAppMgr().GetLoginUserId();
@@ -131,11 +23,11 @@ export class Groups {
   /** The user is in a group no more. */
   left: (id: string) => void = () => {};
   private readonly mdl: CInstantMessageMgr;
-  private readonly talk: Talk;
+  private readonly outbox: Outbox;
 
-  constructor(mdl: CInstantMessageMgr, talk: Talk) {
+  constructor(mdl: CInstantMessageMgr, outbox: Outbox) {
     this.mdl = mdl;
-    this.talk = talk;
+    this.outbox = outbox;
   }
 
   mayManage = ({ nGrpLeader }: CConJ): boolean => nGrpLeader === this.userId || this.isSuper;
@@ -225,6 +117,6 @@ export class Groups {
     args.WriteString("", "Members", Members);
     args.WriteString("", "Name", Name);
     args.WriteDWord("", "Leader", Leader);
-    this.mdl.AddConJMsg({ stConJId, iMsg: this.talk.makeMessage(stConJId, BASE_IMSG_BASETYPE.GRP, args) });
+    this.mdl.AddConJMsg({ stConJId, iMsg: this.outbox.makeMessage(stConJId, BASE_IMSG_BASETYPE.GRP, args) });
   }
 }

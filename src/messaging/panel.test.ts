@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { viewport } from "../ui/viewport.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
@@ -42,7 +43,7 @@ describe("the list of conversations", () => {
     await open(manager);
     const [before, messages] = [ids(), texts(manager)];
     client.server.refused.add(call("GetConJs"));
-    await client.panel.Refresh();
+    await client.panel.lists.refresh();
     expect(client.boxes[0]).toContain("err.im.loadconj");
     expect([ids(), texts(manager)]).toEqual([before, messages]);
     await write(hr, "one row");
@@ -56,7 +57,7 @@ describe("the list of conversations", () => {
     await send("unsent");
     client.panel.writeTo("71");
     await vi.waitFor(() => expect(client.panel.GetCurConJId()).toBe("71"));
-    await client.panel.Refresh();
+    await client.panel.lists.refresh();
     expect(ids().slice(0, 2)).toEqual(["71", "70"]);
     await open(70);
     expect(texts(70)).toEqual(["unsent"]);
@@ -104,6 +105,15 @@ describe("opening a conversation", () => {
     expect([row(7).nUnread, client.panel.GetCurConJId()]).toEqual([before, String(hr)]);
   });
 
+  it("is read anew when events were lost while something covered it", async () => {
+    await open(hr);
+    viewport.show({ name: "UserDetail", component: {} });
+    await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "nobody told" }));
+    await client.panel.LoadSessionConJ();
+    viewport.show(client.panel, "back");
+    await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["nobody told", 0]));
+  });
+
   it("a draft stays with its conversation", async () => {
     await open(hr);
     client.panel.talk.state.typed = "half a";
@@ -123,7 +133,7 @@ describe("sending", () => {
     void client.panel.talk.SendTxt(); // a second tap
     await Promise.all([sent, open(hr)]);
     expect([texts(manager).at(-1), texts(hr)]).toEqual(["for the manager", expect.not.arrayContaining(["next"])]);
-    expect([client.panel.talk.state.sending, (await stored(manager)).at(-1)]).toEqual([0, "for the manager"]);
+    expect([client.panel.talk.outbox.state.sending, (await stored(manager)).at(-1)]).toEqual([0, "for the manager"]);
   });
 
   it.each(["refused", "lost"] as const)("Retry brings a text there once: %s", async (fault) => {
@@ -135,7 +145,7 @@ describe("sending", () => {
     const failed = row(manager).giMsgs.at(-1)!;
     expect([failed.bSendFailure, failed.stTo]).toEqual([true, String(manager)]);
     const { talk } = client.panel;
-    await Promise.all([talk.retry(failed), talk.retry(failed)]);
+    await Promise.all([talk.outbox.retry(failed), talk.outbox.retry(failed)]);
     expect([failed.bSendFailure, texts(manager).filter((text) => text === "once")]).toEqual([false, ["once"]]);
     expect((await stored(manager)).filter((text) => text === "once")).toEqual(["once"]);
   });
@@ -145,11 +155,21 @@ describe("sending", () => {
     client.server.lost.add(call("SendTxt"));
     await send("once");
     client.server.lost.clear();
-    await client.panel.Refresh();
+    await client.panel.lists.refresh();
     await open(manager);
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(2); // nobody can know yet
-    await client.panel.talk.retry(row(manager).giMsgs.find(({ bSendFailure }) => bSendFailure) as CImMsg);
+    await client.panel.talk.outbox.retry(row(manager).giMsgs.find(({ bSendFailure }) => bSendFailure) as CImMsg);
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(1);
+  });
+
+  it("a server may push the user's own message back, and before its answer: it shows once", async () => {
+    await open(manager);
+    Object.assign(client.server, { session: "" }); // nobody is left out
+    const sent = send("echo");
+    await vi.waitFor(() => expect(client.server.asked).toContain(call("SendTxt")));
+    await Promise.all([client.receive(), sent]);
+    await client.receive();
+    expect(texts(manager).filter((text) => text === "echo")).toHaveLength(1);
   });
 
   it("what the user wrote is sent as text, with its emoji and lines", async () => {

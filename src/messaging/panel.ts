@@ -1,7 +1,6 @@
 /** "Instant Messager": the lists of conversations, one conversation, and its history. */
 import { shallowReactive, watch } from "vue";
 import { showFailure } from "../app/boxes.ts";
-import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
 import { LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
@@ -9,16 +8,16 @@ import { ShowAttDetail } from "../discussion/show-attachment.ts";
 import { pageNav } from "../ui/page-nav.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
-import { auditSearch, contactSearch } from "./contact-search.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConJId } from "./conversation.ts";
-import { ConversationList } from "./conversation-list.ts";
 import { loadEmoji } from "./emoji.ts";
-import { Groups, MemberPick } from "./groups.ts";
+import { Groups } from "./groups.ts";
 import { History } from "./history.ts";
 import MessagePanel from "./MessagePanel.vue";
+import { MemberPick } from "./member-pick.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileName, fileType } from "./message-text.ts";
+import { PanelLists } from "./panel-lists.ts";
 import { Talk } from "./talk.ts";
 import { VoicePlayer } from "./voice-player.ts";
 
@@ -28,14 +27,15 @@ interface LoadOptions {
   bShowLoadMask?: boolean;
 }
 
+export type GroupPageName = "rename" | "leader" | "members";
+
 export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly name = "IMsgMain";
   readonly component = panelComponent(MessagePanel);
   readonly state = shallowReactive({
     card: "lists" as "lists" | "talk" | "history",
-    list: "recent" as "recent" | "audit",
     /** A page of one's group over the conversation. */
-    page: "" as "" | "rename" | "leader" | "members",
+    page: "" as "" | GroupPageName,
     pick: null as MemberPick | null,
     showsEmoji: false,
     emoji: [] as readonly string[],
@@ -45,34 +45,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly history: History;
   readonly groups: Groups;
   readonly player = new VoicePlayer();
-  readonly recent = new ConversationList({
-    rows: () => this.mdl.tables.recent,
-    hasMore: () => this.mdl.CanLoadSessionConJ(),
-    load: ({ isAnew, bShowLoadMask }) => {
-      if (isAnew) this.mdl.ClearSessionConJCache();
-      return this.mdl.RetriveConJs({ bShowLoadMask });
-    },
-  });
-  /** Of the user whose messages are read; nobody at first. */
-  readonly audit = new ConversationList(
-    {
-      rows: () => this.mdl.tables.audit,
-      hasMore: () => this.mdl.CanLoadAuditConJ(),
-      load: ({ isAnew, bShowLoadMask }) => {
-        if (isAnew) this.mdl.ClearAuditConJCache();
-        return this.mdl.RetriveAuditUserConJs({ nAsUID: this.audited, bShowLoadMask });
-      },
-    },
-    true,
-  );
-  readonly contacts = contactSearch((user) => this.writeTo(String(user)));
-  readonly audits = auditSearch((user) => this.auditUser(user));
+  readonly lists: PanelLists;
   readonly userId = models().GetAppMgr().GetLoginUserId();
   readonly mayAudit = models().GetAppMgr().EntityCanRead("#instmsg.audit.");
   private readonly ctl: CInstantMessagerCtl;
   /** Each conversation that somebody asks to see has a number: the last one counts. */
   private wanted = 0;
-  private audited = 0;
   private hasHistoryList = false;
 
   constructor(mdl: CInstantMessageMgr, ctl: CInstantMessagerCtl) {
@@ -80,7 +58,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.ctl = ctl;
     this.talk = new Talk(mdl);
     this.history = new History(mdl);
-    this.groups = new Groups(mdl, this.talk);
+    this.groups = new Groups(mdl, this.talk.outbox);
+    this.lists = new PanelLists(mdl, (id) => this.writeTo(id));
     this.groups.opened = (id) => void this.OnSessionConJItemClick(id);
     this.groups.left = (id) => this.ExitGroupSuccess(id);
     pageNav().setLayer("emoji", { isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
@@ -114,8 +93,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   IsTalkPanelActive = (): boolean => this.state.card === "talk";
   IsConJPanelActive = (): boolean => this.state.card === "lists";
   IsConJActive = (id: ConJId): boolean => this.GetCurConJId() === String(id);
-  GetCurConJId = (): string => this.talk.state.conj?.stId ?? "";
-  DisabledSearchField = (isDisabled: boolean): void => this.contacts.field.DisabledTxt(isDisabled);
+  GetCurConJId = (): string => this.talk.conJId;
+  DisabledSearchField = (isDisabled: boolean): void => this.lists.contacts.field.DisabledTxt(isDisabled);
   GetConJName = (id: ConJId): string => this.mdl.GetConJName(this.mdl.GetConJById(id) ?? new CConJ(id));
   IsIMsgShowEmoji = (): boolean => this.state.showsEmoji;
   HideIMsgShowEmoji = (): void => {
@@ -127,8 +106,11 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     pageNav().PushState({ title: "IMsgEmoji", query: "IMsgEmoji", prepage: "IMsgTalk" });
   }
 
+  /** Its messages are here, and the server knows that they have been read. */
+  private isHere = (id: string): boolean => !this.mdl.IsConJNeedRetrive(id) && !this.mdl.IsConJNeedSendAck(id);
+
   private async catchUp(id: string): Promise<void> {
-    if (this.mdl.IsConJNeedSendAck(id) && (await this.mdl.AppendTask(() => this.ctl.acknowledge(id)))) this.seen(id);
+    if (!this.isHere(id) && (await this.mdl.AppendTask(() => this.prepare(id)))) this.seen(id);
   }
 
   private seen(stConJId: string): void {
@@ -167,36 +149,20 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   // ---- lists ----
 
   async LoadSessionConJ(queue?: Queue, { bLoadMore = false, bShowLoadMask = true }: LoadOptions = {}): Promise<void> {
-    await this.recent.load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
+    await this.lists.recent.load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
     queue?.GoNext();
   }
 
   async LoadAuditUserConJ(queue?: Queue, { bLoadMore = false, bShowLoadMask = true }: LoadOptions = {}): Promise<void> {
-    await this.audit.load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
+    await this.lists.audit.load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
     queue?.GoNext();
-  }
-
-  Refresh(): Promise<void> {
-    this.state.list = "recent";
-    return this.LoadSessionConJ();
   }
 
   /** Events have been lost. */
   private async readAnew(): Promise<void> {
     await this.LoadSessionConJ(null, { bShowLoadMask: false });
     const id = this.GetCurConJId();
-    if (this.isReading(id) && (await this.mdl.AppendTask(() => this.prepare(id)))) this.seen(id);
-  }
-
-  private auditUser(user: number): void {
-    this.audited = user;
-    void this.LoadAuditUserConJ();
-  }
-
-  clearAudit(): void {
-    this.audited = 0;
-    this.audits.clear();
-    this.mdl.ClearAuditConJCache();
+    if (this.isReading(id)) await this.catchUp(id);
   }
 
   AddSessionConJIfNotExist(given: { stConJId: ConJId; nLeader?: number; stMembers?: string; stTime?: string }): void {
@@ -223,7 +189,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   /** With somebody to whom one may not have written yet. */
   writeTo(stConJId: string): void {
-    this.contacts.clear();
+    this.lists.contacts.clear();
     this.AddSessionConJIfNotExist({ stConJId });
     void this.OnSessionConJItemClick(stConJId);
   }
@@ -233,8 +199,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const id = String(given);
     this.wanted += 1;
     const own = this.wanted;
-    const isHere = !this.mdl.IsConJNeedRetrive(id) && !this.mdl.IsConJNeedSendAck(id);
-    const isReady = isHere || (await this.mdl.AppendTask(() => own === this.wanted && this.prepare(id)));
+    const isReady = this.isHere(id) || (await this.mdl.AppendTask(() => own === this.wanted && this.prepare(id)));
     const conj = this.mdl.GetConJById(id);
     if (!isReady || own !== this.wanted || !conj) return;
     this.seen(id);
@@ -242,7 +207,6 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.enter("talk", "IMsgTalk");
   }
 
-  /** Its latest messages are here, and the server knows that they have been read. */
   private async prepare(stConJId: string): Promise<boolean> {
     if (this.mdl.IsConJNeedRetrive(stConJId)) {
       const answer = await this.mdl.RetriveMsgs({ stConJId });
@@ -259,7 +223,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   async ViewHistory(): Promise<void> {
     const { conj } = this.talk.state;
     if (!conj) return;
-    this.state.list = "recent";
+    this.lists.state.shown = "recent";
     const own = this.wanted;
     if (!this.hasHistoryList) {
       const list = await this.mdl.AppendTask(() => this.mdl.RetriveHistoryConJs());
@@ -276,7 +240,10 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   OnHistoryConJItemClick = (id: ConJId): Promise<void> => this.openHistory(this.mdl.GetConJById(id) ?? new CConJ(id));
 
   OnAuditUserConJItemClick = (id: ConJId): Promise<void> =>
-    this.openHistory(this.mdl.tables.audit.find(({ stId }) => stId === String(id)) ?? new CConJ(id), this.audited);
+    this.openHistory(
+      this.mdl.tables.audit.find(({ stId }) => stId === String(id)) ?? new CConJ(id),
+      this.lists.audited,
+    );
 
   private async openHistory(conj: CConJ, audited = 0): Promise<void> {
     this.wanted += 1;
@@ -288,7 +255,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   StartTalk(): void {
     const { conj } = this.history.state;
     if (!conj) return;
-    this.state.list = "recent";
+    this.lists.state.shown = "recent";
     this.writeTo(conj.stId);
   }
 
@@ -324,32 +291,5 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   pickMembers(conj: CConJ | null, members: readonly number[]): void {
     this.state.pick = new MemberPick(this.groups, conj, members);
     void this.state.pick.load();
-  }
-
-  get talkMenu(): { value: () => unknown; text: string }[] {
-    const { conj } = this.talk.state;
-    if (!conj) return [];
-    const page = (name: "rename" | "leader" | "members") => () => {
-      this.state.page = name;
-    };
-    const { nGrpLeader, gnMembers, stId, isGroup } = conj;
-    const mayManage = this.groups.mayManage(conj);
-    const members = lpk(mayManage ? "im.Management Group Member..." : "im.Add New Member...");
-    const ofGroup = [
-      { value: () => this.pickMembers(conj, gnMembers), text: members, isShown: true },
-      { value: page("rename"), text: lpk("im.Change Group Name..."), isShown: true },
-      { value: page("leader"), text: lpk("im.Change Leader..."), isShown: mayManage },
-      { value: page("members"), text: lpk("im.View Members..."), isShown: true },
-      { value: () => this.groups.exit(conj), text: lpk("im.Exit The Group"), isShown: nGrpLeader !== this.userId },
-    ].filter(({ isShown }) => isShown);
-    const peer = {
-      value: () => this.pickMembers(null, [this.userId, Number(stId)]),
-      text: lpk("im.Start a group chat..."),
-    };
-    return [
-      { value: () => this.ViewHistory(), text: lpk("History...") },
-      ...(isGroup ? ofGroup : [peer]),
-      { value: () => this.talk.ClearSessionMsg(), text: lpk("Clear screen") },
-    ];
   }
 }

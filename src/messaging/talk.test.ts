@@ -46,7 +46,7 @@ const sent = async () => {
 };
 
 it("a recording is sent with its length, and leaves the phone when it has arrived", async () => {
-  await talk.StartRecording();
+  await talk.outbox.StartRecording(talk.conJId);
   await sent();
   const message = last(manager)!;
   expect([kindOf(message), durationOf(message), deleted]).toEqual(["voice", 7, ["/data/AudioRecords/clip.m4a"]]);
@@ -56,14 +56,14 @@ it("a recording is sent with its length, and leaves the phone when it has arrive
 
 it.each(["refused", "lost"] as const)("Retry brings it to whom it was for, once: %s", async (fault) => {
   server[fault].add(upload);
-  const recorded = talk.StartRecording();
+  const recorded = talk.outbox.StartRecording(talk.conJId);
   talk.show(mdl.GetConJById(hr)!);
   await recorded;
   await sent();
   const failed = last(manager)!;
   expect([failed.bSendFailure, kindOf(failed), deleted, last(hr)]).toEqual([true, "file", [], undefined]);
   server[fault].clear();
-  await talk.retry(failed);
+  await talk.outbox.retry(failed);
   expect([failed.bSendFailure, kindOf(failed), deleted.length]).toEqual([false, "voice", 1]);
   await mdl.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
   const clips = mdl.GetHistoryConJMsgs().filter((one) => durationOf(one) === 7);
@@ -72,7 +72,7 @@ it.each(["refused", "lost"] as const)("Retry brings it to whom it was for, once:
 
 it("what can't be measured is not sent", async () => {
   seconds = null;
-  await talk.StartRecording();
+  await talk.outbox.StartRecording(talk.conJId);
   expect(server.asked).not.toContain(upload);
 });
 

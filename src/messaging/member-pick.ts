@@ -1,0 +1,114 @@
+/** Who will be in a group: a new one, or one that there is. */
+import { shallowReactive } from "vue";
+import { ShowError, showFailure } from "../app/boxes.ts";
+import { lpk } from "../app/lpk.ts";
+import { models } from "../app/models.ts";
+import type { CConJ } from "./conversation.ts";
+import type { Groups } from "./groups.ts";
+import { userName } from "./names.ts";
+
+const leastMembers = 3;
+
+export interface Candidate {
+  id: number;
+  name: string;
+  /** Nobody here may tick or untick them. */
+  isLocked: boolean;
+  /** By what people search. */
+  texts: string[];
+}
+
+const withMark = (Name: string, isLeader: boolean): string => (isLeader ? lpk("im.{Name} - [LEADER]", { Name }) : Name);
+
+export const leaderFirst = ({ gnMembers, nGrpLeader }: CConJ): string[] =>
+  gnMembers.map((id) => withMark(userName(id), id === nGrpLeader));
+
+export class MemberPick {
+  /** null: a new group. */
+  readonly conj: CConJ | null;
+  readonly state = shallowReactive({
+    candidates: [] as readonly Candidate[],
+    ticked: new Set<number>() as ReadonlySet<number>,
+    search: "",
+    busy: false,
+  });
+  readonly leader: number;
+  private initial: readonly number[];
+  private readonly groups: Groups;
+
+  constructor(groups: Groups, conj: CConJ | null, members: readonly number[]) {
+    this.groups = groups;
+    this.conj = conj;
+    this.initial = [...members];
+    this.leader = conj?.nGrpLeader ?? groups.userId;
+    this.state.ticked = new Set(members);
+  }
+
+  /** Everybody in the company; without them there is nothing to choose from, and "OK" does nothing. */
+  async load(): Promise<void> {
+    const users = models().GetUserMgr();
+    if (users.GetUserInfo().length === 0) {
+      const answer = await users.RetriveUserList();
+      if (!answer.bOk) showFailure("err.basic.user.loadcfg", answer);
+    }
+    const all = users.GetUserInfo().map((row) => this.asCandidate(row));
+    this.state.candidates = all.sort((a, b) => Number(b.id === this.leader) - Number(a.id === this.leader));
+  }
+
+  private asCandidate(row: readonly (string | number)[]): Candidate {
+    const id = Number(row[0]);
+    const name = withMark(String(row[2]), id === this.leader);
+    return { id, name, isLocked: this.isLocked(id), texts: [row[2], row[9], row[21]].map(String) };
+  }
+
+  private isLocked(id: number): boolean {
+    const { userId, isSuper } = this.groups;
+    const isInitial = this.initial.includes(id);
+    if (!this.conj) return id === userId || isInitial;
+    if (isSuper) return id === this.leader;
+    return id === userId || (userId !== this.leader && isInitial);
+  }
+
+  toggle({ id, isLocked }: Candidate): void {
+    if (isLocked) return;
+    const ticked = new Set(this.state.ticked);
+    if (!ticked.delete(id)) ticked.add(id);
+    this.state.ticked = ticked;
+  }
+
+  get selected(): Candidate[] {
+    return this.state.candidates.filter(({ id }) => this.state.ticked.has(id));
+  }
+
+  /** Whether all is done. */
+  async ok(): Promise<boolean> {
+    if (this.state.candidates.length === 0 || this.state.busy) return false;
+    this.state.busy = true;
+    try {
+      return await (this.conj ? this.change(this.conj) : this.create());
+    } finally {
+      this.state.busy = false;
+    }
+  }
+
+  private async create(): Promise<boolean> {
+    const members = this.selected.map(({ id }) => id);
+    if (members.length < leastMembers) {
+      ShowError(lpk("Error"), lpk("im.Select at least 3 members to create a group"));
+      return false;
+    }
+    return this.groups.create(members);
+  }
+
+  /** Each step that succeeded counts at once: the next try only does the rest. */
+  private async change(conj: CConJ): Promise<boolean> {
+    const { ticked } = this.state;
+    const removed = this.initial.filter((id) => !ticked.has(id));
+    const added = [...ticked].filter((id) => !this.initial.includes(id));
+    if (removed.length > 0 && !(await this.groups.removeMembers(conj, removed))) return false;
+    this.initial = this.initial.filter((id) => !removed.includes(id));
+    if (added.length > 0 && !(await this.groups.addMembers(conj, added))) return false;
+    this.initial = [...this.initial, ...added];
+    return true;
+  }
+}

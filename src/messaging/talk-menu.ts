@@ -1,0 +1,33 @@
+import { lpk } from "../app/lpk.ts";
+import type { GroupPageName, IMsgIFramePanel } from "./panel.ts";
+
+interface Item {
+  value: () => unknown;
+  text: string;
+  isShown?: boolean;
+}
+
+/** What a conversation offers: a group more than two people, and its leader the most. */
+export function talkMenu(panel: IMsgIFramePanel): Item[] {
+  const { talk, groups, userId, state } = panel;
+  const { conj } = talk.state;
+  if (!conj) return [];
+  const { nGrpLeader, gnMembers, stId, isGroup } = conj;
+  const mayManage = groups.mayManage(conj);
+  const members = lpk(mayManage ? "im.Management Group Member..." : "im.Add New Member...");
+  const open = (page: GroupPageName) => () => {
+    state.page = page;
+  };
+  const newGroup = () => panel.pickMembers(null, [userId, Number(stId)]);
+  const items: Item[] = [
+    { value: () => panel.ViewHistory(), text: lpk("History...") },
+    { value: () => panel.pickMembers(conj, gnMembers), text: members, isShown: isGroup },
+    { value: open("rename"), text: lpk("im.Change Group Name..."), isShown: isGroup },
+    { value: open("leader"), text: lpk("im.Change Leader..."), isShown: isGroup && mayManage },
+    { value: open("members"), text: lpk("im.View Members..."), isShown: isGroup },
+    { value: () => groups.exit(conj), text: lpk("im.Exit The Group"), isShown: isGroup && nGrpLeader !== userId },
+    { value: newGroup, text: lpk("im.Start a group chat..."), isShown: !isGroup },
+    { value: () => talk.ClearSessionMsg(), text: lpk("Clear screen") },
+  ];
+  return items.filter(({ isShown = true }) => isShown);
+}
