@@ -66,15 +66,20 @@ export function formModel<S extends Sections>(
   class Model extends CBaseWft {
     readonly sections = sections;
     private readonly places: Record<string, Place> = {};
+    /** A scheme may have scripts that make its fields: they run once. */
+    private readonly declared = new WeakMap<Setting, S>();
 
     constructor(form?: CConfig) {
       super();
-      if (typeof sections !== "function") this.fill(sections, new CConfig(), noSetting(), {});
+      this.fill(this.sectionsAt(), new CConfig(), noSetting(), {});
       if (form) this.Import(form);
     }
 
     sectionsAt(at?: Setting): S {
-      return typeof sections === "function" ? sections(at) : sections;
+      if (typeof sections !== "function") return sections;
+      const found = (at && this.declared.get(at)) ?? sections(at);
+      if (at) this.declared.set(at, found);
+      return found;
     }
 
     Import(form: CConfig, at = noSetting(), o: ImportOptions = {}): string[] {
