@@ -1,9 +1,9 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
+import { names } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
-const names = { employee: "林悦", manager: "陈悦", hr: "王悦" };
 
 async function open(account: string): Promise<Page> {
   const page = await phones.open(account);

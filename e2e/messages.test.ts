@@ -1,41 +1,9 @@
-import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
+import { back, choosePicture, lastFlag, names, openWith, talkOf, write } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
-
-const dot = Buffer.from(
-  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
-  "base64",
-);
-const names = { employee: "林悦", manager: "陈悦", hr: "王悦" };
-const send = "/KVB/GEN/IM/SendTxt";
-const upload = "/KVB/GEN/IM/SendAtt";
-
-async function openWith(page: Page, name: string): Promise<void> {
-  if (await page.locator("#idListIMsgItem").isVisible()) await page.click("#idListIMsgItem");
-  await page.click(`.conversation-row:has-text("${name}") >> nth=0`);
-  await page.waitForSelector(`.talk-page .title-bar >> text=${name}`);
-}
-const talk = async (account: keyof typeof names, other: keyof typeof names): Promise<Page> => {
-  const page = await phones.open(account);
-  await openWith(page, names[other]);
-  return page;
-};
-async function write(page: Page, text: string): Promise<void> {
-  await page.locator(".message-field").pressSequentially(text);
-  await page.click(".talk-send");
-}
-const back = async (page: Page) => {
-  await page.goBack();
-  await page.waitForSelector(".talk-page", { state: "detached" });
-};
-const lastFlag = (page: Page) => page.locator(".message-flag").last();
-const choosePicture = async (page: Page, name: string) => {
-  const chooser = page.waitForEvent("filechooser");
-  await page.click(".talk-bar .file-pick");
-  await (await chooser).setFiles({ name, mimeType: "image/png", buffer: dot });
-};
+const talk = talkOf(phones);
 
 it("two people write to each other, and see what has been read", async () => {
   const employee = await talk("employee", "manager");
@@ -107,79 +75,4 @@ it("one person's two devices have the same conversation", async () => {
   expect(await other.locator(".message-text >> text=From the first").count()).toBe(1);
   expect(await one.locator(".message-text >> text=From the first").count()).toBe(1);
   expect(phones.complaints()).toEqual([]);
-});
-
-it("when events have been dropped, the list and the open conversation are read anew", async () => {
-  const employee = await talk("employee", "manager");
-  const [manager, hr] = [await talk("manager", "employee"), await talk("hr", "employee")];
-  // the next question for news waits at the door
-  phones.server.faults.add({ path: "/KVB/LCore/Wait", delay: 2500, times: 3 });
-  phones.server.events.push(1, "Test", "");
-  await employee.waitForTimeout(300);
-  await write(manager, "Nobody told you");
-  await write(hr, "Nor of this");
-  await manager.waitForSelector(".message.own >> text=Nobody told you");
-  await hr.waitForSelector(".message.own >> text=Nor of this");
-  for (let left = 250; left > 0; left -= 1) phones.server.events.push(1, "Test", "");
-  await employee.waitForSelector(".message >> text=Nobody told you");
-  await back(employee);
-  await employee.locator(`.conversation-row:has-text("${names.hr}") .unread-count >> nth=0`).waitFor();
-});
-
-it("back closes the emoji first, and a draft waits for its conversation", async () => {
-  const page = await talk("employee", "manager");
-  await page.locator(".message-field").pressSequentially("Half a <");
-  await page.click("[aria-label=Emoji]");
-  await page.click("[aria-label=up]");
-  await page.click("[aria-label=Emoji]");
-  await page.goBack();
-  await page.waitForSelector(".emoji-choice", { state: "detached" });
-  await back(page);
-  await openWith(page, names.manager);
-  const field = page.locator(".message-field");
-  expect([await field.innerText(), await field.locator("img").getAttribute("alt")]).toEqual(["Half a <", "[##D00-up]"]);
-  await page.click(".talk-send");
-  const text = page.locator(".message.own .message-text").last();
-  await expect.poll(() => text.innerText()).toBe("Half a <");
-  expect(await text.locator("img").count()).toBe(1);
-});
-
-it.each([
-  ["never reached the server", { silent: true }],
-  ["was lost on the way back", { silent: true, afterwards: true }],
-])("a text and a file whose connection %s: Retry brings each to whom it was for, once", async (_, fault) => {
-  const page = await talk("employee", "manager");
-  const text = `Late ${Math.random()}`;
-  const [texts, files] = [page.locator(`.message-text >> text=${text}`), page.locator(".message.own .message-picture")];
-  const before = await files.count();
-  phones.server.faults.add({ path: send, delay: 150, times: 10, ...fault });
-  await write(page, text);
-  await back(page);
-  await openWith(page, names.hr);
-  await page.waitForTimeout(400);
-  expect(await page.locator(".message.failed").count()).toBe(0);
-  await back(page);
-  await openWith(page, names.manager);
-  phones.server.faults.clear();
-  await page.click(".message-retry");
-  await page.waitForSelector(".message.failed", { state: "detached" });
-  expect(await texts.count()).toBe(1);
-
-  phones.server.faults.add({ path: upload, times: 10, ...fault });
-  await choosePicture(page, "late.png");
-  await page.click(".message-box button.main");
-  phones.server.faults.clear();
-  await page.waitForSelector(".message.failed >> text=late.png");
-  await back(page);
-  await openWith(page, names.hr);
-  await back(page);
-  await openWith(page, names.manager);
-  await page.click(".message-retry");
-  await page.waitForSelector(".message.failed", { state: "detached" });
-
-  // the server has each once, and so has whoever reads it
-  const manager = await talk("manager", "employee");
-  expect(await manager.locator(`.message-text >> text=${text}`).count()).toBe(1);
-  expect([await texts.count(), await files.count()]).toEqual([1, before + 1]);
-  expect(await manager.locator(".message:not(.own) .message-picture").count()).toBe(before + 1);
 });

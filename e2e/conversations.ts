@@ -1,0 +1,38 @@
+/** What people do in conversations, for the tests of messages. */
+import type { Page } from "playwright-core";
+import type { Phones } from "./phones.ts";
+
+const dot = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
+  "base64",
+);
+export const names = { employee: "林悦", manager: "陈悦", hr: "王悦" };
+
+export async function openWith(page: Page, name: string): Promise<void> {
+  if (await page.locator("#idListIMsgItem").isVisible()) await page.click("#idListIMsgItem");
+  await page.click(`.conversation-row:has-text("${name}") >> nth=0`);
+  await page.waitForSelector(`.talk-page .title-bar >> text=${name}`);
+}
+/** Somebody with a conversation open. */
+export const talkOf =
+  (phones: Phones) =>
+  async (account: keyof typeof names, other: keyof typeof names): Promise<Page> => {
+    const page = await phones.open(account);
+    await openWith(page, names[other]);
+    return page;
+  };
+
+export async function write(page: Page, text: string): Promise<void> {
+  await page.locator(".message-field").pressSequentially(text);
+  await page.click(".talk-send");
+}
+export const back = async (page: Page) => {
+  await page.goBack();
+  await page.waitForSelector(".talk-page", { state: "detached" });
+};
+export const lastFlag = (page: Page) => page.locator(".message-flag").last();
+export const choosePicture = async (page: Page, name: string) => {
+  const chooser = page.waitForEvent("filechooser");
+  await page.click(".talk-bar .file-pick");
+  await (await chooser).setFiles({ name, mimeType: "image/png", buffer: dot });
+};

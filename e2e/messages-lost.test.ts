@@ -1,0 +1,83 @@
+import { expect, it } from "vitest";
+import { back, choosePicture, names, openWith, talkOf, write } from "./conversations.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+const talk = talkOf(phones);
+const send = "/KVB/GEN/IM/SendTxt";
+const upload = "/KVB/GEN/IM/SendAtt";
+
+it("when events have been dropped, the list and the open conversation are read anew", async () => {
+  const employee = await talk("employee", "manager");
+  const [manager, hr] = [await talk("manager", "employee"), await talk("hr", "employee")];
+  // the next question for news waits at the door
+  phones.server.faults.add({ path: "/KVB/LCore/Wait", delay: 2500, times: 3 });
+  phones.server.events.push(1, "Test", "");
+  await employee.waitForTimeout(300);
+  await write(manager, "Nobody told you");
+  await write(hr, "Nor of this");
+  await manager.waitForSelector(".message.own >> text=Nobody told you");
+  await hr.waitForSelector(".message.own >> text=Nor of this");
+  for (let left = 250; left > 0; left -= 1) phones.server.events.push(1, "Test", "");
+  await employee.waitForSelector(".message >> text=Nobody told you");
+  await back(employee);
+  await employee.locator(`.conversation-row:has-text("${names.hr}") .unread-count >> nth=0`).waitFor();
+});
+
+it("back closes the emoji first, and a draft waits for its conversation", async () => {
+  const page = await talk("employee", "manager");
+  await page.locator(".message-field").pressSequentially("Half a <");
+  await page.click("[aria-label=Emoji]");
+  await page.click("[aria-label=up]");
+  await page.click("[aria-label=Emoji]");
+  await page.goBack();
+  await page.waitForSelector(".emoji-choice", { state: "detached" });
+  await back(page);
+  await openWith(page, names.manager);
+  const field = page.locator(".message-field");
+  expect([await field.innerText(), await field.locator("img").getAttribute("alt")]).toEqual(["Half a <", "[##D00-up]"]);
+  await page.click(".talk-send");
+  const text = page.locator(".message.own .message-text").last();
+  await expect.poll(() => text.innerText()).toBe("Half a <");
+  expect(await text.locator("img").count()).toBe(1);
+});
+
+it.each([
+  ["never reached the server", { silent: true }],
+  ["was lost on the way back", { silent: true, afterwards: true }],
+])("a text and a file whose connection %s: Retry brings each to whom it was for, once", async (_, fault) => {
+  const page = await talk("employee", "manager");
+  const text = `Late ${Math.random()}`;
+  const [texts, files] = [page.locator(`.message-text >> text=${text}`), page.locator(".message.own .message-picture")];
+  const before = await files.count();
+  phones.server.faults.add({ path: send, delay: 150, times: 10, ...fault });
+  await write(page, text);
+  await back(page);
+  await openWith(page, names.hr);
+  await page.waitForTimeout(400);
+  expect(await page.locator(".message.failed").count()).toBe(0);
+  await back(page);
+  await openWith(page, names.manager);
+  phones.server.faults.clear();
+  await page.click(".message-retry");
+  await page.waitForSelector(".message.failed", { state: "detached" });
+  expect(await texts.count()).toBe(1);
+
+  phones.server.faults.add({ path: upload, times: 10, ...fault });
+  await choosePicture(page, "late.png");
+  await page.click(".message-box button.main");
+  phones.server.faults.clear();
+  await page.waitForSelector(".message.failed >> text=late.png");
+  await back(page);
+  await openWith(page, names.hr);
+  await back(page);
+  await openWith(page, names.manager);
+  await page.click(".message-retry");
+  await page.waitForSelector(".message.failed", { state: "detached" });
+
+  // the server has each once, and so has whoever reads it
+  const manager = await talk("manager", "employee");
+  expect(await manager.locator(`.message-text >> text=${text}`).count()).toBe(1);
+  expect([await texts.count(), await files.count()]).toEqual([1, before + 1]);
+  expect(await manager.locator(".message:not(.own) .message-picture").count()).toBe(before + 1);
+});
