@@ -42,6 +42,13 @@ it.each(["en-US", "zh-CN"])("%s fits a narrow phone with large type", async (loc
   await page.click(".icon-gear");
   await look("settings", ".icon-forward >> visible=true");
   await page.goBack();
+  await page.click("#idListIMsgItem");
+  await look("conversations", ".conversation-row");
+  await page.click(".conversation-row >> nth=0");
+  await look("conversation", ".talk-page .message");
+  await page.goBack();
+  await page.waitForSelector(".talk-page", { state: "detached" });
+  await page.goBack();
   await page.click("#idListRequestAndApproval");
   await look("requests", ".record");
   await page.click(".request-lists .icon-more");

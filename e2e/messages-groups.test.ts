@@ -135,3 +135,12 @@ it("a list that fails says so, and people still find somebody to write to", asyn
   await page.click(".ask-again");
   await expect.poll(() => page.locator(".conversation-row").count()).toBeGreaterThan(15);
 });
+
+it("what others write stays text", async () => {
+  const page = await open("employee");
+  await row(page, "刘悦").click();
+  const text = page.locator(".message-text").last();
+  expect(await text.innerText()).toContain('<img src=x onerror="alert(1)"> <b>');
+  expect(await text.locator("b, [onerror]").count()).toBe(0);
+  expect(await text.locator("img").getAttribute("alt")).toBe('[##x" onerror="alert(2)]');
+});

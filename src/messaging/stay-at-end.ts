@@ -3,6 +3,7 @@ import { onActivated, onBeforeUnmount, onMounted, type ShallowRef } from "vue";
 /** Keeps the latest message in view while pictures load, the keyboard opens and more comes; not while somebody reads above. */
 export function useStayAtEnd(box: Readonly<ShallowRef<HTMLElement | null>>): { toEnd(): void } {
   let isAtEnd = true;
+  let place = 0;
   const toEnd = () => {
     isAtEnd = true;
     if (box.value) box.value.scrollTop = box.value.scrollHeight;
@@ -10,6 +11,7 @@ export function useStayAtEnd(box: Readonly<ShallowRef<HTMLElement | null>>): { t
   const follow = () => isAtEnd && toEnd();
   const watchScroll = () => {
     const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = box.value ?? {};
+    place = scrollTop;
     isAtEnd = scrollHeight - scrollTop - clientHeight < 60;
   };
   const sizes = new ResizeObserver(follow);
@@ -21,7 +23,10 @@ export function useStayAtEnd(box: Readonly<ShallowRef<HTMLElement | null>>): { t
     toEnd();
   });
   // out of the page it has forgotten where it was
-  onActivated(follow);
+  onActivated(() => {
+    if (isAtEnd) toEnd();
+    else if (box.value) box.value.scrollTop = place;
+  });
   onBeforeUnmount(() => sizes.disconnect());
   return { toEnd };
 }
