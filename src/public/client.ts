@@ -18,7 +18,7 @@ export { post } from "../app/messages.ts";
 export { type Models, models } from "../app/models.ts";
 export * from "../app/notifications.ts";
 export { RegistUserDetailTopBtn, type UserDetailButton } from "../app/user-parts.ts";
-export { guarded } from "../core/rethrow.ts";
+export { guarded, rethrowLater } from "../core/rethrow.ts";
 export * from "../model/extension.ts";
 export * from "../model/paged-service.ts";
 export * from "../model/service.ts";

@@ -1,0 +1,100 @@
+/** Requests whose form a company designs in its schemes, with computed fields and scripts of its own. */
+import {
+  date,
+  defineWorkflow,
+  type FieldSet,
+  fieldSet,
+  formModel,
+  type Kind,
+  kept,
+  lines,
+  type Rows,
+  request,
+  type Setting,
+  textBox,
+} from "#forms";
+import { CConfig } from "#records";
+import { sectionOf, setsOf, sorted, type VariableSet } from "./definitions.ts";
+import { valueKey, variableKind } from "./editors.ts";
+import { events } from "./events.ts";
+import { FormScripts } from "./form-scripts.ts";
+import { loadInterpreter } from "./interpreter.ts";
+
+const customType = 769;
+
+const fixed = {
+  "Basic Info": fieldSet("Basic Info", {
+    Precursor: request(
+      "gen_cwf.wf.Precursor:",
+      { nState: 4, nWfType: customType },
+      { required: true, optionalColumn: true },
+    ),
+    Day: date("gen_cwf.wf.Effective Day:", { required: true, optionalColumn: true }),
+  }),
+};
+
+/** Says what the set is; nobody sees it. */
+const typeOf = ({ type }: VariableSet): Kind<ReturnType<ReturnType<typeof textBox>["create"]>> => ({
+  create: (place) => Object.assign(textBox("").create(place), { present: false }),
+  write: (_, section) => section.WriteDWord("", "Type", type),
+});
+
+/** Besides its lines, the set may hold their definitions. */
+function storedLines(tree: CConfig): CConfig {
+  const stored = new CConfig();
+  for (const name of tree.GetAllSubkeys(false)) {
+    if (tree.ObtainSubkeyIfExist(`${name}\\Vars`).HasValue()) stored.Replace(name, tree.ObtainSubkey(name));
+  }
+  return stored;
+}
+
+function linesOf(set: VariableSet): Kind<Rows> {
+  const columns = sorted(set.variables).map((one) => [valueKey(one.name), variableKind(one, set)]);
+  const kind = lines(Object.fromEntries(columns)) as Kind<Rows>;
+  return { ...kind, create: (place) => kind.create({ ...place, tree: place.tree && storedLines(place.tree) }) };
+}
+
+function fieldSetOf(set: VariableSet): FieldSet {
+  // nothing says what its values are: they stay as they came
+  if (set.variables.length === 0) return kept({});
+  const fields = set.isLines
+    ? [["Lines", linesOf(set)] as const]
+    : sorted(set.variables).map((one) => [valueKey(one.name), variableKind(one, set)] as const);
+  return fieldSet(set.name, [["Type", typeOf(set)], ...fields]);
+}
+
+const sectionsOf = (at?: Setting): typeof fixed => ({
+  ...fixed,
+  ...Object.fromEntries(setsOf(at).map((set) => [sectionOf(set), fieldSetOf(set)])),
+});
+
+export class CWftCustom extends formModel(sectionsOf) {
+  GetDay = () => this.fields["Basic Info"].Day.value;
+  GetDayTxt = this.GetDay;
+}
+
+/** Who fills in a form needs its scripts; who reads one, only those that say what a value is. */
+const needsScripts = (at: Setting): boolean =>
+  at.editable ||
+  setsOf(at).some(({ variables }) => variables.some(({ scripts }) => scripts.IsValueExist("", "New Editor")));
+
+export const customWorkflow = defineWorkflow({
+  id: customType,
+  title: "gen_cwf.wf.Custom Workflow",
+  revocable: true,
+  model: CWftCustom,
+  events,
+  complete(form, options, level) {
+    const defined = options.ObtainSubkeyIfExist(`Fields\\${level}`);
+    if (!defined.IsEmpty()) form.Import("Fields", defined);
+  },
+  load: (at, ask) =>
+    Promise.all([
+      needsScripts(at) && loadInterpreter(),
+      at.editable && at.level === 0 && ask(at.models.GetUserMgr().RetriveMinInfoList(), "err.basic.user.loadcfg"),
+    ]),
+  rules(form) {
+    const scripts = new FormScripts(form);
+    return Object.fromEntries(setsOf(form).map((set) => [sectionOf(set), () => scripts.follow(set)]));
+  },
+});

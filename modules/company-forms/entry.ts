@@ -1,0 +1,4 @@
+import { defineModule } from "#client";
+import module from "./module.json";
+
+defineModule(module);

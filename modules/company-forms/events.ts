@@ -1,0 +1,52 @@
+/** The scripts that a company's scheme runs around the sending of a request. */
+import { lpk, lpkTip, rethrowLater, ShowInfo, showException } from "#client";
+import type { Form, WorkflowEvents } from "#forms";
+import { CConfig } from "#records";
+import { loadInterpreter, outsideFormulas } from "./interpreter.ts";
+
+interface Sent {
+  cfgFormData: CConfig;
+}
+
+async function runProcessor<E extends object>(
+  { options }: Form,
+  name: string,
+  event: E,
+): Promise<{ value: unknown; left: { event?: E } }> {
+  const script = options.ObtainSubkeyIfExist("Fend Processor").ReadString("", name);
+  if (script === "") return { value: "", left: {} };
+  const scripts = await loadInterpreter();
+  return scripts.run(script, { ...outsideFormulas, event }, { args: ["event"], back: ["event"] });
+}
+
+/** What the script leaves in the form is sent. Exactly false stops it, and so does a script that fails. */
+async function allows(form: Form, name: string, event: Sent): Promise<boolean> {
+  try {
+    const { value, left } = await runProcessor(form, name, event);
+    const changed = left.event?.cfgFormData;
+    if (changed instanceof CConfig) event.cfgFormData = changed;
+    if (value !== false) return true;
+    ShowInfo(lpk("gen_cwf.msg.refused"), lpkTip("gen_cwf.msg.refused"));
+  } catch (error) {
+    // also for users who don't want to hear of other errors: nothing was sent
+    showException("err.uncaught_exception", error);
+  }
+  return false;
+}
+
+/** The request has been sent: whatever happens here changes nothing about it. */
+async function tell(form: Form, name: string, event: object): Promise<void> {
+  try {
+    await runProcessor(form, name, event);
+  } catch (error) {
+    rethrowLater(error);
+  }
+}
+
+export const events: WorkflowEvents<never> = {
+  BeforeSubmit: (form: Form, value) => allows(form, "Before Submit", value),
+  OnAfterSubmit: (form: Form) => tell(form, "After Submitted", {}),
+  OnBeforeApprove: (form: Form, value) => allows(form, "Before Approve", value),
+  OnAfterApproved: (form: Form, value) => tell(form, "After Approved", value),
+  OnFinished: (form: Form, value) => tell(form, "On Finished", value),
+};

@@ -1,0 +1,42 @@
+/** The interpreter of the shell, as the scripts of a company's form find it. */
+import { loadScripts, type Scripts } from "#forms";
+
+let scripts: Scripts;
+
+export async function loadInterpreter(): Promise<Scripts> {
+  scripts = await loadScripts();
+  return scripts;
+}
+/** Only after it was loaded. */
+export const interpreter = (): Scripts => scripts;
+
+/** Only formulas find values here; for other scripts the names stand empty. */
+export const outsideFormulas = {
+  cfgWfs: null,
+  nApplicant: null,
+  nNextApprover: null,
+  nTargetUID: null,
+  iCfValues: null,
+};
+
+/** How often a script may run out of time: one hiccup of the phone is no reason to go without its formula. */
+const chances = 3;
+
+/** A script that never ends is stopped after a moment. Begun again at every key, it would still keep people from typing. */
+export function patientInterpreter(): Scripts {
+  const stopped = new Map<string, number>();
+  function attempt<R>(script: string, run: () => R): R {
+    const times = stopped.get(script) ?? 0;
+    if (times === chances) throw new Error("interrupted");
+    try {
+      return run();
+    } catch (error) {
+      if (String(error).endsWith("interrupted")) stopped.set(script, times + 1);
+      throw error;
+    }
+  }
+  return {
+    evaluate: (formula, inputs) => attempt(formula, () => scripts.evaluate(formula, inputs)),
+    run: (script, inputs, options) => attempt(script, () => scripts.run(script, inputs, options)),
+  };
+}
