@@ -143,7 +143,11 @@ describe("a stored claim", () => {
       "3,000,000,000.50",
     ]);
     expect([live.check(), live.focused?.name]).toEqual([false, "Expense Info_Category"]);
-    expect(model.GetPrecursor()).toBe("727415193600000001");
+    expect([model.GetPrecursor(), model.GetTravelInfoPrecursorTxt(), model.IsOTInfoExistPrecursor()]).toEqual([
+      "727415193600000001",
+      "7274-1519-3600-000002",
+      false,
+    ]);
   });
 
   it("offers the cards of its employee, whoever has been loaded since", async () => {

@@ -14,7 +14,6 @@ import {
   textBox,
 } from "#forms";
 import type { CConfig } from "#records";
-import module from "../module.json";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { categories, categoryText, subCategories } from "./categories.ts";
 import { currency, offeredOnly } from "./offered.ts";
@@ -25,7 +24,7 @@ const claimType = 131345;
 const listed = ({ options }: Pick<Form, "options">) => options.ObtainSubkeyIfExist("Expense Categories");
 const cell = (title: number) => ["fin_exp.exp.details.grid", title] as const;
 const total = (title: number) => ["fin_exp.sub.grid.subtotal", title] as const;
-const cited = () => kept({ Precursor: request("fin_exp.wf.Precursor", {}) });
+const cited = { Precursor: request("fin_exp.wf.Precursor", {}) };
 
 const sections = {
   "Expense Info": fieldSet("dlg.fin_exp.exp.Expense Info", {
@@ -87,9 +86,9 @@ const sections = {
       },
     ),
   }),
-  "Travel Info": cited(),
-  "OT Info": cited(),
-  "Purchase Info": cited(),
+  "Travel Info": kept(cited),
+  "OT Info": kept(cited),
+  "Purchase Info": kept(cited),
 };
 type ClaimForm = Form<typeof sections>;
 
@@ -98,6 +97,32 @@ export class CWftExpense extends formModel(sections) {
     super(form);
     this.SetPrecursorOwnerObjName("iExpenseInfo");
   }
+  private get head() {
+    return this.fields["Expense Info"];
+  }
+  private get totals() {
+    return this.fields.Subtotal;
+  }
+  GetExpenseInfoPrecursor = () => this.head.Precursor.value;
+  GetTravelInfoPrecursor = () => this.fields["Travel Info"].Precursor.value;
+  GetOTInfoPrecursor = () => this.fields["OT Info"].Precursor.value;
+  GetPurchaseInfoPrecursor = () => this.fields["Purchase Info"].Precursor.value;
+  GetEmployee = () => this.head.Employee.value ?? 0;
+  GetEmployeeTxt = () => this.head.Employee.text;
+  GetBranchTxt = () => this.head["!Branch"].value;
+  GetDepartmentTxt = () => this.head["!Department"].value;
+  GetManageTxt = () => this.head["!Manager"].value;
+  GetSiteTxt = () => this.head["!Site"].value;
+  GetPayDepartment = () => this.head["Pay Department"].value;
+  GetPayDepartmentTxt = () => this.head["Pay Department"].text;
+  GetCostCenter = () => this.head["Cost Center"].value ?? 0;
+  GetCostCenterTxt = () => this.head["Cost Center"].text;
+  GetCategory = () => this.head.Category.value;
+  GetTelephone = () => this.head.Telephone.value;
+  GetSubtotalInvoiceTitle = () => this.totals["Invoice Title"].value;
+  GetSubtotalPayType = () => this.totals["Pay Type"].value ?? 0;
+  GetSubtotalCardInfo = () => this.totals["Card Info"].value;
+  GetSubtotalCardInfoTxt = () => this.totals["Card Info"].text;
 }
 
 const rules = {
@@ -127,7 +152,6 @@ const rules = {
 export const claim = defineWorkflow({
   id: claimType,
   title: "fin_exp.Expense WF",
-  category: module.name,
   model: CWftExpense,
   rules,
   shownRules: {

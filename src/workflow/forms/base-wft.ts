@@ -23,6 +23,9 @@ interface AdditionalValue {
 
 export const isRows = (field: Field | Rows): field is Rows => field.control === "rows";
 
+const isId = (id: string): boolean => id !== "" && id !== "0";
+const idText = (id: string): string => (isId(id) ? FormatBigId(id) : lpk("<None>"));
+
 /** What every type's form model can do. */
 export class CBaseWft {
   cfgAdditionalFieldsCust: CConfig | null = null;
@@ -46,11 +49,21 @@ export class CBaseWft {
     return "";
   }
   IsExistPrecursor(): boolean {
-    return !["", "0"].includes(this.GetPrecursor());
+    return isId(this.GetPrecursor());
   }
-  GetPrecursorTxt(): string {
-    return this.IsExistPrecursor() ? FormatBigId(this.GetPrecursor()) : lpk("<None>");
+  GetPrecursorTxt = (): string => idText(this.GetPrecursor());
+
+  /** What an expense refers to, by its kind; only those requests have these sections. */
+  private citedIn(section: string): string {
+    const precursor = this.fields[section]?.Precursor as Field<string> | undefined;
+    return precursor?.present ? precursor.value : "";
   }
+  GetTravelInfoPrecursorTxt = () => idText(this.citedIn("Travel Info"));
+  GetOTInfoPrecursorTxt = () => idText(this.citedIn("OT Info"));
+  GetPurchaseInfoPrecursorTxt = () => idText(this.citedIn("Purchase Info"));
+  IsTravelInfoExistPrecursor = () => isId(this.citedIn("Travel Info"));
+  IsOTInfoExistPrecursor = () => isId(this.citedIn("OT Info"));
+  IsPurchaseInfoExistPrecursor = () => isId(this.citedIn("Purchase Info"));
 
   /** "_" and a blank in a value's name are equal. */
   IsNeedCol(section: string, name: string): boolean {
