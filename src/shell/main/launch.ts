@@ -12,17 +12,15 @@ import {
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
-import { loadPack } from "../../app/page.ts";
+import { loadPack, RetriveCookieVarible, SetCookieVarible } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
 import { escapeMarkup } from "../../core/text.ts";
-import { savedSession } from "../../net/login.ts";
-import { useSession } from "../../net/session.ts";
+import { savedSession, sessionCookie } from "../../net/login.ts";
 import { CTaskQueue } from "../../net/task-queue.ts";
 import { pageNav } from "../../ui/page-nav.ts";
-import { goBack, viewport } from "../../ui/viewport.ts";
-import { startPhone } from "../boot/phone.ts";
+import { viewport } from "../../ui/viewport.ts";
 import { probeVersion } from "../boot/version.ts";
 import { renewAfterAbsence } from "./absence.ts";
 import { makeControllers } from "./controllers.ts";
@@ -32,20 +30,9 @@ import { MainApp } from "./main-app.ts";
 
 const failed = "Unable to accomplish the specified operation";
 
-const phonePage = {
-  isAtHome: () => viewport.active?.name === "Main",
-  goBack,
-  recordingScreen: async (seconds: number) => (await import("./recording.ts")).showRecording(seconds),
-};
-
-/** Everything that only the phone app has; null in a browser. */
-async function phoneApp() {
-  await startPhone(phonePage);
-  if (!place.isNative) return null;
-  // the phone may have forgotten the session since the login
-  const session = await savedSession();
-  if (session !== "") await useSession(session);
-  return import("./phone-app.ts");
+async function restoreSession(): Promise<void> {
+  if (!place.isNative || RetriveCookieVarible(sessionCookie)) return;
+  SetCookieVarible(sessionCookie, await savedSession());
 }
 
 /** Without the user's own data and settings there is nothing to show: say so, in no language yet. */
@@ -100,7 +87,7 @@ async function readTitleAndTexts(): Promise<boolean> {
 export async function launch(): Promise<void> {
   screens.loadMask.Show();
   setModels(makeModels());
-  const onPhone = await phoneApp();
+  await restoreSession();
   await probeVersion();
   if (!(await readUser())) return;
   pageNav().ReplaceState({ title: "Main", query: "Main" });
@@ -111,8 +98,6 @@ export async function launch(): Promise<void> {
   const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
   const [hasTexts] = await Promise.all([readTitleAndTexts(), lists]);
   if (!hasTexts) return;
-  await onPhone?.beforeModules();
-  onPhone?.LoadBModListAndReadyUpdate();
   await loadModules();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   controllers.register();
@@ -120,10 +105,7 @@ export async function launch(): Promise<void> {
   setMainPage(app);
   viewport.show(app.iMain);
   screens.loadMask.Hide();
-  setTimeout(() => {
-    void whenShown(app, controllers);
-    void onPhone?.whenShown(app, controllers);
-  });
+  setTimeout(() => void whenShown(app, controllers));
 }
 
 async function whenShown(app: MainApp, controllers: ReturnType<typeof makeControllers>): Promise<void> {
@@ -139,7 +121,7 @@ async function whenShown(app: MainApp, controllers: ReturnType<typeof makeContro
   const report = (error: unknown) => showException(failed, error);
   // whoever taps first waits the least: the lists of requests come before messages and the views of modules
   const requests = app.AdvanceLoadWorkFlowPnl();
-  void requests.then(() => app.AdvanceLoadMsgPnl().catch(report));
+  void requests.then(() => app.AdvanceLoadMsgPnl().catch(() => {}));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([requests, moduleTapped]);
   // without what they share, the views of modules fail one by one and say so when they are tapped
