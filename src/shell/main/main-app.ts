@@ -4,8 +4,10 @@ import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import type { Messages } from "../../messaging/start.ts";
+import { pause } from "../../net/exchange.ts";
 import type { CContainerStatus } from "../../ui/container-status.ts";
 import { viewport } from "../../ui/viewport.ts";
+import { RequestLists } from "../../workflow/panel/request-lists.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import type { Controllers } from "./controllers.ts";
 import { MainPanel } from "./main-list.ts";
@@ -102,10 +104,13 @@ export class MainApp implements MainPage {
 
   async AdvanceLoadWorkFlowPnl(): Promise<void> {
     try {
+      // the lists are asked for before the many files of their panel; those that fail say so, and it opens all the same
+      const lists = new RequestLists();
+      const loaded = lists.reload({ bShowLoadMask: false });
+      await pause(0);
       const { CWorkFlowPanel } = await import("../../workflow/panel/workflow-panel.ts");
-      this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow);
-      // lists that fail say so, and the panel opens all the same
-      await this.pnlWorkFlow.lists.reload({ bShowLoadMask: false });
+      await loaded;
+      this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow, lists);
       this.workflow.ChangeStatusToCompleted();
     } catch (error) {
       this.workflow.ChangeStatusToFailed(() => showException("Unable to accomplish the specified operation", error));

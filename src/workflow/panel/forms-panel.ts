@@ -15,6 +15,7 @@ import { WftFormPanel } from "../forms/form-panel.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import { ctlWidgetCreator } from "../widget-creator.ts";
 import { ListsPanel } from "./lists-panel.ts";
+import type { RequestLists } from "./request-lists.ts";
 
 export type Card = "main" | "edit" | "approve";
 export type Area = "info" | "approvals" | "diz";
@@ -67,8 +68,8 @@ export class FormsPanel extends ListsPanel {
   /** Grows whenever the forms of a request leave. */
   private view = 0;
 
-  constructor(ctlWorkFlow: CWorkflowCtl) {
-    super();
+  constructor(ctlWorkFlow: CWorkflowCtl, lists?: RequestLists) {
+    super(lists);
     this.ctlWorkFlow = ctlWorkFlow;
     void ctlWorkFlow.typesLoaded.then(() => this.lists.describeTypes());
     registerDefaultForm();

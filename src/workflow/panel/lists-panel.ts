@@ -7,7 +7,11 @@ type Queue = { GoNext(): void } | null;
 type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
 
 export class ListsPanel {
-  readonly lists = new RequestLists();
+  readonly lists: RequestLists;
+
+  constructor(lists = new RequestLists()) {
+    this.lists = lists;
+  }
 
   get bReqAdv(): boolean {
     return this.lists.state.inForce.requests;

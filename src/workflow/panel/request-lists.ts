@@ -95,8 +95,7 @@ export class RequestLists {
 
   /** A list that fails has said so; the other one is asked all the same. */
   async reload({ bShowLoadMask = true } = {}): Promise<void> {
-    await this.requests.load({ bShowLoadMask });
-    await this.approvals.load({ bShowLoadMask });
+    await Promise.all([this.requests.load({ bShowLoadMask }), this.approvals.load({ bShowLoadMask })]);
   }
 
   showQuery(name: ListName, isShown: boolean): void {
