@@ -1,0 +1,42 @@
+import { expect, it } from "vitest";
+import { type ValueTree, values } from "../../server/trees.ts";
+import { CImMsg } from "./conversation.ts";
+import { kindOf, readFlags, whenText } from "./message-text.ts";
+
+const message = (given: Partial<CImMsg>, args: ValueTree = {}) =>
+  new CImMsg("1", values(args)).AssignFrom({ nFrom: 1, stTo: "2", ...given });
+
+it.each([
+  ["2026-12-23 08:05:59", "08:05"],
+  ["2026-01-02 08:05:59", "01-02 08:05"],
+  ["2025-12-23 08:05:59", "2025-12-23 08:05"],
+  ["", ""],
+  ["0", ""],
+])("the time %j shows as %j", (time, shown) => {
+  expect(whenText(time, "2026-12-23")).toBe(shown);
+});
+
+it.each<[string, ValueTree, string]>([
+  ["", {}, "text"],
+  ["ATT", { Type: "image/png" }, "picture"],
+  ["ATT", { Type: "audio/mpeg", Supplements: { Duration: 3 } }, "voice"],
+  ["ATT", { Type: "audio/mpeg" }, "file"],
+  ["GRP", {}, "line"],
+  ["WF/Diz", {}, "line"],
+  ["TEMPSYS", {}, "system"],
+])("a message of type %j with %j is a %s", (stType, args, kind) => {
+  expect(kindOf(message({ stType }, args))).toBe(kind);
+});
+
+it("the other side counts what it has not read from the latest back", () => {
+  const own = [message({}), message({}), message({})];
+  const all = [own[0]!, message({ nFrom: 2, stTo: "1" }), own[1]!, own[2]!];
+  const flags = (unread: number) => [...readFlags(all, unread, 1).values()].map((flag) => flag.slice(3));
+  expect([flags(0), flags(1), flags(5)]).toEqual([
+    ["Read", "Read", "Read"],
+    ["Read", "Read", "Unread"],
+    ["Unread", "Unread", "Unread"],
+  ]);
+  const inGroup = message({ stTo: "727415193600000001" });
+  expect(readFlags([inGroup], 1, 1).size).toBe(0);
+});
