@@ -23,6 +23,12 @@ const ownIcons: Plugin = {
     /vant\W.*\.css/.test(id) ? code.replace(/,\s*url\(\/\/[^)]*\)\s*format\("woff"\)/, "") : undefined,
 };
 
+const pages: Record<string, string> = {
+  login: "mobile/login.html",
+  main: "mobile/main.html",
+  host: "local_select_host.html",
+};
+
 export default defineConfig(({ mode }) => ({
   root: "src/shell",
   publicDir: resolve("public"),
@@ -34,6 +40,6 @@ export default defineConfig(({ mode }) => ({
     emptyOutDir: false,
     assetsDir: "mobile/assets",
     target: "es2022",
-    rolldownOptions: { input: `src/shell/mobile/${mode === "login" ? "login" : "main"}.html` },
+    rolldownOptions: { input: `src/shell/${pages[mode] ?? pages.main}` },
   },
 }));

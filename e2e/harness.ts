@@ -15,6 +15,12 @@ async function startBrowser(): Promise<Browser> {
   return chromium.launch({ executablePath, args: [...quiet, "--disable-sync"], ignoreDefaultArgs });
 }
 
+/** For tests that open pages in their own way; `closeBrowser` ends it. */
+export async function theBrowser(): Promise<Browser> {
+  browser ??= await startBrowser();
+  return browser;
+}
+
 export const startServer = (
   webRoots: string[] = [],
   areas: ((company: Company) => Area)[] = [],
@@ -36,9 +42,8 @@ export interface PhoneOptions {
 
 export async function openPhone(server: PracticeServer, options: PhoneOptions = {}): Promise<Phone> {
   const { account, locale = "en-US", path = account ? "/mobile/main.html" : "/" } = options;
-  browser ??= await startBrowser();
   const viewport = { width: 390, height: 844 };
-  const context = await browser.newContext({ viewport, isMobile: true, hasTouch: true, locale });
+  const context = await (await theBrowser()).newContext({ viewport, isMobile: true, hasTouch: true, locale });
   context.setDefaultTimeout(10_000);
   if (account) await context.request.get(`${server.url}/practice/as/${account}`);
   const page = await context.newPage();

@@ -4,6 +4,7 @@ import { dirname, resolve } from "node:path";
 import { build } from "vite";
 import { pagePolicy } from "../server/page-policy.ts";
 import { buildModules } from "./build-modules.ts";
+import { writeManifests } from "./manifests.ts";
 
 const fresh = resolve(`build/fresh-${process.pid}`);
 
@@ -26,12 +27,15 @@ async function writePolicy(folder: string): Promise<void> {
 
 try {
   // the login page shares nothing with the main page: it must be small
-  for (const mode of ["main", "login"]) await build({ mode, logLevel: "warn", build: { outDir: `${fresh}/dist` } });
+  for (const mode of ["main", "login", "host"])
+    await build({ mode, logLevel: "warn", build: { outDir: `${fresh}/dist` } });
   await writePolicy(`${fresh}/dist/mobile`);
   await buildModules("modules", `${fresh}/dist`);
+  await writeManifests(`${fresh}/dist`);
   await replace("dist", `${fresh}/dist`);
   if (process.argv.includes("--samples")) {
     await buildModules("e2e/modules", `${fresh}/e2e`);
+    await writeManifests(`${fresh}/e2e`);
     await replace("build/e2e", `${fresh}/e2e`);
   }
 } finally {

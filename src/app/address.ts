@@ -17,10 +17,26 @@ export const place = {
   version: 0,
   /** A session for a while, from whoever gives the page one; it goes with every request. */
   temporarySession: "",
+  /**
+   * In the phone app the session belongs to the phone's own requests, not to the page's: what stands before the address
+   * of a picture or a sound, so that the phone fetches it.
+   */
+  carrier: "",
 };
 
 /** The address of a request, picture or file of the server. */
 export const serverUrl = (path: string): string => (path.includes("://") ? path : place.serverBase + path);
+
+/** The address under which the page itself may ask for a picture, a sound or a file of the server. */
+export function mediaUrl(path: string): string {
+  const address = serverUrl(path);
+  const isServers = place.carrier !== "" && address.startsWith(`${place.serverBase}/`);
+  return isServers ? place.carrier + encodeURIComponent(address) : address;
+}
+
+/** Where such an address leads. */
+export const addressBehind = (url: string): string =>
+  place.carrier !== "" && url.startsWith(place.carrier) ? decodeURIComponent(url.slice(place.carrier.length)) : url;
 
 /** The address of one of the client's own files. */
 export const fileUrl = (path: string): string => place.fendRoot + path;
@@ -29,7 +45,7 @@ export const fileUrl = (path: string): string => place.fendRoot + path;
 export const versionedUrl = (path: string, version: string | number = place.version): string =>
   `${fileUrl(path)}?ver=${version}`;
 
-export const attachmentUrl = (id: string): string => serverUrl(`/KVB/GEN/ATT/Retrive?att_id=${encodeURIComponent(id)}`);
+export const attachmentUrl = (id: string): string => mediaUrl(`/KVB/GEN/ATT/Retrive?att_id=${encodeURIComponent(id)}`);
 
 export function loginPageUrl(): string {
   return fileUrl("/mobile/login.html") + (place.isNative ? "?bIsNative=true" : "");

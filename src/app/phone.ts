@@ -6,6 +6,8 @@ export interface Phone {
   /** The phone's protected store for secrets. */
   readSecret(key: string): Promise<string>;
   writeSecret(key: string, value: string): Promise<void>;
+  /** The phone's requests have cookies of their own; "" takes one away. */
+  setCookie?(name: string, value: string): Promise<void>;
   /** Asks the push service for its token, so that the next login can name this device. */
   preparePush?(): void;
   pushDevice(): Promise<PushDevice>;
@@ -29,6 +31,10 @@ export interface Phone {
    * leave or positioning is off.
    */
   watchPosition?(found: (fix: PositionFix) => void): Promise<() => void>;
+  /** Asks the user, who may have to allow it first, and tells a refusal. The names are Android's. */
+  isAllowed?(permission: string): Promise<boolean>;
+  /** In the phone's own browser. */
+  openAddress?(url: string): void;
   lockPortrait(): void;
   unlockOrientation(): void;
 }

@@ -6,7 +6,10 @@ export interface Settings {
   schemeTag: string;
   /** Where a page goes whose host does not provide the service. */
   productSite: string;
+  /** What the phone app offers behind the name of a host: ".erp.example.com". */
   serviceDomains: string[];
+  /** Hosts with this label in their name are asked by https, those that somebody types by http. */
+  serviceLabel: string;
   androidStore: string;
   appleStore: string;
   /** Where maps get their pictures, with {z}, {x}, {y} and {key}; "" draws none. */
@@ -26,6 +29,7 @@ export const defaultSettings: Settings = {
   schemeTag: "QX01",
   productSite: "/",
   serviceDomains: [],
+  serviceLabel: "",
   androidStore: "",
   appleStore: "",
   mapTiles: "",

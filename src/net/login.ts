@@ -1,6 +1,5 @@
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/context.ts";
-import { RemoveCookieVarible } from "../app/page.ts";
 import { type PushDevice, phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { loadSettings } from "../app/settings.ts";
@@ -8,7 +7,7 @@ import { MIMETYPE } from "../core/permissions.ts";
 import { BlobSha1, HexHmacSha1 } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
 import { pause } from "./exchange.ts";
-import { setRelogin } from "./session.ts";
+import { sessionCookie, setRelogin, useSession } from "./session.ts";
 import { type Reply, send } from "./transport.ts";
 
 export interface LoginReply {
@@ -17,7 +16,6 @@ export interface LoginReply {
   iReturnData: string;
 }
 
-export const sessionCookie = "QXFE_SID";
 const maxRetries = 10;
 const failed: LoginReply = { bReqIsOk: false, stErrorId: "", iReturnData: "" };
 
@@ -103,7 +101,7 @@ export class CLoginMgr extends CBaseModel {
 
   private async begin(stay: boolean): Promise<LoginReply> {
     for (;;) {
-      if (globalThis.document) RemoveCookieVarible(sessionCookie);
+      await useSession("");
       const reply = await ask("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {});
       if (reply.status === 410) return leaveForProductSite();
       if (reply.status !== 600) {

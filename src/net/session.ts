@@ -1,6 +1,18 @@
 /** A phone replaces a lost session by its saved login, once for all requests that wait for it. */
 import { place } from "../app/address.ts";
+import { RemoveCookieVarible, SetCookieVarible } from "../app/page.ts";
+import { phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
+
+export const sessionCookie = "QXFE_SID";
+
+/** The session that goes with every request from now on; "" for none. */
+export async function useSession(id: string): Promise<void> {
+  const device = phone();
+  if (device?.setCookie) await device.setCookie(sessionCookie, id).catch(() => {});
+  else if (id !== "") SetCookieVarible(sessionCookie, id);
+  else if (globalThis.document) RemoveCookieVarible(sessionCookie);
+}
 
 export type Relogin = () => Promise<boolean>;
 

@@ -14,6 +14,7 @@ import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
 import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
+import { startPhone } from "../boot/phone.ts";
 import { reloadWhenRestored } from "../boot/restored.ts";
 import { probeVersion } from "../boot/version.ts";
 import LoginPage from "./Login.vue";
@@ -26,4 +27,7 @@ screens.showBox = async (box) => ((await loadBoxes())?.showBox ?? showPlainBox)(
 
 const app = new LoginApp();
 createApp(LoginPage, { app }).mount("#app");
-void probeVersion().then((probe) => app.launch(probe));
+// nothing lies before the login: back leaves the app
+void startPhone({ isAtHome: () => true, goBack() {} })
+  .then(probeVersion)
+  .then((probe) => app.launch(probe));

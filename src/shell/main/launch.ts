@@ -12,15 +12,17 @@ import {
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
-import { loadPack, RetriveCookieVarible, SetCookieVarible } from "../../app/page.ts";
+import { loadPack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
 import { escapeMarkup } from "../../core/text.ts";
-import { savedSession, sessionCookie } from "../../net/login.ts";
+import { savedSession } from "../../net/login.ts";
+import { useSession } from "../../net/session.ts";
 import { CTaskQueue } from "../../net/task-queue.ts";
 import { pageNav } from "../../ui/page-nav.ts";
-import { viewport } from "../../ui/viewport.ts";
+import { goBack, viewport } from "../../ui/viewport.ts";
+import { startPhone } from "../boot/phone.ts";
 import { probeVersion } from "../boot/version.ts";
 import { renewAfterAbsence } from "./absence.ts";
 import { makeControllers } from "./controllers.ts";
@@ -30,9 +32,20 @@ import { MainApp } from "./main-app.ts";
 
 const failed = "Unable to accomplish the specified operation";
 
-async function restoreSession(): Promise<void> {
-  if (!place.isNative || RetriveCookieVarible(sessionCookie)) return;
-  SetCookieVarible(sessionCookie, await savedSession());
+const phonePage = {
+  isAtHome: () => viewport.active?.name === "Main",
+  goBack,
+  recordingScreen: async (seconds: number) => (await import("./recording.ts")).showRecording(seconds),
+};
+
+/** Everything that only the phone app has; null in a browser. */
+async function phoneApp() {
+  await startPhone(phonePage);
+  if (!place.isNative) return null;
+  // the phone may have forgotten the session since the login
+  const session = await savedSession();
+  if (session !== "") await useSession(session);
+  return import("./phone-app.ts");
 }
 
 /** Without the user's own data and settings there is nothing to show: say so, in no language yet. */
@@ -87,7 +100,7 @@ async function readTitleAndTexts(): Promise<boolean> {
 export async function launch(): Promise<void> {
   screens.loadMask.Show();
   setModels(makeModels());
-  await restoreSession();
+  const onPhone = await phoneApp();
   await probeVersion();
   if (!(await readUser())) return;
   pageNav().ReplaceState({ title: "Main", query: "Main" });
@@ -98,6 +111,8 @@ export async function launch(): Promise<void> {
   const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
   const [hasTexts] = await Promise.all([readTitleAndTexts(), lists]);
   if (!hasTexts) return;
+  await onPhone?.beforeModules();
+  onPhone?.LoadBModListAndReadyUpdate();
   await loadModules();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   controllers.register();
@@ -105,7 +120,10 @@ export async function launch(): Promise<void> {
   setMainPage(app);
   viewport.show(app.iMain);
   screens.loadMask.Hide();
-  setTimeout(() => void whenShown(app, controllers));
+  setTimeout(() => {
+    void whenShown(app, controllers);
+    void onPhone?.whenShown(app, controllers);
+  });
 }
 
 async function whenShown(app: MainApp, controllers: ReturnType<typeof makeControllers>): Promise<void> {

@@ -81,7 +81,8 @@ export async function loadModules(): Promise<void> {
       mainPack().Merge(pack);
       await entry;
       runEntry(module);
-    } else {
+    } else if (!place.isNative) {
+      // the phone app gets a new module's files with its next update
       ShowNetError();
     }
   }

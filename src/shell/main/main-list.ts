@@ -5,12 +5,12 @@ import { confirmed } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem } from "../../app/context.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { RemoveCookieVarible } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { guarded } from "../../core/rethrow.ts";
 import { pause } from "../../net/exchange.ts";
-import { clearSavedLogin, sessionCookie } from "../../net/login.ts";
+import { clearSavedLogin } from "../../net/login.ts";
+import { sessionCookie, useSession } from "../../net/session.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import MainList from "./MainList.vue";
 
@@ -59,7 +59,7 @@ export class MainPanel implements CardPanel {
     // the server ends the session that the cookie names; a server that is out of reach keeps nobody waiting
     await Promise.race([models().GetAppMgr().Logout(), pause(2000)]);
     // also when the request is lost, nobody comes back in with this session
-    RemoveCookieVarible(sessionCookie);
+    await useSession("");
     if (place.isNative) {
       await clearSavedLogin();
       await phone()?.writeLocal(sessionCookie, "");

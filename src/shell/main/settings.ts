@@ -1,16 +1,18 @@
 /** Language, theme, the desktop version and the about page. */
 import { reactive } from "vue";
-import { fileUrl, place, serverUrl } from "../../app/address.ts";
+import { serverUrl } from "../../app/address.ts";
 import { ShowError, showFailure } from "../../app/boxes.ts";
 import { GetLocale, GetUseTheme } from "../../app/context.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
+import { send } from "../../net/transport.ts";
 import { serverMarkup } from "../../ui/markup.ts";
 import { type CardPanel, goBack, panelComponent, viewport } from "../../ui/viewport.ts";
 import About from "./About.vue";
 import { type Language, readLanguages } from "./languages.ts";
 import Settings from "./Settings.vue";
+import { updateNow } from "./update-now.ts";
 
 export const themes = [
   { key: "mob.Vibrant Orange", value: "cust-orange" },
@@ -67,13 +69,7 @@ export class SettingPanel implements CardPanel {
     screens.goTo(`${serverUrl("/main")}?apt=n`);
   }
 
-  async updateNow(): Promise<void> {
-    await globalThis.caches
-      ?.keys()
-      .then((keys) => Promise.all(keys.map((key) => caches.delete(key))))
-      .catch(() => {});
-    screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${place.isNative}&cp=${Math.random()}`);
-  }
+  updateNow = updateNow;
 
   openAbout(): void {
     viewport.show(this.about);
@@ -94,8 +90,8 @@ export class AboutPanel implements CardPanel {
   async load(toSettings: () => void): Promise<void> {
     this.toSettings = toSettings;
     if (this.state.markup) return;
-    const signal = AbortSignal.timeout(3000);
-    const answer = await fetch(serverUrl(`/about/${GetLocale()}.htm`), { signal, cache: "no-store" }).catch(() => null);
-    if (answer?.ok) this.state.markup = serverMarkup(await answer.text());
+    const url = serverUrl(`/about/${GetLocale()}.htm`);
+    const answer = await send({ method: "GET", url, signal: AbortSignal.timeout(3000) });
+    if (answer.status === 200) this.state.markup = serverMarkup(answer.text);
   }
 }

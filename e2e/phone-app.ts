@@ -1,0 +1,167 @@
+/** The client inside a phone app: pages on one host, the server on another, and a bridge to the phone between them. */
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { extname, join } from "node:path";
+import type { BrowserContext, Page } from "playwright-core";
+import { makePhoneFolder } from "../scripts/phone-folder.ts";
+import { theBrowser } from "./harness.ts";
+import { PhoneState, pluginsOf } from "./phone-plugins.ts";
+
+const types: Record<string, string> = {
+  ".css": "text/css",
+  ".html": "text/html",
+  ".js": "text/javascript",
+  ".json": "application/json",
+  ".mp3": "audio/mpeg",
+  ".png": "image/png",
+  ".svg": "image/svg+xml",
+  ".wasm": "application/wasm",
+  ".woff2": "font/woff2",
+};
+
+/** Runs in the page before its scripts, as the app's own bridge does. */
+function bridge(plugins: Record<string, string[]>): void {
+  const page = globalThis as unknown as Record<string, unknown> & {
+    callPhone(plugin: string, method: string, options: unknown): Promise<{ answer?: unknown; error?: object }>;
+  };
+  const listeners = new Map<string, ((data: unknown) => void)[]>();
+  const nativePromise = async (plugin: string, method: string, options: unknown) => {
+    const { answer, error } = await page.callPhone(plugin, method, options);
+    if (error) throw Object.assign(new Error(), error);
+    return answer;
+  };
+  const nativeCallback = (plugin: string, method: string, o: { eventName: string }, run: (data: unknown) => void) => {
+    const name = `${plugin}.${o.eventName}`;
+    if (method === "addListener") {
+      listeners.set(name, [...(listeners.get(name) ?? []), run]);
+      void page.callPhone(plugin, "addListener", o);
+    }
+    return name;
+  };
+  const listening = ["addListener", "removeListener"].map((name) => ({ name, rtype: "callback" }));
+  const PluginHeaders = Object.entries(plugins).map(([name, methods]) => ({
+    name,
+    methods: [...methods.map((method) => ({ name: method, rtype: "promise" })), ...listening],
+  }));
+  const convertFileSrc = (path: string) => location.origin + path.replace("file://", "/_capacitor_file_");
+  Object.assign(page, {
+    androidBridge: {},
+    Capacitor: { PluginHeaders, nativePromise, nativeCallback, convertFileSrc },
+    tellPage: (name: string, data: unknown) => {
+      for (const run of listeners.get(name) ?? []) run(data);
+    },
+  });
+}
+
+export class PhoneApp {
+  readonly state: PhoneState;
+  readonly complaints: string[] = [];
+  page!: Page;
+  private context!: BrowserContext;
+  private readonly files: Server;
+  /** Events that wait for a listener, as the phone keeps them. */
+  private readonly waiting = new Map<string, unknown[]>();
+  private readonly heard = new Set<string>();
+
+  private constructor(state: PhoneState) {
+    this.state = state;
+    this.files = createServer((request, response) => {
+      void this.answerPage(request.url!).then(
+        ({ status = 200, type, body }) => response.writeHead(status, { "Content-Type": type }).end(body),
+        () => response.writeHead(404).end(),
+      );
+    });
+  }
+
+  static async install(client = "dist"): Promise<PhoneApp> {
+    const disk = await mkdtemp(join(tmpdir(), "phone-"));
+    await makePhoneFolder(client, join(disk, "app"));
+    const app = new PhoneApp(new PhoneState(join(disk, "app"), disk));
+    await new Promise<void>((resolve) => app.files.listen(0, "127.0.0.1", resolve));
+    return app;
+  }
+
+  get address(): string {
+    return `http://localhost:${(this.files.address() as AddressInfo).port}`;
+  }
+
+  private async answerPage(url: string) {
+    const { pathname, searchParams } = new URL(url, this.address);
+    if (pathname.startsWith("/_capacitor_http_interceptor_")) {
+      const { status, headers, body } = await this.state.http.send("GET", searchParams.get("u")!);
+      return { status, type: headers["content-type"] ?? "", body };
+    }
+    const path = decodeURIComponent(pathname);
+    const isOnDisk = path.startsWith("/_capacitor_file_");
+    const file = isOnDisk ? path.slice(17) : join(this.state.pages, path === "/" ? "index.html" : path);
+    return { type: types[extname(file)] ?? "application/octet-stream", body: await readFile(file) };
+  }
+
+  /** Starts the app anew: its pages' storage stays, the phone's cookies of a session don't. */
+  async start(): Promise<Page> {
+    if (!this.context) await this.prepare();
+    await this.page?.close();
+    this.state.http.cookies.clear();
+    this.page = await this.context.newPage();
+    this.page.on("console", (message) => {
+      if (["error", "warning"].includes(message.type())) this.complaints.push(message.text());
+    });
+    this.page.on("pageerror", (error) => this.complaints.push(String(error)));
+    await this.page.goto(this.address);
+    return this.page;
+  }
+
+  private async prepare(): Promise<void> {
+    const userAgent = "Mozilla/5.0 (Linux; Android 15; Phone) AppleWebKit/537.36 Chrome/140.0 Mobile Safari/537.36";
+    const size = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+    this.context = await (await theBrowser()).newContext({ ...size, userAgent, locale: "en-US" });
+    this.context.setDefaultTimeout(10_000);
+    const plugins = pluginsOf(this.state, await readFile("public/sounds/beep.mp3"));
+    await this.context.exposeFunction("callPhone", async (plugin: string, method: string, options: never) => {
+      if (method === "addListener") return this.listen(`${plugin}.${(options as { eventName: string }).eventName}`);
+      try {
+        const answer = (await plugins[plugin]![method]!(options ?? ({} as never))) ?? {};
+        if (method === "setServerBasePath") setTimeout(() => void this.page.goto(this.address).catch(() => {}));
+        return { answer };
+      } catch (error) {
+        return { error: { message: String(error), ...(error as object) } };
+      }
+    });
+    const names = Object.entries(plugins).map(([name, methods]) => [name, Object.keys(methods)]);
+    await this.context.addInitScript(bridge, Object.fromEntries(names));
+  }
+
+  private async listen(name: string): Promise<object> {
+    this.heard.add(name);
+    for (const data of this.waiting.get(name) ?? []) setTimeout(() => void this.emit(name, data));
+    this.waiting.delete(name);
+    return {};
+  }
+
+  private emit = (name: string, data: unknown): Promise<void> =>
+    this.page.evaluate(
+      ([event, given]) =>
+        (globalThis as unknown as { tellPage(name: unknown, data: unknown): void }).tellPage(event, given),
+      [name, data],
+    );
+
+  pressBack = (): Promise<void> => this.emit("App.backButton", { canGoBack: true });
+  showKeyboard = (): Promise<void> => this.emit("Keyboard.keyboardDidShow", { keyboardHeight: 300 });
+
+  /** With `isStarted` false the tap comes first, and starts the app. */
+  async tapNotification(notification: object, isStarted = true): Promise<void> {
+    const name = "LocalNotifications.localNotificationActionPerformed";
+    const data = { actionId: "tap", notification };
+    if (isStarted) await this.emit(name, data);
+    else this.waiting.set(name, [data]);
+  }
+
+  async remove(): Promise<void> {
+    await this.context?.close();
+    this.files.closeAllConnections();
+    await new Promise((resolve) => this.files.close(resolve));
+    await rm(this.state.disk, { recursive: true, force: true });
+  }
+}

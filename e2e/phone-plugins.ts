@@ -1,0 +1,200 @@
+/** What a phone's plugins do, with files and cookies of their own. The client runs on its real adapter. */
+import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
+import { request as httpRequest } from "node:http";
+import { basename, dirname, join } from "node:path";
+
+/** What the plugins are asked, all together. */
+interface Options {
+  url: string;
+  method: string;
+  headers?: Record<string, string>;
+  data?: string;
+  dataType?: string;
+  responseType?: string;
+  key: string;
+  value: string;
+  values: string[];
+  prefixedKey: string;
+  path: string;
+  directory?: string;
+  from: string;
+  to: string;
+  toDirectory?: string;
+  filePath: string;
+  ids: number[];
+  notifications: Notification[];
+}
+type Plugins = Record<string, Record<string, (options: Options) => unknown>>;
+
+export interface Fetched {
+  status: number;
+  headers: Record<string, string>;
+  body: Buffer;
+}
+
+/** Requests with a cookie store that no page sees. */
+export class NativeHttp {
+  readonly cookies = new Map<string, string>();
+
+  send(method: string, url: string, headers: Record<string, string> = {}, body?: Buffer): Promise<Fetched> {
+    const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join("; ");
+    return new Promise((resolve, reject) => {
+      const all = { ...headers, ...(cookie ? { Cookie: cookie } : {}), "Content-Length": body?.length ?? 0 };
+      const request = httpRequest(url, { method, headers: all }, (answer) => {
+        const chunks: Buffer[] = [];
+        answer.on("data", (chunk) => chunks.push(chunk));
+        answer.on("error", reject);
+        answer.on("end", () => {
+          for (const line of answer.headers["set-cookie"] ?? []) this.keep(line);
+          const entries = Object.entries(answer.headers).map(([name, value]) => [name, String(value)]);
+          resolve({ status: answer.statusCode!, headers: Object.fromEntries(entries), body: Buffer.concat(chunks) });
+        });
+      });
+      request.on("error", reject);
+      request.end(body);
+    });
+  }
+
+  private keep(line: string): void {
+    const [, name = "", value = ""] = /^([^=]+)=([^;]*)/.exec(line) ?? [];
+    if (value === "" || /max-age=0/i.test(line)) this.cookies.delete(name);
+    else this.cookies.set(name, value);
+  }
+}
+
+export interface Notification {
+  id: number;
+  body: string;
+  extra?: { data?: string };
+}
+
+/** What stays on the phone while pages come and go. */
+export class PhoneState {
+  readonly http = new NativeHttp();
+  readonly values = new Map<string, string>();
+  readonly secrets = new Map<string, string>();
+  notifications: Notification[] = [];
+  /** What the app handed to the phone: addresses, files, being sent to the background. */
+  readonly handedOver: string[] = [];
+  /** The folder from which the pages come. */
+  pages: string;
+  readonly disk: string;
+
+  constructor(pages: string, disk: string) {
+    this.pages = pages;
+    this.disk = disk;
+  }
+}
+
+async function answerHttp({ http }: PhoneState, o: Options) {
+  const body = o.data === undefined ? undefined : Buffer.from(o.data, o.dataType === "file" ? "base64" : "utf8");
+  const { status, headers, body: answer } = await http.send(o.method, o.url, o.headers, body);
+  const isJson = headers["content-type"]?.includes("application/json");
+  const text = () => (isJson ? JSON.parse(answer.toString() || '""') : answer.toString());
+  return {
+    status,
+    headers,
+    url: o.url,
+    data: o.responseType === "blob" && status < 400 && !isJson ? answer.toString("base64") : text(),
+  };
+}
+
+function files(state: PhoneState): Plugins[string] {
+  const at = ({ path, directory }: Pick<Options, "path" | "directory">) =>
+    path.startsWith("file://") ? path.slice(7) : join(state.disk, directory ?? "", path);
+  const infoOf = async (path: string) => {
+    const { size, mtimeMs: mtime } = await stat(path);
+    return { name: basename(path), size, mtime, type: "file", uri: `file://${path}` };
+  };
+  return {
+    async writeFile(o) {
+      await mkdir(dirname(at(o)), { recursive: true });
+      await writeFile(at(o), Buffer.from(o.data ?? "", "base64"));
+      return { uri: `file://${at(o)}` };
+    },
+    readFile: async (o) => ({ data: (await readFile(at(o))).toString("base64") }),
+    stat: (o) => infoOf(at(o)),
+    getUri: (o) => ({ uri: `file://${at(o)}` }),
+    mkdir: (o) => mkdir(at(o), { recursive: true }),
+    deleteFile: (o) => rm(at(o)),
+    rmdir: (o) => rm(at(o), { recursive: true }),
+    rename: (o) => rename(at({ path: o.from, directory: o.directory }), at({ path: o.to, directory: o.toDirectory })),
+    readdir: async (o) => ({
+      files: await Promise.all((await readdir(at(o))).map((name) => infoOf(join(at(o), name)))),
+    }),
+  };
+}
+
+/** `clip` is what the microphone hears. */
+export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
+  const { http, values, secrets, handedOver } = state;
+  const yes = () => ({ value: true });
+  const nothing = () => ({});
+  return {
+    CapacitorHttp: { request: (o) => answerHttp(state, o) },
+    CapacitorCookies: {
+      setCookie: ({ key, value }) => void http.cookies.set(key, value),
+      deleteCookie: ({ key }) => void http.cookies.delete(key),
+    },
+    CapacitorSQLite: {
+      createConnection: nothing,
+      open: nothing,
+      execute: nothing,
+      run({ values: row }) {
+        const [key, value] = row;
+        if (value === undefined) values.delete(key!);
+        else values.set(key!, value);
+      },
+      query({ values: row }) {
+        const value = values.get(row[0]!);
+        return { values: value === undefined ? [] : [{ Value: value }] };
+      },
+    },
+    SecureStorage: {
+      internalGetItem: ({ prefixedKey }) => ({ data: secrets.get(prefixedKey) ?? null }),
+      internalSetItem: ({ prefixedKey, data }) => void secrets.set(prefixedKey, data!),
+      internalRemoveItem: ({ prefixedKey }) => ({ success: secrets.delete(prefixedKey) }),
+    },
+    LocalNotifications: {
+      requestPermissions: () => ({ display: "granted" }),
+      schedule: (o) => void state.notifications.push(...o.notifications),
+      removeDeliveredNotificationsById({ ids }) {
+        state.notifications = state.notifications.filter(({ id }) => !ids.includes(id));
+      },
+      removeAllDeliveredNotifications() {
+        state.notifications = [];
+      },
+    },
+    App: { minimizeApp: () => void handedOver.push("background") },
+    Keyboard: { hide: nothing, show: nothing },
+    ScreenOrientation: { lock: nothing, unlock: nothing },
+    AppLauncher: { openUrl: ({ url }) => void handedOver.push(url) },
+    Filesystem: files(state),
+    FileTransfer: {
+      async downloadFile({ url, path }) {
+        const { status, body } = await http.send("GET", url);
+        if (status !== 200) throw Object.assign(new Error(`status ${status}`), { data: { httpStatus: status } });
+        await writeFile(path.slice(7), body);
+        return { path };
+      },
+    },
+    FileOpener: { open: ({ filePath }) => void handedOver.push(filePath) },
+    VoiceRecorder: {
+      hasAudioRecordingPermission: yes,
+      requestAudioRecordingPermission: yes,
+      startRecording: yes,
+      async stopRecording() {
+        const path = join(state.disk, "clip.m4a");
+        await writeFile(path, clip);
+        return { value: { uri: `file://${path}`, msDuration: 7000, mimeType: "audio/aac" } };
+      },
+    },
+    WebView: {
+      getServerBasePath: () => ({ path: state.pages }),
+      setServerBasePath({ path }) {
+        state.pages = path;
+      },
+      persistServerBasePath: nothing,
+    },
+  };
+}

@@ -1,0 +1,47 @@
+/** Lists of the client's files, by which phones keep theirs equal to the server's. */
+import { createHash } from "node:crypto";
+import { readdir, readFile, writeFile } from "node:fs/promises";
+import { join, relative, sep } from "node:path";
+
+interface FileEntry {
+  file: string;
+  hash: string;
+}
+
+export const listName = "files.json";
+const modules = "DRes/Plugin";
+/** A company changes it after the build: phones look at the file itself. */
+const changing = ["mobile/settings.json"];
+
+async function listOf(folder: string, without: (file: string) => boolean = () => false): Promise<FileEntry[]> {
+  const found = await readdir(folder, { recursive: true, withFileTypes: true });
+  const files = found
+    .filter((entry) => entry.isFile())
+    .map((entry) => relative(folder, join(entry.parentPath, entry.name)).split(sep).join("/"))
+    .filter((file) => file !== listName && !without(file))
+    .sort();
+  return Promise.all(
+    files.map(async (file) => {
+      const content = await readFile(join(folder, file));
+      return { file, hash: changing.includes(file) ? "" : createHash("sha256").update(content).digest("hex") };
+    }),
+  );
+}
+
+const write = (folder: string, list: FileEntry[]): Promise<void> =>
+  writeFile(join(folder, listName), `${JSON.stringify(list, null, 1)}\n`);
+
+/** One list at the root, and one in each module's folder. */
+export async function writeManifests(root: string): Promise<void> {
+  for (const name of await readdir(join(root, modules)).catch(() => [])) {
+    const folder = join(root, modules, name, "fend");
+    await write(folder, await listOf(folder));
+  }
+  const isModules = (file: string) => file.startsWith(`${modules}/`);
+  if ((await readdir(root)).includes("mobile")) await write(root, await listOf(root, isModules));
+}
+
+/** The phone has one list of everything. */
+export async function writeWholeManifest(root: string): Promise<void> {
+  await write(root, await listOf(root, (file) => file === "index.html" || file.endsWith(`/${listName}`)));
+}

@@ -1,0 +1,205 @@
+/** `appNative`: the names under which business modules of others reach the phone. Our own code imports. */
+import { Directory, Filesystem } from "@capacitor/filesystem";
+import { serverUrl } from "../app/address.ts";
+import { OnNotificationClick, type TappedNotification } from "../app/notifications.ts";
+import type { AttachedFile } from "../app/phone.ts";
+import { screens } from "../app/screens.ts";
+import { audioLength, PlaySound, playAudio, stopAudio } from "./audio.ts";
+import * as buttons from "./buttons.ts";
+import * as files from "./files.ts";
+import { type KeyValueStore, keyValues } from "./key-value.ts";
+import { openAddress } from "./links.ts";
+import { afterLocation, GetLocation, IsNeedGetLocation } from "./location-timer.ts";
+import { attempt, hasPlugin, isAndroid, isIos, toBase64 } from "./native.ts";
+import { isAllowed } from "./permissions.ts";
+import { GetPushPlatform, ParseLocalPushToken, startPush } from "./push.ts";
+import { readFile } from "./recorder.ts";
+import { readSecret, writeSecret } from "./secrets.ts";
+import { CheckUpdate } from "./version-check.ts";
+
+type Listener = (...given: never[]) => unknown;
+type Done = (() => void) | undefined;
+
+const away: Listener[] = [];
+const back: Listener[] = [];
+const tapped: Listener[] = [];
+
+const add =
+  (list: Listener[]) =>
+  (fn?: Listener | null): void => {
+    if (fn) list.push(fn);
+  };
+const empty = (list: unknown[]) => (): void => {
+  list.length = 0;
+};
+
+/** Events of the phone stop at nobody's exception. */
+const ExecuteEventHandler = (fn?: Listener): void => void attempt(() => fn?.());
+const tellAll = (list: Listener[]): void => {
+  for (const listener of list) ExecuteEventHandler(listener);
+};
+
+/** A tap that its own receiver has turned down, with exactly false, reaches nobody else. */
+export function NotificationClickHandler(notification: TappedNotification): void {
+  if (OnNotificationClick(notification) === false) return;
+  for (const listener of tapped) void attempt(() => listener(notification as never));
+}
+
+const events = {
+  // the page starts when the phone is ready
+  bIsReady: true,
+  RegistDeviceReadyCb: (fn?: Listener) => fn?.(),
+  ResetDeviceReadyHandler() {},
+  ExecuteEventHandler,
+  RegistBackButtonCb: add(buttons.listeners.back),
+  ResetBackButtonEventHandler: empty(buttons.listeners.back),
+  RegistKeyBoardShowOrHideCb: add(buttons.listeners.keyboard as Listener[]),
+  ResetKeyBoardShowOrHideEventHandler: empty(buttons.listeners.keyboard),
+  RegistOnBackgroundActiveCb: add(away),
+  ResetOnBackgroundActiveEventHandler: empty(away),
+  RegistOnBackgroundDeActiveCb: add(back),
+  ResetOnBackgroundDeActiveEventHandler: empty(back),
+  RegistNotificationCb: add(tapped),
+  ResetNotificationHandler: empty(tapped),
+  RegistAfterGetLocationCb: add(afterLocation as Listener[]),
+  ResetAfterGetLocationHandler: empty(afterLocation),
+  ResetAllEventHandler() {
+    for (const list of [buttons.listeners.back, buttons.listeners.keyboard, away, back, tapped, afterLocation]) {
+      list.length = 0;
+    }
+  },
+  SetPreventBackButton: buttons.SetPreventBackButton,
+  IsPreventBackButton: buttons.IsPreventBackButton,
+};
+
+const protectedStore: KeyValueStore = {
+  read: async (key) => (await readSecret(key)) || null,
+  write: writeSecret,
+  remove: (key) => writeSecret(key, ""),
+};
+const storeOf = async (key: string): Promise<KeyValueStore> =>
+  ["uname", "bsha1"].includes(key) ? protectedStore : keyValues();
+
+const store = {
+  async OpenDb() {
+    await keyValues();
+  },
+  async RegistDbReadyCb(fn?: (option: unknown) => void, option?: unknown) {
+    await keyValues();
+    fn?.(option);
+  },
+  ResetDbReadyHandler() {},
+  async SaveLocalData(o: { stKey: string; mixValue: unknown; fnCb?: Done }) {
+    await attempt(async () => (await storeOf(o.stKey)).write(o.stKey, String(o.mixValue)));
+    o.fnCb?.();
+  },
+  async ReadLocalData(o: { stKey: string; fnCb?: (value: string, bExists: boolean) => void }) {
+    const value = (await attempt(async () => (await storeOf(o.stKey)).read(o.stKey))) ?? null;
+    o.fnCb?.(value ?? "", value !== null);
+  },
+  async RemoveLocalData(o: { stKey: string; fnCb?: Done }) {
+    await attempt(async () => (await storeOf(o.stKey)).remove(o.stKey));
+    o.fnCb?.();
+  },
+};
+
+interface FileEntry {
+  name: string;
+  /** The folder's address ends with a slash. */
+  toURL(): string;
+}
+
+const filing = {
+  stAttFileCachePath: files.stAttFileCachePath,
+  stNativeFilePath: "",
+  GetFile: async (path: string, fn: (file: File | null) => void) => fn(await readFile(path)),
+  RemoveFile: async (path: string, fn?: (bOk: boolean) => void) => {
+    const isGone = await files.removeFile(path);
+    fn?.(isGone);
+  },
+  async GetPersistentFile(name: string, fn: (entry: FileEntry) => void) {
+    const place = { path: name, directory: Directory.Data };
+    const there = await attempt(() => Filesystem.stat(place));
+    const uri = there?.uri ?? (await attempt(() => Filesystem.writeFile({ ...place, data: "" })))?.uri;
+    if (uri) fn({ name, toURL: () => uri });
+  },
+  async WriteFile(entry: FileEntry, data: Blob | string, fn?: () => void) {
+    const content = await toBase64(new Blob([data]));
+    const isWritten = await attempt(() => Filesystem.writeFile({ path: entry.toURL(), data: content }));
+    if (isWritten) fn?.();
+  },
+  async DownLoadFile(o: { url: string; fileName: string; fileFullPath?: string; fnDownLoadCb?: Done }) {
+    if (!o.url) return;
+    try {
+      o.fileFullPath = await files.fileOnPhone(o);
+    } catch (error) {
+      screens.alert(String(error));
+      return;
+    }
+    o.fnDownLoadCb?.();
+  },
+  async ViewAtt({ fnCb, ...file }: AttachedFile & { fnCb?: Done }) {
+    await files.viewFile(file);
+    fnCb?.();
+  },
+  AddFilePathToLocalStorage: (o: { attId: string; fileFullPath: string }) =>
+    files.rememberFile(o.attId, o.fileFullPath),
+  CheckAndRemoveCacheAttFile: () => files.sweepFiles(),
+};
+
+interface AudioOptions extends AttachedFile {
+  fnCb?(state: { stPlayAudioId: string; bPlay: boolean }): void;
+  fnPlayFinishCb?: Done;
+  fnPlayErrorCb?: Done;
+}
+
+const sounds = {
+  async PlayAudio({ fnCb, fnPlayFinishCb, fnPlayErrorCb, ...file }: AudioOptions) {
+    const stPlayAudioId = file.attId;
+    let isTap = true;
+    const changed = (playing: string | null) => {
+      if (playing !== null || isTap) fnCb?.({ stPlayAudioId, bPlay: playing !== null });
+      else fnPlayFinishCb?.();
+    };
+    await playAudio(file, changed).catch(() => fnPlayErrorCb?.());
+    isTap = false;
+  },
+  PlaySound,
+  StopAudio: stopAudio,
+  async GetAudioDuration({ stPath, fnSuccess }: { stPath: string; fnSuccess?(seconds: number): void }) {
+    const seconds = stPath ? await audioLength(stPath) : null;
+    if (seconds !== null) fnSuccess?.(seconds);
+  },
+};
+
+const other = {
+  bIsInstallSqlite: hasPlugin("CapacitorSQLite"),
+  bIsInstallRecording: hasPlugin("VoiceRecorder"),
+  bIsInstallPermissions: true,
+  IsAndroid: isAndroid,
+  IsIOS: isIos,
+  async CheckPermission(o: { permission: string; fnCb?: Done; fnFailedCb?: Done }) {
+    if (isIos() || (await isAllowed(o.permission))) o.fnCb?.();
+    else o.fnFailedCb?.();
+  },
+  CheckUpdate: () => CheckUpdate(),
+  HideKey: buttons.hideKeyboard,
+  ShowKeyBoard: buttons.showKeyboard,
+  OpenWindow(url: string) {
+    void openAddress(url.startsWith("http") ? url : serverUrl(url));
+    return null;
+  },
+  NotificationClickHandler,
+  GetLocation,
+  IsNeedGetLocation,
+  GetPushPlatform: () => GetPushPlatform(),
+  ParseLocalPushToken,
+  RegistThirdPlatformPushEventHandler: () => startPush({}),
+};
+
+export async function publishAppNative(): Promise<void> {
+  document.addEventListener("visibilitychange", () => tellAll(document.visibilityState === "hidden" ? away : back));
+  const appNative = { ...events, ...store, ...filing, ...sounds, ...other };
+  Object.assign(globalThis, { appNative });
+  appNative.stNativeFilePath = (await attempt(files.folderAddress)) ?? "";
+}

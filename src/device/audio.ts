@@ -1,0 +1,70 @@
+/** The one player of audio attachments. */
+import { fileUrl } from "../app/address.ts";
+import { GlobalErrorHandler } from "../app/boxes.ts";
+import type { AttachedFile, Phone } from "../app/phone.ts";
+import { fileOnPhone, rememberFile } from "./files.ts";
+import { attempt, pageAddress } from "./native.ts";
+
+let player: { id: string; audio: HTMLAudioElement } | null = null;
+/** The last tap counts, whatever a download takes. */
+let taps = 0;
+
+export function stopAudio(): void {
+  taps += 1;
+  player?.audio.pause();
+  player = null;
+}
+
+function toggle({ id, audio }: NonNullable<typeof player>, changed: (id: string | null) => void): Promise<void> {
+  if (!audio.paused) {
+    audio.pause();
+    changed(null);
+    return Promise.resolve();
+  }
+  changed(id);
+  return audio.play();
+}
+
+async function start(file: AttachedFile, changed: (id: string | null) => void): Promise<void> {
+  stopAudio();
+  const tap = taps;
+  const path = await fileOnPhone(file);
+  if (tap !== taps) return;
+  const audio = new Audio(pageAddress(path));
+  const own = { id: file.attId, audio };
+  player = own;
+  const end = () => {
+    if (player === own) changed(null);
+  };
+  Object.assign(audio, { onended: end, onerror: end });
+  void attempt(() => rememberFile(file.attId, path));
+  await audio.play();
+  changed(file.attId);
+}
+
+export const playAudio: Phone["playAudio"] = (file, changed) =>
+  player?.id === file.attId ? toggle(player, changed) : start(file, changed);
+
+const message = { sound: null as HTMLAudioElement | null };
+
+/** The sound of a new message. */
+export function PlaySound(): void {
+  message.sound?.pause();
+  message.sound = new Audio(fileUrl("/sounds/beep.mp3"));
+  message.sound.play().catch((error) => GlobalErrorHandler(String(error)));
+}
+
+/** In seconds; null when a player cannot tell within two seconds. */
+export function audioLength(path: string): Promise<number | null> {
+  const audio = Object.assign(new Audio(), { preload: "metadata", muted: true });
+  return new Promise((resolve) => {
+    const timer = setTimeout(() => resolve(null), 2000);
+    const tell = () => {
+      if (!Number.isFinite(audio.duration) || audio.duration <= 0) return;
+      clearTimeout(timer);
+      audio.removeAttribute("src");
+      resolve(audio.duration);
+    };
+    Object.assign(audio, { onloadedmetadata: tell, ondurationchange: tell, src: pageAddress(path) });
+  });
+}

@@ -1,0 +1,24 @@
+/** Pictures and films from the library or the camera. */
+import { Camera, CameraDirection, CameraErrorCode, MediaTypeSelection } from "@capacitor/camera";
+import type { Phone } from "../app/phone.ts";
+
+const cancelled: string[] = [CameraErrorCode.TakePhotoCancelled, CameraErrorCode.ChooseMediaCancelled];
+
+async function choose(source: "library" | "camera", direction: number) {
+  if (source === "library") {
+    return (await Camera.chooseFromGallery({ mediaType: MediaTypeSelection.All, limit: 1 })).results[0];
+  }
+  const cameraDirection = direction === 1 ? CameraDirection.Front : CameraDirection.Rear;
+  return Camera.takePhoto({ cameraDirection, quality: 85, correctOrientation: true });
+}
+
+export const pickFile: Phone["pickFile"] = async (source, direction) => {
+  const chosen = await choose(source, direction).catch((error) => {
+    if (cancelled.includes(error?.code)) return undefined;
+    throw error;
+  });
+  if (!chosen?.webPath) return null;
+  const content = await (await fetch(chosen.webPath)).blob();
+  const ending = chosen.metadata?.format ?? content.type.split("/")[1] ?? "jpg";
+  return new File([content], `${Date.now()}.${ending}`, { type: content.type });
+};

@@ -1,0 +1,113 @@
+/** Attachments on the phone: downloaded, kept for a day, opened by other apps. */
+
+import { FileTransfer } from "@capacitor/file-transfer";
+import { Directory, Filesystem } from "@capacitor/filesystem";
+import { FileOpener } from "@capacitor-community/file-opener";
+import { addressBehind, serverUrl } from "../app/address.ts";
+import type { AttachedFile } from "../app/phone.ts";
+import { screens } from "../app/screens.ts";
+import { renewSession, sessionAge } from "../net/session.ts";
+import { readLocal, writeLocal } from "./key-value.ts";
+import { attempt } from "./native.ts";
+
+const directory = Directory.Cache;
+const folder = "qxerp.tmp";
+const oneDay = 86_400_000;
+const twiceADay = 43_200_000;
+
+/** Under this key: where each attachment is, and since when. */
+export const stAttFileCachePath = "qx_native_attfilepath";
+type CacheMap = Record<string, { filePath?: string; time?: number } | null>;
+
+async function readMap(): Promise<CacheMap> {
+  try {
+    return JSON.parse(await readLocal(stAttFileCachePath)) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** One change of the map after the other: none is lost. */
+let changes: Promise<unknown> = Promise.resolve();
+function changeMap(change: (map: CacheMap) => Promise<unknown> | unknown): Promise<void> {
+  const done = changes.then(async () => {
+    const map = await readMap();
+    await change(map);
+    await writeLocal(stAttFileCachePath, JSON.stringify(map));
+  });
+  changes = done.catch(() => {});
+  return done;
+}
+
+export const rememberFile = (attId: string, filePath: string): Promise<void> =>
+  changeMap((map) => {
+    map[attId] = { filePath, time: Date.now() };
+  });
+
+export const removeFile = async (path: string): Promise<boolean> =>
+  (await attempt(() => Filesystem.deleteFile({ path }).then(() => true))) ?? false;
+
+/** Takes away what is older than a day. */
+export function sweepFiles(now = Date.now()): Promise<void> {
+  return changeMap(async (map) => {
+    for (const [id, entry] of Object.entries(map)) {
+      const isOld = entry?.time !== undefined && now - entry.time > oneDay;
+      if (entry?.filePath && !isOld) continue;
+      if (entry?.filePath) await removeFile(entry.filePath);
+      delete map[id];
+    }
+  });
+}
+
+export function keepFilesSwept(): void {
+  const sweep = () => void attempt(() => sweepFiles());
+  sweep();
+  setInterval(sweep, twiceADay);
+}
+
+export const folderAddress = async (): Promise<string> =>
+  `${(await Filesystem.getUri({ path: folder, directory })).uri}/`;
+
+/** The whole file or nothing: until it is complete it has another name. */
+async function download(url: string, fileName: string): Promise<string> {
+  const path = `${folder}/${fileName}`;
+  const unfinished = `${path}.part`;
+  await attempt(() => Filesystem.mkdir({ path: folder, directory, recursive: true }));
+  const { uri } = await Filesystem.getUri({ path: unfinished, directory });
+  const load = () => FileTransfer.downloadFile({ url: serverUrl(addressBehind(url)), path: uri });
+  const age = sessionAge();
+  await load().catch(async (error) => {
+    const isLoggedOut = (error?.data?.httpStatus ?? error?.httpStatus) === 401;
+    if (!isLoggedOut || !(await renewSession(age))) throw error;
+    await load();
+  });
+  await attempt(() => Filesystem.deleteFile({ path, directory }));
+  await Filesystem.rename({ from: unfinished, to: path, directory, toDirectory: directory });
+  return (await Filesystem.getUri({ path, directory })).uri;
+}
+
+const underWay = new Map<string, Promise<string>>();
+
+/** The address of the attachment on the phone; two taps load it once. */
+export async function fileOnPhone({ url, fileName }: Pick<AttachedFile, "url" | "fileName">): Promise<string> {
+  const found = await attempt(() => Filesystem.stat({ path: `${folder}/${fileName}`, directory }));
+  if (found && found.size > 0) return found.uri;
+  const loading = underWay.get(fileName) ?? download(url, fileName).finally(() => underWay.delete(fileName));
+  underWay.set(fileName, loading);
+  return loading;
+}
+
+const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+export async function viewFile(file: AttachedFile): Promise<void> {
+  screens.loadMask.Show();
+  try {
+    const filePath = await fileOnPhone(file);
+    await FileOpener.open({ filePath, contentType: file.type });
+    await rememberFile(file.attId, filePath);
+  } catch (error) {
+    screens.alert(reasonOf(error));
+  } finally {
+    screens.loadMask.Hide();
+  }
+}

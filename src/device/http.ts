@@ -1,0 +1,69 @@
+/** Requests that the phone sends itself: no other origin stands in the way, and the session comes along. */
+import { CapacitorCookies, CapacitorHttp, type HttpOptions } from "@capacitor/core";
+import { place } from "../app/address.ts";
+import { patience } from "../net/patience.ts";
+import { noAnswer, noReply, type Reply, type Request, type Transport } from "../net/transport.ts";
+import { toBase64 } from "./native.ts";
+
+/** The server answers a waiting request when something happens. */
+const longest = 3_600_000;
+
+/** Pictures and sounds that the page asks for; the phone answers this address by a request of its own. */
+export const carrier = "/_capacitor_http_interceptor_?u=";
+
+/** Files go as the bytes that a browser would send: names keep their letters. */
+async function bodyOf({ body }: Request): Promise<Pick<HttpOptions, "data" | "dataType" | "headers">> {
+  if (body === undefined || typeof body === "string") return { data: body };
+  const packed = new Response(body);
+  const type = packed.headers.get("Content-Type") ?? "application/octet-stream";
+  return { data: await toBase64(await packed.blob()), dataType: "file", headers: { "Content-Type": type } };
+}
+
+function asReply(status: number, headers: Record<string, string>, data: unknown): Reply {
+  const values = new Map(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
+  // what comes as JSON has been read already
+  const text = typeof data === "string" ? data : data === null || data === undefined ? "" : JSON.stringify(data);
+  return { status, header: (name) => values.get(name.toLowerCase()) ?? null, text };
+}
+
+const aborted = (signal?: AbortSignal): Promise<Reply> =>
+  new Promise((resolve) => {
+    if (signal?.aborted) resolve(noReply);
+    signal?.addEventListener("abort", () => resolve(noReply));
+  });
+
+export const viaPhone: Transport = async (request) => {
+  const { method, url, headers, signal, isWaiting } = request;
+  // what HTTP cannot carry fails here, as in a browser
+  void new Headers(headers);
+  const { headers: ownHeaders, ...content } = await bodyOf(request);
+  const readTimeout = isWaiting ? longest : patience.milliseconds;
+  const started = Date.now();
+  const answer = CapacitorHttp.request({
+    url,
+    method,
+    headers: { "Accept-Language": navigator.languages.join(","), ...headers, ...ownHeaders },
+    responseType: "text",
+    readTimeout,
+    ...content,
+  }).then(
+    (reply) => asReply(reply.status, reply.headers, reply.data),
+    () => (Date.now() - started >= readTimeout ? noAnswer : noReply),
+  );
+  return Promise.race([answer, aborted(signal)]);
+};
+
+/** The bytes of a file of the server, in base64; null when it gives none. */
+export async function fetchBytes(url: string): Promise<string | null> {
+  const options = { url, method: "GET", responseType: "blob" as const, readTimeout: patience.milliseconds };
+  const reply = await CapacitorHttp.request(options).catch(() => null);
+  if (reply?.status !== 200) return null;
+  return typeof reply.data === "string" ? reply.data : null;
+}
+
+/** The phone's requests have cookies of their own; "" takes one away. */
+export async function setCookie(key: string, value: string): Promise<void> {
+  const url = place.serverBase;
+  if (value === "") await CapacitorCookies.deleteCookie({ url, key });
+  else await CapacitorCookies.setCookie({ url, key, value, path: "/" });
+}

@@ -1,0 +1,55 @@
+/** On Apple's phones the main page knows where it has been lately: business modules draw the way on their maps. */
+import {
+  AddGeoLocation,
+  type GeoLocation,
+  GetDefaultLocationWaitTime,
+  GetDefaultMaxLocationCount,
+  GetEnableGeoPosTrackingKey,
+  GetEnableGeoPosTrackingName,
+  geo,
+  SetEnableGeoPosTracking,
+} from "../app/context.ts";
+import { models } from "../app/models.ts";
+import { CTaskQueue } from "../core/task-queue.ts";
+import { attempt, isIos } from "./native.ts";
+
+export const IsNeedGetLocation = isIos;
+
+/** Called with each position. */
+export const afterLocation: ((position: GeoLocation) => unknown)[] = [];
+
+function take({ coords }: GeolocationPosition): void {
+  const { longitude: fLongitude, latitude: fAatitude, accuracy: fAccuracy } = coords;
+  geo.last = { fLongitude, fAatitude, fAccuracy };
+  AddGeoLocation(geo.last);
+  for (const listener of afterLocation) void attempt(() => listener(geo.last));
+}
+
+const ignore = (): void => {};
+
+export function GetLocation(): void {
+  const settings = models().GetBrowserMgr().GetInfo();
+  const seconds = settings.ReadDWord("Adv", "Get Location Wait Time", GetDefaultLocationWaitTime() * 60);
+  geo.maxCount = settings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
+  if (!IsNeedGetLocation() || !navigator.geolocation) return;
+  const timeout = 30_000;
+  const watching = { maximumAge: seconds * 1000, timeout, enableHighAccuracy: geo.tracking };
+  navigator.geolocation.watchPosition(take, ignore, watching);
+  if (!geo.tracking) return;
+  const ask = () => navigator.geolocation.getCurrentPosition(take, ignore, { maximumAge: 150_000, timeout });
+  ask();
+  setInterval(ask, seconds * 1000);
+}
+
+/** Only who has switched tracking on is followed. */
+export async function startLocation(): Promise<void> {
+  const option = {
+    stKey: GetEnableGeoPosTrackingKey(),
+    stName: GetEnableGeoPosTrackingName(),
+    nUserId: models().GetAppMgr().GetLoginUserId(),
+  };
+  const queue = new CTaskQueue();
+  await models().GetUserMgr().GetUserFendOptValue(queue, option);
+  SetEnableGeoPosTracking(["true", "1"].includes(String(queue.GetVar("mixValue"))));
+  GetLocation();
+}

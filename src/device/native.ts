@@ -1,0 +1,28 @@
+/** What all services of the phone stand on. A plugin that the app was built without leaves its step out. */
+import { Capacitor } from "@capacitor/core";
+
+export const hasPlugin = (name: string): boolean => Capacitor.isPluginAvailable(name);
+
+/** Runs a step of the phone whose failure must stop nothing else. */
+export async function attempt<T>(step: () => Promise<T> | T): Promise<T | undefined> {
+  try {
+    return await step();
+  } catch {
+    return undefined;
+  }
+}
+
+export const isAndroid = (): boolean => Capacitor.getPlatform() === "android";
+export const isIos = (): boolean => Capacitor.getPlatform() === "ios";
+
+/** The address under which the page can read a file of the phone. */
+export const pageAddress = (uri: string): string => Capacitor.convertFileSrc(uri);
+
+export function toBase64(content: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,/, ""));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(content);
+  });
+}

@@ -1,0 +1,27 @@
+/** What the user must allow first, by the names that Android has for it. */
+import { Geolocation } from "@capacitor/geolocation";
+import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
+import { screens } from "../app/screens.ts";
+import { hasPlugin } from "./native.ts";
+
+async function mayRecord(): Promise<boolean> {
+  if (!hasPlugin("VoiceRecorder")) return true;
+  const has = await VoiceRecorder.hasAudioRecordingPermission();
+  return has.value || (await VoiceRecorder.requestAudioRecordingPermission()).value;
+}
+
+/** It rejects when positioning is switched off. */
+export async function mayLocate(): Promise<boolean> {
+  if (!hasPlugin("Geolocation")) return true;
+  const { location, coarseLocation } = await Geolocation.requestPermissions();
+  return location === "granted" || coarseLocation === "granted";
+}
+
+const questions: Record<string, () => Promise<boolean>> = { RECORD_AUDIO: mayRecord, ACCESS_FINE_LOCATION: mayLocate };
+
+/** Asks the user when that is needed; a refusal is told. Our own files need no leave. */
+export async function isAllowed(permission: string): Promise<boolean> {
+  const allowed = await (questions[permission]?.() ?? Promise.resolve(true)).catch(() => false);
+  if (!allowed) screens.alert("permission is not turned on");
+  return allowed;
+}

@@ -1,0 +1,13 @@
+/** The phone's own positioning: it keeps measuring while somebody asks. */
+import { Geolocation } from "@capacitor/geolocation";
+import type { Phone } from "../app/phone.ts";
+import { mayLocate } from "./permissions.ts";
+
+export const watchPosition: Phone["watchPosition"] = async (found) => {
+  if (!(await mayLocate())) throw new Error("permission is not turned on");
+  const options = { enableHighAccuracy: true, maximumAge: 0, timeout: 30_000, minimumUpdateInterval: 500 };
+  const id = await Geolocation.watchPosition(options, (position) => {
+    if (position) found(position.coords);
+  });
+  return () => void Geolocation.clearWatch({ id });
+};

@@ -1,0 +1,50 @@
+/** Voice clips: recorded until the user or the clock ends them. */
+import { Directory } from "@capacitor/filesystem";
+import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
+import type { Phone } from "../app/phone.ts";
+import { audioLength } from "./audio.ts";
+import { SetPreventBackButton } from "./buttons.ts";
+import { removeFile } from "./files.ts";
+import { attempt, pageAddress } from "./native.ts";
+import { isAllowed } from "./permissions.ts";
+
+/** Shows that the phone listens; gives false when the user throws the clip away. */
+export type RecordingScreen = (seconds: number) => Promise<boolean>;
+
+const guard = "bRecordingPreventBackButton";
+const lengths = new Map<string, number>();
+
+export const recordWith =
+  (show: RecordingScreen): NonNullable<Phone["record"]> =>
+  async (seconds) => {
+    SetPreventBackButton(guard, true);
+    try {
+      if (!(await isAllowed("RECORD_AUDIO"))) return null;
+      await VoiceRecorder.startRecording({ directory: Directory.Cache, subDirectory: "AudioRecords" });
+      const isWanted = await show(seconds);
+      const { uri, msDuration } = (await VoiceRecorder.stopRecording()).value;
+      if (!uri) return null;
+      if (!isWanted) {
+        await removeFile(uri);
+        return null;
+      }
+      lengths.set(uri, msDuration / 1000);
+      return { path: uri, name: decodeURIComponent(uri.slice(uri.lastIndexOf("/") + 1)) };
+    } finally {
+      SetPreventBackButton(guard, false);
+    }
+  };
+
+export async function readFile(path: string): Promise<File | null> {
+  const answer = await attempt(() => fetch(pageAddress(path)));
+  if (!answer?.ok) return null;
+  const content = await answer.blob();
+  return new File([content], path.slice(path.lastIndexOf("/") + 1), { type: content.type });
+}
+
+export const measureClip = async (path: string): Promise<number | null> => lengths.get(path) ?? audioLength(path);
+
+export async function deleteClip(path: string): Promise<void> {
+  lengths.delete(path);
+  await removeFile(path);
+}

@@ -1,0 +1,69 @@
+/** Makes the phone's services before the page asks its server anything. */
+import { Capacitor } from "@capacitor/core";
+import { ScreenOrientation } from "@capacitor/screen-orientation";
+import { place } from "../app/address.ts";
+import { type Phone, setPhone } from "../app/phone.ts";
+import { setTransport } from "../net/transport.ts";
+import { playAudio } from "./audio.ts";
+import { listenToButtons, type Page } from "./buttons.ts";
+import { pickFile } from "./camera.ts";
+import { viewFile } from "./files.ts";
+import { carrier, setCookie, viaPhone } from "./http.ts";
+import { keyValues, readLocal, writeLocal } from "./key-value.ts";
+import { followLinks, openAddress } from "./links.ts";
+import { attempt, hasPlugin } from "./native.ts";
+import { askForNotifications, cancelNotification, notify } from "./notifications.ts";
+import { isAllowed } from "./permissions.ts";
+import { watchPosition } from "./provider.ts";
+import { pushDevice, startPush } from "./push.ts";
+import { deleteClip, measureClip, type RecordingScreen, readFile, recordWith } from "./recorder.ts";
+import { readSecret, writeSecret } from "./secrets.ts";
+
+export interface PhonePage extends Page {
+  /** Pages without one record nothing. */
+  recordingScreen?: RecordingScreen;
+}
+
+/** Not a browser that has stored what only the app should. */
+export const isPhoneApp = (): boolean => Capacitor.isNativePlatform();
+
+const lockPortrait = (): void => void attempt(() => ScreenOrientation.lock({ orientation: "portrait" }));
+const unlockOrientation = (): void => void attempt(() => ScreenOrientation.unlock());
+
+function makePhone({ recordingScreen }: PhonePage): Phone {
+  const canRecord = recordingScreen && hasPlugin("VoiceRecorder");
+  return {
+    readLocal,
+    writeLocal,
+    readSecret,
+    writeSecret,
+    setCookie,
+    preparePush: () => void startPush({}),
+    pushDevice,
+    notify,
+    cancelNotification,
+    viewFile: (file) => void viewFile(file),
+    playAudio,
+    pickFile,
+    record: canRecord ? recordWith(recordingScreen) : undefined,
+    readClip: readFile,
+    measureClip,
+    deleteClip,
+    watchPosition: hasPlugin("Geolocation") ? watchPosition : undefined,
+    isAllowed,
+    openAddress: (url) => void openAddress(url),
+    lockPortrait,
+    unlockOrientation,
+  };
+}
+
+export async function startPhone(page: PhonePage): Promise<void> {
+  place.carrier = carrier;
+  setTransport(viaPhone);
+  await keyValues();
+  setPhone(makePhone(page));
+  followLinks();
+  lockPortrait();
+  void attempt(() => askForNotifications());
+  await attempt(() => listenToButtons(page));
+}

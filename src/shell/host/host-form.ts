@@ -1,0 +1,32 @@
+import { reactive } from "vue";
+import type { Settings } from "../../app/settings.ts";
+
+/** A host's name, and the service's domain that belongs behind it. */
+export class HostForm {
+  readonly state = reactive({ name: "", domain: "", isListOpen: false });
+  /** "" stands for hosts of their own. */
+  readonly domains: readonly string[];
+  readonly texts: Record<"title" | "name" | "others" | "ok", string>;
+  /** Puts the cursor into the name. */
+  focus: () => void = () => {};
+  private readonly submit: (host: string) => void;
+
+  constructor(settings: Settings, texts: HostForm["texts"], submit: (host: string) => void) {
+    this.domains = [...settings.serviceDomains, ""];
+    this.texts = texts;
+    this.submit = submit;
+    this.state.domain = this.domains[0]!;
+  }
+
+  textOf = (domain: string): string => domain || this.texts.others;
+
+  choose(domain: string): void {
+    Object.assign(this.state, { domain, isListOpen: false });
+  }
+
+  OkBtnClickHandler(): void {
+    const { name, domain } = this.state;
+    if (name.trim() === "") this.focus();
+    else this.submit(name.trim() + domain);
+  }
+}

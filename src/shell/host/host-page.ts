@@ -1,0 +1,66 @@
+import { place } from "../../app/address.ts";
+import { phone } from "../../app/phone.ts";
+import { screens } from "../../app/screens.ts";
+import type { Settings } from "../../app/settings.ts";
+import { addressOf, askHost, enter, isOurs, keepHost } from "./hosts.ts";
+
+const mostRepeats = 5;
+
+/** The phone app's first page: it asks for the company's host once, and later only passes through. */
+export class CViewCtl {
+  private readonly lpk: Record<string, string>;
+  private readonly settings: Settings;
+  /** Over all hosts that this page tries. */
+  private repeats = 0;
+  private tries = 0;
+
+  constructor(settings: Settings, texts: Record<string, string>) {
+    this.settings = settings;
+    this.lpk = texts;
+  }
+
+  GetLpk = (key: string): string => this.lpk[key] || key;
+
+  /** A host that is known is asked at once. */
+  async BodyLoadHandler(): Promise<void> {
+    const tries = this.tries;
+    const host =
+      (await phone()
+        ?.readLocal("qx_domain")
+        .catch(() => "")) ?? "";
+    // somebody may have been quicker
+    if (host !== "" && tries === this.tries) await this.JumpHomePage(host);
+  }
+
+  async submit(host: string): Promise<void> {
+    this.tries += 1;
+    const own = this.tries;
+    try {
+      await keepHost(host);
+    } catch (error) {
+      screens.alert(String(error));
+    }
+    if (own === this.tries) await this.JumpHomePage(host);
+  }
+
+  /** Leaves the page when the host answers as our server. The host that was given last wins. */
+  async JumpHomePage(host: string): Promise<void> {
+    this.tries += 1;
+    const own = this.tries;
+    const address = addressOf(host, this.settings.serviceLabel);
+    screens.loadMask.Show();
+    const reply = await this.ask(address);
+    if (own !== this.tries) return;
+    screens.loadMask.EnsureHide();
+    if (isOurs(reply)) await enter(address, place.fendRoot);
+    else screens.alert(this.GetLpk("Specified host does not providing RA VIV service"));
+  }
+
+  private async ask(address: string) {
+    for (;;) {
+      const reply = await askHost(address, "application/json");
+      if (reply.status !== 600 || this.repeats >= mostRepeats) return reply;
+      this.repeats += 1;
+    }
+  }
+}

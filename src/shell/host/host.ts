@@ -1,0 +1,54 @@
+import "vant/es/style/base.css";
+import "vant/es/button/index.css";
+import "vant/es/cell/index.css";
+import "vant/es/field/index.css";
+import "vant/es/loading/index.css";
+import "../../ui/style/tokens.css";
+import "../../ui/style/base.css";
+import "../../ui/style/icon.css";
+import "../../ui/style/icons-first.css";
+import { createApp } from "vue";
+import { place } from "../../app/address.ts";
+import { screens } from "../../app/screens.ts";
+import { loadSettings } from "../../app/settings.ts";
+import { isPhoneApp, startPhone } from "../../device/start.ts";
+import { CLoadMask } from "../../ui/load-mask.ts";
+import HostFormView from "./HostForm.vue";
+import { HostForm } from "./host-form.ts";
+import { CViewCtl } from "./host-page.ts";
+
+async function readTexts(locale: string): Promise<Record<string, string>> {
+  try {
+    return await (await fetch(`local_lpk/${locale}/main.json`)).json();
+  } catch {
+    return {}; // every text shows its key
+  }
+}
+
+async function start(): Promise<void> {
+  place.fendRoot = location.href.split(/[?#]/)[0]!.replace(/\/[^/]*$/, "");
+  // whoever finds this page with a browser is at the server already
+  if (!isPhoneApp()) {
+    location.replace("mobile/login.html");
+    return;
+  }
+  const locale = navigator.language.toLowerCase().startsWith("zh") ? "chs" : "en";
+  document.documentElement.lang = locale === "chs" ? "zh-CN" : "en";
+  screens.loadMask = Object.assign(new CLoadMask(), { nShowDelay: 0 });
+  const [settings, texts] = await Promise.all([loadSettings(), readTexts(locale)]);
+  const page = new CViewCtl(settings, texts);
+  const shown = {
+    title: page.GetLpk("Setup login host"),
+    name: page.GetLpk("HostName"),
+    others: page.GetLpk("Others"),
+    ok: page.GetLpk("OK"),
+  };
+  document.title = shown.title;
+  const form = new HostForm(settings, shown, (host) => void page.submit(host));
+  createApp(HostFormView, { panel: { form } }).mount("#app");
+  form.focus();
+  await startPhone({ isAtHome: () => true, goBack() {} });
+  await page.BodyLoadHandler();
+}
+
+void start();

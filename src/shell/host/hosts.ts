@@ -1,0 +1,49 @@
+/** Which server the phone app talks to. */
+import { place } from "../../app/address.ts";
+import { phone } from "../../app/phone.ts";
+import { screens } from "../../app/screens.ts";
+import { CConfig } from "../../core/config.ts";
+import { noReply, type Reply, send } from "../../net/transport.ts";
+
+const product = "QXERP";
+/** The app that carries these pages. */
+const shellVersion = "2.1.11";
+
+/** Hosts of the service are known to have a certificate. */
+export function addressOf(host: string, label: string): string {
+  return (label !== "" && host.includes(`.${label}.`) ? "https://" : "http://") + host;
+}
+
+export const askHost = (address: string, accept: string, signal?: AbortSignal): Promise<Reply> => {
+  const url = `${address}/KVB/CLI/GetAppVersion?cp=${Math.random()}`;
+  return send({ method: "GET", url, headers: { Accept: accept }, signal }).catch(() => noReply);
+};
+
+/** Whatever answers may call itself anything. */
+export function isOurs({ status, text }: Reply): boolean {
+  const tree = new CConfig();
+  try {
+    if (status !== 200) return false;
+    if (text.trimStart().startsWith("[[")) tree.OpenJson(text);
+    else tree.OpenIni(text);
+    return tree.ReadString("", "App") === product;
+  } catch {
+    return false;
+  }
+}
+
+/** All later pages read here where they are and whom they ask. */
+export async function enter(address: string, fendRoot: string): Promise<void> {
+  const isLoggedIn = (await phone()?.readLocal("qx_islogin")) === "true";
+  Object.assign(place, { serverBase: address, fendRoot });
+  const values = { bIsNative: "true", appver: shellVersion, stServerBaseUrl: address, stFendRootDir: fendRoot };
+  for (const [key, value] of Object.entries(values)) localStorage.setItem(key, value);
+  const page = isLoggedIn ? "main" : "login";
+  screens.goTo(`${fendRoot}/mobile/${page}.html?bIsNative=true&cp=${Math.random()}`, true);
+}
+
+/** A host that somebody has just chosen always begins with a login. */
+export async function keepHost(host: string): Promise<void> {
+  await phone()?.writeLocal("qx_domain", host);
+  await phone()?.writeLocal("qx_islogin", "false");
+}

@@ -1,0 +1,19 @@
+import { createApp } from "vue";
+import RecordingScreen from "./RecordingScreen.vue";
+
+/** Shows that the phone listens, until the user or the clock ends it; false throws the clip away. */
+export function showRecording(seconds: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const holder = document.createElement("div");
+    const screen = createApp(RecordingScreen, {
+      seconds,
+      onEnd(isWanted: boolean) {
+        screen.unmount();
+        holder.remove();
+        resolve(isWanted);
+      },
+    });
+    document.body.append(holder);
+    screen.mount(holder);
+  });
+}

@@ -1,0 +1,47 @@
+/** Changes the host inside the running app. No screen of this client opens it; modules of others may. */
+import { place } from "../../app/address.ts";
+import { lpk } from "../../app/lpk.ts";
+import { screens } from "../../app/screens.ts";
+import type { Settings } from "../../app/settings.ts";
+import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
+import HostFormView from "../host/HostForm.vue";
+import { HostForm } from "../host/host-form.ts";
+import { addressOf, askHost, enter, isOurs, keepHost } from "../host/hosts.ts";
+
+const patience = 3000;
+
+export class ResetHostNamePanel implements CardPanel {
+  readonly name = "ResetHostName";
+  readonly id = "idResetHostNamePanel";
+  readonly component = panelComponent(HostFormView);
+  readonly form: HostForm;
+  private readonly settings: Settings;
+
+  constructor(settings: Settings) {
+    this.settings = settings;
+    const texts = { title: lpk("Setup Login Host"), name: lpk("Hostname"), others: lpk("Others"), ok: lpk("OK") };
+    this.form = new HostForm(settings, texts, (host) => void this.JumpHomePage(host));
+    const host = place.serverBase.replace(/^https?:\/\//, "");
+    const domain = settings.serviceDomains.slice(0, 1).find((one) => host.includes(one)) ?? "";
+    Object.assign(this.form.state, { name: domain ? host.slice(0, host.indexOf(domain)) : host, domain });
+  }
+
+  OnOkBtn(): void {
+    this.form.OkBtnClickHandler();
+  }
+
+  async JumpHomePage(host: string): Promise<void> {
+    screens.loadMask.Show();
+    const address = addressOf(host, this.settings.serviceLabel);
+    const signal = AbortSignal.timeout(patience);
+    const reply = await askHost(address, "text/ini", signal);
+    screens.loadMask.Hide();
+    if (isOurs(reply)) {
+      await keepHost(host);
+      await enter(address, place.fendRoot);
+      return;
+    }
+    const code = reply.status !== 0 ? 1 : signal.aborted ? 2 : 3;
+    screens.alert(`${lpk("Specified host does not providing RA VIV service")}\nError code : ${code}`);
+  }
+}

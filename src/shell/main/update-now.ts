@@ -1,0 +1,11 @@
+import { fileUrl, place } from "../../app/address.ts";
+import { screens } from "../../app/screens.ts";
+
+/** The main page looks for new files when it starts. */
+export async function updateNow(): Promise<void> {
+  await globalThis.caches
+    ?.keys()
+    .then((keys) => Promise.all(keys.map((key) => caches.delete(key))))
+    .catch(() => {});
+  screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${place.isNative}&cp=${Math.random()}`);
+}
