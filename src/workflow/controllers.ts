@@ -132,13 +132,9 @@ export class CWorkflowCtl {
   }
 }
 
-interface Messages {
-  GetInstantMessageMgr?(): { GetMsgEntityById(id: string): { cfgArgs: CConfig } | undefined };
-}
-
 /** Somebody has answered in the discussion of a request. */
 function replyText(id: string): string {
-  const message = (models() as Messages).GetInstantMessageMgr?.().GetMsgEntityById(id);
+  const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
   const scheme = message?.cfgArgs.ReadDWord("", "WfScheme") ?? 0;
   const WFS = models().GetWFSMgr().GetNameById(scheme);
   return fill(lpk("mob.I just replied to you in discussion forums of {WFS}"), { WFS });
