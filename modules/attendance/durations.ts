@@ -4,6 +4,9 @@ import { ToFixedStr } from "#records";
 
 const short = (value: number): string => ToFixedStr(value, { bAuto: true });
 
+/** "1.5 Hours" */
+export const hoursOf = (minutes: number): string => `${short(minutes / 60)} ${lpk("hr_am.unit.Hours")}`;
+
 interface Staged {
   bEnableStaging?: boolean;
   iStaging?: { nStepMonth: number };
@@ -16,7 +19,8 @@ export function DisplayDayByMinutes(
   { bEnableStaging, iStaging }: Staged = {},
 ): string {
   const minutes = Number(nMinutes);
-  const day = nDayLenHours * 60;
+  // a day of 500 minutes is no exact number of hours
+  const day = Math.round(nDayLenHours * 60);
   const end = bEnableStaging ? " every {MN} month(s)" : "";
   const words = { TH: short(minutes / 60), MN: String(iStaging?.nStepMonth ?? "") };
   if (day === 0 || minutes / day < 1) return lpk(`hr_am.{TH} hours${end}`, words);

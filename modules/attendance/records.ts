@@ -8,7 +8,7 @@ const rule = {
   nDayLen: as(
     dword("DayLen"),
     (minutes) => minutes / 60,
-    (hours) => hours * 60,
+    (hours) => Math.round(hours * 60),
   ),
 };
 export class CPartSchdRule extends listRow(rule) {}

@@ -1,0 +1,30 @@
+/** The states of a day travel as one letter each. */
+import { lpk } from "#client";
+import type { Words } from "#forms";
+
+const letters = "NSEYTALHO";
+/** Late, left early, absent. */
+const isRed = (letter: string): boolean => "EYA".includes(letter);
+
+const titlesOf = (states: string): { letter: string; title: string }[] =>
+  [...states]
+    .filter((letter) => letters.includes(letter))
+    .map((letter) => ({ letter, title: lpk("hr_am.user.al.state_list", null, letters.indexOf(letter)) }));
+
+export const TranslateStates = (stStates = ""): string =>
+  titlesOf(stStates)
+    .map(({ title }) => title)
+    .join(", ");
+
+/** Only the words that need a look are red. */
+export const TranslateStatesForEYA = (stStates = ""): Words =>
+  titlesOf(stStates).flatMap(({ letter, title }, index) => [
+    ...(index > 0 ? [", "] : []),
+    isRed(letter) ? ({ text: title, tone: "no" } as const) : title,
+  ]);
+
+export const TranslateStatesNoneShowEYA = (stStates = ""): string =>
+  TranslateStates([...stStates].filter((letter) => !isRed(letter)).join(""));
+
+export const MakeRedFlagStates = (stText: string, stStates = ""): Words =>
+  [...stStates].some(isRed) ? [{ text: stText, tone: "no" }] : stText;

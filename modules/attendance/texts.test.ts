@@ -1,0 +1,202 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { CConfig } from "#records";
+import shellPack from "../../lpk/en/main/shell.json";
+import { answerInProcess } from "../../server/in-process.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { models, setModels } from "../../src/app/models.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { DisplayDayByMinutes } from "./durations.ts";
+import requestsChs from "./lpk/chs/requests.json";
+import textsChs from "./lpk/chs/texts.json";
+import requests from "./lpk/en/requests.json";
+import texts from "./lpk/en/texts.json";
+import { CHRAMModelMgr } from "./model-mgr.ts";
+import { MakeRedFlagStates, TranslateStates, TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "./states.ts";
+import { TranslateDesc, TranslateOper, TranslateTime } from "./summaries.ts";
+
+function config(text: string): CConfig {
+  const tree = new CConfig();
+  tree.OpenIni(text.replace(/\n\s*/g, "\r\n"));
+  return tree;
+}
+
+beforeEach(() => {
+  setMainPack(new CLangPack({ ...shellPack, ...requests, ...texts }));
+  answerInProcess([]);
+  const attendance = new CHRAMModelMgr();
+  setModels(Object.assign(new CModelMgr(), { mdlHRAMMgr: attendance }));
+  const live = "Deprecated:QWORD=0";
+  attendance
+    .GetSchdRuleMgr()
+    .RefreshSchdRuleTbl(
+      config(
+        `[Content\\4]\nName:STRING=Office $&\nDayLen:DWORD=450\n${live}\n[Content\\5]\nName:STRING=Shifts\n${live}`,
+      ),
+    );
+  attendance.GetVaTypeMgr().RefreshVacationTbl(
+    config(`[Content\\1]\nName:STRING=Annual\n${live}\n[Content\\2]\nName:STRING=Marriage\nWith Nature Day:BOOL=yes\n${live}
+      [Content\\3]\nName:STRING=Old\nDeprecated:QWORD=1609459200000000`),
+  );
+});
+
+const inChinese = () => setMainPack(new CLangPack({ ...requestsChs, ...textsChs }));
+
+it.each([
+  [90, 0, "1.5 hours", "1.5 小时"],
+  [480, 8, "1 Days (8 hours total)", "1 天（共 8 小时）"],
+  [600, 8, "1 Days and 2 hours (10 hours total)", "1 天 2 小时（共 10 小时）"],
+  [240, 8, "4 hours", "4 小时"],
+  [500, 7.5, "1 Days and 0.83 hours (8.33 hours total)", "1 天 0.83 小时（共 8.33 小时）"],
+  [-480, 8, "-8 hours", "-8 小时"],
+  [0, 8, "0 hours", "0 小时"],
+  ["500", 500 / 60, "1 Days (8.33 hours total)", "1 天（共 8.33 小时）"],
+  [1000, 500 / 60, "2 Days (16.67 hours total)", "2 天（共 16.67 小时）"],
+])("%j minutes of %j hours a day", (minutes, day, english, chinese) => {
+  expect(DisplayDayByMinutes(minutes, day)).toBe(english);
+  inChinese();
+  expect(DisplayDayByMinutes(minutes, day)).toBe(chinese);
+});
+
+it("a staged length tells its months", () => {
+  const staged = { bEnableStaging: true, iStaging: { nStepMonth: 3 } };
+  expect(DisplayDayByMinutes(240, 8, staged)).toBe("4 hours Every 3 month(s)");
+  expect(DisplayDayByMinutes(480, 8, staged)).toBe("1 Days (8 hours total) Every 3 month(s)");
+});
+
+it("states are named in their order; what needs a look is red, word by word", () => {
+  const late = { text: "Late", tone: "no" };
+  expect(TranslateStates("EAX")).toBe("Late, Absent");
+  expect([TranslateStates(""), TranslateStatesNoneShowEYA("EYA"), TranslateStatesNoneShowEYA("NEL")]).toEqual([
+    "",
+    "",
+    "Normal, Leave",
+  ]);
+  expect(TranslateStatesForEYA("SEE")).toEqual(["Special", ", ", late, ", ", late]);
+  expect([MakeRedFlagStates("1 Hours", "NS"), MakeRedFlagStates("1 Hours")]).toEqual(["1 Hours", "1 Hours"]);
+  expect(MakeRedFlagStates("1 Hours", "NY")).toEqual([{ text: "1 Hours", tone: "no" }]);
+});
+
+describe("a request's line", () => {
+  const [older, newer] = ["727415193599999999", "727415193600000000"];
+  const day = "1709251200000000";
+
+  it.each([
+    [
+      "leave of a day's own length",
+      66579,
+      `${day},1,960,0,0,1/480,why`,
+      newer,
+      "Vacation Type: Annual; Leave Duration: 2 Days (16 hours total)",
+    ],
+    [
+      "leave in natural days",
+      66579,
+      `${day},2,2880,0,0,1/480,`,
+      newer,
+      "Vacation Type: Marriage; Leave Duration: 2 Days (48 hours total)",
+    ],
+    [
+      "leave by the employee's rule",
+      66579,
+      `${day},1,900,0,0,why,4`,
+      older,
+      "Vacation Type: Annual; Leave Duration: 2 Days (15 hours total)",
+    ],
+    [
+      "leave by no known rule",
+      66579,
+      `${day},1,900,0,0,why,77`,
+      older,
+      "Vacation Type: Annual; Leave Duration: 15 hours",
+    ],
+    [
+      "leave that was approved",
+      66579,
+      `${day},1,480,240,4294967295,1/480,`,
+      newer,
+      "Vacation Type: Annual; Leave Duration: 1 Days (8 hours total); Approved Length: 4 hours; Approved Times: 〈Any〉",
+    ],
+    [
+      "leave without a type",
+      66579,
+      `${day},,480,0,0,1/480,`,
+      newer,
+      "Vacation Type: 〈Invalid〉; Leave Duration: 8 hours",
+    ],
+    [
+      "adjustment",
+      66577,
+      `1,4294966816,4294967295,1/480,why,${day}`,
+      newer,
+      "Vacation Type: Annual; Adj. Length: -8 hours; Adj. Times: -1",
+    ],
+    ["adjustment without times", 66577, `1,480,0,why,,${day}`, older, "Vacation Type: Annual; Adj. Length: 8 hours"],
+    ["change of rule", 66578, `${day},4,9,why`, newer, "From: Office $&, To: 〈Invalid〉"],
+    ["overtime", 66580, `${day},0,90,0,,why`, newer, "OT Type: Irregular; Duration: 1.5 hours; "],
+    [
+      "overtime for a retired type",
+      66580,
+      `${day},1,120,3,1,why`,
+      newer,
+      "OT Type: Shift; Duration: 2 hours; Shift To: [Former] Old; With Allowance",
+    ],
+    [
+      "paid overtime of many",
+      66586,
+      `${day},2,120,1.50,0,why`,
+      newer,
+      "OT Type: Paid; Duration: 2 hours; Pay Rate: 1.50; Without Allowance",
+    ],
+    ["overtime of no kind", 66580, `${day},0,120,5,0,why`, newer, ""],
+    [
+      "attendance with a meal",
+      66581,
+      `${day},0,60,why`,
+      newer,
+      "Attendance Duration: 1 hours；Meal Allowance: Without Allowance",
+    ],
+    ["attendance", 66581, `${day},,60,why`, newer, "Attendance Duration: 1 hours"],
+    [
+      "travel with one city",
+      66582,
+      `${day},1440,,102,,1,why`,
+      newer,
+      "Travel Duration: 1 Days (24 hours total); With Allowance",
+    ],
+    [
+      "simplified attendance",
+      66583,
+      `${day},1709337600000000,2`,
+      newer,
+      "From: 2024-03-01; To: 2024-03-02; Effect Attendance: 2 Days",
+    ],
+    ["floating attendance", 66584, "1,2,3", newer, ""],
+    ["nothing", 66579, "", newer, ""],
+  ])("%s", (_, type, info, id, line) => {
+    expect(TranslateOper(type, info, id)).toBe(line);
+  });
+
+  it("names both cities of a journey", async () => {
+    await models().BatchRetriveList();
+    const line = TranslateOper(66582, `${day},720,,102,103,0,why`, newer);
+    expect(line).toBe("Travel Duration: 12 hours; From 北京 To 杭州; Without Allowance");
+    inChinese();
+    expect(TranslateOper(66582, `${day},720,,102,103,0,why`, newer)).toBe("出差时长：12 小时；由北京至杭州；无餐补");
+  });
+
+  it.each([
+    [66577, `1,480,0,before,now,${day}`, "2024-03-01", "before", "now"],
+    [66579, `${day},1,480,0,0,before,now`, "2024-03-01", "before", "now"],
+    [66586, `${day},0,1,0,0,"a ""b"", c"`, "2024-03-01", 'a "b", c', 'a "b", c'],
+    [66583, `${day},${day},1`, "2024-03-01", "", ""],
+    [66584, `${day},why`, "", "", ""],
+    [66578, "-62135596800000000,1,2,why", "", "why", "why"],
+  ])("tells the day and the reason of type %i", (type, info, time, before, now) => {
+    expect([TranslateTime(type, info), TranslateDesc(type, info, older), TranslateDesc(type, info, newer)]).toEqual([
+      time,
+      before,
+      now,
+    ]);
+  });
+});
