@@ -2,7 +2,9 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
 import { setMainPack } from "../app/lpk.ts";
+import { setMainPage } from "../app/main-page.ts";
 import { post } from "../app/messages.ts";
+import { OnNotificationClick } from "../app/notifications.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { viewport } from "../ui/viewport.ts";
@@ -138,6 +140,14 @@ describe("a message that arrives", () => {
 });
 
 describe("the notification", () => {
+  /** What a tap on it opens. */
+  const tapped = (id: number): unknown[] => {
+    const opened: unknown[] = [];
+    setMainPage({ ActiveMsgPnl: (conversation?: string) => opened.push(conversation) } as never);
+    OnNotificationClick({ id: "1", data: String(id) });
+    return opened;
+  };
+
   it("counts, and has a module's own words", async () => {
     onPhone();
     isHidden = true;
@@ -148,6 +158,8 @@ describe("the notification", () => {
       { text: "about m1", data: String(manager) },
       { text: "2 unread messages", data: String(hr) },
     ]);
+    // of several, none is the right one
+    expect(tapped(hr)).toEqual([undefined]);
   });
 
   it("forgets its conversations when they were read elsewhere", async () => {
@@ -159,12 +171,7 @@ describe("the notification", () => {
     expect(row(manager).nUnread).toBe(0);
     await write(hr, "two");
     expect(notified.at(-1)!.text).toContain("two");
-    const { OnNotificationClick } = await import("../app/notifications.ts");
-    const { setMainPage } = await import("../app/main-page.ts");
-    const opened: unknown[] = [];
-    setMainPage({ ActiveMsgPnl: (id?: string) => opened.push(id) } as never);
-    OnNotificationClick({ id: "1", data: String(hr) });
-    expect(opened).toEqual([String(hr)]);
+    expect(tapped(hr)).toEqual([String(hr)]);
   });
 });
 

@@ -1,0 +1,31 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it, vi } from "vitest";
+import { createApp } from "vue";
+import { manager, startClient } from "../../server/in-process-messages.ts";
+import { type Phone, setPhone } from "../app/phone.ts";
+import TalkPage from "./TalkPage.vue";
+
+vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
+vi.stubGlobal(
+  "ResizeObserver",
+  class {
+    observe() {}
+    disconnect() {}
+  },
+);
+afterEach(() => setPhone(null));
+
+it("only the phone app records, for at most a minute", async () => {
+  const { panel } = await startClient();
+  await panel.OnSessionConJItemClick(manager);
+  const show = (): HTMLButtonElement | null => {
+    const page = document.createElement("div");
+    createApp(TalkPage, { panel }).mount(page);
+    return page.querySelector(".talk-bar > button:has(.icon-microphone)");
+  };
+  expect(show()).toBeNull();
+  const record = vi.fn(async () => null);
+  setPhone({ record } as Partial<Phone> as Phone);
+  show()!.click();
+  await vi.waitFor(() => expect(record).toHaveBeenCalledWith(60));
+});
