@@ -37,7 +37,13 @@ describe("the main list", () => {
     const own = vi.fn();
     const panel = new MainPanel({ idListRequestAndApproval: own });
     panel.fillRows();
-    expect(panel.state.rows.map(([id]) => id)).toEqual(["first", "idListIMsgItem", "same", "idListRequestAndApproval", "late"]);
+    expect(panel.state.rows.map(([id]) => id)).toEqual([
+      "first",
+      "idListIMsgItem",
+      "same",
+      "idListRequestAndApproval",
+      "late",
+    ]);
     expect(() => vi.runAllTimers()).toThrow("broken");
     vi.useRealTimers();
 
