@@ -2,12 +2,12 @@
 import "vant/lib/index.css";
 import * as vant from "vant";
 import enUS from "vant/es/locale/lang/en-US";
-import * as vue from "vue";
 import { GetLocale, SetExtLocale } from "../../app/context.ts";
 import * as forms from "../../public/forms.ts";
 import { viewLoader } from "../../public/module.ts";
 import { publish } from "../../public/names.ts";
 import { publishPageNames } from "../../public/page-names.ts";
+import * as vue from "../../public/vue.ts";
 import { loadBoxes } from "../../ui/first-box.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, loadScript } from "../boot/loaders.ts";
 import { CheckIsInMobile } from "../boot/small-screen.ts";
