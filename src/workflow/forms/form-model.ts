@@ -123,7 +123,8 @@ export function formModel<S extends Sections>(
 
     /** All fields of the section: those that are not given are emptied. */
     private resetSection(name: string, values: Known): void {
-      const empty = makeFields(this.sectionsAt(this.placeOf(name).at)[name]!, { ...this.placeOf(name), isBlank: true });
+      const place = { ...this.placeOf(name), tree: new CConfig(), isBlank: true };
+      const empty = makeFields(this.sectionsAt(place.at)[name]!, place);
       for (const [key, field] of Object.entries(this.fields[name]!)) {
         if (!isRows(field)) field.value = (empty[key] as Field).value;
       }
