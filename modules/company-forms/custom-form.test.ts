@@ -1,19 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
-import mainPack from "../../lpk/en/main/shell.json";
-import { answerInProcess } from "../../server/in-process.ts";
-import { type ColumnTree, columns } from "../../server/trees.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
-import { models, setModels } from "../../src/app/models.ts";
-import { CLangPack } from "../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../src/model/model-mgr.ts";
-import { LiveForm } from "../../src/workflow/forms/engine.ts";
-import type { Field, Rows, Setting } from "../../src/workflow/forms/field.ts";
-import { CWorkFlow } from "../../src/workflow/model/workflow.ts";
-import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
-import { CWftCustom, customWorkflow } from "./custom-form.ts";
-import pack from "./lpk/en/main.json";
-import { eventOptions } from "./practice-scheme.ts";
+import { columns } from "../../server/trees.ts";
+import type { Field } from "../../src/workflow/forms/field.ts";
+import { CWftCustom } from "./custom-form.ts";
+import { begin, happen, open, startPage } from "./open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({
@@ -23,27 +13,8 @@ vi.mock("../../src/core/rethrow.ts", async (original) => ({
 
 beforeEach(async () => {
   reported.length = 0;
-  setMainPack(new CLangPack({ ...mainPack, ...pack }));
-  answerInProcess([]);
-  setModels(withWorkflowModels(new CModelMgr()));
-  await models().BatchRetriveList();
+  await startPage();
 });
-
-async function open(form: CConfig, o: Partial<Setting> = {}) {
-  const { options = eventOptions, editable = true, level = 0, isNew = false } = o;
-  const tree = form.Export();
-  if (editable) customWorkflow.complete!(tree, options, level);
-  const setting = { isNew, editable, level, options, request: CWorkFlow.begin(1), models: models(), trees: [tree] };
-  const live = new LiveForm(customWorkflow as never, new CWftCustom() as never, setting, "");
-  await live.build(isNew);
-  const field = (name: string) => live.find(name) as Field;
-  const cells = (set: string, line: number) => {
-    const { items } = live.find(`Fields\\${set}_Lines`) as Rows;
-    return Object.fromEntries(Object.entries(items[line]!).map(([key, cell]) => [key.slice(5), cell as Field]));
-  };
-  return { live, field, cells };
-}
-const begin = (options = eventOptions) => open(new CConfig(), { options, isNew: true });
 
 describe("a form that a company has designed", () => {
   it("shows its fields in their order, as their types and editors say, with what they begin with", async () => {
@@ -76,4 +47,110 @@ describe("a form that a company has designed", () => {
     ]);
     expect(reported).toEqual([]);
   });
+
+  it("computes, lets scripts change values, and keeps two lists with columns of one name apart", async () => {
+    const { field, cells } = await begin();
+    field("活动_人数").input(20);
+    expect(field("活动_预算").text).toBe("4000");
+    field("活动_类型").input("培训");
+    expect([field("活动_人均").value, field("活动_预算").value]).toEqual([80, 1600]);
+    happen(field("活动_说明"), "focus");
+    expect(field("活动_说明").value).toBe("培训：");
+
+    for (const [set, price] of [
+      ["采购", 12.5],
+      ["差旅", 100.125],
+    ] as const) {
+      const line = cells(set, 0);
+      line.数量!.input(2);
+      line.单价!.input(price);
+    }
+    cells("采购", 0).物品!.input("饮料");
+    expect(cells("采购", 0).规格!.choices.map(({ text }) => text)).toEqual(["瓶", "箱"]);
+    expect([cells("采购", 0).金额!.value, cells("差旅", 0).金额!.value]).toEqual([25, 200.25]);
+    expect(field("活动_合计").value).toBe(225.25);
+    for (const set of ["采购", "差旅"]) cells(set, 0).按人数!.input("是");
+    field("活动_人数").input(10);
+    expect([cells("采购", 0).数量!.value, cells("差旅", 0).数量!.value]).toEqual([10, 10]);
+    expect([field("活动_合计").text, reported]).toEqual(["1126.25", []]);
+    // a line that was emptied again is nobody's
+    for (const cell of ["行程", "按人数", "数量", "单价"]) cells("差旅", 0)[cell]!.input(cell === "数量" ? null : "");
+    cells("差旅", 0).单价!.input(null);
+    expect(cells("差旅", 0).金额!.value).toBe(null);
+  });
+
+  it("is stored with its types and complete lines, and comes back whole", async () => {
+    const { live, field, cells } = await begin();
+    field("活动_主题").input("春游");
+    field("活动_日期").input("2024-03-05");
+    field("活动_负责人").input(2);
+    cells("采购", 0).物品!.input("水");
+    cells("采购", 0).数量!.input(3);
+    cells("采购", 0).单价!.input(0.375);
+    cells("采购", 1).物品!.input("half a line");
+    const stored = live.export();
+    const written = stored.SaveIni().split("\r\n").filter(Boolean);
+    expect(written).toEqual(
+      expect.arrayContaining(["类型:STRING=团建", "日期:STRING=2024-03-05", "负责人:DWORD=2", "汇率:FLOAT=0.1375"]),
+    );
+    expect(written.slice(written.indexOf("[Fields\\采购]"))).toEqual([
+      "[Fields\\采购]",
+      "Type:DWORD=1",
+      "[Fields\\采购\\0000]",
+      "[Fields\\采购\\0000\\Vars]",
+      "物品:STRING=水",
+      "规格:STRING=",
+      "按人数:STRING=",
+      "数量:DWORD=3",
+      "单价:FLOAT=0.375",
+      "金额:FLOAT=1.13",
+      "[Fields\\差旅]",
+      "Type:DWORD=1",
+    ]);
+    expect(live.gaps).toEqual([cells("采购", 1).数量]);
+
+    const again = await open(stored);
+    expect(again.live.export().SaveIni()).toBe(stored.SaveIni());
+    expect([again.field("活动_日期").value, again.field("活动_负责人").text]).toEqual(["2024-03-05", "陈悦"]);
+    expect(Object.keys(again.cells("采购", 1)).length).toBe(6);
+  });
+
+  it("has the definitions of its own step, and keeps what nobody defines any more", async () => {
+    const step = await open(new CConfig(), { level: 2 });
+    expect(step.live.groups.map(({ title }) => title)).toEqual(["行政登记"]);
+    expect(step.live.check()).toBe(true);
+    const old = columns({ Fields: { Gone: { Type: "dword", Vars: { Sum: ["double", 0.123456789] } } } });
+    const { live } = await open(old, { options: new CConfig() });
+    expect(live.export().SaveIni()).toBe(old.SaveIni());
+  });
+
+  it("goes back as it came while nobody touches it", async () => {
+    const stored = columns({
+      Fields: {
+        活动: { Type: "dword", Vars: { 人均: ["double", 0.123456789], 预算: ["double", 7.125] } },
+        采购: {
+          Type: ["dword", 1],
+          "0000": { Vars: { 物品: ["text", "水"], 数量: ["dword", 1], 单价: ["double", 0.00375] } },
+        },
+      },
+    });
+    const { live, cells } = await open(stored);
+    expect([cells("采购", 0).单价!.text, live.isTouched]).toEqual(["0.00375", false]);
+    const sent = live.export();
+    expect(["人均", "预算"].map((name) => sent.ReadDouble("Fields\\活动\\Vars", name))).toEqual([0.123456789, 7.125]);
+    expect(sent.ReadDouble("Fields\\采购\\0000\\Vars", "单价")).toBe(0.00375);
+  });
+});
+
+it("other code finds the effective day and the precursor in the model, or that there is none", () => {
+  expect([new CWftCustom().GetDay(), new CWftCustom().GetPrecursorTxt()]).toEqual(["", "〈None〉"]);
+  const model = new CWftCustom(columns({ "Basic Info": { Day: ["qword", "1709596800000000"], Precursor: "qword" } }));
+  expect(model.GetDayTxt()).toBe("2024-03-05");
+  model.ResetBasicInfo({});
+  expect([model.GetDayTxt(), model.GetPrecursor()]).toEqual(["", "0"]);
+  model.ResetBasicInfo({ stDay: "2024-03-06", stPrecursor: "18446744073709551615" });
+  const tree = new CConfig();
+  model.ExportBasicInfo(tree);
+  const sent = ["Day", "Precursor"].map((name) => tree.ReadQWord("Basic Info", name));
+  expect(sent).toEqual(["1709683200000000", "18446744073709551615"]);
 });

@@ -1,5 +1,6 @@
 /** Requests whose form a company designs in its schemes, with computed fields and scripts of its own. */
 import {
+  type Brief,
   date,
   defineWorkflow,
   type FieldSet,
@@ -14,7 +15,7 @@ import {
   textBox,
 } from "#forms";
 import { CConfig } from "#records";
-import { sectionOf, setsOf, sorted, type VariableSet } from "./definitions.ts";
+import { sectionOf, setsOf, sorted, type Variable, type VariableSet } from "./definitions.ts";
 import { valueKey, variableKind } from "./editors.ts";
 import { events } from "./events.ts";
 import { FormScripts } from "./form-scripts.ts";
@@ -48,9 +49,17 @@ function storedLines(tree: CConfig): CConfig {
   return stored;
 }
 
+/** At a glance: the first column, and the number that the line comes to. */
+function briefOf(columns: readonly Variable[]): Brief {
+  const isResult = ({ expression, type }: Variable) => expression !== "" && type === CConfig.TYPE_DOUBLE;
+  const amount = columns.filter(isResult).slice(-1);
+  return { title: valueKey(columns[0]!.name), amount: amount.map(({ name }) => valueKey(name)) };
+}
+
 function linesOf(set: VariableSet): Kind<Rows> {
-  const columns = sorted(set.variables).map((one) => [valueKey(one.name), variableKind(one, set)]);
-  const kind = lines(Object.fromEntries(columns)) as Kind<Rows>;
+  const columns = sorted(set.variables);
+  const cells = Object.fromEntries(columns.map((one) => [valueKey(one.name), variableKind(one, set)]));
+  const kind = lines(cells, { brief: briefOf(columns) }) as Kind<Rows>;
   return { ...kind, create: (place) => kind.create({ ...place, tree: place.tree && storedLines(place.tree) }) };
 }
 

@@ -33,26 +33,38 @@ function editorOf({ type, choices, takesOthers, precision, expression }: Variabl
   if (type === CConfig.TYPE_STRING_SET) return { kind: "choice", choices, open: takesOthers };
   if (type === CConfig.TYPE_DWORD) return { kind: "number", decimals: 0 };
   if (type !== CConfig.TYPE_DOUBLE) return { kind: "text" };
-  const isComputed = expression !== "";
-  // lines show all decimals that there are, and so do results
-  return { kind: "number", decimals: precision ?? (isLines || isComputed ? undefined : 2) };
+  // results have the decimals that they need
+  const otherwise = isLines || expression !== "" ? undefined : 2;
+  return { kind: "number", decimals: precision ?? otherwise };
 }
 
-function describedEditor({ scripts }: Variable): Editor | undefined {
+function describedEditor({ scripts }: Variable): Partial<Editor> {
   const script = scripts.ReadString("", "New Editor");
-  return script === "" ? undefined : (interpreter().run(script, outsideFormulas, { args: [] }).value as Editor);
+  return script === "" ? {} : (interpreter().run(script, outsideFormulas, { args: [] }).value as Partial<Editor>);
 }
+
+/** Was it stored with more digits than people now type? */
+const isFiner = (value: unknown, decimals: number | undefined): boolean =>
+  typeof value === "number" && decimals !== undefined && Number(value.toFixed(decimals)) !== value;
+
+const allDigits = (decimals: number | undefined) => (value: number) =>
+  decimals === undefined || isFiner(value, decimals) ? String(value) : value.toFixed(decimals);
 
 type Shared = Pick<Options<never>, "required" | "readOnly" | "name">;
 
-function kindOf({ kind, label = "", decimals, choices = [], open }: Editor, type: number, o: Shared): unknown {
+function kindOf(
+  { kind, label = "", decimals, choices = [], open }: Editor,
+  { type }: Variable,
+  isLines: boolean,
+  o: Shared,
+): unknown {
   const list = { ...o, choices: () => choices.map((one) => ({ value: String(one), text: String(one) })) };
   // the text of a chosen record is looked up
   const record = { ...o, savedText: false };
-  const allDigits = decimals === undefined ? { show: String } : { decimals };
+  const digits = isLines || decimals === undefined ? { decimals, show: allDigits(decimals) } : { decimals };
   const makers: Record<Editor["kind"], () => unknown> = {
     text: () => textArea(label, o),
-    number: () => number(type === CConfig.TYPE_DWORD ? "dword" : "double", label, { ...o, ...allDigits }),
+    number: () => number(type === CConfig.TYPE_DWORD ? "dword" : "double", label, { ...o, ...digits }),
     choice: () => (open ? comboBox(label, list) : choice("text", label, list)),
     date: () => date(label, o),
     employee: () => user(label, record),
@@ -68,13 +80,17 @@ export const valueKey = (name: string): string => `Vars\\${name}`;
 
 export function variableKind(variable: Variable, { name: set, isLines }: VariableSet): Kind<Field> {
   const { name, type, isReadOnly, isRequired } = variable;
-  const editor = { label: name, ...(describedEditor(variable) ?? editorOf(variable, isLines)) };
+  const editor = { label: name, ...editorOf(variable, isLines), ...describedEditor(variable) };
   const o = { required: isRequired, readOnly: isReadOnly, name: `${set}_${name}` };
-  const kind = kindOf(editor, type, o) as Kind<Field>;
+  const kind = kindOf(editor, variable, isLines, o) as Kind<Field>;
   return {
     create(place) {
       const isStored = place.tree?.IsValueExist("Vars", name);
-      if (isLines || isStored || !place.tree) return kind.create(place);
+      if (isLines || isStored || !place.tree) {
+        const field = kind.create(place);
+        if (isLines && isFiner(field.value, field.decimals)) field.decimals = undefined;
+        return field;
+      }
       const tree = new CConfig();
       WriteValueByType(tree, name, type, variable.begins, "Vars");
       return kind.create({ ...place, tree, isBlank: false });

@@ -20,18 +20,18 @@ export const outsideFormulas = {
 };
 
 /** How often a script may run out of time: one hiccup of the phone is no reason to go without its formula. */
-const chances = 3;
+const chances = 2;
 
 /** A script that never ends is stopped after a moment. Begun again at every key, it would still keep people from typing. */
 export function patientInterpreter(): Scripts {
-  const stopped = new Map<string, number>();
+  const stopped = new Map<string, unknown[]>();
   function attempt<R>(script: string, run: () => R): R {
-    const times = stopped.get(script) ?? 0;
-    if (times === chances) throw new Error("interrupted");
+    const before = stopped.get(script) ?? [];
+    if (before.length === chances) throw before[0];
     try {
       return run();
     } catch (error) {
-      if (String(error).endsWith("interrupted")) stopped.set(script, times + 1);
+      if (String(error).endsWith("interrupted")) stopped.set(script, [...before, error]);
       throw error;
     }
   }

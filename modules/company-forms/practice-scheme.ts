@@ -19,7 +19,8 @@ const field = (Value: Value, scripts: Record<string, string> = {}, rest: ColumnT
 });
 const editor = (kind: string): Record<string, string> => ({ "New Editor": `() => ({ kind: "${kind}" })` });
 const optional: ColumnTree = { AllowBlank: ["bool", true] };
-const readOnly: ColumnTree = { Readonly: ["dword", 1], ...optional };
+/** Of a form any value that stands for yes; of lines only a truth value. */
+const readOnly: ColumnTree = { Readonly: ["bool", true], ...optional };
 
 const event = set(1, 0, {
   主题: field("text", { "On Blur": "form.活动.主题 = form.活动.主题.trim()" }),
@@ -44,7 +45,7 @@ const event = set(1, 0, {
     {
       "On Outer Updated": "form.活动.合计 = [...form.采购, ...form.差旅].reduce((sum, line) => sum + line.金额, 0)",
     },
-    readOnly,
+    { Readonly: ["dword", 1], ...optional },
   ),
   编号: field("text", { "On Key Down": "form.活动.编号 = form.活动.编号.toUpperCase()" }, optional),
   说明: field("text", { "On Focus": "form.活动.说明 ||= form.活动.类型 + '：'" }, optional),

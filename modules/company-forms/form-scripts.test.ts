@@ -1,0 +1,63 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { type ColumnTree, columns } from "../../server/trees.ts";
+import { begin, happen, startPage } from "./open-form.ts";
+
+const reported = vi.hoisted(() => [] as string[]);
+vi.mock("../../src/core/rethrow.ts", async (original) => ({
+  ...(await original<object>()),
+  rethrowLater: (error: unknown) => reported.push(String(error)),
+}));
+
+beforeEach(async () => {
+  reported.length = 0;
+  await startPage();
+});
+
+const field = (script?: string, text = ""): ColumnTree => ({
+  Value: "double",
+  AllowBlank: ["bool", true],
+  Processors: script ? { [script]: ["text", text] } : {},
+});
+/** Two plain sets and a list, each with the fields A and B. */
+const schemeOf = (set: string, script: string, text: string) => {
+  const fields = { A: field(), B: field() };
+  const sets: Record<string, ColumnTree> = {
+    One: { ...fields },
+    Two: { ...fields },
+    List: { Type: ["dword", 1], ...fields },
+  };
+  sets[set]!.B = field(script, text);
+  return columns({ Fields: { 0: sets } });
+};
+
+describe("scripts that go wrong", () => {
+  it.each([
+    ["never ends", "On Changed", "for (;;);", "InternalError: interrupted"],
+    ["reaches for the page", "On Changed", "document.title = 'x'", "ReferenceError: 'document' is not defined"],
+    ["changes its own value again and again", "On Changed", "form.One.B += 1", "Error: The scripts of this form go on"],
+    ["says nothing sensible", "On Changed", "form = 5", undefined],
+    ["fails in a formula of a form", "On Inner Updated", "nobody.home", undefined],
+    ["never ends in a formula", "On Inner Updated", "for (;;);", undefined],
+  ])(
+    "one that %s leaves the form in order, and tells it once",
+    async (_, script, text, error) => {
+      const { live, field: at } = await begin(schemeOf("One", script, text));
+      for (const value of [1, 2, 3, 4, 5, 6, 7, 8]) {
+        at("One_A").input(value);
+        at("One_B").input(value);
+      }
+      expect(reported.length).toBe(error ? 1 : 0);
+      if (error) expect(reported[0]).toContain(error);
+      expect([at("One_A").value, live.export().ReadDouble("Fields\\One\\Vars", "A")]).toEqual([8, 8]);
+    },
+    30_000,
+  );
+
+  it("a formula that fails in a line is told, but not for a line without values", async () => {
+    const { cells } = await begin(schemeOf("List", "On Inner Updated", "iCfValues.A.toFixed(1)"));
+    happen(cells("List", 0).A!, "blur");
+    expect(reported).toEqual([]);
+    cells("List", 0).A!.input(2.25);
+    expect([cells("List", 0).B!.value, reported.length]).toEqual([2.3, 0]);
+  });
+});

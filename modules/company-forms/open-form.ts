@@ -1,0 +1,44 @@
+/** For tests: opens a company's form as the page does. */
+import { CConfig } from "#records";
+import mainPack from "../../lpk/en/main/shell.json";
+import { answerInProcess } from "../../server/in-process.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { models, setModels } from "../../src/app/models.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { LiveForm } from "../../src/workflow/forms/engine.ts";
+import type { Field, FieldEvent, Rows, Setting } from "../../src/workflow/forms/field.ts";
+import type { FormField } from "../../src/workflow/forms/form-field.ts";
+import { CWorkFlow } from "../../src/workflow/model/workflow.ts";
+import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
+import { CWftCustom, customWorkflow } from "./custom-form.ts";
+import pack from "./lpk/en/main.json";
+import { eventOptions } from "./practice-scheme.ts";
+
+export async function startPage(): Promise<void> {
+  setMainPack(new CLangPack({ ...mainPack, ...pack }));
+  answerInProcess([]);
+  setModels(withWorkflowModels(new CModelMgr()));
+  await models().BatchRetriveList();
+}
+
+export async function open(form: CConfig, o: Partial<Setting> = {}) {
+  const { options = eventOptions, editable = true, level = 0, isNew = false } = o;
+  const tree = form.Export();
+  if (editable) customWorkflow.complete!(tree, options, level);
+  const setting = { isNew, editable, level, options, request: CWorkFlow.begin(1), models: models(), trees: [tree] };
+  const live = new LiveForm(customWorkflow as never, new CWftCustom() as never, setting, "");
+  await live.build(isNew);
+  const field = (name: string) => live.find(name) as Field;
+  const cells = (set: string, line: number) => {
+    const { items } = live.find(`Fields\\${set}_Lines`) as Rows;
+    return Object.fromEntries(Object.entries(items[line]!).map(([key, cell]) => [key.slice(5), cell as Field]));
+  };
+  return { live, field, cells };
+}
+
+export const begin = (options = eventOptions) => open(new CConfig(), { options, isNew: true });
+
+/** The cursor comes or goes, or a key is pressed. */
+export const happen = (field: Field, event: Exclude<FieldEvent, "input">): void =>
+  (field as unknown as FormField<unknown>).happen(event);
