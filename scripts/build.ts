@@ -4,6 +4,7 @@ import { dirname, resolve } from "node:path";
 import { build } from "vite";
 import { pagePolicy } from "../server/page-policy.ts";
 import { buildModules } from "./build-modules.ts";
+import { keepScripts } from "./keep-scripts.ts";
 import { writeManifests } from "./manifests.ts";
 
 const fresh = resolve(`build/fresh-${process.pid}`);
@@ -32,6 +33,7 @@ try {
   await writePolicy(`${fresh}/dist/mobile`);
   await buildModules("modules", `${fresh}/dist`);
   await writeManifests(`${fresh}/dist`);
+  await keepScripts("dist", `${fresh}/dist`);
   await replace("dist", `${fresh}/dist`);
   if (process.argv.includes("--samples")) {
     await buildModules("e2e/modules", `${fresh}/e2e`);
