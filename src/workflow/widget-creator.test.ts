@@ -44,6 +44,19 @@ it("without the module that keeps job positions there are none to pick, and a st
   expect([editor.state.matches, model.fields.A.Job.text]).toEqual([[], "<Invalid>"]);
 });
 
+it("a searchable picker is read through its text box, by those who don't know it", () => {
+  setModels(new CModelMgr());
+  const rows: [number, string, string][] = [[7, "Ann", "a"]];
+  const box = ctlWidgetCreator.GetUserEditor({ fnGetCmbData: () => rows, stSaveValueName: "!Who", bAddNone: true });
+  box.SetValue({ value: 7 });
+  expect([box.GetValue(), box.GetRawValue(), box.stSaveValueName]).toEqual([7, "Ann", "!Who"]);
+  box.SetRawValue("Ann then");
+  expect([box.GetOwner().state.text, box.fnSetRawValue()]).toEqual(["Ann then", "Ann then"]);
+  const center = ctlWidgetCreator.GetCostCenterEditor({ stSaveValueName: "!Center", bAddNone: true });
+  center.setValue("0");
+  expect([center.text, center.stSaveValueName]).toEqual([lpk("<None>"), "!Center"]);
+});
+
 describe("a picker of earlier requests", () => {
   it("gets a page at each focus, the last without an entry for more", async () => {
     const { asked } = requests(45);

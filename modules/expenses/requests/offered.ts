@@ -1,6 +1,6 @@
 /** Choices that may have gone out of use since a request was stored: they show and stay, until it is submitted. */
 import { models } from "#client";
-import { type Choice, choice, type Field, type Kind, type Label, type Options } from "#forms";
+import { type Choice, choice, type Field, type Kind, type Label, type Options, rowChoices } from "#forms";
 
 export const isOffered = ({ value, choices }: Field): boolean =>
   value === null || value === "" || choices.some((one) => one.value === value);
@@ -16,8 +16,7 @@ export const offeredOnly = <V>(kind: Kind<Field<V>>): Kind<Field<V>> => ({
 
 const currencies = () => models().mdlFinMgr?.GetCurrencyMgr();
 
-const currencyChoices = (): Choice<number>[] =>
-  (currencies()?.GetComboInfo() ?? []).map(([value, text, phrase]) => ({ value, text, phrase }));
+const currencyChoices = (): Choice<number>[] => rowChoices(currencies()?.GetComboInfo() ?? []);
 
 /** One that is still in use; a stored one has its name in any case. */
 export const currency = (label: Label, o: Options<number | null> = {}): Kind<Field<number | null>> =>

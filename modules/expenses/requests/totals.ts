@@ -12,9 +12,9 @@ export function sum(...amounts: number[]): number {
   return Number(amounts.reduce((total, amount) => total + amount, 0).toFixed(decimals));
 }
 
+const format = new Intl.NumberFormat("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 20 });
 /** At least two decimals, and all that there are. */
-export const money = (amount: number): string =>
-  amount.toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 20 });
+export const money = (amount: number): string => format.format(amount);
 
 type Amount = [currency: number | null, amount: number | null];
 type Total = [currency: number, total: number];

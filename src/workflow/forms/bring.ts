@@ -16,16 +16,12 @@ export interface Bringing<V, T> {
 }
 
 /** The value of a field that nobody has answered. */
-export const nothing = ({ control, value }: Field): unknown => {
+const nothing = ({ control, value }: Field): unknown => {
   if (control === "check") return false;
   return typeof value === "string" ? "" : null;
 };
 
 type Fields = readonly Field[];
-
-export function emptyFields(fields: readonly Field[]): void {
-  for (const field of fields) field.value = nothing(field);
-}
 
 function remember(fields: Fields): () => void {
   const held = fields.map((field) => ({ field, value: field.value, text: field.text }));
@@ -46,7 +42,7 @@ export function bring<V, T>(
   const all = [choice as Field, ...facts];
   let undo = remember(all);
   const follow = task(async (ask) => {
-    emptyFields(facts);
+    for (const fact of facts) fact.value = nothing(fact);
     const { value } = choice;
     if (!isEmptyValue(value) && String(value) !== "0") {
       const back = () => {

@@ -179,6 +179,10 @@ export const department: Make<string> = (label, o) => {
 export const languageChoices = (key: string, count: number, from = 0): Choice<number>[] =>
   Array.from({ length: count }, (_, index) => ({ value: index + from, text: lpk(key, null, index + from) }));
 
+/** What managers give for pickers: value, text, and another spelling by which it is found. */
+export const rowChoices = <V>(rows: readonly (readonly [V, string, string, ...unknown[]])[]): Choice<V>[] =>
+  rows.map(([value, text, phrase]) => ({ value, text, phrase }));
+
 export const request = (
   label: Label,
   query: Partial<PrecursorQuery>,
