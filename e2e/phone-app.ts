@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import { extname, join } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
 import { makePhoneFolder } from "../scripts/phone-folder.ts";
+import type { PracticeServer } from "../server/practice.ts";
 import { theBrowser } from "./harness.ts";
 import { PhoneState, pluginsOf } from "./phone-plugins.ts";
 
@@ -53,6 +54,19 @@ function bridge(plugins: Record<string, string[]>): void {
       for (const run of listeners.get(name) ?? []) run(data);
     },
   });
+}
+
+/** Another host than that of the pages: they share no cookies. */
+export const hostOf = ({ url }: PracticeServer): string => url.replace("http://localhost", "127.0.0.1");
+
+/** From the host selection to the main list. */
+export async function logIn(page: Page, host: string, account = "employee"): Promise<void> {
+  await page.locator("#idResetHostName").fill(host);
+  await page.keyboard.press("Enter");
+  await page.locator("#idLoginUserName").fill(account);
+  await page.locator("#idLoginPs").fill("practice");
+  await page.locator("#idLoginBtn").click();
+  await page.locator("#idListRequestAndApproval").waitFor();
 }
 
 export class PhoneApp {

@@ -35,8 +35,11 @@ export interface Fetched {
 /** Requests with a cookie store that no page sees. */
 export class NativeHttp {
   readonly cookies = new Map<string, string>();
+  /** Addresses of files that the phone has asked for. */
+  readonly loaded: string[] = [];
 
   send(method: string, url: string, headers: Record<string, string> = {}, body?: Buffer): Promise<Fetched> {
+    if (!url.includes("/KVB/")) this.loaded.push(url);
     const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join("; ");
     return new Promise((resolve, reject) => {
       const all = { ...headers, ...(cookie ? { Cookie: cookie } : {}), "Content-Length": body?.length ?? 0 };

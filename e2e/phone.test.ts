@@ -1,7 +1,9 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
+import { names, openWith } from "./conversations.ts";
 import { closeBrowser, startServer } from "./harness.ts";
-import { PhoneApp } from "./phone-app.ts";
+import { hostOf, logIn, PhoneApp } from "./phone-app.ts";
 
 let server: PracticeServer;
 let app: PhoneApp;
@@ -14,8 +16,22 @@ afterAll(async () => {
   await closeBrowser();
   await server.close();
 });
+afterEach(() => {
+  expect(app.complaints.splice(0)).toEqual([]);
+});
 
-const host = () => server.url.replace("http://localhost", "127.0.0.1");
+const employee = () => [...server.company.people.values()].find(({ account }) => account?.login === "employee")!;
+const mainList = (page: Page) => page.locator("#idListRequestAndApproval").waitFor();
+
+/** The manager writes to somebody who looks at something else; the phone shows it. */
+async function notifiedOf(text: string) {
+  const login = await fetch(`${server.url}/practice/as/manager`);
+  const headers = { Cookie: login.headers.get("set-cookie")!.split(";")[0]!, "Content-Type": "text/ini" };
+  const body = `To:QWORD=${employee().id}\r\nBody:STRING=${text}\r\n`;
+  await fetch(`${server.url}/KVB/GEN/IM/SendTxt`, { method: "POST", headers, body });
+  await expect.poll(() => app.state.notifications.at(-1)?.body ?? "").toContain(text);
+  return app.state.notifications.at(-1)!;
+}
 
 test("the first start asks for the host and the login, the next one for nothing", async () => {
   let page = await app.start();
@@ -25,13 +41,70 @@ test("the first start asks for the host and the login, the next one for nothing"
   const box = await refused;
   expect(box.message()).toBe("Specified host does not providing RA VIV service");
   await box.accept();
-  await page.locator("#idResetHostName").fill(` ${host()} `);
-  await page.keyboard.press("Enter");
-  await page.locator("#idLoginUserName").fill("employee");
-  await page.locator("#idLoginPs").fill("practice");
-  await page.locator("#idLoginBtn").click();
-  await page.locator("#idListRequestAndApproval").waitFor();
+  await logIn(page, ` ${hostOf(server)} `);
+  expect([...app.state.secrets.keys()].sort().map((key) => key.split("_").at(-1))).toEqual(["bsha1", "host", "uname"]);
+  expect([...app.state.values.keys()]).not.toContain("bsha1");
   page = await app.start();
-  await page.locator("#idListRequestAndApproval").waitFor();
-  expect(app.complaints).toEqual([]);
+  await mainList(page);
+});
+
+test("pictures come with the session, and a lost one is mended without a word", async () => {
+  const logo = await (await fetch(`${server.url}/images/app/logo.png`)).arrayBuffer();
+  const file = { id: "77", name: "me.png", type: "image/png", content: Buffer.from(logo), mayRead: () => true };
+  server.company.files.set("77", file as never);
+  employee().portrait = "77";
+  const page = await app.start();
+  const portrait = page.locator("#idMainNavLoginUserPortraitImg");
+  await expect.poll(() => portrait.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(1);
+  server.sessions.endAll();
+  await page.click("#idMainNavWrap");
+  const isLive = () => server.sessions.userOf(app.state.http.cookies.get("QXFE_SID") ?? "") === employee();
+  await expect.poll(isLive).toBe(true);
+  expect(page.url()).toContain("/mobile/main.html");
+});
+
+test("back closes the keyboard, goes to the page before, and then leaves the app", async () => {
+  const page = await app.start();
+  await page.click("#idListRequestAndApproval");
+  await page.waitForSelector("#idListRequestAndApproval", { state: "hidden" });
+  await app.showKeyboard();
+  await app.pressBack();
+  await page.waitForTimeout(400);
+  expect(await page.locator("#idListRequestAndApproval").isVisible()).toBe(false);
+  await app.pressBack();
+  await mainList(page);
+  expect(app.state.handedOver).not.toContain("background");
+  await app.pressBack();
+  await expect.poll(() => app.state.handedOver).toContain("background");
+});
+
+test("a tapped notification opens its conversation, also when the tap starts the app", async () => {
+  let page = await app.start();
+  await mainList(page);
+  await page.waitForTimeout(1000);
+  await app.tapNotification(await notifiedOf("While it runs"));
+  await page.locator(".message >> text=While it runs").waitFor();
+  await app.pressBack();
+  await page.waitForSelector(".talk-page", { state: "detached" });
+  await app.pressBack();
+  await mainList(page);
+  const later = await notifiedOf("While it does not");
+  await app.tapNotification(later, false);
+  page = await app.start();
+  await page.locator(".message >> text=While it does not").waitFor();
+});
+
+test("a voice message is recorded and sent", async () => {
+  const page = await app.start();
+  await mainList(page);
+  await openWith(page, names.manager);
+  await page.getByLabel("Voice message").click();
+  await page.getByRole("timer").waitFor();
+  await app.pressBack();
+  await page.getByRole("dialog").getByText("OK").click();
+  const sent = page.locator(".message.own .message-voice").last();
+  await sent.waitFor();
+  expect(await sent.innerText()).toContain("7");
+  const [file] = [...server.company.files.values()].slice(-1);
+  expect(file).toMatchObject({ type: "audio/mpeg", name: expect.stringMatching(/^\d{14}\.m4a$/) });
 });

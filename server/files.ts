@@ -75,6 +75,7 @@ export class Files {
       "Content-Type": types[extname(path)] ?? "application/octet-stream",
       "Cache-Control": cacheControl(isLasting),
       ETag: file.tag,
+      "Last-Modified": new Date(file.changed).toUTCString(),
       Vary: "Accept-Encoding",
     };
     if (/\.html?$/.test(path)) common["Content-Security-Policy"] = await this.policyOf(file);

@@ -4,6 +4,7 @@ import { unanswered } from "./early.ts";
 import { hasMainPack, lpk, lpkMarkup, lpkTip } from "./lpk.ts";
 import { modelsIfAny } from "./models.ts";
 import { IsOnAndroid } from "./page.ts";
+import { phone } from "./phone.ts";
 import { type BoxButton, screens } from "./screens.ts";
 import { loadSettings } from "./settings.ts";
 
@@ -115,7 +116,10 @@ export function ShowAppDownloadTips(): void {
   Confirm(lpk(key), lpkTip(key), async (button) => {
     if (button !== "ok") return;
     const { androidStore, appleStore } = await loadSettings();
-    window.open(IsOnAndroid() ? androidStore : appleStore, "_system");
+    const store = IsOnAndroid() ? androidStore : appleStore;
+    const { openAddress } = phone() ?? {};
+    if (openAddress) openAddress(store);
+    else window.open(store, "_system");
   });
 }
 

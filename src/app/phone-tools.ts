@@ -11,6 +11,10 @@ export async function StartRecording(queue: CTaskQueue, { nDuration = 60 } = {})
   queue.GoNext();
 }
 
+/** Asks the user for what Android calls so, and tells a refusal; browsers ask by themselves. */
+export const isAllowed = async (permission: string): Promise<boolean> =>
+  (await phone()?.isAllowed?.(permission)) ?? true;
+
 /** One notification of the phone, shown at once. */
 export function ShowNotification(o: {
   id?: string;

@@ -53,12 +53,15 @@ export const viaPhone: Transport = async (request) => {
   return Promise.race([answer, aborted(signal)]);
 };
 
-/** The bytes of a file of the server, in base64; null when it gives none. */
+/** The content of a file of the server in base64, byte for byte; null when it gives none. */
 export async function fetchBytes(url: string): Promise<string | null> {
-  const options = { url, method: "GET", responseType: "blob" as const, readTimeout: patience.milliseconds };
-  const reply = await CapacitorHttp.request(options).catch(() => null);
-  if (reply?.status !== 200) return null;
-  return typeof reply.data === "string" ? reply.data : null;
+  const address = carrier + encodeURIComponent(`${url}?cp=${Math.random()}`);
+  try {
+    const answer = await fetch(address, { signal: AbortSignal.timeout(patience.milliseconds) });
+    return answer.status === 200 ? await toBase64(await answer.blob()) : null;
+  } catch {
+    return null;
+  }
 }
 
 /** The phone's requests have cookies of their own; "" takes one away. */

@@ -6,6 +6,7 @@ import type { Workflow } from "../workflow/forms/field.ts";
 import { completeView, requestCategory } from "./module.ts";
 import type { Panel } from "./module-view.ts";
 
+export { isAllowed } from "../app/phone-tools.ts";
 export { CalcDistanceOnMap } from "../device/coordinates.ts";
 export * from "../device/map.ts";
 export { GetCurrentAccuracyPosition, type MeasuredPoint } from "../device/position.ts";

@@ -1,6 +1,6 @@
 /** The one way for markup from elsewhere into the page: posts, notices, documents, the about page. */
 import DOMPurify from "dompurify";
-import { place, serverUrl } from "../app/address.ts";
+import { mediaUrl, place, serverUrl } from "../app/address.ts";
 import "./server-calls.ts";
 
 const options = { FORBID_TAGS: ["style", "form", "input", "button", "textarea", "select"], FORBID_ATTR: ["style"] };
@@ -13,17 +13,20 @@ const atServer = (address: string): string => {
   return isFine || !URL.canParse(address, base.href) ? address : new URL(address, base).href;
 };
 
+/** What the page loads by itself. */
+const loadedFrom = (address: string): string => mediaUrl(atServer(address));
+
 /** An address may hold commas, but not at its ends. */
 const sourceSetEntry = /([^\s,](?:\S*[^\s,])?)(\s+[^\s,]+)?\s*(?:,|$)/g;
 
 const sourceSetAtServer = (list: string): string =>
-  [...list.matchAll(sourceSetEntry)].map(([, address = "", size = ""]) => atServer(address) + size).join(", ");
+  [...list.matchAll(sourceSetEntry)].map(([, address = "", size = ""]) => loadedFrom(address) + size).join(", ");
 
 /** Pictures, and links such as those to attachments, come from the server too. */
 function bodyAtServer(markup: string): HTMLElement {
   const body = new DOMParser().parseFromString(markup, "text/html").body;
   for (const element of body.querySelectorAll("[src]"))
-    element.setAttribute("src", atServer(element.getAttribute("src")!));
+    element.setAttribute("src", loadedFrom(element.getAttribute("src")!));
   for (const element of body.querySelectorAll("[srcset]")) {
     element.setAttribute("srcset", sourceSetAtServer(element.getAttribute("srcset")!));
   }

@@ -1,7 +1,8 @@
 /** Small helpers for elements of the page: pictures, widths, taps, panels that are taken out and put back. */
-import { place, serverUrl } from "../app/address.ts";
+import { mediaUrl, place, serverUrl } from "../app/address.ts";
 import { lpk } from "../app/lpk.ts";
 import { IsMobileRuntime, StartHookMouseDown, StopHookMouseDown } from "../app/page.ts";
+import { phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { escapeMarkup } from "../core/text.ts";
 
@@ -13,10 +14,11 @@ const attachment = "/KVB/GEN/ATT/Retrive";
 export function AddServerUrlPrefixForDomEl(element?: Element | null): void {
   if (!place.isNative || !element) return;
   for (const found of element.querySelectorAll<HTMLAnchorElement | HTMLImageElement>("a[href], img[src]")) {
-    const name = found instanceof HTMLImageElement ? "src" : "href";
+    const [name, atServer] =
+      found instanceof HTMLImageElement ? (["src", mediaUrl] as const) : (["href", serverUrl] as const);
     const address = found.getAttribute(name) ?? "";
     const start = address.indexOf(attachment);
-    if (start >= 0) found.setAttribute(name, serverUrl(address.slice(start)));
+    if (start >= 0) found.setAttribute(name, atServer(address.slice(start)));
   }
 }
 
@@ -195,7 +197,9 @@ export function OnMouseDownCb(run: (event: Event) => void): void {
 export function OpenWindow(address: string, target = "_blank"): void {
   const { protocol } = new URL(address, location.href);
   if (["javascript:", "data:", "vbscript:"].includes(protocol)) return;
-  window.open(address, target, "noopener");
+  const { openAddress } = phone() ?? {};
+  if (openAddress) openAddress(new URL(address, location.href).href);
+  else window.open(address, target, "noopener");
 }
 
 export function HookPullDownReloadPage(): void {

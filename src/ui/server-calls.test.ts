@@ -5,7 +5,7 @@ import { MarkDownMakeHtml } from "../discussion/markdown.ts";
 import { sanitize } from "./markup.ts";
 
 afterEach(() => {
-  place.serverBase = "";
+  Object.assign(place, { serverBase: "", carrier: "" });
 });
 
 const source = (address: string) =>
@@ -37,6 +37,14 @@ it.each([
   "data:image/png;base64,AAAA",
 ])("shows: %s", (address) => {
   expect(source(address)).toBe(address);
+});
+
+it("holds for addresses that the phone asks with the session", () => {
+  Object.assign(place, { serverBase: "https://erp.example", carrier: "/_fetch_?u=" });
+  expect(source("/_fetch_?u=https%3A%2F%2Ferp.example%2FKVB%2FAuth%2FLoginBegin")).toBeNull();
+  expect(source("/_fetch_x?a=1&amp;u=https%3A%2F%2Ferp.example%2FKVB%2FAuth%2FLoginBegin")).toBeNull();
+  const picture = "/_fetch_?u=https%3A%2F%2Ferp.example%2FKVB%2FGEN%2FATT%2FRetrive%3Fatt_id%3D5";
+  expect(source(picture)).toBe(picture);
 });
 
 it("holds for the phone's server, for all that loads by itself, and in posts", () => {

@@ -3,7 +3,7 @@
  * who sees it. So of the server's calls only attachments show in markup from elsewhere.
  */
 import DOMPurify from "dompurify";
-import { serverUrl } from "../app/address.ts";
+import { place, serverUrl } from "../app/address.ts";
 
 const callFolder = "/kvb/";
 const attachments = "/kvb/gen/att/retrive";
@@ -22,14 +22,20 @@ function plainPath(path: string): string {
   return plain.toLowerCase();
 }
 
+/** In the phone app such an address makes the phone ask another one, with the session. */
+const carried = ({ searchParams }: URL, path: string): string[] =>
+  place.carrier !== "" && path.startsWith(place.carrier.split("?")[0]!) ? searchParams.getAll("u") : [];
+
 function isForbidden(address: string): boolean {
   const bases = [location.href, new URL(serverUrl("/"), location.href).href];
   // a cookie belongs to a host, whatever the port
   const hosts = bases.map((base) => new URL(base).hostname);
   return bases.some((base) => {
     if (!URL.canParse(address, base)) return false;
-    const { hostname, pathname } = new URL(address, base);
+    const url = new URL(address, base);
+    const { hostname, pathname } = url;
     const path = plainPath(pathname);
+    if (carried(url, path).some(isForbidden)) return true;
     return hosts.includes(hostname) && path.startsWith(callFolder) && path !== attachments;
   });
 }

@@ -1,0 +1,77 @@
+import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import type { PracticeServer } from "../server/practice.ts";
+import { closeBrowser, startServer } from "./harness.ts";
+import { hostOf, logIn, PhoneApp } from "./phone-app.ts";
+
+const notes = "DRes/Plugin/BMOD - E2E Notes";
+let folder: string;
+let server: PracticeServer;
+let app: PhoneApp;
+
+// the server has a module that the phone has never seen
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "server-"));
+  await cp(join("build/e2e", notes), join(folder, notes), { recursive: true });
+});
+beforeEach(async () => {
+  server = await startServer([folder]);
+  app = await PhoneApp.install();
+});
+afterEach(async () => {
+  await app.remove();
+  await server.close();
+});
+afterAll(async () => {
+  await closeBrowser();
+  await rm(folder, { recursive: true });
+});
+
+const missing = (text: string) => /404|Failed to load/.test(text);
+
+test("a new module arrives beside the running client", async () => {
+  const page = await app.start();
+  const before = app.state.pages;
+  await logIn(page, hostOf(server));
+  await page.locator("#idListNotes").waitFor();
+  expect(app.state.pages).not.toBe(before);
+  // only what differs was loaded
+  expect(app.state.http.loaded.filter((url) => url.includes("/mobile/assets/"))).toEqual([]);
+  expect(app.complaints.filter((text) => !missing(text))).toEqual([]);
+});
+
+test("an update that breaks off changes nothing, and the next start completes it", async () => {
+  server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, status: 500 });
+  const page = await app.start();
+  const before = app.state.pages;
+  const told = page.waitForEvent("dialog");
+  await logIn(page, hostOf(server));
+  const box = await told;
+  expect(box.message()).toContain("NotesPanel.js");
+  await box.accept();
+  expect(app.state.pages).toBe(before);
+  expect(await page.locator("#idListNotes").count()).toBe(0);
+  const again = await app.start();
+  await again.locator("#idListNotes").waitFor();
+});
+
+test("a file that differs from its hash, or leads out of its folder, stops the update", async () => {
+  const list = join(folder, notes, "fend/files.json");
+  const good = await readFile(list, "utf8");
+  for (const [from, to, reason] of [
+    [/"hash": "\w{4}/, '"hash": "0000', "damaged"],
+    [/"file": "/, '"file": "../../../../', "No path"],
+  ] as const) {
+    await writeFile(list, good.replace(from, to));
+    const page = await app.start();
+    const told = page.waitForEvent("dialog");
+    if (reason === "damaged") await logIn(page, hostOf(server));
+    const box = await told;
+    expect(box.message()).toContain(reason);
+    await box.accept();
+    expect(app.state.pages).toContain("/app");
+  }
+  await writeFile(list, good);
+});
