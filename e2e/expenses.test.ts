@@ -38,7 +38,10 @@ it("an expense claim in two currencies is kept, opened again, filed and approved
   await employee.click(".pick-page >> text=费用报销");
   await pick(employee, "Expense Info_Category", "差旅");
   await addLine(employee, "出租车", "人民币", "35.5");
+  await addLine(employee, "高铁票", "人民币", "7");
   await addLine(employee, "酒店", "美元", "100");
+  await employee.click("button.line-brief >> text=高铁票");
+  await employee.click(`${field("Details_Grid")} >> [aria-label="Remove"]`);
   await employee.fill(`${field("Subtotal_Invoice Title")} input`, "恒远精密");
   await employee
     .locator(`${field("Subtotal_Grid_Personal Part")} input`)
