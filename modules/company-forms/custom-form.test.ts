@@ -49,7 +49,7 @@ describe("a form that a company has designed", () => {
   });
 
   it("computes, lets scripts change values, and keeps two lists with columns of one name apart", async () => {
-    const { field, cells } = await begin();
+    const { field, lines, cells } = await begin();
     field("活动_人数").input(20);
     expect(field("活动_预算").text).toBe("4000");
     field("活动_类型").input("培训");
@@ -73,6 +73,8 @@ describe("a form that a company has designed", () => {
     field("活动_人数").input(10);
     expect([cells("采购", 0).数量!.value, cells("差旅", 0).数量!.value]).toEqual([10, 10]);
     expect([field("活动_合计").text, reported]).toEqual(["1126.25", []]);
+    lines("采购").remove(lines("采购").items[0]!);
+    expect(field("活动_合计").value).toBe(1001.25);
     // a line that was emptied again is nobody's
     for (const cell of ["行程", "按人数", "数量", "单价"]) cells("差旅", 0)[cell]!.input(cell === "数量" ? null : "");
     cells("差旅", 0).单价!.input(null);

@@ -4,6 +4,7 @@ import { computeFields, type Field, type FieldEvent, type Form, type Rows, schem
 import { type Cells, cellsOf, heldBy, isNothing, resultFor, valuesOf } from "./cell-values.ts";
 import { sectionOf, setsOf, type Variable, type VariableSet } from "./definitions.ts";
 import { outsideFormulas, patientInterpreter } from "./interpreter.ts";
+import { selectText } from "./select-text.ts";
 
 const most = { steps: 500, milliseconds: 2000 };
 
@@ -28,7 +29,10 @@ export class FormScripts {
   follow(set: VariableSet): void {
     const fields = this.form.fields[sectionOf(set)]!;
     if (set.isLines) {
-      (fields.Lines as Rows | undefined)?.each((line) => this.listen(set, cellsOf(set, line)));
+      const lines = fields.Lines as Rows | undefined;
+      lines?.each((line) => this.listen(set, cellsOf(set, line)));
+      // a line that was removed counts as well
+      if (lines) this.form.on([lines], () => this.run(() => this.tellOthers(set)));
       return;
     }
     const cells = cellsOf(set, fields as Rows["items"][number]);
@@ -44,19 +48,18 @@ export class FormScripts {
 
   private listen(set: VariableSet, cells: Cells): void {
     for (const variable of set.variables) {
-      const on = (event: FieldEvent, name: string, before = () => {}, after = () => {}) => {
+      const on = (event: FieldEvent, name: string, before = () => {}) => {
         const script = variable.scripts.ReadString("", name);
         const step = () => {
           before();
           this.handle(script);
-          after();
         };
         this.form.on([cells[variable.name]!], () => this.run(step), event);
       };
       // people may correct a result: it stays until another value changes
       const compute = () => variable.expression === "" && this.pass(set, cells);
-      on("input", "On Changed", compute, () => set.isLines && this.tellOthers(set));
-      on("focus", "On Focus");
+      on("input", "On Changed", compute);
+      on("focus", "On Focus", selectText);
       on("blur", "On Blur", compute);
       on("key", "On Key Down");
     }
@@ -68,13 +71,14 @@ export class FormScripts {
     if (this.isRunning) return;
     this.isRunning = true;
     const end = Date.now() + most.milliseconds;
-    for (let count = 0; this.steps.length > 0; count += 1) {
-      if (count < most.steps && Date.now() < end) {
+    try {
+      for (let count = 0; this.steps.length > 0; count += 1) {
+        if (count === most.steps || Date.now() > end) throw new Error(lpk("gen_cwf.err.endless"));
         this.steps.shift()!();
-      } else {
-        this.steps.length = 0;
-        this.report(new Error(lpk("gen_cwf.err.endless")));
       }
+    } catch (error) {
+      this.steps.length = 0;
+      this.report(error);
     }
     this.isRunning = false;
   }

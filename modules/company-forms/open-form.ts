@@ -30,11 +30,10 @@ export async function open(form: CConfig, o: Partial<Setting> = {}) {
   const live = new LiveForm(customWorkflow as never, new CWftCustom() as never, setting, "");
   await live.build(isNew);
   const field = (name: string) => live.find(name) as Field;
-  const cells = (set: string, line: number) => {
-    const { items } = live.find(`Fields\\${set}_Lines`) as Rows;
-    return Object.fromEntries(Object.entries(items[line]!).map(([key, cell]) => [key.slice(5), cell as Field]));
-  };
-  return { live, field, cells };
+  const lines = (set: string) => live.find(`Fields\\${set}_Lines`) as Rows;
+  const cells = (set: string, line: number) =>
+    Object.fromEntries(Object.entries(lines(set).items[line]!).map(([key, cell]) => [key.slice(5), cell as Field]));
+  return { live, field, lines, cells };
 }
 
 export const begin = (options = eventOptions) => open(new CConfig(), { options, isNew: true });

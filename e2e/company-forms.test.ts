@@ -1,0 +1,116 @@
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { requestsOf } from "../server/requests.ts";
+import { columns } from "../server/trees.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+const { open } = phones;
+
+const field = (page: Page, name: string, line = 0) => page.locator(`.request-view [data-field="${name}"]`).nth(line);
+const type = (page: Page, name: string, text: string) => field(page, name).locator("input, textarea").fill(text);
+const shown = (page: Page, name: string) => field(page, name).locator("dd").innerText();
+const tapBar = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
+
+async function choose(page: Page, name: string, text: string): Promise<void> {
+  await field(page, name).click();
+  await page.click(`.choice-sheet >> text="${text}"`);
+}
+
+async function today(page: Page, name: string): Promise<void> {
+  await field(page, name).click();
+  await page.click(".van-picker__confirm");
+  await page.waitForSelector(".van-picker", { state: "detached" });
+}
+
+async function begin(page: Page, scheme: string): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await tapBar(page, "New Request");
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(`.pick-page >> text=${scheme}`);
+}
+
+async function approve(page: Page, fill: () => Promise<void>): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await page.click("text=My Approvals");
+  await page.click(".record >> text=活动申请");
+  await fill();
+  await page.click(".request-view .bottom-bar >> text=Approve");
+  await page.click(".approve-page .result-0");
+  await page.fill(".approve-page textarea", "ok");
+  await page.click(".approve-page >> text=OK");
+  await page.waitForSelector(".request-lists");
+}
+
+it("a form of the company computes, refuses, comes back from a draft, and is approved step by step", async () => {
+  const employee = await open("employee");
+  await begin(employee, "活动申请");
+  await today(employee, "Basic Info_Day");
+  await type(employee, "活动_主题", "春游");
+  await today(employee, "活动_日期");
+  await field(employee, "活动_负责人").click();
+  await employee.click(".pick-page li >> nth=2");
+  await type(employee, "活动_人数", "4");
+  expect(await shown(employee, "活动_预算")).toBe("800");
+  await type(employee, "采购_物品", "饮料");
+  await choose(employee, "采购_规格", "箱");
+  await type(employee, "采购_数量", "20");
+  await type(employee, "采购_单价", "50.5");
+  await expect.poll(() => shown(employee, "活动_合计")).toBe("1010.00");
+
+  // more than the budget
+  await tapBar(employee, "Submit");
+  await employee.click(".message-box >> text=OK");
+  await tapBar(employee, "Save");
+  await employee.waitForSelector(".request-lists");
+  await employee.click(".record >> nth=0");
+  expect(await shown(employee, "活动_合计")).toBe("1010.00");
+  expect(await employee.locator(".line-brief").innerText()).toMatch(/饮料\s*1010\s*规格 箱/);
+  await type(employee, "活动_人数", "6");
+  await tapBar(employee, "Submit");
+  await employee.waitForSelector(".request-lists");
+
+  const manager = await open("manager");
+  await approve(manager, async () => {
+    await type(manager, "经理审批_批准金额", "1000");
+    await type(manager, "经理审批_承担比例", "75");
+    expect(await shown(manager, "经理审批_公司承担")).toBe("750");
+  });
+  const clerk = await open("hr");
+  await approve(clerk, () => choose(clerk, "行政登记_场地确认", "待预订"));
+
+  await employee.click(".record >> nth=0");
+  await employee.click("text=Approvals Info");
+  const steps = await employee.locator("#idEditWFEApproveInfoOwnerPnl .request-form").allInnerTexts();
+  expect(steps.length).toBe(2);
+  expect(steps[0]).toMatch(/经理审批[\s\S]*750/);
+  expect(steps[1]).toMatch(/行政登记[\s\S]*待预订/);
+  expect(phones.complaints()).toEqual([]);
+});
+
+it("a script that never ends, or reaches for the page, harms neither the page nor the form", async () => {
+  const text = (script: string) => ({ Value: "text", Processors: { "On Changed": ["text", script] } }) as const;
+  const fields = { 说明: text("for (;;);"), 备注: text("document.body.remove()"), 合计: { Value: "double" } } as const;
+  requestsOf(phones.server.company).addScheme({
+    name: "坏脚本",
+    type: 769,
+    columns: {},
+    options: columns({ Fields: { 0: { 测试: fields } } }),
+    steps: [{ path: "M,1" }],
+  });
+  const employee = await open("employee");
+  await begin(employee, "坏脚本");
+  for (const name of ["说明", "备注"]) {
+    await type(employee, `测试_${name}`, "x");
+    await employee.click(".message-box >> text=OK");
+  }
+  await type(employee, "测试_合计", "7.5");
+  await tapBar(employee, "Submit");
+  await employee.waitForSelector(".request-lists");
+  await employee.click(".record >> nth=0");
+  expect(await Promise.all(["说明", "备注", "合计"].map((name) => shown(employee, `测试_${name}`)))).toEqual([
+    "x",
+    "x",
+    "7.50",
+  ]);
+});

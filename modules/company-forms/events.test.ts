@@ -1,0 +1,64 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { CConfig } from "#records";
+import { columns } from "../../server/trees.ts";
+import { type Box, screens } from "../../src/app/screens.ts";
+import { events } from "./events.ts";
+import { startPage } from "./open-form.ts";
+
+const reported = vi.hoisted(() => [] as string[]);
+vi.mock("../../src/core/rethrow.ts", async (original) => ({
+  ...(await original<object>()),
+  rethrowLater: (error: unknown) => reported.push(String(error)),
+}));
+
+let boxes: Box[];
+beforeEach(async () => {
+  await startPage();
+  boxes = [];
+  reported.length = 0;
+  screens.showBox = (box) => void boxes.push(box);
+});
+
+const formWith = (scripts: Record<string, string>) => {
+  const texts = Object.entries(scripts).map(([name, script]) => [name, ["text", script]]);
+  return { options: columns({ "Fend Processor": Object.fromEntries(texts) }) } as never;
+};
+
+describe("before a request is sent, its scheme's script", () => {
+  it.each([
+    ["may be missing", undefined, true],
+    ["may be a value", "0", true],
+    ["stops it as a value, too", "false", false],
+    ["gets the request, and stops it with exactly false", "({ nWfID }) => nWfID !== '7'", false],
+    ["does not stop it with nothing", "() => null", true],
+    ["stops it when it fails", "() => nobody.home", false],
+    ["stops it when it is no script", "((", false],
+  ])("%s", async (_, script, isAllowed) => {
+    const form = formWith(script === undefined ? {} : { "Before Submit": script, "Before Approve": script });
+    expect(await events.BeforeSubmit!(form, { nWfID: "7", cfgFormData: new CConfig() })).toBe(isAllowed);
+    // whoever is stopped is told
+    expect(boxes.length).toBe(isAllowed ? 0 : 1);
+  });
+
+  it("may change what is sent, and knows the decision", async () => {
+    const value = { cfgFormData: columns({ Fields: { One: { Vars: { A: ["double", 2] } } } }), bIsApprove: true };
+    const script = `({ cfgFormData, bIsApprove }) => {
+      const path = "Fields\\\\One\\\\Vars";
+      cfgFormData.WriteDouble(path, "A", cfgFormData.ReadDouble(path, "A") * 2);
+      cfgFormData.WriteBool("", "Approved", bIsApprove);
+    }`;
+    expect(await events.OnBeforeApprove!(formWith({ "Before Approve": script }), value)).toBe(true);
+    expect(value.cfgFormData.ReadDouble("Fields\\One\\Vars", "A")).toBe(4);
+    expect(value.cfgFormData.ReadBool("", "Approved")).toBe(true);
+  });
+});
+
+it("a script that fails after the sending is reported, and stops nothing", async () => {
+  const script = "(event) => { throw new Error(JSON.stringify(event)) }";
+  const form = formWith({ "After Submitted": script, "After Approved": script, "On Finished": script });
+  await events.OnAfterSubmit!(form);
+  await events.OnAfterApproved!(form, { bIsApprove: true });
+  await events.OnFinished!(form, { bIsApprove: false });
+  expect(reported).toEqual(["Error: {}", 'Error: {"bIsApprove":true}', 'Error: {"bIsApprove":false}']);
+  expect(boxes).toEqual([]);
+});
