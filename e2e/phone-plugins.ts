@@ -159,6 +159,7 @@ export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
       internalRemoveItem: ({ prefixedKey }) => ({ success: secrets.delete(prefixedKey) }),
     },
     LocalNotifications: {
+      areEnabled: yes,
       requestPermissions: () => ({ display: "granted" }),
       schedule: (o) => void state.notifications.push(...o.notifications),
       removeDeliveredNotificationsById({ ids }) {

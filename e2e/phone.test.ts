@@ -1,3 +1,4 @@
+import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
@@ -51,7 +52,7 @@ test("the first start asks for the host and the login, the next one for nothing"
 test("pictures come with the session, and a lost one is mended without a word", async () => {
   const logo = await (await fetch(`${server.url}/images/app/logo.png`)).arrayBuffer();
   const file = { id: "77", name: "me.png", type: "image/png", content: Buffer.from(logo), mayRead: () => true };
-  server.company.files.set("77", file as never);
+  server.company.files.set("77", file);
   employee().portrait = "77";
   const page = await app.start();
   const portrait = page.locator("#idMainNavLoginUserPortraitImg");
@@ -107,4 +108,41 @@ test("a voice message is recorded and sent", async () => {
   expect(await sent.innerText()).toContain("7");
   const [file] = [...server.company.files.values()].slice(-1);
   expect(file).toMatchObject({ type: "audio/mpeg", name: expect.stringMatching(/^\d{14}\.m4a$/) });
+});
+
+test("an attachment is downloaded once, whole, and opened by another app", async () => {
+  const page = await app.start();
+  await mainList(page);
+  const content = Buffer.from("A plan");
+  server.company.files.set("88", { id: "88", name: "plan.pdf", type: "application/pdf", content, mayRead: () => true });
+  const view = () =>
+    page.evaluate(() => {
+      const { appNative } = globalThis as unknown as { appNative: { ViewAtt(o: object): Promise<void> } };
+      const url = "/KVB/GEN/ATT/Retrive?att_id=88";
+      return appNative.ViewAtt({ attId: "88", fileName: "88.pdf", type: "application/pdf", url });
+    });
+  const opened = () => app.state.handedOver.filter((one) => one.endsWith("/88.pdf"));
+  server.faults.add({ path: "/KVB/GEN/ATT/Retrive", status: 500 });
+  page.once("dialog", (box) => void box.accept());
+  await view();
+  expect(opened()).toEqual([]);
+  await view();
+  expect(await readFile(opened()[0]!.slice(7), "utf8")).toBe("A plan");
+  server.faults.add({ path: "/KVB/GEN/ATT/Retrive", status: 500 });
+  await view();
+  expect(opened()).toHaveLength(2);
+  server.faults.clear();
+});
+
+test("logging out leaves nothing behind, and another host can be chosen", async () => {
+  const page = await app.start();
+  await mainList(page);
+  await page.getByLabel("Logout").first().click();
+  await page.getByRole("alertdialog").getByRole("button").last().click();
+  await page.locator("#idLoginUserName").waitFor();
+  expect(app.state.http.cookies.get("QXFE_SID")).toBeUndefined();
+  expect([...app.state.secrets.keys()].filter((key) => !key.endsWith("host"))).toEqual([]);
+  await page.click("#idResetHostBtn");
+  await page.locator("#idResetHostName").waitFor();
+  expect(app.state.values.get("qx_domain")).toBe("");
 });

@@ -12,17 +12,6 @@ export interface Settings {
   serviceLabel: string;
   androidStore: string;
   appleStore: string;
-  /** Where maps get their pictures, with {z}, {x}, {y} and {key}; "" draws none. */
-  mapTiles: string;
-  /** In which system the pictures are drawn: "WGS84", "GCJ02" or "BD09". Points are moved accordingly. */
-  mapSystem: "WGS84" | "GCJ02" | "BD09";
-  /** Whom the map names as its source. */
-  mapCredit: string;
-  /** Looks for a place, with {keyword} and {key}; answers a list of `lat`, `lon`, `display_name`. */
-  mapSearch: string;
-  /** Gives the address of a place, with {lat}, {lon} and {key}. */
-  mapAddress: string;
-  mapKey: string;
 }
 
 export const defaultSettings: Settings = {
@@ -32,12 +21,6 @@ export const defaultSettings: Settings = {
   serviceLabel: "",
   androidStore: "",
   appleStore: "",
-  mapTiles: "",
-  mapSystem: "WGS84",
-  mapCredit: "",
-  mapSearch: "",
-  mapAddress: "",
-  mapKey: "",
 };
 
 let loading: Promise<Settings> | undefined;

@@ -1,7 +1,7 @@
 /** The phone's back button and its keyboard. */
 import { App } from "@capacitor/app";
 import { Keyboard } from "@capacitor/keyboard";
-import { attempt, hasPlugin, isAndroid } from "./native.ts";
+import { attempt, hasPlugin, isAndroid, isIos } from "./native.ts";
 
 type KeyboardState = { bShow: boolean; nHeight: number };
 
@@ -56,6 +56,8 @@ function tellKeyboard(state: KeyboardState): void {
 export async function listenToButtons(page: Page): Promise<void> {
   if (hasPlugin("App")) await App.addListener("backButton", () => pressBack(page));
   if (!hasPlugin("Keyboard")) return;
+  // only Apple's phones push the whole page up
+  if (isIos()) await attempt(() => Keyboard.setScroll({ isDisabled: true }));
   await Keyboard.addListener("keyboardDidShow", ({ keyboardHeight }) => {
     clearTimeout(closing);
     isKeyboardOpen = true;

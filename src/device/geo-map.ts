@@ -3,10 +3,10 @@ import "leaflet/dist/leaflet.css";
 import "./map.css";
 import L from "leaflet";
 import { serverUrl } from "../app/address.ts";
-import type { Settings } from "../app/settings.ts";
 import { escapeMarkup } from "../core/text.ts";
 import { type CoordinateSystem, convertDegrees } from "./coordinates.ts";
 import type { MapPoint } from "./map-point.ts";
+import type { MapSettings } from "./map-settings.ts";
 
 export const closeView = 16;
 const rangeLook: L.PathOptions = { color: "blue", weight: 1, opacity: 0.3, fillColor: "blue", fillOpacity: 0.3 };
@@ -20,7 +20,7 @@ export class GeoMap {
   private readonly drawings = L.layerGroup();
   private readonly system: CoordinateSystem;
 
-  constructor(element: HTMLElement, settings: Settings) {
+  constructor(element: HTMLElement, settings: MapSettings) {
     this.system = settings.mapSystem;
     this.map = L.map(element, { zoomAnimation: false, fadeAnimation: false });
     this.map.attributionControl.setPrefix(false);

@@ -1,9 +1,9 @@
 /** Maps for the screens that need one. The map itself is loaded with the first. */
 import { lpk } from "../app/lpk.ts";
-import { loadSettings } from "../app/settings.ts";
 import { convertDegrees, loadConverter } from "./coordinates.ts";
 import type { Drawing, GeoMap } from "./geo-map.ts";
 import type { MapOptions, MapPoint } from "./map-point.ts";
+import { mapSettings } from "./map-settings.ts";
 import { addressOf, findPlaces } from "./places.ts";
 
 export type { Drawing, GeoMap } from "./geo-map.ts";
@@ -30,7 +30,7 @@ export async function CreateGeoMap(o: {
   if (!o.stRenderId) return null;
   let map: GeoMap;
   try {
-    const [{ GeoMap }, settings] = await Promise.all([import("./geo-map.ts"), loadSettings(), loadConverter()]);
+    const [{ GeoMap }, settings] = await Promise.all([import("./geo-map.ts"), mapSettings(), loadConverter()]);
     // looked for now: the screen may have closed meanwhile
     const element = document.getElementById(o.stRenderId);
     if (!element) return null;
@@ -54,7 +54,7 @@ export async function SearchKeywordInGeoMap(o: {
   fnSearchFinishProxy?(point: MapPoint): void;
 }): Promise<void> {
   const { iMap, stSearchKeyword = "" } = o;
-  const places = stSearchKeyword === "" ? null : await findPlaces(await loadSettings(), stSearchKeyword);
+  const places = stSearchKeyword === "" ? null : await findPlaces(await mapSettings(), stSearchKeyword);
   for (const place of places ?? []) iMap.marker(place, place.name);
   const first = places?.[0];
   iMap.center(first ?? defaultCenter);
@@ -121,6 +121,6 @@ export const AddCircleToMap = (o: { iMap: GeoMap; iPoint: MapPoint; nPunchRange:
 export const AddMarkerToMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.marker(point);
 
 export async function OpenInfoWindowOnMap(o: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
-  const text = o.stCnt || (await addressOf(await loadSettings(), o.iPoint));
+  const text = o.stCnt || (await addressOf(await mapSettings(), o.iPoint));
   o.iMap.info(o.iPoint, lpk("Address:"), text);
 }

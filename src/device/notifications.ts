@@ -1,8 +1,9 @@
-import { LocalNotifications } from "@capacitor/local-notifications";
+import { type LocalNotificationSchema, LocalNotifications } from "@capacitor/local-notifications";
+import { GlobalErrorHandler } from "../app/boxes.ts";
 import { OnNotificationClick } from "../app/notifications.ts";
 import type { Phone } from "../app/phone.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { attempt, hasPlugin } from "./native.ts";
+import { hasPlugin } from "./native.ts";
 
 const isThere = (): boolean => hasPlugin("LocalNotifications");
 
@@ -13,10 +14,17 @@ export async function askForNotifications(): Promise<void> {
   await writeLocal("enableNotification", "true");
 }
 
+async function schedule(notification: LocalNotificationSchema): Promise<void> {
+  // who has switched them off wants none, and no complaint either
+  if ((await LocalNotifications.areEnabled()).value) {
+    await LocalNotifications.schedule({ notifications: [notification] });
+  }
+}
+
 export const notify: Phone["notify"] = ({ id, title, text, data }) => {
   if (!isThere()) return;
   const notification = { id: Number(id), title, body: text, extra: { data } };
-  void attempt(() => LocalNotifications.schedule({ notifications: [notification] }));
+  void schedule(notification).catch((error) => GlobalErrorHandler(String(error)));
 };
 
 export async function cancelNotification(id: string): Promise<void> {

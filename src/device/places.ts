@@ -1,9 +1,9 @@
 /** Asks the place search that the settings name. It answers in the system in which the map is drawn. */
 import { serverUrl } from "../app/address.ts";
-import type { Settings } from "../app/settings.ts";
 import { send } from "../net/transport.ts";
 import { convertDegrees } from "./coordinates.ts";
 import type { MapPoint } from "./map-point.ts";
+import type { MapSettings } from "./map-settings.ts";
 
 export interface FoundPlace extends MapPoint {
   name: string;
@@ -31,7 +31,7 @@ interface SearchResult {
   display_name?: string;
 }
 
-export async function findPlaces(settings: Settings, keyword: string): Promise<FoundPlace[] | null> {
+export async function findPlaces(settings: MapSettings, keyword: string): Promise<FoundPlace[] | null> {
   const answer = await ask(settings.mapSearch, { keyword, key: settings.mapKey });
   if (!Array.isArray(answer)) return null;
   return (answer as SearchResult[]).slice(0, pageSize).flatMap(({ lat, lon, display_name: name = "" }) => {
@@ -43,7 +43,7 @@ export async function findPlaces(settings: Settings, keyword: string): Promise<F
 }
 
 /** Province, city when it differs, district, street and number, joined as Chinese addresses are. */
-export async function addressOf(settings: Settings, point: MapPoint): Promise<string> {
+export async function addressOf(settings: MapSettings, point: MapPoint): Promise<string> {
   const measured = { longitude: point.nLongitude, latitude: point.nLatitude };
   const { latitude: lat, longitude: lon } = convertDegrees(measured, "BD09", settings.mapSystem);
   const answer = (await ask(settings.mapAddress, { lat, lon, key: settings.mapKey })) as {

@@ -5,7 +5,6 @@ import type { PushDevice } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt, hasPlugin, isIos } from "./native.ts";
-import { cancelAllNotifications } from "./notifications.ts";
 
 /** 1 Apple, 2 Huawei, 3 Xiaomi; 0 without a push channel. */
 export function GetPushPlatform(userAgent = navigator.userAgent, isApple = isIos()): number {
@@ -17,8 +16,8 @@ export function GetPushPlatform(userAgent = navigator.userAgent, isApple = isIos
 /** What a page wants to know of its push channel. */
 interface Events {
   token(token: string): void;
-  /** The text that the server put into a push, when the user taps it. */
-  payload(text: string): void;
+  /** The text that the server put into a push, when the user taps it. A tap waits for the first who listens. */
+  payload?(text: string): void;
 }
 
 /** Huawei's channel hands the opening push over as a list in JSON, whose strings may hold raw line breaks. */
@@ -32,19 +31,19 @@ export function openedBy(push: string): string {
   }
 }
 
-/** Huawei and Xiaomi have no plugin of Capacitor's makers: a company adds one of this shape. */
+/** The plugins of Huawei and Xiaomi come from others: a company adds one to its app. */
 interface ChannelPlugin {
-  register(): Promise<{ token: string }>;
-  /** The tap that started the app waits for its listener. */
+  getToken(): Promise<{ token: string }>;
+  /** Plugins that don't tell it open the app, and that is all. */
   addListener(name: "tapped", tapped: (push: { payload: string }) => void): Promise<unknown>;
-  /** Takes the channel's own notifications off the screen. */
-  clear?(): Promise<void>;
 }
 
 async function startApple({ token, payload }: Events): Promise<void> {
-  await PushNotifications.addListener("pushNotificationActionPerformed", ({ notification }) => {
-    if (typeof notification.data?.Args === "string") payload(notification.data.Args);
-  });
+  if (payload) {
+    await PushNotifications.addListener("pushNotificationActionPerformed", ({ notification }) => {
+      if (typeof notification.data?.Args === "string") payload(notification.data.Args);
+    });
+  }
   // some answers are no tokens
   await PushNotifications.addListener("registration", ({ value }) => {
     if (!value.includes("{")) token(value);
@@ -56,24 +55,14 @@ const startChannel = (name: string) => {
   let plugin: ChannelPlugin | undefined;
   return async ({ token, payload }: Events): Promise<void> => {
     plugin ??= registerPlugin<ChannelPlugin>(name);
-    await plugin.addListener("tapped", (push) => payload(openedBy(push.payload)));
-    const own = plugin;
-    await attempt(async () => token((await own.register()).token));
-    await attempt(() => own.clear?.());
+    if (payload) await plugin.addListener("tapped", (push) => payload(openedBy(push.payload)));
+    token((await plugin.getToken()).token);
   };
 };
 
-const startHuawei = startChannel("HuaweiPush");
-
 const channels: Record<number, { plugin: string; start(events: Events): Promise<void> }> = {
   1: { plugin: "PushNotifications", start: startApple },
-  2: {
-    plugin: "HuaweiPush",
-    async start(events) {
-      await startHuawei(events);
-      await cancelAllNotifications();
-    },
-  },
+  2: { plugin: "PushKit", start: startChannel("PushKit") },
   3: { plugin: "XiaomiPush", start: startChannel("XiaomiPush") },
 };
 
@@ -111,7 +100,8 @@ export async function startPush(o: {
     void attempt(() => keepToken(stToken));
     void attempt(() => o.send?.({ nPlatform, stToken }));
   };
-  await attempt(() => channel.start({ token, payload: (text) => o.tapped?.(typeOfPush(text)) }));
+  const { tapped } = o;
+  await attempt(() => channel.start({ token, payload: tapped && ((text) => tapped(typeOfPush(text))) }));
 }
 
 export const pushDevice = async (): Promise<PushDevice> => ({

@@ -1,0 +1,35 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { place } from "../app/address.ts";
+import { setPhone } from "../app/phone.ts";
+import { noReply, setTransport } from "../net/transport.ts";
+import { CheckUpdate } from "./version-check.ts";
+
+const hour = 3_600_000;
+
+afterEach(() => {
+  setTransport(null);
+  setPhone(null);
+});
+
+test("asks every two hours, again at once after no answer, and tells only of a change", async () => {
+  const notify = vi.fn();
+  let [version, questions] = [0, 0];
+  setPhone({ notify } as never);
+  setTransport(async () => {
+    questions += 1;
+    const text = `App:STRING=QXERP\r\nVersion:DWORD=${version}\r\n`;
+    return version === 0 ? noReply : { status: 200, header: () => null, text };
+  });
+  place.version = 0;
+  for (const now of [0, hour, 2 * hour, 2 * hour + 1]) await CheckUpdate(now);
+  expect(questions).toBe(2);
+  // the page had started without a version: the first one is its own
+  version = 5;
+  await CheckUpdate(2 * hour + 2);
+  await CheckUpdate(4 * hour);
+  expect(questions).toBe(3);
+  expect(notify).not.toHaveBeenCalled();
+  version = 6;
+  await CheckUpdate(5 * hour);
+  expect(notify.mock.calls[0]![0]).toMatchObject({ id: "3" });
+});
