@@ -41,6 +41,12 @@ export class PracticeTable<F extends FullRecord> {
     });
   }
 
+  /** The record as it is now, for what a module's server works out by it. */
+  get(id: number): F | undefined {
+    const tree = this.histories.get(id)?.at(-1)?.tree;
+    return tree && new this.o.record(id, tree);
+  }
+
   /** The answer of "RetriveList", and this table's part of a batch answer. */
   list(point = Number.POSITIVE_INFINITY, tree = new CConfig()): CConfig {
     for (const id of this.histories.keys()) {

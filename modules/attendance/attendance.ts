@@ -1,18 +1,5 @@
-/** The module's managers, and the request types by which others know them. */
 import { models } from "#client";
 import type { CHRAMModelMgr } from "./model-mgr.ts";
 
+/** The module's managers. */
 export const attendance = (): CHRAMModelMgr => models().mdlHRAMMgr!;
-
-export const requestTypes = {
-  nChangeVaTypeWftId: 66577,
-  nChangeSchdRuleWftId: 66578,
-  nLeaveWftId: 66579,
-  nOvertimeWftId: 66580,
-  nAttendWftId: 66581,
-  nTravelWftId: 66582,
-  nSimpleCheckWftId: 66583,
-  nFlowCheckWftId: 66584,
-  nFreeStatisticsWftId: 66585,
-  nBatchOtWftId: 66586,
-} as const;

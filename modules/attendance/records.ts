@@ -1,45 +1,188 @@
-/** What the module's tables and sections hold. The practice server uses it too. */
-import { as, bool, dword, fullRecord, key, listRow, nested, rows, signed, text } from "#records";
+/** What the module's tables hold, in the order of the wire. The practice server uses it too. */
+import {
+  as,
+  BITS_READ,
+  BITS_WRITE,
+  bool,
+  type Column,
+  day,
+  double,
+  dword,
+  FormatTimeByOffsetMinutes,
+  fullRecord,
+  GetMinutes,
+  key,
+  listRow,
+  nested,
+  rows,
+  signed,
+  text,
+} from "#records";
 
-/** A working-time rule; the day's length is in hours. */
+/** Minutes of the day as "hh:mm"; -1440 and below is "", no time. */
+export const clock = (wire: string, none = 0): Column<string> =>
+  as(
+    signed(wire, none),
+    (minutes) => FormatTimeByOffsetMinutes(minutes),
+    (time) => (time === "" ? none : GetMinutes(time)),
+  );
+
+/** Whether the subkey is there. */
+export const exists = (path: string): Column<boolean> => ({
+  sent: false,
+  has: () => true,
+  read: (tree) => tree.IsSubkeyExist(path),
+  write() {},
+});
+
+// ---- vacation periods ----
+
+const period = {
+  stName: text("Name"),
+  stBegin: day("Begin"),
+  stEnd: day("End"),
+  /** "D," is everybody, "D,5" a department, "G,7" a site. */
+  stScope: text("Scope"),
+  /** 0 not valid, 1 activated, 2 finished. */
+  _stState: dword("_State"),
+};
+export class CPartAmPrd extends listRow(period) {}
+export class CAmPrd extends fullRecord(period) {
+  AmPrdBasicCanRead() {
+    return this.may("#hr.am.period.basic.", BITS_READ);
+  }
+  AmPrdBasicCanWrite() {
+    return this.may("#hr.am.period.basic.", BITS_WRITE);
+  }
+  AmPrdCustCanRead() {
+    return this.may("#hr.am.period.cust.", BITS_READ);
+  }
+  AmPrdCustCanWrite() {
+    return this.may("#hr.am.period.cust.", BITS_WRITE);
+  }
+}
+
+// ---- schedule rules ----
+
 const rule = {
   stName: text("Name"),
   stDesc: text("Desc"),
+  /** Hours of a day. */
   nDayLen: as(
     dword("DayLen"),
     (minutes) => minutes / 60,
     (hours) => Math.round(hours * 60),
   ),
 };
+
+type WeekDay = [day: string, begin: string, breakBegin: string, breakEnd: string, end: string];
+type StoredHoliday = [key: string, period: number, payRate: number, isWorkingTime: boolean, remarks: string];
+/** The workday itself stands behind the holidays, for its pay rate. */
+type Holiday = [
+  key: string | number,
+  period: number | string,
+  payRate: number,
+  isWorkingTime: boolean,
+  remarks: string,
+  sequence?: number,
+  isWorkday?: boolean,
+];
+/** As the desktop's editor has them. */
+interface EditedDay {
+  WeekDay: number | string;
+  BeginofDay: string;
+  BeginofBreak: string;
+  EndofBreak: string;
+  EndofDay: string;
+}
+interface EditedHoliday {
+  TimdPeriod: number;
+  OvertimePayRate: number;
+  IncludedInWorkingHours: boolean;
+  Remarks: string;
+}
+
+const week: Column<(WeekDay | EditedDay)[]> = as(
+  rows(
+    "Schedule",
+    [key(), clock("Begin of Day"), clock("Begin of Break"), clock("End of Break"), clock("End of Day")],
+    "index",
+  ),
+  (days) => days as WeekDay[],
+  (days: (WeekDay | EditedDay)[]) =>
+    days.map((one): WeekDay => {
+      if (Array.isArray(one)) return one;
+      return [String(one.WeekDay), one.BeginofDay, one.BeginofBreak, one.EndofBreak, one.EndofDay];
+    }),
+);
+
+const holidays: Column<(Holiday | EditedHoliday)[]> = as(
+  rows(
+    "Holidays",
+    [key(), dword("Timd Period"), double("Overtime pay rate"), bool("Included in working hours"), text("Remarks")],
+    2,
+  ),
+  (list) => list.map((holiday, index): Holiday => [...holiday, index + 2]),
+  (list: (Holiday | EditedHoliday)[]) =>
+    list
+      .filter((one) => !Array.isArray(one) || !one[6])
+      .map((one): StoredHoliday => {
+        if (Array.isArray(one)) return one.slice(0, 5) as unknown as StoredHoliday;
+        return ["", one.TimdPeriod, one.OvertimePayRate, one.IncludedInWorkingHours, one.Remarks];
+      }),
+);
+
+/** Not sent while the editor's first value is empty. */
+const punchWindow: typeof nested = (path, columns) => {
+  const all = nested(path, columns);
+  return {
+    ...all,
+    write(tree, values, server) {
+      const { nMaxForward } = values as { nMaxForward?: number | "" };
+      if (nMaxForward !== undefined && nMaxForward !== "") all.write(tree, values, server);
+    },
+  };
+};
+
 export class CPartSchdRule extends listRow(rule) {}
-export class CSchdRule extends fullRecord(rule) {}
-
-const vacationType = {
-  stName: text("Name"),
-  stDesc: text("Desc"),
-  bHidden: bool("Hidden"),
-  /** The type that must be used up first. */
-  nPrecursor: dword("Precursor"),
-  _bAutoBinding: bool("_Auto Binding"),
-  _bCanUse: bool("_Can Use"),
-  /** Counted in days of 24 hours. */
-  bWithNatureDay: bool("With Nature Day"),
-  /** -1: as the leave's scheme says. */
-  nHolidayAlgorithm: signed("Holiday Algorithm", -1),
-  _bHasPendingSolution: bool("_Has Pending Solution"),
-};
-export class CPartVacationType extends listRow(vacationType) {}
-export class CVacationType extends fullRecord(vacationType) {}
-
-export const userSections = {
-  iSchd: nested("#user.hr.scheduling.", { _nSchdRule: dword("_Schd Rule") }),
-  balances: rows("#user.hr.vacation.", {
-    type: key(),
-    remaining: signed("_Remaining Minutes"),
-    frozen: signed("_Freezed Minutes"),
-    used: signed("_Used Minutes"),
-    usedTimes: signed("_Used Times"),
-    /** -1: any number. */
-    remainingTimes: signed("_Remaining Times"),
+export class CSchdRule extends fullRecord({
+  ...rule,
+  gSchedule: week,
+  gHolidays: holidays,
+  iPunchRule: nested("Punch Rule", {
+    iStartWork: punchWindow("Start Work", {
+      nMaxForward: dword("Max. Forward"),
+      nMaxBackward: dword("Max. Backward"),
+      nMaxLate: dword("Max. Late"),
+    }),
+    iStopWork: punchWindow("Stop Work", {
+      nMaxEarly: dword("Max. Early"),
+      nMaxForward: dword("Max. Forward"),
+      nMaxBackward: dword("Max. Backward"),
+      iBeforeHoliday: punchWindow("Before Holiday", {
+        nMaxEarly: dword("Max. Early"),
+        nMaxForward: dword("Max. Forward"),
+      }),
+    }),
   }),
-};
+  iWorkday: nested("Workday", { nOvertimePayRate: double("Overtime pay rate", 1) }),
+}) {
+  BasicCanRead() {
+    return this.may("#hr.am.schdrule.basic.", BITS_READ);
+  }
+  BasicCanWrite() {
+    return this.may("#hr.am.schdrule.basic.", BITS_WRITE);
+  }
+  CustCanRead() {
+    return this.may("#hr.am.schdrule.cust.", BITS_READ);
+  }
+  CustCanWrite() {
+    return this.may("#hr.am.schdrule.cust.", BITS_WRITE);
+  }
+  FurtherCanRead() {
+    return this.may("#hr.am.schdrule.further.", BITS_READ);
+  }
+  FurtherCanWrite() {
+    return this.may("#hr.am.schdrule.further.", BITS_WRITE);
+  }
+}

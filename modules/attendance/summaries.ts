@@ -1,8 +1,9 @@
 /** One line about a request in the lists, from the cells that the server keeps for it. */
 import { lpk, models } from "#client";
 import { CConfig, CSV, ReadDate } from "#records";
-import { attendance, requestTypes as types } from "./attendance.ts";
+import { attendance } from "./attendance.ts";
 import { DisplayDayByMinutes } from "./durations.ts";
+import { requestTypes as types } from "./request-types.ts";
 
 /** From this request on, the length of a day stands beside that of a leave. */
 const firstWithDayLength = 727415193600000000n;
@@ -24,7 +25,7 @@ class Cells {
   }
 
   at = (index: number): string => this.cells[index] ?? "";
-  signed = (index: number): number => CConfig.DWordToSigned(this.at(index));
+  signed = (index: number): number => CConfig.DWordToSigned(Number(this.at(index)));
   has = (index: number): boolean => this.at(index) !== "" && this.at(index) !== "0";
   day = (index: number): string => ReadDate(this.at(index));
   /** From a list of the language pack. */

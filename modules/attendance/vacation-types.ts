@@ -1,9 +1,17 @@
-import { SettingTable } from "#client";
-import { type CConfig, dword, type Id } from "#records";
-import { CPartVacationType, CVacationType } from "./records.ts";
+import { gridRow, lpk, type Past, SettingTable } from "#client";
+import { BIT_MANAGE, type CConfig, double, dword, given, type Id, text } from "#records";
+import { attendance } from "./attendance.ts";
+import module from "./module.json";
 import type { CUserExt } from "./user-sections.ts";
+import { CPartVacationType, CVacationType } from "./vacation-type.ts";
 
 type Row = [id: number, name: string, auto: boolean, natureDay: boolean, pending: boolean, desc: string, sp: string];
+const longestChain = 33;
+
+const typesIn = (answer: CConfig): CPartVacationType[] => {
+  const content = answer.ObtainSubkeyIfExist("Content");
+  return content.GetAllSubkeys(false).map((id) => new CPartVacationType(id, content.ObtainSubkey(id)));
+};
 
 /** The kinds of leave. The server grants them; the client knows which one may be asked for now. */
 export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationType> {
@@ -27,35 +35,85 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   GetAsUIDCacheEntityById = (id: Id): CPartVacationType | null => this.ofOthers.get(Number(id)) ?? null;
 
   GetComboInfo(bAddNone = false): (Row | [number, string, string])[] {
-    const rows = this.live().map((type): Row => {
-      const { nId, stName, _bAutoBinding, bWithNatureDay, _bHasPendingSolution, stDesc, _stSp } = type;
-      return [nId, stName, _bAutoBinding, bWithNatureDay, _bHasPendingSolution, stDesc, _stSp];
-    });
+    const rows = this.live().map(briefly);
     return bAddNone ? [...rows, [0, this.GetNameById(0), ""]] : rows;
   }
 
-  /** The types as they apply to one employee. */
+  /** The types as they apply to one employee; the callback gets them first. */
   RetriveListByUID = this.request(
     "POST RetriveList",
     dword("As UID"),
     (answer) => {
-      const content = answer.ObtainSubkeyIfExist("Content");
-      const types = content.GetAllSubkeys(false).map((id) => new CPartVacationType(id, content.ObtainSubkey(id)));
+      const types = typesIn(answer);
       for (const type of types) this.ofOthers.set(type.nId, type);
       return types;
     },
     [] as CPartVacationType[],
   );
 
-  /** false while a type that comes first has something left; types may point at each other in a circle. */
-  CanUse(id: Id, user: CUserExt): boolean {
-    const passed = new Set<number>();
+  /** Not while something is left of a type that must be used up first. */
+  CanUse(id: Id, ext: CUserExt): boolean {
     let type = super.GetEntityById(id);
-    while (type?.nPrecursor && !passed.has(type.nPrecursor)) {
-      if (user.hasLeft(type.nPrecursor)) return false;
-      passed.add(type.nPrecursor);
+    for (let step = 0; type && type.nPrecursor !== 0 && step < longestChain; step++) {
+      if (attendance().GetExtUserMgr().IsVacationValid(type.nPrecursor, ext)) return false;
       type = super.GetEntityById(type.nPrecursor);
     }
     return true;
   }
+
+  // ---- the editor ----
+
+  TransHiddenDisValue = (bHidden: boolean) => lpk("hr_am.set.vatype.hide_stat", null, bHidden ? 1 : 0);
+
+  private readonly cells = (row: CPartVacationType) => {
+    const [, ...cells] = briefly(row);
+    const { _bAutoBinding, bWithNatureDay, nHolidayAlgorithm, _bHasPendingSolution, nPrecursor, bHidden } = row;
+    const { nStepMonth } = row.iStaging;
+    const shown = [
+      lpk("hr_am.set.vatype.binding_type", null, _bAutoBinding ? 0 : 1),
+      lpk("hr_am.set.vatype.calc_method", { HDayALG: nHolidayAlgorithm }, bWithNatureDay ? 1 : 0),
+      _bHasPendingSolution ? lpk("hr_am.set.vatype.exists") : "",
+      nPrecursor,
+      this.GetNameById(nPrecursor),
+      bHidden,
+      this.TransHiddenDisValue(bHidden),
+      row.bEnableStaging
+        ? lpk("hr_am.unit.Every {N} month(s)", { N: nStepMonth })
+        : lpk("hr_am.dlg.evat.staging_fmt", null, 2),
+    ];
+    return gridRow(row, [...cells, ...shown] as string[], [1, 5, 7, 8, 9, 11, 13, 14]);
+  };
+  GetVacationInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.cells, bWithRetired, bRevision);
+
+  GetDetailInfoById(id: Id) {
+    const row = super.GetEntityById(id);
+    return row ? gridRow(row, briefly(row).slice(1) as string[], [1, 5]) : [];
+  }
+
+  VacationTypeCanManage = () => this.HasPermission("#hr.am.vatype.", BIT_MANAGE);
+  SynRetriveListByUID = (id: number) => this.RetriveListByUID(id, null, null, { bShowLoadMask: false });
+  GetVaTypeById = this.load;
+  GetCurVaType = (bNew?: boolean) => this.current(bNew);
+  GetDefaultVacationTypeCust = this.defaults(module.name, "va_type");
+  AddVacationType = this.add;
+  ResetVacationType = this.save;
+  AddOrUpdate = () => this.file();
+  Revmoe = this.remove;
+  RemoveEntity = (id: Id) => this.drop(id);
+  CalcSalaryPercentage = this.request(
+    "PUT CalcSalaryPercentage",
+    { nId: dword("ID"), nUserId: dword("UID"), stFormula: given(text("Formula")) },
+    { fPercentage: double("Percentage") },
+  );
+  RetriveVaTypeListRev = this.listAt;
+  GetRevEntityById = (id: Id) => this.all(true).find(({ nId }) => nId === Number(id)) ?? null;
+  GetVaTypeRev = this.loadAt;
+  GetVaTypeRevLst = this.revisions;
+  GetVaTypeDiffBrief = this.diffBrief;
+  GetVaTypeNameByIdRev = (at: Past) => this.nameAt(at);
+}
+
+function briefly(type: CPartVacationType): Row {
+  const { nId, stName, _bAutoBinding, bWithNatureDay, _bHasPendingSolution, stDesc, _stSp } = type;
+  return [nId, stName, _bAutoBinding, bWithNatureDay, _bHasPendingSolution, stDesc, _stSp];
 }

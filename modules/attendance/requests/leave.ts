@@ -17,7 +17,7 @@ import {
 } from "#forms";
 import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 import module from "../module.json";
-import type { CPartVacationType } from "../records.ts";
+import type { CPartVacationType } from "../vacation-type.ts";
 import { length } from "./length.ts";
 import { asChoice, offeredTypes, separator } from "./offered-types.ts";
 

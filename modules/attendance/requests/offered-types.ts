@@ -1,8 +1,8 @@
 /** The vacation types for which an employee may ask now. */
 import { models } from "#client";
 import type { Choice } from "#forms";
-import type { CPartVacationType } from "../records.ts";
 import type { CUserExt } from "../user-sections.ts";
+import type { CPartVacationType } from "../vacation-type.ts";
 
 export const asChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
 /** Between what is left and what else may be asked for; choosing it chooses nothing. */
@@ -16,8 +16,8 @@ export function offeredTypes(
 ): Choice<number>[] {
   const canUse = (type: CPartVacationType | undefined): type is CPartVacationType =>
     type?._bCanUse === true && models().mdlHRAMMgr!.GetVaTypeMgr().CanUse(type.nId, ext);
-  const withBalance = new Set(ext.visibleBalances.map(({ type }) => Number(type)));
-  const left = ext.usableBalances.map(({ type }) => all.find(({ nId }) => nId === Number(type))).filter(canUse);
+  const withBalance = new Set(ext.visibleBalances.map(({ typeId }) => typeId));
+  const left = ext.usableBalances.map(({ typeId }) => all.find(({ nId }) => nId === typeId)).filter(canUse);
   const others = allowsOthers ? all.filter((type) => !withBalance.has(type.nId)).filter(canUse) : [];
   return [...left.map(asChoice), ...(left.length > 0 ? [separator] : []), ...others.map(asChoice)];
 }

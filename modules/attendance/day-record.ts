@@ -1,0 +1,67 @@
+/** One employee's day, as the server counts it. */
+import { day, double, dword, key, nested, qword, record, rows, signed, text, time } from "#records";
+import { clock, exists } from "./records.ts";
+
+/** Minutes of the day; -1440: no such time. */
+export const noTime = -1440;
+
+const head = {
+  stTimestamp: time("Timestamp"),
+  nEmployee: dword("Employee"),
+  stAttendantDay: day("Attendant Day"),
+  /** A letter for each state. */
+  stStateDesc: text("StateDesc"),
+  nAttendantType: dword("Attendant Type"),
+};
+const rest = {
+  nLateEarly: dword("Late & Early"),
+  nAbsent: dword("Absent"),
+  stEmployeeDpt: text("Employee Dpt."),
+  nEmployeeSite: dword("Employee Site"),
+  nSchdRule: dword("SchdRule"),
+  nLastModifier: dword("Last Modifier"),
+};
+
+export class CPartAttendantLog extends record({
+  nId: key(),
+  ...head,
+  nStartAttendant: signed("Start Attendant", noTime),
+  nStopAttendant: signed("Stop Attendant", noTime),
+  ...rest,
+  nStartWork: signed("Punchs\\Start Work", noTime),
+  nStopWork: signed("Punchs\\Stop Work", noTime),
+}) {}
+
+const place = { fLongitude: double("Longitude"), fLatitude: double("Latitude") };
+
+/** Times are texts here, and one that is missing is midnight. */
+export class CAttendantLog extends record({
+  ...head,
+  nStartAttendant: clock("Start Attendant"),
+  nStopAttendant: clock("Stop Attendant"),
+  ...rest,
+  iPunch: nested("Punchs", {
+    nStartWork: clock("Start Work", noTime),
+    nStopWork: clock("Stop Work", noTime),
+    stStartDev: text("Start Dev."),
+    stStopDev: text("Stop Dev."),
+    bExistStartGPS: exists("Start GPS"),
+    bExistStopGPS: exists("Stop GPS"),
+    iStartGPS: nested("Start GPS", place),
+    iStopGPS: nested("Stop GPS", place),
+  }),
+  gWorkflows: rows(
+    "Workflows",
+    {
+      stProcID: qword("ProcID"),
+      nProcType: dword("ProcType"),
+      stExtInfo: text("ExtInfo"),
+      iAffectRange: nested("Affect Range", {
+        nBeginOffset: clock("Begin Offset"),
+        nEndOffset: clock("End Offset"),
+        nEffectDuration: signed("Effect Duration"),
+      }),
+    },
+    "index",
+  ),
+}) {}

@@ -1,0 +1,116 @@
+import { lpk, models, PagedService } from "#client";
+import type { Words } from "#forms";
+import {
+  bool,
+  type Column,
+  day,
+  dword,
+  FormatTimeByOffsetMinutes,
+  GetNowDate,
+  given,
+  nonZero,
+  qword,
+  text,
+} from "#records";
+import { attendance } from "./attendance.ts";
+import { CAttendantLog, CPartAttendantLog, noTime } from "./day-record.ts";
+import { hoursOf } from "./durations.ts";
+import { MakeRedFlagStates, TranslateStatesForEYA } from "./states.ts";
+
+/** -1: whatever the states. */
+const states: Column<string | number | undefined> = {
+  ...text("States"),
+  write(tree, value) {
+    if (value !== undefined && value !== -1) tree.WriteString("", "States", value);
+  },
+};
+
+const oneDay = { nUserId: dword("UID"), stAttendantDay: day("Attendant Day") };
+
+/** A day as people read it. */
+export function dayTexts(row: CPartAttendantLog) {
+  const { stStateDesc, nLateEarly, nAbsent, nStartAttendant, nStopAttendant, nStartWork, nStopWork } = row;
+  const flagged = (minutes: number) => (minutes === 0 ? hoursOf(0) : MakeRedFlagStates(hoursOf(minutes), stStateDesc));
+  // nobody knows yet how today ends
+  const isOpen = row.stAttendantDay === GetNowDate() && nStopAttendant <= noTime;
+  return {
+    type: lpk("hr_am.user.as.attype_list", null, row.nAttendantType),
+    states: isOpen ? "" : TranslateStatesForEYA(stStateDesc),
+    start: FormatTimeByOffsetMinutes(nStartAttendant),
+    stop: FormatTimeByOffsetMinutes(nStopAttendant),
+    startWork: FormatTimeByOffsetMinutes(nStartWork),
+    stopWork: FormatTimeByOffsetMinutes(nStopWork),
+    lateEarly: flagged(nLateEarly),
+    absent: isOpen ? "" : flagged(nAbsent),
+  };
+}
+
+/** By the places that desktop pages know. */
+function infoRow(row: CPartAttendantLog): (string | number | Words)[] {
+  const texts = dayTexts(row);
+  const { nId, stTimestamp, nEmployee, stAttendantDay, stStateDesc, nAttendantType, nLateEarly, nAbsent } = row;
+  const { stEmployeeDpt, nEmployeeSite, nLastModifier, nSchdRule } = row;
+  return [
+    nId,
+    stTimestamp,
+    nEmployee,
+    stAttendantDay,
+    stStateDesc,
+    nAttendantType,
+    texts.start,
+    texts.stop,
+    nLateEarly,
+    nAbsent,
+    stEmployeeDpt,
+    nEmployeeSite,
+    nLastModifier,
+    texts.type,
+    texts.lateEarly,
+    texts.absent,
+    texts.states,
+    texts.startWork,
+    texts.stopWork,
+    nSchdRule,
+    nSchdRule === 0 ? "" : attendance().GetSchdRuleMgr().GetNameById(nSchdRule),
+  ];
+}
+
+/** One record for each employee and day; the server counts, the client asks. */
+export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendantLog> {
+  path = "HR/AM/SVO/Attend";
+  row = CPartAttendantLog;
+  record = CAttendantLog;
+  private log: CAttendantLog | undefined;
+
+  RetriveList = this.list({
+    mixStatus: states,
+    nEmployee: nonZero(dword("Employee")),
+    nLastDay: given(qword("Last Day")),
+  });
+
+  /** The last page, once. */
+  GetAttendantLogInfo() {
+    return this.page.splice(0).map(infoRow);
+  }
+
+  /** After a success the days of the range can be listed. */
+  RegardRange = this.request("POST RegardRange", {
+    nUserId: dword("UID"),
+    stStart: day("BeginDay"),
+    stEnd: day("EndDay"),
+  });
+
+  private readonly askDay = this.request("POST Get", { ...oneDay, withRights: bool("WithPermInfo") }, (answer) => {
+    this.log = new CAttendantLog(0, answer);
+    return this.log;
+  });
+  GetAttendantLogById = (
+    asked: { nUserId: number; stAttendantDay: string },
+    ...rest: Parameters<typeof this.askDay> extends [unknown, ...infer R] ? R : never
+  ) => this.askDay({ ...asked, withRights: true }, ...rest);
+  GetCurAttendantLog = () => this.log;
+
+  Recalculate = this.request("POST Recalculate", oneDay);
+  ResetSchdRule = this.request("POST ResetSchdRule", { ...oneDay, nSchdRule: dword("SchdRule") });
+}
+void models;

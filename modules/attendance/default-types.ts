@@ -1,0 +1,35 @@
+import { type Quiet, Service } from "#client";
+import { BITS_WRITE, CConfig } from "#records";
+
+type GradeType = [grade: string, type: number];
+
+/** How the people of a job grade are counted when their own record doesn't say. */
+export class CDefaultCheckTypeMgr extends Service {
+  path = "HR/AM/DftAT";
+  private types: GradeType[] = [];
+  private options = new CConfig();
+
+  /** By the number of the grade. */
+  RefreshDefaultCheckTypeTbl(tree: CConfig, bWithGrade = true): void {
+    const grades = bWithGrade ? tree.ObtainSubkeyIfExist("Grade") : tree;
+    this.types = [];
+    grades.EnumValue((_, name) => this.types.push([name, grades.ReadDWord("", name)]));
+    this.types.sort(([a], [b]) => Number(a) - Number(b));
+  }
+
+  GetDefaultCheckTypeInfo = (): GradeType[] => this.types.map((row) => [...row]);
+  RetriveList = this.request("GET RetriveList", undefined, (answer) => this.RefreshDefaultCheckTypeTbl(answer));
+
+  ResetAll(rows: GradeType[], ...rest: [fnCb?: ((...given: never[]) => void) | null, scope?: unknown, o?: Quiet]) {
+    const tree = new CConfig();
+    for (const [grade, type] of rows) tree.WriteDWord("Grade", grade, type);
+    return this.request("POST ResetAll", () => tree)(...rest);
+  }
+
+  GetAdvOpt = this.request("GET GetAdvOpt", undefined, (answer) => {
+    this.options = answer;
+  });
+  GetAdvOptInfo = () => this.options;
+  SetAdvOpt = this.request("PUT SetAdvOpt", () => this.options);
+  DefaultCheckTypeCanWrite = () => this.HasPermission("#hr.am.dftattype.", BITS_WRITE);
+}

@@ -1,0 +1,55 @@
+import { gridRow, lpk, models, nameInTime, SettingTable } from "#client";
+import { BIT_MANAGE, type CConfig, FormatColumnQTip, type Id } from "#records";
+import module from "./module.json";
+import { CAmPrd, CPartAmPrd } from "./records.ts";
+
+/** Spans of days for the server's bookkeeping of vacations; the client keeps the list. */
+export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
+  path = "HR/AM/VA/Period";
+  row = CPartAmPrd;
+  record = CAmPrd;
+
+  RefreshAmPrdTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
+  GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");
+  GetPrdState = (nState: number) => lpk("hr_am.set.vaprd.status_list", null, nState);
+  PrdCanManage = () => this.HasPermission("#hr.am.period.", BIT_MANAGE);
+
+  GetDetailInfoById(id: Id) {
+    const row = this.GetEntityById(id);
+    if (!row) return [];
+    return [row.nId, nameInTime(row.stName, row.bIsDeprecated), row.stBegin, row.stEnd, row._stState, row.stSp];
+  }
+
+  private readonly cells = (row: CPartAmPrd) => {
+    const { stName, stBegin, stEnd, _stState, stSp, stScope } = row;
+    const shown = [stName, stBegin, stEnd, _stState, stSp, this.GetPrdState(_stState), stScope, scopeText(stScope)];
+    return gridRow(row, shown, [1, 2, 3, 6, 8]);
+  };
+  GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.cells, bWithRetired, bRevision);
+
+  GetPrdById = this.load;
+  GetCurPrd = (bNew?: boolean) => this.current(bNew);
+  GetDefaultPrdCust = this.defaults(module.name, "va_prd");
+  AddPrd = this.add;
+  ResetPrd = this.save;
+  AddOrUpdatePrd = () => this.file();
+  RevmoePrd = this.remove;
+  RemovePrdEntity = (id: Id) => this.drop(id);
+  RetrivePrdListRev = this.listAt;
+  RefreshPrdRevTbl = (tree: CConfig) => this.refillPast(tree);
+  GetPrdRev = this.loadAt;
+  GetPrdRevLst = this.revisions;
+  GetPrdDiffBrief = this.diffBrief;
+}
+
+function scopeText(scope: string): string {
+  if (scope === "D,") return lpk("<Any>");
+  const [kind, id = ""] = scope.split(",");
+  const kinds = [
+    { of: "D", name: () => models().GetUserMgr().GetGroupNameById(id) },
+    { of: "G", name: () => models().GetSiteGeoMgr().GetCityNameById(Number(id)) },
+  ];
+  const found = kinds.findIndex(({ of }) => of === kind);
+  if (found < 0) return "";
+  return FormatColumnQTip(`${lpk("hr_am.evaprd.scope_type_list", null, found)} - ${kinds[found]!.name()}`);
+}

@@ -1,0 +1,168 @@
+/** The attendance of the practice company's people: what happened on a day, and how the server counts it. */
+import { type CConfig, type Fields, GetUTCSecond, ReadDate, serve } from "#records";
+import type { Person } from "../../server/company.ts";
+import { CPartAttendantLog, noTime } from "./day-record.ts";
+import { overlap, type Span, wholeDay, workDay, workingSpans } from "./practice-time.ts";
+import type { CSchdRule } from "./records.ts";
+
+const kept = 130;
+const microsecondsOfDay = 86_400_000_000;
+
+interface Punch {
+  time: number;
+  device: string;
+  place?: { longitude: number; latitude: number };
+}
+/** A request that counts for some of the day. */
+interface Affecting {
+  id: string;
+  type: number;
+  info: string;
+  span: Span;
+}
+interface Facts {
+  punches: Punch[];
+  requests: Affecting[];
+  rule?: number;
+}
+
+export const dayNumber = (day: string): number => GetUTCSecond(day) / microsecondsOfDay;
+const today = (): { day: number; minutes: number } => {
+  const now = new Date();
+  const local = Math.floor(now.getTime() / 60_000) - now.getTimezoneOffset();
+  return { day: Math.floor(local / wholeDay), minutes: local % wholeDay };
+};
+
+/** Most days are like any other; now and then somebody is late, leaves early, or stays away. */
+function usualPunches({ id }: Person, day: number): Punch[] {
+  const now = today();
+  const device = "前台";
+  const kind = (day + id) % 11;
+  const begin = kind === 3 ? 575 : 520 + ((day * 7 + id) % 19);
+  const end = kind === 6 ? 1040 : 1080 + ((day * 5 + id) % 25);
+  if (day === now.day) return [{ time: Math.min(begin, now.minutes), device }];
+  if (kind === 9) return [];
+  return [begin, end].map((time) => ({ time, device }));
+}
+
+export class DayBook {
+  private readonly all = new Map<string, Facts>();
+  private readonly ruleOf: (person: Person, own?: number) => CSchdRule | undefined;
+
+  constructor(ruleOf: (person: Person, own?: number) => CSchdRule | undefined) {
+    this.ruleOf = ruleOf;
+  }
+
+  private facts(person: Person, day: number): Facts {
+    const key = `${person.id}/${day}`;
+    let facts = this.all.get(key);
+    if (!facts) {
+      const rule = this.ruleOf(person);
+      const isKnown = day <= today().day && day > today().day - kept;
+      const punches = isKnown && rule && workDay(rule, day) ? usualPunches(person, day) : [];
+      facts = { punches, requests: [] };
+      this.all.set(key, facts);
+    }
+    return facts;
+  }
+
+  /** The first punch of a day begins it, the last one ends it. */
+  punch(person: Person, longitude: number, latitude: number): void {
+    const { day, minutes } = today();
+    const { punches } = this.facts(person, day);
+    punches.splice(1, 1, { time: minutes, device: "GPS", place: { longitude, latitude } });
+  }
+
+  affect(person: Person, request: Affecting): void {
+    for (let day = Math.floor(request.span[0] / wholeDay); day * wholeDay < request.span[1]; day++) {
+      this.facts(person, day).requests.push(request);
+    }
+  }
+
+  setRule(person: Person, day: number, rule: number): void {
+    this.facts(person, day).rule = rule;
+  }
+
+  /** The newest day first. */
+  days(lastDay = today().day): number[] {
+    const newest = Math.min(lastDay, today().day);
+    return Array.from({ length: Math.max(0, kept - (today().day - newest)) }, (_, index) => newest - index);
+  }
+
+  /** Newer days have smaller ids: clients sort a page by them. */
+  idOf = ({ id }: Person, day: number): string => `${id}${String(99_999 - day).padStart(5, "0")}`;
+
+  record(person: Person, day: number): CConfig {
+    const { punches, requests, rule } = this.facts(person, day);
+    const used = this.ruleOf(person, rule);
+    const tree = serve(CPartAttendantLog, {
+      stTimestamp: `${ReadDate(day * microsecondsOfDay)} 23:00`,
+      nEmployee: person.id,
+      stAttendantDay: ReadDate(day * microsecondsOfDay),
+      nAttendantType: person.ext.ReadDWord("#user.hr.attendtype.", "Attendant Type"),
+      stEmployeeDpt: person.department,
+      nEmployeeSite: person.site,
+      nSchdRule: used?.nId ?? 0,
+      nLastModifier: 0,
+      nStartWork: punches[0]?.time ?? noTime,
+      nStopWork: punches[1]?.time ?? noTime,
+      ...count(day, used, punches, requests),
+    });
+    for (const [index, end] of ["Start", "Stop"].entries()) {
+      const punch = punches[index];
+      if (!punch) continue;
+      tree.WriteString("Punchs", `${end} Dev.`, punch.device);
+      if (!punch.place) continue;
+      tree.WriteDouble(`Punchs\\${end} GPS`, "Longitude", punch.place.longitude);
+      tree.WriteDouble(`Punchs\\${end} GPS`, "Latitude", punch.place.latitude);
+    }
+    requests.forEach(({ id, type, info, span }, index) => {
+      const path = `Workflows\\${index}`;
+      const [from, to] = [Math.max(0, span[0] - day * wholeDay), Math.min(wholeDay, span[1] - day * wholeDay)];
+      tree.WriteQWord(path, "ProcID", id);
+      tree.WriteDWord(path, "ProcType", type);
+      tree.WriteString(path, "ExtInfo", info);
+      tree.WriteDWord(`${path}\\Affect Range`, "Begin Offset", from);
+      tree.WriteDWord(`${path}\\Affect Range`, "End Offset", to);
+      tree.WriteDWord(`${path}\\Affect Range`, "Effect Duration", to - from);
+    });
+    return tree;
+  }
+}
+
+type Counted = Pick<
+  Fields<typeof CPartAttendantLog>,
+  "stStateDesc" | "nStartAttendant" | "nStopAttendant" | "nLateEarly" | "nAbsent"
+>;
+
+/** What is missing of the hours that a person owes is late or early up to the rule's limits, and absence beyond. */
+function count(day: number, rule: CSchdRule | undefined, punches: Punch[], requests: Affecting[]): Counted {
+  const [start, stop] = [punches[0]?.time ?? noTime, punches[1]?.time ?? noTime];
+  const counted = { nStartAttendant: start, nStopAttendant: stop, nLateEarly: 0, nAbsent: 0 };
+  const hours = rule ? workingSpans(rule, day) : [];
+  if (!rule || hours.length === 0) return { ...counted, stStateDesc: punches.length > 0 ? "HO" : "H" };
+
+  const { iStartWork, iStopWork } = rule.iPunchRule;
+  const from = start === noTime ? Number.POSITIVE_INFINITY : day * wholeDay + start;
+  const to = stop === noTime ? from : day * wholeDay + stop;
+  // what a request covers is owed by nobody
+  const missing = (span: Span): number =>
+    hours.reduce((sum, one) => {
+      const own: Span = [Math.max(one[0], span[0]), Math.min(one[1], span[1])];
+      const isFree = requests.reduce((free, request) => free + overlap(own, request.span), 0);
+      return sum + Math.max(0, own[1] - own[0] - isFree);
+    }, 0);
+  const late = missing([Number.NEGATIVE_INFINITY, from]);
+  const early = from === Number.POSITIVE_INFINITY ? 0 : missing([to, Number.POSITIVE_INFINITY]);
+  const states = new Set<string>(requests.length > 0 ? ["L"] : []);
+  for (const [minutes, letter, free, limit] of [
+    [late, "E", iStartWork.nMaxBackward, iStartWork.nMaxLate],
+    [early, "Y", iStopWork.nMaxForward, iStopWork.nMaxEarly],
+  ] as const) {
+    if (minutes <= free) continue;
+    states.add(minutes > limit ? "A" : letter);
+    if (minutes > limit) counted.nAbsent += minutes;
+    else counted.nLateEarly += minutes;
+  }
+  return { ...counted, stStateDesc: [...states].join("") || "N" };
+}

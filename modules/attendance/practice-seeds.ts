@@ -1,0 +1,92 @@
+/** Rules, vacations and places of the practice company. */
+import { CConfig, writeColumns } from "#records";
+import { practicePlaces } from "../../server/areas/map.ts";
+import type { Company } from "../../server/company.ts";
+import { values } from "../../server/trees.ts";
+import type { CAmPrd, CSchdRule } from "./records.ts";
+import { siteSections, userSections } from "./sections.ts";
+import type { CVacationType } from "./vacation-type.ts";
+
+type WeekDay = [string, string, string, string, string];
+
+/** Monday is 0. */
+const week = (days: number, ...hours: [string, string, string, string]): WeekDay[] =>
+  Array.from(
+    { length: 7 },
+    (_, day) => [String(day), ...(day < days ? hours : ["00:00", "00:00", "00:00", "00:00"])] as WeekDay,
+  );
+
+const punches = {
+  iStartWork: { nMaxForward: 240, nMaxBackward: 5, nMaxLate: 120 },
+  iStopWork: {
+    nMaxEarly: 120,
+    nMaxForward: 0,
+    nMaxBackward: 360,
+    iBeforeHoliday: { nMaxEarly: 120, nMaxForward: 30 },
+  },
+};
+const holidays: [string, number, number, boolean, string][] = [
+  ["00", 1, 3, false, "元旦"],
+  ["01", 2, 3, false, "劳动节"],
+  ["02", 3, 3, true, "国庆节"],
+];
+const common = { gHolidays: holidays, iPunchRule: punches, iWorkday: { nOvertimePayRate: 1.5 } };
+const steps = values({ "Minimal Step": 30, "Minimal OT": 30 });
+
+export const rules: Partial<CSchdRule>[] = [
+  { stName: "标准工时", nDayLen: 8, gSchedule: week(5, "09:00", "12:00", "13:00", "18:00"), cfgCust: steps, ...common },
+  { stName: "夜班", nDayLen: 7.5, gSchedule: week(5, "22:00", "02:00", "02:30", "06:00"), cfgCust: steps, ...common },
+  { stName: "六天工时", nDayLen: 7, gSchedule: week(6, "08:30", "12:00", "13:00", "16:30"), cfgCust: steps, ...common },
+];
+
+const thisYear = new Date().getFullYear();
+export const periods: Partial<CAmPrd>[] = [
+  { stName: `${thisYear}年度`, stBegin: `${thisYear}-01-01`, stEnd: `${thisYear}-12-31`, stScope: "D,", _stState: 1 },
+  { stName: "装配车间夏季", stBegin: `${thisYear}-07-01`, stEnd: `${thisYear}-08-31`, stScope: "D,141", _stState: 2 },
+];
+
+const auto = { _bAutoBinding: true, _bCanUse: true, nHolidayAlgorithm: -1 };
+const quarterly = { nStepMonth: 3, nReleaseDay: 1, nAlgorithm: 2, nPAAlgm: 0 };
+export const vacationTypes: Partial<CVacationType>[] = [
+  { stName: "年假", ...auto, bEnableStaging: true, iStaging: quarterly },
+  { stName: "婚假", ...auto, bWithNatureDay: true },
+  { stName: "事假", ...auto },
+  { stName: "调休", ...auto },
+  { stName: "内部奖励假", ...auto, bHidden: true, _bCanUse: false },
+  { stName: "往年积假", ...auto, nPrecursor: 1 },
+  { stName: "路程假", ...auto, _bAutoBinding: false, _bCanUse: false },
+];
+
+function balance(type: number, given: object) {
+  const nothing = { init: 0, rollIn: 0, rollInLastDay: "", used: 0, remaining: 0, frozen: 0, fractions: 0, oneShot: 0 };
+  const times = { usedTimes: 0, remainingTimes: -1, totalUsed: 0, totalUsedTimes: 0 };
+  return { type: String(type), ...nothing, ...times, ...given };
+}
+
+const balances = [
+  balance(1, { init: 1920, rollIn: 480, rollInLastDay: `${thisYear + 1}-03-31`, remaining: 2400 }),
+  balance(2, { init: 14_400, remaining: 14_400, remainingTimes: 1 }),
+  balance(4, { init: 480, frozen: 480 }),
+  balance(5, { init: 480, remaining: 480 }),
+  balance(6, { init: 960, remaining: 960 }),
+  balance(7, { init: 960, remaining: 960 }),
+];
+
+/** Those who punch with their phone; all others have a terminal at the door. */
+const byPosition = [1, 12];
+
+export function seedSections({ people, sites }: Company): void {
+  for (const { id, ext, fendOpt } of people.values()) {
+    const nAttendantType = byPosition.includes(id) ? 4 : 1;
+    const iAttendType = { nAttendantType, bManualSchd: false };
+    writeColumns(userSections, ext, { iSchd: { _nSchdRule: 1 }, iAttendType, balances }, true);
+    if (nAttendantType === 4) fendOpt.WriteBool("CUST\\HrAm", "Punch Tips", true);
+  }
+  sites.forEach((site, index) => {
+    site.ext ??= new CConfig();
+    const { longitude, latitude } = practicePlaces[index]!;
+    const iSchd = { nDftRule: 1, stAvaRules: ["1,2", "1,3", "1"][index] };
+    const iGpsAtt = { fLatitude: latitude, fLongitude: longitude, fPunchRange: [150, 200, 0][index] };
+    writeColumns(siteSections, site.ext, { iSchd, iGpsAtt }, true);
+  });
+}

@@ -1,0 +1,13 @@
+/** The module's request types, by the names under which desktop pages know them. */
+export const requestTypes = {
+  nChangeVaTypeWftId: 66577,
+  nChangeSchdRuleWftId: 66578,
+  nLeaveWftId: 66579,
+  nOvertimeWftId: 66580,
+  nAttendWftId: 66581,
+  nTravelWftId: 66582,
+  nSimpleCheckWftId: 66583,
+  nFlowCheckWftId: 66584,
+  nFreeStatisticsWftId: 66585,
+  nBatchOtWftId: 66586,
+} as const;

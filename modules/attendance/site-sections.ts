@@ -1,0 +1,82 @@
+import { ExtensionMgr, extension, type Failure, Service } from "#client";
+import { BITS_READ, BITS_WRITE, bool, type Column, double, or, qword, ReadDate, ReadTime, TimeFormat } from "#records";
+import { siteSections } from "./sections.ts";
+
+/** What this module keeps of a site: its schedule rules, and where people punch. */
+export class CExtSite extends extension(siteSections) {
+  SchedulingCanRead() {
+    return this.may("#site.hr.scheduling.", BITS_READ);
+  }
+  SchedulingCanWrite() {
+    return this.may("#site.hr.scheduling.", BITS_WRITE);
+  }
+  GpsAttCanRead() {
+    return this.may("#site.hr.gps-att.", BITS_READ);
+  }
+  GpsAttCanWrite() {
+    return this.may("#site.hr.gps-att.", BITS_WRITE);
+  }
+}
+
+const onlyYes: Column<boolean | undefined> = {
+  ...bool("OnlyCalcAttDay"),
+  write(tree, value) {
+    if (value) tree.WriteBool("", "OnlyCalcAttDay", true);
+  },
+};
+
+class PunchService extends Service {
+  path = "HR/AM/SVO/Attend";
+  send = this.request(
+    "PUT GpsPunch",
+    { fLatitude: or(double("Latitude"), 0), fLongitude: or(double("Longitude"), 0), bOnlyCalcAttDay: onlyYes },
+    (answer) => ({
+      isAccepted: answer.ReadBool("", "IsValid"),
+      time: qword("PunchTime").read(answer, ""),
+      day: qword("AttDay").read(answer, ""),
+    }),
+  );
+}
+
+/** The time is "hh:mm"; both are empty unless the server has accepted the punch. */
+export interface GpsPunchResult {
+  isAccepted: boolean;
+  stTime: string;
+  stDay: string;
+  failure?: Failure;
+}
+interface PunchPlace {
+  fLatitude?: number;
+  fLongitude?: number;
+  /** Asks only for which day a punch would count now. */
+  bOnlyCalcAttDay?: boolean;
+}
+type PunchCallback = (
+  isAccepted: boolean,
+  stTime: string,
+  stDay: string,
+  bOk: boolean,
+  stErrId: string,
+  stErrMsg: string,
+) => void;
+
+export class CHRAMSiteExtMgr extends ExtensionMgr<CExtSite> {
+  record = CExtSite;
+  private readonly punches = new PunchService();
+  SetCurSelSiteExtInfo = this.set;
+  GetCurSiteExt = this.get;
+  CreateTempUseExtSite = this.create;
+
+  async GpsPunch(place: PunchPlace, fnCb?: PunchCallback | null): Promise<GpsPunchResult> {
+    const answer = await this.punches.send(place);
+    const result: GpsPunchResult = { isAccepted: false, stTime: "", stDay: "" };
+    if (!answer.bOk) result.failure = answer;
+    else if (answer.value.isAccepted) {
+      const { time, day } = answer.value;
+      Object.assign(result, { isAccepted: true, stTime: ReadTime(time, TimeFormat.HM), stDay: ReadDate(day) });
+    }
+    const { stErrId, stErrMsg } = result.failure ?? { stErrId: "", stErrMsg: "" };
+    fnCb?.(result.isAccepted, result.stTime, result.stDay, answer.bOk, stErrId, stErrMsg);
+    return result;
+  }
+}

@@ -1,0 +1,248 @@
+/** A kind of leave, with the rules by which the server grants it. The client carries them and computes none. */
+import {
+  BITS_READ,
+  BITS_WRITE,
+  bool,
+  type CConfig,
+  type Column,
+  CSV,
+  day,
+  dword,
+  fullRecord,
+  type Id,
+  key,
+  listRow,
+  nested,
+  rows,
+  signed,
+  subtree,
+  text,
+} from "#records";
+import { exists } from "./records.ts";
+
+const filled = (column: Column<string>): Column<string> => ({
+  ...column,
+  write(tree, value, server) {
+    if (value) column.write(tree, value, server);
+  },
+});
+
+// ---- conditions: trees that only the server reads, with the rows of the editor that made them ----
+
+const csvStyle = ["|", ",", "`"] as const;
+
+function readOlderRows(json: string): unknown[][] {
+  try {
+    const list: unknown = JSON.parse(json);
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
+
+function editorRows(path: string, name: string, olderName = ""): Column<unknown[][]> {
+  return {
+    sent: true,
+    has: (tree) => tree.IsValueExist(path, name),
+    read(tree) {
+      if (tree.IsValueExist(path, name)) return CSV.Import(tree.ReadString(path, name), ...csvStyle);
+      return readOlderRows(tree.ReadString(path, olderName));
+    },
+    write(tree, list) {
+      if (list) tree.WriteString(path, name, CSV.Export(list as string[][], CSV.QT_IN_DEMAND, ...csvStyle));
+    },
+  };
+}
+
+const conditionRows = (condition: string) =>
+  editorRows(`${condition}\\AdvOpt\\HrAm`, "~EditCurVaTypeBindUserCsvExpr", "~EditCurVaTypeBindUserExpr");
+
+// ---- grants ----
+
+export type VacationRuleRow = [
+  key: string,
+  condition: string,
+  value: string,
+  length: number,
+  maxTimes: number,
+  maxDelta: number,
+  maxCumulation: number,
+  maxDeltaMonths: number,
+  arguments: CConfig,
+  argumentRows: unknown[][],
+  sequence: number,
+  oneShot: number,
+];
+
+/** Everybody, and those whom a query finds. */
+const plainConditions = ["A,", "Q,", ""];
+
+function splitCondition(condition: string): [code: string, value: string] {
+  if (plainConditions.includes(condition)) return [condition, ""];
+  const [code = "", value] = condition.split(",");
+  return value === undefined ? ["", ""] : [code, value];
+}
+
+/** Lengths are shown in days of 24 hours, or in working hours, as their solution counts. */
+const unitOf = (tree: CConfig): number => (tree.ReadBool("", "With Nature Day") ? 1440 : 60);
+
+function rulesOf(noTimes: number): Column<VacationRuleRow[]> {
+  const stored = rows(
+    "Rules",
+    {
+      key: key(),
+      condition: text("Condition"),
+      minutes: signed("Num. of Minutes"),
+      maxDelta: signed("Max. Delta"),
+      maxCumulation: signed("Max. Cumulation"),
+      oneShot: dword("One-shot Minutes"),
+      maxTimes: signed("Max. Times", noTimes),
+      months: dword("Max. Delta Months"),
+      args: subtree("CondiArgs") as Column<CConfig | undefined>,
+      argRows: editorRows("CondiArgs\\AdvOpt", "~CondiArgsCsvExpr") as Column<unknown[][] | undefined>,
+    },
+    2,
+  );
+  return {
+    sent: true,
+    has: stored.has,
+    read(tree) {
+      const unit = unitOf(tree);
+      return stored
+        .read(tree, "")
+        .map((one, index) => [
+          one.key,
+          ...splitCondition(one.condition),
+          one.minutes / unit,
+          one.maxTimes,
+          one.maxDelta / unit,
+          one.maxCumulation / unit,
+          one.months,
+          one.args!,
+          one.argRows!,
+          index + 1,
+          one.oneShot / unit,
+        ]);
+    },
+    write(tree, list, server) {
+      const unit = unitOf(tree);
+      const minutes = (length: number) => Math.round(length * unit);
+      const sent = (list ?? []).map((row) => {
+        const [name, code, value, length, maxTimes, maxDelta, maxCumulation, months, args, argRows, , oneShot] = row;
+        const isQuery = code === "Q,";
+        return {
+          key: name,
+          condition: plainConditions.includes(code) ? code : `${code},${value}`,
+          minutes: minutes(length),
+          maxDelta: minutes(maxDelta),
+          maxCumulation: minutes(maxCumulation),
+          oneShot: minutes(oneShot),
+          maxTimes,
+          months,
+          args: isQuery ? args : undefined,
+          argRows: isQuery ? argRows : undefined,
+        };
+      });
+      stored.write(tree, sent, server);
+    },
+  };
+}
+
+// ---- the records ----
+
+const counting = {
+  bWithNatureDay: bool("With Nature Day"),
+  /** -1: as the leave's scheme says. */
+  nHolidayAlgorithm: signed("Holiday Algorithm", -1),
+  /** The type that must be used up first. */
+  nPrecursor: dword("Precursor"),
+};
+const staging = { nStepMonth: dword("Step Month"), nReleaseDay: dword("Release Day"), nAlgorithm: dword("Algorithm") };
+const fullStaging = { ...staging, nPAAlgm: dword("PA Algm.") };
+
+const vacationType = {
+  stName: text("Name"),
+  stDesc: text("Desc"),
+  bHidden: bool("Hidden"),
+  ...counting,
+  _bAutoBinding: bool("_Auto Binding"),
+  _bCanUse: bool("_Can Use"),
+  _bHasPendingSolution: bool("_Has Pending Solution"),
+  bEnableStaging: exists("Staging"),
+  iStaging: nested("Staging", staging),
+};
+
+export class CPartVacationType extends listRow(vacationType) {}
+
+const pending = "Pending Solution";
+
+export class CVacationType extends fullRecord({
+  ...vacationType,
+  iStaging: nested("Staging", fullStaging),
+  stSalaryFormula: text("Salary Formula"),
+  cfgQueryUserCondition: subtree("Qualified Employees"),
+  stQueryUserConditionGrdData: conditionRows("Qualified Employees"),
+  cfgUseConditions: subtree("Use Conditions"),
+  stUseConditionsGrdData: conditionRows("Use Conditions"),
+  gRules: rulesOf(-1),
+  bUsePendingSolution: exists(pending),
+  iPendingSolution: nested(pending, {
+    stEffectiveDay: filled(day("Effective Day")),
+    ...counting,
+    stSolutionSalaryFormula: filled(text("Salary Formula")),
+    gRules: rulesOf(0),
+  }),
+  bChangePendingAutoBind: exists(`${pending}\\Qualified Employees`),
+  cfgPendingQueryUserCondition: subtree(`${pending}\\Qualified Employees`),
+  stPendingQueryUserConditionGrdData: conditionRows(`${pending}\\Qualified Employees`),
+  cfgPendingUseConditions: subtree(`${pending}\\Use Conditions`),
+  stPendingUseConditionsGrdData: conditionRows(`${pending}\\Use Conditions`),
+  bEnablePendingStaging: exists(`${pending}\\Staging`),
+  iPendingStaging: nested(`${pending}\\Staging`, fullStaging),
+}) {
+  /** Who the type binds to is only written back while it binds by itself. */
+  declare bChangeAutoBind: boolean;
+
+  override Import(id: Id, tree: CConfig): void {
+    super.Import(id, tree);
+    this.bChangeAutoBind = this._bAutoBinding;
+    // the editor counts on
+    for (const [index, row] of this.iPendingSolution.gRules.entries()) row[10] = this.gRules.length + index + 1;
+  }
+
+  override write(tree: CConfig, server = false): CConfig {
+    super.write(tree, server);
+    const isKept = {
+      "Qualified Employees": this.bChangeAutoBind || server,
+      Staging: this.bEnableStaging,
+      [`${pending}\\Qualified Employees`]: this.bChangePendingAutoBind,
+      [`${pending}\\Staging`]: this.bEnablePendingStaging,
+      [pending]: this.bUsePendingSolution,
+    };
+    for (const [path, isThere] of Object.entries(isKept)) if (!isThere) tree.RemoveSubkey(path);
+    return tree;
+  }
+
+  GetAlgorithmAndPAAlgmDisValue({ nAlgorithm, nPAAlgm } = this.iStaging): string {
+    return `${["A1", "A2", "B1", "B2"][nAlgorithm]}/${["X", "Y", "Z"][nPAAlgm]}`;
+  }
+
+  BasicCanRead() {
+    return this.may("#hr.am.vatype.basic.", BITS_READ);
+  }
+  BasicCanWrite() {
+    return this.may("#hr.am.vatype.basic.", BITS_WRITE);
+  }
+  FurtherCanRead() {
+    return this.may("#hr.am.vatype.further.", BITS_READ);
+  }
+  FurtherCanWrite() {
+    return this.may("#hr.am.vatype.further.", BITS_WRITE);
+  }
+  CustCanRead() {
+    return this.may("#hr.am.vatype.cust.", BITS_READ);
+  }
+  CustCanWrite() {
+    return this.may("#hr.am.vatype.cust.", BITS_WRITE);
+  }
+}
