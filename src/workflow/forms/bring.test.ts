@@ -17,6 +17,7 @@ import type { Form } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
 import { paged } from "./paged-picker.ts";
+import { citeRequests, type RequestPicker } from "./request-picker.ts";
 
 let server: InProcess;
 const boxes: string[] = [];
@@ -151,4 +152,17 @@ it("a list of a module comes page by page, and begins anew with another question
   late.mockRestore();
   await Lesson.loadMore();
   expect(Lesson.choices[0]!.value).toBe("300");
+});
+
+it("a request that several lines name is cited once a save; a refusal ends it, and the next save tries again", async () => {
+  const cited: string[] = [];
+  const link = vi.spyOn(models().GetWorkFlowMgr(), "SetRefBy").mockImplementation(async ({ stCited }) => {
+    cited.push(stCited);
+    return cited.length === 2 ? { bOk: false, stErrId: "err.network", stErrMsg: "" } : { bOk: true, value: undefined };
+  });
+  const picker = (value: string, cite?: "always") => ({ value, cite, bNeedSetRefBy: true }) as RequestPicker;
+  const pickers = [picker("7", "always"), picker("7", "always"), picker("0"), picker("8")];
+  expect([await citeRequests(pickers, "1"), await citeRequests(pickers, "1")]).toEqual([false, true]);
+  expect([cited, boxes.length]).toEqual([["7", "8", "7", "8"], 1]);
+  link.mockRestore();
 });
