@@ -53,6 +53,14 @@ describe("scripts that go wrong", () => {
     30_000,
   );
 
+  it("an editor that nobody knows leaves the form unbuilt, and is told", async () => {
+    const { live } = await begin(schemeOf("One", "New Editor", "() => ({ kind: 'slider' })"));
+    expect([live.state, reported]).toEqual([
+      "failed",
+      ["Error: The scheme describes no editor that this form knows: slider"],
+    ]);
+  });
+
   it("a formula that fails in a line is told, but not for a line without values", async () => {
     const { cells } = await begin(schemeOf("List", "On Inner Updated", "iCfValues.A.toFixed(1)"));
     happen(cells("List", 0).A!, "blur");

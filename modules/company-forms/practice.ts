@@ -19,7 +19,16 @@ export default function companyFormsArea(company: Company): Area {
     Fields: {
       活动: {
         Type: "dword",
-        Vars: { 主题: ["text", "春季团建"], 类型: ["text", "团建"], 人数: ["dword", 30], 人均: ["double", 200] },
+        Vars: {
+          主题: ["text", "春季团建"],
+          类型: ["text", "团建"],
+          日期: ["text", "2024-03-20"],
+          负责人: ["dword", 5],
+          人数: ["dword", 30],
+          人均: ["double", 200],
+          预算: ["double", 6000],
+          合计: ["double", 105],
+        },
       },
       采购: {
         Type: ["dword", 1],
