@@ -97,11 +97,13 @@ export const customWorkflow = defineWorkflow({
     const defined = options.ObtainSubkeyIfExist(`Fields\\${level}`);
     if (!defined.IsEmpty()) form.Import("Fields", defined);
   },
-  load: (at, ask) =>
-    Promise.all([
-      needsScripts(at) && loadInterpreter(),
-      at.editable && at.level === 0 && ask(at.models.GetUserMgr().RetriveMinInfoList(), "err.basic.user.loadcfg"),
-    ]),
+  async load(at, ask) {
+    const isApplicant = at.editable && at.level === 0;
+    // they come side by side, but only the first failure is told
+    const people = isApplicant ? at.models.GetUserMgr().RetriveMinInfoList() : null;
+    if (needsScripts(at)) await loadInterpreter(ask);
+    if (people) await ask(people, "err.basic.user.loadcfg");
+  },
   rules(form) {
     const scripts = new FormScripts(form);
     return Object.fromEntries(setsOf(form).map((set) => [sectionOf(set), () => scripts.follow(set)]));

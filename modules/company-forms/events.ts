@@ -1,8 +1,8 @@
 /** The scripts that a company's scheme runs around the sending of a request. */
 import { lpk, lpkTip, rethrowLater, ShowInfo, showException } from "#client";
-import type { Form, WorkflowEvents } from "#forms";
+import { type Form, loadScripts, type WorkflowEvents } from "#forms";
 import { CConfig } from "#records";
-import { loadInterpreter, outsideFormulas } from "./interpreter.ts";
+import { outsideFormulas } from "./interpreter.ts";
 
 interface Sent {
   cfgFormData: CConfig;
@@ -15,7 +15,7 @@ async function runProcessor<E extends object>(
 ): Promise<{ value: unknown; left: { event?: E } }> {
   const script = options.ObtainSubkeyIfExist("Fend Processor").ReadString("", name);
   if (script === "") return { value: "", left: {} };
-  const scripts = await loadInterpreter();
+  const scripts = await loadScripts();
   return scripts.run(script, { ...outsideFormulas, event }, { args: ["event"], back: ["event"] });
 }
 

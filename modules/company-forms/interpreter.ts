@@ -1,11 +1,10 @@
 /** The interpreter of the shell, as the scripts of a company's form find it. */
-import { loadScripts, type Scripts } from "#forms";
+import { type Ask, askForScripts, type Scripts } from "#forms";
 
 let scripts: Scripts;
 
-export async function loadInterpreter(): Promise<Scripts> {
-  scripts = await loadScripts();
-  return scripts;
+export async function loadInterpreter(ask: Ask): Promise<void> {
+  scripts = await ask(askForScripts(), "err.wfe.load");
 }
 /** Only after it was loaded. */
 export const interpreter = (): Scripts => scripts;

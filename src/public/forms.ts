@@ -32,7 +32,7 @@ export { paged } from "../workflow/forms/paged-picker.ts";
 export * from "../workflow/forms/scheme-fields.ts";
 export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflow/paged-lists.ts";
 export { type ComputedField, computeFields } from "../workflow/scripts/computed-fields.ts";
-export { loadScripts, type Scripts } from "../workflow/scripts/scripts.ts";
+export { askForScripts, loadScripts, type Scripts } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 
 // they bring the sanitiser and the markdown converter, which only few visits need

@@ -1,4 +1,5 @@
 /** The formulas and scripts that a company writes into its schemes. */
+import type { Answer } from "../../model/service.ts";
 
 export type Inputs = Record<string, unknown>;
 
@@ -28,3 +29,10 @@ export async function loadScripts(): Promise<Scripts> {
   const { loadInterpreter } = await import("./interpreter.ts");
   return loadInterpreter();
 }
+
+/** For a type's `load`: a connection that fails here is told like all others. */
+export const askForScripts = (): Promise<Answer<Scripts>> =>
+  loadScripts().then(
+    (value) => ({ bOk: true, value }),
+    (error) => ({ bOk: false, stErrId: "err.network", stErrMsg: String(error) }),
+  );
