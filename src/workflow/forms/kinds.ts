@@ -82,14 +82,26 @@ export const timeOfDay: Make<NumberOrNone> = make({
   write: writeDWord,
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
-/** The end of a span: it is never at 0, but at "24:00" of the day before. */
-export const endTime: Make<NumberOrNone> = make({
+const lastMinute: Make<NumberOrNone> = make({
   control: "time",
   read: (tree, name) => (tree.IsValueExist("", name) ? readNumber(tree, name) || 1440 : null),
   write: writeDWord,
   accepts: (value) => value > 0,
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
+/** The end of a span: it is never at 0, but at "24:00" of the day before, and is saved so. */
+export const endTime: Make<NumberOrNone> = (label, o) => {
+  const kind = lastMinute(label, o);
+  return {
+    ...kind,
+    create(place) {
+      const field = kind.create(place);
+      // a stored 0 would go back as it came
+      if (field.value === 1440) field.value = 1440;
+      return field;
+    },
+  };
+};
 
 interface NumberOptions {
   /** 60 shows minutes as hours. */

@@ -48,7 +48,7 @@ describe("a value", () => {
     ["an id of 64 bits", k.choice("qword", "V"), `V:QWORD=${big}`, big, `V:QWORD=${big}`],
     ["a day that was a text", k.date("V", { older: "Old" }), "Old:STRING=1970-01-01", "1970-01-01", "V:QWORD=0"],
     ["a time between half hours", k.timeOfDay("V"), "V:DWORD=555", 555, "V:DWORD=555"],
-    ["the end of a day", k.endTime("V"), "V:DWORD=0", 1440, "V:DWORD=1440"],
+    ["the end of a day", k.endTime("V"), "V:DWORD=1440", 1440, "V:DWORD=1440"],
     ["no answer", k.choice("id", "V"), "V:DWORD=0", null, "V:DWORD=0"],
     ["the answer that there is none", k.choice("id", "V", { none: true }), "V:DWORD=0", 0, "V:DWORD=0"],
   ])("%s is read by its type and written under its own name", async (_, kind, stored, value, written) => {
@@ -59,6 +59,11 @@ describe("a value", () => {
     field.input(value);
     expect(lines(sent())).toEqual([written]);
   });
+});
+
+it("an end that was stored as 0 is the end of the day, and goes back as that", async () => {
+  const { fields, sent } = await open({ V: k.endTime("V") }, "V:DWORD=0");
+  expect([fields.V.text, lines(sent())]).toEqual(["24:00", ["V:DWORD=1440"]]);
 });
 
 it("a new request begins with what the scheme's columns hold, lists and nothings excepted", async () => {
