@@ -1,5 +1,5 @@
 import { defineView } from "#forms";
 import module from "./module.json";
-import { leave } from "./requests/leave.ts";
+import { requests } from "./requests/all.ts";
 
-defineView(module.name, { requests: [leave] });
+defineView(module.name, { requests });

@@ -115,7 +115,8 @@ describe("a stored leave request", () => {
       ]);
       const written = new CConfig();
       read.ExportLeaveInfo(written);
-      expect(lines(written).sort()).toEqual(lines(tree(current)).sort());
+      const now = current.replace("End Offset:DWORD=0", "End Offset:DWORD=1440");
+      expect(lines(written).sort()).toEqual(lines(tree(now)).sort());
     },
   );
 });

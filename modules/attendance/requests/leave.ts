@@ -1,5 +1,5 @@
 /** Leave: an employee asks, a manager approves the vacation type, HR adjusts the length. */
-import { lpk, models, ShowError } from "#client";
+import { lpk } from "#client";
 import {
   choice,
   date,
@@ -8,40 +8,27 @@ import {
   type Form,
   fieldSet,
   formModel,
-  info,
   number,
-  request,
   textArea,
   timeOfDay,
-  user,
 } from "#forms";
 import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
+import { attendance } from "../attendance.ts";
 import module from "../module.json";
-import type { CPartVacationType } from "../vacation-type.ts";
-import { length } from "./length.ts";
-import { asChoice, offeredTypes, separator } from "./offered-types.ts";
+import { requestTypes } from "../request-types.ts";
+import { applicant, precursor } from "./applicant.ts";
+import { applicantRules } from "./leave-applicant.ts";
+import { isLongEnough, length } from "./length.ts";
+import { asChoice } from "./offered-types.ts";
 
-const leaveType = 66579;
+const leaveType = requestTypes.nLeaveWftId;
 const [hour, wholeDay] = [60, 1440];
-const attendance = () => models().mdlHRAMMgr!;
-const typeOf = (id: number | null): CPartVacationType | null =>
-  attendance()
-    .GetVaTypeMgr()
-    .GetEntityById(id ?? 0);
 const yesOrNo = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
 
 const sections = {
   "Leave Info": fieldSet("hr_am.leave.Leave Info", {
-    Precursor: request(
-      "hr_am.wf.Precursor:",
-      { nState: 4, nWfType: leaveType },
-      { required: true, optionalColumn: true },
-    ),
-    Employee: user("usr.Name:", {
-      required: true,
-      start: ({ request }) => request.nApplicant || models().GetAppMgr().GetLoginUserId(),
-    }),
-    "!Dpt": info("hr_am.wf.Department:", { with: "Employee", older: "~UserDptSaveRawValue", name: "_UserDpt" }),
+    Precursor: precursor(leaveType),
+    ...applicant,
     "Vacation Type": choice("id", "hr_am.wf.Vacation Type:", {
       required: true,
       savedText: true,
@@ -85,7 +72,7 @@ const sections = {
     }),
   }),
 };
-type LeaveForm = Form<typeof sections>;
+export type LeaveForm = Form<typeof sections>;
 
 export class CWftLeave extends formModel(sections) {
   private get info() {
@@ -108,98 +95,6 @@ export class CWftLeave extends formModel(sections) {
   GetAdjRemarks = () => this.fields["HR Confirm"].Remarks.value;
   GetAdjResultTxt = () => this.fields["HR Confirm"]["!AdjResult"].text;
   GetBindingVacationType = () => this.fields["Vacation Approve"]["Binding Vacation Type"].value ?? false;
-}
-
-function applicantRules({ fields, on, task, options, scheme, models }: LeaveForm): void {
-  const { Employee: employee, "Vacation Type": type, "!Duration": length, Precursor: precursor } = fields["Leave Info"];
-  const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = fields["Leave Info"];
-  const department = fields["Leave Info"]["!Dpt"];
-  let dayLength = 0;
-  let wanted: number | null = null;
-  let isOther = false;
-  let employeeLoaded = Promise.resolve();
-
-  /** It belongs to its employee, type, days and times: while one is missing or the server fails, there is none. */
-  const measure = task(async (ask) => {
-    length.value = null;
-    await ask(employeeLoaded.then(() => ({ bOk: true, value: undefined })));
-    const chosen = typeOf(type.value);
-    if (!chosen || !employee.value || !beginDay.value || !endDay.value) return;
-    const [BeginDay, EndDay] = [GetUTCSecond(beginDay.value), GetUTCSecond(endDay.value)];
-    if (chosen.bWithNatureDay) {
-      length.value = { minutes: (EndDay - BeginDay) / 60_000_000 + wholeDay, dayLength: 24 };
-      return;
-    }
-    if (begin.value === null || end.value === null) return;
-    const { nHolidayAlgorithm } = chosen;
-    const asked = {
-      UID: employee.value,
-      BeginDay: String(BeginDay),
-      BeginOffset: begin.value,
-      EndDay: String(EndDay),
-      EndOffset: end.value,
-      nHDayOpt: nHolidayAlgorithm === -1 ? options.ReadDWord("", "Holiday Algorithm") : nHolidayAlgorithm,
-    };
-    const minutes = await ask(attendance().GetSchdRuleMgr().CalcWorkingDuration(asked));
-    length.value = { minutes, dayLength };
-  });
-
-  /** Whole days begin and end at midnight. */
-  function followType(): void {
-    if (type.value === separator.value) type.value = null;
-    const isInDays = typeOf(type.value)?.bWithNatureDay === true;
-    if (isInDays) [begin.value, end.value] = [0, wholeDay];
-    for (const field of [begin, end]) field.readOnly = isInDays;
-  }
-
-  const loadEmployee = task(async (ask) => {
-    const id = employee.value;
-    if (!id) return;
-    const types = attendance().GetVaTypeMgr();
-    const all =
-      id === models.GetAppMgr().GetLoginUserId()
-        ? types.GetVaTypes().filter(Boolean)
-        : await ask(types.RetriveListByUID(id), "hr_am.err.set.vat.loadcfg", () => {
-            // what was stored stays
-            if (isOther) employee.value = null;
-          });
-    const person = await ask(models.GetUserMgr().GetUserById(id), "err.basic.user.loadcfg");
-    const ext = attendance().GetExtUserMgr().SetCurSelUserExtInfo(person);
-    dayLength = attendance().GetSchdRuleMgr().dayLength(ext.iSchd._nSchdRule);
-    department.value = models.GetUserMgr().GetGroupNameById(person.stDepartment);
-    // an approver decides on the type, so people may ask for types of which they have nothing left
-    const approves = scheme.GetApArgsCfgByName("Binding Vacation Type");
-    const allowsOthers = approves?.ReadBool("Binding Vacation Type", "Binding Vacation Type") === true;
-    type.choices = offeredTypes(all, ext, allowsOthers);
-    if (wanted === null || !type.choices.some(({ value }) => value === wanted)) return;
-    type.input(wanted);
-  });
-
-  on([employee], () => {
-    // what came from the employee before goes with them; the type comes back if it is offered
-    isOther = true;
-    wanted = type.value ?? wanted;
-    department.value = "";
-    type.value = null;
-    type.choices = [];
-    precursor.readOnly = false;
-    precursor.reload({ nTarget: employee.value ?? 0 });
-    employeeLoaded = loadEmployee();
-    return measure();
-  });
-  on([type], () => {
-    followType();
-    return measure();
-  });
-  on([begin, end], () => {
-    const isOneDay = beginDay.value !== "" && beginDay.value === endDay.value;
-    if (isOneDay && (begin.value ?? 0) > (end.value ?? wholeDay)) end.value = null;
-  });
-  on([beginDay, begin, endDay, end], measure);
-
-  followType();
-  precursor.query.nTarget = employee.value ?? 0;
-  employeeLoaded = loadEmployee();
 }
 
 /** HR changes the length by days or hours, as the type is counted. */
@@ -225,16 +120,13 @@ export const leave = defineWorkflow({
   rules: { "Leave Info": applicantRules, "HR Confirm": confirmationRules },
   shownRules: {
     "HR Confirm"({ fields }) {
-      const type = typeOf(fields["Leave Info"]["Vacation Type"].value);
+      const type = attendance()
+        .GetVaTypeMgr()
+        .GetEntityById(fields["Leave Info"]["Vacation Type"].value ?? 0);
       fields["HR Confirm"]["Adj. Mintues"].unit = type?.bWithNatureDay ? wholeDay : hour;
     },
   },
   events: {
-    BeforeSubmit({ fields }) {
-      const { present, value } = fields["Leave Info"]["!Duration"];
-      if (!present || (value && value.minutes >= hour)) return true;
-      ShowError(lpk("Error"), lpk("err.hr.am.leave.zero_duration"));
-      return false;
-    },
+    BeforeSubmit: ({ fields }) => isLongEnough(fields["Leave Info"]["!Duration"], "err.hr.am.leave.zero_duration"),
   },
 });

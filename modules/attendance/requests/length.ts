@@ -1,10 +1,12 @@
-/** A length in a request: worked out by the form, saved as minutes and the hours of a day. */
-import { type Field, fieldKind, type Kind, type Options } from "#forms";
+/** A length in a request: worked out by the form, saved as minutes. */
+import { lpk, ShowError } from "#client";
+import { type Ask, type Field, type Form, fieldKind, type Kind, type Options } from "#forms";
 import type { CConfig } from "#records";
 import { DisplayDayByMinutes } from "../durations.ts";
 
 export interface Length {
   minutes: number;
+  /** The hours of a day; 0 shows hours alone. */
   dayLength: number;
   /** As an older request has it. */
   text?: string;
@@ -15,26 +17,67 @@ interface OlderNames {
   minutes?: string;
   text: string;
 }
-
-function readLength(tree: CConfig, name: string, older: OlderNames): Length | null {
-  const value = tree.ReadRawValue("", name);
-  if (value === undefined) return null;
-  if (name === older.minutes || name === older.text) {
-    const minutes = older.minutes ? tree.ReadDWord("", older.minutes) : 0;
-    return { minutes, dayLength: 8, text: tree.ReadString("", older.text) };
-  }
-  const parts = String(value).split(",");
-  return parts.length === 2 ? { minutes: Number(parts[0]), dayLength: Number(parts[1]) } : null;
+interface LengthOptions extends Options<Length | null> {
+  /** The same for all requests of the type; else it is saved behind the minutes. */
+  dayLength?: number;
 }
 
-export const length = (label: string, older: OlderNames, o: Options<Length | null>): Kind<Field<Length | null>> =>
-  fieldKind(
+function readLength(tree: CConfig, name: string, older: OlderNames, dayLength: number | undefined): Length | null {
+  const value = tree.ReadRawValue("", name);
+  if (value === undefined || value === "") return null;
+  if (name === older.minutes || name === older.text) {
+    const minutes = older.minutes ? tree.ReadDWord("", older.minutes) : 0;
+    return { minutes, dayLength: dayLength ?? 8, text: tree.ReadString("", older.text) };
+  }
+  const parts = String(value).split(",").map(Number);
+  if (dayLength !== undefined) return { minutes: parts[0]!, dayLength };
+  return parts.length === 2 ? { minutes: parts[0]!, dayLength: parts[1]! } : null;
+}
+
+export function length(
+  label: string,
+  older: OlderNames,
+  { dayLength, ...o }: LengthOptions,
+): Kind<Field<Length | null>> {
+  const written = (value: Length | null) => {
+    const minutes = String(value?.minutes ?? 0);
+    return dayLength === undefined ? `${minutes},${value?.dayLength ?? 0}` : minutes;
+  };
+  return fieldKind(
     {
       control: "text",
-      read: (tree, name) => readLength(tree, name, older),
-      write: (tree, name, value) => tree.WriteString("", name, `${value?.minutes ?? 0},${value?.dayLength ?? 0}`),
+      read: (tree, name) => readLength(tree, name, older, dayLength),
+      write: (tree, name, value) => tree.WriteString("", name, written(value)),
       show: ({ minutes, dayLength, text }) => text ?? DisplayDayByMinutes(minutes, dayLength),
     },
     label,
     { ...o, readOnly: true, older: [older.minutes, older.text].filter((name) => name !== undefined) },
   );
+}
+
+const isMissing = ({ value }: Field): boolean => value === null || value === "";
+
+/**
+ * A length belongs to the values that it is made of: a change of any empties it, and only the newest answer fills it.
+ * While a value is missing or the server fails, there is none. What was saved without one gets it when it is opened.
+ */
+export function followLength(
+  { on, task }: Pick<Form, "on" | "task">,
+  length: Field<Length | null>,
+  madeOf: readonly Field[],
+  measure: (ask: Ask) => Promise<Length | null> | Length | null,
+): void {
+  const run = task(async (ask) => {
+    length.value = null;
+    if (!madeOf.some(isMissing)) length.value = await measure(ask);
+  });
+  on(madeOf, run);
+  if (!length.value?.minutes) void run();
+}
+
+/** Before a submit: less than an hour is told and refused. */
+export function isLongEnough({ present, value }: Field<Length | null>, errorKey: string): boolean {
+  if (!present || (value && value.minutes >= 60)) return true;
+  ShowError(lpk("Error"), lpk(errorKey));
+  return false;
+}

@@ -1,0 +1,110 @@
+/** What really happened on the day of a request: the manager says when it was, HR adjusts how long. */
+
+import { watch } from "vue";
+import { type Ask, date, endTime, type Field, type Form, fieldSet, number, textArea, timeOfDay } from "#forms";
+import { type CConfig, GetUTCSecond } from "#records";
+import { followLength, type Length, length } from "./length.ts";
+
+export interface Times {
+  readonly Date: Field<string>;
+  readonly "Begin Offset": Field<number | null>;
+  readonly "End Offset": Field<number | null>;
+}
+export interface Asked extends Times {
+  readonly Employee: Field<number | null>;
+  readonly "!Duration": Field<Length | null>;
+}
+
+const remarks = () => textArea("Remarks:", { optionalColumn: true });
+
+/** The texts of overtime begin with "hr_am.ot", those of special attendance with "hr_am.sa". */
+export const managerConfirm = (texts: string) =>
+  fieldSet(`${texts}.Manager Confirm`, {
+    Date: date(`${texts}.Actual Date:`, { required: true, optionalColumn: true }),
+    "Begin Offset": timeOfDay(`${texts}.Actual Begin Time:`, { required: true, with: "Date" }),
+    "End Offset": endTime(`${texts}.Actual End Time:`, { required: true, with: "Date" }),
+    "!MCDuration": length(
+      `${texts}.Actual Duration:`,
+      { minutes: "~ManagerConfirmDurationValue", text: "~ManagerConfirmDurationSaveRawValue" },
+      { with: "Date", name: "_ManagerConfirmDuration", dayLength: 0 },
+    ),
+    Remarks: remarks(),
+  });
+
+export const hrConfirm = (texts: string, o: { required?: boolean } = {}) =>
+  fieldSet(`${texts}.HR Confirm`, {
+    "Adj. Mintues": number("dword", `${texts}.Adj. Durations:`, {
+      ...o,
+      optionalColumn: true,
+      unit: 60,
+      start: () => 0,
+    }),
+    "!HRCDuration": length(
+      `${texts}.Confirmed Duration:`,
+      { text: "~HRConfirmDurationSaveRawValue" },
+      { with: "Adj. Mintues", name: "_HRConfirmDuration", dayLength: 0 },
+    ),
+    Remarks: remarks(),
+  });
+
+type OpenForm = Pick<Form, "on" | "task" | "editable" | "trees">;
+/** What the server counts between two times of a day. */
+export type CountDay = (
+  ask: Ask,
+  asked: { UID: number; day: number; BeginOffset: number; EndOffset: number },
+) => Promise<number>;
+
+export function followDay(
+  form: OpenForm,
+  employee: Field<number | null>,
+  { Date: day, "Begin Offset": begin, "End Offset": end }: Times,
+  length: Field<Length | null>,
+  count: CountDay,
+): void {
+  followLength(form, length, [employee, day, begin, end], async (ask) => {
+    const times = { BeginOffset: begin.value!, EndOffset: end.value! };
+    return {
+      minutes: await count(ask, { UID: employee.value!, day: GetUTCSecond(day.value), ...times }),
+      dayLength: 0,
+    };
+  });
+}
+
+const isZero = (section: CConfig | undefined, name: string): boolean =>
+  Number(section?.ReadRawValue("", name) ?? 0) === 0;
+/** 0 is an answer, but no work begins and ends at 0. */
+export const hasTimes = (section: CConfig | undefined): boolean =>
+  !isZero(section, "Begin Offset") || !isZero(section, "End Offset");
+
+/** What the manager has not said is as it was asked for. */
+export function followManager(
+  form: OpenForm,
+  asked: Asked,
+  confirmed: Times & { readonly "!MCDuration": Field<Length | null> },
+  count: CountDay,
+): void {
+  const stored = form.trees.at(-1)!.ObtainSubkeyIfExist("Manager Confirm");
+  const { Date: day, "Begin Offset": begin, "End Offset": end, "!MCDuration": length } = confirmed;
+  if (isZero(stored, "Date")) day.value = asked.Date.value;
+  if (!hasTimes(stored)) [begin.value, end.value] = [asked["Begin Offset"].value, asked["End Offset"].value];
+  if (length.value === null) length.value = asked["!Duration"].value;
+  if (form.editable) followDay(form, asked.Employee, confirmed, length, count);
+}
+
+/** HR adds to what the manager has confirmed, or else to what was asked for. */
+export function followHr(
+  { on }: Pick<Form, "on">,
+  asked: Asked,
+  { "!MCDuration": confirmed }: { readonly "!MCDuration": Field<Length | null> },
+  hr: { readonly "Adj. Mintues": Field<number | null>; readonly "!HRCDuration": Field<Length | null> },
+): void {
+  const { "Adj. Mintues": adjustment, "!HRCDuration": result } = hr;
+  const before = () => (confirmed.present ? confirmed.value : asked["!Duration"].value)?.minutes ?? 0;
+  const add = () => {
+    result.value = { minutes: before() + (adjustment.value ?? 0), dayLength: 0 };
+  };
+  if (result.value === null) add();
+  on([adjustment], add);
+  // both may confirm in one step
+  watch(before, add, { flush: "sync" });
+}

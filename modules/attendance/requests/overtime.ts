@@ -1,0 +1,107 @@
+/** Overtime: an employee asks for some hours of a day, the manager says when it really was, HR adjusts the length. */
+import {
+  choice,
+  date,
+  defineWorkflow,
+  endTime,
+  type Form,
+  fieldSet,
+  formModel,
+  languageChoices,
+  textArea,
+  timeOfDay,
+} from "#forms";
+import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
+import { attendance } from "../attendance.ts";
+import module from "../module.json";
+import { requestTypes } from "../request-types.ts";
+import { applicant, followApplicant, precursor } from "./applicant.ts";
+import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
+import { chooseOnly, mealAllowance, presenceType } from "./day-choices.ts";
+import { readableDay } from "./day-model.ts";
+import { isLongEnough, length } from "./length.ts";
+
+const overtimeType = requestTypes.nOvertimeWftId;
+
+/** The scheme names them by their letters: irregular, shifted to a vacation, paid. */
+export function overtimeTypes(letters: string) {
+  const all = languageChoices("hr_am.ot.type_list", 3);
+  return letters === "" ? all : all.filter(({ value }) => letters.includes("ISP"[value]!));
+}
+
+const sections = {
+  "OT Info": fieldSet("hr_am.ot.OT Info", {
+    Precursor: precursor(overtimeType),
+    "OT Type": choice("dword", "hr_am.ot.Type:", {
+      required: true,
+      start: () => 0,
+      choices: ({ options }) => overtimeTypes(options.ReadString("", "OT Type")),
+      show: (type) => languageChoices("hr_am.ot.type_list", 3)[type]?.text ?? "",
+    }),
+    ...applicant,
+    Date: date("hr_am.ot.Date:"),
+    "Begin Offset": timeOfDay("hr_am.ot.Begin Time:", { with: "Date", start: () => 0 }),
+    "End Offset": endTime("hr_am.ot.End Time:", { with: "Date", start: () => 1440 }),
+    "MA Type": mealAllowance(),
+    "Present Type": presenceType(),
+    "!Duration": length(
+      "hr_am.ot.OT Duration:",
+      { minutes: "~OTDurationSaveMinutesValue", text: "~OTDurationSaveRawValue" },
+      { with: "Employee", name: "_OTDuration", dayLength: 0 },
+    ),
+    Reason: textArea("hr_am.ot.Reason:", { required: true, optionalColumn: true }),
+  }),
+  "Manager Confirm": managerConfirm("hr_am.ot"),
+  "HR Confirm": hrConfirm("hr_am.ot", { required: true }),
+};
+type OvertimeForm = Form<typeof sections>;
+
+export class CWftOT extends readableDay(formModel(sections), "OT Info") {
+  private get info() {
+    return this.fields["OT Info"];
+  }
+  GetOTType = () => this.info["OT Type"].value ?? 0;
+  GetOTDate = () => String(GetUTCSecond(this.info.Date.value));
+  GetOTDateTxt = () => this.info.Date.value;
+  GetOTBeginOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["Begin Offset"].value);
+  GetOTEndOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["End Offset"].value, true);
+}
+
+/** With both ends, work may lie between two parts of the overtime. */
+const countOvertime =
+  ({ options }: OvertimeForm): CountDay =>
+  (ask, { day, ...asked }) => {
+    const bCalcDoubleEnd = options.ReadBool("", "Enable double end OT");
+    return ask(
+      attendance()
+        .GetSchdRuleMgr()
+        .CalcOvertimeDuration({ ...asked, Date: String(day), bCalcDoubleEnd }),
+    );
+  };
+
+export const overtime = defineWorkflow({
+  id: overtimeType,
+  title: "hr_am.Overtime WF",
+  category: module.name,
+  revocable: true,
+  model: CWftOT,
+  rules: {
+    "OT Info"(form) {
+      const asked = form.fields["OT Info"];
+      const { "OT Type": type, "Present Type": presence, Employee, "!Duration": length } = asked;
+      if (!type.choices.some(({ value }) => value === type.value)) type.value = null;
+      chooseOnly(presence);
+      followApplicant(form, asked);
+      followDay(form, Employee, asked, length, countOvertime(form));
+    },
+    "HR Confirm": (form) =>
+      followHr(form, form.fields["OT Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
+  },
+  shownRules: {
+    "Manager Confirm": (form) =>
+      followManager(form, form.fields["OT Info"], form.fields["Manager Confirm"], countOvertime(form)),
+  },
+  events: {
+    BeforeSubmit: ({ fields }) => isLongEnough(fields["OT Info"]["!Duration"], "err.hr.am.ot.zero_duration"),
+  },
+});

@@ -1,0 +1,84 @@
+/** Another schedule rule for an employee, from a day on: one of those that the employee's site has. */
+import { choice, date, defineWorkflow, type Form, fieldSet, formModel, rowChoices, textArea } from "#forms";
+import { GetUTCSecond } from "#records";
+import { attendance } from "../attendance.ts";
+import module from "../module.json";
+import { requestTypes } from "../request-types.ts";
+import { applicant, precursor } from "./applicant.ts";
+
+const show = (rule: number): string => attendance().GetSchdRuleMgr().GetNameById(rule);
+
+const sections = {
+  "SchdRule Info": fieldSet("hr_am.Scheduling Change WF", {
+    Precursor: precursor(requestTypes.nChangeSchdRuleWftId),
+    ...applicant,
+    "!OldSchdRule": choice("id", "hr_am.srchg.Current Rule:", {
+      readOnly: true,
+      none: true,
+      with: "Employee",
+      older: "~UserCurRuleSaveRawValue",
+      name: "_CurSchdRule",
+      show,
+    }),
+    "Effective Day": date("hr_am.srchg.Effective Day:", { required: true }),
+    SchdRule: choice("id", "hr_am.srchg.New Rule:", { required: true, choices: () => [], show }),
+    Reason: textArea("hr_am.srchg.Reason:"),
+  }),
+};
+
+export class CWftSchdRule extends formModel(sections) {
+  private get info() {
+    return this.fields["SchdRule Info"];
+  }
+  GetEmployee = () => this.info.Employee.value ?? 0;
+  GetDptTxt = () => this.info["!Dpt"].value;
+  GetSchdRule = () => this.info.SchdRule.value ?? 0;
+  GetOldSchdRule = () => this.info["!OldSchdRule"].value ?? 0;
+  GetEffectiveDay = () => {
+    const day = this.info["Effective Day"].value;
+    return day === "" ? "0" : String(GetUTCSecond(day));
+  };
+  GetReason = () => this.info.Reason.value;
+}
+
+function changeRules({ fields, on, task, models }: Form<typeof sections>): void {
+  const { Employee: employee, "!Dpt": department, Precursor: precursor } = fields["SchdRule Info"];
+  const { "!OldSchdRule": current, SchdRule: rule } = fields["SchdRule Info"];
+  // a saved request keeps the department and the rule that it was written with
+  let isOther = false;
+
+  const load = task(async (ask) => {
+    rule.choices = [];
+    if (!employee.value) return;
+    const person = await ask(models.GetUserMgr().GetUserById(employee.value), "err.basic.user.loadcfg");
+    const own = attendance().GetExtUserMgr().SetCurSelUserExtInfo(person).iSchd._nSchdRule;
+    if (isOther) {
+      department.value = models.GetUserMgr().GetGroupNameById(person.stDepartment);
+      current.value = own;
+    }
+    if (!person.nSite) return;
+    const site = await ask(models.GetSiteGeoMgr().GetSiteById(person.nSite), "err.basic.site.loadcfg");
+    const { stAvaRules } = attendance().GetExtSiteMgr().SetCurSelSiteExtInfo(site).iSchd;
+    rule.choices = rowChoices(attendance().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, own));
+    if (!rule.choices.some(({ value }) => value === rule.value)) rule.value = null;
+  });
+
+  on([employee], () => {
+    isOther = true;
+    department.value = "";
+    current.value = null;
+    rule.value = null;
+    precursor.reload({ nTarget: employee.value ?? 0 });
+    return load();
+  });
+  precursor.query.nTarget = employee.value ?? 0;
+  void load();
+}
+
+export const scheduleChange = defineWorkflow({
+  id: requestTypes.nChangeSchdRuleWftId,
+  title: "hr_am.Scheduling Change WF",
+  category: module.name,
+  model: CWftSchdRule,
+  rules: { "SchdRule Info": changeRules },
+});

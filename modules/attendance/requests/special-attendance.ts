@@ -1,0 +1,70 @@
+/** Special attendance: some hours of a day are to count as presence, such as after a forgotten punch. */
+import { date, defineWorkflow, endTime, fieldSet, formModel, textArea, timeOfDay } from "#forms";
+import { FormatTimeByOffsetMinutes, GetUTCSecond, nOneDayMs } from "#records";
+import { attendance } from "../attendance.ts";
+import module from "../module.json";
+import { requestTypes } from "../request-types.ts";
+import { applicant, followApplicant, precursor } from "./applicant.ts";
+import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
+import { chooseOnly, mealAllowance, presenceType } from "./day-choices.ts";
+import { readableDay } from "./day-model.ts";
+import { length } from "./length.ts";
+
+const sections = {
+  "Attend Info": fieldSet("hr_am.sa.Attendant Info", {
+    Precursor: precursor(requestTypes.nAttendWftId),
+    ...applicant,
+    "MA Type": mealAllowance(),
+    "Present Type": presenceType(),
+    Date: date("hr_am.sa.Date:"),
+    "Begin Offset": timeOfDay("hr_am.sa.Begin Time:", { with: "Date", start: () => 0 }),
+    "End Offset": endTime("hr_am.sa.End Time:", { with: "Date", start: () => 1440 }),
+    "!Duration": length(
+      "hr_am.sa.Attendant Duration:",
+      { minutes: "~AttendDurationSaveMinutesValue", text: "~AttendDurationSaveRawValue" },
+      { with: "Employee", name: "_AttendDuration", dayLength: 0 },
+    ),
+    Reason: textArea("hr_am.sa.Reason:", { optionalColumn: true }),
+  }),
+  "Manager Confirm": managerConfirm("hr_am.sa"),
+  "HR Confirm": hrConfirm("hr_am.sa"),
+};
+
+export class CWftSpecialCheckAttend extends readableDay(formModel(sections), "Attend Info") {
+  private get info() {
+    return this.fields["Attend Info"];
+  }
+  GetAttendInfoDate = () => String(GetUTCSecond(this.info.Date.value));
+  GetAttendInfoDateTxt = () => this.info.Date.value;
+  GetAttendInfoBeginOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["Begin Offset"].value);
+  GetAttendInfoEndOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["End Offset"].value, true);
+}
+
+/** An end before the begin is on the next day. */
+const countWork: CountDay = (ask, { day, ...asked }) => {
+  const endDay = asked.EndOffset < asked.BeginOffset ? day + nOneDayMs : day;
+  const span = { ...asked, BeginDay: String(day), EndDay: String(endDay) };
+  return ask(attendance().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(span));
+};
+
+export const specialAttendance = defineWorkflow({
+  id: requestTypes.nAttendWftId,
+  title: "hr_am.Special Attendant WF",
+  category: module.name,
+  revocable: true,
+  model: CWftSpecialCheckAttend,
+  rules: {
+    "Attend Info"(form) {
+      const asked = form.fields["Attend Info"];
+      chooseOnly(asked["Present Type"]);
+      followApplicant(form, asked);
+      followDay(form, asked.Employee, asked, asked["!Duration"], countWork);
+    },
+    "HR Confirm": (form) =>
+      followHr(form, form.fields["Attend Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),
+  },
+  shownRules: {
+    "Manager Confirm": (form) =>
+      followManager(form, form.fields["Attend Info"], form.fields["Manager Confirm"], countWork),
+  },
+});

@@ -1,0 +1,102 @@
+/** Travel: from one place to another, for some days. */
+
+import { models } from "#client";
+import {
+  choice,
+  date,
+  defineWorkflow,
+  endTime,
+  type Form,
+  fieldSet,
+  formModel,
+  languageChoices,
+  place,
+  textArea,
+  timeOfDay,
+} from "#forms";
+import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
+import module from "../module.json";
+import { requestTypes } from "../request-types.ts";
+import { applicant, followApplicant, precursor } from "./applicant.ts";
+import { mealAllowance } from "./day-choices.ts";
+import { followLength, length } from "./length.ts";
+
+const places = () => models().GetSiteGeoMgr();
+/** "中国\\广州", as in the list from which it is picked. */
+const pathOf = (id: number): string =>
+  places()
+    .GetMobileSiteGeoComboInfo()
+    .find(([one]) => one === id)?.[5] ?? places().GetCityNameById(id);
+const area = { required: true, savedText: false, show: pathOf };
+
+const sections = {
+  "Travel Info": fieldSet("hr_am.travel.Travel Info", {
+    Precursor: precursor(requestTypes.nTravelWftId),
+    "MA Type": mealAllowance(),
+    ...applicant,
+    Orgin: place("hr_am.travel.Orgin:", { ...area, optionalColumn: true }),
+    Destination: place("hr_am.travel.Destination:", { ...area, with: "Orgin" }),
+    "Begin Day": date("hr_am.travel.Begin Day:"),
+    "Begin Offset": timeOfDay("hr_am.travel.Begin Time:", { with: "Begin Day", start: () => 0 }),
+    "End Day": date("hr_am.travel.End Day:"),
+    "End Offset": endTime("hr_am.travel.End Time:", { with: "End Day", start: () => 1440 }),
+    "Travel Method": choice("dword", "hr_am.travel.Travel Method:", {
+      required: true,
+      optionalColumn: true,
+      start: () => 0,
+      choices: () => languageChoices("hr_am.travel.trvmtd_list", 5),
+    }),
+    "!Duration": length(
+      "hr_am.travel.Travel Duration:",
+      { minutes: "~TravelDurationSaveMinutesValue", text: "~TravelDurationSaveRawValue" },
+      { with: "Employee", name: "_TravelDuration", dayLength: 24 },
+    ),
+    Reason: textArea("hr_am.travel.Reason:", { optionalColumn: true }),
+  }),
+};
+
+export class CWftTravel extends formModel(sections) {
+  private get info() {
+    return this.fields["Travel Info"];
+  }
+  GetEmployee = () => this.info.Employee.value ?? 0;
+  GetDptTxt = () => this.info["!Dpt"].value;
+  GetTravelMethod = () => this.info["Travel Method"].value ?? 0;
+  GetMAType = () => this.info["MA Type"].value ?? 0;
+  GetOrgin = () => this.info.Orgin.value ?? 0;
+  GetDestination = () => this.info.Destination.value ?? 0;
+  GetDestinationTxt = () => places().GetCityNameById(this.GetDestination());
+  GetBeginDay = () => String(GetUTCSecond(this.info["Begin Day"].value));
+  GetBeginDayTxt = () => this.info["Begin Day"].value;
+  GetBeginOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["Begin Offset"].value);
+  GetEndDay = () => String(GetUTCSecond(this.info["End Day"].value));
+  GetEndDayTxt = () => this.info["End Day"].value;
+  GetEndOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["End Offset"].value, true);
+  GetReason = () => this.info.Reason.value;
+  GetDuration = () => this.info["!Duration"].value?.minutes ?? 0;
+  GetDurationTxt = () => this.info["!Duration"].text;
+}
+
+/** An end before the begin is taken back; the time from one to the other is the length, by day and night. */
+function travelRules(form: Form<typeof sections>): void {
+  const travel = form.fields["Travel Info"];
+  const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travel;
+  followApplicant(form, travel);
+  form.on([beginDay, begin, endDay, end], () => {
+    if (beginDay.value > endDay.value) endDay.value = "";
+    else if (beginDay.value === endDay.value && (begin.value ?? 0) > (end.value ?? 1440)) end.value = null;
+  });
+  followLength(form, travel["!Duration"], [beginDay, begin, endDay, end], () => {
+    const days = (GetUTCSecond(endDay.value) - GetUTCSecond(beginDay.value)) / 60_000_000;
+    return { minutes: days + end.value! - begin.value!, dayLength: 24 };
+  });
+}
+
+export const travel = defineWorkflow({
+  id: requestTypes.nTravelWftId,
+  title: "hr_am.Travel WF",
+  category: module.name,
+  revocable: true,
+  model: CWftTravel,
+  rules: { "Travel Info": travelRules },
+});
