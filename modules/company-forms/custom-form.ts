@@ -3,6 +3,7 @@ import {
   type Brief,
   date,
   defineWorkflow,
+  type Field,
   type FieldSet,
   fieldSet,
   formModel,
@@ -35,7 +36,7 @@ const fixed = {
 };
 
 /** Says what the set is; nobody sees it. */
-const typeOf = ({ type }: VariableSet): Kind<ReturnType<ReturnType<typeof textBox>["create"]>> => ({
+const typeOf = ({ type }: VariableSet): Kind<Field<string>> => ({
   create: (place) => Object.assign(textBox("").create(place), { present: false }),
   write: (_, section) => section.WriteDWord("", "Type", type),
 });
@@ -104,8 +105,5 @@ export const customWorkflow = defineWorkflow({
     if (needsScripts(at)) await loadInterpreter(ask);
     if (people) await ask(people, "err.basic.user.loadcfg");
   },
-  rules(form) {
-    const scripts = new FormScripts(form);
-    return Object.fromEntries(setsOf(form).map((set) => [sectionOf(set), () => scripts.follow(set)]));
-  },
+  rules: (form) => new FormScripts(form).rules,
 });

@@ -30,6 +30,19 @@ const schemeOf = (set: string, script: string, text: string) => {
   return columns({ Fields: { 0: sets } });
 };
 
+it("who waits for other sets hears of them, and not of its own", async () => {
+  const options = schemeOf("One", "On Outer Updated", "form.One.B += 1");
+  const at = (path: string) => options.GainSubkey(`Fields\\0\\${path}\\Processors`);
+  for (const set of ["One", "Two"]) at(`${set}\\A`).WriteString("", "On Inner Updated", "iCfValues.A");
+  const { field: one, cells } = await begin(options);
+  one("One_B").input(5);
+  expect(one("One_B").value).toBe(5);
+  one("Two_B").input(1);
+  expect(one("One_B").value).toBe(6);
+  cells("List", 0).A!.input(1);
+  expect([one("One_B").value, reported]).toEqual([7, []]);
+});
+
 describe("scripts that go wrong", () => {
   it.each([
     ["never ends", "On Changed", "for (;;);", "InternalError: interrupted"],

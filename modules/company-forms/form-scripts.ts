@@ -25,8 +25,12 @@ export class FormScripts {
     this.sets = setsOf(form);
   }
 
-  /** Called for each set of the form. */
-  follow(set: VariableSet): void {
+  /** By section, as the form asks for them. */
+  get rules(): Record<string, () => void> {
+    return Object.fromEntries(this.sets.map((set) => [sectionOf(set), () => this.follow(set)]));
+  }
+
+  private follow(set: VariableSet): void {
     const fields = this.form.fields[sectionOf(set)]!;
     if (set.isLines) {
       const lines = fields.Lines as Rows | undefined;
