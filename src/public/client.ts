@@ -17,6 +17,7 @@ export { mainPage } from "../app/main-page.ts";
 export { post } from "../app/messages.ts";
 export { type Models, models } from "../app/models.ts";
 export * from "../app/notifications.ts";
+export { phone } from "../app/phone.ts";
 export { RegistUserDetailTopBtn, type UserDetailButton } from "../app/user-parts.ts";
 export { guarded, rethrowLater } from "../core/rethrow.ts";
 export * from "../model/extension.ts";

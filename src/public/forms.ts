@@ -5,6 +5,7 @@ import { registerWorkflow } from "../workflow/forms/engine.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
 import { completeView, requestCategory } from "./module.ts";
 import type { Panel } from "./module-view.ts";
+import { publish } from "./names.ts";
 
 export { isAllowed } from "../app/phone-tools.ts";
 export { CalcDistanceOnMap } from "../device/coordinates.ts";
@@ -21,6 +22,7 @@ export { PageList } from "../ui/page-list.ts";
 export { default as RecordCard } from "../ui/RecordCard.vue";
 export { default as TitleBar } from "../ui/TitleBar.vue";
 export { goBack, panelComponent, viewport } from "../ui/viewport.ts";
+export { ShownWords } from "../ui/words.ts";
 export { type Bringing, bring } from "../workflow/forms/bring.ts";
 export * from "../workflow/forms/employee.ts";
 export { defineWorkflow } from "../workflow/forms/engine.ts";
@@ -39,9 +41,18 @@ export type { Panel } from "./module-view.ts";
 export const TextPage = defineAsyncComponent(() => import("../discussion/TextPage.vue"));
 export const DiscussThread = defineAsyncComponent(() => import("../discussion/DiscussThread.vue"));
 
-/** Called once by a module's view script: its request types, and the panel behind its row in the main list. */
-export function defineView(module: string, view: { requests?: readonly object[]; panel?(): Panel }): void {
+interface View {
+  requests?: readonly object[];
+  /** Behind the module's row in the main list. */
+  panel?(): Panel;
+  /** What the page publishes, as for `defineModule`. */
+  names?: Record<string, object>;
+}
+
+/** Called once by a module's view script. */
+export function defineView(module: string, view: View): void {
   const category = requestCategory(module);
+  publish(view.names ?? {});
   for (const type of view.requests ?? []) registerWorkflow({ category, ...type } as Workflow);
   completeView(module, view.panel?.());
 }

@@ -1,17 +1,16 @@
 /** What a request form is made of. Fields are objects without a page: views show them, rules and tests work on them. */
 
 import type { CConfig } from "../../core/config.ts";
+import type { Words } from "../../ui/words.ts";
 import type { Rows } from "./list-types.ts";
 import type { Setting } from "./workflow-type.ts";
 
 export type * from "./list-types.ts";
 export type * from "./workflow-type.ts";
+export type { Words };
 
 /** A key of the language pack; [key, index] is one title of a key that stands for a list. */
 export type Label = string | readonly [key: string, index: number];
-
-/** A text, or pieces of one that have a tone of their own. */
-export type Words = string | readonly (string | { text: string; tone: "ok" | "no" | "wait" | "quiet" })[];
 
 export interface Choice<V = unknown> {
   value: V;
