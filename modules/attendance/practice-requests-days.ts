@@ -1,0 +1,94 @@
+/** Trips and other schedules on the practice server. */
+import { nOneDayMs as microsecondsOfDay } from "#records";
+import { Refusal } from "../../server/area.ts";
+import type { Company } from "../../server/company.ts";
+import { requestsOf } from "../../server/requests.ts";
+import type { DayBook } from "./practice-days.ts";
+import { employeeOf, markDays, spanOf, targetIn } from "./practice-requests-common.ts";
+import { requestTypes } from "./request-types.ts";
+
+export function addTravel(company: Company, days: DayBook) {
+  return requestsOf(company).addScheme({
+    name: "出差",
+    type: requestTypes.nTravelWftId,
+    columns: {
+      "Travel Info": {
+        Precursor: "qword",
+        Employee: "dword",
+        "Travel Method": "dword",
+        "MA Type": "dword",
+        Orgin: "dword",
+        Destination: "dword",
+        "Begin Day": "qword",
+        "Begin Offset": "dword",
+        "End Day": "qword",
+        "End Offset": "dword",
+        Reason: "text",
+      },
+    },
+    steps: [{ path: "TM,1" }],
+    target: targetIn("Travel Info"),
+    check({ form }) {
+      const travel = form.ObtainSubkey("Travel Info");
+      employeeOf(company, travel);
+      const [from, to] = spanOf(travel);
+      if (!(from >= 0 && to > from)) throw new Refusal("err.hr.am.travel.no_days", "", 400);
+    },
+    extInfo({ form }) {
+      const travel = form.ObtainSubkeyIfExist("Travel Info");
+      const numbers = ["Travel Method", "Orgin", "Destination", "MA Type"].map((name) => travel.ReadDWord("", name));
+      return [
+        travel.ReadQWord("", "Begin Day"),
+        travel.ReadString("", "!Duration"),
+        ...numbers,
+        travel.ReadString("", "Reason"),
+      ];
+    },
+    approved(request) {
+      const travel = request.form.ObtainSubkey("Travel Info");
+      markDays(days, employeeOf(company, travel), request, spanOf(travel));
+    },
+  });
+}
+
+const [ownRule, ownSchedule] = ["_Schd Rule", "#user.hr.scheduling."];
+
+export function addScheduleChange(company: Company, days: DayBook): void {
+  requestsOf(company).addScheme({
+    name: "排班变更",
+    type: requestTypes.nChangeSchdRuleWftId,
+    columns: {
+      "SchdRule Info": {
+        Precursor: "qword",
+        Employee: "dword",
+        SchdRule: "dword",
+        "Effective Day": "qword",
+        Reason: "text",
+      },
+    },
+    steps: [{ path: "TM,1" }],
+    target: targetIn("SchdRule Info"),
+    check({ form }) {
+      const change = form.ObtainSubkey("SchdRule Info");
+      const person = employeeOf(company, change);
+      const site = company.sites.find(({ id }) => id === person.site);
+      const offered = site?.ext?.ReadString("#site.hr.scheduling.", "AvaRules").split(",") ?? [];
+      const rule = change.ReadDWord("", "SchdRule");
+      if (!offered.includes(String(rule))) throw new Refusal("err.hr.am.srchg.not_offered", String(rule), 400);
+    },
+    extInfo({ form }) {
+      const change = form.ObtainSubkeyIfExist("SchdRule Info");
+      const rules = ["!OldSchdRule", "SchdRule"].map((name) => change.ReadDWord("", name));
+      return [change.ReadQWord("", "Effective Day"), ...rules, change.ReadString("", "Reason")];
+    },
+    approved({ form }) {
+      const change = form.ObtainSubkey("SchdRule Info");
+      const person = employeeOf(company, change);
+      const before = person.ext.ReadDWord(ownSchedule, ownRule);
+      const first = Number(change.ReadQWord("", "Effective Day")) / microsecondsOfDay;
+      // earlier days have been worked under the rule of then
+      for (const day of days.days(first - 1)) days.setRule(person, day, before);
+      person.ext.WriteDWord(ownSchedule, ownRule, change.ReadDWord("", "SchdRule"));
+    },
+  });
+}

@@ -1,0 +1,107 @@
+import type { Company } from "../../server/company.ts";
+import { type Request, requestsOf, State } from "../../server/requests.ts";
+import type { DayBook } from "./practice-days.ts";
+import { addToBalance, employeeOf, markDays, targetIn, timeIn } from "./practice-requests-common.ts";
+import { type Span, wholeDay } from "./practice-time.ts";
+import { requestTypes } from "./request-types.ts";
+
+const shifted = 1;
+
+const confirmSteps = [
+  {
+    path: "TM,1",
+    fields: {
+      "Manager Confirm": { Date: "qword", "Begin Offset": "dword", "End Offset": "dword", Remarks: "text" },
+    },
+  },
+  { path: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },
+] as const;
+
+/** What the last who had a say has confirmed, or else what was asked for. */
+function confirmedMinutes({ form, decisions }: Request, section: string): number {
+  const said = decisions.flatMap((decision) => [
+    decision.form.ReadString("Manager Confirm", "!MCDuration"),
+    decision.form.ReadString("HR Confirm", "!HRCDuration"),
+  ]);
+  return Number.parseInt(said.findLast((minutes) => minutes !== "") ?? form.ReadString(section, "!Duration"), 10) || 0;
+}
+
+/** As the manager has confirmed it; an end before the begin is on the next day. */
+function confirmedHours({ form, decisions }: Request, section: string): Span {
+  const said = decisions.map((decision) => decision.form.ObtainSubkeyIfExist("Manager Confirm"));
+  const own = said.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
+  const [from, to] = [timeIn(own, "Date", "Begin Offset"), timeIn(own, "Date", "End Offset")];
+  return [from, to > from ? to : to + wholeDay];
+}
+
+const hours = {
+  Precursor: "qword",
+  Employee: "dword",
+  "MA Type": "dword",
+  Date: "qword",
+  "Begin Offset": "dword",
+  "End Offset": "dword",
+  "Present Type": "text",
+  Reason: "text",
+} as const;
+
+export function addOvertime(company: Company, days: DayBook) {
+  const timeOff = 4;
+  return requestsOf(company).addScheme({
+    name: "加班",
+    type: requestTypes.nOvertimeWftId,
+    options: {
+      "OT Type": "SP",
+      "Present Type": ["在公司 [P]", "在家"],
+      "Enable double end OT": true,
+      "Pour off vacation type": timeOff,
+    },
+    columns: { "OT Info": { ...hours, "OT Type": "dword" } },
+    steps: [...confirmSteps],
+    target: targetIn("OT Info"),
+    check: ({ form }) => void employeeOf(company, form.ObtainSubkey("OT Info")),
+    extInfo(request) {
+      const info = request.form.ObtainSubkeyIfExist("OT Info");
+      const type = info.ReadDWord("", "OT Type");
+      const given = request.state === State.approved ? (type === shifted ? timeOff : 1.5) : 0;
+      const minutes = confirmedMinutes(request, "OT Info");
+      return [
+        info.ReadQWord("", "Date"),
+        type,
+        minutes,
+        given,
+        info.ReadDWord("", "MA Type"),
+        info.ReadString("", "Reason"),
+      ];
+    },
+    approved(request) {
+      const info = request.form.ObtainSubkey("OT Info");
+      const person = employeeOf(company, info);
+      if (info.ReadDWord("", "OT Type") === shifted) {
+        addToBalance(person, timeOff, { "_Remaining Minutes": confirmedMinutes(request, "OT Info") });
+      }
+      markDays(days, person, request, confirmedHours(request, "OT Info"));
+    },
+  });
+}
+
+export function addSpecialAttendance(company: Company, days: DayBook): void {
+  requestsOf(company).addScheme({
+    name: "特殊考勤",
+    type: requestTypes.nAttendWftId,
+    options: { "Present Type": ["忘记打卡 [P]"] },
+    columns: { "Attend Info": hours },
+    steps: [...confirmSteps],
+    target: targetIn("Attend Info"),
+    check: ({ form }) => void employeeOf(company, form.ObtainSubkey("Attend Info")),
+    extInfo(request) {
+      const info = request.form.ObtainSubkeyIfExist("Attend Info");
+      const minutes = confirmedMinutes(request, "Attend Info");
+      return [info.ReadQWord("", "Date"), info.ReadDWord("", "MA Type"), minutes, info.ReadString("", "Reason")];
+    },
+    approved(request) {
+      const person = employeeOf(company, request.form.ObtainSubkey("Attend Info"));
+      markDays(days, person, request, confirmedHours(request, "Attend Info"));
+    },
+  });
+}

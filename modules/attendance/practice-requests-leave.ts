@@ -1,0 +1,100 @@
+/** Leave on the practice server: how people ask for it, and what an approved one takes. */
+import { FormatUTCDate, GetUTCSecond } from "#records";
+import { Refusal } from "../../server/area.ts";
+import type { Company, Person } from "../../server/company.ts";
+import { type Request, requestsOf, State } from "../../server/requests.ts";
+import type { DayBook } from "./practice-days.ts";
+import { addToBalance, employeeOf, markDays, remainingOf, spanOf, targetIn } from "./practice-requests-common.ts";
+import { wholeDay } from "./practice-time.ts";
+import { requestTypes } from "./request-types.ts";
+
+/** What HR has confirmed, or else what was asked for. */
+function minutesOf({ form, decisions }: Request): { asked: number; confirmed: number; dayLength: number } {
+  const [asked = 0, dayLength = 0] = form.ReadString("Leave Info", "!Duration").split(",").map(Number);
+  const results = decisions.map((decision) => decision.form.ReadString("HR Confirm", "!AdjResult")).filter(Boolean);
+  return { asked, confirmed: Number.parseInt(results.at(-1) ?? String(asked), 10), dayLength };
+}
+
+function mustHaveEnough(person: Person, type: number, request: Request): void {
+  const { asked } = minutesOf(request);
+  if (asked <= 0) throw new Refusal("err.hr.am.leave.zero_duration", "", 400);
+  const remaining = remainingOf(person, type);
+  if (remaining !== undefined && remaining < asked) {
+    throw new Refusal("err.hr.am.leave.no_balance", `${remaining} < ${asked}`, 409);
+  }
+}
+
+function takeFromBalance(person: Person, type: number, request: Request): void {
+  const { confirmed } = minutesOf(request);
+  addToBalance(person, type, {
+    "_Remaining Minutes": -confirmed,
+    "_Used Minutes": confirmed,
+    "_Total Used Minutes": confirmed,
+    "_Used Times": 1,
+    "_Total Used Times": 1,
+  });
+  const balance = person.ext.ObtainSubkeyIfExist(`#user.hr.vacation.\\${type}`);
+  // -1 stands for any number
+  const times = balance.ReadDWord("", "_Remaining Times");
+  if (times > 0 && times < 2 ** 31) addToBalance(person, type, { "_Remaining Times": -1 });
+}
+
+/** The cells from which the client makes the line in its lists. */
+function summaryOf(request: Request): (string | number)[] {
+  const leave = request.form.ObtainSubkeyIfExist("Leave Info");
+  const { asked, confirmed, dayLength } = minutesOf(request);
+  const approved = request.state === State.approved ? [confirmed, 1] : [0, 0];
+  const [day, type] = [leave.ReadQWord("", "Begin Day"), leave.ReadDWord("", "Vacation Type")];
+  return [day, type, asked, ...approved, `${asked}/${dayLength * 60}`, leave.ReadString("", "Reason")];
+}
+
+export function addLeave(company: Company, days: DayBook): void {
+  const approvesType = { "Binding Vacation Type": { "Binding Vacation Type": true } };
+  const leaveOf = ({ form }: Request) => {
+    const leave = form.ObtainSubkey("Leave Info");
+    return { leave, person: employeeOf(company, leave), type: leave.ReadDWord("", "Vacation Type") };
+  };
+  const scheme = requestsOf(company).addScheme({
+    name: "请假",
+    type: requestTypes.nLeaveWftId,
+    options: { "Holiday Algorithm": 0 },
+    columns: {
+      "Leave Info": {
+        Precursor: "qword",
+        Employee: "dword",
+        "Vacation Type": "dword",
+        "Begin Day": "qword",
+        "Begin Offset": "dword",
+        "End Day": "qword",
+        "End Offset": "dword",
+        Reason: "text",
+      },
+    },
+    steps: [
+      { path: "M,1", args: approvesType, fields: { "Vacation Approve": { "Binding Vacation Type": "bool" } } },
+      { path: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },
+    ],
+    target: targetIn("Leave Info"),
+    extInfo: summaryOf,
+    check(request) {
+      const { person, type } = leaveOf(request);
+      mustHaveEnough(person, type, request);
+    },
+    approved(request) {
+      const { leave, person, type } = leaveOf(request);
+      takeFromBalance(person, type, request);
+      markDays(days, person, request, spanOf(leave));
+    },
+  });
+
+  /** Somebody was away for a day, some weeks ago. */
+  for (const { id, account } of company.people.values()) {
+    if (!account) continue;
+    const date = new Date(Date.now() - (30 + id) * 86_400_000);
+    while ([0, 6].includes(date.getUTCDay())) date.setUTCDate(date.getUTCDate() - 1);
+    const day = BigInt(GetUTCSecond(FormatUTCDate(date)));
+    const span = { "Begin Day": day, "End Day": day, "End Offset": wholeDay };
+    const leave = { Employee: id, "Vacation Type": 3, ...span, "!Duration": "480,8", Reason: "搬家" };
+    requestsOf(company).seed({ scheme, applicant: id, state: State.approved, days: 40, form: { "Leave Info": leave } });
+  }
+}
