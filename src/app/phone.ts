@@ -17,6 +17,7 @@ export interface Phone {
   viewFile(file: AttachedFile): void;
   /** Plays or pauses an attachment; the callback tells what now plays, or that all is silent. */
   playAudio(file: AttachedFile, changed: (playingId: string | null) => void): Promise<void>;
+  stopAudio?(): void;
   /** A picture or film from the library or the camera (1: the front one); null when the user gave up. */
   pickFile(source: "library" | "camera", cameraDirection: number): Promise<File | null>;
   /** Records a voice clip of at most so many seconds; null without the user's leave. Back does nothing meanwhile. */

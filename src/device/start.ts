@@ -4,7 +4,7 @@ import { ScreenOrientation } from "@capacitor/screen-orientation";
 import { place } from "../app/address.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { setTransport } from "../net/transport.ts";
-import { playAudio } from "./audio.ts";
+import { playAudio, stopAudio } from "./audio.ts";
 import { listenToButtons, type Page } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
 import { viewFile } from "./files.ts";
@@ -44,6 +44,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     cancelNotification,
     viewFile: (file) => void viewFile(file),
     playAudio,
+    stopAudio,
     pickFile,
     record: canRecord ? recordWith(recordingScreen) : undefined,
     readClip: readFile,
