@@ -7,6 +7,7 @@ import { setModels } from "../../src/app/models.ts";
 import { screens } from "../../src/app/screens.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { completeManagers } from "./complete-managers.ts";
 import desktop from "./lpk/en/desktop.json";
 import main from "./lpk/en/main.json";
 import requests from "./lpk/en/requests.json";
@@ -27,6 +28,7 @@ beforeEach(async () => {
   root = new CModelMgr();
   attendance = new CHRAMModelMgr();
   setModels(Object.assign(root, { mdlHRAMMgr: attendance }));
+  completeManagers();
   await root.GetAppMgr().GetSelfInfo();
   boxes.length = 0;
   screens.showBox = ({ markup }) => boxes.push(markup);
@@ -236,6 +238,7 @@ describe("what an employee has", () => {
     const rows = (await own(1)).gVacation;
     expect(rows.map((row) => row[9])).toEqual(["年假", "婚假", "调休", "往年积假"]);
     const [annual, marriage, shifted] = rows;
+    expect(marriage![18]).toBe("10 Days (240 hours total)");
     expect([annual![2], annual![10], annual![11], annual![18]]).toEqual([
       `Duration: 1 Days (8 hours total), Last Day: ${new Date().getFullYear() + 1}-03-31`,
       "5 Days (40 hours total)",

@@ -3,8 +3,8 @@ import { lpk } from "#client";
 import type { Fields } from "#records";
 import { attendance } from "./attendance.ts";
 import { DisplayDayByMinutes } from "./durations.ts";
+import type { CPartVacationType } from "./records.ts";
 import type { userSections } from "./sections.ts";
-import type { CPartVacationType } from "./vacation-type.ts";
 
 type Values = Fields<typeof userSections>["balances"][number];
 

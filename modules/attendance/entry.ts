@@ -7,5 +7,14 @@ defineModule({
   ...module,
   models: () => ({ mdlHRAMMgr: new CHRAMModelMgr() }),
   startUp: [() => models().mdlHRAMMgr?.BatchRetriveList({ bShowLoadMask: false })],
+  mainRow: {
+    id: "idListAmItem",
+    title: "hr_am.user.Attendance Info",
+    icon: "",
+    glyph: "icon-attendlog icon-kaoqinjilu",
+    order: 3000,
+    window: "#hr.am.attend.",
+    rights: ["#hr.am.attend.basic."],
+  },
   summary: { text: TranslateOper },
 });

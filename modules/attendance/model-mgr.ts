@@ -1,6 +1,6 @@
 import { type Quiet, Service, showFailure } from "#client";
 import type { CConfig } from "#records";
-import { CAttendantLogMgr } from "./days.ts";
+import type { CAttendantLogMgr } from "./days.ts";
 import { CDefaultCheckTypeMgr } from "./default-types.ts";
 import { CAmPrdMgr } from "./periods.ts";
 import { CSchdRuleMgr } from "./schedule-rules.ts";
@@ -20,7 +20,8 @@ export class CHRAMModelMgr extends Service {
   mdlSchdRuleMgr = new CSchdRuleMgr();
   mdlVaTypeMgr = new CVacationTypeMgr();
   mdlDefaultCheckTypeMgr = new CDefaultCheckTypeMgr();
-  mdlAttendAntLogMgr = new CAttendantLogMgr();
+  /** Comes with the view. */
+  declare mdlAttendAntLogMgr: CAttendantLogMgr;
   mdlUserExtMgr = new CHRAMUserExtMgr();
   mdlSiteExtMgr = new CHRAMSiteExtMgr();
 

@@ -3,7 +3,7 @@ import { type CConfig, type Fields, GetUTCSecond, ReadDate, serve } from "#recor
 import type { Person } from "../../server/company.ts";
 import { CPartAttendantLog, noTime } from "./day-record.ts";
 import { overlap, type Span, wholeDay, workDay, workingSpans } from "./practice-time.ts";
-import type { CSchdRule } from "./records.ts";
+import type { CSchdRule } from "./schedule-rule.ts";
 
 const kept = 130;
 const microsecondsOfDay = 86_400_000_000;

@@ -3,7 +3,8 @@ import { CConfig, writeColumns } from "#records";
 import { practicePlaces } from "../../server/areas/map.ts";
 import type { Company } from "../../server/company.ts";
 import { values } from "../../server/trees.ts";
-import type { CAmPrd, CSchdRule } from "./records.ts";
+import type { CAmPrd } from "./records.ts";
+import type { CSchdRule } from "./schedule-rule.ts";
 import { siteSections, userSections } from "./sections.ts";
 import type { CVacationType } from "./vacation-type.ts";
 

@@ -9,9 +9,10 @@ import { DayBook, dayNumber } from "./practice-days.ts";
 import { addLeave } from "./practice-leave.ts";
 import { periods, rules as ruleSeeds, seedSections, vacationTypes } from "./practice-seeds.ts";
 import { inSteps, overtimeMinutes, type Span, wholeDay, workingMinutes } from "./practice-time.ts";
-import { CAmPrd, CPartAmPrd, CPartSchdRule, CSchdRule } from "./records.ts";
+import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
+import { CSchdRule } from "./schedule-rule.ts";
 import { siteSections, userSections } from "./sections.ts";
-import { CPartVacationType, CVacationType } from "./vacation-type.ts";
+import { CVacationType } from "./vacation-type.ts";
 
 const path = "/KVB/DAPI/HR/AM";
 const microsecondsOfDay = 86_400_000_000;

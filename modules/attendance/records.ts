@@ -1,20 +1,18 @@
-/** What the module's tables hold, in the order of the wire. The practice server uses it too. */
+/** The rows of the module's tables, in the order of the wire. The practice server uses them too. */
 import {
   as,
   BITS_READ,
   BITS_WRITE,
   bool,
+  type CConfig,
   type Column,
   day,
-  double,
   dword,
   FormatTimeByOffsetMinutes,
   fullRecord,
   GetMinutes,
-  key,
   listRow,
   nested,
-  rows,
   signed,
   text,
 } from "#records";
@@ -64,7 +62,7 @@ export class CAmPrd extends fullRecord(period) {
 
 // ---- schedule rules ----
 
-const rule = {
+export const scheduleRule = {
   stName: text("Name"),
   stDesc: text("Desc"),
   /** Hours of a day. */
@@ -75,114 +73,39 @@ const rule = {
   ),
 };
 
-type WeekDay = [day: string, begin: string, breakBegin: string, breakEnd: string, end: string];
-type StoredHoliday = [key: string, period: number, payRate: number, isWorkingTime: boolean, remarks: string];
-/** The workday itself stands behind the holidays, for its pay rate. */
-type Holiday = [
-  key: string | number,
-  period: number | string,
-  payRate: number,
-  isWorkingTime: boolean,
-  remarks: string,
-  sequence?: number,
-  isWorkday?: boolean,
-];
-/** As the desktop's editor has them. */
-interface EditedDay {
-  WeekDay: number | string;
-  BeginofDay: string;
-  BeginofBreak: string;
-  EndofBreak: string;
-  EndofDay: string;
-}
-interface EditedHoliday {
-  TimdPeriod: number;
-  OvertimePayRate: number;
-  IncludedInWorkingHours: boolean;
-  Remarks: string;
-}
+export class CPartSchdRule extends listRow(scheduleRule) {}
 
-const week: Column<(WeekDay | EditedDay)[]> = as(
-  rows(
-    "Schedule",
-    [key(), clock("Begin of Day"), clock("Begin of Break"), clock("End of Break"), clock("End of Day")],
-    "index",
-  ),
-  (days) => days as WeekDay[],
-  (days: (WeekDay | EditedDay)[]) =>
-    days.map((one): WeekDay => {
-      if (Array.isArray(one)) return one;
-      return [String(one.WeekDay), one.BeginofDay, one.BeginofBreak, one.EndofBreak, one.EndofDay];
-    }),
-);
+// ---- vacation types ----
 
-const holidays: Column<(Holiday | EditedHoliday)[]> = as(
-  rows(
-    "Holidays",
-    [key(), dword("Timd Period"), double("Overtime pay rate"), bool("Included in working hours"), text("Remarks")],
-    2,
-  ),
-  (list) => list.map((holiday, index): Holiday => [...holiday, index + 2]),
-  (list: (Holiday | EditedHoliday)[]) =>
-    list
-      .filter((one) => !Array.isArray(one) || !one[6])
-      .map((one): StoredHoliday => {
-        if (Array.isArray(one)) return one.slice(0, 5) as unknown as StoredHoliday;
-        return ["", one.TimdPeriod, one.OvertimePayRate, one.IncludedInWorkingHours, one.Remarks];
-      }),
-);
-
-/** Not sent while the editor's first value is empty. */
-const punchWindow: typeof nested = (path, columns) => {
-  const all = nested(path, columns);
-  return {
-    ...all,
-    write(tree, values, server) {
-      const { nMaxForward } = values as { nMaxForward?: number | "" };
-      if (nMaxForward !== undefined && nMaxForward !== "") all.write(tree, values, server);
-    },
-  };
+export const vacationCounting = {
+  bWithNatureDay: bool("With Nature Day"),
+  /** -1: as the leave's scheme says. */
+  nHolidayAlgorithm: signed("Holiday Algorithm", -1),
+  /** The type that must be used up first. */
+  nPrecursor: dword("Precursor"),
+};
+export const staging = {
+  nStepMonth: dword("Step Month"),
+  nReleaseDay: dword("Release Day"),
+  nAlgorithm: dword("Algorithm"),
 };
 
-export class CPartSchdRule extends listRow(rule) {}
-export class CSchdRule extends fullRecord({
-  ...rule,
-  gSchedule: week,
-  gHolidays: holidays,
-  iPunchRule: nested("Punch Rule", {
-    iStartWork: punchWindow("Start Work", {
-      nMaxForward: dword("Max. Forward"),
-      nMaxBackward: dword("Max. Backward"),
-      nMaxLate: dword("Max. Late"),
-    }),
-    iStopWork: punchWindow("Stop Work", {
-      nMaxEarly: dword("Max. Early"),
-      nMaxForward: dword("Max. Forward"),
-      nMaxBackward: dword("Max. Backward"),
-      iBeforeHoliday: punchWindow("Before Holiday", {
-        nMaxEarly: dword("Max. Early"),
-        nMaxForward: dword("Max. Forward"),
-      }),
-    }),
-  }),
-  iWorkday: nested("Workday", { nOvertimePayRate: double("Overtime pay rate", 1) }),
-}) {
-  BasicCanRead() {
-    return this.may("#hr.am.schdrule.basic.", BITS_READ);
-  }
-  BasicCanWrite() {
-    return this.may("#hr.am.schdrule.basic.", BITS_WRITE);
-  }
-  CustCanRead() {
-    return this.may("#hr.am.schdrule.cust.", BITS_READ);
-  }
-  CustCanWrite() {
-    return this.may("#hr.am.schdrule.cust.", BITS_WRITE);
-  }
-  FurtherCanRead() {
-    return this.may("#hr.am.schdrule.further.", BITS_READ);
-  }
-  FurtherCanWrite() {
-    return this.may("#hr.am.schdrule.further.", BITS_WRITE);
+export const vacationType = {
+  stName: text("Name"),
+  stDesc: text("Desc"),
+  bHidden: bool("Hidden"),
+  ...vacationCounting,
+  _bAutoBinding: bool("_Auto Binding"),
+  _bCanUse: bool("_Can Use"),
+  _bHasPendingSolution: bool("_Has Pending Solution"),
+  bEnableStaging: exists("Staging"),
+  iStaging: nested("Staging", staging),
+};
+
+export class CPartVacationType extends listRow(vacationType) {
+  override write(tree: CConfig, server = false): CConfig {
+    super.write(tree, server);
+    if (!this.bEnableStaging) tree.RemoveSubkey("Staging");
+    return tree;
   }
 }

@@ -1,7 +1,8 @@
 import { gridRow, lpk, type Past, SettingTable } from "#client";
-import { BIT_MANAGE, bool, CConfig, type Column, dword, type Id, qword } from "#records";
+import { BIT_MANAGE, bool, CConfig, type Column, dword, type Id, qword, type RecordClass } from "#records";
 import module from "./module.json";
-import { CPartSchdRule, CSchdRule } from "./records.ts";
+import { CPartSchdRule } from "./records.ts";
+import type { CSchdRule } from "./schedule-rule.ts";
 
 /** Not sent while it is empty; 0 is an answer. */
 const chosen = <T>(column: Column<T>): Column<T | "" | undefined> => ({
@@ -16,19 +17,11 @@ const span = { UID: dword("UID"), ...times, EndDay: qword("EndDay"), nHDayOpt: c
 
 const durationOf = (answer: CConfig): number => CConfig.DWordToSigned(answer.ReadDWord("", "Duration"));
 
-/** The editor's list of holidays ends with the ordinary workday. */
-class EditedRule extends CSchdRule {
-  override Import(id: Id, tree: CConfig): void {
-    super.Import(id, tree);
-    this.gHolidays.push([0, lpk("hr_am.Workday"), this.iWorkday.nOvertimePayRate, true, "", 1, true]);
-  }
-}
-
 /** Working-time rules. The server counts working hours by them; the client only asks. */
 export class CSchdRuleMgr extends SettingTable<CPartSchdRule, CSchdRule> {
   path = "HR/AM/SchdRule";
   row = CPartSchdRule;
-  record = EditedRule;
+  declare record: RecordClass<CSchdRule>;
 
   RefreshSchdRuleTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
   GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");

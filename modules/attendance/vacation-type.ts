@@ -1,8 +1,7 @@
-/** A kind of leave, with the rules by which the server grants it. The client carries them and computes none. */
+/** A kind of leave with the rules by which the server grants it. The client carries them and computes none. */
 import {
   BITS_READ,
   BITS_WRITE,
-  bool,
   type CConfig,
   type Column,
   CSV,
@@ -11,14 +10,15 @@ import {
   fullRecord,
   type Id,
   key,
-  listRow,
   nested,
   rows,
   signed,
   subtree,
   text,
 } from "#records";
-import { exists } from "./records.ts";
+import { exists, staging, vacationCounting, vacationType } from "./records.ts";
+
+export type { CPartVacationType } from "./records.ts";
 
 const filled = (column: Column<string>): Column<string> => ({
   ...column,
@@ -148,32 +148,9 @@ function rulesOf(noTimes: number): Column<VacationRuleRow[]> {
   };
 }
 
-// ---- the records ----
+// ---- the record ----
 
-const counting = {
-  bWithNatureDay: bool("With Nature Day"),
-  /** -1: as the leave's scheme says. */
-  nHolidayAlgorithm: signed("Holiday Algorithm", -1),
-  /** The type that must be used up first. */
-  nPrecursor: dword("Precursor"),
-};
-const staging = { nStepMonth: dword("Step Month"), nReleaseDay: dword("Release Day"), nAlgorithm: dword("Algorithm") };
 const fullStaging = { ...staging, nPAAlgm: dword("PA Algm.") };
-
-const vacationType = {
-  stName: text("Name"),
-  stDesc: text("Desc"),
-  bHidden: bool("Hidden"),
-  ...counting,
-  _bAutoBinding: bool("_Auto Binding"),
-  _bCanUse: bool("_Can Use"),
-  _bHasPendingSolution: bool("_Has Pending Solution"),
-  bEnableStaging: exists("Staging"),
-  iStaging: nested("Staging", staging),
-};
-
-export class CPartVacationType extends listRow(vacationType) {}
-
 const pending = "Pending Solution";
 
 export class CVacationType extends fullRecord({
@@ -188,7 +165,7 @@ export class CVacationType extends fullRecord({
   bUsePendingSolution: exists(pending),
   iPendingSolution: nested(pending, {
     stEffectiveDay: filled(day("Effective Day")),
-    ...counting,
+    ...vacationCounting,
     stSolutionSalaryFormula: filled(text("Salary Formula")),
     gRules: rulesOf(0),
   }),

@@ -1,5 +1,22 @@
+import { lpk, models, RegistUserDetailTopBtn } from "#client";
 import { defineView } from "#forms";
+import { BITS_READ } from "#records";
+import { completeManagers } from "./complete-managers.ts";
 import module from "./module.json";
+import { AmIFramePanel } from "./panels/journal.ts";
+import VacationList from "./panels/VacationList.vue";
+import { OwnVacations } from "./panels/vacations.ts";
 import { requests } from "./requests/all.ts";
 
-defineView(module.name, { requests });
+completeManagers();
+
+const app = models().GetAppMgr();
+if (app.HasPermission("#user.hr.vacation.", BITS_READ) && app.CanShowWin("#hr.am.mobile.user.vacation.")) {
+  RegistUserDetailTopBtn({
+    nTag: 4000,
+    text: lpk("hr_am.user.eal.mob.Vacation"),
+    component: VacationList,
+    props: { vacations: new OwnVacations() },
+  });
+}
+defineView(module.name, { requests, panel: () => new AmIFramePanel() });

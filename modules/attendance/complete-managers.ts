@@ -1,0 +1,22 @@
+/** What the start does without comes with the view: the days, and the full records of the tables. */
+import { lpk } from "#client";
+import type { CConfig, Id } from "#records";
+import { attendance } from "./attendance.ts";
+import { CAttendantLogMgr } from "./days.ts";
+import { CSchdRule } from "./schedule-rule.ts";
+import { CVacationType } from "./vacation-type.ts";
+
+/** The editor's list of holidays ends with the ordinary workday. */
+class EditedRule extends CSchdRule {
+  override Import(id: Id, tree: CConfig): void {
+    super.Import(id, tree);
+    this.gHolidays.push([0, lpk("hr_am.Workday"), this.iWorkday.nOvertimePayRate, true, "", 1, true]);
+  }
+}
+
+export function completeManagers(): void {
+  const managers = attendance();
+  managers.mdlAttendAntLogMgr = new CAttendantLogMgr();
+  managers.GetSchdRuleMgr().record = EditedRule;
+  managers.GetVaTypeMgr().record = CVacationType;
+}

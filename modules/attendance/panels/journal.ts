@@ -1,0 +1,82 @@
+import { shallowReactive } from "vue";
+import { lpk, models, phone, ShowError, showFailure } from "#client";
+import { GetCurrentAccuracyPosition, isAllowed, PageList, type Panel, panelComponent } from "#forms";
+import { attendance } from "../attendance.ts";
+import type { CPartAttendantLog } from "../day-record.ts";
+import JournalView from "./JournalView.vue";
+import { PunchPage, type PunchSite, RangeNotice } from "./punch.ts";
+
+const quietly = { bShowLoadMask: false };
+/** The attendance type of people who punch with their phone. */
+const byPosition = 4;
+
+/** One's days, the newest first, and the way to punch with the phone's position. */
+export class AmIFramePanel implements Panel {
+  readonly name = "AmMain";
+  readonly component = panelComponent(JournalView);
+  readonly state = shallowReactive({
+    /** Where the user may punch; null hides the button. */
+    site: null as PunchSite | null,
+    /** The first position is being looked for. */
+    isLocating: false,
+    punch: null as PunchPage | null,
+  });
+  private notice: RangeNotice | undefined;
+
+  readonly days = new PageList<CPartAttendantLog>({
+    load: (page) => {
+      const nEmployee = models().GetAppMgr().GetLoginUserId();
+      return attendance()
+        .GetAttendantLogMgr()
+        .RetriveList({ ...page, nEmployee, mixStatus: -1 });
+    },
+    id: ({ nId }) => nId,
+    failed: (answer) => showFailure("hr_am.err.user.al.loadcfg", answer),
+  });
+
+  constructor() {
+    if (phone()) void this.JudeCanPunchGps();
+  }
+
+  LoadFirst = () => this.days.load(quietly);
+  LoadAmInfo = () => this.days.load();
+
+  /** Decided once, and without a word to those who may not. */
+  async JudeCanPunchGps(): Promise<void> {
+    const users = models().GetUserMgr();
+    const wanted: Parameters<typeof users.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };
+    await users.GetUserForTempUse(wanted);
+    const user = wanted.iOutUser;
+    if (!user) return;
+    const { iAttendType } = attendance().GetExtUserMgr().SetCurSelUserExtInfo(user);
+    if (iAttendType.nAttendantType !== byPosition) return;
+    const site = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, quietly);
+    if (!site.bOk) return;
+    const { fLongitude, fLatitude, fPunchRange } = attendance()
+      .GetExtSiteMgr()
+      .SetCurSelSiteExtInfo(site.value).iGpsAtt;
+    if (fPunchRange === 0) return;
+    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.notice = new RangeNotice();
+    const bCanTrack = user.cfgFendOpt.ReadBool("CUST", "GeoPos Tracking");
+    this.state.site = { nLongitude: fLongitude, nLatitude: fLatitude, nPunchRange: fPunchRange, bCanTrack };
+  }
+
+  /** The page opens with the first position; until then another tap does nothing. */
+  async StartShowGpsHandler(): Promise<void> {
+    const { site, isLocating, punch } = this.state;
+    if (!site || isLocating || punch) return;
+    this.state.isLocating = true;
+    try {
+      if (!(await isAllowed("ACCESS_FINE_LOCATION"))) return;
+      const fix = await GetCurrentAccuracyPosition();
+      if (fix) this.state.punch = new PunchPage(site, fix, this.notice);
+      else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.error_get_position"));
+    } finally {
+      this.state.isLocating = false;
+    }
+  }
+
+  closePunch(): void {
+    this.state.punch = null;
+  }
+}

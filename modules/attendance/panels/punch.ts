@@ -1,0 +1,198 @@
+import { shallowReactive } from "vue";
+import { CancelNotification, lpk, models, raiseNotification, ShowError } from "#client";
+import {
+  CalcDistanceOnMap,
+  type Drawing,
+  type GeoMap,
+  GetCurrentAccuracyPosition,
+  type MapPoint,
+  type MeasuredPoint,
+  ShowGeoMap,
+  toMap,
+} from "#forms";
+import { FormatTime, GetNowDate, TimeFormat } from "#records";
+import { attendance } from "../attendance.ts";
+
+const oneSecond = 1000;
+const longestTrail = 20;
+
+/** In WGS-84, as sites are stored and positions measured. */
+export interface PunchSite extends MapPoint {
+  /** Metres. */
+  nPunchRange: number;
+  /** The user's way is drawn, not only where they are. */
+  bCanTrack: boolean;
+}
+
+/** Tells once that the user has come into the range, and takes it back when they leave. */
+export class RangeNotice {
+  private id = "";
+
+  follow(isInRange: boolean): void {
+    if (isInRange && this.id === "") {
+      // the small numbers are those of the shell's own notifications
+      this.id = String(1000 + Math.floor(Math.random() * 1e9));
+      const text = lpk("hr_am.You have entered the valid range, please do the attendance punch");
+      raiseNotification(this.id, lpk("hr_am.site.GPS Attendance"), () => text);
+    } else if (!isInRange && this.id !== "") {
+      CancelNotification(this.id);
+      this.id = "";
+    }
+  }
+}
+
+const onMap = ({ coords }: MeasuredPoint): MapPoint => ({
+  nLongitude: coords.longitude,
+  nLatitude: coords.latitude,
+});
+
+/** One opening of the punch page: it follows the phone while it shows. */
+export class PunchPage {
+  readonly site: PunchSite;
+  readonly state = shallowReactive({
+    isInRange: false,
+    now: "",
+    /** The day's times; "" hides the line. */
+    times: "",
+    isPunching: false,
+    /** "hh:mm" of the punch that has just been accepted. */
+    punchedAt: "",
+  });
+  private fix: MeasuredPoint;
+  private readonly notice: RangeNotice | undefined;
+  private map: GeoMap | null = null;
+  private position: Drawing | null = null;
+  private readonly trail: MapPoint[] = [];
+  private fitted = 0;
+  private clock: ReturnType<typeof setInterval> | undefined;
+  private nextFix: ReturnType<typeof setTimeout> | undefined;
+  /** Grows with each start and stop: what was asked before is dropped. */
+  private run = 0;
+  private askedTimes = 0;
+
+  constructor(site: PunchSite, first: MeasuredPoint, notice?: RangeNotice) {
+    this.site = site;
+    this.fix = first;
+    this.notice = notice;
+    this.checkRange();
+    this.tick();
+    void this.askDay();
+  }
+
+  /** The element of that id becomes the map. Without one there is only the first position. */
+  async start(stRenderId: string): Promise<void> {
+    this.stop();
+    const { run } = this;
+    this.clock = setInterval(() => this.tick(), oneSecond);
+    this.fitted = 0;
+    const map = await ShowGeoMap({ stRenderId, ...this.site, bReadOnly: true });
+    if (run !== this.run) return;
+    this.map = map;
+    if (map) this.waitForFix();
+  }
+
+  stop(): void {
+    this.run += 1;
+    clearInterval(this.clock);
+    clearTimeout(this.nextFix);
+  }
+
+  private tick(): void {
+    this.state.now = FormatTime(new Date(), TimeFormat.HMS);
+  }
+
+  private waitForFix(): void {
+    const { run } = this;
+    this.nextFix = setTimeout(async () => {
+      const fix = await GetCurrentAccuracyPosition();
+      if (run !== this.run) return;
+      if (fix) this.take(fix);
+      this.waitForFix();
+    }, oneSecond);
+  }
+
+  private take(fix: MeasuredPoint): void {
+    this.fix = fix;
+    this.checkRange();
+    const { map, site } = this;
+    if (!map) return;
+    const [center, point] = [toMap(site), onMap(fix)];
+    if (site.bCanTrack) {
+      this.trail.push(point);
+      if (this.trail.length > longestTrail) this.trail.shift();
+      map.clear();
+      map.marker(center);
+      map.circle(center, site.nPunchRange);
+      for (const place of this.trail) map.marker(place);
+      map.line(this.trail);
+    } else {
+      map.remove(this.position);
+      this.position = map.marker(point);
+    }
+    // later the user may have moved the map
+    this.fitted += 1;
+    if (this.fitted <= 2) map.fit([center, point]);
+  }
+
+  private checkRange(): void {
+    const { site, fix } = this;
+    const away = CalcDistanceOnMap({
+      fDegLONG1: site.nLongitude,
+      fDegLAT1: site.nLatitude,
+      fDegLONG2: fix.nGps_Longitude,
+      fDegLAT2: fix.nGps_Latitude,
+    });
+    this.state.isInRange = away <= site.nPunchRange;
+    this.notice?.follow(this.state.isInRange);
+  }
+
+  private get place() {
+    return { fLatitude: this.fix.nGps_Latitude, fLongitude: this.fix.nGps_Longitude };
+  }
+
+  /** For which day a punch would count now. */
+  private async askDay(): Promise<void> {
+    const answer = await attendance()
+      .GetExtSiteMgr()
+      .GpsPunch({ ...this.place, bOnlyCalcAttDay: true });
+    if (answer.isAccepted) await this.showTimes(answer.stDay);
+  }
+
+  private async showTimes(stAttendantDay = GetNowDate()): Promise<void> {
+    this.askedTimes += 1;
+    const asked = this.askedTimes;
+    const nUserId = models().GetAppMgr().GetLoginUserId();
+    const answer = await attendance()
+      .GetAttendantLogMgr()
+      .GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
+        bShowLoadMask: false,
+      });
+    if (!answer.bOk || asked !== this.askedTimes) return;
+    const { nStartAttendant: StartTime, nStopAttendant } = answer.value;
+    const words = { StartTime, StopTime: nStopAttendant || " - " };
+    if (StartTime !== "") this.state.times = lpk("hr_am.user.eal.gps.Today: From {StartTime} To {StopTime}", words);
+  }
+
+  /** Two taps never make two punches. */
+  async punch(): Promise<void> {
+    const { state } = this;
+    if (state.isPunching) return;
+    if (!state.isInRange) {
+      ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.{Time} Out of Range", { Time: "" }));
+      return;
+    }
+    state.isPunching = true;
+    const answer = await attendance().GetExtSiteMgr().GpsPunch(this.place);
+    state.isPunching = false;
+    if (!answer.isAccepted) {
+      ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.Failed"));
+      return;
+    }
+    state.punchedAt = answer.stTime;
+    await this.showTimes(answer.stDay);
+  }
+
+  forgetPunch(): void {
+    this.state.punchedAt = "";
+  }
+}

@@ -1,0 +1,28 @@
+import { models, showFailure } from "#client";
+import { PageList } from "#forms";
+import { attendance } from "../attendance.ts";
+import type { Balance } from "../balances.ts";
+
+/** One's own vacations. They are read once; a failure is told, and asked again at the next opening. */
+export class OwnVacations {
+  private balances: Balance[] = [];
+
+  readonly list = new PageList<Balance>({
+    load: async ({ nOffset, nLimit }) => {
+      if (nOffset > 0) return { bOk: true, value: this.balances.slice(nOffset, nOffset + nLimit) };
+      const users = models().GetUserMgr();
+      const answer = await users.GetUserById(models().GetAppMgr().GetLoginUserId(), null, null, {
+        bShowLoadMask: false,
+      });
+      if (!answer.bOk) return answer;
+      this.balances = attendance().GetExtUserMgr().SetCurSelUserExtInfo(answer.value).visibleBalances;
+      return { bOk: true, value: this.balances.slice(0, nLimit) };
+    },
+    id: ({ typeId }) => String(typeId),
+    failed: (answer) => showFailure("err.basic.user.loadcfg", answer),
+  });
+
+  open(): void {
+    if (!this.list.ready) void this.list.load();
+  }
+}
