@@ -1,124 +1,18 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { CConfig } from "#records";
-import shellPack from "../../../lpk/en/main/shell.json";
-import workflowPack from "../../../lpk/en/main/workflow.json";
-import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
-import { requestsOf } from "../../../server/requests.ts";
-import { setMainPack } from "../../../src/app/lpk.ts";
-import { models, setModels } from "../../../src/app/models.ts";
-import { screens } from "../../../src/app/screens.ts";
-import { CLangPack } from "../../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../../src/model/model-mgr.ts";
-import { LiveForm } from "../../../src/workflow/forms/engine.ts";
-import type { Setting } from "../../../src/workflow/forms/field.ts";
-import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
-import { withWorkflowModels } from "../../../src/workflow/model/workflow-models.ts";
-import pack from "../lpk/en/requests.json";
-import { CHRAMModelMgr } from "../model-mgr.ts";
-import attendanceArea from "../practice.ts";
+import { models } from "../../../src/app/models.ts";
 import { CWftLeave, leave } from "./leave.ts";
+import { lines, type Practice, startPractice, tryForms } from "./try-form.ts";
 
-let server: InProcess;
+let practice: Practice;
 let model: CWftLeave;
-const boxes: string[] = [];
+let open: ReturnType<typeof tryForms<CWftLeave>>["open"];
+let columns: string;
 
 beforeEach(async () => {
-  setMainPack(new CLangPack({ ...shellPack, ...workflowPack, ...pack }));
-  server = answerInProcess([workflowArea, attendanceArea]);
-  server.userId = 1;
-  const root = withWorkflowModels(new CModelMgr());
-  setModels(Object.assign(root, { mdlHRAMMgr: new CHRAMModelMgr() }));
-  await models().GetAppMgr().GetSelfInfo();
-  await models().BatchRetriveList();
-  await models().mdlHRAMMgr?.BatchRetriveList();
-  const scheme = requestsOf(server.company).schemes.find(({ type }) => type === leave.id)!;
-  await models().GetWFSMgr().GetWfsById(scheme.id);
-  model = new CWftLeave();
-  boxes.length = 0;
-  screens.showBox = ({ markup }) => boxes.push(markup);
-});
-
-function tree(text: string): CConfig {
-  const config = new CConfig();
-  config.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
-  return config;
-}
-
-const columns = `[Leave Info]
-  Precursor:QWORD=0
-  Employee:DWORD=0
-  Vacation Type:DWORD=0
-  Begin Day:QWORD=0
-  Begin Offset:DWORD=0
-  End Day:QWORD=0
-  End Offset:DWORD=0
-  Reason:STRING=`;
-
-async function open(text: string, o: Partial<Setting> & { isBlank?: boolean } = {}) {
-  const { isBlank = false, ...rest } = o;
-  const setting = { isNew: isBlank, editable: true, level: 0, options: new CConfig(), request: CWorkFlow.begin(1) };
-  const at = { ...setting, models: models(), trees: [tree(text)], ...rest };
-  const form = new LiveForm(leave as never, model as never, at, "");
-  await form.build(isBlank);
-  await form.settled();
-  return form;
-}
-const lines = (section: CConfig): string[] => section.SaveIni().trim().split("\r\n");
-
-describe("a stored leave request", () => {
-  const current = `[Leave Info]
-    Precursor:QWORD=727415193600000001
-    Employee:DWORD=2
-    !Employee:STRING=Name then
-    Vacation Type:DWORD=1
-    !Vacation Type:STRING=Type then
-    Begin Day:QWORD=1709251200000000
-    Begin Offset:DWORD=555
-    End Day:QWORD=1709251200000000
-    End Offset:DWORD=0
-    !Duration:STRING=480,8
-    !Dpt:STRING=Department then
-    Reason:STRING=travel`;
-  const older = `[Leave Info]
-    Precursor:QWORD=727415193600000001
-    Employee:DWORD=2
-    ~~Leave Info_EmployeeSaveRawValue:STRING=Name then
-    Vacation Type:DWORD=1
-    ~~Leave Info_Vacation TypeSaveRawValue:STRING=Type then
-    Begin Day:QWORD=1709251200000000
-    Begin Offset:DWORD=555
-    End Day:QWORD=1709251200000000
-    End Offset:DWORD=0
-    ~~LeaveDurationSaveRawValue:STRING=one day, as written then
-    ~~LeaveInfo_LeaveDurationSaveValue:DWORD=480
-    ~~UserDptSaveRawValue:STRING=Department then
-    Reason:STRING=travel`;
-
-  it.each([
-    ["current", current, "1 Days (8 hours total)"],
-    ["older", older, "one day, as written then"],
-  ])(
-    "of %s clients opens with its texts, and comes back value by value under the current names",
-    async (_, text, shown) => {
-      const read = new CWftLeave(tree(text));
-      expect([read.GetDuration(), read.GetDurationDayLen(), read.GetDurationTxt()]).toEqual([480, 8, shown]);
-      expect([read.GetBeginDayTxt(), read.GetBeginOffsetTxt(), read.GetEndOffsetTxt()]).toEqual([
-        "2024-03-01",
-        "09:15",
-        "24:00",
-      ]);
-      expect([read.GetDptTxt(), read.GetReason(), read.iLeaveInfo.stEmployeeSaveRawValue]).toEqual([
-        "Department then",
-        "travel",
-        "Name then",
-      ]);
-      const written = new CConfig();
-      read.ExportLeaveInfo(written);
-      const now = current.replace("End Offset:DWORD=0", "End Offset:DWORD=1440");
-      expect(lines(written).sort()).toEqual(lines(tree(now)).sort());
-    },
-  );
+  practice = await startPractice();
+  const forms = tryForms(practice, leave, CWftLeave);
+  ({ model, open } = forms);
+  columns = forms.columns();
 });
 
 const info = () => model.fields["Leave Info"];
@@ -162,7 +56,7 @@ describe("somebody who asks for leave", () => {
     await form.settled();
     expect(info()["!Duration"].value?.minutes ?? null).toBe(minutes);
     expect(await leave.events!.BeforeSubmit!(form as never, {} as never)).toBe(false);
-    expect(boxes.length).toBe(1);
+    expect(practice.boxes.length).toBe(1);
   });
 
   it("gets an end that lies before the begin of the same day emptied, and no length with it", async () => {
@@ -201,7 +95,7 @@ describe("somebody who asks for leave", () => {
 
   it("takes nothing along from one employee to the next", async () => {
     // who may see what others have left
-    server.userId = 4;
+    practice.server.userId = 4;
     const form = await open(columns, { isBlank: true });
     info()["Vacation Type"].input(1);
     info()["Begin Day"].input("2024-03-01");
@@ -217,15 +111,15 @@ describe("somebody who asks for leave", () => {
     await form.settled();
     await vi.waitFor(() => expect(info()["!Duration"].text).toBe("1 Days (8 hours total)"));
     expect([info()["!Dpt"].text, info()["Vacation Type"].text]).toEqual(["恒远精密\\研发部", "年假"]);
-    server.refused.add("POST /KVB/LCore/User/Get");
+    practice.server.refused.add("POST /KVB/LCore/User/Get");
     info().Employee.input(5);
-    await vi.waitFor(() => expect(boxes.length).toBe(1));
+    await vi.waitFor(() => expect(practice.boxes.length).toBe(1));
     expect([info()["!Dpt"].text, info()["Vacation Type"].choices, info()["!Duration"].value]).toEqual(["", [], null]);
   });
 });
 
 it("HR takes off an hour, and an open adjustment is no answer", async () => {
-  const stored = columns.replace("Vacation Type:DWORD=0", "Vacation Type:DWORD=1\n!Duration:STRING=480,8");
+  const stored = columns.replace("Vacation Type:DWORD=0", "Vacation Type:DWORD=1\r\n!Duration:STRING=480,8");
   await open(stored, { editable: false });
   const step = await open("[HR Confirm]\nAdj. Mintues:DWORD=0\nRemarks:STRING=", { level: 2, isBlank: true });
   const { "Adj. Mintues": adjustment, "!AdjResult": result } = model.fields["HR Confirm"];

@@ -69,7 +69,9 @@ export function followLength(
 ): void {
   const run = task(async (ask) => {
     length.value = null;
-    if (!madeOf.some(isMissing)) length.value = await measure(ask);
+    if (madeOf.some(isMissing)) return;
+    const measured = Promise.resolve(measure(ask));
+    length.value = await ask(measured.then((value) => ({ bOk: true, value })));
   });
   on(madeOf, run);
   if (!length.value?.minutes) void run();

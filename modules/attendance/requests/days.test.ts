@@ -1,0 +1,126 @@
+/** Trips and other schedules. */
+import { beforeEach, describe, expect, it } from "vitest";
+import { CWftSchdRule, scheduleChange } from "./schedule-change.ts";
+import { CWftTravel, travel } from "./travel.ts";
+import { type Practice, startPractice, tryForms } from "./try-form.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+
+describe("a trip", () => {
+  const begin = async () => {
+    const { model, open, columns } = tryForms(practice, travel, CWftTravel);
+    const form = await open(columns(), { isBlank: true });
+    return { form, info: model.fields["Travel Info"] };
+  };
+
+  it("begins with its reader, for whole days and by car", async () => {
+    const { form, info } = await begin();
+    const names = ["Employee", "!Dpt", "Begin Offset", "End Offset", "Travel Method", "MA Type", "!Duration"] as const;
+    expect(names.map((name) => info[name].text)).toEqual([
+      "林悦",
+      "恒远精密\\销售部",
+      "00:00",
+      "24:00",
+      "Car",
+      "Without Allowance",
+      "",
+    ]);
+    expect([form.check(), form.focused?.name]).toEqual([false, "Travel Info_Orgin"]);
+    info.Orgin.input(102);
+    info.Destination.input(103);
+    expect([info.Destination.text, form.check()]).toEqual(["中国\\杭州", true]);
+  });
+
+  it.each([
+    ["2024-03-01", 480, "2024-03-03", 1080, "2 Days and 10 hours (58 hours total)", "3480"],
+    ["2024-03-01", 540, "2024-03-01", 900, "6 hours", "360"],
+    ["2024-03-01", 0, "2024-03-01", 1440, "1 Days (24 hours total)", "1440"],
+    ["2024-03-04", 0, "2024-03-01", 1440, "", "0"],
+    ["2024-03-01", 900, "2024-03-01", 540, "", "0"],
+  ])("from %s %i to %s %i lasts %j", async (beginDay, beginTime, endDay, endTime, text, minutes) => {
+    const { form, info } = await begin();
+    info["Begin Day"].input(beginDay);
+    info["End Day"].input(endDay);
+    info["Begin Offset"].input(beginTime);
+    info["End Offset"].input(endTime);
+    await form.settled();
+    expect([info["!Duration"].text, form.export().ReadString("Travel Info", "!Duration")]).toEqual([text, minutes]);
+    // an end before the begin is taken back
+    expect([info["End Day"].value, info["End Offset"].value]).toEqual([
+      endDay < beginDay ? "" : endDay,
+      endDay === beginDay && endTime < beginTime ? null : endTime,
+    ]);
+  });
+
+  it("writes no value whose column the scheme leaves out", async () => {
+    const { open } = tryForms(practice, travel, CWftTravel);
+    const form = await open("[Travel Info]\nEmployee:DWORD=0\nBegin Day:QWORD=0\nEnd Day:QWORD=0", { isBlank: true });
+    const names = form.export().ObtainSubkey("Travel Info").GetAllValues(false);
+    expect(names.map(({ stValue }) => stValue).sort()).toEqual(
+      ["!Dpt", "!Duration", "!Employee", "Begin Day", "Begin Offset", "Employee", "End Day", "End Offset"].sort(),
+    );
+  });
+});
+
+describe("another schedule", () => {
+  const forms = () => tryForms(practice, scheduleChange, CWftSchdRule);
+  const shown = ({
+    Employee,
+    "!Dpt": department,
+    "!OldSchdRule": current,
+    SchdRule: rule,
+  }: CWftSchdRule["fields"]["SchdRule Info"]) => [
+    Employee.text,
+    department.text,
+    current.text,
+    rule.choices.map(({ text }) => text),
+  ];
+
+  it("begins with nobody; an employee brings the present rule, and those that the site has besides", async () => {
+    practice.server.userId = 4;
+    const { model, open, columns } = forms();
+    const form = await open(columns(), { isBlank: true });
+    const info = model.fields["SchdRule Info"];
+    expect(shown(info)).toEqual(["", "", "", []]);
+    info.Employee.input(1);
+    await form.settled();
+    expect(shown(info)).toEqual(["林悦", "恒远精密\\销售部", "标准工时", ["六天工时"]]);
+    // what was current is saved, whether or not a new one is chosen
+    expect(form.export().ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(1);
+    info.SchdRule.input(3);
+
+    practice.server.refused.add("POST /KVB/LCore/Site/Get");
+    info.Employee.input(5);
+    expect([...shown(info).slice(1), info.SchdRule.value, info.Precursor.query.nTarget]).toEqual(["", "", [], null, 5]);
+    await form.settled();
+    expect([shown(info)[2], shown(info)[3], practice.boxes.length]).toEqual(["标准工时", [], 1]);
+    practice.server.refused.add("POST /KVB/LCore/User/Get");
+    info.Employee.input(1);
+    await form.settled();
+    expect([shown(info).slice(1), practice.boxes.length]).toEqual([["", "", []], 2]);
+    expect(form.export().ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(0);
+  });
+
+  it("keeps what a saved request says, and offers what fits its employee now", async () => {
+    practice.server.userId = 4;
+    practice.server.company.people.get(1)!.ext.WriteDWord("#user.hr.scheduling.", "_Schd Rule", 0);
+    const { model, open } = forms();
+    const form = await open(
+      "[SchdRule Info]\nEmployee:DWORD=1\n!Dpt:STRING=then\n!OldSchdRule:DWORD=2\nSchdRule:DWORD=3",
+    );
+    const info = model.fields["SchdRule Info"];
+    expect([...shown(info), info.SchdRule.text]).toEqual([
+      "林悦",
+      "then",
+      "夜班",
+      ["标准工时", "六天工时"],
+      "六天工时",
+    ]);
+    info.Employee.input(1);
+    await form.settled();
+    expect(info["!OldSchdRule"].text).toBe("〈None〉");
+  });
+});

@@ -1,0 +1,210 @@
+/** Overtime and special attendance: some hours of a day, confirmed by the manager and adjusted by HR. */
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { values } from "../../../server/trees.ts";
+import { models } from "../../../src/app/models.ts";
+import type { LiveForm } from "../../../src/workflow/forms/engine.ts";
+import { CWftOT, overtime } from "./overtime.ts";
+import { CWftSpecialCheckAttend, specialAttendance } from "./special-attendance.ts";
+import { lines, type Practice, startPractice, tryForms } from "./try-form.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+
+const tryOvertime = () => tryForms(practice, overtime, CWftOT);
+const tryAttendance = () => tryForms(practice, specialAttendance, CWftSpecialCheckAttend);
+const submits = (form: LiveForm) => overtime.events!.BeforeSubmit!(form as never, {} as never);
+const rules = () => models().mdlHRAMMgr!.GetSchdRuleMgr();
+
+describe("somebody who asks for overtime", () => {
+  it("chooses what the scheme offers, and sees the length that the server counts", async () => {
+    const { model, open, columns } = tryOvertime();
+    const form = await open(columns(), { isBlank: true });
+    const info = model.fields["OT Info"];
+    expect([info.Employee.text, info["!Dpt"].text, info["OT Type"].value, info["MA Type"].text]).toEqual([
+      "林悦",
+      "恒远精密\\销售部",
+      null,
+      "Without Allowance",
+    ]);
+    expect(info["OT Type"].choices.map(({ text }) => text)).toEqual(["Shift", "Paid"]);
+    expect(info["Present Type"].choices.map(({ text }) => text)).toEqual(["在公司", "在家"]);
+    const count = vi.spyOn(rules(), "CalcOvertimeDuration");
+    info.Date.input("2024-03-01");
+    info["Begin Offset"].input(1080);
+    await form.settled();
+    expect(count.mock.lastCall![0]).toEqual({
+      UID: 1,
+      Date: "1709251200000000",
+      BeginOffset: 1080,
+      EndOffset: 1440,
+      bCalcDoubleEnd: true,
+    });
+    expect([info["!Duration"].text, submits(form), form.check()]).toEqual(["6 hours", true, false]);
+    info["OT Type"].input(2);
+    info["Present Type"].input("在公司 [P]");
+    info.Reason.input("盘点");
+    expect(form.check()).toBe(true);
+    const sent = form.export().ObtainSubkey("OT Info");
+    expect(["!Duration", "Present Type", "OT Type"].map((name) => String(sent.ReadRawValue("", name)))).toEqual([
+      "360",
+      "在公司 [P]",
+      "2",
+    ]);
+  });
+
+  it.each([
+    ["", 59, [0, 1, 2]],
+    ["SP", -60, [1, 2]],
+    ["P", 0, [2]],
+    ["x", null, []],
+  ])("with the types %j: %j minutes are refused", async (letters, minutes, offered) => {
+    const { model, open, columns } = tryOvertime();
+    const options = values({ "OT Type": letters, "Present Type": ["At Company [P]", ""] });
+    const stored = `${columns()}!Duration:STRING=${minutes ?? ""}`;
+    rules().CalcOvertimeDuration = async () =>
+      minutes === null ? { bOk: false, stErrId: "", stErrMsg: "" } : { bOk: true, value: minutes };
+    const form = await open(stored, { options });
+    const info = model.fields["OT Info"];
+    expect(info["OT Type"].choices.map(({ value }) => value)).toEqual(offered);
+    // a saved request has 0, which only an offered type can mean
+    expect(info["OT Type"].value).toBe(offered.includes(0) ? 0 : null);
+    expect([info["Present Type"].text, info["Present Type"].value]).toEqual(["At Company", "At Company [P]"]);
+    expect([submits(form), practice.boxes.length]).toEqual([false, 1]);
+  });
+
+  it("gets only the newest length, and none while the server fails or a time is missing", async () => {
+    const { model, open, columns } = tryOvertime();
+    const form = await open(columns(), { isBlank: true });
+    const { Date: day, "End Offset": end, "!Duration": length } = model.fields["OT Info"];
+    const answers: ((minutes: number) => void)[] = [];
+    rules().CalcOvertimeDuration = () =>
+      new Promise((resolve) => answers.push((value) => resolve({ bOk: true, value })));
+    day.input("2024-03-01");
+    end.input(1260);
+    answers[1]!(180);
+    answers[0]!(360);
+    await form.settled();
+    expect(length.value?.minutes).toBe(180);
+    day.input("2024-03-04");
+    expect([length.value, form.export().ReadString("OT Info", "!Duration")]).toEqual([null, "0"]);
+    end.input(null);
+    answers[2]!(240);
+    await form.settled();
+    expect([length.value, submits(form)]).toEqual([null, false]);
+  });
+});
+
+const request = `[OT Info]
+  OT Type:DWORD=1
+  Employee:DWORD=1
+  Date:QWORD=1709251200000000
+  Begin Offset:DWORD=1080
+  End Offset:DWORD=1200
+  !Duration:STRING=120`;
+const [managerColumns, hrColumns] = [0, 1].map((step) => () => tryOvertime().columns(step)) as [
+  () => string,
+  () => string,
+];
+
+describe("the manager", () => {
+  const shown = ({ model }: ReturnType<typeof tryOvertime>) => {
+    const fields = model.fields["Manager Confirm"];
+    return (["Date", "Begin Offset", "End Offset", "!MCDuration"] as const).map((name) => fields[name].text);
+  };
+
+  it("begins with what was asked for, and what is changed is counted anew", async () => {
+    const forms = tryOvertime();
+    await forms.open(request, { editable: false });
+    const step = await forms.open(managerColumns(), { level: 1, isBlank: true });
+    expect([shown(forms), practice.server.asked.some((call) => call.includes("CalcOvertime"))]).toEqual([
+      ["2024-03-01", "18:00", "20:00", "2 hours"],
+      false,
+    ]);
+    forms.model.fields["Manager Confirm"]["End Offset"].input(1260);
+    await step.settled();
+    expect(lines(step.export().ObtainSubkey("Manager Confirm"))).toEqual([
+      "Date:QWORD=1709251200000000",
+      "Begin Offset:DWORD=1080",
+      "End Offset:DWORD=1260",
+      "!MCDuration:STRING=180",
+      "Remarks:STRING=",
+    ]);
+    forms.model.fields["Manager Confirm"].Date.input("");
+    expect(step.check()).toBe(false);
+  });
+
+  it.each([
+    [
+      "midnight and nothing",
+      "Begin Offset:DWORD=0\nEnd Offset:DWORD=60\n!MCDuration:STRING=0",
+      "00:00",
+      "01:00",
+      "0 hours",
+    ],
+    ["no times", "Begin Offset:DWORD=0\nEnd Offset:DWORD=0\n!MCDuration:STRING=90", "18:00", "20:00", "1.5 hours"],
+    ["no length", "Begin Offset:DWORD=1080\nEnd Offset:DWORD=0", "18:00", "24:00", "2 hours"],
+  ])("is shown with what they have confirmed: %s", async (_, saved, ...expected) => {
+    const forms = tryOvertime();
+    await forms.open(request, { editable: false });
+    await forms.open(`[Manager Confirm]\nDate:QWORD=0\n${saved}`, { level: 1, editable: false });
+    expect(shown(forms)).toEqual(["2024-03-01", ...expected]);
+  });
+});
+
+describe("HR", () => {
+  const manager = "[Manager Confirm]\nDate:QWORD=1709251200000000\nBegin Offset:DWORD=0\nEnd Offset:DWORD=60";
+  it.each([
+    ["what the manager has confirmed", `${manager}\n!MCDuration:STRING=60`, "2.5 hours", "150"],
+    ["nothing, which the manager has confirmed", `${manager}\n!MCDuration:STRING=0`, "1.5 hours", "90"],
+    ["what was asked for", "", "3.5 hours", "210"],
+  ])("adds to %s", async (_, confirmed, shown, minutes) => {
+    const { model, open } = tryOvertime();
+    await open(request, { editable: false });
+    if (confirmed) await open(confirmed, { level: 1, editable: false });
+    const step = await open(hrColumns(), { level: 2, isBlank: true });
+    const { "Adj. Mintues": adjustment, "!HRCDuration": result } = model.fields["HR Confirm"];
+    expect(adjustment.value).toBe(0);
+    adjustment.input(90);
+    expect([result.text, lines(step.export().ObtainSubkey("HR Confirm")).slice(0, 2)]).toEqual([
+      shown,
+      ["Adj. Mintues:DWORD=90", `!HRCDuration:STRING=${minutes}`],
+    ]);
+  });
+
+  it("may confirm in the manager's step, and follows what changes there", async () => {
+    const { model, open } = tryOvertime();
+    await open(request, { editable: false });
+    const step = await open(managerColumns() + hrColumns(), { level: 1, isBlank: true });
+    model.fields["HR Confirm"]["Adj. Mintues"].input(-30);
+    model.fields["Manager Confirm"]["End Offset"].input(1140);
+    await step.settled();
+    expect(step.export().ReadString("HR Confirm", "!HRCDuration")).toBe("30");
+  });
+});
+
+describe("special attendance", () => {
+  it("counts an end before the begin on the next day, and takes the only type", async () => {
+    const { model, open, columns } = tryAttendance();
+    const form = await open(columns(), { isBlank: true });
+    const info = model.fields["Attend Info"];
+    expect([info["Present Type"].text, info["Present Type"].value]).toEqual(["忘记打卡", "忘记打卡 [P]"]);
+    const count = vi.spyOn(rules(), "CalcWorkingDurationInSingleDay");
+    info["Begin Offset"].input(1320);
+    info["End Offset"].input(120);
+    info.Date.input("2024-03-01");
+    await form.settled();
+    expect(count.mock.calls.map(([asked]) => asked)).toEqual([
+      { UID: 1, BeginDay: "1709251200000000", BeginOffset: 1320, EndDay: "1709337600000000", EndOffset: 120 },
+    ]);
+    // nobody works at that time, and that is no reason to refuse it
+    expect([info["!Duration"].text, form.check()]).toEqual(["0 hours", true]);
+  });
+
+  it("cannot be asked for without a type when the scheme has none", async () => {
+    const { open, columns } = tryAttendance();
+    const form = await open(columns(), { isBlank: true, options: values({}) });
+    expect([form.check(), form.focused?.name]).toEqual([false, "Attend Info_Present Type"]);
+  });
+});
