@@ -1,5 +1,5 @@
 import { defineView } from "#forms";
-import { customWorkflow } from "./custom-form.ts";
+import { CWftCustom, customWorkflow } from "./custom-form.ts";
 import module from "./module.json";
 
-defineView(module.name, { requests: [customWorkflow] });
+defineView(module.name, { requests: [customWorkflow], names: { "QXMS.MODEL": { CWftCustom } } });
