@@ -19,7 +19,7 @@ export { type Models, models } from "../app/models.ts";
 export * from "../app/notifications.ts";
 export { phone } from "../app/phone.ts";
 export { RegistUserDetailTopBtn, type UserDetailButton } from "../app/user-parts.ts";
-export { rethrowLater } from "../core/rethrow.ts";
+export { guarded, rethrowLater } from "../core/rethrow.ts";
 export * from "../model/conditions.ts";
 export * from "../model/extension.ts";
 export * from "../model/paged-service.ts";
