@@ -6,6 +6,7 @@ const field = (control: string, label = "Begin:", hidden = false) => ({ control,
 
 it.each([
   ["a day and its time", [field("day"), field("time"), field("day"), field("time")], "1111"],
+  ["two times of a day", [field("day"), field("time"), field("time"), field("text")], "0110"],
   ["numbers by two", [field("number"), field("number"), field("number")], "110"],
   ["neighbours on the screen", [field("day"), field("text", "", true), field("time")], "101"],
   ["short labels only", [field("number", "加班时长合计小时："), field("number")], "00"],

@@ -7,16 +7,17 @@ const widthOf = (label: string): number => [...label].reduce((sum, letter) => su
 const belongTogether = (first: Field, second: Field): boolean => {
   if (widthOf(first.label) > room || widthOf(second.label) > room) return false;
   const controls = `${first.control} ${second.control}`;
-  return controls === "day time" || controls === "number number";
+  return ["day time", "time time", "number number"].includes(controls);
 };
 
-/** The fields that share a line with their neighbour: a day and its time, two short numbers. */
+/** The fields that share a line with their neighbour: a day and its time, two times of a day, two short numbers. */
 export function sharedLines(fields: readonly Field[]): ReadonlySet<Field> {
   const found = new Set<Field>();
   const shown = fields.filter((field) => !field.hidden);
   for (let at = 0; at + 1 < shown.length; at += 1) {
-    const [first, second] = [shown[at]!, shown[at + 1]!];
-    if (!belongTogether(first, second)) continue;
+    const [first, second, third] = [shown[at]!, shown[at + 1]!, shown[at + 2]];
+    const hasTwoTimes = first.control === "day" && second.control === "time" && third?.control === "time";
+    if (hasTwoTimes || !belongTogether(first, second)) continue;
     found.add(first).add(second);
     at += 1;
   }
