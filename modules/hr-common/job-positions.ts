@@ -1,10 +1,9 @@
-import { type Callback, gridRow, lpk, lpkList, type Past, SettingTable } from "#client";
+import { type Callback, type Conditions, conditions, gridRow, lpk, lpkList, type Past, SettingTable } from "#client";
 import {
   BIT_MANAGE,
   BITS_READ,
   BITS_WRITE,
   type CConfig,
-  type Column,
   dword,
   type Id,
   MarkGridColumnBg,
@@ -16,21 +15,6 @@ import {
 import { type JobNode, jobMap, jobStructure } from "./job-structure.ts";
 import module from "./module.json";
 import { CJobPosition, CPartJobPosition, lowestGrade } from "./records.ts";
-
-interface Condition {
-  stQueryKey?: string;
-  cfgQueryExprData: CConfig;
-}
-
-const conditions = (path: string): Column<Condition[]> => ({
-  sent: true,
-  has: () => true,
-  read: () => [],
-  write(tree, list) {
-    const below = tree.GainSubkey(path);
-    for (const { stQueryKey = "", cfgQueryExprData } of list) below.Import(stQueryKey, cfgQueryExprData);
-  },
-});
 
 export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPosition> {
   path = "HR/JobPos";
@@ -78,19 +62,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   RecalAllJobPositionSp = this.RecalAllSp;
   GetDefaultJobPositionCust = this.defaults(module.name, "job");
 
-  private readonly loadAside = this.request("POST Get", dword("ID"), (answer, id) => new CJobPosition(id, answer));
-
-  /** Leaves the current record alone. */
-  async GetJobPositionForTempUse(
-    query: { nId: number; iOutJobPosition?: CJobPosition },
-    fnCb?: Callback | null,
-    scope?: unknown,
-  ): Promise<void> {
-    query.iOutJobPosition = new CJobPosition();
-    await this.loadAside(query.nId, (bOk: boolean, stErrId: string, stErrMsg: string) => {
-      fnCb?.apply(scope ?? this, [bOk, stErrId, stErrMsg] as never[]);
-    });
-  }
+  GetJobPositionForTempUse = this.aside("iOutJobPosition");
 
   QueryUsersTakeJob = this.request("POST QueryUsersTakeJob", dword("ID"), (answer) => {
     this.current().st_UidList = answer.ReadString("", "UID List");
@@ -108,7 +80,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
     { list: conditions("Query"), stToPoint: or(qword("To Point"), "0") },
     this.takeFound,
   );
-  QueryRev = (list: Condition[], stToPoint?: string, fnCb?: Callback | null, scope?: unknown) =>
+  QueryRev = (list: Conditions, stToPoint?: string, fnCb?: Callback | null, scope?: unknown) =>
     this.queryAt({ list, stToPoint }, fnCb, scope);
 
   /** What the last query found, once. */

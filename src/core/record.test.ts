@@ -117,4 +117,27 @@ describe("columns", () => {
       "Section\\x",
     ]);
   });
+
+  it("take all values of a subkey by their names, or by their places", () => {
+    const columns = {
+      shares: r.values("Shares", r.dword),
+      reviewers: r.values("Reviewers", r.text, 2),
+      hasDiscussion: r.exists("Diz", true),
+      hasEvaluation: r.exists("Eval"),
+      begin: r.localTime("Begin"),
+      none: r.localTime("None"),
+    };
+    const reviewers = Array.from({ length: 12 }, (_, index): [string, string] => ["x", `R${index}`]);
+    const shares: [string, number][] = [
+      ["Sales\\North", 3],
+      ["", 0],
+      ["_Rest", 2],
+    ];
+    const given = { shares, reviewers, hasDiscussion: true, hasEvaluation: true, begin: "2024-03-05 09:30", none: "" };
+    const tree = r.writeColumns(columns, new CConfig(), given);
+    expect([tree.ReadString("Reviewers", "11"), tree.IsSubkeyExist("Eval")]).toEqual(["R11", false]);
+    const read = r.readColumns(columns, tree);
+    expect(read.reviewers.map(([, name]) => name)).toEqual(reviewers.map(([, name]) => name));
+    expect({ ...read, reviewers }).toEqual({ ...given, hasEvaluation: false });
+  });
 });

@@ -3,7 +3,7 @@
  * sends and brings back, and the practice server's answers are lists of columns, in the order of the wire.
  */
 import { CConfig } from "./config.ts";
-import { GetUTCSecond, GetUTCSecondByDateTime, NOT_VALID_Number, ReadDate, ReadTime } from "./date-time.ts";
+import { GetUTCSecond, GetUTCSecondByDateTime, NOT_VALID_Number, ReadDate, ReadTime, TimeFormat } from "./date-time.ts";
 
 export interface Column<T> {
   /** false: read, never sent. */
@@ -26,30 +26,32 @@ export type RecordClass<T> = new (id?: Id, tree?: CConfig) => T;
 
 // ---- single values ----
 
-type Value<T> = (wire: string, none?: T) => Column<T>;
+/** How one type of value stands in a tree, whatever its name holds. */
+interface Kind<T> {
+  readAt(tree: CConfig, path: string, name: string, none?: T): T;
+  writeAt(tree: CConfig, path: string, name: string, value: T): void;
+}
+export type Value<T> = ((wire: string, none?: T) => Column<T>) & Kind<T>;
 
 function split(wire: string): [path: string, name: string] {
   const end = wire.lastIndexOf("\\");
   return end < 0 ? ["", wire] : [wire.slice(0, end), wire.slice(end + 1)];
 }
 
-function value<T>(
-  read: (tree: CConfig, path: string, name: string, none?: T) => T,
-  write: (tree: CConfig, path: string, name: string, value: T) => void,
-  neverSent = false,
-): Value<T> {
-  return (wire, none) => {
+function value<T>(readAt: Kind<T>["readAt"], writeAt: Kind<T>["writeAt"], neverSent = false): Value<T> {
+  const column = (wire: string, none?: T): Column<T> => {
     const [path, name] = split(wire);
     const sent = !neverSent && !name.startsWith("_");
     return {
       sent,
       has: (tree) => tree.IsValueExist(path, name),
-      read: (tree) => read(tree, path, name, none),
+      read: (tree) => readAt(tree, path, name, none),
       write(tree, given, server) {
-        if (given !== undefined && (sent || server)) write(tree, path, name, given);
+        if (given !== undefined && (sent || server)) writeAt(tree, path, name, given);
       },
     };
   };
+  return Object.assign(column, { readAt, writeAt });
 }
 
 export const text: Value<string> = value(
@@ -91,11 +93,21 @@ export const day: Value<string> = value(
     tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
   },
 );
+
+function writeTime(tree: CConfig, path: string, name: string, given: string): void {
+  const time = GetUTCSecondByDateTime(given);
+  tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
+}
 /** An instant as local text; the server sets it. */
 export const time: Value<string> = value(
   (tree, path, name, none) => ReadTime(timeOf(tree, path, name)) || (none ?? ""),
-  (tree, path, name, given) => tree.WriteQWord(path, name, GetUTCSecondByDateTime(given)),
+  writeTime,
   true,
+);
+/** An instant that people set: local text, "yyyy-mm-dd hh:mm". */
+export const localTime: Value<string> = value(
+  (tree, path, name, none) => ReadTime(timeOf(tree, path, name), TimeFormat.YMDHM) || (none ?? ""),
+  writeTime,
 );
 
 /** The name of the record's own subkey. */
@@ -104,6 +116,34 @@ export const key = (): Column<string> & { readonly isKey: true } => ({
   sent: false,
   has: () => true,
   read: (_, name) => name,
+  write() {},
+});
+
+/** A record's id: that of its answer, else the one that was asked for. A new record is sent without. */
+export const ownId = (): Column<string> => ({
+  sent: true,
+  has: () => true,
+  read: (tree, name) => tree.ReadQWord("", "ID", name || "0"),
+  write(tree, id) {
+    if (id && id !== "0") tree.WriteQWord("", "ID", id);
+  },
+});
+
+/** Whether the subkey is there. With `isSent`, true makes it. */
+export const exists = (path: string, isSent = false): Column<boolean> => ({
+  sent: isSent,
+  has: () => true,
+  read: (tree) => tree.IsSubkeyExist(path),
+  write(tree, isThere) {
+    if (isThere) tree.GainSubkey(path);
+  },
+});
+
+/** What a record shows of its tree. */
+export const computed = <T>(read: (tree: CConfig, name: string) => T): Column<T> => ({
+  sent: false,
+  has: () => true,
+  read,
   write() {},
 });
 
@@ -161,11 +201,30 @@ export const section: Part = part(true);
 
 const isRecordClass = (row: Columns | RecordClass<Row>): row is RecordClass<Row> => typeof row === "function";
 
-/** The subkeys' names by their number; others follow as they stand. */
-function numbered(tree: CConfig): string[] {
+/** Names by their number; others follow as they stand. */
+function numbered(names: string[]): string[] {
   const order = (name: string) => (/^\d+$/.test(name) ? Number(name) : Number.POSITIVE_INFINITY);
-  return tree.GetAllSubkeys(false).sort((a, b) => (order(a) === order(b) ? 0 : order(a) - order(b)));
+  return names.sort((a, b) => (order(a) === order(b) ? 0 : order(a) - order(b)));
 }
+
+/** All values of a subkey with their names, as they are stored; with `digits` they are sent under their places' numbers. */
+export const values = <T>(path: string, kind: Kind<T>, digits?: number): Column<[name: string, value: T][]> => ({
+  sent: !path.startsWith("_"),
+  has: (tree) => tree.IsSubkeyExist(path),
+  read(tree) {
+    const below = tree.ObtainSubkeyIfExist(path);
+    const names = below.GetAllValues(false).map(({ stValue }) => stValue);
+    return (digits === undefined ? names : numbered(names)).map((name) => [name, kind.readAt(below, "", name)]);
+  },
+  write(tree, list) {
+    if (!list) return;
+    const below = tree.GainSubkey(path);
+    below.ClearValues();
+    list.forEach(([name, value], index) => {
+      kind.writeAt(below, "", digits === undefined ? name : String(index).padStart(digits, "0"), value);
+    });
+  },
+});
 
 /**
  * One row a subkey. Rows are sent under their `key()`, or renumbered with so many digits;
@@ -190,7 +249,7 @@ export function rows<const C extends Columns | RecordClass<Row>>(
     read(tree) {
       const below = tree.ObtainSubkeyIfExist(path);
       const list: unknown[] = [];
-      for (const name of numbered(below)) {
+      for (const name of numbered(below.GetAllSubkeys(false))) {
         const read = readRow(below.ObtainSubkey(name), name);
         if (keys !== "index") list.push(read);
         else if (/^\d+$/.test(name)) list[Number(name)] = read;
@@ -283,6 +342,13 @@ export class Row {
     return writeColumns(this.columns, tree, this, server);
   }
 
+  /** After a save: a list's row shows what its full record holds. What the record doesn't have stays. */
+  AssignFrom(full: Row): void {
+    for (const member of Object.keys(this.columns)) {
+      if (member in full) (this as unknown as Bag)[member] = (full as unknown as Bag)[member];
+    }
+  }
+
   protected get columns(): Columns {
     return {};
   }
@@ -344,9 +410,8 @@ export class ListRow extends Row {
     return displayTime(this.stDeprecated);
   }
 
-  /** After a save: the row shows what its full record holds. */
-  AssignFrom(full: ListRow): void {
-    for (const member of Object.keys(this.columns)) (this as unknown as Bag)[member] = (full as unknown as Bag)[member];
+  override AssignFrom(full: ListRow): void {
+    super.AssignFrom(full);
     const { nId, _stSp, stCreated, stDeprecated } = full;
     Object.assign(this, { nId, _stSp, stCreated, stDeprecated, stTimestamp: `${Math.floor(Date.now() / 1000)}000000` });
   }
@@ -391,6 +456,24 @@ function make<B extends Row>(base: RecordClass<B>): Made<B> {
 export const record: Made<Row> = make(Row);
 export const listRow: Made<ListRow> = make(ListRow);
 export const fullRecord: Made<FullRecord> = make(FullRecord);
+
+type RightTests = Record<string, readonly [right: string, bits: number]>;
+
+/** Tests of the rights on a record, as a table: `{ BasicCanRead: ["#hr.visit.basic.", BITS_READ] }`. */
+export function withRights<T extends Row, const R extends RightTests>(
+  base: RecordClass<T>,
+  tests: R,
+): RecordClass<T & Record<keyof R, () => boolean>> {
+  class Made extends (base as unknown as typeof Row) {}
+  for (const [name, [right, bits]] of Object.entries(tests)) {
+    Object.defineProperty(Made.prototype, name, {
+      value(this: Made) {
+        return this.may(right, bits);
+      },
+    });
+  }
+  return Made as never;
+}
 
 /** A record as a server sends it. */
 export function serve<T extends Row>(row: RecordClass<T>, values: Partial<T>, tree = new CConfig()): CConfig {

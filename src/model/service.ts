@@ -1,6 +1,14 @@
 import type { CConfig } from "../core/config.ts";
 import { CConfig as Tree } from "../core/config.ts";
-import { type Column, type Columns, type Fields, readColumns, writeColumns } from "../core/record.ts";
+import {
+  type Column,
+  type Columns,
+  type Fields,
+  type Id,
+  type Row,
+  readColumns,
+  writeColumns,
+} from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import { CBaseModel } from "../net/base-model.ts";
 
@@ -30,6 +38,20 @@ export type Given<S> = S extends () => CConfig
     : S extends Columns
       ? [Args<S>]
       : [];
+
+/** The id of one record, and the wish for the rights on it. */
+export const idWithRights = (id: Column<string> | Column<number>): Column<Id> => ({
+  sent: true,
+  has: () => true,
+  read: (tree, name) => id.read(tree, name),
+  write(tree, given) {
+    id.write(tree, given as never);
+    tree.WriteBool("", "WithPermInfo", true);
+  },
+});
+
+/** What a look at one record gets, and where it leaves the record. */
+export type Look<M extends string, F, I extends string = "nId"> = { [K in I]: Id } & { [K in M]?: F };
 
 type Sends = Column<never> | Column<unknown> | Columns | (() => CConfig) | undefined;
 type Takes = ((answer: CConfig, ...given: never[]) => unknown) | Columns | undefined;
@@ -103,6 +125,22 @@ export abstract class Service extends CBaseModel {
       guarded(() => fnCb?.apply(scope ?? this, told as never[]));
       return answer;
     }) as never;
+  }
+
+  /** The new record comes into the field `out` of what is asked, with its rights; after a failure it is empty. */
+  protected look<F extends Row, const M extends string, const I extends string>(
+    make: () => F,
+    asked: { call: string; sends: Column<Id>; id: I; out: M },
+  ): Operation<[Look<M, F, I>], F> {
+    return (query, ...rest) => {
+      const record = make();
+      Object.assign(query, { [asked.out]: record });
+      const ask = this.request(asked.call, asked.sends, (answer: CConfig, id: Id) => {
+        record.Import(id, answer);
+        return record;
+      }) as Operation<[Id], F>;
+      return ask(query[asked.id], ...rest);
+    };
   }
 
   private urlOf(name: string): string {

@@ -2,19 +2,9 @@ import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { NOT_VALID_Number, ReadTime } from "../core/date-time.ts";
-import {
-  type Column,
-  dword,
-  type FullRecord,
-  given,
-  type Id,
-  type ListRow,
-  or,
-  qword,
-  type RecordClass,
-} from "../core/record.ts";
+import { dword, type FullRecord, given, type Id, type ListRow, or, qword, type RecordClass } from "../core/record.ts";
 import { MarkGridColumnBg } from "../core/text.ts";
-import { type Operation, Service } from "./service.ts";
+import { idWithRights, type Look, type Operation, Service } from "./service.ts";
 
 export interface Page {
   nOffset?: number;
@@ -30,6 +20,7 @@ export interface Past extends Page {
   stDiffBrief?: string;
 }
 
+const oneRecord = idWithRights(dword("ID"));
 const atPoint = { nId: given(dword("ID")), stToPoint: given(qword("To Point")) };
 const atPointOrNow = { nId: given(dword("ID")), stToPoint: or(qword("To Point"), "0") };
 const revisionPage = {
@@ -187,10 +178,15 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     this.table.all.delete(Number(id));
   }
 
-  protected load: Operation<[Id], F> = this.request("POST Get", asked(true), (answer, id) => {
+  protected load: Operation<[Id], F> = this.request("POST Get", oneRecord, (answer, id) => {
     this.own = new this.record(id, answer);
     return this.own;
   });
+  /** Loads into the field `out` of what is asked: `{ nId }`. The current record stays. */
+  protected aside<const M extends string>(out: M): Operation<[Look<M, F>], F> {
+    return this.look(() => new this.record(), { call: "POST Get", sends: oneRecord, id: "nId", out });
+  }
+
   protected add: Operation<[]> = this.request(
     "POST Add",
     () => this.current().Export(),
@@ -199,7 +195,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     },
   );
   protected save: Operation<[]> = this.request("POST Reset", () => this.current().Export());
-  protected remove: Operation<[Id]> = this.request("DELETE Remove", asked(false));
+  protected remove: Operation<[Id]> = this.request("DELETE Remove", dword("ID")) as Operation<[Id]>;
 
   /** The options that a new record begins with, from a file in the module's folder. */
   protected defaults(module: string, file: string): Operation<[]> {
@@ -269,17 +265,4 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     if (!answer.bOk) return lpk("<Invalid>");
     return nameInTime(name(answer.value), answer.value.ReadQWord("", "Deprecated") !== "0");
   }
-}
-
-/** An id alone, with the wish for the rights on the record. */
-function asked(withRights: boolean): Column<Id> {
-  return {
-    sent: true,
-    has: () => true,
-    read: (tree) => tree.ReadDWord("", "ID"),
-    write(tree, id) {
-      tree.WriteDWord("", "ID", Number(id));
-      if (withRights) tree.WriteBool("", "WithPermInfo", true);
-    },
-  };
 }

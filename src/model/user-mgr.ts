@@ -7,7 +7,7 @@ import type { CTaskQueue } from "../core/task-queue.ts";
 import type { RecordExtInfo } from "./extension.ts";
 import { IdTable, NamedTable, type PathRow, pathOf, pathRow } from "./named-table.ts";
 import { CPartGroup, CPartUser, CUser, CUserTableRow } from "./records/company.ts";
-import { Service } from "./service.ts";
+import { idWithRights, Service } from "./service.ts";
 
 export interface MiniUser {
   nId: number;
@@ -221,7 +221,7 @@ export class CUserMgr extends Service {
 
   // ---- the user and the group that a form works on ----
 
-  GetUserById = this.request("POST User/Get", dword("ID"), (answer, id) => {
+  GetUserById = this.request("POST User/Get", idWithRights(dword("ID")), (answer, id) => {
     this.user = new CUser(id, answer);
     return this.user;
   });
@@ -235,7 +235,7 @@ export class CUserMgr extends Service {
   }
 
   async GetUserForTempUse(wanted: { nId: number; iOutUser?: CUser }, fnCb?: (bOk: boolean) => void): Promise<boolean> {
-    const load = this.request("POST User/Get", dword("ID"), (answer, id) => new CUser(id, answer));
+    const load = this.request("POST User/Get", idWithRights(dword("ID")), (answer, id) => new CUser(id, answer));
     const answer = await load(wanted.nId, null, null, { bShowLoadMask: false });
     if (answer.bOk) wanted.iOutUser = answer.value;
     fnCb?.(answer.bOk);

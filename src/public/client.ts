@@ -20,6 +20,7 @@ export * from "../app/notifications.ts";
 export { phone } from "../app/phone.ts";
 export { RegistUserDetailTopBtn, type UserDetailButton } from "../app/user-parts.ts";
 export { guarded, rethrowLater } from "../core/rethrow.ts";
+export * from "../model/conditions.ts";
 export * from "../model/extension.ts";
 export * from "../model/paged-service.ts";
 export * from "../model/service.ts";

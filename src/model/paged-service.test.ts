@@ -1,0 +1,134 @@
+import { beforeEach, expect, it } from "vitest";
+import type { Area } from "../../server/area.ts";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { PracticeList } from "../../server/practice-list.ts";
+import { setModels } from "../app/models.ts";
+import { CConfig } from "../core/config.ts";
+import { BITS_WRITE } from "../core/permissions.ts";
+import { dword, nonZero, ownId, record, text, withRights } from "../core/record.ts";
+import type { Condition } from "./conditions.ts";
+import { CModelMgr } from "./model-mgr.ts";
+import { PagedService } from "./paged-service.ts";
+
+const visit = { nId: ownId(), nState: dword("State"), stHost: text("Host") };
+class CPartVisit extends record(visit) {}
+class CVisit extends withRights(record({ ...visit, stReason: text("Reason") }), {
+  CanWrite: ["#visit.basic.", BITS_WRITE],
+}) {}
+
+class CVisitMgr extends PagedService<CPartVisit, CVisit> {
+  path = "Visit";
+  row = CPartVisit;
+  record = CVisit;
+  RetriveList = this.list({ nState: nonZero(dword("State")) });
+  AdvQuery = this.query();
+  GetVisitForTempUse = this.aside("iOutVisit");
+  GetEntityById = this.find;
+  AddOrUpdateEntity = this.file;
+  RemoveEntityById = this.drop;
+  GetCurVisit = (bNew?: boolean) => this.current(bNew);
+  hosts = () => this.page.map(({ stHost }) => stHost);
+}
+
+let server: InProcess;
+let ids: string[];
+let manager: CVisitMgr;
+/** What the next answer about a single record waits for. */
+let held: Promise<void> | undefined;
+
+beforeEach(() => {
+  server = answerInProcess([
+    (company) => {
+      const visits = new PracticeList(company, {
+        path: "/KVB/DAPI/Visit",
+        row: CPartVisit,
+        record: CVisit,
+        right: "#visit.",
+        parts: ["basic"],
+        filters: { nState: dword("State") },
+        query: { 3: ({ stHost }) => stHost },
+      });
+      ids = ["Ann", "Bob", "Cem"].map((stHost, nState) => visits.add({ stHost, nState, stReason: `for ${stHost}` }));
+      const get = "POST /KVB/DAPI/Visit/Get";
+      const answerLater: Area[string] = async (call) => {
+        const wait = held;
+        held = undefined;
+        await wait;
+        return visits.area[get]!(call);
+      };
+      return { ...visits.area, [get]: answerLater };
+    },
+  ]);
+  setModels(new CModelMgr());
+  manager = new CVisitMgr();
+});
+
+it("asks for a page, tells the caller which, and keeps the page before after a failure", async () => {
+  const query = {};
+  await manager.RetriveList(query);
+  expect([query, manager.hosts()]).toEqual([{ nOffset: 0, nLimit: 20 }, ["Cem", "Bob", "Ann"]]);
+  await manager.RetriveList({ nState: 1, nLimit: 0 });
+  expect(manager.hosts()).toEqual([]);
+  await manager.RetriveList({ nState: 1 });
+  server.refused.add("POST /KVB/DAPI/Visit/RetriveList");
+  expect((await manager.RetriveList()).bOk).toBe(false);
+  expect(manager.hosts()).toEqual(["Bob"]);
+});
+
+it("finds by conditions, of which only those that say so are limited to a page", async () => {
+  const condition = (pattern: string): Condition => {
+    const cfgQueryExprData = new CConfig();
+    cfgQueryExprData.OpenIni(`[Expr\\0000]\r\nField:DWORD=3\r\nOper:DWORD=6\r\nRhs:STRING=${pattern}`);
+    return { stQueryKey: `Of ${pattern}`, cfgQueryExprData };
+  };
+  const [limited, other] = [{ ...condition("*"), bWithLimit: true }, condition("?e*")];
+  await manager.AdvQuery([limited, other], { nStart: 0, nLimit: 1 });
+  expect(manager.hosts()).toEqual(["Cem"]);
+  expect(other.cfgQueryExprData.IsValueExist("", "Limit")).toBe(false);
+  const cfgQueryCondition = new CConfig();
+  cfgQueryCondition.Import("Mine", condition("*b").cfgQueryExprData);
+  await manager.AdvQuery({ bWithCConfig: true, cfgQueryCondition });
+  expect(manager.hosts()).toEqual(["Bob"]);
+});
+
+it("keeps single records by ids with more digits than numbers have", async () => {
+  const [ann, bob] = ids as [string, string];
+  await manager.RetriveList();
+  await manager.GetById(bob);
+  expect(manager.GetCurVisit()).toMatchObject({ nId: bob, stReason: "for Bob" });
+  expect(manager.GetEntityById(String(BigInt(bob) + 1n))?.stHost).not.toBe("Bob");
+  manager.GetCurVisit()!.stHost = "Rob";
+  manager.AddOrUpdateEntity();
+  manager.RemoveEntityById(ann);
+  expect(manager.hosts()).toEqual(["Cem", "Rob"]);
+  Object.assign(manager.GetCurVisit(true)!, { nId: "9007199254740993", stHost: "Dan" });
+  manager.AddOrUpdateEntity();
+  expect([manager.hosts(), manager.GetEntityById("9007199254740992")]).toEqual([["Dan", "Cem", "Rob"], null]);
+});
+
+it("leaves the current record alone when another is wanted for a moment", async () => {
+  const [ann, bob] = ids as [string, string];
+  await manager.GetById(ann);
+  const wanted: Parameters<typeof manager.GetVisitForTempUse>[0] = { nId: bob };
+  await manager.GetVisitForTempUse(wanted);
+  expect([wanted.iOutVisit, wanted.iOutVisit?.CanWrite()]).toMatchObject([{ nId: bob, stHost: "Bob" }, true]);
+  expect((await manager.GetVisitForTempUse(Object.assign(wanted, { nId: "7" }))).bOk).toBe(false);
+  expect([wanted.iOutVisit, manager.GetCurVisit()]).toMatchObject([{ nId: "0", stHost: "" }, { stHost: "Ann" }]);
+});
+
+it("keeps the newest choice when answers change places", async () => {
+  const [ann, bob, cem] = ids as [string, string, string];
+  let release = () => {};
+  held = new Promise((resolve) => {
+    release = resolve;
+  });
+  const first = manager.GetById(ann);
+  await manager.GetById(bob);
+  release();
+  expect(await first).toMatchObject({ bOk: true, value: { nId: ann } });
+  expect(manager.GetCurVisit()?.nId).toBe(bob);
+  const late = manager.GetById(cem);
+  const fresh = manager.GetCurVisit(true);
+  expect(await late).toMatchObject({ bOk: true, value: { nId: cem } });
+  expect(manager.GetCurVisit()).toBe(fresh);
+});
