@@ -19,7 +19,9 @@ describe("logging in", () => {
     await page.press("#idLoginPs", "Enter");
     await page.waitForSelector("text=Incorrect username or password");
     await page.click("text=OK");
-    await typeLogin("practice");
+    // the name stays, and the password is typed over
+    await page.waitForFunction(() => document.activeElement?.id === "idLoginPs");
+    await page.keyboard.type("practice");
     await page.click("text=Remember me");
     await page.click("#idLoginBtn");
     await page.waitForSelector("#idMainNavUL");
@@ -45,6 +47,18 @@ describe("logging in", () => {
     await phone.page.locator("#idLoginBtn").dblclick();
     await phone.page.waitForSelector("#idMainNavUL");
     expect(begun).toBe(2);
+  });
+
+  it("keeps what was typed when the server is too busy to judge it", async () => {
+    phone = await phones.openPhone();
+    const { page } = phone;
+    await typeLogin("practice");
+    phones.server.faults.add({ path: "/KVB/Auth/LoginAnswer", status: 600 });
+    await page.click("#idLoginBtn");
+    await page.waitForSelector("text=The server is busy");
+    await page.click("text=OK");
+    await page.click("#idLoginBtn");
+    await page.waitForSelector("#idMainNavUL");
   });
 
   it("shows whatever a server answers as text", async () => {

@@ -187,11 +187,10 @@ describe("the main page", () => {
     phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
     phones.server.faults.add({ path: "/KVB/LCore/Self/Get", status: 500, helpId: "err.x" });
-    const told = page.waitForEvent("dialog");
-    const opened = page.goto(`${phones.server.url}/mobile/main.html`);
-    const dialog = await told;
-    expect(dialog.message()).toContain("Unable to accomplish the specified operation");
-    await dialog.accept();
-    await opened;
+    await page.goto(`${phones.server.url}/mobile/main.html`);
+    await page.waitForSelector("text=Unable to accomplish the specified operation");
+    phones.server.faults.clear();
+    await page.click("text=Try again");
+    await page.waitForSelector("#idListNotes");
   });
 });

@@ -7,9 +7,18 @@ let loaded = false;
 export const mainPack = (): CLangPack => pack;
 export const hasMainPack = (): boolean => loaded;
 
+const waiting: (() => void)[] = [];
+
 export function setMainPack(newPack: CLangPack): void {
   pack = newPack;
   loaded = true;
+  for (const run of waiting.splice(0)) run();
+}
+
+/** A failure may come before the texts in which it is told. */
+export function onceTextsAreHere(run: () => void): void {
+  if (loaded) run();
+  else waiting.push(run);
 }
 
 type Filling = Record<string, string | number>;

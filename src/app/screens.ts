@@ -49,6 +49,10 @@ export const screens = {
   goToLogin(): void {
     screens.goTo(loginPageUrl(), true);
   },
+  /** The server no longer knows who is here; the main page keeps what was being typed. */
+  sessionEnded(): void {
+    screens.goToLogin();
+  },
   goToMain(): void {
     const query = globalThis.location?.search || (place.isNative ? "?bIsNative=true" : "");
     screens.goTo(`${place.fendRoot}/mobile/main.html${query}`, true);

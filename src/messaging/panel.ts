@@ -188,10 +188,10 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   // ---- a conversation ----
 
   /** With somebody to whom one may not have written yet. */
-  writeTo(stConJId: string): void {
+  writeTo(stConJId: string): Promise<void> {
     this.lists.contacts.clear();
     this.AddSessionConJIfNotExist({ stConJId });
-    void this.OnSessionConJItemClick(stConJId);
+    return this.OnSessionConJItemClick(stConJId);
   }
 
   /** Shown when it is there: until then the one before stays, whole. */
@@ -256,7 +256,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const { conj } = this.history.state;
     if (!conj) return;
     this.lists.state.shown = "recent";
-    this.writeTo(conj.stId);
+    void this.writeTo(conj.stId);
   }
 
   // ---- messages ----

@@ -1,4 +1,5 @@
 import { showFailure } from "../app/boxes.ts";
+import { onceTextsAreHere } from "../app/lpk.ts";
 import type { CConfig } from "../core/config.ts";
 import { CLpWaitMessageMgr } from "../net/long-poll.ts";
 import { CAppMgr } from "./app-mgr.ts";
@@ -34,6 +35,9 @@ export class CModelMgr extends Service {
   GetTzTpMgr = () => this.managers.timeZone;
   GetLpWaitMessageMgr = () => this.managers.longPoll;
 
+  /** They did not come: whoever needs them asks again. */
+  lacksLists = false;
+
   private readonly loadLists = this.request("GET BatchRetriveList", undefined, (answer) => {
     const list = (name: string) => answer.ObtainSubkeyIfExist(name);
     const { user, site, costCenter, role } = this.managers;
@@ -51,7 +55,8 @@ export class CModelMgr extends Service {
     o?: { bShowLoadMask?: boolean },
   ): Promise<void> {
     const answer = await this.loadLists(null, null, o);
-    if (!answer.bOk) showFailure("Unable to accomplish the specified operation", answer);
+    this.lacksLists = !answer.bOk;
+    if (!answer.bOk) onceTextsAreHere(() => showFailure("Unable to accomplish the specified operation", answer));
     fnDone?.call(scope ?? this);
   }
 }

@@ -1,9 +1,11 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { Area } from "../../server/area.ts";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { setMainPack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
+import { CLangPack } from "../core/lang-pack.ts";
 import { dword, nonZero, qword, record, text, writeColumns } from "../core/record.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
 import { CModelMgr } from "./model-mgr.ts";
@@ -218,6 +220,9 @@ describe("the session", () => {
     await models().BatchRetriveList(() => {
       calls += 1;
     });
-    expect([calls, boxes.length, models().GetUserMgr().GetUserNameById(1)]).toEqual([1, 1, ""]);
+    expect([calls, boxes.length, models().GetUserMgr().GetUserNameById(1)]).toEqual([1, 0, ""]);
+    // the texts in which it is told come a little later
+    setMainPack(new CLangPack());
+    expect(boxes).toHaveLength(1);
   });
 });

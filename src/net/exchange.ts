@@ -72,7 +72,7 @@ export function judge(reply: Reply): Outcome {
 
 /** Leaves the page; who waits for an answer waits until it is gone. */
 function leaveForLogin(): Promise<never> {
-  screens.goToLogin();
+  screens.sessionEnded();
   return new Promise(() => {});
 }
 

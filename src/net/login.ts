@@ -92,6 +92,8 @@ type QueryCallback = (this: never, bOk: boolean, ...rest: string[]) => unknown;
 export class CLoginMgr extends CBaseModel {
   nRetryCount = 0;
   m_stSID = "";
+  /** The status of the last answer to a login: 600 says that the server is busy. */
+  nStatus = 0;
 
   async LoginBegin(bStayLoggedIn: boolean, fnCb?: LoginCallback): Promise<LoginReply> {
     const result = await this.begin(bStayLoggedIn).catch(() => failed);
@@ -136,12 +138,14 @@ export class CLoginMgr extends CBaseModel {
     await saveSession(this.m_stSID);
     const login = stored ? await readSavedLogin() : await this.typedLogin(user, password);
     if (!login) return failed;
+    this.nStatus = 0;
     const { nPlatform, stToken } = push;
     const reply = await ask("/KVB/Auth/LoginAnswer", {
       "X-User": login.user,
       "X-Answer": HexHmacSha1(login.digest, this.m_stSID),
       ...(nPlatform && stToken ? { "X-PSP": String(nPlatform), "X-DevID": stToken } : {}),
     });
+    this.nStatus = reply.status;
     return reply.status === 410 ? leaveForProductSite() : asReply(reply);
   }
 

@@ -14,7 +14,7 @@ interface RequestResult {
 export function GetReqResult(request: XMLHttpRequest, bStayOnPage = false): RequestResult {
   const { status, responseText } = request;
   const result = { bReqIsOk: status === 200, stErrorId: request.getResponseHeader("X-HelpID") ?? "" };
-  if (status === 401 && !bStayOnPage) screens.goToLogin();
+  if (status === 401 && !bStayOnPage) screens.sessionEnded();
   if (status !== 200) return { ...result, iReturnData: responseText };
   try {
     const tree = new CConfig();

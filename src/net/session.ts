@@ -47,6 +47,6 @@ export async function RetryAutoLogin(o: { fnSuccess?: () => void; fnFailure?: ()
 }
 
 export async function Process401RetryIfNeed({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {
-  if (place.isNative) await RetryAutoLogin({ fnSuccess, fnFailure: screens.goToLogin });
-  else screens.goToLogin();
+  if (place.isNative) await RetryAutoLogin({ fnSuccess, fnFailure: screens.sessionEnded });
+  else screens.sessionEnded();
 }

@@ -2,6 +2,7 @@ import { reactive } from "vue";
 import { place, serverUrl } from "../../app/address.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { GetLocale, SetLocale } from "../../app/context.ts";
+import { hasSessionEnded } from "../../app/kept-input.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { loadPack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
@@ -15,7 +16,16 @@ import type { Probe } from "../boot/version.ts";
 /** The login page: goes on to the main page as soon as it can, and asks for the password only when it must. */
 export class LoginApp {
   readonly mdlLoginMgr = new CLoginMgr();
-  readonly form = reactive({ shown: false, title: "", user: "", password: "", stay: false, busy: false });
+  readonly form = reactive({
+    shown: false,
+    title: "",
+    user: "",
+    password: "",
+    stay: false,
+    busy: false,
+    /** Whoever comes from the main page learns why. */
+    hasEnded: hasSessionEnded(),
+  });
   /** Puts the cursor into a field. */
   focus: (field: "user" | "password") => void = () => {};
 
@@ -72,8 +82,9 @@ export class LoginApp {
       return;
     }
     this.form.busy = false;
-    const failure = { stErrId: reply.stErrorId, stErrMsg: reply.iReturnData };
-    showFailure("Unable to accomplish the specified operation", failure);
+    const isBusy = reply.stErrorId === "" && this.mdlLoginMgr.nStatus === 600;
+    const failure = { stErrId: isBusy ? "err.websvo.busy" : reply.stErrorId, stErrMsg: reply.iReturnData };
+    showFailure("Unable to accomplish the specified operation", failure, () => this.focus("password"));
   }
 
   private async logIn(user: string, password: string, stay: boolean): Promise<LoginReply> {

@@ -29,6 +29,7 @@ import { makeControllers } from "./controllers.ts";
 import { makeModels } from "./core-models.ts";
 import { loadModules } from "./load-modules.ts";
 import { MainApp } from "./main-app.ts";
+import { bringBackInput, keepWhenSessionEnds } from "./session-end.ts";
 
 const failed = "Unable to accomplish the specified operation";
 
@@ -48,14 +49,26 @@ async function phoneApp() {
   return import("./phone-app.ts");
 }
 
+/** Nothing can be shown: closing the box tries again. The texts may be missing, so it speaks English. */
+function offerAgain(text: string): void {
+  screens.loadMask.EnsureHide();
+  const again = () => location.reload();
+  screens.showBox({
+    title: "Error",
+    markup: escapeMarkup(text).replaceAll("\n", "<br/>"),
+    buttons: [{ id: "ok", text: "Try again" }],
+    done: again,
+    dismissed: again,
+  });
+}
+
 /** Without the user's own data and settings there is nothing to show: say so, in no language yet. */
 async function readUser(): Promise<boolean> {
   const mgr = models().GetAppMgr();
   const answers = [await mgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
   const failure = answers.find((answer) => !answer.bOk);
   if (failure && !failure.bOk) {
-    screens.loadMask.EnsureHide();
-    screens.alert(`${failed}\n${failure.stErrMsg || failure.stErrId}`);
+    offerAgain(`${failed}\n${failure.stErrMsg || failure.stErrId}`);
     return false;
   }
   mgr.InitVRInfo();
@@ -77,14 +90,7 @@ async function readTitleAndTexts(): Promise<boolean> {
   try {
     setMainPack(await loadPack(`/lpk/${GetLocale()}/main.json`));
   } catch (error) {
-    screens.loadMask.EnsureHide();
-    screens.showBox({
-      title: "Error",
-      markup: escapeMarkup(String(error)),
-      buttons: [{ id: "ok", text: "OK" }],
-      done: () => location.reload(),
-      dismissed: () => location.reload(),
-    });
+    offerAgain(String(error));
     return false;
   }
   const answer = await title;
@@ -118,6 +124,7 @@ export async function launch(): Promise<void> {
   controllers.register();
   const app = new MainApp(controllers);
   setMainPage(app);
+  keepWhenSessionEnds(app);
   viewport.show(app.iMain);
   screens.loadMask.Hide();
   setTimeout(() => {
@@ -140,6 +147,8 @@ async function whenShown(app: MainApp, controllers: ReturnType<typeof makeContro
   // whoever taps first waits the least: the lists of requests come before messages and the views of modules
   const requests = app.AdvanceLoadWorkFlowPnl();
   void requests.then(() => app.AdvanceLoadMsgPnl().catch(() => {}));
+  // request types of modules come with their views
+  void requests.then(() => controllers.workflow.typesLoaded).then(() => bringBackInput(app));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([requests, moduleTapped]);
   // without what they share, the views of modules fail one by one and say so when they are tapped

@@ -68,7 +68,7 @@ export class MainApp implements MainPage {
       .then(({ ctl, panel }) =>
         ctl.GetContainerStatus().ChangeStatusToWaiting(() => {
           if (stConJId) {
-            panel.writeTo(stConJId);
+            void panel.writeTo(stConJId);
             return;
           }
           panel.showLists();

@@ -3,8 +3,9 @@ import { reactive } from "vue";
 import { place } from "../../app/address.ts";
 import { confirmed } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem } from "../../app/context.ts";
+import { forgetInput } from "../../app/kept-input.ts";
 import { lpk } from "../../app/lpk.ts";
-import { models } from "../../app/models.ts";
+import { type Models, models } from "../../app/models.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { guarded } from "../../core/rethrow.ts";
@@ -48,6 +49,13 @@ export class MainPanel implements CardPanel {
   }
 
   tap(id: string): void {
+    const mgr = models() as Models;
+    // lists that did not come at the start are needed now
+    if (mgr.lacksLists) void mgr.BatchRetriveList(() => this.open(id));
+    else this.open(id);
+  }
+
+  private open(id: string): void {
     const own = this.taps[id];
     if (own) own();
     else for (const run of GetMainNavListClickCb()) guarded(() => run(id));
@@ -65,6 +73,7 @@ export class MainPanel implements CardPanel {
       await phone()?.writeLocal(sessionCookie, "");
       await phone()?.writeLocal("qx_islogin", "false");
     }
+    forgetInput();
     screens.goToLogin();
   }
 }

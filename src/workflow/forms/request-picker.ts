@@ -46,22 +46,25 @@ function citing(picker: RequestPicker): RequestPicker {
   });
 }
 
-/** Links the picked requests to the one being saved, each once; false when the server refused. */
+const plainId = ({ value }: RequestPicker): string => value.replaceAll("-", "");
+
+/** The requests that the next save links, each once. */
+export function dueCitations(pickers: readonly RequestPicker[]): string[] {
+  const due = pickers.filter(({ cite, value, bNeedSetRefBy }) => {
+    return (cite === "always" || (cite !== "never" && bNeedSetRefBy)) && !isNone(value);
+  });
+  return [...new Set(due.map(plainId))];
+}
+
+/** Links the picked requests to the one being saved; false when the server refused. */
 export async function citeRequests(pickers: readonly RequestPicker[], requestId: string): Promise<boolean> {
-  const cited = new Set<string>();
-  for (const picker of pickers) {
-    const isDue = picker.cite === "always" || (picker.cite !== "never" && picker.bNeedSetRefBy);
-    if (!isDue || isNone(picker.value)) continue;
-    const stCited = picker.value.replaceAll("-", "");
-    if (!cited.has(stCited)) {
-      const answer = await models().GetWorkFlowMgr().SetRefBy({ stCited, stRefBy: requestId });
-      if (!answer.bOk) {
-        showFailure("err.wfe.reset", answer);
-        return false;
-      }
-      cited.add(stCited);
+  for (const stCited of dueCitations(pickers)) {
+    const answer = await models().GetWorkFlowMgr().SetRefBy({ stCited, stRefBy: requestId });
+    if (!answer.bOk) {
+      showFailure("err.wfe.reset", answer);
+      return false;
     }
-    picker.bNeedSetRefBy = false;
+    for (const picker of pickers) if (plainId(picker) === stCited) picker.bNeedSetRefBy = false;
   }
   return true;
 }

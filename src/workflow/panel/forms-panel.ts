@@ -102,8 +102,11 @@ export class FormsPanel extends ListsPanel {
 
   /** An action that is on its way takes along what was typed. */
   protected get hasUnsavedInput(): boolean {
-    const { busy, canEdit, remarks, comments } = this.state;
-    if (busy) return false;
+    return !this.state.busy && this.hasInput;
+  }
+
+  get hasInput(): boolean {
+    const { canEdit, remarks, comments } = this.state;
     if (canEdit) return this.pnlRequestInfoForm.edited?.isTouched === true || remarks !== this.iCurWf.stRemarks;
     return this.pnlApproveInfoForm.edited?.isTouched === true || comments !== this.presetComments;
   }

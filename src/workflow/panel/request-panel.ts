@@ -29,6 +29,7 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
   protected wanted = 0;
   private fnCustEditGoBack: (() => void) | null = null;
   private creating: Promise<boolean> | null = null;
+  private hasLeft = false;
 
   // ---- moving between the views ----
 
@@ -72,7 +73,13 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
     }
   }
 
+  /** A request is on the screen, or below what covers it. */
+  get isOpen(): boolean {
+    return this.state.card !== "main" && !this.hasLeft;
+  }
+
   private leaveRequest(): void {
+    this.hasLeft = true;
     const goBack = this.fnCustEditGoBack;
     this.fnCustEditGoBack = null;
     if (goBack) goBack();
@@ -121,6 +128,7 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
     this.ClearEdit();
     this.iCurWf = request;
     this.creating = null;
+    this.hasLeft = false;
     SetAddFlag({ name: "bAddWorkFlow", value: isNew });
     this.fnCustEditGoBack = o.fnCustEditGoBack ?? null;
     Object.assign(this.state, {

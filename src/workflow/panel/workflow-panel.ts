@@ -13,6 +13,7 @@ import type { FilledForm, WftFormPanel } from "../forms/form-panel.ts";
 import { citeRequests } from "../forms/request-picker.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { acceptsGaps, TypeEvents } from "./before-sending.ts";
+import { bringBackRequest, type KeptRequest, keepRequest } from "./kept-request.ts";
 import type { OneAction } from "./one-action.ts";
 import { RequestPanel } from "./request-panel.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
@@ -206,6 +207,9 @@ export class CWorkFlowPanel extends RequestPanel {
   }
 
   // ---- afterwards ----
+
+  keepInput = (): KeptRequest | null => keepRequest(this);
+  bringBack = (kept: KeptRequest): Promise<boolean> => bringBackRequest(this, kept);
 
   /** Going back with something unsaved: the user wants it kept. */
   protected saveInput(): Promise<void> {

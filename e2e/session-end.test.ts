@@ -1,0 +1,75 @@
+/** A session that ends takes nothing along that somebody has typed. */
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { requestsOf } from "../server/requests.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+const remarks = "in the tunnel";
+const kept = (page: Page) => page.evaluate(() => sessionStorage.length);
+
+async function logIn(page: Page, account: string): Promise<void> {
+  await page.waitForSelector("#idSessionEnded");
+  await page.fill("#idLoginUserName", account);
+  await page.fill("#idLoginPs", "practice");
+  await page.click("#idLoginBtn");
+}
+
+async function writeRequest(page: Page): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await page.click('.bottom-bar >> visible=true >> text="New Request"');
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(".pick-page >> text=用印申请");
+  await page.fill('[data-field="用印信息_文件名称"] input', "代理协议");
+  await page.fill('[data-field="用印信息_份数"] input', "7");
+  await page.fill("textarea[name=Remarks]", remarks);
+}
+
+it("the same user is back in the open form, with everything in it and one request on the server", async () => {
+  const page = await phones.open("employee");
+  const count = () =>
+    requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 }).length;
+  const before = count();
+  await writeRequest(page);
+  await page.context().clearCookies();
+  await page.click('.bottom-bar >> visible=true >> text="Save"');
+  await logIn(page, "employee");
+  const name = page.locator('[data-field="用印信息_文件名称"] input');
+  await expect.poll(() => name.inputValue()).toBe("代理协议");
+  expect(await page.inputValue('[data-field="用印信息_份数"] input')).toBe("7");
+  expect(await page.inputValue("textarea[name=Remarks]")).toBe(remarks);
+  expect([count(), await kept(page)]).toEqual([before + 1, 0]);
+});
+
+it("somebody else finds nothing of it", async () => {
+  const page = await phones.open("employee");
+  await writeRequest(page);
+  await page.context().clearCookies();
+  await page.click('.bottom-bar >> visible=true >> text="Save"');
+  await logIn(page, "manager");
+  await page.waitForSelector("#idListRequestAndApproval");
+  await expect.poll(() => kept(page)).toBe(0);
+  expect(await page.locator("text=代理协议").count()).toBe(0);
+});
+
+it("a decision's comments and a comment in the discussion come back too", async () => {
+  const page = await phones.open("manager");
+  await page.click("#idListRequestAndApproval");
+  await page.click(".request-lists >> text=My Approvals");
+  await page.click(".record >> nth=0");
+  await page.click(".request-view .title-bar >> text=Diz");
+  await page.fill(".thread textarea", "which bank?");
+  await page.click(".request-view .title-bar >> text=Info");
+  await page.click('.bottom-bar >> visible=true >> text="Approve..."');
+  await page.click(".results >> text=Reject");
+  await page.fill(".approve-page textarea", "no bank");
+  await page.context().clearCookies();
+  await page.click(".approve-page >> text=OK");
+  await logIn(page, "manager");
+  await page.waitForSelector(".approve-page textarea");
+  expect(await page.inputValue(".approve-page textarea")).toBe("no bank");
+  expect(await page.getAttribute(".result-1", "aria-checked")).toBe("true");
+  await page.goBack();
+  await page.click(".request-view .title-bar >> text=Diz");
+  expect(await page.inputValue(".thread textarea")).toBe("which bank?");
+});

@@ -1,0 +1,45 @@
+/** When the session ends, what was being typed waits in the tab and is there again after the next login. */
+import { forgetInput, keepInput, keptInput } from "../../app/kept-input.ts";
+import { models } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
+import type { KeptRequest } from "../../workflow/panel/kept-request.ts";
+import type { MainApp } from "./main-app.ts";
+
+interface KeptMessage {
+  to: string;
+  text: string;
+}
+
+const user = (): number => models().GetAppMgr().GetLoginUserId();
+
+function keptMessage({ pnlMsg }: MainApp): KeptMessage | null {
+  const { conj, typed } = pnlMsg?.talk.state ?? { conj: null, typed: "" };
+  return conj && typed !== "" ? { to: conj.stId, text: typed } : null;
+}
+
+export function keepWhenSessionEnds(app: MainApp): void {
+  let hasEnded = false;
+  screens.sessionEnded = () => {
+    // every request that was on its way ends here: the first one counts
+    if (hasEnded) return;
+    hasEnded = true;
+    keepInput(user(), { request: app.pnlWorkFlow?.keepInput() ?? null, message: keptMessage(app) });
+    screens.goToLogin();
+  };
+}
+
+/** Once requests and their types are there. What the server doesn't take yet goes on waiting. */
+export async function bringBackInput(app: MainApp): Promise<void> {
+  const kept = keptInput(user()) as { request: KeptRequest | null; message: KeptMessage | null } | null;
+  if (!kept) return;
+  const { request, message } = kept;
+  if (message) await bringBackMessage(app, message);
+  const isBack = !request || (await app.pnlWorkFlow?.bringBack(request));
+  if (isBack) forgetInput();
+}
+
+async function bringBackMessage(app: MainApp, { to, text }: KeptMessage): Promise<void> {
+  const { panel } = await app.AdvanceLoadMsgPnl();
+  await panel.writeTo(to);
+  if (panel.talk.conJId === to) panel.talk.state.typed = text;
+}

@@ -1,0 +1,99 @@
+/** A request that was being filled in, answered or discussed when the session ended, and the way back into it. */
+import { showFailure } from "../../app/boxes.ts";
+import { CConfig } from "../../core/config.ts";
+import type { LiveForm } from "../forms/engine.ts";
+import type { WftFormPanel } from "../forms/form-panel.ts";
+import { dueCitations } from "../forms/request-picker.ts";
+import type { CWorkFlowPanel } from "./workflow-panel.ts";
+
+export interface KeptRequest {
+  id: string;
+  scheme: number;
+  /** What its applicant or its approver had typed, as it would be saved; null when that is on the server. */
+  draft: { form: string; remarks: string; cited: string[] } | null;
+  decision: { form: string; comments: string; step: number } | null;
+  result: 0 | 1 | null;
+  isDeciding: boolean;
+  reply: string;
+}
+
+/** null while the form is not complete: it would replace a stored one. */
+function formText(panel: WftFormPanel<LiveForm>): string | null {
+  const { form, isReadable, read } = panel.take();
+  return isReadable && (!form || form.state === "ready") ? read().SaveIni() : null;
+}
+
+export function keepRequest(panel: CWorkFlowPanel): KeptRequest | null {
+  const { state, iCurWf, pnlRequestInfoForm, pnlApproveInfoForm, thread } = panel;
+  if (!panel.isOpen) return null;
+  const scheme = iCurWf.nScheme || Number(panel.cmbScheme.GetValue());
+  const kept: KeptRequest = {
+    id: iCurWf.stId,
+    scheme,
+    draft: null,
+    decision: null,
+    result: state.result,
+    isDeciding: state.card === "approve",
+    reply: thread.editor.GetValue(),
+  };
+  if (panel.hasInput) {
+    const form = formText(state.canEdit ? pnlRequestInfoForm : pnlApproveInfoForm);
+    const { remarks, comments } = state;
+    if (state.canEdit && form !== null) {
+      kept.draft = { form, remarks, cited: dueCitations(pnlRequestInfoForm.edited?.pickers ?? []) };
+    } else if (!state.canEdit) {
+      kept.decision = { form: form ?? "", comments, step: iCurWf.iApr.nNextStep };
+    }
+  }
+  return kept.id !== "" || (kept.draft && scheme > 0) ? kept : null;
+}
+
+function treeOf(text: string): CConfig {
+  const tree = new CConfig();
+  tree.OpenIni(text);
+  return tree;
+}
+
+/** The draft goes to the server first, so that the request opens like any other; false when it still has to wait. */
+async function saveDraft(panel: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
+  const { mdlWorkFlow } = panel;
+  const { draft, decision } = kept;
+  if (draft) {
+    if (kept.id === "") {
+      mdlWorkFlow.GetCurWf(true);
+      const created = await mdlWorkFlow.CreateWorkFlow({ nWfsID: kept.scheme });
+      if (!created.bOk) return failed("err.wfe.reset", created);
+      kept.id = mdlWorkFlow.GetCurWf().stId;
+    }
+    const cfgFormData = treeOf(draft.form);
+    cfgFormData.WriteString("", "Remarks", draft.remarks);
+    const saved = await mdlWorkFlow.SaveFormDraft({ nWfID: kept.id, cfgFormData });
+    if (!saved.bOk) return failed("err.wfe.save", saved);
+    for (const stCited of draft.cited) await mdlWorkFlow.SetRefBy({ stCited, stRefBy: kept.id });
+    void panel.OnReloadWorkFlow();
+  }
+  if (decision) {
+    const { form, comments: stComments, step: nStep } = decision;
+    const saved = await mdlWorkFlow.SaveApproveDraft({ nId: kept.id, nStep, stComments, cfgFormData: treeOf(form) });
+    if (!saved.bOk) return failed("err.wfe.save", saved);
+  }
+  return true;
+}
+
+function failed(key: string, answer: Parameters<typeof showFailure>[1]): boolean {
+  showFailure(key, answer);
+  return false;
+}
+
+export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
+  if (!(await saveDraft(panel, kept))) return false;
+  await panel.OnEditWfe(kept.id, { bIsNeedSetActive: true });
+  if (panel.iCurWf.stId !== kept.id) return false;
+  if (kept.reply !== "") {
+    panel.ActiveDiz();
+    panel.thread.editor.val(kept.reply);
+  }
+  if (kept.result !== null) panel.state.result = kept.result;
+  if (kept.isDeciding) panel.ActiveApprove();
+  return true;
+}
