@@ -8,5 +8,5 @@ export * from "../core/numbers.ts";
 export * from "../core/permissions.ts";
 export * from "../core/record.ts";
 export * from "../core/text.ts";
-export { attachmentRows, CAttMgr } from "../discussion/attachment-list.ts";
+export { attachmentRows, CAttMgr, uploadedRow } from "../discussion/attachment-list.ts";
 export { CDiscuss, dizColumns } from "../discussion/discuss.ts";
