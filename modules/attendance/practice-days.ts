@@ -3,6 +3,7 @@ import { type CConfig, type Fields, GetUTCSecond, ReadDate, serve } from "#recor
 import type { Person } from "../../server/company.ts";
 import { CPartAttendantLog, noTime } from "./day-record.ts";
 import { overlap, type Span, wholeDay, workDay, workingSpans } from "./practice-time.ts";
+import { requestTypes } from "./request-types.ts";
 import type { CSchdRule } from "./schedule-rule.ts";
 
 const kept = 130;
@@ -135,6 +136,14 @@ type Counted = Pick<
   "stStateDesc" | "nStartAttendant" | "nStopAttendant" | "nLateEarly" | "nAbsent"
 >;
 
+/** What a request makes of a day; all other types make it a special one. */
+const stateOf: Record<number, string> = {
+  [requestTypes.nLeaveWftId]: "L",
+  [requestTypes.nTravelWftId]: "T",
+  [requestTypes.nOvertimeWftId]: "O",
+  [requestTypes.nBatchOtWftId]: "O",
+};
+
 /** What is missing of the hours that a person owes is late or early up to the rule's limits, and absence beyond. */
 function count(day: number, rule: CSchdRule | undefined, punches: Punch[], requests: Affecting[]): Counted {
   const [start, stop] = [punches[0]?.time ?? noTime, punches[1]?.time ?? noTime];
@@ -154,7 +163,7 @@ function count(day: number, rule: CSchdRule | undefined, punches: Punch[], reque
     }, 0);
   const late = missing([Number.NEGATIVE_INFINITY, from]);
   const early = from === Number.POSITIVE_INFINITY ? 0 : missing([to, Number.POSITIVE_INFINITY]);
-  const states = new Set<string>(requests.length > 0 ? ["L"] : []);
+  const states = new Set(requests.map(({ type }) => stateOf[type] ?? "S"));
   for (const [minutes, letter, free, limit] of [
     [late, "E", iStartWork.nMaxBackward, iStartWork.nMaxLate],
     [early, "Y", iStopWork.nMaxForward, iStopWork.nMaxEarly],

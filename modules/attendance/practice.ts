@@ -6,7 +6,7 @@ import { PracticeTable } from "../../server/setting-table.ts";
 import { CalcDistanceOnMap } from "../../src/device/coordinates.ts";
 import { CPartAttendantLog } from "./day-record.ts";
 import { DayBook, dayNumber } from "./practice-days.ts";
-import { addLeave } from "./practice-leave.ts";
+import { addRequests } from "./practice-requests.ts";
 import { periods, rules as ruleSeeds, seedSections, vacationTypes } from "./practice-seeds.ts";
 import { inSteps, overtimeMinutes, type Span, wholeDay, workingMinutes } from "./practice-time.ts";
 import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
@@ -56,7 +56,7 @@ export default function attendanceArea(company: Company): Area {
   const { rules, periods, types } = tables();
   const ruleOf = (person: Person, own = person.ext.ReadDWord("#user.hr.scheduling.", "_Schd Rule")) => rules.get(own);
   const days = new DayBook(ruleOf);
-  addLeave(company, days);
+  addRequests(company, days);
   let gradeTypes = new CConfig();
   gradeTypes.WriteDWord("Grade", "0", 2);
   gradeTypes.WriteDWord("Grade", "10", 1);

@@ -16,7 +16,7 @@ export const precursor = (nWfType: number): Kind<Picker<PrecursorQuery>> =>
   request("hr_am.wf.Precursor:", { nState: 4, nWfType }, { required: true, optionalColumn: true });
 
 export const applicant = {
-  Employee: user("usr.Name:"),
+  Employee: user("usr.Name:", { required: true }),
   "!Dpt": info("hr_am.wf.Department:", { with: "Employee", older: "~UserDptSaveRawValue", name: "_UserDpt" }),
 };
 

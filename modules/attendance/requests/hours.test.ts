@@ -54,7 +54,7 @@ describe("somebody who asks for overtime", () => {
     ]);
   });
 
-  it.each([
+  it.each<[string, number | null, number[]]>([
     ["", 59, [0, 1, 2]],
     ["SP", -60, [1, 2]],
     ["P", 0, [2]],

@@ -16,9 +16,9 @@ const sections = {
     ...applicant,
     "MA Type": mealAllowance(),
     "Present Type": presenceType(),
-    Date: date("hr_am.sa.Date:"),
-    "Begin Offset": timeOfDay("hr_am.sa.Begin Time:", { with: "Date", start: () => 0 }),
-    "End Offset": endTime("hr_am.sa.End Time:", { with: "Date", start: () => 1440 }),
+    Date: date("hr_am.sa.Date:", { required: true }),
+    "Begin Offset": timeOfDay("hr_am.sa.Begin Time:", { required: true, with: "Date", start: () => 0 }),
+    "End Offset": endTime("hr_am.sa.End Time:", { required: true, with: "Date", start: () => 1440 }),
     "!Duration": length(
       "hr_am.sa.Attendant Duration:",
       { minutes: "~AttendDurationSaveMinutesValue", text: "~AttendDurationSaveRawValue" },

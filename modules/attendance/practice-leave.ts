@@ -1,1 +1,0 @@
-export { addRequests as addLeave } from "./practice-requests.ts";
