@@ -1,0 +1,70 @@
+/** The practice company judges requests like a real one, and an approved one changes what it is about. */
+import { beforeEach, describe, expect, it } from "vitest";
+import { GetUTCSecond } from "#records";
+import { type Company, makeCompany } from "../../server/company.ts";
+import { requestsOf, State } from "../../server/requests.ts";
+import type { ValueTree } from "../../server/trees.ts";
+import attendanceArea from "./practice.ts";
+import { remainingOf } from "./practice-requests-common.ts";
+import { requestTypes } from "./request-types.ts";
+
+let company: Company;
+beforeEach(() => {
+  company = makeCompany("practice");
+  attendanceArea(company);
+});
+
+const employee = 1;
+const day = (text: string) => BigInt(GetUTCSecond(text));
+function file(type: number, form: ValueTree) {
+  const scheme = requestsOf(company).schemes.find((one) => one.type === type)!;
+  return requestsOf(company).seed({ scheme, applicant: employee, state: State.approved, days: 1, form });
+}
+
+const { nLeaveWftId, nOvertimeWftId, nTravelWftId, nChangeSchdRuleWftId } = requestTypes;
+const friday = { "Begin Day": day("2024-03-01"), "End Day": day("2024-03-01"), "End Offset": 1440 };
+
+describe("a request is refused", () => {
+  it.each<[string, number, ValueTree, string]>([
+    ["for nobody", nOvertimeWftId, { "OT Info": { Employee: 0 } }, "err.basic.user.not_exist"],
+    [
+      "when less is left",
+      nLeaveWftId,
+      { "Leave Info": { Employee: employee, "Vacation Type": 1, ...friday, "!Duration": "2401,8" } },
+      "err.hr.am.leave.no_balance",
+    ],
+    [
+      "that ends before it begins",
+      nTravelWftId,
+      { "Travel Info": { Employee: employee, ...friday, "Begin Day": day("2024-03-02") } },
+      "err.hr.am.travel.no_days",
+    ],
+    [
+      "for a rule that the site does not have",
+      nChangeSchdRuleWftId,
+      { "SchdRule Info": { Employee: employee, SchdRule: 2 } },
+      "err.hr.am.srchg.not_offered",
+    ],
+  ])("%s", (_, type, form, helpId) => {
+    expect(() => file(type, form)).toThrow(expect.objectContaining({ helpId }));
+  });
+});
+
+describe("an approved request", () => {
+  const left = (type: number) => remainingOf(company.people.get(employee)!, type);
+
+  it("takes leave from the balance, and adds overtime that is shifted to one", () => {
+    file(nLeaveWftId, { "Leave Info": { Employee: employee, "Vacation Type": 1, ...friday, "!Duration": "480,8" } });
+    const hours = { Employee: employee, Date: day("2024-03-01"), "Begin Offset": 1080, "End Offset": 1200 };
+    file(nOvertimeWftId, { "OT Info": { ...hours, "OT Type": 1, "!Duration": "120" } });
+    file(nOvertimeWftId, { "OT Info": { ...hours, "OT Type": 2, "!Duration": "60" } });
+    expect([left(1), left(4)]).toEqual([1920, 120]);
+  });
+
+  it("gives somebody another schedule", () => {
+    file(nChangeSchdRuleWftId, {
+      "SchdRule Info": { Employee: employee, SchdRule: 3, "Effective Day": day("2024-03-01") },
+    });
+    expect(company.people.get(employee)!.ext.ReadDWord("#user.hr.scheduling.", "_Schd Rule")).toBe(3);
+  });
+});
