@@ -1,4 +1,6 @@
+import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
@@ -19,8 +21,11 @@ afterAll(async () => {
 });
 afterEach(() => {
   expect(app.complaints.splice(0)).toEqual([]);
+  // server and phone have the same files: nothing is updated
+  expect(existsSync(join(app.state.disk, "DATA/client"))).toBe(false);
 });
 
+const eventually = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: 5000 });
 const employee = () => [...server.company.people.values()].find(({ account }) => account?.login === "employee")!;
 const mainList = (page: Page) => page.locator("#idListRequestAndApproval").waitFor();
 
@@ -30,7 +35,7 @@ async function notifiedOf(text: string) {
   const headers = { Cookie: login.headers.get("set-cookie")!.split(";")[0]!, "Content-Type": "text/ini" };
   const body = `To:QWORD=${employee().id}\r\nBody:STRING=${text}\r\n`;
   await fetch(`${server.url}/KVB/GEN/IM/SendTxt`, { method: "POST", headers, body });
-  await expect.poll(() => app.state.notifications.at(-1)?.body ?? "").toContain(text);
+  await eventually(() => app.state.notifications.at(-1)?.body ?? "").toContain(text);
   return app.state.notifications.at(-1)!;
 }
 
@@ -56,11 +61,11 @@ test("pictures come with the session, and a lost one is mended without a word", 
   employee().portrait = "77";
   const page = await app.start();
   const portrait = page.locator("#idMainNavLoginUserPortraitImg");
-  await expect.poll(() => portrait.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(1);
+  await eventually(() => portrait.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(1);
   server.sessions.endAll();
   await page.click("#idMainNavWrap");
   const isLive = () => server.sessions.userOf(app.state.http.cookies.get("QXFE_SID") ?? "") === employee();
-  await expect.poll(isLive).toBe(true);
+  await eventually(isLive).toBe(true);
   expect(page.url()).toContain("/mobile/main.html");
 });
 
@@ -76,7 +81,7 @@ test("back closes the keyboard, goes to the page before, and then leaves the app
   await mainList(page);
   expect(app.state.handedOver).not.toContain("background");
   await app.pressBack();
-  await expect.poll(() => app.state.handedOver).toContain("background");
+  await eventually(() => app.state.handedOver).toContain("background");
 });
 
 test("a tapped notification opens its conversation, also when the tap starts the app", async () => {

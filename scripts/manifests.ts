@@ -8,7 +8,7 @@ interface FileEntry {
   hash: string;
 }
 
-export const listName = "files.json";
+const listName = "files.json";
 const modules = "DRes/Plugin";
 /** A company changes it after the build: phones look at the file itself. */
 const changing = ["mobile/settings.json"];
@@ -23,7 +23,7 @@ async function listOf(folder: string, without: (file: string) => boolean = () =>
   return Promise.all(
     files.map(async (file) => {
       const content = await readFile(join(folder, file));
-      return { file, hash: changing.includes(file) ? "" : createHash("sha256").update(content).digest("hex") };
+      return { file, hash: createHash("sha256").update(content).digest("hex") };
     }),
   );
 }
@@ -38,10 +38,25 @@ export async function writeManifests(root: string): Promise<void> {
     await write(folder, await listOf(folder));
   }
   const isModules = (file: string) => file.startsWith(`${modules}/`);
-  if ((await readdir(root)).includes("mobile")) await write(root, await listOf(root, isModules));
+  if (!(await readdir(root)).includes("mobile")) return;
+  const list = await listOf(root, isModules);
+  await write(
+    root,
+    list.map((entry) => (changing.includes(entry.file) ? { ...entry, hash: "" } : entry)),
+  );
+}
+
+/** What the lists of a built client name, as paths from its root. */
+export async function listedFiles(root: string): Promise<string[]> {
+  const names = await readdir(join(root, modules)).catch(() => []);
+  const lists = ["", ...names.map((name) => `${modules}/${name}/fend/`)].map(async (folder) => {
+    const list: FileEntry[] = JSON.parse(await readFile(join(root, folder, listName), "utf8"));
+    return list.map(({ file }) => folder + file);
+  });
+  return (await Promise.all(lists)).flat();
 }
 
 /** The phone has one list of everything. */
 export async function writeWholeManifest(root: string): Promise<void> {
-  await write(root, await listOf(root, (file) => file === "index.html" || file.endsWith(`/${listName}`)));
+  await write(root, await listOf(root, (file) => file === "index.html"));
 }

@@ -1,10 +1,14 @@
-import { copyFile, cp, rm } from "node:fs/promises";
-import { writeWholeManifest } from "./manifests.ts";
+import { copyFile, mkdir, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { listedFiles, writeWholeManifest } from "./manifests.ts";
 
 /** What the phone app carries: the built client, with the host selection as its first page. */
 export async function makePhoneFolder(client: string, folder: string): Promise<void> {
   await rm(folder, { recursive: true, force: true });
-  await cp(client, folder, { recursive: true });
-  await copyFile(`${folder}/local_select_host.html`, `${folder}/index.html`);
+  for (const file of await listedFiles(client)) {
+    await mkdir(dirname(join(folder, file)), { recursive: true });
+    await copyFile(join(client, file), join(folder, file));
+  }
+  await copyFile(join(folder, "local_select_host.html"), join(folder, "index.html"));
   await writeWholeManifest(folder);
 }
