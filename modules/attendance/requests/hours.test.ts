@@ -84,6 +84,8 @@ describe("somebody who asks for overtime", () => {
     day.input("2024-03-01");
     end.input(1260);
     answers[1]!(180);
+    // nobody waits for the other one
+    await form.settled();
     answers[0]!(360);
     await form.settled();
     expect(length.value?.minutes).toBe(180);

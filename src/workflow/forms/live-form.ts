@@ -95,7 +95,7 @@ export class LiveForm implements Form, ShownForm {
 
   private async make(isBlank: boolean, before: LiveForm | undefined): Promise<void> {
     try {
-      if (this.type.load) await this.type.load(this, this.rules.askWhile());
+      if (this.type.load) await this.type.load(this, this.rules.askUntil());
       if (before?.state === "loading") await before.built;
       if (this.rules.isClosed) return;
       this.makeFields(isBlank);

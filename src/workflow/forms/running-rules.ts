@@ -30,11 +30,14 @@ export class RunningRules {
   };
 
   task = (run: Run): (() => Promise<void>) => {
-    let newest = 0;
+    let replace = () => {};
     return () => {
-      newest += 1;
-      const own = newest;
-      const done = this.attempt(run, () => own === newest);
+      // who saves the form doesn't wait for an answer that nobody needs
+      replace();
+      const replaced = new Promise<void>((resolve) => {
+        replace = resolve;
+      });
+      const done = this.attempt(run, replaced);
       this.watch(done);
       return done;
     };
@@ -51,19 +54,23 @@ export class RunningRules {
     this.running.add(ended);
   }
 
-  private async attempt(run: Run, isNewest: () => boolean): Promise<void> {
+  private async attempt(run: Run, replaced: Promise<void>): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.askWhile(isNewest));
+      await run(this.askUntil(replaced));
     } catch (error) {
       if (!(error instanceof Ended)) rethrowLater(error);
     }
   }
 
-  askWhile(isWanted = () => true): Ask {
+  askUntil(replaced: Promise<void> = this.closed): Ask {
+    let isReplaced = false;
+    void replaced.then(() => {
+      isReplaced = true;
+    });
     return async (answer, errorKey, onFailure) => {
-      const result = await answer;
-      if (this.isClosed || !isWanted()) throw new Ended();
+      const result = await Promise.race([answer, replaced]);
+      if (!result || isReplaced || this.isClosed) throw new Ended();
       if (result.bOk) return result.value;
       onFailure?.();
       if (errorKey) showFailure(errorKey, result);
