@@ -93,7 +93,7 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
 function publishModule<P extends Panel>({ id, name, names = {} }: ModuleDeclaration<P>, stBModVersion: unknown): void {
   if (id) {
     const stBMODPATH = `/DRes/Plugin/${name}/fend/`;
-    publish({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, "app.IMPL.BMOD": { [id]: {} } });
+    publish({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, [`app.IMPL.BMOD.${id}`]: {} });
   }
   publish(names);
 }

@@ -97,7 +97,7 @@ export class CBaseWft {
     for (const { name, value, type } of values) WriteValueByType(form, name, type, value, additionalSection);
   }
 
-  /** The value or the shown text of a field by the name that other code knows: "nEmployee", "stEmployeeSaveRawValue". */
+  /** The value or the shown text of a field by the name that other code knows: "nEmployee", "stEmployeeSRV", "PayType". */
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
     const section = Object.keys(this.fields).find((name) => `i${shortName(name)}` === record);
     const found = section === undefined ? undefined : this.find(section, property);
@@ -105,7 +105,7 @@ export class CBaseWft {
   }
 
   protected find(section: string, property: string): { field: Field; part: "value" | "text" } | undefined {
-    const [, type, rest = ""] = /^([a-z]+)(.*)$/.exec(property) ?? [];
+    const [, type, rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const key = rest.replace(/(SaveRawValue|SRV)$/, "");
     const [name, field] = Object.entries(this.fields[section] ?? {}).find(([one]) => shortName(one) === key) ?? [];
     if (!name || !field || isRows(field)) return undefined;

@@ -121,12 +121,20 @@ export function formModel<S extends Sections>(
       else for (const key of order) fields[key]!.write(this.fields[name]![key]!, target, { ...place, key });
     }
 
-    /** All fields of the section: those that are not given are emptied. */
+    /** All fields of the section: those that are not given are emptied. Its lines are given as a tree (`cfgDetail`). */
     private resetSection(name: string, values: Known): void {
       const place = { ...this.placeOf(name), tree: new CConfig(), isBlank: true };
-      const empty = makeFields(this.sectionsAt(place.at)[name]!, place);
+      const section = this.sectionsAt(place.at)[name]!;
+      const empty = makeFields(section, place);
+      const tree = Object.values(values).find((value) => value instanceof CConfig);
+      if (tree) {
+        this.trees[name] = tree;
+        this.places[name] = { ...place, tree, isBlank: false };
+      }
+      const lines = tree ? makeFields(section, this.placeOf(name)) : empty;
       for (const [key, field] of Object.entries(this.fields[name]!)) {
-        if (!isRows(field)) field.value = (empty[key] as Field).value;
+        if (isRows(field)) this.fields[name]![key] = lines[key]!;
+        else field.value = (empty[key] as Field).value;
       }
       const given = Object.entries(values).flatMap(([property, value]) => {
         const found = value === undefined ? undefined : this.find(name, property);
@@ -138,6 +146,17 @@ export function formModel<S extends Sections>(
       )) {
         field[part] = asHeld(field, value) as string;
       }
+      if (section.isKept) this.keepReset(name, tree);
+    }
+
+    /** A kept section goes back as its tree: the fields are written into it. */
+    private keepReset(name: string, tree = new CConfig()): void {
+      const form = new CConfig();
+      form.Replace(name, tree);
+      this.places[name] = { ...this.placeOf(name), tree: null };
+      this.exportSection(name, form);
+      this.trees[name] = form.ObtainSubkey(name);
+      this.places[name].tree = this.trees[name];
     }
 
     private nameSection(name: string): void {

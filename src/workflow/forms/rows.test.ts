@@ -73,6 +73,15 @@ it("says which rows are sent, and when a line is added", async () => {
   expect(sent().filter((line) => line.startsWith("[A\\"))).toEqual(["[A\\0000]", "[A\\0001]"]);
   fields.Grid.remove(first!);
   expect(heard).toEqual([1, 2, 1]);
+
+  const paid = k.lines(item, { grows: false, sendsWith: "Amount" });
+  const made = await open(k.fieldSet("A", { Grid: paid }), "[A]\nItem:STRING=\nAmount:FLOAT=0");
+  made.fields.Grid.set([{ Item: "a" }, { Item: "b", Amount: 0 }]);
+  expect([made.form.check(), made.form.gaps, made.sent().filter((line) => line.startsWith("Item"))]).toEqual([
+    true,
+    [],
+    ["Item:STRING=", "Item:STRING=b"],
+  ]);
 });
 
 it("requests in lines are cited with the form, the precursor last and found by its name", async () => {

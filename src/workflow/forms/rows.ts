@@ -16,6 +16,8 @@ export interface RowOptions<C> {
   grows?: readonly (keyof C)[] | ((row: Live<C>) => boolean) | false;
   /** Sends every row, also those that hold nothing or have gaps. */
   sendsAll?: boolean;
+  /** Rows without a value in this cell are not sent, and nobody misses it. */
+  sendsWith?: keyof C;
   /** Rows are named "0000"…, or after one of their cells. */
   digits?: number;
   key?: keyof C;
@@ -165,8 +167,11 @@ export class RowList<C extends Kinds> implements Rows<C> {
   write(section: CConfig): void {
     this.keepColumns(section);
     const target = section.GainSubkey(this.o.at ?? "");
-    const { key, digits = 4, sendsAll } = this.o;
-    (sendsAll ? this.items : this.complete).forEach((row, index) => {
+    const { key, digits = 4, sendsAll, sendsWith } = this.o;
+    const sent = (sendsAll ? this.items : this.complete).filter((row) => {
+      return !sendsWith || !isEmptyValue((row[sendsWith] as unknown as Cell).value);
+    });
+    sent.forEach((row, index) => {
       const name = key ? String((row[key] as unknown as Cell).value) : String(index).padStart(digits, "0");
       const tree = target.GainSubkey(name);
       for (const [cell, kind] of Object.entries(this.columns)) {

@@ -169,6 +169,34 @@ it("other code may fill a section as it knows it: with times as texts, and the t
   ]);
 });
 
+it("other code gives a section's lines as a tree; a kept section is filled like the others", () => {
+  const ini = (text: string) => {
+    const config = new CConfig();
+    config.OpenIni(text.replaceAll("\n", "\r\n"));
+    return config;
+  };
+  const A = k.fieldSet("A", { "Pay Type": k.choice("dword", "T"), Grid: k.lines({ Sum: k.number("double", "S") }) });
+  const Travel = k.kept({ Precursor: k.request("P", {}) });
+  const stored =
+    "[A]\nPay Type:DWORD=0\nSum:FLOAT=0\n[A\\0000]\nSum:FLOAT=1\n[Travel]\nPrecursor:QWORD=7\n[Travel\\000]\nTo:STRING=here";
+  const model = new (formModel({ A, Travel }))(ini(stored));
+  const sent = () => {
+    const form = new CConfig();
+    model.ExportA(form);
+    model.ExportTravel(form);
+    return lines(form).filter(Boolean);
+  };
+  model.ResetA({ PayType: 1, cfgDetail: ini("Sum:FLOAT=0\n[0000]\nSum:FLOAT=2") });
+  model.ResetTravel({ stPrecursor: "9", cfgTravel: ini("[000]\nTo:STRING=there") });
+  expect(sent().join()).toBe(
+    "[A],Pay Type:DWORD=1,Sum:FLOAT=0,[A\\0000],Sum:FLOAT=2,[Travel],Precursor:QWORD=9,[Travel\\000],To:STRING=there",
+  );
+  expect(model.iA.PayType).toBe(1);
+  model.ResetA({});
+  model.ResetTravel({});
+  expect(sent().join()).toBe("[A],Pay Type:DWORD=0,[Travel],Precursor:QWORD=0");
+});
+
 it("people are picked from all of the company, or from a list of the form's own", async () => {
   const { fields } = await open(
     {
