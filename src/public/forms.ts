@@ -14,6 +14,8 @@ export { GetCurrentAccuracyPosition, type MeasuredPoint } from "../device/positi
 export { default as AttachmentsField } from "../discussion/AttachmentsField.vue";
 export { AttPanel } from "../discussion/attachments.ts";
 export { CDiscussEditor } from "../discussion/discuss-editor.ts";
+export * from "../model/query-editors.ts";
+export * from "../model/query-fields.ts";
 export { default as ChoiceSheet } from "../ui/ChoiceSheet.vue";
 export { default as LayerPage } from "../ui/LayerPage.vue";
 export { useMenuLayer } from "../ui/menu-layer.ts";

@@ -7,6 +7,7 @@ export * from "../core/library.ts";
 export * from "../core/numbers.ts";
 export * from "../core/permissions.ts";
 export * from "../core/record.ts";
+export * from "../core/steps.ts";
 export * from "../core/text.ts";
 export { attachmentRows, CAttMgr, uploadedRow } from "../discussion/attachment-list.ts";
 export { CDiscuss, dizColumns } from "../discussion/discuss.ts";

@@ -1,0 +1,111 @@
+/** How the value of a query's condition is entered: what the editor of queries takes before it opens the cell. */
+import { lpk } from "../app/lpk.ts";
+import { models } from "../app/models.ts";
+import { treeOfSteps } from "../core/steps.ts";
+import type { PathRow } from "./named-table.ts";
+
+export interface QueryEditor {
+  m_cmbQueryOpEditor: { store: { loadData(rows: readonly unknown[]): void } };
+}
+/** Gets the condition's operator. */
+export type ValueEditor = (operator: number) => Record<string, unknown>;
+type Rows = readonly (readonly unknown[])[];
+
+const belongsTo = 8;
+
+export const plainText: ValueEditor = () => ({ m_stValueEditorType: "text" });
+export const dateEditor: ValueEditor = () => ({ m_stValueEditorType: "datefield" });
+export const dateTimeEditor: ValueEditor = () => ({ m_stValueEditorType: "datetimeeditor" });
+
+/** `suffix` is a key of the language pack. */
+export const numberEditor =
+  (suffix = ""): ValueEditor =>
+  () => ({ m_stValueEditorType: "mixspinnerfield", m_iQueryEditorParams: { stSuffix: suffix && lpk(suffix) } });
+
+export const choiceEditor =
+  (rows: () => Rows, canType = false): ValueEditor =>
+  () => ({ m_stValueEditorType: "combo", bDisableEdit: !canType, m_gValueEditorValue: rows() });
+
+/** A list of the language pack; the values are its places, or those that are given. */
+export const titlesEditor = (key: string, values: readonly unknown[]): ValueEditor =>
+  choiceEditor(() => values.map((value, index) => [value, lpk(key, null, index)]));
+export const yesOrNo = titlesEditor("chi.query.value.bool", [true, false]);
+export const hasOrNot = titlesEditor("chi.query.value.has", [1, 0]);
+
+interface PlaceNode {
+  stId: number | string;
+  text: string;
+  stSp: string;
+  sorttext: string;
+  leaf: boolean;
+  children: PlaceNode[];
+}
+
+function placesOf(rows: readonly PathRow[]): PlaceNode[] {
+  const inner = new Set(rows.map(([, , , , above]) => above));
+  const fromTheTop = [...rows].sort((a, b) => a[5].length - b[5].length);
+  return treeOfSteps(
+    fromTheTop,
+    (row) => row[5].split("\\"),
+    (steps, row): PlaceNode => {
+      const text = steps.at(-1)!;
+      const leaf = !inner.has(steps.join("\\"));
+      return { stId: row?.[0] ?? "", text, stSp: row?.[2] ?? "", sorttext: text, leaf, children: [] };
+    },
+  );
+}
+
+/** A tree of places; with `leavesOnly` the inner ones can be chosen only for "Belong to". */
+export const treeEditor =
+  (rows: () => readonly PathRow[], leavesOnly = false): ValueEditor =>
+  (operator) => ({
+    m_stValueEditorType: "combotree",
+    m_gComboTreeNode: placesOf(rows()),
+    m_gComboTreeData: rows(),
+    stSortProperty: "sorttext",
+    bSelectLeafOnly: leavesOnly && operator !== belongsTo,
+    bExpandShowLoadMask: true,
+  });
+export const departmentEditor = treeEditor(() => models().GetUserMgr().GetMobileSelectFieldDptInfo());
+export const siteEditor = treeEditor(() => models().GetSiteGeoMgr().GetMobileSiteInfo(), true);
+export const cityEditor = treeEditor(() => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), true);
+
+export const gridEditor =
+  (rows: () => Rows, store: () => Rows, params: object): ValueEditor =>
+  () => ({
+    m_stValueEditorType: "combogrd",
+    m_gGrdEditorValue: rows(),
+    m_gStoreEditorValue: store(),
+    m_iQueryEditorParams: { bHideTrigger: true, stValueField: "ID", ...params },
+  });
+
+const users = () => models().GetUserMgr();
+export const userEditor = gridEditor(
+  () => users().GetUserInfo(),
+  () => users().GetMobileSelectFieldUserInfo(),
+  { stDisplayField: "Name", nTplWidth: 600 },
+);
+
+/** The HR modules' table, which may be missing. */
+interface JobPositions {
+  GetJobPositionInfo(): Rows;
+  GetJobPositionInfoForCombo(): Rows;
+}
+const jobPositions = () =>
+  (models() as { mdlHRCMNMgr?: { GetJobPositionMgr(): JobPositions } }).mdlHRCMNMgr?.GetJobPositionMgr();
+const header = (title: number) => lpk("hr_cmn.grid.job_match", null, title);
+export const jobPositionEditor: ValueEditor = (operator) =>
+  gridEditor(
+    () => jobPositions()?.GetJobPositionInfo() ?? [],
+    () => jobPositions()?.GetJobPositionInfoForCombo() ?? [],
+    {
+      gFields: ["ID", "Number", "Category", "Function", "Family", "Title", "Level", "_SP"],
+      iNotSeaFields: { ID: "yes", Category: "yes", Function: "yes", Family: "yes", Level: "yes" },
+      gCm: [
+        { header: header(0), dataIndex: "Number", width: 200 },
+        { header: header(1), dataIndex: "Title", width: 200 },
+      ],
+      stDisplayField: "Title",
+      nTplWidth: 540,
+    },
+  )(operator);
