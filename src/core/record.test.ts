@@ -56,6 +56,8 @@ describe("columns", () => {
       "",
     ]);
     expect(new CCurrency().nStatus).toBe(1);
+    const folder = r.serve(r.record({ stPhrase: r.text("SP") }), { stPhrase: "wjj" });
+    expect(new (r.listRow({ _stSp: r.text("SP") }))(1, folder).stSp).toBe("wjj");
   });
 
   it("depend on their neighbours, and number rows past 99 in order", () => {

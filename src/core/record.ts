@@ -380,8 +380,9 @@ export class ListRow extends Row {
   }
 
   override Import(id: Id, tree: CConfig): void {
-    super.Import(id, tree);
+    // a table's own columns win: some call the search phrase "SP"
     Object.assign(this, readColumns(timestamps, tree));
+    super.Import(id, tree);
     this.nId = Number(id);
   }
 
