@@ -27,9 +27,3 @@ export const presenceType = (label: Label = "hr_am.wf.Present Type:"): Kind<Fiel
     choices: ({ options }) => presenceTypes(options),
     show: presenceText,
   });
-
-/** Where there is no choice, nobody has to make it. */
-export function chooseOnly(field: Field<string>): void {
-  const [only, ...others] = field.choices;
-  if (field.value === "" && only && others.length === 0) field.value = only.value as string;
-}

@@ -1,6 +1,7 @@
 /** Overtime: an employee asks for some hours of a day, the manager says when it really was, HR adjusts the length. */
 import {
   choice,
+  chooseOnly,
   date,
   defineWorkflow,
   endTime,
@@ -17,7 +18,7 @@ import module from "../module.json";
 import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
-import { chooseOnly, mealAllowance, presenceType } from "./day-choices.ts";
+import { mealAllowance, presenceType } from "./day-choices.ts";
 import { readableDay } from "./day-model.ts";
 import { isLongEnough, length } from "./length.ts";
 

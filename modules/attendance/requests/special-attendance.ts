@@ -1,12 +1,12 @@
 /** Special attendance: some hours of a day are to count as presence, such as after a forgotten punch. */
-import { date, defineWorkflow, endTime, fieldSet, formModel, textArea, timeOfDay } from "#forms";
+import { chooseOnly, date, defineWorkflow, endTime, fieldSet, formModel, textArea, timeOfDay } from "#forms";
 import { FormatTimeByOffsetMinutes, GetUTCSecond, nOneDayMs } from "#records";
 import { attendance } from "../attendance.ts";
 import module from "../module.json";
 import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
-import { chooseOnly, mealAllowance, presenceType } from "./day-choices.ts";
+import { mealAllowance, presenceType } from "./day-choices.ts";
 import { readableDay } from "./day-model.ts";
 import { length } from "./length.ts";
 

@@ -191,6 +191,12 @@ export const department: Make<string> = (label, o) => {
 export const languageChoices = (key: string, count: number, from = 0): Choice<number>[] =>
   Array.from({ length: count }, (_, index) => ({ value: index + from, text: lpk(key, null, index + from) }));
 
+/** Where there is no choice, nobody has to make it. */
+export function chooseOnly(field: Field<string>): void {
+  const [only, ...others] = field.choices;
+  if (field.value === "" && only && others.length === 0) field.value = only.value as string;
+}
+
 /** What managers give for pickers: value, text, and another spelling by which it is found. */
 export const rowChoices = <V>(rows: readonly (readonly [V, string, string, ...unknown[]])[]): Choice<V>[] =>
   rows.map(([value, text, phrase]) => ({ value, text, phrase }));
