@@ -4,9 +4,9 @@ import {
   BITS_WRITE,
   type CConfig,
   type Column,
-  CSV,
   day,
   dword,
+  editorRows,
   fullRecord,
   type Id,
   key,
@@ -28,31 +28,6 @@ const filled = (column: Column<string>): Column<string> => ({
 });
 
 // ---- conditions: trees that only the server reads, with the rows of the editor that made them ----
-
-const csvStyle = ["|", ",", "`"] as const;
-
-function readOlderRows(json: string): unknown[][] {
-  try {
-    const list: unknown = JSON.parse(json);
-    return Array.isArray(list) ? list : [];
-  } catch {
-    return [];
-  }
-}
-
-function editorRows(path: string, name: string, olderName = ""): Column<unknown[][]> {
-  return {
-    sent: true,
-    has: (tree) => tree.IsValueExist(path, name),
-    read(tree) {
-      if (tree.IsValueExist(path, name)) return CSV.Import(tree.ReadString(path, name), ...csvStyle);
-      return readOlderRows(tree.ReadString(path, olderName));
-    },
-    write(tree, list) {
-      if (list) tree.WriteString(path, name, CSV.Export(list as string[][], CSV.QT_IN_DEMAND, ...csvStyle));
-    },
-  };
-}
 
 const conditionRows = (condition: string) =>
   editorRows(`${condition}\\AdvOpt\\HrAm`, "~EditCurVaTypeBindUserCsvExpr", "~EditCurVaTypeBindUserExpr");

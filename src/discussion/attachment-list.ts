@@ -1,7 +1,7 @@
 /** The list of a record's attachments, without the screens that show them. */
 import { attachmentUrl } from "../app/address.ts";
 import { CConfig } from "../core/config.ts";
-import { key, rows, text } from "../core/record.ts";
+import { type Column, key, rows, text } from "../core/record.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
 
 /** "Attachments\\<id>" of a record. */
@@ -41,6 +41,14 @@ export class CAttMgr {
       .map(([id, name]) => ({ src: attachmentUrl(id), text: name }));
   }
 }
+
+/** The files of a record, which come and go by calls of their own. */
+export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
+  sent: false,
+  has: (tree) => tree.IsSubkeyExist(path),
+  read: (tree) => new CAttMgr(tree.ObtainSubkeyIfExist(path)),
+  write: (tree, files, server) => attachmentRows(path).write(tree, files.GetAttInfo(), server),
+});
 
 /** The attachment that an upload's answer describes, a tree in CSV form. */
 export function uploadedRow({ result }: { result: string }): AttachmentRow {
