@@ -128,7 +128,8 @@ export class PhoneApp {
   }
 
   private async prepare(): Promise<void> {
-    const userAgent = "Mozilla/5.0 (Linux; Android 15; Phone) AppleWebKit/537.36 Chrome/140.0 Mobile Safari/537.36";
+    const userAgent =
+      "Mozilla/5.0 (Linux; Android 15; HUAWEI P70) AppleWebKit/537.36 Chrome/140.0 Mobile Safari/537.36";
     const size = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
     this.context = await (await theBrowser()).newContext({ ...size, userAgent, locale: "en-US" });
     this.context.setDefaultTimeout(10_000);
@@ -162,6 +163,7 @@ export class PhoneApp {
     );
 
   pressBack = (): Promise<void> => this.emit("App.backButton", { canGoBack: true });
+  tapPush = (payload: string): Promise<void> => this.emit("PushKit.tapped", { payload });
   showKeyboard = (): Promise<void> => this.emit("Keyboard.keyboardDidShow", { keyboardHeight: 300 });
 
   /** With `isStarted` false the tap comes first, and starts the app. */

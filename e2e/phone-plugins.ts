@@ -37,9 +37,12 @@ export class NativeHttp {
   readonly cookies = new Map<string, string>();
   /** Addresses of files that the phone has asked for. */
   readonly loaded: string[] = [];
+  /** Texts that went to the server. */
+  readonly sent: string[] = [];
 
   send(method: string, url: string, headers: Record<string, string> = {}, body?: Buffer): Promise<Fetched> {
     if (!url.includes("/KVB/")) this.loaded.push(url);
+    if (body) this.sent.push(body.toString());
     const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join("; ");
     return new Promise((resolve, reject) => {
       const all = { ...headers, ...(cookie ? { Cookie: cookie } : {}), "Content-Length": body?.length ?? 0 };
@@ -169,6 +172,7 @@ export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
         state.notifications = [];
       },
     },
+    PushKit: { getToken: () => ({ token: "token-of-this-phone" }) },
     App: { minimizeApp: () => void handedOver.push("background") },
     Keyboard: { hide: nothing, show: nothing },
     ScreenOrientation: { lock: nothing, unlock: nothing },

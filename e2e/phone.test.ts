@@ -100,6 +100,17 @@ test("a tapped notification opens its conversation, also when the tap starts the
   await page.locator(".message >> text=While it does not").waitFor();
 });
 
+test("the server learns where pushes go, and a tapped one opens what it was about", async () => {
+  const page = await app.start();
+  await mainList(page);
+  await eventually(() => app.state.http.sent.some((body) => body.includes("token-of-this-phone"))).toBe(true);
+  await app.tapPush("Type:STRING=todo.add\r\n");
+  await page.locator("#idListRequestAndApproval").waitFor({ state: "hidden" });
+  await page.getByText("Todo").first().waitFor();
+  await app.tapPush("Type:STRING=im.msg\r\n");
+  await page.locator(".conversation-row").first().waitFor();
+});
+
 test("a voice message is recorded and sent", async () => {
   const page = await app.start();
   await mainList(page);

@@ -2,7 +2,7 @@
 import "leaflet/dist/leaflet.css";
 import "./map.css";
 import L from "leaflet";
-import { serverUrl } from "../app/address.ts";
+import { mediaUrl } from "../app/address.ts";
 import { escapeMarkup } from "../core/text.ts";
 import { type CoordinateSystem, convertDegrees } from "./coordinates.ts";
 import type { MapPoint } from "./map-point.ts";
@@ -26,7 +26,10 @@ export class GeoMap {
     this.map.attributionControl.setPrefix(false);
     if (settings.mapTiles !== "") {
       const options = { maxZoom: 18, attribution: escapeMarkup(settings.mapCredit), key: settings.mapKey };
-      L.tileLayer(serverUrl(settings.mapTiles), options).addTo(this.map);
+      const tiles = L.tileLayer(settings.mapTiles, options);
+      const addressOf = tiles.getTileUrl.bind(tiles);
+      tiles.getTileUrl = (at) => mediaUrl(addressOf(at));
+      tiles.addTo(this.map);
     }
     this.drawings.addTo(this.map);
     // a panel that slides in has no size yet

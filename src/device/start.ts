@@ -63,6 +63,9 @@ export async function startPhone(page: PhonePage): Promise<void> {
   setTransport(viaPhone);
   await keyValues();
   setPhone(makePhone(page));
+  const version = localStorage.getItem("appver") ?? "";
+  // the server may want to know who asks
+  if (version !== "") void attempt(() => setCookie("appver", version));
   followLinks();
   lockPortrait();
   void attempt(() => askForNotifications());

@@ -4,6 +4,7 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType, RegistNotificationClickCb } from "../../app/notifications.ts";
 import { screens } from "../../app/screens.ts";
+import { loadSettings } from "../../app/settings.ts";
 import { publishAppNative } from "../../device/app-native.ts";
 import { keepFilesSwept } from "../../device/files.ts";
 import { startLocation } from "../../device/location-timer.ts";
@@ -20,7 +21,13 @@ import { updateNow } from "./update-now.ts";
 
 /** Modules look for the phone while they start. */
 export async function beforeModules(): Promise<void> {
-  publish({ "QXMS.UI.MOBILE": { ResetHostNamePanel } });
+  const settings = await loadSettings();
+  const ownPanel = class extends ResetHostNamePanel {
+    constructor() {
+      super(settings);
+    }
+  };
+  publish({ "QXMS.UI.MOBILE": { ResetHostNamePanel: ownPanel } });
   await publishAppNative();
 }
 
