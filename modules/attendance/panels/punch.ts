@@ -123,15 +123,20 @@ export class PunchPage {
       map.clear();
       map.marker(center);
       map.circle(center, site.nPunchRange);
-      for (const place of this.trail) map.marker(place);
+      for (const place of this.trail) this.markUser(map, place);
       map.line(this.trail);
     } else {
       map.remove(this.position);
-      this.position = map.marker(point);
+      this.position = this.markUser(map, point);
     }
     // later the user may have moved the map
     this.fitted += 1;
     if (this.fitted <= 2) map.fit([center, point]);
+  }
+
+  /** The name makes it another mark than the site's. */
+  private markUser(map: GeoMap, point: MapPoint): Drawing {
+    return map.marker(point, models().GetUserMgr().GetUserNameById(models().GetAppMgr().GetLoginUserId()) || "-");
   }
 
   private checkRange(): void {

@@ -1,0 +1,105 @@
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { practicePlaces } from "../server/areas/map.ts";
+import { hostOf, logIn, PhoneApp } from "./phone-app.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+let app: PhoneApp;
+beforeAll(async () => {
+  app = await PhoneApp.install();
+});
+afterAll(() => app.remove());
+
+const days = ".journal .record-title strong";
+const eventually = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: 8000 });
+
+it("the journal shows every day once, also when the server fails in the middle and on refresh", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListAmItem");
+  const seen: string[] = [];
+  const look = async () => {
+    for (const day of await page.locator(days).allInnerTexts()) if (!seen.includes(day)) seen.push(day);
+  };
+  const toEnd = async () => {
+    await page.locator(days).last().scrollIntoViewIfNeeded();
+    await page.waitForTimeout(150);
+  };
+  const list = { path: "/KVB/DAPI/HR/AM/SVO/Attend/RetriveList", status: 500 };
+  const failed = async () => {
+    await page.click(".message-box >> text=OK");
+    await page.waitForSelector(".message-box", { state: "detached" });
+  };
+  await page.waitForSelector(days);
+  await look();
+  phones.server.faults.add(list);
+  await toEnd();
+  await failed();
+  while ((await page.locator(days).count()) < 40) {
+    await page.locator(days).first().scrollIntoViewIfNeeded();
+    await toEnd();
+  }
+  await look();
+  phones.server.faults.add(list);
+  await page.click("#idAmIFramePanelRightRefreshMenu");
+  await failed();
+  expect(await page.locator(days).count()).toBeGreaterThanOrEqual(40);
+  for (let before = 0; before < seen.length; ) {
+    before = seen.length;
+    await toEnd();
+    await look();
+    const shown = await page.locator(days).allInnerTexts();
+    expect(new Set(shown).size).toBe(shown.length);
+  }
+  const lengths = seen.slice(1).map((day, index) => Date.parse(seen[index]!) - Date.parse(day));
+  expect([seen.length, new Set(lengths)]).toEqual([130, new Set([86_400_000])]);
+  await page.click("#idAmIFramePanelRightRefreshMenu");
+  await eventually(() => page.locator(days).count()).toBe(20);
+  // a browser has no position to punch with
+  expect(await page.locator("#idAmListPnlPunchGpsBottomToolbar").count()).toBe(0);
+  expect(phones.complaints().filter((text) => !text.includes("500"))).toEqual([]);
+});
+
+it("who walks into the range is told, and two quick taps are one punch, which the journal shows", async () => {
+  const page = await app.start();
+  const plant = practicePlaces[1]!;
+  const goTo = (north: number) =>
+    page.context().setGeolocation({ longitude: plant.longitude, latitude: plant.latitude + north });
+  await page.context().grantPermissions(["geolocation"]);
+  await goTo(0.01);
+  await logIn(page, hostOf(phones.server));
+  let punches = 0;
+  const { http } = app.state;
+  const send = http.send.bind(http);
+  http.send = (method, url, headers, body) => {
+    if (url.includes("GpsPunch") && !String(body).includes("OnlyCalcAttDay")) punches += 1;
+    return send(method, url, headers, body);
+  };
+  await page.click("#idListAmItem");
+  await page.click("#idAmListPnlPunchGpsBottomToolbar button");
+  const button = page.locator(".punch-page .bottom-bar button");
+  await eventually(() => button.innerText()).toMatch(/^\d\d:\d\d:\d\d Out of Range$/);
+  await eventually(() => page.locator(".punch-times").innerText()).toMatch(/^Today: From \d\d:\d\d To -$/);
+  await page.waitForSelector(".punch-map .map-pin");
+  await goTo(0.0005);
+  await eventually(() => button.innerText()).toMatch(/Punch$/);
+  await eventually(() => app.state.notifications.map(({ body }) => body)).toEqual([
+    "You have entered the valid range, please do the attendance punch",
+  ]);
+  await button.evaluate((element: HTMLElement) => {
+    element.click();
+    element.click();
+  });
+  const time = await page.locator(".punched b").innerText();
+  expect([punches, time]).toEqual([1, expect.stringMatching(/^\d\d:\d\d$/)]);
+  await eventually(() => page.locator(".punch-times").innerText()).toContain(`To ${time}`);
+  await app.pressBack();
+  await page.waitForSelector(".punched", { state: "detached" });
+  // the notice goes when one leaves
+  await goTo(0.01);
+  await eventually(() => app.state.notifications.length).toBe(0);
+  await app.pressBack();
+  await page.waitForSelector(".punch-page", { state: "detached" });
+  await page.click("#idAmIFramePanelRightRefreshMenu");
+  await eventually(() => page.locator(".journal .record").first().innerText()).toContain(`Stop Work: ${time}`);
+  expect(app.complaints).toEqual([]);
+});
