@@ -1,0 +1,52 @@
+import { Capacitor } from "@capacitor/core";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { geo } from "../app/context.ts";
+import { setModels } from "../app/models.ts";
+import { CConfig } from "../core/config.ts";
+import type { CTaskQueue } from "../core/task-queue.ts";
+import { startLocation } from "./location-timer.ts";
+
+const watchPosition = vi.fn();
+const getCurrentPosition = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(Capacitor, "getPlatform").mockReturnValue("ios");
+  vi.stubGlobal("navigator", { geolocation: { watchPosition, getCurrentPosition } });
+});
+afterEach(() => {
+  vi.clearAllTimers();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.clearAllMocks();
+  setModels(null);
+});
+
+function userWith(option: unknown): void {
+  const GetUserFendOptValue = async (queue: CTaskQueue) => queue.SetVar("mixValue", option);
+  const managers = {
+    GetBrowserMgr: () => ({ GetInfo: () => new CConfig() }),
+    GetAppMgr: () => ({ GetLoginUserId: () => 1 }),
+    GetUserMgr: () => ({ GetUserFendOptValue }),
+  };
+  setModels(managers as never);
+}
+
+test.each(["", false, "false", 0])("somebody whose option is %j is not followed", async (option) => {
+  userWith(option);
+  await startLocation();
+  vi.advanceTimersByTime(3_600_000);
+  expect(watchPosition.mock.calls[0]![2]).toMatchObject({ maximumAge: 1_800_000, enableHighAccuracy: false });
+  expect(getCurrentPosition).not.toHaveBeenCalled();
+});
+
+test("with tracking on the phone is asked every five minutes, and the way is kept", async () => {
+  userWith(true);
+  await startLocation();
+  vi.advanceTimersByTime(600_000);
+  expect(getCurrentPosition).toHaveBeenCalledTimes(3);
+  const found = getCurrentPosition.mock.calls[0]![0];
+  for (const longitude of [121.4, 121.5]) found({ coords: { longitude, latitude: 31.2, accuracy: 9 } });
+  expect(geo.last).toEqual({ fLongitude: 121.5, fAatitude: 31.2, fAccuracy: 9 });
+  expect(geo.recent).toHaveLength(2);
+});

@@ -1,0 +1,87 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { setPhone } from "../../app/phone.ts";
+import { screens } from "../../app/screens.ts";
+import { defaultSettings } from "../../app/settings.ts";
+import { noReply, type Reply, setTransport } from "../../net/transport.ts";
+import { CViewCtl } from "./host-page.ts";
+
+const ours = `[["","App","STRING","QXERP"],["","Version","DWORD","432015772"]]`;
+const reply = (text: string, status = 200): Reply => ({ status, header: () => null, text });
+const stored = new Map<string, string>();
+const asked: string[] = [];
+const goTo = vi.fn();
+const alert = vi.fn();
+let answer: (host: string) => Reply | Promise<Reply>;
+let page: CViewCtl;
+
+beforeEach(() => {
+  stored.clear();
+  asked.length = 0;
+  vi.clearAllMocks();
+  Object.assign(screens, { goTo, alert });
+  const readLocal = async (key: string) => stored.get(key) ?? "";
+  const writeLocal = async (key: string, value: string) => void stored.set(key, value);
+  setPhone({ readLocal, writeLocal } as never);
+  setTransport(async ({ url }) => {
+    const host = url.split("/KVB/")[0]!;
+    asked.push(host);
+    return answer(host);
+  });
+  page = new CViewCtl({ ...defaultSettings, serviceLabel: "cloud" }, {});
+});
+afterEach(() => {
+  setPhone(null);
+  setTransport(null);
+});
+
+test("a known host is passed through: to the main page when somebody is logged in", async () => {
+  answer = () => reply(ours);
+  await page.BodyLoadHandler();
+  expect(asked).toEqual([]);
+  stored.set("qx_domain", "erp.cloud.example").set("qx_islogin", "true");
+  await page.BodyLoadHandler();
+  expect(asked).toEqual(["https://erp.cloud.example"]);
+  expect(goTo.mock.calls[0]![0]).toContain("/mobile/main.html?bIsNative=true");
+  expect(localStorage.getItem("stServerBaseUrl")).toBe("https://erp.cloud.example");
+});
+
+test.each([
+  ["another product", reply(ours.replace("QXERP", "OTHER"))],
+  ["a page", reply("<html>[[</html>")],
+  ["a broken list", reply("[[1")],
+  ["nothing", noReply],
+])("a host that answers with %s stays outside, and its name stays for the next start", async (_, given) => {
+  answer = () => given;
+  await page.submit("erp.example:8080");
+  expect(goTo).not.toHaveBeenCalled();
+  expect(alert).toHaveBeenCalledOnce();
+  expect(stored.get("qx_domain")).toBe("erp.example:8080");
+});
+
+test("a busy host is asked five times more, all in all", async () => {
+  answer = () => reply("", 600);
+  await page.submit("one.example");
+  expect(asked).toHaveLength(6);
+  await page.submit("two.example");
+  expect(asked).toHaveLength(7);
+  expect(alert).toHaveBeenCalledTimes(2);
+});
+
+test("the host that was given last wins over one that answers late", async () => {
+  let answerFirst = (_: Reply) => {};
+  answer = (host) =>
+    host.includes("first")
+      ? new Promise((resolve) => {
+          answerFirst = resolve;
+        })
+      : reply(ours);
+  const first = page.submit("first.example");
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await page.submit("second.example");
+  answerFirst(reply(ours));
+  await first;
+  expect(goTo).toHaveBeenCalledOnce();
+  expect(localStorage.getItem("stServerBaseUrl")).toBe("http://second.example");
+  expect(stored.get("qx_domain")).toBe("second.example");
+});
