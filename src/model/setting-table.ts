@@ -46,6 +46,13 @@ export function gridRow(row: ListRow, cells: readonly Cell[], greyed: readonly n
 export const nameInTime = (name: string, bIsDeprecated: boolean): string =>
   bIsDeprecated ? lpk("[Former] {NAME}", { NAME: name }) : name;
 
+type LastChoice = "<None>" | "<Any>" | false | undefined;
+export type Choice = [id: number, name: string, phrase: string];
+
+/** What ends a list of choices: `lastChoices(bAddNone && "<None>", bAddAny && "<Any>")`. */
+export const lastChoices = (...last: LastChoice[]): Choice[] =>
+  last.flatMap((key) => (key ? [[0, lpk(key), ""] as Choice] : []));
+
 /** Who made a revision. */
 export const TransRevOperator = (nOperator: number): string => models().GetUserMgr().GetUserNameById(nOperator);
 
@@ -144,9 +151,8 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.all().filter((row) => !row.bIsDeprecated);
   }
 
-  protected choices(last?: "<None>" | "<Any>"): [id: number, name: string, phrase: string][] {
-    const rows = this.live().map((row): [number, string, string] => [row.nId, this.name(row), row._stSp]);
-    return last ? [...rows, [0, lpk(last), ""]] : rows;
+  protected choices(...last: LastChoice[]): Choice[] {
+    return [...this.live().map((row): Choice => [row.nId, this.name(row), row._stSp]), ...lastChoices(...last)];
   }
 
   protected nameOf(id: Id, name: (row: R) => string = (row) => this.name(row), none = "<None>"): string {

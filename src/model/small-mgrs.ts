@@ -3,7 +3,7 @@ import { dword } from "../core/record.ts";
 import type { RecordExtInfo } from "./extension.ts";
 import { NamedTable, type PathRow } from "./named-table.ts";
 import { CSite } from "./records/company.ts";
-import { Service } from "./service.ts";
+import { idWithRights, Service } from "./service.ts";
 
 /** Sites and geographic places; both share one numbering. */
 export class CSiteGeoMgr extends Service {
@@ -30,7 +30,7 @@ export class CSiteGeoMgr extends Service {
     return this.sites.get(id);
   }
 
-  GetSiteById = this.request("POST Get", dword("ID"), (answer, id) => {
+  GetSiteById = this.request("POST Get", idWithRights(dword("ID")), (answer, id) => {
     this.site = new CSite(id, answer);
     return this.site;
   });
