@@ -45,6 +45,7 @@ export interface UploadOptions {
   bUseNativeFileSystem?: boolean;
   /** 0: the back camera, 1: the front one. */
   nCameraDirection?: number;
+  bPicturesOnly?: boolean;
   /** Tells the server more about the file. */
   iHeader?: Record<string, string>;
   /** Names the file anew at each try. */
@@ -88,6 +89,7 @@ export class CFileUpload implements UploadOptions {
   bCreateRegist = true;
   bUseNativeFileSystem = true;
   nCameraDirection = 0;
+  bPicturesOnly = false;
   iHeader: UploadOptions["iHeader"];
   fnNameCb: UploadOptions["fnNameCb"];
   fnBeforeClickCb: UploadOptions["fnBeforeClickCb"];
@@ -185,6 +187,10 @@ export class CFileUpload implements UploadOptions {
   /** Sends a chosen file as soon as the owner has said where to. */
   upload(chosen: File): Promise<void> {
     const file = withType(chosen);
+    if (this.bPicturesOnly && !file.type.startsWith("image/")) {
+      this.ShowError(lpk("err.att.no_picture"), { fnCb: () => {} });
+      return Promise.resolve();
+    }
     return new Promise((resolve, reject) => {
       const queue = new CTaskQueue();
       if (this.fnBeforeChangeCb) queue.AppendTask((own: CTaskQueue) => this.fnBeforeChangeCb!.call(this, own));

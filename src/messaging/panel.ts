@@ -129,7 +129,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   ActiveIMsgMain(prepage?: string): void {
     this.showLists();
-    pageNav().PushState({ title: "IMsgMain", query: "IMsgMain", prepage });
+    pageNav().ReturnTo({ title: "IMsgMain", query: "IMsgMain", prepage });
   }
 
   showLists(): void {

@@ -6,6 +6,8 @@ import { CNamed } from "./records/company.ts";
 export class IdTable<T> {
   private content = new CConfig();
   private table: Map<string, T> | null = null;
+  /** Fetched one by one: a list read anew may lack them still. */
+  private readonly added = new Map<string, T>();
   private readonly row: RecordClass<T>;
   private readonly idOf: (row: T) => number | string;
 
@@ -24,6 +26,7 @@ export class IdTable<T> {
   }
 
   set(row: T): void {
+    this.added.set(String(this.idOf(row)), row);
     this.rows.set(String(this.idOf(row)), row);
   }
 
@@ -35,6 +38,7 @@ export class IdTable<T> {
     if (!this.table) {
       const list = rows("Content", this.row as never).read(this.content, "") as T[];
       this.table = new Map(list.map((row) => [String(this.idOf(row)), row]));
+      for (const [id, row] of this.added) if (!this.table.has(id)) this.table.set(id, row);
     }
     return this.table;
   }

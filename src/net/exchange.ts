@@ -48,7 +48,10 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
     "X-Locale": GetLocale(),
   };
   if (place.temporarySession) headers["X-TMPSID"] = place.temporarySession;
-  return { ...headers, ...header };
+  // names of headers are equal in small and capital letters
+  const given = new Set(Object.keys(header ?? {}).map((name) => name.toLowerCase()));
+  const own = Object.entries(headers).filter(([name]) => !given.has(name.toLowerCase()));
+  return { ...Object.fromEntries(own), ...header };
 }
 
 function failure(stErrId: string, stErrMsg: string, reply: Reply | null = null): Outcome {

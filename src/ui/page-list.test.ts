@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { PageList } from "./page-list.ts";
+import { type LoadOptions, PageList } from "./page-list.ts";
 import { SlidingPagingStruct } from "./sliding-paging.ts";
 
 interface Row {
@@ -37,8 +37,8 @@ describe("a long list", () => {
     await list.load({ bIsTopLoad: true });
     expect([shown(), list.bHasNext, list.hasPrevious]).toEqual([["0", "99", 100], true, false]);
     expect(asked.slice(-2)).toEqual([
-      [10, 20],
-      [0, 10],
+      [10, 21],
+      [0, 11],
     ]);
     await list.load({ bIsBottomLoad: true });
     expect(shown()).toEqual(["20", "119", 100]);
@@ -54,6 +54,31 @@ describe("a long list", () => {
     setFail(false);
     await list.load({ bIsBottomLoad: true });
     expect([shown(), list.failed]).toEqual([["0", "39", 40], null]);
+  });
+
+  it("loses none of its rows when new ones arrive at its head", async () => {
+    const { list, rows } = longList(160);
+    const all = async (o: LoadOptions, has: () => boolean) => {
+      const seen = new Set(list.rows.map(({ id }) => id));
+      while (has()) {
+        await list.load(o);
+        for (const { id } of list.rows) seen.add(id);
+      }
+      return seen;
+    };
+    await list.load();
+    rows.unshift({ id: "silent" });
+    const down = await all({ bIsBottomLoad: true }, () => list.bHasNext);
+    expect(down.size).toBe(160);
+    rows.unshift({ id: "another" }, { id: "one more" });
+    rows.unshift({ id: "pushed" });
+    list.prepend({ id: "pushed" });
+    await all({ bIsTopLoad: true }, () => list.hasPrevious);
+    expect(list.rows.map(({ id }) => id)).toEqual(rows.slice(0, 100).map(({ id }) => id));
+    rows.unshift({ id: "last" });
+    list.prepend({ id: "last" });
+    expect([list.rows[0]?.id, list.rows.length, list.bHasNext]).toEqual(["last", 100, true]);
+    expect((await all({ bIsBottomLoad: true }, () => list.bHasNext)).size).toBe(rows.length);
   });
 
   it("drops an answer from before a refresh", async () => {

@@ -54,6 +54,10 @@ export class PageList<R> {
     return this.state.failed;
   }
   isFresh = (row: R): boolean => this.state.fresh.has(this.source.id(row));
+  /** They have been seen: coming back to the list doesn't make them new again. */
+  settle(): void {
+    if (this.state.fresh.size > 0) this.state.fresh = new Set();
+  }
   key = (row: R): string => this.source.id(row);
 
   /** Neither top nor bottom: the first page again. Says whether the list shows what was asked for, or newer. */
@@ -72,8 +76,10 @@ export class PageList<R> {
     const { paging } = this;
     const { bIsTopLoad, bShowLoadMask } = o;
     const nOffset = isRefresh ? 0 : bIsTopLoad ? paging.GetTopStartPosition() : paging.GetBottomStartPosition();
-    const nLimit = !isRefresh && bIsTopLoad ? paging.GetPrevPageSize() : paging.GetNextPageSize();
-    const answer = await this.source.load({ nOffset, nLimit, bShowLoadMask });
+    const isUp = !isRefresh && bIsTopLoad === true;
+    const nLimit = isUp ? paging.GetPrevPageSize() : paging.GetNextPageSize();
+    const page = { nOffset, nLimit, bShowLoadMask };
+    const answer = await (isUp ? this.loadAbove(page) : this.source.load(page));
     if (age !== this.age) return this.running ?? answer.bOk;
     this.state.failed = answer.bOk ? null : o;
     if (!answer.bOk) {
@@ -87,23 +93,40 @@ export class PageList<R> {
     } else {
       paging.nScrollDirection = bIsTopLoad ? SCROLLUP : SCROLLDOWN;
     }
-    this.add(answer.value);
+    this.add(answer.value, nOffset);
     this.state.ready = true;
     return true;
   }
 
-  private add(loaded: R[]): void {
+  /** New rows at the list's head push the others down: the page goes on until it meets the first row that is shown. */
+  private async loadAbove({
+    nOffset,
+    nLimit,
+    bShowLoadMask,
+  }: Parameters<PageSource<R>["load"]>[0]): Promise<Loaded<R>> {
+    const { load, id } = this.source;
+    const [first] = this.state.rows;
+    const answer = await load({ nOffset, nLimit: nLimit + 1, bShowLoadMask });
+    if (!answer.bOk || !first || answer.value.some((row) => id(row) === id(first))) return answer;
+    const rest = await load({ nOffset: nOffset + nLimit + 1, nLimit: this.paging.nLimit, bShowLoadMask });
+    return rest.bOk ? { bOk: true, value: [...answer.value, ...rest.value] } : rest;
+  }
+
+  private add(loaded: R[], nOffset: number): void {
     const { paging, state, source } = this;
     const known = new Set(state.rows.map(source.id));
     const isUp = paging.IsScrollUp();
-    state.fresh = new Set(paging.IsScrollInit() ? [] : loaded.map(source.id));
     // a row that moved while the list was open comes twice
+    const fresh = loaded.filter((row) => !known.has(source.id(row)));
+    state.fresh = new Set(paging.IsScrollInit() ? [] : fresh.map(source.id));
+    const again = new Set(loaded.map(source.id));
     let rows = isUp
-      ? [...loaded, ...state.rows.filter((row) => !state.fresh.has(source.id(row)))]
-      : [...state.rows, ...loaded.filter((row) => !known.has(source.id(row)))];
+      ? [...loaded, ...state.rows.filter((row) => !again.has(source.id(row)))]
+      : [...state.rows, ...fresh];
+    if (isUp) paging.nBottomOffset = nOffset + rows.length;
     const nLoadCount = loaded.length;
     paging.OnAfterLoadData({
-      nLoadCount,
+      nLoadCount: fresh.length,
       fnTopRemoveBottom: (count) => {
         rows = rows.slice(0, rows.length - count);
       },
@@ -134,11 +157,18 @@ export class PageList<R> {
     this.showPaging();
   }
 
-  /** A row that the server pushed; it stands at the list's end when all of the end is shown. */
-  append(row: R): void {
-    if (this.state.hasNext || this.state.rows.some((one) => this.source.id(one) === this.source.id(row))) return;
-    this.paging.nBottomOffset += 1;
-    this.paging.nDisplayCount += 1;
-    this.state.rows = [...this.state.rows, row];
+  /** A row that the server pushed and has at the head of the full list. */
+  prepend(row: R): void {
+    const { paging, state, source } = this;
+    if (!state.ready || state.rows.some((one) => source.id(one) === source.id(row))) return;
+    paging.nBottomOffset += 1;
+    // who has scrolled down finds it with the pages above
+    if (!state.hasPrevious) {
+      paging.nDisplayCount += 1;
+      const rows = [row, ...state.rows];
+      state.rows = rows.slice(0, rows.length - paging.GetRemoveBottomCount());
+      state.fresh = new Set([source.id(row)]);
+    }
+    this.showPaging();
   }
 }

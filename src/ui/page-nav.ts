@@ -1,6 +1,9 @@
 import { rethrowLater } from "../core/rethrow.ts";
 
-/** Every full-screen view and every pop-up is an entry of the browser's history; back does one step. */
+/**
+ * Every full-screen view and every pop-up is an entry of the browser's history; back does one step.
+ * A return to a view goes back to its entry, so that nothing is left over which back would have to undo.
+ */
 
 /** Something over the view that back closes first. */
 export interface Layer {
@@ -15,6 +18,9 @@ interface PageState {
   prepage?: string;
 }
 
+/** Each entry knows how many lie below it. */
+const depthOf = (state: unknown): number => Number((state as { depth?: number } | null)?.depth ?? 0);
+
 const addressWith = (query = ""): string => `${location.href.split("#")[0]}#${query}`;
 
 export class CPageNav {
@@ -22,18 +28,75 @@ export class CPageNav {
   private readonly previous: string[] = [];
   private readonly layers = new Map<string, Layer>();
   private goBackInView: () => void = () => {};
+  /** What the entries stand for, from the lowest on. */
+  private readonly entries: (string | undefined)[] = [];
+  private depth = depthOf(history.state);
+  /** Steps that wait while the browser is on its way to another entry. */
+  private waiting: (() => void)[] | null = null;
 
   constructor() {
-    window.addEventListener("popstate", () => this.GoPrePage());
+    window.addEventListener("popstate", ({ state }) => this.arrive(depthOf(state)));
   }
 
-  PushState({ state = {}, title = "", query, prepage }: PageState): void {
-    if (prepage) this.previous.push(prepage);
-    history.pushState(state, title, addressWith(query));
+  PushState(page: PageState): void {
+    if (page.prepage) this.previous.push(page.prepage);
+    this.whenStill(() => {
+      this.depth += 1;
+      this.write("pushState", page);
+    });
   }
 
-  ReplaceState({ state = {}, title = "", query }: PageState): void {
-    history.replaceState(state, title, addressWith(query));
+  ReplaceState(page: PageState): void {
+    this.whenStill(() => this.write("replaceState", page));
+  }
+
+  /** To a view where the user has been before; one that has no entry gets it. */
+  ReturnTo(page: PageState): void {
+    this.whenStill(() => {
+      const depth = this.entries.lastIndexOf(page.query, this.depth);
+      if (depth < 0) this.PushState(page);
+      else this.travel(depth - this.depth);
+    });
+  }
+
+  private write(how: "pushState" | "replaceState", { state = {}, title = "", query }: PageState): void {
+    this.entries[this.depth] = query;
+    history[how]({ ...(state as object), depth: this.depth }, title, addressWith(query));
+  }
+
+  private whenStill(run: () => void): void {
+    if (this.waiting) this.waiting.push(run);
+    else run();
+  }
+
+  /** Moves in the browser's history without being asked to by the user. */
+  private travel(steps: number): void {
+    if (steps === 0) return;
+    this.waiting = [];
+    history.go(steps);
+    // an entry that is not there is never reached
+    setTimeout(() => this.goOn(), 500);
+  }
+
+  private goOn(): void {
+    const steps = this.waiting ?? [];
+    this.waiting = null;
+    for (const step of steps) this.whenStill(step);
+  }
+
+  private arrive(depth: number): void {
+    const before = this.depth;
+    this.depth = depth;
+    if (this.waiting) this.goOn();
+    // what has been left doesn't open again
+    else if (depth > before) this.travel(before - depth);
+    else this.GoPrePage();
+  }
+
+  /** The first view has nothing to go back to: whatever is left over goes, and the page is left. */
+  leavePage(): void {
+    this.travel(-this.depth);
+    this.whenStill(() => history.back());
   }
 
   Push({ view, fnCb }: { view: string; fnCb: () => void }): void {

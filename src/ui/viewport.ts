@@ -23,6 +23,8 @@ export const viewport = {
     if (state.active === panel) return;
     if (direction === "forward" && state.active) {
       pageNav().PushState({ title: panel.name, query: panel.name, prepage });
+    } else if (state.active) {
+      pageNav().ReturnTo({ title: panel.name, query: panel.name });
     }
     state.direction = direction;
     state.active = panel;

@@ -77,7 +77,7 @@ describe("to-dos", () => {
     for (let rest = 20; rest > 0; rest -= 1) todos.RemoveTask(["Todo.Remove", "1"]);
     expect(badge).toBe("");
     todos.AddTask(pushed(900));
-    expect([badge, todos.list.rows.at(-1)!.slice(3)]).toEqual(["1", [0, 1, "林悦: 办公用品申请 waits"]]);
+    expect([badge, todos.list.rows[0]!.slice(3)]).toEqual(["1", [0, 1, "林悦: 办公用品申请 waits"]]);
     // told twice
     todos.AddTask(pushed(900));
     expect(badge).toBe("1");

@@ -55,7 +55,7 @@ export class CTodoTaskCtl {
   }
 
   AddTodoListItem({ stKey, stId, stTimestamp, nOwner, stType, stCausedBy }: TodoRecord): void {
-    this.list.append([stKey, stId, stTimestamp, nOwner, stType, stCausedBy]);
+    this.list.prepend([stKey, stId, stTimestamp, nOwner, stType, stCausedBy]);
   }
   RemoveTodoListItem = (id: string): void => this.list.remove(id);
 

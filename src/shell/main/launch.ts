@@ -9,6 +9,7 @@ import {
   SetTitle,
   SetUseTheme,
 } from "../../app/context.ts";
+import { SetCookie } from "../../app/local-data.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
@@ -112,6 +113,7 @@ export async function launch(): Promise<void> {
   pageNav().ReplaceState({ title: "Main", query: "Main" });
   const controllers = makeControllers();
   SetLocale(models().GetBrowserMgr().GetLocale());
+  SetCookie("locale", GetLocale());
   document.documentElement.lang = GetLocale() === "chs" ? "zh-CN" : GetLocale();
   applyTheme();
   const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });

@@ -6,6 +6,7 @@ import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/icons.css";
 import { createApp } from "vue";
+import { place } from "../../app/address.ts";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
 import * as client from "../../public/client.ts";
@@ -31,7 +32,12 @@ screens.showBox = async (box) => {
   boxes.showBox(box);
   pageNav().PushState({ title: "ShowError", query: "ShowError" });
 };
-pageNav().setView(() => viewport.active?.GoBack?.());
+pageNav().setView(() => {
+  const { active } = viewport;
+  if (active?.GoBack) active.GoBack();
+  // the phone app has its own way out
+  else if (active && !place.isNative) pageNav().leavePage();
+});
 Object.assign(globalThis, { mobileRecords: records, mobileClient: client });
 
 createApp(Viewport).mount("#app");

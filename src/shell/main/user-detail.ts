@@ -22,6 +22,7 @@ export class UserDetailPanel implements CardPanel {
   constructor() {
     this.upload = new CFileUpload({
       nCameraDirection: 1,
+      bPicturesOnly: true,
       fnBeforeClickCb: () => this.isOwn,
       fnBeforeChangeCb: (queue) => {
         this.upload.SetUrl(`/KVB/LCore/User/ResetPortrait?uid=${this.state.userId}`);

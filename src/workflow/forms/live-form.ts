@@ -67,6 +67,13 @@ export class LiveForm implements Form, ShownForm {
     this.models = setting.models;
   }
 
+  /** The finished step that ended the request. */
+  get isRefusal(): boolean {
+    const { request } = this;
+    const isOver = request.SelectStateIsRejected() || request.SelectStateIsRevoke();
+    return isOver && this.level === request.iApr.gApprovals.length;
+  }
+
   get scheme(): RequestScheme {
     this.ownScheme ??= schemeOf(this);
     return this.ownScheme;

@@ -39,7 +39,7 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
   }
   ActiveMain(prepage?: string): void {
     this.showLists();
-    pageNav().PushState({ title: "WorkFlowMain", query: "WorkFlowMain", prepage });
+    pageNav().ReturnTo({ title: "WorkFlowMain", query: "WorkFlowMain", prepage });
   }
   ActiveEdit(): void {
     this.state.card = "edit";

@@ -1,0 +1,57 @@
+/** Small things that people stumble over. */
+import { expect, it } from "vitest";
+import { requestsOf, State } from "../server/requests.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+
+it("back on the main list leaves the page at once, whatever was open before", async () => {
+  const { page } = await phones.openPhone({ account: "employee", path: "/about/en.htm" });
+  await page.goto(`${phones.server.url}/mobile/main.html`);
+  await page.click("#idListRequestAndApproval");
+  await page.click(".record >> nth=0");
+  await page.click(".request-view .title-bar .tap >> nth=0");
+  await page.click(".request-lists .icon-more");
+  await page.click(".choice-sheet >> text=Refresh");
+  await page.click(".request-lists .title-bar .tap >> nth=0");
+  await page.waitForSelector("#idMainNavUL");
+  await page.click("#idListIMsgItem");
+  await page.goBack();
+  await page.waitForSelector("#idMainNavUL");
+  await page.waitForTimeout(400);
+  await page.evaluate("history.back()");
+  await page.waitForURL("**/about/en.htm", { waitUntil: "commit" });
+});
+
+it("a refused request has a red cross beside who refused it, and a number is typed over", async () => {
+  const page = await phones.open("employee");
+  const { company } = phones.server;
+  const refused = requestsOf(company).list(company.people.get(1)!, { nExportFor: 0, nState: State.rejected });
+  expect(refused.length).toBeGreaterThan(0);
+  await page.click("#idListRequestAndApproval");
+  await page.click('.record:has-text("Rejected") >> nth=0');
+  await page.waitForSelector(".step-title.refusal .icon-state-no");
+  await page.goBack();
+  await page.click('.bottom-bar >> visible=true >> text="New Request"');
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(".pick-page >> text=用印申请");
+  const number = page.locator('[data-field="用印信息_份数"] input');
+  await number.fill("1");
+  await page.click('[data-field="用印信息_文件名称"] input');
+  await number.click();
+  await page.waitForTimeout(50);
+  await page.keyboard.type("a3");
+  expect(await number.inputValue()).toBe("3");
+});
+
+it("the query opens where the user is", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.waitForSelector(".record >> nth=15");
+  await page.locator(".request-lists").evaluate((view) => view.scrollTo(0, 900));
+  await page.click(".request-lists .icon-more");
+  await page.click(".choice-sheet >> text=Query");
+  const box = await page.locator(".query-form").boundingBox();
+  expect(box!.y).toBeGreaterThanOrEqual(0);
+  if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE });
+});
