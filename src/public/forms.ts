@@ -9,7 +9,7 @@ import { publish } from "./names.ts";
 
 export { isAllowed } from "../app/phone-tools.ts";
 export { CalcDistanceOnMap } from "../device/coordinates.ts";
-export * from "../device/map.ts";
+export * from "../device/map/map.ts";
 export { GetCurrentAccuracyPosition, type MeasuredPoint } from "../device/position.ts";
 export { default as AttachmentsField } from "../discussion/AttachmentsField.vue";
 export { AttPanel } from "../discussion/attachments.ts";

@@ -31,7 +31,7 @@ import * as permissions from "../core/permissions.ts";
 import * as sha1 from "../core/sha1.ts";
 import * as text from "../core/text.ts";
 import * as coordinates from "../device/coordinates.ts";
-import * as maps from "../device/map.ts";
+import * as maps from "../device/map/map.ts";
 import { GetCurrentAccuracyPosition } from "../device/position.ts";
 import { AttPanel } from "../discussion/attachments.ts";
 import { CDiscuss } from "../discussion/discuss.ts";

@@ -2,9 +2,9 @@
 import "leaflet/dist/leaflet.css";
 import "./map.css";
 import L from "leaflet";
-import { mediaUrl } from "../app/address.ts";
-import { escapeMarkup } from "../core/text.ts";
-import { type CoordinateSystem, convertDegrees } from "./coordinates.ts";
+import { mediaUrl } from "../../app/address.ts";
+import { escapeMarkup } from "../../core/text.ts";
+import { type CoordinateSystem, convertDegrees } from "../coordinates.ts";
 import type { MapPoint } from "./map-point.ts";
 import type { MapSettings } from "./map-settings.ts";
 

@@ -1,4 +1,4 @@
-import { loadSettings } from "../app/settings.ts";
+import { loadSettings } from "../../app/settings.ts";
 
 /** The map service, as settings.json names it. */
 export interface MapSettings {

@@ -1,6 +1,6 @@
 /** Maps for the screens that need one. The map itself is loaded with the first. */
-import { lpk } from "../app/lpk.ts";
-import { convertDegrees, loadConverter } from "./coordinates.ts";
+import { lpk } from "../../app/lpk.ts";
+import { convertDegrees, loadConverter } from "../coordinates.ts";
 import type { Drawing, GeoMap } from "./geo-map.ts";
 import type { MapOptions, MapPoint } from "./map-point.ts";
 import { mapSettings } from "./map-settings.ts";

@@ -1,7 +1,7 @@
 /** Asks the place search that the settings name. It answers in the system in which the map is drawn. */
-import { serverUrl } from "../app/address.ts";
-import { send } from "../net/transport.ts";
-import { convertDegrees } from "./coordinates.ts";
+import { serverUrl } from "../../app/address.ts";
+import { send } from "../../net/transport.ts";
+import { convertDegrees } from "../coordinates.ts";
 import type { MapPoint } from "./map-point.ts";
 import type { MapSettings } from "./map-settings.ts";
 
