@@ -22,16 +22,19 @@ interface LengthOptions extends Options<Length | null> {
   dayLength?: number;
 }
 
+/** "480,8", or "480" where all requests have the same day. */
+function parseLength(text: string, common: number | undefined): Length | undefined {
+  const [, minutes, dayLength] = /^(-?\d+)(?:,(\d+(?:\.\d+)?))?$/.exec(text) ?? [];
+  const ownDay = common ?? dayLength;
+  return minutes === undefined || ownDay === undefined
+    ? undefined
+    : { minutes: Number(minutes), dayLength: Number(ownDay) };
+}
+
 function readLength(tree: CConfig, name: string, older: OlderNames, dayLength: number | undefined): Length | null {
-  const value = tree.ReadRawValue("", name);
-  if (value === undefined || value === "") return null;
-  if (name === older.minutes || name === older.text) {
-    const minutes = older.minutes ? tree.ReadDWord("", older.minutes) : 0;
-    return { minutes, dayLength: dayLength ?? 8, text: tree.ReadString("", older.text) };
-  }
-  const parts = String(value).split(",").map(Number);
-  if (dayLength !== undefined) return { minutes: parts[0]!, dayLength };
-  return parts.length === 2 ? { minutes: parts[0]!, dayLength: parts[1]! } : null;
+  if (name !== older.minutes && name !== older.text) return parseLength(tree.ReadString("", name), dayLength) ?? null;
+  const minutes = older.minutes ? tree.ReadDWord("", older.minutes) : 0;
+  return { minutes, dayLength: dayLength ?? 8, text: tree.ReadString("", older.text) };
 }
 
 export function length(
@@ -48,6 +51,7 @@ export function length(
       control: "text",
       read: (tree, name) => readLength(tree, name, older, dayLength),
       write: (tree, name, value) => tree.WriteString("", name, written(value)),
+      parse: (text) => parseLength(text, dayLength),
       show: ({ minutes, dayLength, text }) => text ?? DisplayDayByMinutes(minutes, dayLength),
     },
     label,

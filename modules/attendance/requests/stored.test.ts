@@ -299,3 +299,30 @@ describe.each(Object.entries(stored))("a stored request: %s", (_, { model, curre
     expect(lines(written).sort()).toEqual(lines(now).sort());
   });
 });
+
+it("other code fills a section by the names of its record", () => {
+  const [model, form] = [new CWftOT(), new CConfig()];
+  const day = { stDate: "2024-03-01", nBeginOffset: "18:30", nEndOffset: "24:00" };
+  model.ResetOTInfo({
+    nEmployee: 2,
+    stEmployeeSaveRawValue: "Name",
+    stDptSaveRawValue: "Department",
+    nOTType: 1,
+    ...day,
+    stDurationSRV: 330,
+  });
+  model.ExportOTInfo(form);
+  expect(lines(form).sort()).toEqual(
+    lines(
+      tree(`[OT Info]
+        OT Type:DWORD=1
+        Employee:DWORD=2
+        !Employee:STRING=Name
+        !Dpt:STRING=Department
+        Date:QWORD=${friday}
+        Begin Offset:DWORD=1110
+        End Offset:DWORD=1440
+        !Duration:STRING=330`),
+    ).sort(),
+  );
+});

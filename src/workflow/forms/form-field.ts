@@ -19,6 +19,8 @@ export interface Wire<V> {
   show?(value: NonNullable<V>, field: FormField<V>): Words;
   /** What "<None>" stands for, when it is an answer. */
   none?: V;
+  /** For values that travel as a text: other code may give that text. Undefined for any other. */
+  parse?(text: string): V | undefined;
 }
 
 export const labelText = (label: Label): string =>
@@ -106,7 +108,9 @@ export class FormField<V> implements Field<V> {
     return plainText(this.words);
   }
   set text(text: string) {
-    this.ownText = text;
+    const value = this.wire.parse?.(String(text));
+    if (value === undefined) this.ownText = text;
+    else this.value = value;
   }
 
   get choices(): readonly Choice[] {
