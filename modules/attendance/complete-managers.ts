@@ -3,6 +3,7 @@ import { lpk } from "#client";
 import type { CConfig, Id } from "#records";
 import { attendance } from "./attendance.ts";
 import { CAttendantLogMgr } from "./days.ts";
+import { offerDayQueries } from "./query-fields.ts";
 import { CSchdRule } from "./schedule-rule.ts";
 import { CVacationType } from "./vacation-type.ts";
 
@@ -19,4 +20,5 @@ export function completeManagers(): void {
   managers.mdlAttendAntLogMgr = new CAttendantLogMgr();
   managers.GetSchdRuleMgr().record = EditedRule;
   managers.GetVaTypeMgr().record = CVacationType;
+  offerDayQueries();
 }

@@ -1,6 +1,6 @@
 /** One employee's day, as the server counts it. */
-import { day, double, dword, key, nested, qword, record, rows, signed, text, time } from "#records";
-import { clock, exists } from "./records.ts";
+import { day, double, dword, exists, key, nested, qword, record, rows, signed, text, time } from "#records";
+import { clock } from "./records.ts";
 
 /** Minutes of the day; -1440: no such time. */
 export const noTime = -1440;

@@ -1,6 +1,9 @@
-import { lpk, models, PagedService } from "#client";
+import { lpk, PagedService } from "#client";
 import type { Words } from "#forms";
 import {
+  BIT_MANAGE,
+  BITS_READ,
+  BITS_WRITE,
   bool,
   type Column,
   day,
@@ -9,6 +12,7 @@ import {
   GetNowDate,
   given,
   nonZero,
+  or,
   qword,
   text,
 } from "#records";
@@ -80,7 +84,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   path = "HR/AM/SVO/Attend";
   row = CPartAttendantLog;
   record = CAttendantLog;
-  private log: CAttendantLog | undefined;
+  private log = new CAttendantLog();
 
   RetriveList = this.list({
     mixStatus: states,
@@ -93,6 +97,8 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     return this.page.splice(0).map(infoRow);
   }
 
+  AdvQuery = this.query();
+
   /** After a success the days of the range can be listed. */
   RegardRange = this.request("POST RegardRange", {
     nUserId: dword("UID"),
@@ -100,17 +106,22 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     stEnd: day("EndDay"),
   });
 
-  private readonly askDay = this.request("POST Get", { ...oneDay, withRights: bool("WithPermInfo") }, (answer) => {
-    this.log = new CAttendantLog(0, answer);
-    return this.log;
-  });
-  GetAttendantLogById = (
-    asked: { nUserId: number; stAttendantDay: string },
-    ...rest: Parameters<typeof this.askDay> extends [unknown, ...infer R] ? R : never
-  ) => this.askDay({ ...asked, withRights: true }, ...rest);
+  GetAttendantLogById = this.request(
+    "POST Get",
+    { ...oneDay, bWithPermInfo: or(bool("WithPermInfo"), true) },
+    (answer) => {
+      this.log = new CAttendantLog(0, answer);
+      return this.log;
+    },
+  );
   GetCurAttendantLog = () => this.log;
 
   Recalculate = this.request("POST Recalculate", oneDay);
   ResetSchdRule = this.request("POST ResetSchdRule", { ...oneDay, nSchdRule: dword("SchdRule") });
+
+  AttendantLogCanManage = () => this.HasPermission("#hr.am.attend.", BIT_MANAGE);
+  AttendantLogCanWrite = () => this.HasPermission("#hr.am.attend.", BITS_WRITE);
+  AttendantLogCanQuery = () => this.HasPermission("#hr.am.attend.query.", BITS_READ);
+  BasicCanRead = () => this.HasPermission("#hr.am.attend.basic.", BITS_READ);
+  DetailCanWrite = () => this.HasPermission("#hr.am.attend.detail.", BITS_WRITE);
 }
-void models;

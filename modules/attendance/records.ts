@@ -8,6 +8,7 @@ import {
   type Column,
   day,
   dword,
+  exists,
   FormatTimeByOffsetMinutes,
   fullRecord,
   GetMinutes,
@@ -15,6 +16,7 @@ import {
   nested,
   signed,
   text,
+  withRights,
 } from "#records";
 
 /** Minutes of the day as "hh:mm"; -1440 and below is "", no time. */
@@ -24,14 +26,6 @@ export const clock = (wire: string, none = 0): Column<string> =>
     (minutes) => FormatTimeByOffsetMinutes(minutes),
     (time) => (time === "" ? none : GetMinutes(time)),
   );
-
-/** Whether the subkey is there. */
-export const exists = (path: string): Column<boolean> => ({
-  sent: false,
-  has: () => true,
-  read: (tree) => tree.IsSubkeyExist(path),
-  write() {},
-});
 
 // ---- vacation periods ----
 
@@ -45,20 +39,12 @@ const period = {
   _stState: dword("_State"),
 };
 export class CPartAmPrd extends listRow(period) {}
-export class CAmPrd extends fullRecord(period) {
-  AmPrdBasicCanRead() {
-    return this.may("#hr.am.period.basic.", BITS_READ);
-  }
-  AmPrdBasicCanWrite() {
-    return this.may("#hr.am.period.basic.", BITS_WRITE);
-  }
-  AmPrdCustCanRead() {
-    return this.may("#hr.am.period.cust.", BITS_READ);
-  }
-  AmPrdCustCanWrite() {
-    return this.may("#hr.am.period.cust.", BITS_WRITE);
-  }
-}
+export class CAmPrd extends withRights(fullRecord(period), {
+  AmPrdBasicCanRead: ["#hr.am.period.basic.", BITS_READ],
+  AmPrdBasicCanWrite: ["#hr.am.period.basic.", BITS_WRITE],
+  AmPrdCustCanRead: ["#hr.am.period.cust.", BITS_READ],
+  AmPrdCustCanWrite: ["#hr.am.period.cust.", BITS_WRITE],
+}) {}
 
 // ---- schedule rules ----
 

@@ -12,6 +12,7 @@ import {
   nested,
   rows,
   text,
+  withRights,
 } from "#records";
 import { clock, scheduleRule } from "./records.ts";
 
@@ -84,7 +85,7 @@ const punchWindow: typeof nested = (path, columns) => {
   };
 };
 
-export class CSchdRule extends fullRecord({
+const wholeRule = fullRecord({
   ...scheduleRule,
   gSchedule: week,
   gHolidays: holidays,
@@ -105,23 +106,13 @@ export class CSchdRule extends fullRecord({
     }),
   }),
   iWorkday: nested("Workday", { nOvertimePayRate: double("Overtime pay rate", 1) }),
-}) {
-  BasicCanRead() {
-    return this.may("#hr.am.schdrule.basic.", BITS_READ);
-  }
-  BasicCanWrite() {
-    return this.may("#hr.am.schdrule.basic.", BITS_WRITE);
-  }
-  CustCanRead() {
-    return this.may("#hr.am.schdrule.cust.", BITS_READ);
-  }
-  CustCanWrite() {
-    return this.may("#hr.am.schdrule.cust.", BITS_WRITE);
-  }
-  FurtherCanRead() {
-    return this.may("#hr.am.schdrule.further.", BITS_READ);
-  }
-  FurtherCanWrite() {
-    return this.may("#hr.am.schdrule.further.", BITS_WRITE);
-  }
-}
+});
+
+export class CSchdRule extends withRights(wholeRule, {
+  BasicCanRead: ["#hr.am.schdrule.basic.", BITS_READ],
+  BasicCanWrite: ["#hr.am.schdrule.basic.", BITS_WRITE],
+  CustCanRead: ["#hr.am.schdrule.cust.", BITS_READ],
+  CustCanWrite: ["#hr.am.schdrule.cust.", BITS_WRITE],
+  FurtherCanRead: ["#hr.am.schdrule.further.", BITS_READ],
+  FurtherCanWrite: ["#hr.am.schdrule.further.", BITS_WRITE],
+}) {}

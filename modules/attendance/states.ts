@@ -2,14 +2,14 @@
 import { lpk } from "#client";
 import type { Words } from "#forms";
 
-const letters = "NSEYTALHO";
+export const stateLetters = "NSEYTALHO";
 /** Late, left early, absent. */
 const isRed = (letter: string): boolean => "EYA".includes(letter);
 
 const titlesOf = (states: string): { letter: string; title: string }[] =>
   [...states]
-    .filter((letter) => letters.includes(letter))
-    .map((letter) => ({ letter, title: lpk("hr_am.user.al.state_list", null, letters.indexOf(letter)) }));
+    .filter((letter) => stateLetters.includes(letter))
+    .map((letter) => ({ letter, title: lpk("hr_am.user.al.state_list", null, stateLetters.indexOf(letter)) }));
 
 export const TranslateStates = (stStates = ""): string =>
   titlesOf(stStates)

@@ -7,6 +7,7 @@ import {
   day,
   dword,
   editorRows,
+  exists,
   fullRecord,
   type Id,
   key,
@@ -15,8 +16,9 @@ import {
   signed,
   subtree,
   text,
+  withRights,
 } from "#records";
-import { exists, staging, vacationCounting, vacationType } from "./records.ts";
+import { staging, vacationCounting, vacationType } from "./records.ts";
 
 export type { CPartVacationType } from "./records.ts";
 
@@ -128,7 +130,7 @@ function rulesOf(noTimes: number): Column<VacationRuleRow[]> {
 const fullStaging = { ...staging, nPAAlgm: dword("PA Algm.") };
 const pending = "Pending Solution";
 
-export class CVacationType extends fullRecord({
+const wholeType = fullRecord({
   ...vacationType,
   iStaging: nested("Staging", fullStaging),
   stSalaryFormula: text("Salary Formula"),
@@ -151,6 +153,15 @@ export class CVacationType extends fullRecord({
   stPendingUseConditionsGrdData: conditionRows(`${pending}\\Use Conditions`),
   bEnablePendingStaging: exists(`${pending}\\Staging`),
   iPendingStaging: nested(`${pending}\\Staging`, fullStaging),
+});
+
+export class CVacationType extends withRights(wholeType, {
+  BasicCanRead: ["#hr.am.vatype.basic.", BITS_READ],
+  BasicCanWrite: ["#hr.am.vatype.basic.", BITS_WRITE],
+  FurtherCanRead: ["#hr.am.vatype.further.", BITS_READ],
+  FurtherCanWrite: ["#hr.am.vatype.further.", BITS_WRITE],
+  CustCanRead: ["#hr.am.vatype.cust.", BITS_READ],
+  CustCanWrite: ["#hr.am.vatype.cust.", BITS_WRITE],
 }) {
   /** Who the type binds to is only written back while it binds by itself. */
   declare bChangeAutoBind: boolean;
@@ -177,24 +188,5 @@ export class CVacationType extends fullRecord({
 
   GetAlgorithmAndPAAlgmDisValue({ nAlgorithm, nPAAlgm } = this.iStaging): string {
     return `${["A1", "A2", "B1", "B2"][nAlgorithm]}/${["X", "Y", "Z"][nPAAlgm]}`;
-  }
-
-  BasicCanRead() {
-    return this.may("#hr.am.vatype.basic.", BITS_READ);
-  }
-  BasicCanWrite() {
-    return this.may("#hr.am.vatype.basic.", BITS_WRITE);
-  }
-  FurtherCanRead() {
-    return this.may("#hr.am.vatype.further.", BITS_READ);
-  }
-  FurtherCanWrite() {
-    return this.may("#hr.am.vatype.further.", BITS_WRITE);
-  }
-  CustCanRead() {
-    return this.may("#hr.am.vatype.cust.", BITS_READ);
-  }
-  CustCanWrite() {
-    return this.may("#hr.am.vatype.cust.", BITS_WRITE);
   }
 }

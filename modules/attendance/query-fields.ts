@@ -1,0 +1,78 @@
+/** What attendance days can be searched by. */
+import { lpk } from "#client";
+import {
+  choiceEditor,
+  dateEditor,
+  dateTimeEditor,
+  departmentEditor,
+  offerQueryFields,
+  queryFields,
+  siteEditor,
+  titlesEditor,
+  userEditor,
+  type ValueEditor,
+} from "#forms";
+import { GetMinutes, GetTimeHourAndMinute } from "#records";
+import { attendance } from "./attendance.ts";
+import { stateLetters, TranslateStates } from "./states.ts";
+
+/** Half hours of a day, or of the first hours of it. */
+const timesUpTo = (last: string): ValueEditor =>
+  choiceEditor(() => {
+    const times = GetTimeHourAndMinute();
+    return times.slice(0, times.findIndex(([time]) => time === last) + 1);
+  });
+const timeOfDay = { operators: "comparison", editor: timesUpTo("24:00"), send: inMinutes } as const;
+const duration = { ...timeOfDay, editor: timesUpTo("12:00") };
+
+function inMinutes(time: string): readonly [number] {
+  return [GetMinutes(time)];
+}
+
+/** The states as the leaves of a tree. */
+export function GetAttendantLogState({ bAddAny = true } = {}) {
+  const nodes = [...stateLetters].map((id): { text: string; id: string | number } => ({
+    text: TranslateStates(id),
+    id,
+  }));
+  if (bAddAny) nodes.push({ text: lpk("<Any>"), id: -1 });
+  return nodes.map((node) => ({ ...node, leaf: true, checked: false }));
+}
+
+/** A regular expression: "[EA]" is one of the two. */
+const matching = 7;
+const stateEditor: ValueEditor = () => ({
+  m_stValueEditorType: "combotree",
+  m_gComboTreeNode: GetAttendantLogState({ bAddAny: false }),
+  fnTranslate: (letters: string) => TranslateStates(letters),
+});
+
+const fields = queryFields("hr_am.query.attrec.list", [
+  { id: 0, title: 0, operators: "equality" },
+  { id: 4, title: 4, operators: "comparison", editor: dateEditor },
+  { id: 5, title: 5, operators: "include", editor: stateEditor, send: (letters) => [`[${letters}]`, matching] },
+  { id: 6, title: 6, operators: "equality", editor: titlesEditor("hr_am.user.as.attype_list", [0, 1, 2, 3]) },
+  { id: 3, title: 3, operators: "equality", editor: userEditor },
+  { id: 12, title: 12, operators: "membership", editor: departmentEditor },
+  { id: 13, title: 13, operators: "membership", editor: siteEditor },
+  { id: 8, title: 8, ...timeOfDay },
+  { id: 9, title: 9, ...timeOfDay },
+  { id: 10, title: 10, ...duration },
+  { id: 11, title: 11, ...duration },
+  { id: 7, title: 7, operators: "equality", editor: userEditor },
+  { id: 2, title: 2, operators: "comparison", editor: dateTimeEditor },
+  { id: 15, title: 15, ...timeOfDay },
+  { id: 16, title: 16, ...timeOfDay },
+  {
+    id: 17,
+    title: 17,
+    operators: "equality",
+    editor: choiceEditor(() => attendance().GetSchdRuleMgr().GetComboInfo(true)),
+  },
+]);
+
+export function offerDayQueries(): void {
+  const days = attendance().GetAttendantLogMgr();
+  offerQueryFields(days, fields);
+  Object.assign(days, { GetAttendantLogState });
+}
