@@ -67,8 +67,14 @@ describe("the main page", () => {
       app.stLoginPageUrl,
       app.CurActiveIsMainPanel(),
       g_stAppVersion > 0,
+      [4, "5"].IndexOf(5),
+      ["a", "b", "c"].AppointJoin(1, 2, "\\\\"),
+      Object.keys([7]).join() + "a.b".replaceAll(".", "-"),
+      typeof new QXMS.CONTROLLER.CMobileAppCtl().CancelNotification,
     ]`);
-    expect(answers).toEqual([true, "Request and Approval", "", "2.30", 7, "/mobile/login.html", true, true]);
+    const own = [1, "b\\c", "0a-b", "function"];
+    expect(answers).toEqual([true, "Request and Approval", "", "2.30", 7, "/mobile/login.html", true, true, ...own]);
+    await page.waitForFunction("QXMS.UI.MOBILE.CWorkFlowPanel && QXMS.UI.MOBILE.UserDetailPanel");
   });
 
   it("counts what was pushed before it opened once, and at once what comes later", async () => {

@@ -423,6 +423,9 @@ export class FullRecord extends ListRow {
   /** The record as it was at a past time. */
   declare bRevision: boolean;
   declare stCurToPoint: string;
+  get stCurToPointDisValue(): string {
+    return displayTime(this.stCurToPoint);
+  }
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);

@@ -116,10 +116,15 @@ const types = new Map(
   ),
 );
 
+const unknown = "application/octet-stream";
+
+/** The whole table, for pages of others. */
+export const mimeTypesByExtension = (): Record<string, string> => ({ ...Object.fromEntries(types), "": unknown });
+
 /** By the last extension; an unknown one is plain data. */
 export function GetMimetypeByFileName(name: string): string {
   const end = name.lastIndexOf(".");
-  return (end >= 0 && types.get(name.slice(end + 1).toLowerCase())) || "application/octet-stream";
+  return (end >= 0 && types.get(name.slice(end + 1).toLowerCase())) || unknown;
 }
 
 const opened = /^(image\/(?!svg)[\w.+-]+|audio\/[\w.+-]+|video\/[\w.+-]+|application\/pdf|text\/plain)$/i;

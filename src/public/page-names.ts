@@ -5,19 +5,15 @@
 import { GetQueryStringByName, GetXhrQueryString, loginPageUrl, place } from "../app/address.ts";
 import * as boxes from "../app/boxes.ts";
 import * as context from "../app/context.ts";
-import { ShowToPcProcess } from "../app/desktop-only.ts";
-import { CBModeWindowMgrCtl, hooks } from "../app/hook-registry.ts";
+import { CBModeWindowMgrCtl } from "../app/hook-registry.ts";
 import * as localData from "../app/local-data.ts";
 import { mainPack } from "../app/lpk.ts";
-import { mainPage } from "../app/main-page.ts";
-import { appCtl, BASE_MSGDISP, CAppCtl, g_rootApiNexus } from "../app/messages.ts";
-import { models } from "../app/models.ts";
+import { BASE_MSGDISP, CAppCtl, g_rootApiNexus } from "../app/messages.ts";
 import * as notifications from "../app/notifications.ts";
 import * as page from "../app/page.ts";
 import * as pageFiles from "../app/page-files.ts";
 import * as phoneTools from "../app/phone-tools.ts";
 import { screens } from "../app/screens.ts";
-import { startUpQueue } from "../app/start-up.ts";
 import { CApiNexus } from "../core/api-nexus.ts";
 import { CConfig } from "../core/config.ts";
 import * as configValues from "../core/config-values.ts";
@@ -38,7 +34,8 @@ import { CDiscuss } from "../discussion/discuss.ts";
 import { CDiscussEditor } from "../discussion/discuss-editor.ts";
 import { CFileUpload } from "../discussion/file-upload.ts";
 import { CMarkDownEditor } from "../discussion/markdown-editor.ts";
-import { fnDiscussShowAtt, ShowAttDetail } from "../discussion/show-attachment.ts";
+import { mimeTypesByExtension } from "../discussion/mime-types.ts";
+import { ShowAttDetail } from "../discussion/show-attachment.ts";
 import * as textEdit from "../discussion/text-edit.ts";
 import { CAppMgr } from "../model/app-mgr.ts";
 import { CBrowserMgr } from "../model/browser-mgr.ts";
@@ -63,16 +60,17 @@ import { PageList } from "../ui/page-list.ts";
 import { CPageNav, pageNav } from "../ui/page-nav.ts";
 import { CPageTip } from "../ui/page-tip.ts";
 import * as pageTools from "../ui/page-tools.ts";
-import { CPicViewer, picViewer, ShowPic } from "../ui/pic-viewer.ts";
+import { CPicViewer, ShowPic } from "../ui/pic-viewer.ts";
 import { SlidingPagingStruct } from "../ui/sliding-paging.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { SuggestSelectField } from "../ui/suggest-select.ts";
-import { viewport } from "../ui/viewport.ts";
+import { CWfsCtl, CWorkflowCtl } from "../workflow/controllers.ts";
 import { CWftValueReader } from "../workflow/model/value-reader.ts";
 import { CWorkFlow } from "../workflow/model/workflow.ts";
-import * as precursor from "../workflow/precursor.ts";
-import { ctlWidgetCreator } from "../workflow/widget-creator.ts";
+import { CTodoTaskCtl } from "../workflow/todo-controller.ts";
 import { publish } from "./names.ts";
+import { CMobileAppCtl, contextNames } from "./page-context.ts";
+import { addOperations } from "./value-operations.ts";
 
 type Members = Record<string, unknown>;
 
@@ -81,28 +79,6 @@ function live(target: object, getters: Record<string, () => unknown>): void {
   for (const [name, get] of Object.entries(getters)) {
     Object.defineProperty(target, name, { get, configurable: true, enumerable: true });
   }
-}
-
-/** Something that is only kept for whoever asks. */
-function slot(name: string, value: unknown): Members {
-  let kept = value;
-  return {
-    [`Get${name}`]: () => kept,
-    [`Set${name}`]: (next: unknown) => {
-      kept = next;
-    },
-  };
-}
-
-/** Modules bring their request types after the page's start: a list that nobody has set is that of now. */
-function requestTypes(): Members {
-  let given: unknown;
-  return {
-    GetWfsType: () => given ?? hooks.GetWft({ bSecondEleForDisplay: true }),
-    SetWfsType: (list: unknown) => {
-      given = list;
-    },
-  };
 }
 
 const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
@@ -129,6 +105,24 @@ const TOLM = {
   HasNS: (name: unknown): boolean => typeof name === "string" && Object.hasOwn(globalThis, name),
   stRootOfLibtolm: "libtolm",
 };
+
+/** The queue's own request object, made when somebody first wants it. */
+function GetXhrByTqTask(queue: CTaskQueue): XMLHttpRequest {
+  const xhr = queue.GetVar<XMLHttpRequest>("xhr") ?? pageFiles.NewXhr();
+  queue.SetVar("xhr", xhr);
+  return xhr;
+}
+
+/** A text that the list lacks becomes an entry of its own; a number is an entry's place in the language pack. */
+function SetCmbValueByLpkIndexOrString(field: SuggestSelectField, value: string | number): void {
+  const isKnown = field.rows.some((row) => String(field.valueOf(row)) === value);
+  if (typeof value === "string" && value !== "" && !isKnown) field.setData([...field.rows, [value, value, value]]);
+  field.setValue(value);
+}
+
+function RemoveSegBtnPressedCls(buttons: Iterable<Element>): void {
+  for (const button of buttons) button.ariaPressed = "false";
+}
 
 /** Operations on text boxes do nothing when they get none. */
 const forTextBoxes = Object.fromEntries(
@@ -162,12 +156,18 @@ const TOOLS = {
   LoadPlgHelpLpkInfo: pageFiles.LoadPlgHelpLpkInfo,
   LoadFile: pageFiles.LoadFile,
   GetXhrQueryString,
+  GetXhrByTqTask,
   SynAjax,
   RetryAutoLogin,
   Process401RetryIfNeed,
   SortTable: library.SortTable,
   CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
-  EXT: { MSG: { ShowError, ShowInfo, Confirm }, SetPopWindowZIndex() {} },
+  EXT: {
+    MSG: { ShowError, ShowInfo, Confirm },
+    SetPopWindowZIndex() {},
+    SetCmbValueByLpkIndexOrString,
+    RemoveSegBtnPressedCls,
+  },
   TransRevOperator,
   TEXT: forTextBoxes,
   TextAreaAutoHeight: textEdit.TextAreaAutoHeight,
@@ -222,7 +222,6 @@ const QXMS = {
   CWftValueReader,
   ...notifications,
 };
-const mobileApp = { ...notifications, ShowToPcProcess };
 const managers = { ...smallMgrs, CAppMgr, CBrowserMgr, CUser, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr };
 
 /** What business modules of others hang on `app` when they cover the page with something of their own. */
@@ -231,60 +230,17 @@ interface CoveringModule {
   HideCustErrorLayer?(): void;
 }
 
-function appNames(controllers: Members): Record<string, Members> {
-  const tip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
-  screens.hideInfoTip = () => tip.Hide();
-  const app = {
-    ...context,
-    nOneDayMs: dates.nOneDayMs,
-    nOneHourMs: dates.nOneHourMs,
-    nOneMinMs: dates.nOneMinMs,
-    bIsLowerTrident: false,
-    iSound: { stReceiveMsgSrc: "/sounds/beep.mp3" },
-    GlobalErrorHandler: boxes.GlobalErrorHandler,
-    ShowMask: () => screens.loadMask.Show(),
-    HideMask: () => screens.loadMask.Hide(),
-    GetMainPage: mainPage,
-    JumpToLogin: () => screens.goToLogin(),
-    CurActiveIsMainPanel: () => viewport.active?.name === "Main",
-    IsShowMenu: () => pageNav().isOpen("menu"),
-    HideMenu: () => pageNav().close("menu"),
-  };
-  const implementation = {
-    ...context,
-    ggDAYS_IN_MONTH: dates.ggDAYS_IN_MONTH,
-    GetPageNav: pageNav,
-    GetInfoPageTip: () => tip,
-    GetPicViewer: picViewer,
-    GetCtlBmodWinMgr: () => hooks,
-    ctlMobileApp: mobileApp,
-    ...slot("TblCodeMapping", null),
-    ...slot("IAdvCfgOpt", {}),
-  };
-  const base = {
-    ...context,
-    ...requestTypes(),
-    ...precursor,
-    ...controllers,
-    GetMdlMgr: models,
-    GetAppCtl: () => appCtl,
-    tqInitModel: startUpQueue(),
-    ctlWidgetCreator,
-    fnDiscussShowAtt,
-  };
-  return { app, "app.IMPL": implementation, "app.IMPL.BASE": base };
-}
-
 /** `shell` has the names of the shell's own scripts, `controllers` the getters of its controllers. */
-export function publishPageNames(shell: Members, controllers: Members): void {
+export function publishPageNames(shell: Members, controllers: Record<string, () => unknown>): void {
+  addOperations();
   publish({
     TOLM,
     TOOLS,
     QXMS,
     BASENS: { MIMETYPE: permissions.MIMETYPE },
-    ...appNames(controllers),
+    ...contextNames(controllers),
     "QXMS.MODEL": { ...managers, CBaseModel, CWorkFlow },
-    "QXMS.CONTROLLER": { CAppCtl, CBModeWindowMgrCtl, CMobileAppCtl: mobileApp },
+    "QXMS.CONTROLLER": { CAppCtl, CBModeWindowMgrCtl, CMobileAppCtl, CTodoTaskCtl, CWfsCtl, CWorkflowCtl },
     "Vexlib.UI": { CMarkDownEditor },
     "QXMS.UI.MOBILE": {
       AttPanel,
@@ -306,6 +262,7 @@ export function publishPageNames(shell: Members, controllers: Members): void {
     g_stServerBaseUrl: () => place.serverBase,
     g_stFendRootDir: () => place.fendRoot,
   });
+  live(CFileUpload.prototype, { imgMimetype: mimeTypesByExtension });
   const page = (globalThis as unknown as { app: CoveringModule }).app;
   live(page, {
     stLoginPageUrl: loginPageUrl,

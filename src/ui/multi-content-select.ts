@@ -137,6 +137,14 @@ export class MultiContentSelectField {
     GetOwner: () => this,
   });
   GetSearchRawValue = (): string => this.state.search;
+  /** The search box of the open page. */
+  GetSearchTxt = () => ({
+    getValue: this.GetSearchRawValue,
+    setValue: (text: string) => {
+      this.state.search = text;
+      this.StartFilter();
+    },
+  });
   DisabledTxt(isDisabled: boolean): void {
     this.SetReadOnly(isDisabled);
   }

@@ -15,6 +15,7 @@ import { GetAppVersion } from "../boot/version.ts";
 import type { Controllers } from "./controllers.ts";
 import { readLanguages } from "./languages.ts";
 import type { MainApp } from "./main-app.ts";
+import { CMobileUserCtl } from "./user-ctl.ts";
 
 /** Vant's own texts: Chinese comes with it, and English stands in for languages that it is not given. */
 async function chooseVantTexts(): Promise<void> {
@@ -25,6 +26,16 @@ async function chooseVantTexts(): Promise<void> {
 
 /** Boxes must be at hand when the network is not. */
 void loadBoxes();
+
+/** Classes by which pages of others know the panels: their scripts come with the first tap, or now. */
+async function publishPanels(): Promise<void> {
+  const [{ CWorkFlowPanel }, { UserDetailPanel }] = await Promise.all([
+    import("../../workflow/panel/workflow-panel.ts"),
+    import("./user-detail.ts"),
+  ]);
+  // the card is a part of its panel here
+  publish({ "QXMS.UI.MOBILE": { CWorkFlowPanel, UserDetailPanel, UserDetailForm: UserDetailPanel } });
+}
 
 export function publishLate({ user, todo, schemes, workflow }: Controllers, page: MainApp): void {
   // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them
@@ -39,7 +50,12 @@ export function publishLate({ user, todo, schemes, workflow }: Controllers, page
   };
   publishPageNames(loaders, getters);
   const { GetUserDetailPnl } = user;
-  publish({ QXMS: { GetAppVersion }, app: { GetUserDetailPnl, GetWorkFlowMainPnl: getters.GetWorkFlowMainPnl } });
+  publish({
+    QXMS: { GetAppVersion },
+    "QXMS.CONTROLLER": { CMobileUserCtl },
+    app: { GetUserDetailPnl, GetWorkFlowMainPnl: getters.GetWorkFlowMainPnl },
+  });
+  void publishPanels().catch(() => {});
   Object.assign(globalThis, { Vue: vue, vant, mobileForms: forms });
   viewLoader.load = loadScript;
   // one that fails here is asked for again when its turn comes

@@ -1,0 +1,99 @@
+/** `app`, by which pages of others find the controllers, the managers and what the user has chosen. */
+import * as boxes from "../app/boxes.ts";
+import * as context from "../app/context.ts";
+import { ShowToPcProcess } from "../app/desktop-only.ts";
+import { hooks } from "../app/hook-registry.ts";
+import { mainPage } from "../app/main-page.ts";
+import { appCtl } from "../app/messages.ts";
+import { models, setModels } from "../app/models.ts";
+import * as notifications from "../app/notifications.ts";
+import { screens } from "../app/screens.ts";
+import { startUpQueue } from "../app/start-up.ts";
+import * as dates from "../core/date-time.ts";
+import { fnDiscussShowAtt } from "../discussion/show-attachment.ts";
+import { CTaskQueue } from "../net/task-queue.ts";
+import { pageNav } from "../ui/page-nav.ts";
+import { CPageTip } from "../ui/page-tip.ts";
+import { picViewer } from "../ui/pic-viewer.ts";
+import { viewport } from "../ui/viewport.ts";
+import * as precursor from "../workflow/precursor.ts";
+import { ctlWidgetCreator } from "../workflow/widget-creator.ts";
+
+type Members = Record<string, unknown>;
+
+/** `GetX` and `SetX`: until somebody sets it, it is what the client has now. */
+function slot(name: string, current: () => unknown): Members {
+  let given: unknown;
+  return {
+    [`Get${name}`]: () => given ?? current(),
+    [`Set${name}`]: (next: unknown) => {
+      given = next;
+    },
+  };
+}
+
+export class CMobileAppCtl {
+  constructor() {
+    Object.assign(this, notifications, { ShowToPcProcess });
+  }
+}
+
+/** What pages set for lists that reload themselves; nothing reads it. */
+const gbReLoadWfe: Record<string, unknown> = {};
+function SetReloadAllWfeFlag(flag: unknown): void {
+  for (const name of Object.keys(gbReLoadWfe)) gbReLoadWfe[name] = flag;
+}
+
+/** `controllers` has their getters. */
+export function contextNames(controllers: Record<string, () => unknown>): Record<string, Members> {
+  const tip = new CPageTip({ stMsgDomId: "idInfoTopMsg" });
+  screens.hideInfoTip = () => tip.Hide();
+  const app = {
+    ...context,
+    nOneDayMs: dates.nOneDayMs,
+    nOneHourMs: dates.nOneHourMs,
+    nOneMinMs: dates.nOneMinMs,
+    bIsLowerTrident: false,
+    iSound: { stReceiveMsgSrc: "/sounds/beep.mp3" },
+    GlobalErrorHandler: boxes.GlobalErrorHandler,
+    ShowMask: () => screens.loadMask.Show(),
+    HideMask: () => screens.loadMask.Hide(),
+    GetMainPage: mainPage,
+    JumpToLogin: () => screens.goToLogin(),
+    CurActiveIsMainPanel: () => viewport.active?.name === "Main",
+    IsShowMenu: () => pageNav().isOpen("menu"),
+    HideMenu: () => pageNav().close("menu"),
+  };
+  const options = {};
+  const implementation = {
+    ...context,
+    ggDAYS_IN_MONTH: dates.ggDAYS_IN_MONTH,
+    GetPageNav: pageNav,
+    GetInfoPageTip: () => tip,
+    GetPicViewer: picViewer,
+    ctlMobileApp: new CMobileAppCtl(),
+    ...slot("CtlBmodWinMgr", () => hooks),
+    ...slot("TblCodeMapping", () => null),
+    ...slot("IAdvCfgOpt", () => options),
+  };
+  const base = {
+    ...context,
+    // modules bring their request types after the page's start
+    ...slot("WfsType", () => hooks.GetWft({ bSecondEleForDisplay: true })),
+    ...precursor,
+    ...controllers,
+    ...slot("AppCtl", () => appCtl),
+    GetMdlMgr: models,
+    SetMdlMgr: setModels,
+    tqInitModel: startUpQueue(),
+    tqInitModelCb: new CTaskQueue(),
+    gbReLoadWfe,
+    SetReloadAllWfeFlag,
+    ctlWidgetCreator,
+    fnDiscussShowAtt,
+  };
+  for (const [name, get] of Object.entries(controllers)) {
+    if (/^Get\w+Ctl$/.test(name)) Object.assign(base, slot(name.slice("Get".length), get));
+  }
+  return { app, "app.IMPL": implementation, "app.IMPL.BASE": base };
+}
