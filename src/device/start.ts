@@ -68,6 +68,7 @@ export async function startPhone(page: PhonePage): Promise<void> {
   if (version !== "") void attempt(() => setCookie("appver", version));
   followLinks();
   lockPortrait();
-  void attempt(() => askForNotifications());
+  // not before the user has seen what this app is
+  if (place.isNative) void attempt(() => askForNotifications());
   await attempt(() => listenToButtons(page));
 }

@@ -1,5 +1,6 @@
 /** Keeps the client's files on the phone equal to the server's. */
 import { place, serverUrl } from "../app/address.ts";
+import { HexSha1 } from "../core/sha1.ts";
 import { send } from "../net/transport.ts";
 import {
   type FileEntry,
@@ -61,10 +62,21 @@ async function readAll(modules: readonly string[], installed: readonly FileEntry
 }
 
 const fingerprint = (files: readonly FileEntry[]): string =>
-  files
-    .map(({ file, hash }) => `${file}\n${hash}`)
-    .sort()
-    .join("\n");
+  HexSha1(
+    files
+      .map(({ file, hash }) => `${file}\n${hash}`)
+      .sort()
+      .join("\n"),
+  );
+
+const lastTry = "update";
+const anHour = 3_600_000;
+
+/** A phone that doesn't take the new files would otherwise load them at every start, for ever. */
+function wasJustTried(wanted: string): boolean {
+  const [time, tried] = (localStorage.getItem(lastTry) ?? "").split(" ");
+  return tried === wanted && Date.now() - Number(time) < anHour;
+}
 
 const releaseOf = ({ time }: Manifest): object => ({
   name: "qxerp",
@@ -88,8 +100,10 @@ export async function updateClient(modules: readonly string[], screen: UpdateScr
       return;
     }
     const wanted = await withHashes(manifest.files, place.serverBase);
-    if (fingerprint(wanted) === fingerprint(installed)) return;
+    const version = fingerprint(wanted);
+    if (version === fingerprint(installed) || wasJustTried(version)) return;
     await fillFolder(wanted, installed, place.serverBase);
+    localStorage.setItem(lastTry, `${Date.now()} ${version}`);
     screen.ShowUpdateTips();
     await install(wanted, releaseOf(manifest));
   } catch (error) {
