@@ -1,5 +1,5 @@
 /** The door for a module's managers and its entry. */
-export { attachmentUrl, serverUrl } from "../app/address.ts";
+export { attachmentUrl, mediaUrl, serverUrl } from "../app/address.ts";
 export {
   Confirm,
   chosen,
