@@ -137,6 +137,19 @@ describe("the manager", () => {
     expect(step.check()).toBe(false);
   });
 
+  it("sends nothing while the server has not counted, which is asked once more", async () => {
+    const forms = tryOvertime();
+    await forms.open(request, { editable: false });
+    const step = await forms.open(managerColumns(), { level: 1, isBlank: true });
+    practice.server.refused.add("PUT /KVB/DAPI/HR/AM/SchdRule/CalcOvertimeDuration");
+    forms.model.fields["Manager Confirm"]["End Offset"].input(1260);
+    await step.settled();
+    practice.server.refused.clear();
+    expect([step.check(), practice.boxes.length]).toEqual([false, 1]);
+    await step.settled();
+    expect([step.check(), shown(forms)[3]]).toEqual([true, "3 hours"]);
+  });
+
   it.each([
     [
       "midnight and nothing",

@@ -79,6 +79,21 @@ export function followLength(
   });
   on(madeOf, run);
   if (!length.value?.minutes) void run();
+  length.valid = () => {
+    // who submits without it has it asked for once more
+    if (length.value === null) void run();
+    return true;
+  };
+}
+
+/** Nothing is sent while the server has not given the length; 0 is an answer. */
+export function mustBeGiven(length: Field<Length | null>): void {
+  const { valid } = length;
+  length.valid = () => {
+    const isGiven = length.value !== null;
+    if (!isGiven) ShowError(lpk("Error"), lpk("err.hr.am.no_duration"));
+    return valid() && isGiven;
+  };
 }
 
 /** Before a submit: less than an hour is told and refused. */
