@@ -59,6 +59,20 @@ function keysOf(text: string): string[] {
   return [...text.matchAll(calls)].map(([, , key]) => key!);
 }
 
+/** "hr_am." of "hr_am.Workday" */
+const beginningOf = (key: string): string => /^[a-z]\w*\./.exec(key)?.[0] ?? "";
+
+/**
+ * Texts that can only be keys, wherever they stand, such as the labels of a form's fields: they begin like other keys,
+ * or end like a label. Some are the beginning of several keys.
+ */
+function misspeltLabels(text: string, keys: readonly string[], beginnings: ReadonlySet<string>): string[] {
+  const isLabel = (one: string) => beginnings.has(beginningOf(one)) || /^[A-Z][^/]*\w:$/.test(one);
+  const code = text.replace(/^\s*(?:\/\*|\*|\/\/).*$/gm, "");
+  const literals = [...code.matchAll(/(["'])((?:(?!\1)[^\n\\])+)\1/g)].map(([, , literal]) => literal!);
+  return literals.filter((one) => isLabel(one) && !keys.some((key) => key.startsWith(one)));
+}
+
 function compare(name: string, en: PackTable, chs: PackTable): void {
   for (const [own, other, language] of [
     [en, chs, "chs"],
@@ -93,16 +107,28 @@ for (const folder of await readdir("src")) {
   if (folder in below && folder !== "shell") await checkKeys(`src/${folder}`, main);
 }
 await checkKeys("src/shell/main", main);
+
+const modules: string[] = [];
 for (const root of ["modules", "e2e/modules"]) {
-  for (const name of await readdir(root).catch(() => [])) {
-    const [en, chs] = [await readPackFolder(`${root}/${name}/lpk/en`), await readPackFolder(`${root}/${name}/lpk/chs`)];
-    compare(name, en, chs);
-    await checkKeys(join(root, name), { ...main, ...en });
+  for (const name of await readdir(root).catch(() => [])) modules.push(`${root}/${name}`);
+}
+const allKeys = Object.keys(main);
+for (const module of modules) {
+  const [en, chs] = [await readPackFolder(`${module}/lpk/en`), await readPackFolder(`${module}/lpk/chs`)];
+  compare(module, en, chs);
+  await checkKeys(module, { ...main, ...en });
+  allKeys.push(...Object.keys(en));
+}
+const beginnings = new Set(allKeys.map(beginningOf).filter(Boolean));
+for (const file of (await Promise.all(["src/workflow", ...modules].map(sources))).flat()) {
+  if (!file.endsWith(".ts") || /practice[\w-]*\.ts$/.test(file)) continue;
+  for (const label of misspeltLabels(await readFile(file, "utf8"), allKeys, beginnings)) {
+    problems.push(`${file}: no language pack has "${label}"`);
   }
 }
 
 if (problems.length > 0) {
-  console.error(problems.join("\n"));
+  console.error([...new Set(problems)].join("\n"));
   process.exit(1);
 }
 console.log("imports and language packs are in order");
