@@ -1,10 +1,28 @@
 import { defineModule, models } from "#client";
+import { CDefaultCheckTypeMgr } from "./default-types.ts";
 import { CHRAMModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
+import { CAmPrdMgr } from "./periods.ts";
+import { CSchdRuleMgr } from "./schedule-rules.ts";
+import { CExtSite, CHRAMSiteExtMgr } from "./site-sections.ts";
 import { TranslateOper } from "./summaries.ts";
+import { CHRAMUserExtMgr, CUserExt } from "./user-sections.ts";
+import { CVacationTypeMgr } from "./vacation-types.ts";
+
+const managers = {
+  CAmPrdMgr,
+  CSchdRuleMgr,
+  CVacationTypeMgr,
+  CDefaultCheckTypeMgr,
+  CHRAMUserExtMgr,
+  CUserExt,
+  CHRAMSiteExtMgr,
+  CExtSite,
+};
 
 defineModule({
   ...module,
+  names: { "QXMS.MODEL": { CHRAMModelMgr }, "QXMS.MODEL.HRAM": managers },
   models: () => ({ mdlHRAMMgr: new CHRAMModelMgr() }),
   startUp: [() => models().mdlHRAMMgr?.BatchRetriveList({ bShowLoadMask: false })],
   mainRow: {

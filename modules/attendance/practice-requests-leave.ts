@@ -10,7 +10,9 @@ import { requestTypes } from "./request-types.ts";
 
 /** What HR has confirmed, or else what was asked for. */
 function minutesOf({ form, decisions }: Request): { asked: number; confirmed: number; dayLength: number } {
-  const [asked = 0, dayLength = 0] = form.ReadString("Leave Info", "!Duration").split(",").map(Number);
+  // an import files requests with the older names
+  const imported = form.ReadDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue");
+  const [asked = 0, dayLength = 0] = form.ReadString("Leave Info", "!Duration", `${imported}`).split(",").map(Number);
   const results = decisions.map((decision) => decision.form.ReadString("HR Confirm", "!AdjResult")).filter(Boolean);
   return { asked, confirmed: Number.parseInt(results.at(-1) ?? String(asked), 10), dayLength };
 }

@@ -3,6 +3,7 @@ import { defineView } from "#forms";
 import { BITS_READ } from "#records";
 import { completeManagers } from "./complete-managers.ts";
 import module from "./module.json";
+import { names } from "./names.ts";
 import { AmIFramePanel } from "./panels/journal.ts";
 import VacationList from "./panels/VacationList.vue";
 import { OwnVacations } from "./panels/vacations.ts";
@@ -19,4 +20,4 @@ if (app.HasPermission("#user.hr.vacation.", BITS_READ) && app.CanShowWin("#hr.am
     props: { vacations: new OwnVacations() },
   });
 }
-defineView(module.name, { requests, panel: () => new AmIFramePanel() });
+defineView(module.name, { requests, panel: () => new AmIFramePanel(), names });

@@ -1,0 +1,63 @@
+import { beforeEach, expect, it } from "vitest";
+import shellPack from "../../lpk/en/main/shell.json";
+import workflowPack from "../../lpk/en/main/workflow.json";
+import workflowArea from "../../server/areas/workflow-area.ts";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { requestsOf } from "../../server/requests.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { models, setModels } from "../../src/app/models.ts";
+import { screens } from "../../src/app/screens.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
+import { completeManagers } from "./complete-managers.ts";
+import { importLeave } from "./leave-import.ts";
+import requests from "./lpk/en/requests.json";
+import { CHRAMModelMgr } from "./model-mgr.ts";
+import attendanceArea from "./practice.ts";
+import { requestTypes } from "./request-types.ts";
+
+let server: InProcess;
+const boxes: string[] = [];
+
+beforeEach(async () => {
+  setMainPack(new CLangPack({ ...shellPack, ...workflowPack, ...requests }));
+  server = answerInProcess([workflowArea, attendanceArea]);
+  setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHRAMMgr: new CHRAMModelMgr() }));
+  completeManagers();
+  await models().GetAppMgr().GetSelfInfo();
+  await models().BatchRetriveList();
+  await models().mdlHRAMMgr?.BatchRetriveList();
+  boxes.length = 0;
+  screens.showBox = ({ markup }) => boxes.push(markup);
+});
+
+it.each([
+  ["an unknown employee", "99999,1", "POST /none"],
+  ["an unknown vacation type", "10001,77", "POST /none"],
+  ["no length", "10001,3", "PUT /KVB/DAPI/HR/AM/SchdRule/CalcWorkingDuration"],
+])("the import stops at the first row with %s, and names it", async (_, bad, refused) => {
+  const all = requestsOf(server.company);
+  const scheme = all.schemes.find(({ type }) => type === requestTypes.nLeaveWftId)!.id;
+  const filed = () =>
+    all
+      .list(server.company.people.get(4)!, { nExportFor: 0 })
+      .filter(({ form }) => form.ReadString("Leave Info", "Reason") !== "搬家");
+  const before = filed().length;
+  const rest = (day: string) => `2024-03-0${day},09:00,2024-03-0${day},18:00,"a, b",${scheme}`;
+  const good = `number,type,…\r\n10001,1,${rest("1")}\r\n`;
+  await importLeave(good);
+  server.refused.add(refused);
+  await importLeave(`number,type,…\r\n${bad},${rest("4")}\r\n10001,1,${rest("5")}`);
+  expect([filed().length, boxes.length, boxes[0]]).toEqual([
+    before + 1,
+    1,
+    expect.stringContaining("(Row Number : 2)"),
+  ]);
+  const info = filed()[0]!.form.ObtainSubkey("Leave Info");
+  expect([
+    info.ReadString("", "~LeaveDurationSaveRawValue"),
+    info.ReadString("", "~Leave Info_Vacation TypeSaveRawValue"),
+  ]).toEqual(["1 Days (8 hours total)", "年假"]);
+  expect(info.ReadString("", "Reason")).toBe("a, b");
+});
