@@ -1,0 +1,75 @@
+/** What the managers of all evaluations share: what is found goes to whoever asked for it. */
+import { type Conditions, type Operation, PagedService, type Paging } from "#client";
+import { as, type CConfig, dword, given, type Id, qword, type Row, rows, uploadedRow, values } from "#records";
+import { identities } from "../goals/plans.ts";
+
+export const reviewers = { gReviewersApplicant: given(identities("Reviewers")) };
+
+type Scored = readonly [id: Id, score: number];
+/** What somebody gives each competency or target. */
+export const scores = given(
+  as(
+    values("Scores", dword),
+    (list): Scored[] => list,
+    (list) => list.map(([id, score]): [string, number] => [String(id), score]),
+  ),
+);
+
+export type Cell = string | number;
+
+export abstract class Evaluations<R extends Row, F extends Row & { stId: string }> extends PagedService<R, F> {
+  /** The field in which whoever asks finds the rows, each at its place in the answer. */
+  protected results = "ggmixResults";
+
+  protected abstract readonly shown: (row: R) => Cell[];
+
+  protected override rowsOf(answer: CConfig): R[] {
+    return rows("", this.row, "index").read(answer, "") as R[];
+  }
+
+  protected readonly give = (list: R[], asked: object): void => {
+    Object.assign(asked, { [this.results]: list.map((row) => this.shown(row)) });
+  };
+
+  /** Until the answer is there nothing is found, and nothing after a failure. */
+  protected finding<A, V>(ask: Operation<[A], V>): Operation<[A], V> {
+    return (asked, ...rest) => {
+      this.give([], asked as object);
+      return ask(asked, ...rest);
+    };
+  }
+
+  private readonly ask = this.query(this.give);
+  AdvQuery: Operation<[conditions: Conditions, paging?: Paging], R[]> = (conditions, ...rest) => {
+    this.give([], conditions);
+    return this.ask(conditions, ...rest);
+  };
+
+  /** The current record gets the new one's id. */
+  protected creating<A>(ask: Operation<[A], string>): Operation<[A], string> {
+    return (asked, ...rest) => {
+      this.current(!this.current());
+      return ask(asked, ...rest);
+    };
+  }
+  protected readonly takeId = (answer: CConfig): string => {
+    const id = answer.ReadQWord("", "ID");
+    this.current()!.stId = id;
+    return id;
+  };
+}
+
+/** Evaluations whose reports may have attachments. */
+export abstract class ReportedEvaluations<R extends Row, F extends Row & { stId: string }> extends Evaluations<R, F> {
+  protected uploaded: ReturnType<typeof uploadedRow> = ["0", "", ""];
+
+  DelAtt = this.request("DELETE /KVB/DAPI/HR/PE/SVO/Dpt/ATT/RemoveFrom", {
+    nAttID: qword("AttID"),
+    stProcID: qword("ProcID"),
+  });
+  /** From an upload's answer. */
+  SetAddAttInfo(result: string): void {
+    this.uploaded = uploadedRow({ result });
+  }
+  GetNewUpdateAttInfo = () => this.uploaded;
+}

@@ -1,0 +1,45 @@
+/** Plans that are not closed yet, as a goal's answer lists them. */
+import { models } from "#client";
+import type { CConfig } from "#records";
+import { HREMPPLANTYPE, HREMPPROJECTSTATUS, HREMPROUTINESTATUS } from "../codes.ts";
+import { evaluationStatus, planState, planType } from "../texts.ts";
+
+type PlanRow = [
+  id: string,
+  number: string,
+  name: string,
+  state: number,
+  type: number,
+  stateTitle: string,
+  typeTitle: string,
+  evaluation: string,
+];
+
+function plansOf(goal: CConfig, kind: "Project" | "Routine"): [id: string, plan: CConfig][] {
+  const plans = goal.ObtainSubkeyIfExist(kind);
+  return plans.GetAllSubkeys(false).map((id) => [id, plans.ObtainSubkey(id)]);
+}
+
+function planRow(id: string, plan: CConfig, type: number, evaluation = ""): PlanRow {
+  const state = plan.ReadDWord("", "State");
+  const names = [plan.ReadString("", "Number"), plan.ReadString("", "Name")] as const;
+  return [id, ...names, state, type, planState(state), planType(type), evaluation];
+}
+
+export const openProjects = (goal: CConfig): PlanRow[] =>
+  plansOf(goal, "Project")
+    .filter(([, plan]) => plan.ReadDWord("", "State") !== HREMPPROJECTSTATUS.CLOSED)
+    .map(([id, plan]) => planRow(id, plan, HREMPPLANTYPE.PROJECT));
+
+/** Those whose evaluation is as incomplete as the company's options warn of. */
+export function openRoutines(goal: CConfig): PlanRow[] {
+  const warningLevel = models().mdlHrPeMgr?.GetEmpCheckMgr().GetAdvOptInfo().ReadDWord("", "Warning Level") ?? 0;
+  return plansOf(goal, "Routine")
+    .filter(([, plan]) => plan.ReadDWord("", "State") !== HREMPROUTINESTATUS.CLOSED)
+    .filter(([, plan]) => plan.ReadDWord("", "EvalStatus") <= warningLevel)
+    .map(([id, plan]) => {
+      const hasStatus = plan.IsValueExist("", "EvalStatus");
+      const evaluation = hasStatus ? evaluationStatus(plan.ReadDWord("", "EvalStatus")) : "";
+      return planRow(id, plan, HREMPPLANTYPE.ROUTINE, evaluation);
+    });
+}

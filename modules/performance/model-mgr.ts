@@ -1,0 +1,67 @@
+import { type Quiet, Service, showFailure } from "#client";
+import { CConfig } from "#records";
+import type { C360CheckMgr } from "./evaluations/around.ts";
+import type { CDptCheckMgr } from "./evaluations/departments.ts";
+import type { CEmpCheckMgr } from "./evaluations/employees.ts";
+import type { CEmpGoalMgr } from "./goals/goals.ts";
+import { CDptPeTargetMgr } from "./tables/department-targets.ts";
+import { CGoalModelMgr } from "./tables/goal-samples.ts";
+import { CPersonPeTargetMgr } from "./tables/goal-templates.ts";
+import { CPePrdMgr } from "./tables/periods.ts";
+
+declare global {
+  interface ModuleModels {
+    mdlHrPeMgr: CHRPEModelMgr;
+  }
+}
+
+export class CHRPEModelMgr extends Service {
+  path = "HR/PE";
+  m_mdlPePrdMgr = new CPePrdMgr();
+  m_mdlDptPeTargetMgr = new CDptPeTargetMgr();
+  m_mdlPersonPeTargetMgr = new CPersonPeTargetMgr();
+  mdlGoalModelMgr = new CGoalModelMgr();
+  // these come with the view
+  declare m_mdlDptCheckMgr: CDptCheckMgr;
+  declare m_mdl360CheckMgr: C360CheckMgr;
+  declare m_mdlEmpGoalMgr: CEmpGoalMgr;
+  declare m_mdlEmpCheckMgr: CEmpCheckMgr;
+  /** Of all evaluations of employees, for their manager. */
+  options = new CConfig();
+
+  GetPePrdMgr = () => this.m_mdlPePrdMgr;
+  GetDptPeTargetMgr = () => this.m_mdlDptPeTargetMgr;
+  GetPersonPeTargetMgr = () => this.m_mdlPersonPeTargetMgr;
+  GetDptCheckMgr = () => this.m_mdlDptCheckMgr;
+  Get360CheckMgr = () => this.m_mdl360CheckMgr;
+  GetEmpGoalMgr = () => this.m_mdlEmpGoalMgr;
+  GetEmpCheckMgr = () => this.m_mdlEmpCheckMgr;
+  GetGoalModelMgr = () => this.mdlGoalModelMgr;
+
+  private readonly loadAll = this.request("GET BatchRetriveList", undefined, (answer: CConfig) => {
+    const part = (name: string) => answer.ObtainSubkeyIfExist(name);
+    this.m_mdlPePrdMgr.RefreshPePrdTbl(part("Period"));
+    this.m_mdlPersonPeTargetMgr.RefreshPersonPeTargetTbl(part("GoalTmpl"));
+    this.mdlGoalModelMgr.RefreshGoalModelTbl(part("EmpSample"));
+    this.m_mdlDptPeTargetMgr.RefreshDptPeTargetTbl(part("DptTarget"));
+    this.options = part("EmpSvoAdvOpt");
+    this.m_mdlEmpCheckMgr?.SetAdvOptInfo(this.options);
+  });
+  BatchRetriveList = (o?: Quiet) => this.loadAll(null, null, o);
+
+  /** One table after the other; the first that fails is reported and ends it. */
+  async RefreshAll(): Promise<void> {
+    const steps = [
+      ["hr_pe.err.set.prd.loadcfg", this.m_mdlPePrdMgr],
+      ["hr_pe.err.set.goaltmpl.loadcfg", this.m_mdlPersonPeTargetMgr],
+      ["hr_pe.err.set.dpttarget.loadcfg", this.m_mdlDptPeTargetMgr],
+      ["hr_pe.err.set.empsample.loadcfg", this.mdlGoalModelMgr],
+    ] as const;
+    for (const [errorKey, table] of steps) {
+      const answer = await table.RetriveList();
+      if (answer.bOk) continue;
+      showFailure(errorKey, answer);
+      return;
+    }
+  }
+}

@@ -1,0 +1,51 @@
+/** The module's calls and records on the practice server. */
+import type { Area } from "../../server/area.ts";
+import type { Company } from "../../server/company.ts";
+import { requestsOf } from "../../server/requests.ts";
+import { quietly, todosOf } from "../../server/todos.ts";
+import { EmployeeBook } from "./practice/employees.ts";
+import { type Settings, settingsOf } from "./practice/settings.ts";
+import { aroundArea, departmentArea } from "./practice/sheets.ts";
+
+function addImprovements(company: Company): void {
+  const Results = { Result: "dword", Conclusion: "text" } as const;
+  requestsOf(company).addScheme({
+    name: "绩效改进",
+    type: 66081,
+    columns: {
+      PIP: { Precursor: "qword", Indictee: "dword", Desc: "text", Solution: "text", "Cut off Day": "qword" },
+    },
+    target: (form) => form.ReadDWord("PIP", "Indictee"),
+    steps: [
+      { path: "R,2", fields: { Results } },
+      { path: "R,3", fields: { Results } },
+    ],
+  });
+}
+
+/** One of each kind and cause, from a while ago. */
+function addTodos(company: Company): void {
+  const causes = { 66064: 4, 66065: 1, 66066: 6 };
+  const time = Date.now() - 90 * 86_400_000;
+  for (const owner of [1, 2]) {
+    for (const [type, count] of Object.entries(causes)) {
+      for (let cause = 1; cause <= count; cause += 1) {
+        const content = { "Caused By": cause, DptID: "11", ProcID: 0n, SchdID: 0 };
+        todosOf(company).add({ owner, type: Number(type), target: 5, time: time - cause * 60_000, content }, quietly);
+      }
+    }
+  }
+}
+
+export default function performanceArea(company: Company): Area {
+  addImprovements(company);
+  addTodos(company);
+  const employees: EmployeeBook = new EmployeeBook(company, () => settings);
+  const settings: Settings = settingsOf(() => employees.options);
+  return {
+    ...settings.area,
+    ...employees.area,
+    ...aroundArea(company, settings),
+    ...departmentArea(company, settings),
+  };
+}

@@ -1,0 +1,297 @@
+/** The evaluations of employees on the practice server. */
+import { CConfig } from "#records";
+import { type Area, type Call, Refusal } from "../../../server/area.ts";
+import type { Company, Person } from "../../../server/company.ts";
+import { PracticeList } from "../../../server/practice-list.ts";
+import { fits } from "../../../server/query.ts";
+import { todosOf } from "../../../server/todos.ts";
+import { values } from "../../../server/trees.ts";
+import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, phaseOf } from "../codes.ts";
+import { CPartEmployeCheck, processFilters } from "../evaluations/records.ts";
+import { employeeRight, goalAnswer, goalArea, goalIds } from "./goals.ts";
+import { pendingPlans } from "./pending.ts";
+import { decisions, rejected, reports, type Step, stateToday, waitingFor } from "./phases.ts";
+import { addRights, hasRole, isClerk, mustBe, mustStandAt, nextKey, now, Process } from "./processes.ts";
+import { employeeState, type Settings } from "./settings.ts";
+
+const path = "/KVB/DAPI/HR/PE/SVO/Emp";
+const todoType = 66066;
+const periodField = 3;
+const clerk = 3;
+const S = HREMPCHECKSTATUS;
+const O = HREMPCHECK_OPERATE_TYPE;
+const people = ["employee", "manager", "second", "clerk"] as const;
+
+/** What the advanced query compares, by its fields' ids. */
+const query = Object.fromEntries(
+  [
+    [2, "Timestamp"],
+    [periodField, "Period"],
+    [4, "State"],
+    [5, "Employee"],
+    [6, "1rd Manager"],
+    [7, "2rd Manager"],
+    [8, "1rd Trustee"],
+    [9, "2rd Trustee"],
+    [10, "SubmitTime"],
+    [11, "Final Score"],
+    [12, "Final Grade"],
+    [13, "Last Hand Op. State"],
+    [15, "Department"],
+  ].map(([id, name]) => [id, ({ tree }: Process) => String(tree.ReadRawValue("", String(name)) ?? 0)]),
+);
+
+interface Moved {
+  to: number;
+  log: number;
+  isRejected?: boolean;
+  comments?: string;
+}
+
+export class EmployeeBook {
+  options = values({ "Final Score Adjust Limit": 5, "Default Ration Routine": true, "Warning Level": 0 });
+  private readonly company: Company;
+  private readonly settings: () => Settings;
+  private readonly list: PracticeList<Process>;
+
+  constructor(company: Company, settings: () => Settings) {
+    this.company = company;
+    this.settings = settings;
+    this.list = new PracticeList(company, {
+      path,
+      row: CPartEmployeCheck,
+      record: Process,
+      right: employeeRight,
+      filters: processFilters,
+      isWanted: ({ state, period }, asked) =>
+        (!asked.nPeriod || asked.nPeriod === period) && (!asked.nProcState || asked.nProcState === state),
+      mayRead: ({ tree }, user) => people.some((role) => hasRole(tree, user, role, employeeRight)),
+      query,
+    });
+  }
+
+  /** A new process of this period. */
+  begin(employee: Person): string {
+    const manager = this.company.people.get(this.company.managerOf(employee));
+    const { period } = this.settings();
+    const isKnown = ({ tree }: Process) => tree.ReadDWord("", "Employee") === employee.id;
+    if (this.list.all().some(([, process]) => isKnown(process) && process.period === period)) {
+      throw new Refusal("err.websvo.duplicated", employee.name);
+    }
+    const tree = values({
+      Employee: employee.id,
+      Department: employee.department,
+      "1rd Manager": manager?.id ?? 0,
+      "2rd Manager": manager ? this.company.managerOf(manager) : 0,
+      State: S.nPLANING,
+      "Last Hand Op. State": S.nPLANING,
+      Period: period,
+    });
+    return this.list.add({ tree });
+  }
+
+  /** The halves of a year end without anybody's doing. */
+  private settle(): void {
+    for (const [id, { state, period }] of this.list.all()) {
+      const calendar = this.settings().periodOf(period);
+      const today = calendar ? stateToday(state, employeeState(calendar)) : state;
+      if (today !== state) this.list.change(id, ({ tree }) => tree.WriteDWord("", "State", today));
+    }
+  }
+
+  read(call: Call): CConfig {
+    return this.list.get(call.body.ReadQWord("", "ID"), call.user).tree;
+  }
+
+  edit(call: Call, edit: (process: CConfig) => void): undefined {
+    this.read(call);
+    this.list.change(call.body.ReadQWord("", "ID"), ({ tree }) => edit(tree));
+  }
+
+  log(process: CConfig, call: Call, type: number, comments = ""): void {
+    const entry = process.GainSubkey(`Operations\\${nextKey(process, "Operations")}`);
+    entry.Import("", values({ Type: type, Operator: call.user.id, Timestamp: BigInt(now()), Comments: comments }));
+    process.WriteDWord("", "Last Hand Op. State", process.ReadDWord("", "State"));
+  }
+
+  private move(process: CConfig, call: Call, { to, log, isRejected, comments }: Moved): void {
+    this.log(process, call, log, comments);
+    process.WriteDWord("", "State", to);
+    if (to === S.nPLAN_SUBMITTED) process.WriteQWord("", "SubmitTime", now());
+    this.tellNext(process, call, isRejected);
+  }
+
+  private tellNext(process: CConfig, { body, push }: Call, isRejected = false): void {
+    const id = body.ReadQWord("", "ID");
+    const todos = todosOf(this.company);
+    todos.remove(({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === id, push);
+    const next = waitingFor[process.ReadDWord("", "State")];
+    if (!next) return;
+    const [who, cause] = next;
+    const owner = { employee: "Employee", manager: "1rd Manager", second: "2rd Manager", clerk: "" }[who];
+    todos.add(
+      {
+        owner: owner ? process.ReadDWord("", owner) : clerk,
+        type: todoType,
+        target: process.ReadDWord("", "Employee"),
+        content: { "Caused By": isRejected ? rejected : cause, ProcID: BigInt(id) },
+      },
+      push,
+    );
+  }
+
+  private take(call: Call, step: Step, isFinal: boolean): undefined {
+    const isRejected = isFinal && call.body.ReadDWord("", "Result") !== 0;
+    this.edit(call, (process) => {
+      mustStandAt(process, [step.at]);
+      mustBe(process, call, [step.who], employeeRight);
+      if (!isRejected) step.write?.(process, call.body);
+      if (!isFinal) return;
+      if (!isRejected) step.check?.(process, this.options);
+      const end = isRejected ? step.rejected : step.approved;
+      if (end) this.move(process, call, { ...end, isRejected, comments: call.body.ReadString("", "Comments") });
+    });
+  }
+
+  private steps(): Area {
+    const area: Area = {};
+    for (const [name, step] of Object.entries(decisions)) {
+      area[`PUT ${path}/${name}`] = (call) => this.take(call, step, true);
+    }
+    for (const [name, step] of Object.entries(reports)) {
+      area[`PUT ${path}/Save${name}`] = (call) => this.take(call, step, false);
+      area[`PUT ${path}/Submit${name}`] = (call) => this.take(call, step, true);
+    }
+    return area;
+  }
+
+  /** By its id, or by its employee and period. */
+  private find(call: Call): CConfig {
+    const { body } = call;
+    if (!body.IsSubkeyExist("UIDPRD")) return this.read(call);
+    const [user, period] = [body.ReadDWord("UIDPRD", "UID"), body.ReadDWord("UIDPRD", "PRD")];
+    const found = this.list.all().find(([, process]) => {
+      return process.tree.ReadDWord("", "Employee") === user && process.period === period;
+    });
+    return this.list.get(found?.[0] ?? "0", call.user).tree;
+  }
+
+  private answer(call: Call): CConfig {
+    const process = this.find(call);
+    const answer = process.Export();
+    answer.RemoveSubkey("Plans");
+    for (const id of goalIds(process)) answer.Replace(`Goals\\${id}`, goalAnswer(process, id));
+    const isInCharge = hasRole(process, call.user, "employee", "") || hasRole(process, call.user, "manager", "");
+    addRights(call, answer, isInCharge, employeeRight, ["basic.", "score.", "goal."]);
+    return answer;
+  }
+
+  private byClerk(call: Call, change: (process: CConfig) => void): undefined {
+    this.edit(call, (process) => {
+      mustBe(process, call, ["clerk"], employeeRight);
+      change(process);
+    });
+  }
+
+  get area(): Area {
+    const own: Area = {
+      ...this.list.area,
+      ...this.steps(),
+      ...goalArea(path, this),
+      [`POST ${path}/Get`]: (call) => this.answer(call),
+      [`POST ${path}/Create`]: (call) => {
+        const employee = this.company.people.get(call.body.ReadDWord("", "EmpUID"));
+        if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
+        const isManager = this.company.managerOf(employee) === call.user.id;
+        if (!isManager && !isClerk(call, employeeRight)) throw new Refusal("err.websvo.no_right", "", 403);
+        const id = this.begin(employee);
+        call.body.WriteQWord("", "ID", id);
+        this.tellNext(this.list.get(id).tree, call);
+        return values({ ID: BigInt(id) });
+      },
+      [`PUT ${path}/BackToState`]: (call) =>
+        this.byClerk(call, (process) => {
+          const to = call.body.ReadDWord("", "State");
+          const isBack = phaseOf(to) > 0 && phaseOf(to) < phaseOf(process.ReadDWord("", "State"));
+          if (!isBack) throw new Refusal("err.pe.out_of_turn", String(to));
+          this.move(process, call, { to, log: O.nCHANGE_STATE, comments: call.body.ReadString("", "Comments") });
+        }),
+      [`PUT ${path}/CloseProcess`]: (call) =>
+        this.byClerk(call, (process) => {
+          if (process.ReadDWord("", "State") === S.nCLOSED) throw new Refusal("err.pe.out_of_turn");
+          const comments = call.body.ReadString("", "Comments");
+          this.move(process, call, { to: S.nCLOSED, log: O.nCLOSE_PROC, comments });
+        }),
+      [`PUT ${path}/SetGoalUplink`]: (call) =>
+        this.edit(call, (process) => {
+          mustBe(process, call, ["employee", "manager"], employeeRight);
+          const goal = call.body.ReadDWord("", "GoalID");
+          if (!goalIds(process).includes(String(goal))) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
+          process.Replace(`Goals\\${goal}\\Uplink`, call.body.ObtainSubkeyIfExist("Uplink"));
+        }),
+      [`POST ${path}/UpdatePersonalDevPlan`]: (call) =>
+        this.edit(call, (process) => {
+          mustBe(process, call, ["employee", "manager"], employeeRight);
+          process.Replace("Personal Development", call.body.ObtainSubkeyIfExist("DevPlan"));
+        }),
+      [`POST ${path}/RetriveScheduleList`]: (call) => pendingPlans(this.list.all(), call),
+      [`POST ${path}/GradeAutoDistribution`]: (call) => {
+        if (!isClerk(call, employeeRight)) throw new Refusal("err.websvo.no_right", "", 403);
+        const closed = this.list.all().filter(([, { state }]) => state === S.nCLOSED);
+        for (const [id, grade] of distribute(closed, call.body)) {
+          this.list.change(id, ({ tree }) => tree.WriteDWord("", "Final Grade", grade));
+        }
+        return undefined;
+      },
+      [`POST ${path}/SalaryGradeStatistics`]: (call) => {
+        if (!isClerk(call, employeeRight)) throw new Refusal("err.websvo.no_right", "", 403);
+        return countGrades(this.list.all());
+      },
+      [`GET ${path}/GetAdvOpt`]: () => this.options,
+      [`PUT ${path}/SetAdvOpt`]: (call) => {
+        if (!isClerk(call, employeeRight)) throw new Refusal("err.websvo.no_right", "", 403);
+        this.options = call.body;
+        return undefined;
+      },
+    };
+    const settled = ([name, handler]: [string, Area[string]]): [string, Area[string]] => [
+      name,
+      (call) => {
+        this.settle();
+        return handler(call);
+      },
+    ];
+    return Object.fromEntries(Object.entries(own).map(settled));
+  }
+}
+
+/** Grades by the shares that each should have, the best first; only what is closed gets one. */
+function distribute(closed: [string, Process][], body: CConfig): [id: string, grade: number][] {
+  const shares = [5, 4, 3, 2, 1].map((grade) => body.ReadDWord("DistAlgorithm", `Grade ${grade} Percentage`));
+  if (shares.reduce((sum, share) => sum + share, 0) !== 100) throw new Refusal("err.pe.emp.sum_of_grade_percentage");
+  const queries = body.GetAllSubkeys(false).filter((name) => name !== "DistAlgorithm");
+  const hasPeriod = queries.some((name) => {
+    const conditions = body.ObtainSubkeyIfExist(`${name}\\Expr`);
+    return conditions.GetAllSubkeys(false).some((one) => conditions.ReadDWord(one, "Field") === periodField);
+  });
+  if (!hasPeriod) throw new Refusal("err.pe.emp.no_period_query");
+  const found = closed.filter(([, process]) => queries.every((name) => fits(query, body.ObtainSubkey(name), process)));
+  if (found.length === 0) throw new Refusal("err.pe.emp.none_closed_distribute_range");
+  const score = ([, { tree }]: [string, Process]) => tree.ReadDouble("", "Final Score");
+  found.sort((a, b) => score(b) - score(a));
+  const limits = shares.map((_, index) => shares.slice(0, index + 1).reduce((sum, share) => sum + share, 0));
+  return found.map(([id], index) => {
+    const place = limits.findIndex((limit) => ((index + 1) / found.length) * 100 <= limit);
+    return [id, 5 - place];
+  });
+}
+
+/** How many closed processes have each grade. */
+function countGrades(all: [string, Process][]): CConfig {
+  const answer = new CConfig();
+  for (const [, { state, tree }] of all) {
+    const name = `Grade ${tree.ReadDWord("", "Final Grade")}`;
+    if (state === S.nCLOSED) answer.WriteDWord("", name, answer.ReadDWord("", name) + 1);
+  }
+  return answer;
+}

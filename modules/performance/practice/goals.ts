@@ -1,0 +1,244 @@
+/** The goals and plans within the processes of employees, on the practice server. */
+import { CConfig } from "#records";
+import type { Area, Call } from "../../../server/area.ts";
+import { Refusal } from "../../../server/area.ts";
+import { coarseStateOf, HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE } from "../codes.ts";
+import { evaluate, periodEnds, planBrief, projectScore, routineScore, wholePlan } from "./plans.ts";
+import { addRights, hasRole, mustBe, nextKey, now, type Role } from "./processes.ts";
+
+export const employeeRight = "#hr.pe.emp.";
+const { PREPARING, ONGOING, CLOSED } = HREMPGOALSSTATUS;
+const O = HREMPCHECK_OPERATE_TYPE;
+
+// ---- what a process knows of its goals ----
+
+/** Plans stand beside the goals, whole; the goal's answer has a brief of each. */
+export const plansOf = (process: CConfig, goal?: string): [id: string, plan: CConfig][] => {
+  const plans = process.ObtainSubkeyIfExist("Plans");
+  const all = plans.GetAllSubkeys(false).map((id): [string, CConfig] => [id, plans.ObtainSubkey(id)]);
+  return goal === undefined ? all : all.filter(([, plan]) => plan.ReadDWord("", "_Goal") === Number(goal));
+};
+
+const kindOf = (plan: CConfig) => (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT ? "Project" : "Routine");
+
+/** Plans count by their weight. */
+function goalScore(process: CConfig, goal: string): number {
+  const plans = plansOf(process, goal).map(([, plan]): [weight: number, score: number] => [
+    Math.max(1, plan.ReadDWord("", "Weight")),
+    kindOf(plan) === "Project" ? projectScore(plan) : routineScore(plan),
+  ]);
+  const total = plans.reduce((sum, [weight]) => sum + weight, 0);
+  return total === 0 ? 0 : plans.reduce((sum, [weight, score]) => sum + weight * score, 0) / total;
+}
+
+export const goalIds = (process: CConfig): string[] => process.ObtainSubkeyIfExist("Goals").GetAllSubkeys(false);
+
+export const processScore = (process: CConfig): number =>
+  goalIds(process).reduce((sum, id) => {
+    return sum + (goalScore(process, id) * process.ReadDWord(`Goals\\${id}`, "Percentage")) / 100;
+  }, 0);
+
+export function goalAnswer(process: CConfig, id: string): CConfig {
+  const goal = process.ObtainSubkey(`Goals\\${id}`).Export();
+  const score = goalScore(process, id);
+  goal.WriteDWord("", "_State", goal.ReadDWord("", "State"));
+  for (const name of ["WeightedScore", "_WeightedScore"]) goal.WriteDouble("", name, score);
+  for (const [plan, tree] of plansOf(process, id)) goal.Replace(`${kindOf(tree)}\\${plan}`, planBrief(tree));
+  return goal;
+}
+
+// ---- operations ----
+
+interface Operation {
+  /** The plan is made, or it is carried out. */
+  when: readonly ("planning" | "ongoing")[];
+  who: readonly Role[];
+  log?: number;
+  /** The whole process, and the goal or plan that is meant. */
+  run(process: CConfig, meant: CConfig, body: CConfig): unknown;
+}
+
+const planning = { when: ["planning"], who: ["employee", "manager"] } as const;
+const anytime = { when: ["planning", "ongoing"], who: ["employee", "manager"] } as const;
+const byManager = { when: ["ongoing"], who: ["manager"] } as const;
+const byBoth = { when: ["ongoing"], who: ["employee", "manager"] } as const;
+
+const setState = (name: string, state: number) => (_: CConfig, meant: CConfig) => meant.WriteDWord("", name, state);
+const take = (section: string) => (_: CConfig, meant: CConfig, body: CConfig) => {
+  const given = body.ObtainSubkeyIfExist(section);
+  for (const list of given.GetAllSubkeys(false)) meant.RemoveSubkey(list);
+  meant.Import("", given);
+};
+const takeDWord =
+  (name: string, given = name) =>
+  (_: CConfig, meant: CConfig, body: CConfig) =>
+    meant.WriteDWord("", name, body.ReadDWord("", given));
+
+const isOngoing = (process: CConfig) => coarseStateOf(process.ReadDWord("", "State")) === HREMPCHECKSTATUS.nONGOING;
+
+function created(id: number, number: string): CConfig {
+  const answer = new CConfig();
+  answer.WriteDWord("", "ID", id);
+  answer.WriteString("", "Number", number);
+  return answer;
+}
+
+function createGoal(process: CConfig, _: CConfig, body: CConfig): CConfig {
+  const id = nextKey(process, "Goals");
+  const goal = process.GainSubkey(`Goals\\${id}`);
+  goal.Import("", body.ObtainSubkeyIfExist("Goal"));
+  if (goal.ReadString("", "Number") === "") goal.WriteString("", "Number", `G${id}`);
+  goal.WriteDWord("", "State", PREPARING);
+  return created(id, goal.ReadString("", "Number"));
+}
+
+const createPlan = (kind: "Project" | "Routine") => (process: CConfig, _: CConfig, body: CConfig) => {
+  const id = nextKey(process, "Plans");
+  const plan = process.GainSubkey(`Plans\\${id}`);
+  plan.Import("", body.ObtainSubkeyIfExist(kind));
+  const goal = body.ReadDWord("", "GoalID");
+  const number = plan.ReadString("", "Number") || `${process.ReadString(`Goals\\${goal}`, "Number")}.${id}`;
+  plan.WriteString("", "Number", number);
+  plan.WriteDWord("", "_Goal", goal);
+  plan.WriteDWord("", "_Type", kind === "Project" ? HREMPPLANTYPE.PROJECT : HREMPPLANTYPE.ROUTINE);
+  plan.WriteDWord("", "_State", isOngoing(process) ? ONGOING : PREPARING);
+  plan.WriteQWord("", "_CreateTime", now());
+  return created(id, number);
+};
+
+function removeGoal(process: CConfig, _: CConfig, body: CConfig): void {
+  const goal = String(body.ReadDWord("", "GoalID"));
+  for (const [plan] of plansOf(process, goal)) process.RemoveSubkey(`Plans\\${plan}`);
+  process.RemoveSubkey(`Goals\\${goal}`);
+}
+
+function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
+  const end = body.ReadQWord("", "PrdEnd");
+  if (!periodEnds(plan).includes(end)) throw new Refusal("err.pe.out_of_turn", end);
+  const isKnown = plan.ObtainSubkeyIfExist("Scores");
+  const isScored = isKnown.GetAllSubkeys(false).some((name) => isKnown.ReadQWord(name, "PrdEnd Day") === end);
+  if (isScored && !plan.ReadBool("", "_OverwriteMode")) throw new Refusal("err.pe.out_of_turn", end);
+  evaluate(plan, end, body.ReadDouble("", "ScoreOrQuantity"));
+}
+
+const onGoals: Record<string, Operation> = {
+  "POST SaveGoal": { ...planning, run: take("Goal") },
+  "DELETE RemoveGoal": { ...planning, run: removeGoal },
+  "PUT ChangeGoalManager": { ...byManager, log: O.nCHANGE_GOAL_MGR, run: takeDWord("Manager", "NewMgrUid") },
+  "PUT CloseGoal": { ...byManager, log: O.nCLOSE_GOAL, run: setState("State", CLOSED) },
+  "PUT ReOpenGoal": { ...byManager, log: O.nREOPEN_GOAL, run: setState("State", ONGOING) },
+  "POST CreateProject": { ...anytime, log: O.nCREATE_PROJ, run: createPlan("Project") },
+  "POST CreateRoutine": { ...anytime, log: O.nCREATE_ROUT, run: createPlan("Routine") },
+};
+
+const onPlans: Record<string, Operation> = {
+  "PUT SaveProject": { ...planning, run: take("Project") },
+  "PUT SaveRoutine": { ...planning, run: take("Routine") },
+  "PUT ChangeProject": { ...byManager, log: O.nCHANGE_PROJ, run: take("Project") },
+  "PUT ChangeProjectManager": { ...byManager, log: O.nCHANGE_PROJ_MGR, run: takeDWord("PM", "NewMgrUid") },
+  "PUT CloseProject": {
+    ...byBoth,
+    log: O.nCLOSE_PROJ,
+    run(process, plan, body) {
+      take("Project")(process, plan, body);
+      plan.WriteDWord("", "_State", CLOSED);
+    },
+  },
+  "PUT ReOpenProject": { ...byManager, log: O.nREOPEN_PROJ, run: setState("_State", ONGOING) },
+  "PUT RateProject": { ...byManager, run: takeDWord("_Rating", "Quality") },
+  "POST CloseRoutine": { ...byManager, log: O.nCLOSE_ROUT, run: setState("_State", CLOSED) },
+  "POST ReOpenRoutine": { ...byManager, log: O.nREOPEN_ROUT, run: setState("_State", ONGOING) },
+  "POST ResetRoutineOverwriteMode": {
+    ...byManager,
+    run: (_, plan, body) => plan.WriteBool("", "_OverwriteMode", body.ReadBool("", "Overwrite")),
+  },
+  "POST EvaluateRoutine": { ...byManager, run: evaluateRoutine },
+  "POST AddDetailRecord": {
+    ...byBoth,
+    run(_, plan, body) {
+      const below = plan.GainSubkey(`DRec\\${nextKey(plan, "DRec")}`);
+      below.Import("", body.ObtainSubkeyIfExist("Record"));
+      below.WriteQWord("", "_Post Time", now());
+    },
+  },
+  "DELETE RemoveSchedule": {
+    ...planning,
+    run: (process, _, body) => process.RemoveSubkey(`Plans\\${body.ReadDWord("", "SchdID")}`),
+  },
+};
+
+function goalOf(process: CConfig, body: CConfig): CConfig {
+  const path = `Goals\\${body.ReadDWord("", "GoalID")}`;
+  if (!process.IsSubkeyExist(path)) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
+  return process.ObtainSubkey(path);
+}
+
+function planOf(process: CConfig, body: CConfig): CConfig {
+  const path = `Plans\\${body.ReadDWord("", "SchdID")}`;
+  if (!process.IsSubkeyExist(path)) throw new Refusal("err.websvo.no_record", "", 404);
+  return process.ObtainSubkey(path);
+}
+
+function mustBeOpen(process: CConfig, { when }: Operation): void {
+  const isPlanning = process.ReadDWord("", "State") === HREMPCHECKSTATUS.nPLANING;
+  const now = isPlanning ? "planning" : isOngoing(process) ? "ongoing" : undefined;
+  if (!now || !when.includes(now)) throw new Refusal("err.pe.out_of_turn", String(process.ReadDWord("", "State")));
+}
+
+interface Book {
+  /** The process as its reader may see it. */
+  read(call: Call): CConfig;
+  /** Nothing changes when `edit` throws. */
+  edit(call: Call, edit: (process: CConfig) => void): void;
+  log(process: CConfig, call: Call, type: number): void;
+}
+
+/** What everybody does with goals and plans, below "/KVB/DAPI/HR/PE/SVO/Emp". */
+export function goalArea(path: string, book: Book): Area {
+  const goalParts = ["goal.basic.", "goal.schd."];
+  const withRights = (call: Call, process: CConfig, answer: CConfig) => {
+    const isInCharge = (["employee", "manager"] as const).some((role) =>
+      hasRole(process, call.user, role, employeeRight),
+    );
+    addRights(call, answer, isInCharge, employeeRight, goalParts);
+    return answer;
+  };
+  const handlers = (operations: Record<string, Operation>, find: (process: CConfig, body: CConfig) => CConfig): Area =>
+    Object.fromEntries(
+      Object.entries(operations).map(([name, operation]) => [
+        name.replace(" ", ` ${path}/`),
+        (call: Call) => {
+          let answer: CConfig | undefined;
+          book.edit(call, (process) => {
+            mustBe(process, call, operation.who, employeeRight);
+            mustBeOpen(process, operation);
+            const made = operation.run(process, find(process, call.body), call.body);
+            if (made instanceof CConfig) answer = made;
+            if (operation.log !== undefined && isOngoing(process)) book.log(process, call, operation.log);
+          });
+          return answer;
+        },
+      ]),
+    );
+  const plan = (call: Call) => {
+    const process = book.read(call);
+    return withRights(call, process, wholePlan(planOf(process, call.body)));
+  };
+  return {
+    ...handlers({ "POST CreateGoal": { ...planning, run: createGoal } }, (process) => process),
+    ...handlers(onGoals, goalOf),
+    ...handlers(onPlans, planOf),
+    [`POST ${path}/RetriveGoal`]: (call) => {
+      const process = book.read(call);
+      goalOf(process, call.body);
+      return withRights(call, process, goalAnswer(process, String(call.body.ReadDWord("", "GoalID"))));
+    },
+    [`POST ${path}/RetriveProject`]: plan,
+    [`POST ${path}/RetriveRoutine`]: plan,
+    [`POST ${path}/GetScheduleType`]: (call) => {
+      const answer = new CConfig();
+      answer.WriteDWord("", "Type", planOf(book.read(call), call.body).ReadDWord("", "_Type"));
+      return answer;
+    },
+  };
+}

@@ -1,0 +1,62 @@
+/** Which plans wait for somebody, on the practice server. */
+import { CConfig } from "#records";
+import type { Call } from "../../../server/area.ts";
+import { values } from "../../../server/trees.ts";
+import { HREMPPLANTYPE, HREMPPROJECTSTATUS } from "../codes.ts";
+import { plansOf } from "./goals.ts";
+import { periodEnds } from "./plans.ts";
+import type { Process } from "./processes.ts";
+
+const [evaluating, expiring, executing, expired, processed] = [2, 3, 10, 20, 21];
+const week = 7 * 86_400_000_000;
+/** What waits, what goes on, and what is over. */
+const lists = [[evaluating, expiring], [executing], [expired, processed]];
+
+/** For its manager a routine waits for scores; a project is its project manager's. */
+function statusFor(user: number, process: CConfig, plan: CConfig): number | undefined {
+  const state = plan.ReadDWord("", "_State");
+  if (state === HREMPPROJECTSTATUS.PREPARING) return undefined;
+  const isProject = plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT;
+  const owner = isProject ? plan.ReadDWord("", "PM") : process.ReadDWord("", "1rd Manager");
+  if (owner !== user) return undefined;
+  if (state === HREMPPROJECTSTATUS.CLOSED) return processed;
+  if (!isProject) {
+    const scored = plan.ObtainSubkeyIfExist("Scores").GetAllSubkeys(false).length;
+    return scored < periodEnds(plan).length ? evaluating : executing;
+  }
+  const left = Number(plan.ReadQWord("", "SchdEnd")) - Date.now() * 1000;
+  return left < 0 ? expired : left < week ? expiring : executing;
+}
+
+export function pendingPlans(processes: [id: string, process: Process][], { user, body }: Call): CConfig {
+  const wanted = lists[body.ReadDWord("", "ExportFor", 2)] ?? lists[2]!;
+  const period = body.ReadDWord("", "Period");
+  const found = processes.flatMap(([id, { tree, period: own }]) =>
+    plansOf(tree).flatMap(([plan, content]) => {
+      const status = statusFor(user.id, tree, content);
+      if (status === undefined || !wanted.includes(status) || (period !== 0 && period !== own)) return [];
+      return [{ id, plan, status, own, tree, content }];
+    }),
+  );
+  const offset = body.ReadDWord("", "Offset");
+  const answer = new CConfig();
+  found.slice(offset, offset + body.ReadDWord("", "Limit", 20)).forEach((row, index) => {
+    const { id, plan, status, own, tree, content } = row;
+    const entry = {
+      Timestamp: BigInt(content.ReadQWord("", "_CreateTime")),
+      Period: own,
+      "Owner UID": user.id,
+      "Pending Status": status,
+      SchdID: Number(plan),
+      ProcID: BigInt(id),
+      Schd: {
+        Employee: tree.ReadDWord("", "Employee"),
+        Type: content.ReadDWord("", "_Type"),
+        Number: content.ReadString("", "Number"),
+        Name: content.ReadString("", "Name"),
+      },
+    };
+    answer.Replace(String(index), values(entry));
+  });
+  return answer;
+}

@@ -1,0 +1,169 @@
+/** An employee's process goes from phase to phase: each step is somebody's, and has its turn. */
+import type { CConfig } from "#records";
+import { Refusal } from "../../../server/area.ts";
+import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS } from "../codes.ts";
+import { goalIds, plansOf, processScore } from "./goals.ts";
+import type { Role } from "./processes.ts";
+
+const S = HREMPCHECKSTATUS;
+const O = HREMPCHECK_OPERATE_TYPE;
+
+interface End {
+  to: number;
+  log: number;
+}
+export interface Step {
+  at: number;
+  who: Role;
+  write?(process: CConfig, body: CConfig): void;
+  /** Without it nothing moves. */
+  approved?: End;
+  rejected?: End;
+  check?(process: CConfig, options: CConfig): void;
+}
+
+const refuse = (key: string): never => {
+  throw new Refusal(key);
+};
+
+/** A plan is whole when its goals make up all of it and each can be scored. */
+function mustBeWhole(process: CConfig): void {
+  const goals = goalIds(process);
+  const total = goals.reduce((sum, id) => sum + process.ReadDWord(`Goals\\${id}`, "Percentage"), 0);
+  if (total !== 100) refuse("err.pe.emp.sum_of_percentage");
+  if (goals.some((id) => plansOf(process, id).length === 0)) refuse("err.pe.emp.empty_goal");
+  for (const [, plan] of plansOf(process)) {
+    if (!plan.IsSubkeyExist("SchdPrd")) continue;
+    const reviewers = plan.ObtainSubkeyIfExist("Reviewers").GetAllValues(false).length;
+    if (reviewers === 0) refuse("err.pe.emp.none_reviewer");
+    if (reviewers > 1 && plan.IsSubkeyExist("Ration")) refuse("err.pe.emp.muti_reviewer_for_ration_task");
+  }
+}
+
+function mustBeDone(process: CConfig): void {
+  const isOpen = ([, plan]: [string, CConfig]) =>
+    !plan.IsSubkeyExist("SchdPrd") && plan.ReadDWord("", "_State") !== HREMPGOALSSTATUS.CLOSED;
+  if (plansOf(process).some(isOpen)) refuse("err.pe.emp.opening_project_detected");
+}
+
+function mustBeInRange(process: CConfig, options: CConfig): void {
+  const limit = options.ReadDWord("", "Final Score Adjust Limit", 5);
+  if (Math.abs(process.ReadDouble("Final", "Score Adjustment")) > limit) refuse("err.pe.emp.adj_score_overflow");
+}
+
+const report = (section: string, name: string) => (process: CConfig, body: CConfig) =>
+  process.WriteString(section, name, body.ReadString("", "Report"));
+
+const grades = [0, 60, 70, 85, 95];
+
+function writeEvaluation(process: CConfig, body: CConfig): void {
+  process.Import("Final", body.ObtainSubkeyIfExist("Eval"));
+  const score = processScore(process);
+  const final = score + process.ReadDouble("Final", "Score Adjustment");
+  const grade = grades.filter((least) => final >= least).length;
+  process.WriteDouble("Final", "System Score", score);
+  process.WriteDouble("", "Final Score", final);
+  process.WriteDWord("Final", "System Grade", grade);
+  process.WriteDWord("", "Final Grade", grade);
+}
+
+function adjustGrade(process: CConfig, body: CConfig): void {
+  const adjustment = body.ReadDWord("", "AdjGrade");
+  const grade = process.ReadDWord("Final", "System Grade") + (adjustment | 0);
+  if (grade < 1 || grade > grades.length) refuse("err.pe.emp.adj_grade_overflow");
+  process.WriteDWord("Final", "Grade Adjustment", adjustment);
+  process.WriteDWord("", "Final Grade", grade);
+}
+
+/** With the plan its goals begin. */
+function begin(process: CConfig): void {
+  for (const id of goalIds(process)) process.WriteDWord(`Goals\\${id}`, "State", HREMPGOALSSTATUS.ONGOING);
+  for (const [, plan] of plansOf(process)) plan.WriteDWord("", "_State", HREMPGOALSSTATUS.ONGOING);
+}
+
+export const decisions: Record<string, Step> = {
+  SubmitPlan: {
+    at: S.nPLANING,
+    who: "employee",
+    check: mustBeWhole,
+    approved: { to: S.nPLAN_SUBMITTED, log: O.nSUBMIT_PLAN },
+  },
+  ApprovePlan: {
+    at: S.nPLAN_SUBMITTED,
+    who: "manager",
+    approved: { to: S.nPLAN_REEXAMINING, log: O.nAPPROVE_PLAN },
+    rejected: { to: S.nPLANING, log: O.nREJECT_PLAN },
+  },
+  ReexamPlan: {
+    at: S.nPLAN_REEXAMINING,
+    who: "second",
+    write: begin,
+    approved: { to: S.nFIRST_HALF, log: O.nREEXAM_PLAN },
+    rejected: { to: S.nPLANING, log: O.nREJECT_PLAN_REEXAM },
+  },
+  ApproveFinal: {
+    at: S.nFINAL_SUBMITTED,
+    who: "second",
+    write: adjustGrade,
+    approved: { to: S.nFINAL_CONFIRM, log: O.nAPRROVE_FINAL },
+    rejected: { to: S.nFINAL_MGR, log: O.nREJECT_FINAL },
+  },
+  DoHrConfirmation: { at: S.nHR_CONFIRM, who: "clerk", approved: { to: S.nCLOSED, log: O.nCONFIRM_HR } },
+};
+
+/** Each can be saved, and then submitted. */
+export const reports: Record<string, Step & { approved: End }> = {
+  MidtermSelfAsse: {
+    at: S.nMIDTERM_SELF,
+    who: "employee",
+    write: report("Midterm", "Self-assessment"),
+    approved: { to: S.nMIDTERM_MGR, log: O.nSUBMIT_MIDTERM_SELF },
+  },
+  MidtermMgrEval: {
+    at: S.nMIDTERM_MGR,
+    who: "manager",
+    write: report("Midterm", "Manager Evaluation"),
+    approved: { to: S.nSECOND_HALF, log: O.nSUBMIT_MIDTERM_MGR },
+  },
+  FinalSelfAsse: {
+    at: S.nFINAL_SELF,
+    who: "employee",
+    write: report("Final", "Self-assessment"),
+    check: mustBeDone,
+    approved: { to: S.nFINAL_MGR, log: O.nSUBMIT_FINAL_SELF },
+  },
+  FinalMgrEval: {
+    at: S.nFINAL_MGR,
+    who: "manager",
+    write: writeEvaluation,
+    check: mustBeInRange,
+    approved: { to: S.nFINAL_SUBMITTED, log: O.nSUBMIT_FINAL_MGR },
+  },
+  FinalConfirm: {
+    at: S.nFINAL_CONFIRM,
+    who: "employee",
+    write: (process, body) => process.Import("Final", body.ObtainSubkeyIfExist("Confirm")),
+    approved: { to: S.nHR_CONFIRM, log: O.nCONFIRM_FINAL },
+  },
+};
+
+/** Both halves of the year end by the calendar: with the mid-term and with the final evaluation. */
+export function stateToday(state: number, periodState: number): number {
+  if (state === S.nFIRST_HALF && periodState >= 3) return S.nMIDTERM_SELF;
+  return state === S.nSECOND_HALF && periodState >= 5 ? S.nFINAL_SELF : state;
+}
+
+/** Who has to do something now, and why: causes 1 to 3 are submit, edit, approve. */
+export const waitingFor: Record<number, readonly [who: Exclude<Role, "head" | "creator">, cause: number]> = {
+  [S.nPLANING]: ["employee", 1],
+  [S.nPLAN_SUBMITTED]: ["manager", 3],
+  [S.nPLAN_REEXAMINING]: ["second", 3],
+  [S.nMIDTERM_SELF]: ["employee", 2],
+  [S.nMIDTERM_MGR]: ["manager", 2],
+  [S.nFINAL_SELF]: ["employee", 2],
+  [S.nFINAL_MGR]: ["manager", 2],
+  [S.nFINAL_SUBMITTED]: ["second", 3],
+  [S.nFINAL_CONFIRM]: ["employee", 2],
+  [S.nHR_CONFIRM]: ["clerk", 3],
+};
+export const rejected = 4;

@@ -1,0 +1,126 @@
+/** How the practice server scores plans. */
+import { CConfig, readColumns, ToFixed } from "#records";
+import { HREMPPLANTYPE, HREMPROUTINESTATUS } from "../codes.ts";
+import { ration } from "../goals/plans.ts";
+
+/** Between two of the quantities the score grows evenly. */
+function scoreFor(plan: CConfig, quantity: number): number {
+  const r = readColumns(ration, plan.ObtainSubkeyIfExist("Ration"));
+  const points = [
+    [r.nZeroScoreQuantity, 0],
+    [r.nThresholdQuantity, r.nThresholdScore],
+    [r.nScheduledQuantity, r.nScheduledScore],
+    [r.nChallengeQuantity, r.nChallengeScore],
+  ] as [quantity: number, score: number][];
+  const isMore = points[3]![0] >= points[0]![0];
+  const reached = points.findLastIndex(([limit]) => (isMore ? quantity >= limit : quantity <= limit));
+  if (reached < 0) return 0;
+  const [[low, from], [high, to]] = [points[reached]!, points[reached + 1] ?? points[reached]!];
+  return high === low ? from : Math.round(from + ((quantity - low) / (high - low)) * (to - from));
+}
+
+const isRationed = (plan: CConfig): boolean => plan.IsSubkeyExist("Ration");
+
+/** A project's score stands when it is closed. */
+export const projectScore = (plan: CConfig): number =>
+  isRationed(plan) ? scoreFor(plan, plan.ReadDouble("", "Quantity")) : ToFixed(plan.ReadDouble("", "Percentage") * 100);
+
+// ---- routines ----
+
+const day = 86_400_000;
+/** When the period that begins on a day ends, by the kind of cycle: every N days, monthly, weekly, half a month. */
+const cycles: ((begin: Date, value: number) => number)[] = [
+  (begin, days) => begin.getTime() + Math.max(1, days) * day,
+  (begin) => Date.UTC(begin.getUTCFullYear(), begin.getUTCMonth() + 1, begin.getUTCDate()),
+  (begin) => begin.getTime() + 7 * day,
+  (begin) => begin.getTime() + 15 * day,
+];
+
+/** The ends of the periods that are over. */
+export function periodEnds(plan: CConfig): string[] {
+  const begin = Number(plan.ReadQWord("SchdPrd", "Begin Day"));
+  const endOf = cycles[plan.ReadDWord("SchdPrd", "Type")];
+  const ends: string[] = [];
+  for (let at = begin / 1000; begin > 0 && endOf && ends.length < 60; ) {
+    at = endOf(new Date(at), plan.ReadDWord("SchdPrd", "Value"));
+    if (at > Date.now()) break;
+    ends.push(String(at * 1000));
+  }
+  return ends;
+}
+
+const scoresOf = (plan: CConfig): number[] => {
+  const scores = plan.ObtainSubkeyIfExist("Scores");
+  return scores.GetAllSubkeys(false).map((name) => scores.ReadDouble(name, "Score"));
+};
+
+export function routineScore(plan: CConfig): number {
+  const scores = scoresOf(plan);
+  return scores.length === 0 ? 0 : scores.reduce((sum, score) => sum + score, 0) / scores.length;
+}
+
+export function evaluate(plan: CConfig, end: string, value: number): void {
+  const scores = plan.ObtainSubkeyIfExist("Scores").GetAllSubkeys(false);
+  const place = scores.find((name) => plan.ReadQWord(`Scores\\${name}`, "PrdEnd Day") === end) ?? String(scores.length);
+  const below = plan.GainSubkey(`Scores\\${place}`);
+  below.WriteQWord("", "PrdEnd Day", end);
+  below.WriteDouble("", "Score", isRationed(plan) ? scoreFor(plan, value) : value);
+  if (isRationed(plan)) below.WriteDouble("", "Quantity", value);
+  below.WriteQWord("", "_Timestamp", String(Date.now() * 1000));
+}
+
+/** What people noted during each period. */
+function writeSums(plan: CConfig, ends: readonly string[]): void {
+  const records = plan.ObtainSubkeyIfExist("DRec");
+  ends.forEach((end, index) => {
+    const begin = Number(index === 0 ? plan.ReadQWord("SchdPrd", "Begin Day") : ends[index - 1]);
+    const within = records.GetAllSubkeys(false).filter((name) => {
+      const noted = Number(records.ReadQWord(name, "Occurrence Day"));
+      return noted >= begin && noted < Number(end);
+    });
+    const sum = within.reduce((total, name) => total + records.ReadDouble(name, "Delta"), 0);
+    if (within.length > 0) plan.WriteDouble("CumuValues", end, sum);
+  });
+}
+
+/** 0 nobody has evaluated it, 1 some periods are missing, 3 it is complete. */
+function evaluationStatus(plan: CConfig): number {
+  const count = scoresOf(plan).length;
+  if (count === 0) return 0;
+  return count < periodEnds(plan).length ? 1 : 3;
+}
+
+/** The answer to whoever opens a plan. */
+export function wholePlan(plan: CConfig): CConfig {
+  const answer = plan.Export();
+  if (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT) {
+    answer.WriteDouble("", "_FinalScore", projectScore(plan));
+    return answer;
+  }
+  const ends = periodEnds(plan);
+  answer.WriteString("", "_AvaPrdEndLst", ends.join(","));
+  answer.WriteDouble("", "_WeightedScore", routineScore(plan));
+  writeSums(answer, ends);
+  return answer;
+}
+
+/** What a goal says of a plan. */
+export function planBrief(plan: CConfig): CConfig {
+  const brief = new CConfig();
+  for (const name of ["Number", "Name"]) brief.WriteString("", name, plan.ReadString("", name));
+  for (const name of ["PM", "Weight"]) brief.WriteDWord("", name, plan.ReadDWord("", name));
+  brief.WriteDWord("", "State", plan.ReadDWord("", "_State"));
+  if (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT) {
+    for (const name of ["Begin", "SchdEnd", "ActualEnd"]) {
+      if (plan.IsValueExist("", name)) brief.WriteQWord("", name, plan.ReadQWord("", name));
+    }
+    brief.WriteDouble("", "FinalScore", projectScore(plan));
+  } else {
+    brief.WriteQWord("", "Begin", plan.ReadQWord("SchdPrd", "Begin Day"));
+    brief.WriteDouble("", "WeightedScore", routineScore(plan));
+    if (plan.ReadDWord("", "_State") !== HREMPROUTINESTATUS.PREPARING) {
+      brief.WriteDWord("", "EvalStatus", evaluationStatus(plan));
+    }
+  }
+  return brief;
+}

@@ -1,0 +1,70 @@
+/** All evaluations on the practice server: each is kept whole, as it travels. */
+import { BIT_EDIT, BIT_MANAGE, BIT_VIEW, type CConfig, type Column, record } from "#records";
+import { bitsOf, type Call, Refusal } from "../../../server/area.ts";
+import type { Person } from "../../../server/company.ts";
+
+/** A copy: what is refused half way has changed nothing. */
+const whole: Column<CConfig> = {
+  sent: true,
+  has: () => true,
+  read: (tree) => tree.Export(),
+  write: (tree, own) => tree.Replace("", own),
+};
+
+export class Process extends record({ tree: whole }) {
+  get state(): number {
+    return this.tree.ReadDWord("", "State");
+  }
+  get period(): number {
+    return this.tree.ReadDWord("", "Period");
+  }
+}
+
+const inCharge = {
+  employee: ["Employee"],
+  manager: ["1rd Manager", "1rd Trustee"],
+  second: ["2rd Manager", "2rd Trustee"],
+  head: ["Manager", "Trustee"],
+  creator: ["Creator"],
+};
+/** "clerk": whoever manages all evaluations of the kind. */
+export type Role = keyof typeof inCharge | "clerk";
+
+export const isClerk = (call: Pick<Call, "user">, right: string): boolean =>
+  call.user.account !== undefined && (bitsOf(call, right) & BIT_MANAGE) !== 0;
+
+export const hasRole = (tree: CConfig, user: Person, role: Role, right: string): boolean =>
+  role === "clerk" ? isClerk({ user }, right) : inCharge[role].some((name) => tree.ReadDWord("", name) === user.id);
+
+export function mustBe(tree: CConfig, call: Call, roles: readonly Role[], right: string): void {
+  if (!roles.some((role) => hasRole(tree, call.user, role, right))) {
+    throw new Refusal("err.websvo.no_right", "", 403);
+  }
+}
+
+export function mustStandAt(tree: CConfig, states: readonly number[]): void {
+  const state = tree.ReadDWord("", "State");
+  if (!states.includes(state)) throw new Refusal("err.pe.out_of_turn", String(state));
+}
+
+/** Who is in charge may edit, clerks may do everything, all others may look. */
+export function addRights(
+  call: Call,
+  tree: CConfig,
+  isInCharge: boolean,
+  right: string,
+  parts: readonly string[],
+): void {
+  if (!call.body.ReadBool("", "WithPermInfo")) return;
+  const own = isInCharge ? BIT_VIEW | BIT_EDIT : BIT_VIEW;
+  const bits = isClerk(call, right) ? own | BIT_EDIT | BIT_MANAGE : own;
+  for (const part of ["", ...parts]) tree.WriteDWord("_PermInfo", `${right}${part}`, bits);
+}
+
+export const now = (): string => String(Date.now() * 1000);
+
+/** Values of one place, in the order in which they come. */
+export function nextKey(tree: CConfig, path: string): number {
+  const names = tree.ObtainSubkeyIfExist(path).GetAllSubkeys(false);
+  return Math.max(0, ...names.map(Number)) + 1;
+}

@@ -1,0 +1,211 @@
+/** Periods, targets, templates and samples on the practice server. */
+import { CConfig } from "#records";
+import type { Area } from "../../../server/area.ts";
+import { PracticeTable } from "../../../server/setting-table.ts";
+import { entriesOf, type Keyed } from "../goals/plans.ts";
+import { GoalSample, GoalTemplate } from "../tables/goal-sets.ts";
+import { CPartDptPeTarget, CPartGoalModel, CPartPePrd, CPartPersonPeTarget } from "../tables/rows.ts";
+import { CDptPeTarget, CPePrd } from "../tables/setting-records.ts";
+
+// ---- periods ----
+
+const today = (): string => new Date().toISOString().slice(0, 10);
+const span = (stBegin: string, stEnd: string) => ({ stBegin, stEnd });
+
+/** A year with its phases. */
+function yearOf(year: number): Partial<CPePrd> {
+  const [spring, summer, winter] = [`${year}-03-01`, `${year}-07-01`, `${year}-12-01`];
+  return {
+    stName: `${year} 年度`,
+    ...span(`${year}-01-01`, `${year}-12-31`),
+    iEmployeePePrdDef: {
+      stCutoffday: `${year}-06-30`,
+      iPlan: span(`${year}-01-01`, spring),
+      iMidterm: span(summer, `${year}-07-31`),
+      iFinal: span(winter, `${year}-12-31`),
+    },
+    i360PePrdDef: span(`${year}-01-01`, `${year}-12-31`),
+    iDptPePrdDef: span(`${year}-01-01`, `${year}-12-31`),
+  };
+}
+
+const spanState = ({ stBegin, stEnd }: { stBegin: string; stEnd: string }): number => {
+  if (stBegin === "" || today() < stBegin) return 0;
+  return stEnd === "" || today() <= stEnd ? 1 : 2;
+};
+
+/** 0 not yet, 1 plans, 2 first half, 3 mid-term, 4 second half, 5 final, 6 finished. */
+export function employeeState(period: CPePrd): number {
+  const day = today();
+  const { iPlan, iMidterm, iFinal } = period.iEmployeePePrdDef;
+  const isFrom = (begin: string) => begin !== "" && day >= begin;
+  const isAfter = (end: string) => end !== "" && day > end;
+  if (!isFrom(period.stBegin)) return 0;
+  if (isAfter(period.stEnd)) return 6;
+  if (isFrom(iFinal.stBegin)) return 5;
+  if (isAfter(iMidterm.stEnd)) return 4;
+  if (isFrom(iMidterm.stBegin)) return 3;
+  return isAfter(iPlan.stEnd) ? 2 : 1;
+}
+
+/** Where a period stands follows from its days. */
+class StoredPeriod extends CPePrd {
+  override write(tree: CConfig, server = false): CConfig {
+    if (server) {
+      this._stState = employeeState(this);
+      this._st360State = spanState(this.i360PePrdDef);
+      this._nDptState = spanState(this.iDptPePrdDef);
+    }
+    return super.write(tree, server);
+  }
+}
+
+function makePeriods() {
+  const year = new Date().getUTCFullYear();
+  const table = new PracticeTable({
+    path: "/KVB/DAPI/HR/PE/Period",
+    right: "#hr.pe.period.",
+    parts: ["basic", "cust"],
+    row: CPartPePrd,
+    record: StoredPeriod,
+    names: ({ stName }) => [stName],
+    errors: { missing: "err.peprd.notexist", duplicated: "err.websvo.duplicated" },
+    seeds: [yearOf(year - 1), yearOf(year), yearOf(year + 1)],
+  });
+  /** The second one is this year's. */
+  const current = 2;
+  const list = (tree: CConfig) => {
+    for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, current);
+    return tree;
+  };
+  return { table, current, list };
+}
+
+// ---- targets ----
+
+/** Each level begins ten points above the one before. */
+class StoredTarget extends CDptPeTarget {
+  override write(tree: CConfig, server = false): CConfig {
+    if (server) this.gCriteria = this.gCriteria.map(([name, description], index) => [name, description, index * 10]);
+    return super.write(tree, server);
+  }
+}
+
+const levels = (...descriptions: string[]) =>
+  descriptions.map((description): [string, string, number] => ["", description, 0]);
+
+const makeTargets = () =>
+  new PracticeTable({
+    path: "/KVB/DAPI/HR/PE/DptTarget",
+    right: "#hr.pe.dpttarget.",
+    parts: ["basic", "cust"],
+    row: CPartDptPeTarget,
+    record: StoredTarget,
+    names: ({ stTarget, stCategory }) => [stTarget, stCategory],
+    errors: { missing: "err.pe.dpttar.notexist", duplicated: "err.websvo.duplicated" },
+    seeds: [
+      {
+        stCategory: "销售",
+        stTarget: "新客户",
+        nSignificance: 5,
+        gCriteria: levels("少于计划", "完成计划", "超过计划"),
+      },
+      { stCategory: "销售", stTarget: "回款", nSignificance: 4, gCriteria: levels("逾期", "按时") },
+      { stCategory: "研发", stTarget: "按时交付", nSignificance: 4, gCriteria: levels("延期", "按时") },
+      { stCategory: "研发", stTarget: "纸质归档", nSignificance: 1, stDeprecated: "1609459200000000" },
+    ],
+  });
+
+// ---- templates and samples ----
+
+/** The server numbers what has no number yet, and sorts by the company's own order. */
+const numbered = <P extends { nId: number; stNumber: string }>(entries: Keyed<P>, letter: string) => {
+  for (const entry of entriesOf(entries)) entry.stNumber ||= `${letter}${entry.nId}`;
+};
+
+class StoredTemplate extends GoalTemplate {
+  override write(tree: CConfig, server = false): CConfig {
+    if (server) {
+      this._stSeq = this.cfgCust.ReadString("", "Sequence");
+      numbered(this.iProject, "P");
+      numbered(this.iRoutine, "R");
+    }
+    return super.write(tree, server);
+  }
+}
+
+class StoredSample extends GoalSample {
+  override write(tree: CConfig, server = false): CConfig {
+    if (server) {
+      this._stSeq = this.cfgCust.ReadString("", "Sequence");
+      numbered(this.iGoals, "G");
+      for (const { iProject, iRoutine } of entriesOf(this.iGoals)) {
+        numbered(iProject, "P");
+        numbered(iRoutine, "R");
+      }
+    }
+    return super.write(tree, server);
+  }
+}
+
+const makeTemplates = () =>
+  new PracticeTable({
+    path: "/KVB/DAPI/HR/PE/GoalTmpl",
+    right: "#hr.pe.goaltmpl.",
+    parts: ["basic", "cust"],
+    row: CPartPersonPeTarget,
+    record: StoredTemplate,
+    names: ({ stName }) => [stName],
+    errors: { missing: "err.goaltmpl.notexist", duplicated: "err.websvo.duplicated" },
+    seeds: [
+      { stName: "销售\\季度\\回款", stGoal: "按时收回应收账款", nPercentage: 40 },
+      { stName: "销售\\新客户", stGoal: "拓展新客户", nPercentage: 30 },
+      { stName: "研发\\质量", stGoal: "减少缺陷", nPercentage: 50 },
+    ],
+  });
+
+const makeSamples = () =>
+  new PracticeTable({
+    path: "/KVB/DAPI/HR/PE/EmpSample",
+    right: "#hr.pe.empsample.",
+    parts: ["basic", "cust"],
+    row: CPartGoalModel,
+    record: StoredSample,
+    names: ({ stName }) => [stName],
+    errors: { missing: "err.empsample.notexist", duplicated: "err.websvo.duplicated" },
+    seeds: [{ stName: "销售\\客户经理" }, { stName: "研发\\工程师" }],
+  });
+
+/** All settings, and what processes go by. */
+export function settingsOf(advOpt: () => CConfig) {
+  const [periods, targets, templates, samples] = [makePeriods(), makeTargets(), makeTemplates(), makeSamples()];
+  const base = "/KVB/DAPI/HR/PE";
+  const area: Area = {
+    ...periods.table.area,
+    ...targets.area,
+    ...templates.area,
+    ...samples.area,
+    [`GET ${base}/Period/RetriveList`]: () => periods.list(periods.table.list()),
+    [`GET ${base}/BatchRetriveList`]: () => {
+      const tree = new CConfig();
+      periods.list(periods.table.list(undefined, tree.GainSubkey("Period")));
+      templates.list(undefined, tree.GainSubkey("GoalTmpl"));
+      samples.list(undefined, tree.GainSubkey("EmpSample"));
+      targets.list(undefined, tree.GainSubkey("DptTarget"));
+      tree.Replace("EmpSvoAdvOpt", advOpt());
+      return tree;
+    },
+  };
+  /** Those of a category, as an evaluation holds them. */
+  const targetsOf = (category: string): CConfig => {
+    const tree = new CConfig();
+    const rows = targets.list().ObtainSubkeyIfExist("Content");
+    for (const id of rows.GetAllSubkeys(false)) {
+      const target = targets.get(Number(id));
+      if (target?.stCategory === category && !target.bIsDeprecated) target.write(tree.GainSubkey(id), true);
+    }
+    return tree;
+  };
+  return { area, targetsOf, period: periods.current, periodOf: (id: number) => periods.table.get(id) };
+}
+export type Settings = ReturnType<typeof settingsOf>;

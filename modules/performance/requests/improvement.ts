@@ -1,0 +1,78 @@
+/** A plan to improve somebody's performance; each approver records what came of it. */
+import {
+  choice,
+  date,
+  defineWorkflow,
+  employeeFact,
+  fieldSet,
+  followEmployee,
+  formModel,
+  languageChoices,
+  request,
+  textArea,
+  user,
+} from "#forms";
+import { GetUTCSecond } from "#records";
+
+const improvementType = 66081;
+const about = { with: "Indictee" };
+
+export class CWftPerformanceUpdate extends formModel({
+  PIP: fieldSet("hr_pe.pip.Performance Improvment Info", {
+    Precursor: request(
+      "hr_pe.wf.Precursor:",
+      { nState: 4, nWfType: improvementType },
+      { required: true, optionalColumn: true },
+    ),
+    Indictee: user("hr_pe.pip.Employee:"),
+    "!JobPosition": employeeFact("position", "hr_cmn.user.jobhis.Position:", about),
+    "!Dpt": employeeFact("department", "hr_pe.pip.Department:", about),
+    "!Manager": employeeFact("manager", "Report Manager:", {
+      ...about,
+      name: "_UserDptManager",
+      older: "~DptManagerSaveRawValue",
+    }),
+    "Cut off Day": date("hr_pe.pip.Cut off day:"),
+    Desc: textArea("hr_pe.pip.Desc:", { required: true }),
+    Solution: textArea("hr_pe.pip.Solution:", { required: true }),
+  }),
+  Results: fieldSet("hr_pe.pip.Results", {
+    Result: choice("dword", "hr_pe.pip.Result:", {
+      required: true,
+      choices: () => languageChoices("hr_pe.pip.Result.list", 3),
+    }),
+    Conclusion: textArea("hr_pe.appeal.Conclusion:", { required: true }),
+  }),
+}) {
+  ResetPIPInfo = this.ResetPIP;
+  ExportPIPInfo = this.ExportPIP;
+  ResetResultsInfo = this.ResetResults;
+  ExportResultsInfo = this.ExportResults;
+
+  GetIndictee = () => this.fields.PIP.Indictee.value ?? 0;
+  GetIndicteeTxt = () => this.fields.PIP.Indictee.text;
+  GetDptTxt = () => this.fields.PIP["!Dpt"].value;
+  GetJobPositionTxt = () => this.fields.PIP["!JobPosition"].value;
+  GetManagerTxt = () => this.fields.PIP["!Manager"].value;
+  GetDesc = () => this.fields.PIP.Desc.value;
+  GetSolution = () => this.fields.PIP.Solution.value;
+  GetCutoffDayTxt = () => this.fields.PIP["Cut off Day"].value;
+  GetCutoffDay = () => (this.GetCutoffDayTxt() === "" ? "0" : String(GetUTCSecond(this.GetCutoffDayTxt())));
+  GetResult = () => this.fields.Results.Result.value ?? 0;
+  GetConclusion = () => this.fields.Results.Conclusion.value;
+}
+
+export const improvement = defineWorkflow({
+  id: improvementType,
+  title: "hr_pe.PIP WF",
+  model: CWftPerformanceUpdate,
+  rules: {
+    PIP(form) {
+      const { PIP } = form.fields;
+      followEmployee(form, PIP.Indictee, {
+        facts: { position: PIP["!JobPosition"], department: PIP["!Dpt"], manager: PIP["!Manager"] },
+        requests: [PIP.Precursor],
+      });
+    },
+  },
+});

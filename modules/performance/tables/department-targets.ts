@@ -1,0 +1,72 @@
+import { gridRow, lpk, SettingTable } from "#client";
+import { BIT_MANAGE, type CConfig, type Id, type RecordClass } from "#records";
+import module from "../module.json";
+import { CPartDptPeTarget } from "./rows.ts";
+import type { CDptPeTarget } from "./setting-records.ts";
+
+/** What departments are measured by; their targets stand in categories. */
+export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget> {
+  path = "HR/PE/DptTarget";
+  row = CPartDptPeTarget;
+  declare record: RecordClass<CDptPeTarget>;
+  private types: Record<string, CPartDptPeTarget[]> | null = null;
+
+  override name({ stTarget }: Pick<CPartDptPeTarget, "stTarget">): string {
+    return stTarget;
+  }
+
+  /** The rows of each category, also those that are out of use; categories that are numbers come first. */
+  get m_tblType(): Record<string, CPartDptPeTarget[]> {
+    if (!this.types) {
+      this.types = Object.create(null) as Record<string, CPartDptPeTarget[]>;
+      for (const row of this.all()) this.types[row.stCategory] = [...(this.types[row.stCategory] ?? []), row];
+    }
+    return this.types;
+  }
+  RefreshType = () => {
+    this.types = null;
+  };
+  GetType = () => Object.keys(this.m_tblType).map((category) => [category]);
+  GetDptTargetType = () => Object.keys(this.m_tblType).map((category) => [category, category, ""]);
+
+  protected override refill(tree: CConfig): void {
+    super.refill(tree);
+    this.RefreshType();
+  }
+  AddOrUpdatePartByCurRecord = () => {
+    this.file();
+    this.RefreshType();
+  };
+  RemoveDptPeTargetEntity = (id: Id) => {
+    this.drop(id);
+    this.RefreshType();
+  };
+
+  RefreshDptPeTargetTbl = (tree: CConfig) => this.refill(tree);
+  GetPartEntityById = (id: Id) => this.GetEntityById(id);
+  GetTitleById = (id: Id) => this.nameOf(id, ({ stCategory, nId }) => `${stCategory} [${nId}]`);
+  GetTargetById = (id: Id) => this.nameOf(id);
+  GetComboInfo = (bWithAny?: boolean) => this.choices(bWithAny ? "<Any>" : undefined);
+  SetDptPeTargetPermInfo = this.SetPermInfo;
+  DptPeTargetCanManage = () => this.HasPermission("#hr.pe.dpttarget.", BIT_MANAGE);
+
+  private readonly cells = (row: CPartDptPeTarget) => {
+    const { stCategory, stTarget, nSignificance, stSp } = row;
+    const significance = lpk("hr_pe.qualrev.weight_list", null, nSignificance - 1);
+    return gridRow(row, [stCategory, stTarget, nSignificance, stSp, significance], [1, 2, 5]);
+  };
+  GetDptPeTargetInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+
+  GetDptPeTargetById = this.load;
+  GetCurDptPeTarget = (bNew?: boolean) => this.current(bNew);
+  AddDptPeTarget = this.add;
+  ResetDptPeTarget = this.save;
+  RevmoeDptPeTarget = this.remove;
+  GetDefaultDptPeTargetCust = this.defaults(module.name, "dpt_target");
+  RefreshDptPeTargetRevTbl = (tree: CConfig) => this.refillPast(tree);
+  RetriveDptPeTargetListRev = this.listAt;
+  GetDptPeTargetRev = this.loadAt;
+  GetDptPeTargetRevLst = this.revisions;
+  GetDptPeTargetDiffBrief = this.diffBrief;
+  GetDptPeTargetNameByIdRev = this.nameAt;
+}

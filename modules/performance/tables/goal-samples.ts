@@ -1,0 +1,30 @@
+import { BIT_MANAGE, type CConfig, type Id, type RecordClass } from "#records";
+import { PathTable } from "./path-table.ts";
+import { CPartGoalModel } from "./rows.ts";
+import type { CGoalModel } from "./sample-record.ts";
+
+/** Whole sets of goals that stand as an example. */
+export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
+  path = "HR/PE/EmpSample";
+  row = CPartGoalModel;
+  declare record: RecordClass<CGoalModel>;
+
+  RefreshGoalModelTbl = (tree: CConfig, bUnderContent?: boolean) => this.refill(tree, bUnderContent);
+  GetGoalModelInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
+    this.tree("bIsGoalModel", bIncDeprecated, bPastTime);
+  GoalModelCanManage = () => this.HasPermission("#hr.pe.empsample.", BIT_MANAGE);
+
+  GetById = this.load;
+  GetCurGoalModel = (bNew?: boolean) => this.current(bNew);
+  AddGoalModel = this.add;
+  ResetGoalModel = this.save;
+  AddOrUpdateIdx = () => this.file();
+  RemoveGoalModel = this.remove;
+  RemoveEntity = (id: Id) => this.drop(id);
+  RefreshGoalModelRevTbl = (tree: CConfig) => this.refillPast(tree);
+  RetriveGoalModelListRev = this.listAt;
+  GetGoalModelRev = this.loadAt;
+  GetGoalModelRevLst = this.revisions;
+  GetGoalModelDiffBrief = this.diffBrief;
+  GetGoalModelNameByIdRev = this.nameAt;
+}

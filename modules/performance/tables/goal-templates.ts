@@ -1,0 +1,36 @@
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id, type RecordClass } from "#records";
+import module from "../module.json";
+import { PathTable } from "./path-table.ts";
+import { CPartPersonPeTarget } from "./rows.ts";
+import type { CPersonPeTarget } from "./template-record.ts";
+
+/** Goals that can be given to employees as they are. */
+export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPeTarget> {
+  path = "HR/PE/GoalTmpl";
+  row = CPartPersonPeTarget;
+  declare record: RecordClass<CPersonPeTarget>;
+
+  RefreshPersonPeTargetTbl = (tree: CConfig) => this.refill(tree);
+  GetPersonPeTargetInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>
+    this.tree("bIsPersonPeTarget", bIncDeprecated, bPastTime);
+  GetPartEntityById = (id: Id) => this.GetEntityById(id);
+  SetPersonPeTargetPermInfo = this.SetPermInfo;
+  PersonPeTargetCanManage = () => this.HasPermission("#hr.pe.goaltmpl.", BIT_MANAGE);
+  CanImport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_WRITE);
+  CanExport = () => this.HasPermission("#hr.pe.goaltmpl.etl.", BITS_READ);
+
+  GetPersonPeTargetById = this.load;
+  GetCurPersonPeTarget = (bNew?: boolean) => this.current(bNew);
+  AddPersonPeTarget = this.add;
+  ResetPersonPeTarget = this.save;
+  AddOrUpdatePartByCurRecord = () => this.file();
+  RevmoePersonPeTarget = this.remove;
+  RemovePersonPeTargetEntity = (id: Id) => this.drop(id);
+  GetDefaultPersonPeTargetCust = this.defaults(module.name, "goal_tmpl");
+  RefreshPersonPeTargetRevTbl = (tree: CConfig) => this.refillPast(tree);
+  RetrivePersonPeTargetListRev = this.listAt;
+  GetPersonPeTargetRev = this.loadAt;
+  GetPersonPeTargetRevLst = this.revisions;
+  GetPersonPeTargetDiffBrief = this.diffBrief;
+  GetPersonPeTargetNameByIdRev = this.nameAt;
+}

@@ -1,0 +1,48 @@
+/** Tables whose names are the folders to a record, and last its own name. */
+import { type Operation, SettingTable } from "#client";
+import { type FullRecord, type ListRow, MarkGridColumnBg, stepsOf, treeOfSteps } from "#records";
+import type { NamedByPath } from "./named-by-path.ts";
+
+interface PathNode {
+  text: string;
+  stNormalText: string;
+  expanded: false;
+  children: PathNode[];
+  sorttext: string;
+  stId?: number;
+  leaf?: true;
+  stSp?: string;
+  hidden?: boolean;
+}
+
+type PathRow = ListRow & { stName: string; _stSeq: string };
+
+export const lastStep = ({ stName }: { stName: string }): string => stepsOf(stName).at(-1) ?? "";
+
+export abstract class PathTable<
+  R extends PathRow,
+  F extends FullRecord & NamedByPath & { stName: string },
+> extends SettingTable<R, F> {
+  override name(row: R | F): string {
+    return `${lastStep(row)} [${row.nId}]`;
+  }
+
+  /** `flag` tells records from folders. */
+  protected tree(flag: string, bIncDeprecated = false, bPastTime = false): PathNode[] {
+    const stepsOfRow = ({ stName }: R) => stepsOf(stName);
+    return treeOfSteps<R, PathNode>(this.all(bPastTime), stepsOfRow, (steps, row) => {
+      const name = steps.at(-1) ?? "";
+      const node: PathNode = { text: name, stNormalText: name, expanded: false, children: [], sorttext: name };
+      if (!row) return Object.assign(node, { [flag]: false });
+      const { nId: stId, _stSeq, _stSp: stSp } = row;
+      if (row.bIsDeprecated) Object.assign(node, { text: MarkGridColumnBg(name), hidden: !bIncDeprecated });
+      return Object.assign(node, { [flag]: true, leaf: true, stId, stSp, sorttext: _stSeq + name });
+    });
+  }
+
+  /** Renames or moves the current record; the node is the one that somebody has moved on the screen. */
+  ResetByTreeNode = (_node: unknown, steps: readonly string[], ...rest: Parameters<Operation<[]>>) => {
+    this.current().SetFullPathName(steps);
+    return this.save(...rest);
+  };
+}

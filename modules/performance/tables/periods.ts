@@ -1,0 +1,74 @@
+import { gridRow, lpk, SettingTable } from "#client";
+import { BIT_MANAGE, type CConfig, type Id, type RecordClass } from "#records";
+import module from "../module.json";
+import { CPartPePrd } from "./rows.ts";
+import type { CPePrd } from "./setting-records.ts";
+
+/** Evaluation periods, with the phases of each, and which one is current for each kind of evaluation. */
+export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
+  path = "HR/PE/Period";
+  row = CPartPePrd;
+  declare record: RecordClass<CPePrd>;
+  _nCurrent = 0;
+  _nCurrent360 = 0;
+  _nCurrentDpt = 0;
+
+  protected override refill(tree: CConfig, bWithContent = true): void {
+    super.refill(tree, bWithContent);
+    const content = bWithContent ? tree.ObtainSubkeyIfExist("Content") : tree;
+    this._nCurrent = content.ReadDWord("", "_Current");
+    this._nCurrent360 = content.ReadDWord("", "_Current360");
+    this._nCurrentDpt = content.ReadDWord("", "_CurrentDpt");
+  }
+
+  RefreshPePrdTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
+  GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny ? undefined : "<Any>");
+  SetPePrdPermInfo = this.SetPermInfo;
+  PePrdCanManage = () => this.HasPermission("#hr.pe.period.", BIT_MANAGE);
+
+  GetPrdState = (state: number) => lpk("hr_pe.set.prd.emp_state_list", null, state);
+  Get360State = (state: number) => lpk("hr_pe.set.prd.span_state_list", null, state);
+  GetDptState = this.Get360State;
+
+  // ids of periods, whatever these names say
+  GetCurEmpState = () => this._nCurrent;
+  GetCur360State = () => this._nCurrent360;
+  GetCurDptState = () => this._nCurrentDpt;
+
+  /** The one before the current period of employees: 0 without one. */
+  GetLastPeriod(): number {
+    const current = this.GetEntityById(this._nCurrent);
+    let last = { nId: 0, stBegin: "" };
+    for (const row of current ? this.all() : []) {
+      if (row.stBegin > last.stBegin && row.stBegin < current!.stBegin) last = row;
+    }
+    return last.nId;
+  }
+
+  private readonly cells = (row: CPartPePrd) => {
+    const { stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp } = row;
+    const states = [this.GetPrdState(_stState), this.GetDptState(_nDptState), this.Get360State(_st360State)];
+    const shown = [stName, stBegin, stEnd, _stState, _st360State, _nDptState, stSp, ...states];
+    return gridRow(row, shown, [1, 2, 3, 8, 9, 10]);
+  };
+  GetPePrdInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+  GetDetailInfoById(id: Id) {
+    const row = this.GetEntityById(id);
+    return row ? this.cells(row) : [];
+  }
+
+  GetPePrdById = this.load;
+  GetCurPePrd = (bNew?: boolean) => this.current(bNew);
+  AddPePrd = this.add;
+  ResetPePrd = this.save;
+  AddOrUpdatePePrd = () => this.file();
+  RevmoePePrd = this.remove;
+  RemovePePrdEntity = (id: Id) => this.drop(id);
+  GetDefaultPePrdCust = this.defaults(module.name, "pe_prd");
+  RefreshPrdRevTbl = (tree: CConfig) => this.refillPast(tree);
+  RetrivePrdListRev = this.listAt;
+  GetPrdRev = this.loadAt;
+  GetPrdRevLst = this.revisions;
+  GetPrdDiffBrief = this.diffBrief;
+  GetPrdNameByIdRev = this.nameAt;
+}

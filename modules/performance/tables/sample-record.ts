@@ -1,0 +1,76 @@
+import { BITS_READ, BITS_WRITE, withRights } from "#records";
+import { HREMPPLANTYPE } from "../codes.ts";
+import { byNumber, entriesOf, GetPlanSortNumber } from "../goals/plans.ts";
+import { GoalSample, sampleGoals, sampleProjects, sampleRoutines } from "./goal-sets.ts";
+import { namedByPath } from "./named-by-path.ts";
+
+type Goal = NonNullable<GoalSample["iGoals"][number]>;
+
+/** Goals and plans are reached by their keys; what somebody takes out leaves its place empty. */
+export class CGoalModel extends withRights(namedByPath(GoalSample), {
+  CustCanWrite: ["#hr.pe.empsample.cust.", BITS_WRITE],
+  CustCanRead: ["#hr.pe.empsample.cust.", BITS_READ],
+  BasicCanWrite: ["#hr.pe.empsample.basic.", BITS_WRITE],
+  BasicCanRead: ["#hr.pe.empsample.basic.", BITS_READ],
+}) {
+  GetGoals() {
+    return entriesOf(this.iGoals).map((goal) => {
+      const { nId, stNumber, stName, stDesc, nPercentage } = goal;
+      return [nId, stNumber, stName, stDesc, nPercentage, this.GetGoalPlans(goal)];
+    });
+  }
+  GetGoalPlans({ iProject, iRoutine }: Goal) {
+    const rows = [
+      ...entriesOf(iProject).map((plan) => ({ ...plan, type: HREMPPLANTYPE.PROJECT })),
+      ...entriesOf(iRoutine).map((plan) => ({ ...plan, type: HREMPPLANTYPE.ROUTINE })),
+    ].map(({ nId, type, stNumber, stName, nWeight }) => {
+      return [nId, type, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
+    });
+    return byNumber(rows, 5);
+  }
+  GetGoalsArr() {
+    return entriesOf(this.iGoals).reverse();
+  }
+  SetGoalValues(goal: number, { stName, nPercentage, stDesc }: Pick<Goal, "stName" | "nPercentage" | "stDesc">) {
+    if (!this.iGoals[goal]) sampleGoals.add(this.iGoals, goal);
+    Object.assign(this.iGoals[goal]!, { stName, nPercentage, stDesc });
+  }
+  RemoveGoalEntity(goal: number) {
+    delete this.iGoals[goal];
+  }
+
+  GetProject(goal: number) {
+    return entriesOf(this.iGoals[goal]?.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
+      return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd];
+    });
+  }
+  GetRoutine(goal: number) {
+    return entriesOf(this.iGoals[goal]?.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
+      return [nId, stNumber, stName, nWeight];
+    });
+  }
+  GetGoalProjectArr(goal: number) {
+    return entriesOf(this.iGoals[goal]?.iProject).reverse();
+  }
+  GetGoalRoutineArr(goal: number) {
+    return entriesOf(this.iGoals[goal]?.iRoutine).reverse();
+  }
+  RemoveProjectEntity(goal: number, plan: number) {
+    delete this.iGoals[goal]?.iProject[plan];
+  }
+  RemoveRoutineEntity(goal: number, plan: number) {
+    delete this.iGoals[goal]?.iRoutine[plan];
+  }
+
+  /** A new goal; its key is the answer. */
+  GetGoalMaxId() {
+    return sampleGoals.add(this.iGoals);
+  }
+  /** A new plan of a goal that is there. */
+  GetProjectMaxId(goal: number) {
+    return sampleProjects.add(this.iGoals[goal]!.iProject);
+  }
+  GetRoutineMaxId(goal: number) {
+    return sampleRoutines.add(this.iGoals[goal]!.iRoutine);
+  }
+}

@@ -1,0 +1,39 @@
+import { BITS_READ, BITS_WRITE, withRights } from "#records";
+import { byNumber, entriesOf, GetPlanSortNumber } from "../goals/plans.ts";
+import { GoalTemplate, templateProjects, templateRoutines } from "./goal-sets.ts";
+import { namedByPath } from "./named-by-path.ts";
+
+const inOrder = <T>(entries: T[], bReverse = false): T[] => (bReverse ? entries.reverse() : entries);
+
+export class CPersonPeTarget extends withRights(namedByPath(GoalTemplate), {
+  BasicCanWrite: ["#hr.pe.goaltmpl.basic.", BITS_WRITE],
+  BasicCanRead: ["#hr.pe.goaltmpl.basic.", BITS_READ],
+  CustCanWrite: ["#hr.pe.goaltmpl.cust.", BITS_WRITE],
+  CustCanRead: ["#hr.pe.goaltmpl.cust.", BITS_READ],
+}) {
+  GetProject() {
+    const rows = entriesOf(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
+      return [nId, stNumber, stName, nWeight, stBegin, stSchdEnd, GetPlanSortNumber(stNumber)];
+    });
+    return byNumber(rows, 6);
+  }
+  GetRoutine() {
+    const rows = entriesOf(this.iRoutine).map(({ nId, stNumber, stName, nWeight }) => {
+      return [nId, stNumber, stName, nWeight, GetPlanSortNumber(stNumber)];
+    });
+    return byNumber(rows, 4);
+  }
+  GetProjectArr(bReverse?: boolean) {
+    return inOrder(entriesOf(this.iProject), bReverse);
+  }
+  GetRoutineArr(bReverse?: boolean) {
+    return inOrder(entriesOf(this.iRoutine), bReverse);
+  }
+  /** A new plan; its key is the answer. */
+  GetProjectMaxId() {
+    return templateProjects.add(this.iProject);
+  }
+  GetRoutineMaxId() {
+    return templateRoutines.add(this.iRoutine);
+  }
+}

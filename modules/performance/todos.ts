@@ -1,0 +1,46 @@
+/** What to-dos and messages about evaluations say. Evaluations themselves are done on a computer. */
+import { lpk, models } from "#client";
+
+/** By the cause of a to-do, from 1. */
+const texts = {
+  department: [
+    "hr_pe.dpt.A {Department} PE process is waiting for submit",
+    "hr_pe.dpt.A {Department} PE process is waiting for approve",
+    "hr_pe.dpt.A {Department} PE process is rejected",
+    "hr_pe.dpt.A {Department} PE process is waiting for evaluate",
+  ],
+  around: ["hr_pe.dpt.{Employee}'s 360 degree PE process is waiting for evaluate"],
+  employee: [
+    "hr_pe.emp.{Employee}'s PE process is waiting for submit",
+    "hr_pe.emp.{Employee}'s PE process is waiting for edit",
+    "hr_pe.emp.{Employee}'s PE process is waiting for approve",
+    "hr_pe.emp.{Employee}'s PE process is rejected",
+    "hr_pe.emp.A Scheduled task is expiring",
+    "hr_pe.emp.A {Employee}'s Scheduled task is waiting for evaluate",
+  ],
+};
+
+const textOf = (causes: readonly string[]) => (id: string) => {
+  const todo = models().GetTodoMgr().GetTodoById(id);
+  const key = todo && causes[todo.cfgContent.ReadDWord("", "Caused By") - 1];
+  if (!key) return "";
+  const users = models().GetUserMgr();
+  return lpk(key, {
+    Employee: users.GetUserNameById(todo.nTarget),
+    Department: users.GetGroupNameById(todo.cfgContent.ReadString("", "DptID")),
+  });
+};
+
+export const todos = {
+  66065: { title: "hr_pe.q360.Process", text: textOf(texts.around) },
+  66064: { title: "hr_pe.qdpt.Process", text: textOf(texts.department) },
+  66066: { title: "hr_pe.eprd.Employee PE", text: textOf(texts.employee) },
+};
+
+export const messages = {
+  "PE/Emp/Diz": (id: string) => {
+    const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
+    const NAME = message?.cfgArgs.ReadString("", "Name") ?? "";
+    return lpk("hr_pe.mob.I just replied to you in discussion forums of {NAME}", { NAME });
+  },
+};

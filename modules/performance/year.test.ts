@@ -1,0 +1,186 @@
+import { beforeEach, expect, it } from "vitest";
+import shellPack from "../../lpk/en/main/shell.json";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { models, setModels } from "../../src/app/models.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import type { Answer } from "../../src/model/service.ts";
+import { HREMPCHECKSTATUS as S } from "./codes.ts";
+import { completeManagers } from "./complete-managers.ts";
+import evaluations from "./lpk/en/evaluations.json";
+import { CHRPEModelMgr } from "./model-mgr.ts";
+import performanceArea from "./practice.ts";
+
+const [employee, manager, clerk, director] = [1, 2, 3, 4];
+let server: InProcess;
+let pe: CHRPEModelMgr;
+beforeEach(async () => {
+  setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
+  server = answerInProcess([performanceArea]);
+  pe = new CHRPEModelMgr();
+  completeManagers(pe);
+  setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
+  await models().BatchRetriveList();
+  await pe.BatchRetriveList();
+});
+
+const dayFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
+
+/** What somebody does, and why it was refused: "" when it went well. */
+async function as(user: number, ...steps: (() => Promise<Answer<unknown>>)[]): Promise<string> {
+  server.userId = user;
+  for (const step of steps) {
+    const answer = await step();
+    if (!answer.bOk) return answer.stErrId;
+  }
+  return "";
+}
+
+/** The halves of the year end with the calendar. */
+async function endHalf(phase: "iMidterm" | "iFinal"): Promise<void> {
+  const periods = pe.GetPePrdMgr();
+  const moved = await as(
+    clerk,
+    () => periods.GetPePrdById(2),
+    () => {
+      const { iEmployeePePrdDef: phases } = periods.GetCurPePrd();
+      phases.iMidterm = {
+        stBegin: dayFromNow(phase === "iFinal" ? -2 : -1),
+        stEnd: dayFromNow(phase === "iFinal" ? -1 : 1),
+      };
+      phases.iFinal.stBegin = dayFromNow(phase === "iFinal" ? 0 : 1);
+      return periods.ResetPePrd();
+    },
+  );
+  expect(moved).toBe("");
+}
+
+it("an employee's year, from a goal with a project and a routine to the closed process", async () => {
+  const [processes, goals] = [pe.GetEmpCheckMgr(), pe.GetEmpGoalMgr()];
+  const stateNow = async () => {
+    await as(employee, () => processes.GetEmpCheckById(stEmpCheckID));
+    return processes.GetCurEmpCheck()!.nState;
+  };
+  expect(await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }))).toBe("");
+  const stEmpCheckID = processes.GetCurEmpCheck()!.stId;
+  const process = { stEmpCheckID };
+  const at = { stWorkFlowId: stEmpCheckID };
+
+  // the plan
+  const goal = { nId: 0 };
+  const planned = await as(
+    employee,
+    () => goals.CreateGoal({ ...at, iBasicInfo: { stName: "Revenue", nPercentage: 90 } }, null, null, goal),
+    () =>
+      goals.CreateProject({
+        ...at,
+        nGoalID: goal.nId,
+        iProject: { stName: "Fair", nPM: employee, nWeight: 1, stBegin: dayFromNow(-60), stSchdEnd: dayFromNow(3) },
+        gCoworkers: [["D,", "", 3]],
+      }),
+    () =>
+      goals.CreateRoutine({
+        ...at,
+        nGoalID: goal.nId,
+        iRoutine: { stName: "Calls", nWeight: 3, iSchdPrd: { nType: 2, nValue: 0, stBeginDay: dayFromNow(-15) } },
+        gReviewers: [["D", 11, 1]],
+      }),
+  );
+  expect([planned, goal.nId]).toEqual(["", 1]);
+  expect(await as(employee, () => processes.SubmitPlan(process))).toBe("err.pe.emp.sum_of_percentage");
+  expect(await stateNow()).toBe(S.nPLANING);
+  const approve = { ...process, nResult: 0, stComments: "fine" };
+  expect(
+    await as(
+      employee,
+      () => goals.SaveGoal({ ...at, nGoalID: 1, iBasicInfo: { stName: "Revenue", nPercentage: 100 } }),
+      () => processes.SubmitPlan(process),
+    ),
+  ).toBe("");
+  // neither by somebody else nor out of turn
+  expect(await as(employee, () => processes.ApprovePlan(approve))).toBe("err.websvo.no_right");
+  expect(await as(director, () => processes.ReexamPlan(approve))).toBe("err.pe.out_of_turn");
+  expect(await as(manager, () => processes.ApprovePlan({ ...approve, nResult: 1, stComments: "more" }))).toBe("");
+  expect(await stateNow()).toBe(S.nPLANING);
+  expect(await as(employee, () => processes.SubmitPlan(process))).toBe("");
+  expect(await as(manager, () => processes.ApprovePlan(approve))).toBe("");
+  expect(await as(director, () => processes.ReexamPlan(approve))).toBe("");
+
+  // the first half
+  await endHalf("iMidterm");
+  expect(await stateNow()).toBe(S.nMIDTERM_SELF);
+  const [project, routine] = [
+    { ...at, nSchdID: 1 },
+    { ...at, nSchdID: 2 },
+  ];
+  expect(
+    await as(
+      employee,
+      () => processes.SaveMidtermSelfAsse({ ...process, stReport: "draft" }),
+      () => processes.SubmitMidtermSelfAsse({ ...process, stReport: "half way" }),
+      () => goals.AddDetailRecord({ ...routine, nDelta: -2.5, stDesc: "missed", stOccurrenceDay: dayFromNow(-14) }),
+    ),
+  ).toBe("");
+  expect(await as(manager, () => processes.SubmitMidtermMgrEval({ ...process, stReport: "go on" }))).toBe("");
+
+  // the second half
+  expect(
+    await as(
+      employee,
+      () =>
+        goals.CloseProject({
+          ...project,
+          iProject: { stActualEnd: dayFromNow(0), nPercentage: 57, nQuality: 4, stPerformance: "p" },
+        }),
+      () => goals.RetriveRoutine(routine),
+      () => goals.RetriveProject(project),
+    ),
+  ).toBe("");
+  expect(goals.GetCurProject()).toMatchObject({ nPercentage: 57, _nState: 2, gCoworkers: [["00", "D,", "", "3"]] });
+  const periods = goals.GetCurRoutine()!.gEvaList;
+  expect(periods.map((row) => [row[2], row[9]])).toEqual([
+    [-2.5, 98],
+    ["", 100],
+  ]);
+  await as(manager, () => goals.RetriveScheduleList({ nExportFor: 0 }));
+  expect(goals.GetPlanInfo(0).map((row) => [row[8], row[10], row[12], row[14]])).toEqual([
+    ["Calls", "林悦", "Evaluating", "Routines"],
+  ]);
+  const evaluate =
+    ([stPrdEnd]: (typeof periods)[number]) =>
+    () =>
+      goals.EvaluateRoutine({ ...routine, nScoreOrQuantity: 87.5, stPrdEnd });
+  expect(await as(manager, ...periods.map(evaluate))).toBe("");
+
+  // the end
+  await endHalf("iFinal");
+  expect(await as(employee, () => processes.SubmitFinalSelfAsse({ ...process, stReport: "done" }))).toBe("");
+  const iEvalInfo = {
+    ...{ stManagerEvaluation: "good", nScoreAdjustment: 9 },
+    ...{ nPerformance: 4, nAttitude: 5, nKnowledge: 3, nSkill: 3, nDisciplined: 5 },
+  };
+  expect(await as(manager, () => processes.SubmitFinalMgrEval({ ...process, iEvalInfo }))).toBe(
+    "err.pe.emp.adj_score_overflow",
+  );
+  iEvalInfo.nScoreAdjustment = -1.5;
+  expect(await as(manager, () => processes.SubmitFinalMgrEval({ ...process, iEvalInfo }))).toBe("");
+  expect(await as(director, () => processes.ApproveFinal({ ...approve, nAdjGrade: -1 }))).toBe("");
+  const iConfirmInfo = { bHaveOneonone: true, stEmployeeFeedback: "thanks" };
+  expect(await as(employee, () => processes.SubmitFinalConfirm({ ...process, iConfirmInfo }))).toBe("");
+  expect(await as(clerk, () => processes.DoHrConfirmation(process))).toBe("");
+
+  // all of it is read again
+  expect(await stateNow()).toBe(S.nCLOSED);
+  const record = processes.GetCurEmpCheck()!;
+  expect(record.iMidterm).toEqual({ stSelfassessment: "half way", stManagerEvaluation: "go on" });
+  expect(record.iFinal).toMatchObject({
+    ...{ stSelfassessment: "done", stManagerEvaluation: "good", nScoreAdjustment: -1.5, nGradeAdjustment: -1 },
+    ...{ bHaveOneonone: true, stEmployeeFeedback: "thanks", Evaluation: { nAttitude: 5 } },
+  });
+  expect(record.GetGoals()[0]![11]).toEqual([
+    ["1", 1, "G1.1", "Fair", 2, 1, 57, expect.any(String), ""],
+    ["2", 2, "G1.2", "Calls", 1, 3, 87.5, expect.any(String), "Evaluated"],
+  ]);
+  expect([record.nFinalScore, record.nFinalGrade, record.gOperations.filter(Boolean).length]).toEqual([78.375, 2, 13]);
+});
