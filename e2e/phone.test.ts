@@ -111,10 +111,12 @@ test("the server learns where pushes go, and a tapped one opens what it was abou
   await page.locator(".conversation-row").first().waitFor();
 });
 
-test("a voice message is recorded and sent", async () => {
+test("a link leaves for the phone's browser; a voice message is recorded and sent", async () => {
   const page = await app.start();
   await mainList(page);
   await openWith(page, names.manager);
+  await page.locator(".message a[href*=gauges]").click();
+  await eventually(() => app.state.handedOver.at(-1)).toMatch(/^https?:\/\/www\.example\.com\/gauges/);
   await page.getByLabel("Voice message").click();
   await page.getByRole("timer").waitFor();
   await app.pressBack();

@@ -1,6 +1,5 @@
 /** `appNative`: the names under which business modules of others reach the phone. Our own code imports. */
 import { Directory, Filesystem } from "@capacitor/filesystem";
-import { serverUrl } from "../app/address.ts";
 import { OnNotificationClick, type TappedNotification } from "../app/notifications.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
@@ -186,7 +185,7 @@ const other = {
   HideKey: buttons.hideKeyboard,
   ShowKeyBoard: buttons.showKeyboard,
   OpenWindow(url: string) {
-    void openAddress(url.startsWith("http") ? url : serverUrl(url));
+    void openAddress(url);
     return null;
   },
   NotificationClickHandler,
