@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { requestsOf } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
 import { CWftLeave, leave } from "./leave.ts";
 import { lines, type Practice, startPractice, tryForms } from "./try-form.ts";
@@ -116,6 +117,49 @@ describe("somebody who asks for leave", () => {
     await vi.waitFor(() => expect(practice.boxes.length).toBe(1));
     expect([info()["!Dpt"].text, info()["Vacation Type"].choices, info()["!Duration"].value]).toEqual(["", [], null]);
   });
+});
+
+it("somebody with nothing left is offered nothing, unless the scheme lets an approver decide on the type", async () => {
+  const balances = practice.server.company.people.get(1)!.ext.ObtainSubkey("#user.hr.vacation.");
+  for (const type of balances.GetAllSubkeys(false)) {
+    balances.WriteDWord(type, "_Remaining Minutes", 0);
+    balances.WriteDWord(type, "_Used Times", 1);
+  }
+  const offered = async () => {
+    await open(columns, { isBlank: true });
+    return info()["Vacation Type"].choices.map(({ text }) => text);
+  };
+  expect(await offered()).toEqual(["事假"]);
+  const { steps } = requestsOf(practice.server.company).schemes.find(({ type }) => type === leave.id)!;
+  steps[0]!.args = undefined;
+  expect(await offered()).toEqual([]);
+});
+
+it("an employee whose types can't be loaded is taken back", async () => {
+  practice.server.userId = 4;
+  const form = await open(columns, { isBlank: true });
+  practice.server.refused.add("POST /KVB/DAPI/HR/AM/VA/Type/RetriveList");
+  info().Employee.input(12);
+  await form.settled();
+  const { Employee, "Vacation Type": type, Precursor } = info();
+  expect([Employee.value, type.value, type.choices, Precursor.query.nTarget]).toEqual([null, null, [], 0]);
+  expect([practice.boxes.length, form.check(), form.focused?.name]).toEqual([1, false, "Leave Info_Employee"]);
+});
+
+it("HR changes whole days by days, and what was confirmed is only read later", async () => {
+  const inDays = columns.replace("Vacation Type:DWORD=0", "Vacation Type:DWORD=2\r\n!Duration:STRING=4320,24");
+  await open(inDays, { editable: false });
+  const step = await open("[HR Confirm]\nAdj. Mintues:DWORD=0", { level: 2, isBlank: true });
+  const { "Adj. Mintues": adjustment, "!AdjResult": result } = model.fields["HR Confirm"];
+  adjustment.input(-1440);
+  expect([adjustment.text, result.text]).toEqual(["-1", "48 hours"]);
+  expect(step.export().ReadString("HR Confirm", "!AdjResult")).toBe("2880,0");
+  await open("[HR Confirm]\nAdj. Mintues:DWORD=-1440\n~~HRConfirm_LeaveDurationSaveRawValue:STRING=two days", {
+    level: 2,
+    editable: false,
+  });
+  const shown = model.fields["HR Confirm"];
+  expect([shown["Adj. Mintues"].text, shown["!AdjResult"].text]).toEqual(["-1", "two days"]);
 });
 
 it("HR takes off an hour, and an open adjustment is no answer", async () => {
