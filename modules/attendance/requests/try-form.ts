@@ -1,79 +1,14 @@
-/** For tests: opens a type's forms as a request's view does it, beside the practice server. */
-import { CConfig } from "#records";
-import { readMainPack, readPackFolder } from "../../../scripts/language-packs.ts";
-import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
-import { requestsOf } from "../../../server/requests.ts";
-import { setMainPack } from "../../../src/app/lpk.ts";
-import { models, setModels } from "../../../src/app/models.ts";
-import { screens } from "../../../src/app/screens.ts";
-import { CLangPack } from "../../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../../src/model/model-mgr.ts";
-import { LiveForm } from "../../../src/workflow/forms/engine.ts";
-import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
-import { withWorkflowModels } from "../../../src/workflow/model/workflow-models.ts";
+/** For tests of the attendance requests. */
+import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
+import { models } from "../../../src/app/models.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
 import attendanceArea from "../practice.ts";
 
-export interface Practice {
-  server: InProcess;
-  /** What has been told to the user. */
-  boxes: string[];
-}
+export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
 
-/** A fresh company, with one of its people logged in. */
 export async function startPractice(userId = 1): Promise<Practice> {
-  setMainPack(
-    new CLangPack({ ...(await readMainPack("lpk", "en")), ...(await readPackFolder("modules/attendance/lpk/en")) }),
-  );
-  const server = answerInProcess([workflowArea, attendanceArea]);
-  server.userId = userId;
-  setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHRAMMgr: new CHRAMModelMgr() }));
-  await models().GetAppMgr().GetSelfInfo();
-  await models().BatchRetriveList();
+  const own = () => ({ mdlHRAMMgr: new CHRAMModelMgr() });
+  const practice = await start({ module: "attendance", areas: [attendanceArea], models: own, userId });
   await models().mdlHRAMMgr?.BatchRetriveList();
-  const boxes: string[] = [];
-  screens.showBox = ({ markup }) => boxes.push(markup);
-  return { server, boxes };
-}
-
-export function tree(text: string): CConfig {
-  const config = new CConfig();
-  config.OpenIni(text.trim().replace(/\r?\n\s*/g, "\r\n"));
-  return config;
-}
-export const lines = (section: CConfig): string[] => section.SaveIni().trim().split("\r\n");
-
-interface Opening {
-  /** A new request, or a step in which nothing has been saved. */
-  isBlank?: boolean;
-  editable?: boolean;
-  /** 0 is the applicant's form, 1 the first step. */
-  level?: number;
-  /** Instead of those that the practice company has for the type. */
-  options?: CConfig;
-}
-
-/** The forms of one request, which share their fields. */
-export function tryForms<M extends object>({ server }: Practice, type: { id: number }, Model: new () => M) {
-  const model = new Model();
-  const trees: CConfig[] = [];
-  const scheme = requestsOf(server.company).schemes.find((one) => one.type === type.id)!;
-  return {
-    model,
-    /** The step's columns, or those of the request. */
-    columns: (step?: number) => (step === undefined ? scheme.columns : scheme.steps[step]!.fields!).SaveIni(),
-    async open(text: string, o: Opening = {}): Promise<LiveForm> {
-      const { isBlank = false, editable = true, level = 0, options = scheme.options } = o;
-      trees.push(tree(text));
-      const isNew = isBlank && level === 0;
-      if (isNew) await models().GetWFSMgr().GetWfsById(scheme.id);
-      const request = CWorkFlow.begin(1);
-      const at = { isNew, editable, level, options, request, models: models(), trees: [...trees] };
-      const form = new LiveForm(type as never, model as never, at, "");
-      await form.build(isBlank);
-      await form.settled();
-      return form;
-    },
-  };
+  return practice;
 }

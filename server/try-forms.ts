@@ -1,0 +1,86 @@
+/** For tests: opens a type's forms as a request's view does it, beside the practice server. */
+import { readMainPack, readPackFolder } from "../scripts/language-packs.ts";
+import { setMainPack } from "../src/app/lpk.ts";
+import { type Models, models, setModels } from "../src/app/models.ts";
+import { screens } from "../src/app/screens.ts";
+import { CConfig } from "../src/core/config.ts";
+import { CLangPack } from "../src/core/lang-pack.ts";
+import { CModelMgr } from "../src/model/model-mgr.ts";
+import { LiveForm } from "../src/workflow/forms/engine.ts";
+import { CWorkFlow } from "../src/workflow/model/workflow.ts";
+import { withWorkflowModels } from "../src/workflow/model/workflow-models.ts";
+import type { Area } from "./area.ts";
+import workflowArea from "./areas/workflow-area.ts";
+import type { Company } from "./company.ts";
+import { answerInProcess, type InProcess } from "./in-process.ts";
+import { requestsOf } from "./requests.ts";
+
+export interface Practice {
+  server: InProcess;
+  /** What has been told to the user. */
+  boxes: string[];
+}
+
+interface Given {
+  /** The module's folder, for its texts. */
+  module: string;
+  /** The calls of this module, and of those that it needs. */
+  areas: ((company: Company) => Area)[];
+  models(): Partial<ModuleModels>;
+  userId?: number;
+}
+
+/** A fresh company, with one of its people logged in. */
+export async function startPractice({ module, areas, models: own, userId = 1 }: Given): Promise<Practice> {
+  const packs = [await readMainPack("lpk", "en"), await readPackFolder(`modules/${module}/lpk/en`)];
+  setMainPack(new CLangPack(Object.assign({}, ...packs)));
+  const server = answerInProcess([workflowArea, ...areas]);
+  server.userId = userId;
+  setModels(Object.assign(withWorkflowModels(new CModelMgr()), own()) as Models);
+  await models().GetAppMgr().GetSelfInfo();
+  await models().BatchRetriveList();
+  const boxes: string[] = [];
+  screens.showBox = ({ markup }) => boxes.push(markup);
+  return { server, boxes };
+}
+
+export function tree(text: string): CConfig {
+  const config = new CConfig();
+  config.OpenIni(text.trim().replace(/\r?\n\s*/g, "\r\n"));
+  return config;
+}
+export const lines = (section: CConfig): string[] => section.SaveIni().trim().split("\r\n");
+
+interface Opening {
+  /** A new request, or a step in which nothing has been saved. */
+  isBlank?: boolean;
+  editable?: boolean;
+  /** 0 is the applicant's form, 1 the first step. */
+  level?: number;
+  /** Instead of those that the practice company has for the type. */
+  options?: CConfig;
+}
+
+/** The forms of one request, which share their fields. */
+export function tryForms<M extends object>({ server }: Practice, type: { id: number }, Model: new () => M) {
+  const model = new Model();
+  const trees: CConfig[] = [];
+  const scheme = requestsOf(server.company).schemes.find((one) => one.type === type.id)!;
+  return {
+    model,
+    /** The step's columns, or those of the request. */
+    columns: (step?: number) => (step === undefined ? scheme.columns : scheme.steps[step]!.fields!).SaveIni(),
+    async open(text: string, o: Opening = {}): Promise<LiveForm> {
+      const { isBlank = false, editable = true, level = 0, options = scheme.options } = o;
+      trees.push(tree(text));
+      const isNew = isBlank && level === 0;
+      if (isNew) await models().GetWFSMgr().GetWfsById(scheme.id);
+      const request = CWorkFlow.begin(1);
+      const at = { isNew, editable, level, options, request, models: models(), trees: [...trees] };
+      const form = new LiveForm(type as never, model as never, at, "");
+      await form.build(isBlank);
+      await form.settled();
+      return form;
+    },
+  };
+}
