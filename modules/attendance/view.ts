@@ -7,7 +7,7 @@ import { names } from "./names.ts";
 import { AmIFramePanel } from "./panels/journal.ts";
 import VacationList from "./panels/VacationList.vue";
 import { OwnVacations } from "./panels/vacations.ts";
-import { requests } from "./requests/all.ts";
+import { formModels, requests } from "./requests/all.ts";
 
 completeManagers();
 
@@ -20,4 +20,4 @@ if (app.HasPermission("#user.hr.vacation.", BITS_READ) && app.CanShowWin("#hr.am
     props: { vacations: new OwnVacations() },
   });
 }
-defineView(module.name, { requests, panel: () => new AmIFramePanel(), names });
+defineView(module.name, { requests, panel: () => new AmIFramePanel(), names: { ...names, "QXMS.MODEL": formModels } });

@@ -1,8 +1,10 @@
 /** The module's request types, in the order in which people choose from them. */
-import { leave } from "./leave.ts";
-import { overtime } from "./overtime.ts";
-import { scheduleChange } from "./schedule-change.ts";
-import { specialAttendance } from "./special-attendance.ts";
-import { travel } from "./travel.ts";
+import { CWftLeave, leave } from "./leave.ts";
+import { CWftOT, overtime } from "./overtime.ts";
+import { CWftSchdRule, scheduleChange } from "./schedule-change.ts";
+import { CWftSpecialCheckAttend, specialAttendance } from "./special-attendance.ts";
+import { CWftTravel, travel } from "./travel.ts";
 
 export const requests: readonly object[] = [scheduleChange, overtime, leave, travel, specialAttendance];
+/** By which modules of others read a stored request. */
+export const formModels = { CWftSchdRule, CWftOT, CWftLeave, CWftTravel, CWftSpecialCheckAttend };
