@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted } from "vue";
+import { onActivated, onBeforeUnmount, onDeactivated, onMounted } from "vue";
 import { pageNav } from "./page-nav.ts";
 
 type Close = () => void;
@@ -6,7 +6,7 @@ type Close = () => void;
 /** The last one that was opened is closed first; menus close before the pages on which they lie. */
 const open: Record<"menu" | "module", Close[]> = { menu: [], module: [] };
 
-function useLayer(name: "menu" | "module", title: string, close: Close): { leave: Close } {
+function useLayer(name: "menu" | "module", title: string, close: Close): { leave: Close; join: Close; forget: Close } {
   const forget = (): boolean => {
     const index = open[name].indexOf(leave);
     if (index >= 0) open[name].splice(index, 1);
@@ -15,17 +15,25 @@ function useLayer(name: "menu" | "module", title: string, close: Close): { leave
   const leave = (): void => {
     if (forget()) close();
   };
+  const join = (): void => {
+    if (!open[name].includes(leave)) open[name].push(leave);
+  };
   onMounted(() => {
-    open[name].push(leave);
+    join();
     pageNav().setLayer(name, { isOpen: () => open[name].length > 0, close: () => open[name].at(-1)?.() });
     pageNav().PushState({ title, query: title });
   });
   onBeforeUnmount(forget);
-  return { leave };
+  return { leave, join, forget };
 }
 
 /** For what lies over a view: the phone's back button closes it before it leaves the view. */
 export const useMenuLayer = (title: string, close: Close) => useLayer("menu", title, close);
 
 /** The same for a whole page over the view, which may have menus of its own. */
-export const usePageLayer = (title: string, close: Close) => useLayer("module", title, close);
+export function usePageLayer(title: string, close: Close): void {
+  const { join, forget } = useLayer("module", title, close);
+  // it goes to the back with its view
+  onDeactivated(forget);
+  onActivated(join);
+}
