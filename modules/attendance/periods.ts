@@ -23,7 +23,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   private readonly cells = (row: CPartAmPrd) => {
     const { stName, stBegin, stEnd, _stState, stSp, stScope } = row;
     const shown = [stName, stBegin, stEnd, _stState, stSp, this.GetPrdState(_stState), stScope, scopeText(stScope)];
-    return gridRow(row, shown, [1, 2, 3, 6, 8]);
+    return gridRow(row, shown, [1, 2, 3, 6]);
   };
   GetAmPrdInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.cells, bWithRetired, bRevision);
 

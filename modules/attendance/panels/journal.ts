@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { lpk, models, phone, ShowError, showFailure } from "#client";
-import { GetCurrentAccuracyPosition, isAllowed, PageList, type Panel, panelComponent } from "#forms";
+import { GetCurrentAccuracyPosition, isAllowed, PageList, type Panel, panelComponent, viewport } from "#forms";
 import { attendance } from "../attendance.ts";
 import type { CPartAttendantLog } from "../day-record.ts";
 import JournalView from "./JournalView.vue";
@@ -69,6 +69,8 @@ export class AmIFramePanel implements Panel {
     try {
       if (!(await isAllowed("ACCESS_FINE_LOCATION"))) return;
       const fix = await GetCurrentAccuracyPosition();
+      // the user has left meanwhile
+      if (viewport.active !== this) return;
       if (fix) this.state.punch = new PunchPage(site, fix, this.notice);
       else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.error_get_position"));
     } finally {

@@ -3,17 +3,19 @@ import shellPack from "../../../lpk/en/main/shell.json";
 import { practicePlaces } from "../../../server/areas/map.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { setMainPack } from "../../../src/app/lpk.ts";
-import { setModels } from "../../../src/app/models.ts";
+import { models, setModels } from "../../../src/app/models.ts";
 import { screens } from "../../../src/app/screens.ts";
 import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { Walk } from "../../../src/device/walk.ts";
 import { CModelMgr } from "../../../src/model/model-mgr.ts";
+import { viewport } from "../../../src/ui/viewport.ts";
 import { completeManagers } from "../complete-managers.ts";
 import main from "../lpk/en/main.json";
 import texts from "../lpk/en/texts.json";
 import { CHRAMModelMgr } from "../model-mgr.ts";
 import attendanceArea from "../practice.ts";
 import { AmIFramePanel } from "./journal.ts";
+import { OwnVacations } from "./vacations.ts";
 
 const plant = practicePlaces[1]!;
 const boxes: string[] = [];
@@ -22,6 +24,7 @@ let server: InProcess;
 let walk: Walk;
 
 beforeEach(async () => {
+  vi.useFakeTimers();
   setMainPack(new CLangPack({ ...shellPack, ...texts, ...main }));
   server = answerInProcess([attendanceArea]);
   server.userId = 1;
@@ -38,10 +41,15 @@ beforeEach(async () => {
   completeManagers();
   await root.GetAppMgr().GetSelfInfo();
 });
-afterEach(() => vi.useRealTimers());
+afterEach(async () => {
+  // positioning runs on for a while
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+});
 
 async function openPanel(): Promise<AmIFramePanel> {
   const panel = new AmIFramePanel();
+  viewport.state.active = panel;
   await vi.waitFor(() => expect(panel.state.site).not.toBe(null));
   return panel;
 }
@@ -78,4 +86,56 @@ it("a punch stands in the day at once; two taps make one, and a refused one is t
   server.refused.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
   await page.punch();
   expect([page.state.punchedAt, boxes.length, page.state.isPunching]).toEqual(["", 1, false]);
+});
+
+it("the notice comes once, and goes with the user, also when the page was closed in between", async () => {
+  const panel = await openPanel();
+  await panel.StartShowGpsHandler();
+  expect(notices.length).toBe(1);
+  panel.closePunch();
+  await panel.StartShowGpsHandler();
+  expect(notices.length).toBe(1);
+  panel.closePunch();
+  walk.to(plant.longitude, plant.latitude + 0.01);
+  await panel.StartShowGpsHandler();
+  expect([notices, panel.state.punch?.state.isInRange]).toEqual([[], false]);
+  await panel.state.punch?.punch();
+  expect([boxes, server.asked.filter((call) => call.endsWith("GpsPunch")).length]).toEqual([[" Out of Range"], 3]);
+});
+
+it("a first position that never comes is told; one that comes after the user has left is not", async () => {
+  const panel = await openPanel();
+  new Walk();
+  const waiting = panel.StartShowGpsHandler();
+  await vi.advanceTimersByTimeAsync(29_000);
+  expect([panel.state.isLocating, boxes]).toEqual([true, []]);
+  await vi.advanceTimersByTimeAsync(2000);
+  await waiting;
+  expect([panel.state.isLocating, boxes.length]).toEqual([false, 1]);
+  const next = new Walk();
+  const late = panel.StartShowGpsHandler();
+  await vi.advanceTimersByTimeAsync(1000);
+  viewport.state.active = null;
+  next.to(plant.longitude, plant.latitude);
+  await late;
+  expect([panel.state.punch, boxes.length]).toEqual([null, 1]);
+});
+
+it("own vacations that could not be loaded are no empty list, and are asked for again at the next tap", async () => {
+  const call = "POST /KVB/LCore/User/Get";
+  const asked = () => server.asked.filter((one) => one === call).length;
+  await models().mdlHRAMMgr?.BatchRetriveList();
+  const before = asked();
+  server.refused.add(call);
+  const vacations = new OwnVacations();
+  vacations.open();
+  await vi.waitFor(() => expect(boxes.length).toBe(1));
+  expect([vacations.list.ready, vacations.list.failed]).toEqual([false, {}]);
+  server.refused.clear();
+  vacations.open();
+  await vi.waitFor(() =>
+    expect(vacations.list.rows.map(({ typeName }) => typeName)).toEqual(["年假", "婚假", "调休", "往年积假"]),
+  );
+  vacations.open();
+  expect(asked()).toBe(before + 2);
 });
