@@ -1,4 +1,5 @@
 /** The employee whom a request is about, with what is saved of them for those who only read. */
+import { lpk } from "../../app/lpk.ts";
 import { type Models, models } from "../../app/models.ts";
 import { CalcDptPath } from "../../core/config-values.ts";
 import type { CUser } from "../../model/records/company.ts";
@@ -10,11 +11,13 @@ interface JobPositions {
   mdlHRCMNMgr?: { GetJobPositionMgr(): { GetTitleWidthNumById(id: number): string } };
 }
 
+export type Person = CUser;
+
 const groupName = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
 
 function positionOf({ cfgExt }: CUser): string {
   const positions = (models() as Models & JobPositions).mdlHRCMNMgr?.GetJobPositionMgr();
-  return positions?.GetTitleWidthNumById(cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position")) ?? "";
+  return positions?.GetTitleWidthNumById(cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position")) ?? lpk("<Invalid>");
 }
 
 export function telephoneOf({ iBasic }: CUser): string {
@@ -39,6 +42,9 @@ const facts = {
   telephone: ["_Telephone", "~TelephoneSaveRawValue", telephoneOf],
 } as const;
 export type EmployeeFact = keyof typeof facts;
+
+/** For forms that fill a fact in by rules of their own. */
+export const employeeFactOf = (fact: EmployeeFact, person: Person): string => facts[fact][2](person);
 
 /** `"!Branch": employeeFact("branch", "usr.Branch:")`, in a section that has "Employee"; else say `with`. */
 export function employeeFact(fact: EmployeeFact, label: Label, o?: Options<string>): Kind<Field<string>> {

@@ -105,7 +105,7 @@ export interface Options<V> {
   with?: string;
   /** The scheme may leave the column out, and then nothing is written. All other values are written always. */
   optionalColumn?: boolean;
-  /** Its text is saved as well, for those who can't look it up: true is "!Key"; with names of older requests behind it. */
+  /** Its text is saved as well, for those who can't look it up: true is "!Key"; with names of older requests behind it. "" is only read. */
   savedText?: boolean | string | readonly [now: string, ...older: string[]];
   /** false: only on the screen. */
   saved?: boolean;

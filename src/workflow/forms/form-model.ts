@@ -21,11 +21,12 @@ function asHeld({ control }: Field, value: unknown): unknown {
   return text === "0" ? "" : ReadDate(text);
 }
 
-const noSetting = (): Setting => ({
+/** For code that only reads a request. */
+const noSetting = (...trees: CConfig[]): Setting => ({
   isNew: false,
   editable: false,
   level: 0,
-  trees: [],
+  trees,
   options: new CConfig(),
   scheme: new RequestScheme(new CConfig()),
   request: new CWorkFlow(),
@@ -82,7 +83,7 @@ export function formModel<S extends Sections>(
       return found;
     }
 
-    Import(form: CConfig, at = noSetting(), o: ImportOptions = {}): string[] {
+    Import(form: CConfig, at = noSetting(form), o: ImportOptions = {}): string[] {
       if (form.IsSubkeyExist(additionalSection)) this.cfgAdditionalFieldsCust = form.ObtainSubkey(additionalSection);
       return this.fill(this.sectionsAt(at), form, at, o);
     }
