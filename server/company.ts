@@ -1,6 +1,7 @@
 /** A small company: who works where, who may see what. Everything is kept in memory. */
 
 import { CConfig } from "../src/core/config.ts";
+import { GetNowDate } from "../src/core/date-time.ts";
 import { bitsOf, type Call } from "./area.ts";
 import { makeAccount, makePerson } from "./people.ts";
 
@@ -14,6 +15,8 @@ export interface Person {
   site: number;
   status: number;
   type: number;
+  /** The day on which they last joined. */
+  hired: string;
   mobile: string;
   portrait: string;
   /** The sections that business modules keep of this person. */
@@ -78,6 +81,8 @@ export interface Company {
   nextId(): string;
   /** Somebody new; with a login and a password they can log in. */
   addPerson(given: Partial<Person> & { login?: string; password?: string }): Person;
+  /** Whom the company has without one can log in from now on, and who had one has this instead. */
+  openAccount(person: Person, login: string, password?: string): void;
   group(id: string): Group;
   /** The branch above a department. */
   branchOf(department: string): string;
@@ -165,15 +170,19 @@ export function makeCompany(schemeTag: string): Company {
         site: 1,
         status: 0,
         type: 1,
+        hired: GetNowDate(),
         mobile: "",
         portrait: "",
         ext: new CConfig(),
         fendOpt: new CConfig(),
-        account: login ? makeAccount({ login: login.toLowerCase() }, schemeTag, password) : undefined,
         ...given,
       };
+      if (login) this.openAccount(added, login, password);
       people.set(id, added);
       return added;
+    },
+    openAccount(person, login, password) {
+      person.account = makeAccount({ login: login.toLowerCase() }, schemeTag, password);
     },
     group,
     branchOf(department) {

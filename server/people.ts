@@ -94,6 +94,7 @@ export function makePerson(id: number, schemeTag: string): Person {
     site: 1 + (id % 3),
     status: id % 17 === 0 ? 2 : 0,
     type: 1 + (id % 2),
+    hired: "2021-03-01",
     mobile: `1380000${String(id).padStart(4, "0")}`,
     portrait: "",
     ext: new CConfig(),

@@ -33,7 +33,7 @@ const named = ({ name, parent = 0 }: Named, tree: CConfig): CConfig =>
   serve(CNamed, { stName: name, stSp: name, nParent: parent }, tree);
 
 function fullUser(company: Company, person: Person): CConfig {
-  const { id, name, number, department, site, mobile, type, status } = person;
+  const { id, name, number, department, site, mobile, type, status, hired } = person;
   return serve(CUser, {
     stName: name,
     stNumber: number,
@@ -43,7 +43,7 @@ function fullUser(company: Company, person: Person): CConfig {
     _nMgr: company.managerOf(person),
     iBasic: {
       iContact: { stMobile: mobile, stTel: "021-5550100", stExt: String(100 + id) },
-      iRecruitment: { nType: type, nStatus: status, stLastrehireday: "2021-03-01" },
+      iRecruitment: { nType: type, nStatus: status, stLastrehireday: hired },
     },
     cfgFendOpt: person.fendOpt,
   });
