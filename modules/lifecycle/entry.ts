@@ -1,0 +1,26 @@
+import { defineModule, lpk, models } from "#client";
+import { CHREMModelMgr, CHREMUserExtMgr, CUserExt } from "./managers.ts";
+import module from "./module.json";
+import { CONTRACT_INVALID_PERIOD } from "./records.ts";
+
+/** People's records are kept on a computer, so a tap says only that. */
+const aboutEmployee = (key: string) => ({
+  title: "Edit User",
+  text(id: string): string {
+    const employee = models().GetTodoMgr().GetTodoById(id)?.nTarget ?? 0;
+    return lpk(key, { User: models().GetUserMgr().GetUserNameById(employee) });
+  },
+});
+
+defineModule({
+  ...module,
+  names: {
+    "QXMS.MODEL": { CHREMModelMgr },
+    "QXMS.MODEL.HREM": { CHREMUserExtMgr, CUserExt, CONTRACT_INVALID_PERIOD },
+  },
+  models: () => ({ mdlHREMMgr: new CHREMModelMgr() }),
+  todos: {
+    66307: aboutEmployee("hr_em.prob.{User}'s probation period is about to expire"),
+    66308: aboutEmployee("hr_em.prob.{User}'s contract is about to expire"),
+  },
+});

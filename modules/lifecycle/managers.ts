@@ -1,0 +1,26 @@
+import { ExtensionMgr, extension } from "#client";
+import { userSections } from "./records.ts";
+
+declare global {
+  interface ModuleModels {
+    mdlHREMMgr: CHREMModelMgr;
+  }
+}
+
+export class CUserExt extends extension(userSections) {
+  /** "" for a contract without an end, nothing for somebody without a contract. */
+  GetLastContractEndDate(): string | undefined {
+    return this.gCtList.at(-1)?._Enddate;
+  }
+}
+
+export class CHREMUserExtMgr extends ExtensionMgr<CUserExt> {
+  record = CUserExt;
+  SetCurSelUserExtInfo = this.set;
+  GetCurUserExt = this.get;
+}
+
+export class CHREMModelMgr {
+  private readonly users = new CHREMUserExtMgr();
+  GetExtUserMgr = () => this.users;
+}

@@ -1,0 +1,105 @@
+/** Check-in on the practice server: it makes a person, who can log in with the number and a first password. */
+import { type CConfig, ReadDate, readColumns } from "#records";
+import { type Push, Refusal } from "../../server/area.ts";
+import type { Company, Person } from "../../server/company.ts";
+import { type Request, requestsOf } from "../../server/requests.ts";
+import { values } from "../../server/trees.ts";
+import { addContract, isHr, place, Status, setStatus } from "./practice-people.ts";
+import { contractColumns } from "./records.ts";
+
+const password = (): string => crypto.randomUUID().slice(0, 8);
+
+/** Whom the form's number names: people who come back keep it. */
+function formerEmployee(company: Company, form: CConfig): Person | undefined {
+  const number = form.ReadString("Recruitment", "Number");
+  if (number === "") return undefined;
+  const former = [...company.people.values()].find((person) => person.number === number);
+  if (former?.status !== Status.terminated) throw new Refusal("err.hr.em.wf.checkin.user_status", number, 409);
+  return former;
+}
+
+function begin(company: Company, request: Request, push: Push): CConfig {
+  const { form, id } = request;
+  const section = (name: string) => form.ObtainSubkeyIfExist(name);
+  const [recruitment, contract] = [section("Recruitment"), section("Contract")];
+  const person = formerEmployee(company, form) ?? company.addPerson({});
+  const name = recruitment.ReadString("", "Name");
+  const hired = ReadDate(contract.ReadQWord("", "Begin date")) || person.hired;
+  const type = recruitment.ReadDWord("", "Type");
+  Object.assign(person, { name, alias: name, phrase: name.toLowerCase(), type, hired });
+  place(company, person, {
+    department: recruitment.ReadString("", "Department"),
+    site: recruitment.ReadDWord("", "Site"),
+    isManager: recruitment.ReadBool("", "As Manager"),
+    jobPosition: section("Job").ReadDWord("", "Job Position"),
+  });
+  const terms = readColumns(contractColumns, contract);
+  addContract(company, person, { ...terms, Type: type, WfID: id }, push);
+  setStatus(company, person, terms._ProbEnd ? Status.onProbation : recruitment.ReadDWord("", "Status"), push);
+  request.target = person.id;
+  const first = password();
+  company.openAccount(person, person.number, first);
+  return values({ ID: person.id, Number: person.number, PW: first });
+}
+
+export function addCheckIn(company: Company): void {
+  requestsOf(company).addScheme({
+    name: "员工入职",
+    type: 66305,
+    mayApply: isHr,
+    columns: {
+      Recruitment: {
+        Precursor: "qword",
+        "Enable NEI Wizard": "bool",
+        Name: "text",
+        Branch: "text",
+        Department: "text",
+        "As Manager": "bool",
+        Type: "dword",
+        "Account Set": "dword",
+        Number: "text",
+        Site: "dword",
+        Status: "dword",
+      },
+      Job: { "Job Position": "dword", "Salary Type": "dword", Salary: "double" },
+      Contract: {
+        Number: "text",
+        "Begin date": "qword",
+        Probation: "double",
+        Period: "double",
+        Employer: "text",
+        Specialist: "dword",
+      },
+    },
+    steps: [
+      {
+        path: "U,4",
+        fields: {
+          Dpt: { Arrangements: "dword", Introduce: "dword", Others: "dword" },
+          IT: { Device: "dword", Account: "dword", EMail: "dword", Others: "dword" },
+          Admin: {
+            "Office Supplies": "dword",
+            "Office Space": "dword",
+            "Access Card": "dword",
+            "Dining Card": "dword",
+          },
+        },
+      },
+      {
+        path: "R,2",
+        fields: {
+          Accounting: { "Bank Card": "dword", Others: "dword" },
+          HR: { "ID Card": "dword", Certificates: "dword", "Medical Report": "dword", "Employee Handbook": "dword" },
+        },
+      },
+    ],
+    check({ form }) {
+      if (form.ReadString("Recruitment", "Name").trim() === "") throw new Refusal("err.basic.user.not_exist", "", 400);
+      formerEmployee(company, form);
+    },
+    checkDecision(_, { result }) {
+      if (result === 1) throw new Refusal("err.hr.em.wf.checkin.rejected", "", 409);
+    },
+    submitted: (request, push) => begin(company, request, push),
+  });
+}

@@ -1,0 +1,148 @@
+/** Requests that decide about somebody who works here: probation, contract, transfer, dismissal, and leaving. */
+import { type CConfig, ReadDate, readColumns } from "#records";
+import { type Push, Refusal } from "../../server/area.ts";
+import type { Company, Person } from "../../server/company.ts";
+import { type Request, requestsOf } from "../../server/requests.ts";
+import { Exit, openCheckOut } from "./practice-exits.ts";
+import { addContract, addPastPosition, isHr, place, Status, setStatus } from "./practice-people.ts";
+import { contractColumns } from "./records.ts";
+import { runAt } from "./run-at.ts";
+
+const scores = {
+  Performance: "dword",
+  Attitude: "dword",
+  Knowledge: "dword",
+  Skill: "dword",
+  Disciplined: "dword",
+} as const;
+const toHr = [{ path: "R,2" }];
+const target = (form: CConfig) => form.ReadDWord("Employee", "UID");
+
+function employeeOf(company: Company, { form }: Request): Person {
+  const person = company.people.get(target(form));
+  if (!person) throw new Refusal("err.basic.user.not_exist", "", 400);
+  return person;
+}
+
+function move(company: Company, request: Request): void {
+  const { form, id } = request;
+  const person = employeeOf(company, request);
+  const known = (name: string) => form.ReadString("Employee", name);
+  const to = form.ObtainSubkey("Transfer");
+  const day = to.ReadQWord("", "Effective Day");
+  runAt(Number(day) / 1000, () => {
+    addPastPosition(person, {
+      BeginDate: ReadDate(form.ReadQWord("Employee", "!AppointmentDay")),
+      EndDate: ReadDate(day),
+      JobPosition: known("Position"),
+      ChildDpt: known("Branch"),
+      Dpt: known("Department"),
+      Manager: known("Manager"),
+      Type: form.ReadDWord("Employee", "Type"),
+      Reason: known("Reason"),
+      WfID: id,
+    });
+    place(company, person, {
+      department: to.ReadString("", "Department"),
+      site: to.ReadDWord("", "Site"),
+      jobPosition: to.ReadDWord("", "Job Position"),
+      isManager: to.ReadBool("", "As Manager"),
+    });
+  });
+}
+
+export function addDecisions(company: Company): void {
+  const book = requestsOf(company);
+  const mayApply = (person: Person) => isHr(person) || company.groups.some(({ manager }) => manager === person.id);
+  const common = { mayApply, target, steps: toHr };
+  const mustExist = (request: Request) => void employeeOf(company, request);
+  const letGo = (type: number) => (request: Request, push: Push) => openCheckOut(company, request, type, push);
+
+  book.addScheme({
+    ...common,
+    name: "试用期转正",
+    type: 66307,
+    columns: {
+      Employee: { Precursor: "qword", UID: "dword", Status: "dword", "Effective Day": "qword" },
+      Suggestion: { Positive: "bool", Reason: "text", Evaluation: scores },
+    },
+    check(request) {
+      const { status } = employeeOf(company, request);
+      if (status !== Status.onProbation) throw new Refusal("err.hr.em.wf.probation.user_status", "", 409);
+    },
+    approved(request, push) {
+      const { form } = request;
+      if (!form.ReadBool("Suggestion", "Positive", true)) letGo(Exit.onProbation)(request, push);
+      else setStatus(company, employeeOf(company, request), form.ReadDWord("Employee", "Status"), push);
+    },
+  });
+
+  book.addScheme({
+    ...common,
+    name: "合同续签",
+    type: 66308,
+    columns: {
+      Employee: { Precursor: "qword", UID: "dword" },
+      Suggestion: { Renew: "bool", Reason: "text", Evaluation: scores },
+      Contract: { Number: "text", "Begin date": "qword", Type: "dword", Employer: "text", Period: "double" },
+    },
+    check: mustExist,
+    approved(request, push) {
+      const { form, id } = request;
+      const terms = readColumns(contractColumns, form.ObtainSubkey("Contract"));
+      if (!form.ReadBool("Suggestion", "Renew", true)) letGo(Exit.contractEnded)(request, push);
+      else addContract(company, employeeOf(company, request), { ...terms, WfID: id }, push);
+    },
+  });
+
+  book.addScheme({
+    ...common,
+    name: "员工调动",
+    type: 66309,
+    columns: {
+      Employee: { Precursor: "qword", Interview: "qword", UID: "dword", Type: "dword", Reason: "text" },
+      Transfer: {
+        "Job Position": "dword",
+        Branch: "text",
+        Department: "text",
+        "As Manager": "bool",
+        Site: "dword",
+        "Effective Day": "qword",
+      },
+    },
+    check: mustExist,
+    approved: (request) => move(company, request),
+  });
+
+  book.addScheme({
+    ...common,
+    name: "员工辞退",
+    type: 66311,
+    columns: {
+      Employee: { Precursor: "qword", UID: "dword" },
+      Suggestion: { Reason: "text", Evaluation: scores },
+    },
+    check(request) {
+      const { status } = employeeOf(company, request);
+      if (status === Status.onProbation) throw new Refusal("err.hr.em.wf.fire.user_status", "", 409);
+    },
+    approved: letGo(Exit.dismissed),
+  });
+
+  // these two are about whoever files them
+  const own = { steps: [{ path: "M,1" }] };
+  book.addScheme({
+    ...own,
+    name: "辞职申请",
+    type: 66310,
+    columns: { Employee: { Precursor: "qword", Reason: "text" } },
+    approved: letGo(Exit.resigned),
+  });
+  book.addScheme({
+    ...own,
+    name: "退休申请",
+    type: 66312,
+    columns: { Employee: { Precursor: "qword", "Early retirement": "bool", Reason: "text" } },
+    approved: letGo(Exit.retired),
+  });
+}

@@ -1,0 +1,98 @@
+/** Whoever is to leave gets a check-out: HR files it, IT and HR tick it off. */
+import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
+import { type Push, Refusal } from "../../server/area.ts";
+import type { Company } from "../../server/company.ts";
+import { type Request, requestsOf } from "../../server/requests.ts";
+import { hr, isHr, leave, Status } from "./practice-people.ts";
+import { runAt } from "./run-at.ts";
+
+export const Exit = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
+const checkOutType = 66306;
+
+/** The request that let them go describes the employee. */
+export function openCheckOut(company: Company, request: Request, type: number, push: Push): void {
+  const { id, form, target } = request;
+  const scheme = requestsOf(company).schemes.find((one) => one.type === checkOutType)!;
+  const known = (name: string) => form.ReadString("Employee", name);
+  const leaver = {
+    Precursor: id,
+    Type: type,
+    Name: company.people.get(target)!.name,
+    Position: known("!JobPosition"),
+    Site: known("!Site"),
+    Branch: known("!Branch"),
+    Department: known("!Dpt"),
+    Manager: known("!Manager"),
+    "Proposed LWD": String(GetUTCSecond(GetNowDate())),
+  };
+  requestsOf(company).openFor(hr, scheme, { "Check Out": leaver }, push, target);
+}
+
+function finish(company: Company, { id, form, target, decisions }: Request, push: Push): void {
+  const section = (name: string) =>
+    [form, ...decisions.map((made) => made.form)].findLast((tree) => tree.IsSubkeyExist(name))?.ObtainSubkey(name);
+  const known = section("Check Out")!;
+  const text = (name: string) => known.ReadString("", name);
+  const type = known.ReadDWord("", "Type");
+  const day = section("HR")?.ReadQWord("", "Effective Day") ?? "0";
+  const exit = {
+    ExitDate: ReadDate(day) || GetNowDate(),
+    Type: type,
+    Reason: section("Exit Interview")?.ReadString("", "Reason") ?? "",
+    Position: text("Position"),
+    Branch: text("Branch"),
+    Department: text("Department"),
+    Manager: text("Manager"),
+    WfID: id,
+  };
+  const status = type === Exit.retired ? Status.retired : Status.terminated;
+  runAt(GetUTCSecond(exit.ExitDate) / 1000, () => leave(company, company.people.get(target)!, exit, status, push));
+}
+
+export function addCheckOut(company: Company): void {
+  requestsOf(company).addScheme({
+    name: "离职手续",
+    type: checkOutType,
+    mayApply: isHr,
+    columns: {
+      "Check Out": {
+        Precursor: "qword",
+        Type: "dword",
+        Name: "text",
+        Position: "text",
+        Site: "text",
+        Branch: "text",
+        Department: "text",
+        Manager: "text",
+        "Proposed LWD": "qword",
+        Contact: "text",
+        Handover: "text",
+      },
+    },
+    steps: [
+      {
+        path: "U,4",
+        fields: {
+          IT: { Device: "dword", Account: "dword", EMail: "dword", Others: "dword" },
+          Admin: { "Access Card": "dword", "Office Supplies": "dword", "Dining Card": "dword" },
+        },
+      },
+      {
+        path: "R,2",
+        fields: {
+          Accounting: { "Outstanding Amounts": "dword" },
+          // an empty text takes over the day that the request proposes
+          HR: { "Effective Day": "text", "Ter. of Employment": "dword", "Salary Settlement": "dword", Others: "dword" },
+          "Exit Interview": { Reason: "text", Remarks: "text" },
+        },
+      },
+    ],
+    check({ form }) {
+      if (form.ReadString("Check Out", "Name") === "") throw new Refusal("err.basic.user.not_exist", "", 400);
+    },
+    checkDecision(_, { result }) {
+      if (result === 1) throw new Refusal("err.hr.em.wf.checkout.rejected", "", 409);
+    },
+    approved: (request, push) => finish(company, request, push),
+  });
+}

@@ -1,0 +1,88 @@
+/** People come, get contracts, move and leave: what that changes in their records on the practice server. */
+import { AddUTCMonth, BITS_WRITE, GetNowDate, GetUTCSecond, writeColumns } from "#records";
+import { bitsOf, type Push } from "../../server/area.ts";
+import type { Company, Person } from "../../server/company.ts";
+import { quietly, todosOf } from "../../server/todos.ts";
+import { userSections as commonSections } from "../hr-common/records.ts";
+import { userSections } from "./records.ts";
+
+export const Status = { onDuty: 0, onProbation: 2, retired: 6, terminated: 8 } as const;
+export const hr = 3;
+export const isHr = (user: Person): boolean =>
+  user.account !== undefined && (bitsOf({ user }, "#user.hr.") & BITS_WRITE) > 0;
+const soon = 30 * 86_400_000;
+
+type Contract = ReturnType<typeof userSections.gCtList.read>[number];
+type Exit = ReturnType<typeof userSections.gExitList.read>[number];
+
+const isSoon = (day = ""): boolean => day !== "" && GetUTCSecond(day) / 1000 - Date.now() < soon;
+
+/** HR learns in time that a probation or a contract ends. */
+function remind(company: Company, { id, status, ext }: Person, push: Push): void {
+  const todos = todosOf(company);
+  const last = userSections.gCtList.read(ext, "").at(-1);
+  const isGone = status === Status.terminated || status === Status.retired;
+  const due = {
+    66307: status === Status.onProbation && isSoon(last?._ProbEnd),
+    66308: !isGone && isSoon(last?._Enddate),
+  };
+  for (const [name, isDue] of Object.entries(due)) {
+    const type = Number(name);
+    todos.remove((todo) => todo.type === type && todo.target === id, push);
+    if (isDue) todos.add({ owner: hr, type, target: id, content: {} }, push);
+  }
+}
+
+export function setStatus(company: Company, person: Person, status: number, push: Push): void {
+  person.status = status;
+  remind(company, person, push);
+}
+
+export function addContract(company: Company, person: Person, contract: Partial<Contract>, push: Push): void {
+  const { gCtList } = userSections;
+  writeColumns({ gCtList }, person.ext, { gCtList: [...gCtList.read(person.ext, ""), contract] }, true);
+  remind(company, person, push);
+}
+
+/** Who has left can't log in any more. */
+export function leave(company: Company, person: Person, exit: Partial<Exit>, status: number, push: Push): void {
+  const { gExitList } = userSections;
+  writeColumns({ gExitList }, person.ext, { gExitList: [...gExitList.read(person.ext, ""), exit] }, true);
+  if (person.account) person.account.digest = "";
+  for (const group of company.groups) if (group.manager === person.id) group.manager = company.managerOf(person);
+  setStatus(company, person, status, push);
+}
+
+interface Place {
+  department: string;
+  site: number;
+  jobPosition: number;
+  isManager: boolean;
+}
+
+export function place(company: Company, person: Person, { department, site, jobPosition, isManager }: Place): void {
+  Object.assign(person, { department, site });
+  person.ext.WriteDWord("#user.hr.jobpos.", "Job Position", jobPosition);
+  if (isManager) company.group(department).manager = person.id;
+}
+
+/** The newest stands first. */
+export function addPastPosition({ ext }: Person, past: object): void {
+  const { gJobHisList } = commonSections;
+  writeColumns({ gJobHisList }, ext, { gJobHisList: [past, ...gJobHisList.read(ext, "")] }, true);
+}
+
+/** Everybody has a contract; one runs out soon, and so does one probation. */
+export function addFirstContracts(company: Company): void {
+  for (const person of company.people.values()) {
+    const { id, number, type, department, status } = person;
+    const isNew = status === Status.onProbation;
+    const isDue = id === 5 || id === 17;
+    const BeginDate = AddUTCMonth(GetNowDate(), isNew ? (isDue ? -5 : -1) : isDue ? -35 : -(id % 24));
+    const end = (months: number) => AddUTCMonth(BeginDate, months, "-", isDue ? -10 : -1);
+    const probation = isNew ? { Probation: 6, _ProbEnd: end(6) } : {};
+    const employer = { Employer: company.branchOf(department), EmployerPath: company.group("1").name };
+    const contract = { Number: `HT-${number}`, Type: type, BeginDate, Period: 36, _Enddate: end(36), ...probation };
+    addContract(company, person, { ...contract, ...employer }, quietly);
+  }
+}

@@ -1,0 +1,189 @@
+/** Somebody new, or back again: place, job and contract, and what the departments have to do for them. */
+
+import { lpkList, models } from "#client";
+import {
+  checkBox,
+  choice,
+  date,
+  defineWorkflow,
+  department,
+  type Form,
+  fieldSet,
+  formModel,
+  info,
+  jobPosition,
+  number,
+  request,
+  rowChoices,
+  type Setting,
+  site,
+  textBox,
+  user,
+} from "#forms";
+import { GetUTCSecond } from "#records";
+import { checklistGetters, checklists } from "./checklists.ts";
+import { contractEnd, describeMonths, followMonths, months, monthsOf, probationEnd } from "./contract-dates.ts";
+import { sectionGetters, withGetters } from "./getters.ts";
+import { welcome } from "./new-employee.ts";
+import { alwaysSaved, userStatuses, userTypes } from "./present-data.ts";
+
+const others = "hr_em.wf.Others:";
+const items = {
+  Dpt: { Arrangements: "hr_em.check_in.Arrangements:", Introduce: "hr_em.check_in.Introduce:", Others: others },
+  IT: {
+    Device: "hr_em.check_in.Device:",
+    Account: "hr_em.check_in.Account:",
+    EMail: "hr_em.check_in.EMail:",
+    Others: others,
+  },
+  Admin: {
+    "Office Supplies": "hr_em.check_in.Office Supplies:",
+    "Office Space": "hr_em.check_in.Office Space:",
+    "Access Card": "hr_em.check_in.Access Card:",
+    Pass: "hr_em.check_in.Pass:",
+    "Parking Permit": "hr_em.check_in.Parking Permit:",
+    "Dining Card": "hr_em.check_in.Dining Card:",
+    Others: others,
+  },
+  Accounting: { "Bank Card": "hr_em.check_in.Bank Card:", Others: others },
+  HR: {
+    "Leaving Certificate": "hr_em.check_in.Leaving Certificate:",
+    Photos: "hr_em.check_in.Photos:",
+    "ID Card": "hr_em.check_in.ID Card:",
+    Hokou: "hr_em.check_in.Hokou:",
+    Certificates: "hr_em.check_in.Certificates:",
+    "Medical Report": "hr_em.check_in.Medical Report:",
+    Qualificates: "hr_em.check_in.Qualificates:",
+    "Insurance Transfer": "hr_em.check_in.Insurance Transfer:",
+    "Employee Handbook": "hr_em.check_in.Employee Handbook:",
+    Others: others,
+  },
+};
+
+const common = () => models().mdlHRCMNMgr;
+const enabled = [true, false] as const;
+
+const recruitment = fieldSet("hr_em.check_in.Recruitment", {
+  Precursor: request(
+    "hr_em.wf.Precursor:",
+    { nExportFor: 3, nState: 3, nWfType: 67106 },
+    { required: true, optionalColumn: true },
+  ),
+  "Enable NEI Wizard": choice("bool", "hr_em.check_in.NEI Wizard", {
+    optionalColumn: true,
+    start: ({ models }) => models.GetUserMgr().GetUserAdvOptInfo().ReadBool("", "Default Enable NEI Wizard"),
+    choices: () => lpkList("hr_em.check_in.NEI Wizard.options", 2).map(([id, text]) => ({ value: enabled[id]!, text })),
+  }),
+  Name: textBox("usr.Name:", { required: true }),
+  Branch: department("hr_em.user.Branch:", { required: true }),
+  Department: department("hr_em.user.Department:", { required: true }),
+  "As Manager": alwaysSaved(
+    checkBox("hr_em.wf.The new employee is the manager of above department", { with: "Department" }),
+  ),
+  "!Manager": alwaysSaved(
+    info("Report Manager:", {
+      with: "Department",
+      older: "Recruitment_Department_Manager",
+      name: "Recruitment_Department_Manager",
+    }),
+  ),
+  Type: choice("id", "usr.Type:", { required: true, choices: userTypes }),
+  "Account Set": choice("dword", "hr_cmn.user.Account Set:", {
+    required: true,
+    none: true,
+    start: () => 0,
+    savedText: true,
+    choices: () =>
+      rowChoices(common()?.GetBankAcctMgr().GetBankAcctComboInfo() ?? []).filter(({ value }) => value !== 0),
+  }),
+  Number: textBox("hr_em.check_in.Former UID:"),
+  Site: site("hr_em.user.Site:", { required: true }),
+  Status: choice("dword", "usr.Status:", {
+    required: true,
+    optionalColumn: true,
+    start: () => 0,
+    choices: () => userStatuses(2),
+  }),
+});
+
+const job = fieldSet("hr_em.check_in.Job", {
+  "Job Position": jobPosition("hr_em.user.Position:", { required: true }),
+  "Salary Type": choice("dword", "hr_cmn.user.jobpos.Salary Type:", {
+    with: "Salary",
+    name: "Salary Type",
+    start: () => (common() ? 0 : null),
+    choices: () =>
+      rowChoices((common()?.GetJobPositionMgr().GetSalaryType() ?? []).map(([id, name]) => [id, name, ""])),
+  }),
+  Salary: number("double", "hr_cmn.user.jobpos.Salary:", { optionalColumn: true, decimals: 2 }),
+});
+
+const contract = fieldSet("hr_em.wf.Contract Info", {
+  Number: textBox("hr_em.user.cntr.Number:", { required: true }),
+  "Begin date": date("hr_em.user.cntr.Begin Date:"),
+  Probation: months("hr_em.user.cntr.Probation:"),
+  "Prob End": probationEnd,
+  Period: months("hr_em.user.cntr.Period:"),
+  "End Date": contractEnd,
+  Employer: department("hr_em.user.Employer:", { required: true, savedText: "Employer Path" }),
+  Specialist: user("hr_em.check_in.Contract Specialist:"),
+});
+
+const sections = (at?: Setting) => ({
+  Recruitment: recruitment,
+  Job: job,
+  Contract: contract,
+  ...checklists(items, at),
+});
+export type CheckIn = Form<ReturnType<typeof sections>>;
+
+export class CWftCheckIn extends withGetters(formModel(sections), {
+  ...sectionGetters("Recruitment", Object.keys(recruitment.fields)),
+  ...sectionGetters("Job", Object.keys(job.fields)),
+  ...sectionGetters("Contract", Object.keys(contract.fields)),
+  ...checklistGetters(items),
+  GetRecruitmentSite: ({ Recruitment }) => Recruitment.Site.value ?? "",
+  GetJobPosition: ({ Job }) => Job["Job Position"].value ?? "",
+  GetJobPositionTxt: ({ Job }) => Job["Job Position"].text,
+  GetContractBeginDate: ({ Contract }) => String(GetUTCSecond(Contract["Begin date"].value)),
+  GetContractPeriod: ({ Contract }) => monthsOf(Contract.Period),
+  GetContractProbation: ({ Contract }) => monthsOf(Contract.Probation),
+  GetContractProbEndDateTxt: ({ Contract }) => Contract["Prob End"].value,
+}) {}
+
+/** Somebody who is to head the department reports to whom its head reports to. */
+function followDepartment({ fields: { Recruitment }, models, on }: CheckIn): void {
+  const { Department, "As Manager": isManager, "!Manager": manager } = Recruitment;
+  on([Department, isManager], () => {
+    const users = models.GetUserMgr();
+    const id = users.GetGroupMgrByUIDAndGroupId(0, Department.value, isManager.value ? 2 : undefined);
+    manager.value = users.GetUserNameById(id);
+  });
+}
+
+export const checkIn = defineWorkflow({
+  id: 66305,
+  title: "hr_em.Check In WF",
+  model: CWftCheckIn,
+  load: ({ isNew, request, models, level }, ask) =>
+    level === 0 &&
+    (isNew || request.SelectStateIsPreparing()) &&
+    ask(models.GetUserMgr().GetUserAdvOpt(), "err.basic.user.loadcfg"),
+  rules: {
+    Recruitment: followDepartment,
+    Contract({ fields: { Contract }, on }) {
+      followMonths({ on }, Contract["Begin date"], Contract.Period, Contract["End Date"]);
+      followMonths({ on }, Contract["Begin date"], Contract.Probation, Contract["Prob End"]);
+    },
+  },
+  shownRules: {
+    Contract({ editable, fields: { Contract } }) {
+      if (editable) return;
+      describeMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
+      describeMonths(Contract.Probation, Contract["Prob End"], "<None>");
+    },
+  },
+  // another person was hired by another request
+  renew: ({ fields }) => fields.Recruitment.Precursor.reload({}),
+  events: { OnAfterSubmit: welcome },
+});

@@ -1,0 +1,117 @@
+/** Somebody leaves. The server says who and why; the departments tick off what is to be done, and HR asks for the reason. */
+import {
+  choice,
+  date,
+  defineWorkflow,
+  type Field,
+  type Form,
+  fieldSet,
+  formModel,
+  info,
+  languageChoices,
+  request,
+  type Setting,
+  textArea,
+  textBox,
+} from "#forms";
+import { checklistGetters, checklists } from "./checklists.ts";
+import { sectionGetters, withGetters } from "./getters.ts";
+
+const others = "hr_em.wf.Others:";
+const items = {
+  Dpt: {
+    Handover: "hr_em.check_out.Dpt.Handover:",
+    Files: "hr_em.check_out.Files:",
+    "Standing Books": "hr_em.check_out.Standing Books:",
+    Seals: "hr_em.check_out.Seals:",
+    Others: others,
+  },
+  IT: {
+    Device: "hr_em.check_out.Device:",
+    Account: "hr_em.check_out.Account:",
+    EMail: "hr_em.check_out.EMail:",
+    Others: others,
+  },
+  Admin: {
+    "Office Supplies": "hr_em.check_out.Office Supplies:",
+    "Access Card": "hr_em.check_out.Access Card:",
+    Pass: "hr_em.check_out.Pass:",
+    "Parking Permit": "hr_em.check_out.Parking Permit:",
+    "Dining Card": "hr_em.check_out.Dining Card:",
+    Others: others,
+  },
+  Accounting: { "Outstanding Amounts": "hr_em.check_out.Outstanding Amounts:", Others: others },
+  HR: {
+    "Effective Day": date("hr_em.wf.Effective Day:", { required: true }),
+    "Employee Handbook": "hr_em.check_out.Employee Handbook:",
+    "Ter. of Employment": "hr_em.check_out.Ter. of Employment:",
+    "Ter. of Social Ins.": "hr_em.check_out.Ter. of Social Ins.:",
+    "Ter. of Commer. Ins.": "hr_em.check_out.Ter. of Commer. Ins.:",
+    "Salary Settlement": "hr_em.check_out.Salary Settlement:",
+    "Option Handling": "hr_em.check_out.Option Handling:",
+    Others: others,
+  },
+};
+
+const note = { required: true, optionalColumn: true };
+
+const leaver = fieldSet("hr_em.check_out.Check Out", {
+  Precursor: request("hr_em.wf.Precursor:", {}, { readOnly: true, cite: "never" }),
+  "Proposed LWD": date("hr_em.check_out.Proposed LWD:", { required: true }),
+  Name: info("hr_em.wf.Name:"),
+  Branch: info("hr_em.user.Branch:"),
+  Department: info("hr_em.user.Department:"),
+  Type: choice("dword", "hr_em.user.exit.Type:", {
+    required: true,
+    readOnly: true,
+    start: () => 0,
+    choices: () => languageChoices("hr_em.user.exit.exit_type", 6),
+  }),
+  Position: info("hr_em.user.Position:"),
+  Site: info("hr_em.user.Site:"),
+  Manager: info("Report Manager:"),
+  Residence: textArea("hr_em.check_out.Residence:", note),
+  Contact: textBox("hr_em.check_out.Contact:", note),
+  Handover: textArea("hr_em.check_out.Handover:", note),
+  Others: textArea(others, note),
+});
+const interview = fieldSet("hr_em.check_out.Exit Interview:", {
+  Reason: choice("text", "hr_em.check_out.Reason:", { required: true }),
+  Remarks: textArea("hr_em.check_out.Remarks:"),
+});
+
+const sections = (at?: Setting) => ({ "Check Out": leaver, ...checklists(items, at), "Exit Interview": interview });
+type CheckOut = Form<ReturnType<typeof sections>>;
+
+export class CWftCheckOut extends withGetters(formModel(sections), {
+  ...sectionGetters("Check Out", Object.keys(leaver.fields)),
+  ...checklistGetters(items),
+  ...sectionGetters("Exit Interview", Object.keys(interview.fields)),
+}) {}
+
+async function loadReasons({ fields, models, task }: CheckOut): Promise<void> {
+  const { Reason } = fields["Exit Interview"];
+  const load = task(async (ask) => {
+    await ask(models.GetUserMgr().GetUserAdvOpt(), "err.basic.user.loadcfg");
+    const reasons = models.GetUserMgr().GetUserAdvOptInfo().ReadVStr("HR", "Exit Reasons").filter(Boolean);
+    Reason.choices = reasons.map((value) => ({ value, text: value }));
+    if (!reasons.includes(Reason.value)) Reason.value = "";
+  });
+  await load();
+}
+
+export const checkOut = defineWorkflow({
+  id: 66306,
+  title: "hr_em.Check Out WF",
+  model: CWftCheckOut,
+  rules: {
+    HR({ fields, trees }) {
+      const day = fields.HR["Effective Day"] as Field<string>;
+      // a column without any text leaves it to the leaver's own proposal
+      const isOpen = trees.at(-1)!.ReadRawValue("HR", "Effective Day") === "";
+      if (isOpen) day.value = fields["Check Out"]["Proposed LWD"].value;
+    },
+    "Exit Interview": loadReasons,
+  },
+  renew: false,
+});

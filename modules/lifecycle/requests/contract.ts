@@ -1,0 +1,90 @@
+/** A contract runs out: a manager proposes to renew it, or to let it end. */
+import { lpk } from "#client";
+import { choice, date, defineWorkflow, department, fieldSet, formModel, textArea, textBox } from "#forms";
+import { contractEnd, describeMonths, followMonths, months, monthsOf } from "./contract-dates.ts";
+import { withGetters } from "./getters.ts";
+import {
+  contractEndFact,
+  dataGetters,
+  employee,
+  followPerson,
+  named,
+  precursor,
+  presentData,
+  statusFact,
+  typeFact,
+  userTypes,
+} from "./present-data.ts";
+import { scoreGetters, scores } from "./scores.ts";
+
+const by = named("UserRenewOrStop");
+
+const sections = {
+  Employee: fieldSet("hr_em.wf.Employee", {
+    Precursor: precursor({ nExportFor: 3, stWfTypes: "0x00010301/3,0x00010303/3,0x00010304/3,0x00010304/4" }),
+    UID: employee(),
+    ...presentData(by),
+    "!Type": typeFact(by, { name: "UserType", older: "UserType", readOnly: false, required: true }),
+    "!Status": statusFact(by),
+    "!HireEndDate": contractEndFact(by),
+  }),
+  Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
+    Renew: choice("bool", "hr_em.cntr.Renew:", {
+      required: true,
+      optionalColumn: true,
+      start: () => true,
+      choices: () => [true, false].map((value) => ({ value, text: lpk("hr_em.cntr.lst_type", null, value ? 0 : 1) })),
+    }),
+    Reason: textArea("hr_em.prob.Reason:"),
+    ...scores,
+  }),
+  Contract: fieldSet("hr_em.wf.Contract Info", {
+    Number: textBox("hr_em.user.cntr.Number:", { required: true }),
+    "Begin date": date("hr_em.user.cntr.Begin Date:"),
+    Type: choice("id", "usr.Type:", { required: true, choices: userTypes }),
+    Employer: department("hr_em.user.Employer:", { required: true, savedText: "Employer Path" }),
+    Period: months("hr_em.user.cntr.Period:"),
+    "End Date": contractEnd,
+  }),
+};
+
+export class CWftRenewOrStop extends withGetters(formModel(sections), {
+  ...dataGetters,
+  ...scoreGetters,
+  GetEmployee: ({ Employee }) => Employee.UID.value ?? 0,
+  GetEmployeeEndDateTxt: ({ Employee }) => Employee["!HireEndDate"].value,
+  GetStatus: ({ Employee }) => Employee["!Status"].value ?? 0,
+  GetStatusTxt: ({ Employee }) => Employee["!Status"].text,
+  GetType: ({ Employee }) => Employee["!Type"].value ?? "",
+  GetRenew: ({ Suggestion }) => Suggestion.Renew.value ?? true,
+  GetReason: ({ Suggestion }) => Suggestion.Reason.value,
+  GetContractPeriod: ({ Contract }) => monthsOf(Contract.Period),
+  GetContractEndDateTxt: ({ Contract }) => Contract["End Date"].value,
+}) {}
+
+export const contract = defineWorkflow({
+  id: 66308,
+  title: "hr_em.Contract WF",
+  model: CWftRenewOrStop,
+  rules: {
+    Employee(form) {
+      const { Employer, Type } = form.fields.Contract;
+      followPerson(form, form.fields.Employee, {
+        also: [Employer, Type],
+        fill({ stBranch, iBasic }) {
+          if (Employer.value === "") Employer.value = stBranch;
+          Type.value ??= iBasic.iRecruitment.nType;
+        },
+      });
+    },
+    Contract(form) {
+      const { "Begin date": begin, Period, "End Date": end } = form.fields.Contract;
+      followMonths(form, begin, Period, end);
+    },
+  },
+  shownRules: {
+    Contract({ editable, fields: { Contract } }) {
+      if (!editable) describeMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
+    },
+  },
+});

@@ -1,0 +1,52 @@
+/** A manager proposes to dismiss somebody. */
+import { defineWorkflow, fieldSet, formModel, textArea } from "#forms";
+import { withGetters } from "./getters.ts";
+import {
+  citeSamePrecursor,
+  contractEndFact,
+  dataGetters,
+  dayFact,
+  employee,
+  employments,
+  followPerson,
+  named,
+  precursor,
+  presentData,
+  statusFact,
+  typeFact,
+} from "./present-data.ts";
+import { scoreGetters, scores } from "./scores.ts";
+
+const by = named("UserFire");
+
+const sections = {
+  Employee: fieldSet("hr_em.wf.Employee", {
+    Precursor: precursor({ nExportFor: 3, ...employments }),
+    UID: employee(),
+    ...presentData(by),
+    "!Type": typeFact(by, { older: "UserType" }),
+    "!HireDate": dayFact("Last rehire day:", by, "HireDate", { readOnly: false, required: true }),
+    "!Status": statusFact(by),
+    "!EndDate": contractEndFact(by),
+  }),
+  Suggestion: fieldSet("hr_em.wf.Manager Suggestion", { Reason: textArea("hr_em.fire.Reason:"), ...scores }),
+};
+
+export class CWftFire extends withGetters(formModel(sections), {
+  ...dataGetters,
+  ...scoreGetters,
+  GetEmployee: ({ Employee }) => Employee.UID.value ?? 0,
+  GetType: ({ Employee }) => Employee["!Type"].value ?? 0,
+  GetStatus: ({ Employee }) => Employee["!Status"].value ?? 0,
+  GetStatusTxt: ({ Employee }) => Employee["!Status"].text,
+  GetEndDateTxt: ({ Employee }) => Employee["!EndDate"].value,
+  GetReason: ({ Suggestion }) => Suggestion.Reason.value,
+}) {}
+
+export const dismissal = defineWorkflow({
+  id: 66311,
+  title: "hr_em.Fire WF",
+  model: CWftFire,
+  rules: { Employee: (form) => followPerson(form, form.fields.Employee) },
+  renew: citeSamePrecursor,
+});

@@ -1,0 +1,78 @@
+/** Whatever the server does, no request names one person and describes another. */
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { models } from "../../../src/app/models.ts";
+import { lines, type Practice, tryForms } from "../../attendance/requests/try-form.ts";
+import { CWftRenewOrStop, contract } from "./contract.ts";
+import { CWftFire, dismissal } from "./dismissal.ts";
+import { CWftHireOrFire, probation } from "./probation.ts";
+import { startPractice } from "./start.ts";
+import { CWftTransfer, transfer } from "./transfer.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+
+const types = [
+  ["contract", contract, CWftRenewOrStop, 3],
+  ["probation", probation, CWftHireOrFire, 3],
+  ["dismissal", dismissal, CWftFire, 3],
+  ["transfer", transfer, CWftTransfer, 0],
+] as const;
+
+async function begin([, type, Model]: (typeof types)[number]) {
+  const { model, open, columns } = tryForms(practice, type, Model as typeof CWftFire);
+  const form = await open(columns(), { isBlank: true });
+  return { form, employee: model.fields.Employee, sent: () => lines(form.export()) };
+}
+
+/** Answers wait until they are let go. */
+function holdAnswers(): (id: number) => void {
+  const users = models().GetUserMgr();
+  const load = users.GetUserById;
+  const held = new Map<number, () => void>();
+  vi.spyOn(users, "GetUserById").mockImplementation(async (id) => {
+    await new Promise<void>((go) => held.set(Number(id), go));
+    return load(id);
+  });
+  return (id) => held.get(id)!();
+}
+
+describe.each(types)("the %s request", (...type) => {
+  it("takes only the newest employee's answer, in whatever order they come", async () => {
+    const alone = await begin(type);
+    const empty = alone.sent();
+    alone.employee.UID.input(12);
+    await alone.form.settled();
+
+    const { form, employee, sent } = await begin(type);
+    const release = holdAnswers();
+    employee.UID.input(5);
+    employee.UID.input(12);
+    const named = sent();
+    expect(named.filter((line) => !empty.includes(line)).length).toBe(2);
+    release(12);
+    await vi.waitFor(() => expect(sent()).toEqual(alone.sent()));
+    release(5);
+    await form.settled();
+    expect(sent()).toEqual(alone.sent());
+    expect(sent()).not.toEqual(named);
+  });
+
+  it("describes nobody after a failure, and offers the new employee's requests alone", async () => {
+    const { form, employee, sent } = await begin(type);
+    const empty = sent();
+    employee.UID.input(5);
+    await form.settled();
+    employee.Precursor.preset("727415193600000001");
+    practice.server.refused.add("POST /KVB/LCore/User/Get");
+    employee.UID.input(12);
+    await form.settled();
+    expect(sent().filter((line) => !empty.includes(line))).toEqual(["UID:DWORD=12", expect.stringContaining("林浩")]);
+    const { query, value, readOnly, choices } = employee.Precursor;
+    expect([query.nTarget, query.nExportFor, value, readOnly, choices]).toEqual([12, type[3], "0", false, []]);
+    expect(practice.boxes.length).toBe(1);
+    employee.UID.input(3);
+    expect(query.nExportFor).toBe(type[3] && 4);
+  });
+});

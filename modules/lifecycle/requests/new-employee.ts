@@ -1,0 +1,21 @@
+/** After a check-in: number and first password of the new employee, who can be picked from now on. */
+import { lpk, models, showSecret } from "#client";
+import type { CheckIn } from "./check-in.ts";
+
+export function welcome({ fields }: CheckIn): void {
+  const answer = models().GetWorkFlowMgr().GetSubmitReturnData();
+  const stNumber = answer.ReadString("", "Number");
+  const password = answer.ReadString("", "PW");
+  // from here on only the box has it
+  answer.RemoveValue("", "PW");
+  const [number, secret] = [0, 1].map((line) => lpk("txt.hr_em.check_in.New Empolyee Info", null, line));
+  showSecret("", `${number}${stNumber}\n${secret}`, password);
+
+  const nId = answer.ReadDWord("", "ID");
+  const { Name, Site, Department, Branch } = fields.Recruitment;
+  if (nId === 0 || ![Name, Site, Department, Branch].every(({ present }) => present)) return;
+  const place = { nSite: Site.value ?? 0, stDepartment: Department.value, stBranch: Branch.value };
+  models()
+    .GetUserMgr()
+    .AddPartUserEntity({ nId, stNumber, stName: Name.value, ...place });
+}

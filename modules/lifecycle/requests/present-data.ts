@@ -1,0 +1,174 @@
+/** Place, position and contract of the employee as they are when a request is written: saved for all who read it later. */
+import { models } from "#client";
+import {
+  choice,
+  date,
+  type EmployeeBlock,
+  employeeFactOf,
+  type Field,
+  type Form,
+  followEmployee,
+  info,
+  type Kind,
+  languageChoices,
+  type Options,
+  type Person,
+  type Picker,
+  type PrecursorQuery,
+  request,
+  rowChoices,
+  user,
+} from "#forms";
+import type { CConfig } from "#records";
+
+export const userTypes = () =>
+  rowChoices(
+    models()
+      .GetUserMgr()
+      .GetUserType()
+      .map(([id, name]) => [id, name, ""]),
+  );
+export const userStatuses = (count = 9) => languageChoices("list.basic.user.status", count);
+
+export const precursor = (query: Partial<PrecursorQuery>) =>
+  request("hr_em.wf.Precursor:", query, { required: true, optionalColumn: true });
+/** Approved requests with which somebody began, was confirmed, or got a contract. */
+export const employments = { nState: 3, stWfTypes: "0x00010301,0x00010303,0x00010304" };
+
+export const employee = (o?: Options<number | null>) =>
+  user("usr.Name:", { savedText: ["!Employee", "~Employee_UIDSaveRawValue"], ...o });
+
+/** What shows with another value of its section, but is saved in any case. */
+export const alwaysSaved = <F extends Field>(kind: Kind<F>): Kind<F> => ({
+  ...kind,
+  write: (field, section, place) => kind.write(field, section, field.present ? place : { ...place, tree: null }),
+});
+
+export interface Naming {
+  with: string;
+  /** What older requests call a fact: "~UserFireBranchSaveRawValue". */
+  older(fact: string): string;
+  /** By which the page knows it. */
+  page(fact: string): string;
+}
+export const named = (type: string): Naming => ({
+  with: "UID",
+  older: (fact) => `~${type}${fact}SaveRawValue`,
+  page: (fact) => (fact === "EndDate" ? "_EndDate" : `_User${fact}`),
+});
+
+const place = ({ with: other, older, page }: Naming, fact: string) => ({
+  with: other,
+  older: older(fact),
+  name: page(fact),
+});
+const text = (by: Naming, fact: string, label: string) => alwaysSaved(info(label, place(by, fact)));
+
+/** A number that people read as a word. Older requests have the word alone, or the number under another name. */
+const word = (label: string, by: Naming, fact: string, o: Options<number | null>) =>
+  alwaysSaved(
+    choice("dword", label, {
+      with: by.with,
+      name: by.page(fact),
+      readOnly: true,
+      savedText: ["", by.older(fact)],
+      ...o,
+    }),
+  );
+export const typeFact = (by: Naming, o?: Options<number | null>) =>
+  word("usr.Type:", by, "Type", { choices: userTypes, ...o });
+export const statusFact = (by: Naming) => word("usr.Status:", by, "Status", { choices: () => userStatuses() });
+export const dayFact = (label: string, by: Naming, fact: string, o?: Options<string>) =>
+  alwaysSaved(date(label, { ...place(by, fact), readOnly: true, ...o }));
+
+/** In the order in which all types show them. */
+export const presentData = (by: Naming) => ({
+  "!JobPosition": text(by, "JobPosition", "hr_em.user.Position:"),
+  "!Branch": text(by, "Branch", "hr_em.user.Branch:"),
+  "!Dpt": text(by, "Dpt", "hr_em.user.Department:"),
+  "!Type": typeFact(by),
+  "!HireDate": dayFact("Last rehire day:", by, "HireDate"),
+  "!Site": text(by, "Site", "hr_em.user.Site:"),
+  "!Manager": text(by, "DptManager", "Report Manager:"),
+});
+export const contractEndFact = (by: Naming) => dayFact("hr_em.cntr.End Date:", by, "EndDate");
+
+/** The extensions of that person become the current ones. */
+export function takeExtensions(person: Person) {
+  models().mdlHRCMNMgr?.GetExtUserMgr().SetCurSelUserExtInfo(person);
+  return models().mdlHREMMgr!.GetExtUserMgr().SetCurSelUserExtInfo(person);
+}
+const contractEndOf = (person: Person): string => takeExtensions(person).GetLastContractEndDate() ?? "";
+
+const facts: Record<string, (person: Person) => string | number> = {
+  "!JobPosition": (person) => employeeFactOf("position", person),
+  "!Branch": (person) => employeeFactOf("branch", person),
+  "!Dpt": (person) => employeeFactOf("department", person),
+  "!Site": (person) => employeeFactOf("site", person),
+  "!Manager": (person) => employeeFactOf("manager", person),
+  "!Type": ({ iBasic }) => iBasic.iRecruitment.nType,
+  "!Status": ({ iBasic }) => iBasic.iRecruitment.nStatus,
+  "!HireDate": ({ iBasic }) => iBasic.iRecruitment.stLastrehireday,
+  "!HireEndDate": contractEndOf,
+  "!EndDate": contractEndOf,
+};
+
+/** What stands there already stays: it was stored, or typed while the person's record was on its way. */
+export function fillFacts(section: object, person: Person): void {
+  for (const [name, field] of Object.entries(section) as [string, Field][]) {
+    if (facts[name] && field.text === "") field.value = facts[name](person);
+  }
+}
+
+interface EmployeeSection {
+  readonly UID: Field<number | null>;
+  readonly Precursor: Picker<PrecursorQuery>;
+}
+
+/** Another employee has other data and other earlier requests. */
+export function followPerson(
+  form: object,
+  section: EmployeeSection,
+  { also = [], fill }: Pick<EmployeeBlock, "also" | "fill"> = {},
+): void {
+  const open = form as Form;
+  const { UID, Precursor } = section;
+  const reader = open.models.GetAppMgr().GetLoginUserId();
+  const own = Object.entries(section).flatMap(([name, field]) => (facts[name] ? [field as Field] : []));
+  followEmployee(open, UID, {
+    facts: {},
+    also: [...own, ...also],
+    requests: [Precursor],
+    query: (nTarget) => ({ nTarget, nExportFor: nTarget === reader ? 4 : 3 }),
+    fill(person) {
+      fillFacts(section, person);
+      fill?.(person);
+    },
+  });
+  Precursor.query.nExportFor = 3;
+}
+
+/** "Renew from this": the new request follows the same earlier one. */
+export function citeSamePrecursor(
+  { fields }: { fields: { Employee: Pick<EmployeeSection, "Precursor"> } },
+  { cfgModelForm }: { cfgModelForm: CConfig },
+): void {
+  fields.Employee.Precursor.preset(cfgModelForm.ReadQWord("Employee", "Precursor"));
+}
+
+interface Described {
+  readonly Employee: Readonly<
+    Record<"!JobPosition" | "!Branch" | "!Site" | "!Dpt" | "!Manager" | "!HireDate", Field<string>>
+  > & {
+    readonly "!Type": Field<number | null>;
+  };
+}
+export const dataGetters = {
+  GetJobPositionTxt: ({ Employee }: Described) => Employee["!JobPosition"].text,
+  GetBranchTxt: ({ Employee }: Described) => Employee["!Branch"].text,
+  GetSiteTxt: ({ Employee }: Described) => Employee["!Site"].text,
+  GetDptTxt: ({ Employee }: Described) => Employee["!Dpt"].text,
+  GetManagerTxt: ({ Employee }: Described) => Employee["!Manager"].text,
+  GetCheckInDateTxt: ({ Employee }: Described) => Employee["!HireDate"].value,
+  GetTypeTxt: ({ Employee }: Described) => Employee["!Type"].text,
+};

@@ -1,0 +1,59 @@
+/** A probation ends: a manager confirms the employee, or lets them go. */
+import { lpk } from "#client";
+import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
+import { GetUTCSecond } from "#records";
+import { withGetters } from "./getters.ts";
+import {
+  citeSamePrecursor,
+  dataGetters,
+  employee,
+  followPerson,
+  named,
+  precursor,
+  presentData,
+  userStatuses,
+} from "./present-data.ts";
+import { scoreGetters, scores } from "./scores.ts";
+
+const onProbation = 2;
+
+const sections = {
+  Employee: fieldSet("hr_em.wf.Employee", {
+    Precursor: precursor({ nExportFor: 3, nState: 3, nWfType: 66305 }),
+    UID: employee({
+      choices: ({ models }) => rowChoices(models.GetUserMgr().GetMobileSelectFieldUserInfo({ nStatus: onProbation })),
+    }),
+    ...presentData(named("UserHireOrFire")),
+    Status: choice("dword", "usr.Status:", { required: true, start: () => 0, choices: () => userStatuses(2) }),
+    "Effective Day": date("hr_em.wf.Effective Day:", { required: true }),
+  }),
+  Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
+    Positive: choice("bool", "hr_em.prob.Type:", {
+      required: true,
+      optionalColumn: true,
+      start: () => true,
+      choices: () => [true, false].map((value) => ({ value, text: lpk("hr_em.prob.lst_type", null, value ? 0 : 1) })),
+    }),
+    Reason: textArea("hr_em.prob.Reason:"),
+    ...scores,
+  }),
+};
+
+export class CWftHireOrFire extends withGetters(formModel(sections), {
+  ...dataGetters,
+  ...scoreGetters,
+  GetEmployee: ({ Employee }) => Employee.UID.value ?? 0,
+  GetStatus: ({ Employee }) => Employee.Status.value ?? 0,
+  GetEffectiveDay: ({ Employee }) => String(GetUTCSecond(Employee["Effective Day"].value)),
+  GetType: ({ Employee }) => Employee["!Type"].value ?? "",
+  GetPositive: ({ Suggestion }) => Suggestion.Positive.value ?? true,
+  GetReason: ({ Suggestion }) => Suggestion.Reason.value,
+}) {}
+
+export const probation = defineWorkflow({
+  id: 66307,
+  title: "hr_em.Probation WF",
+  model: CWftHireOrFire,
+  rules: { Employee: (form) => followPerson(form, form.fields.Employee) },
+  renew: citeSamePrecursor,
+});

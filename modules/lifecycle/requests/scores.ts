@@ -1,0 +1,26 @@
+/** How a manager judges an employee: five scores from 1 to 5. */
+import { choice, type Field, type Kind, languageChoices } from "#forms";
+
+const criteria = ["Performance", "Attitude", "Knowledge", "Skill", "Disciplined"] as const;
+type Criterion = (typeof criteria)[number];
+type Score = Field<number | null>;
+
+const score = (criterion: Criterion) =>
+  choice("id", `hr_em.wf.eval.${criterion}:`, {
+    group: "hr_em.wf.Evaluation",
+    name: `Suggestion\\Evaluation_${criterion}`,
+    choices: () => languageChoices("hr_em.wf.Score", 5, 1),
+  });
+
+export const scores = Object.fromEntries(criteria.map((one) => [`Evaluation\\${one}`, score(one)])) as Record<
+  `Evaluation\\${Criterion}`,
+  Kind<Score>
+>;
+
+interface Judged {
+  readonly Suggestion: Readonly<Record<`Evaluation\\${Criterion}`, Score>>;
+}
+/** "" without a score. */
+export const scoreGetters = Object.fromEntries(
+  criteria.map((one) => [`Get${one}`, ({ Suggestion }: Judged) => Suggestion[`Evaluation\\${one}`].value ?? ""]),
+) as Record<`Get${Criterion}`, (fields: Judged) => number | "">;

@@ -1,0 +1,185 @@
+/** Somebody moves to another position, department or place. */
+import { models } from "#client";
+import {
+  checkBox,
+  choice,
+  date,
+  defineWorkflow,
+  department,
+  type Field,
+  type Form,
+  fieldSet,
+  followEmployee,
+  formModel,
+  info,
+  jobPosition,
+  type Kind,
+  type Person,
+  request,
+  rowChoices,
+  site,
+  textArea,
+  user,
+} from "#forms";
+import { GetUTCSecond } from "#records";
+import { withGetters } from "./getters.ts";
+import { moveWhenDue } from "./move.ts";
+import { alwaysSaved, dayFact, type Naming, statusFact, takeExtensions, typeFact } from "./present-data.ts";
+
+const transferType = 66309;
+const names: Record<string, string> = {
+  Type: "~UserTypeSaveValue",
+  Status: "~UserStatusSaveValue",
+  HireDate: "~HireDateSaveRawValue",
+  AppointmentDay: "~AppointmentDaySaveRawValue",
+};
+const by: Naming = { with: "UID", older: (fact) => names[fact]!, page: (fact) => names[fact]! };
+
+const current = { group: "hr_em.transfer.Current State" };
+const state = (name: string, label: string, older?: string) =>
+  alwaysSaved(info(label, { ...current, with: "UID", name, older }));
+const cited = (label: string, nWfType: number, cite?: "always") =>
+  request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, cite });
+const isManager = "hr_em.wf.The new employee is the manager of above department";
+
+/** On every form that has the section, whatever its columns. */
+const always = <F extends Field>(kind: Kind<F>): Kind<F> => ({
+  ...kind,
+  create: (place) => kind.create({ ...place, hasAll: true }),
+});
+
+const sections = {
+  Employee: fieldSet("hr_em.wf.Employee", {
+    Precursor: cited("hr_em.wf.Precursor:", transferType),
+    Interview: cited("hr_em.transfer.Interview:", 67105, "always"),
+    UID: user("usr.Name:"),
+    Type: choice("dword", "hr_em.transfer.Type:", {
+      required: true,
+      start: () => 0,
+      choices: () =>
+        rowChoices((models().mdlHRCMNMgr?.GetExtUserMgr().GetJobHisType() ?? []).map(([id, name]) => [id, name, ""])),
+    }),
+    "!UserType": typeFact(by),
+    "!Status": statusFact(by),
+    "!HireDate": dayFact("Last rehire day:", by, "HireDate"),
+    Reason: textArea("hr_cmn.user.jobhis.Reason:"),
+    Position: state("Position", "hr_em.user.Position:"),
+    Branch: state("Branch", "hr_em.user.Branch:"),
+    Department: state("Department", "hr_em.user.Department:"),
+    "!bIsMgr": alwaysSaved(
+      checkBox("hr_em.transfer.The employee is the manager of above department", {
+        ...current,
+        with: "UID",
+        name: "IsDepartmentMgr",
+      }),
+    ),
+    Manager: state("Manager", "Report Manager:"),
+    "!Site": state("~SiteSaveRawValue", "hr_em.user.Site:", "~SiteSaveRawValue"),
+    "!AppointmentDay": dayFact("hr_em.transfer.Appointment Day:", by, "AppointmentDay", current),
+  }),
+  Transfer: fieldSet("hr_em.transfer.New Position", {
+    "Job Position": jobPosition("hr_em.user.Position:", { required: true }),
+    Branch: department("hr_em.user.Branch:"),
+    Department: department("hr_em.user.Department:", { required: true }),
+    "As Manager": alwaysSaved(checkBox(isManager, { with: "Department" })),
+    "!Manager": alwaysSaved(
+      info("Report Manager:", {
+        with: "Department",
+        older: "~Transfer_Department_ManagerSaveRawValue",
+        name: "Transfer_Department_Manager",
+      }),
+    ),
+    Site: always(site("hr_em.user.Site:", { required: true })),
+    "Effective Day": always(date("hr_em.wf.Effective Day:", { required: true })),
+  }),
+};
+export type Transfer = Form<typeof sections>;
+
+export class CWftTransfer extends withGetters(formModel(sections), {
+  GetInterviewPrecursor: ({ Employee }) => Employee.Interview.value || 0,
+  GetEmployee: ({ Employee }) => Employee.UID.value ?? 0,
+  GetJobPositionTxt: ({ Employee }) => Employee.Position.value,
+  GetBranchTxt: ({ Employee }) => Employee.Branch.value,
+  GetDptTxt: ({ Employee }) => Employee.Department.value,
+  GetManagerTxt: ({ Employee }) => Employee.Manager.value,
+  GetSiteTxt: ({ Employee }) => Employee["!Site"].value,
+  GetType: ({ Employee }) => Employee.Type.value ?? 0,
+  GetReason: ({ Employee }) => Employee.Reason.value,
+  GetUserType: ({ Employee }) => Employee["!UserType"].value ?? 0,
+  GetUserTypeTxt: ({ Employee }) => Employee["!UserType"].text,
+  GetStatus: ({ Employee }) => Employee["!Status"].value ?? 0,
+  GetStatusTxt: ({ Employee }) => Employee["!Status"].text,
+  GetCheckInDateTxt: ({ Employee }) => Employee["!HireDate"].value,
+  GetAppointmentDayTxt: ({ Employee }) => Employee["!AppointmentDay"].value,
+  GetEmployeeIsMgr: ({ Employee }) => Employee["!bIsMgr"].value,
+  GetTransferJobPosition: ({ Transfer }) => Transfer["Job Position"].value ?? 0,
+  GetTransferBranch: ({ Transfer }) => Transfer.Branch.value,
+  GetTransferDepartment: ({ Transfer }) => Transfer.Department.value,
+  GetTransferManager: ({ Transfer }) => Transfer["!Manager"].value,
+  GetTransferAsManager: ({ Transfer }) => Transfer["As Manager"].value,
+  GetTransferSite: ({ Transfer }) => Transfer.Site.value ?? 0,
+  GetTransferEffectiveDay: ({ Transfer }) => String(GetUTCSecond(Transfer["Effective Day"].value)),
+}) {}
+
+/** The day on which the last position ended, if that was after the hiring. */
+function appointmentDay(person: Person): string {
+  takeExtensions(person);
+  const hired = person.iBasic.iRecruitment.stLastrehireday;
+  const ended = models().mdlHRCMNMgr?.GetExtUserMgr().GetCurUserExt()?.gJobHisList[0]?.EndDate ?? "";
+  return [hired, ended].sort().at(-1)!;
+}
+
+function followPresent(form: Transfer): void {
+  const { fields, models, on, task } = form;
+  const { Precursor, Interview, UID, "!bIsMgr": isHead, "!AppointmentDay": appointed, ...data } = fields.Employee;
+  const users = models.GetUserMgr();
+  let department = "";
+  const loadManager = task(async (ask) => {
+    data.Manager.value = "";
+    if (department === "") return;
+    await ask(users.GetGroupById(department), "err.basic.dpt.loadcfg");
+    data.Manager.value = users.GetMgrName(UID.value ?? 0);
+  });
+  on([UID], () => {
+    department = "";
+    return loadManager();
+  });
+  followEmployee(form as unknown as Form, UID, {
+    facts: {
+      position: data.Position,
+      branch: data.Branch,
+      department: data.Department,
+      site: data["!Site"],
+    },
+    also: [isHead, appointed, data["!UserType"], data["!Status"], data["!HireDate"]] as Field[],
+    requests: [Precursor, Interview],
+    fill(person) {
+      const { nType, nStatus, stLastrehireday } = person.iBasic.iRecruitment;
+      isHead.value = users.GetGroupManagerId(person.stDepartment) === person.nId;
+      appointed.value = appointmentDay(person);
+      data["!UserType"].value = nType;
+      data["!Status"].value = nStatus;
+      data["!HireDate"].value = stLastrehireday;
+      department = person.stDepartment;
+      void loadManager();
+    },
+  });
+}
+
+function followNewPlace({ fields, models, on }: Transfer): void {
+  const { Department, Branch, "As Manager": asManager, "!Manager": manager } = fields.Transfer;
+  const { UID } = fields.Employee;
+  on([Department, Branch, asManager, UID], () => {
+    const users = models.GetUserMgr();
+    const level = asManager.value ? 2 : undefined;
+    manager.value = users.GetUserNameById(users.GetGroupMgrByUIDAndGroupId(UID.value ?? 0, Department.value, level));
+  });
+}
+
+export const transfer = defineWorkflow({
+  id: transferType,
+  title: "hr_em.Transfer WF",
+  model: CWftTransfer,
+  rules: { Employee: followPresent, Transfer: followNewPlace },
+  events: { OnAfterSubmit: moveWhenDue },
+});
