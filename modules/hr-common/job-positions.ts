@@ -1,4 +1,4 @@
-import { type Callback, type Conditions, conditions, gridRow, lpk, lpkList, type Past, SettingTable } from "#client";
+import { gridRow, lpk, lpkList, type Past, SettingTable } from "#client";
 import {
   BIT_MANAGE,
   BITS_READ,
@@ -7,9 +7,6 @@ import {
   dword,
   type Id,
   MarkGridColumnBg,
-  or,
-  qword,
-  rows,
   searchRule,
 } from "#records";
 import { type JobNode, jobMap, jobStructure } from "./job-structure.ts";
@@ -20,7 +17,6 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   path = "HR/JobPos";
   row = CPartJobPosition;
   record = CJobPosition;
-  private found: CPartJobPosition[] = [];
 
   override name({ stTitle, stNumber }: Pick<CPartJobPosition, "stTitle" | "stNumber">): string {
     return `${stTitle} [${stNumber}]`;
@@ -70,24 +66,11 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   // ---- queries and past times ----
 
-  private readonly takeFound = (answer: CConfig): void => {
-    this.found = rows("", CPartJobPosition).read(answer, "");
-    for (const row of this.found) this.adopt(row);
-  };
-  QueryJobPosition = this.request("POST Query", conditions(""), this.takeFound);
-  private readonly queryAt = this.request(
-    "POST QueryRev",
-    { list: conditions("Query"), stToPoint: or(qword("To Point"), "0") },
-    this.takeFound,
-  );
-  QueryRev = (list: Conditions, stToPoint?: string, fnCb?: Callback | null, scope?: unknown) =>
-    this.queryAt({ list, stToPoint }, fnCb, scope);
-
+  QueryJobPosition = this.query;
+  QueryRev = this.queryAt;
   /** What the last query found, once. */
   GetQueryData({ bIncDeprecated = false } = {}) {
-    const found = this.found.filter((row) => bIncDeprecated || !row.bIsDeprecated);
-    this.found = [];
-    return found.map((row) => this.cells(row, row.stTitle));
+    return this.takeFound(bIncDeprecated).map((row) => this.cells(row, row.stTitle));
   }
 
   RetriveJobPositionListRev = this.listAt;

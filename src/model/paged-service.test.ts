@@ -26,6 +26,10 @@ class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   GetEntityById = this.find;
   AddOrUpdateEntity = this.file;
   RemoveEntityById = this.drop;
+  SaveDraft = this.forCurrent("POST Create", "Visit");
+  GetNameById = (id: string) => this.nameOf(id, ({ stHost }) => stHost);
+  GetCmbInfo = () => this.choices(({ stHost }) => stHost, "<None>");
+  FetchName = async (id: string) => (await this.lookUp(id))?.stHost;
   GetCurVisit = (bNew?: boolean) => this.current(bNew);
   hosts = () => this.page.map(({ stHost }) => stHost);
 }
@@ -35,6 +39,7 @@ let ids: string[];
 let manager: CVisitMgr;
 /** What the next answer about a single record waits for. */
 let held: Promise<void> | undefined;
+let created: CConfig;
 
 beforeEach(() => {
   server = answerInProcess([
@@ -56,7 +61,13 @@ beforeEach(() => {
         await wait;
         return visits.area[get]!(call);
       };
-      return { ...visits.area, [get]: answerLater };
+      const create: Area[string] = ({ body }) => {
+        created = body;
+        const answer = new CConfig();
+        answer.WriteQWord("", "ID", "9007199254740995");
+        return answer;
+      };
+      return { ...visits.area, [get]: answerLater, "POST /KVB/DAPI/Visit/Create": create };
     },
   ]);
   setModels(new CModelMgr());
@@ -131,4 +142,33 @@ it("keeps the newest choice when answers change places", async () => {
   const fresh = manager.GetCurVisit(true);
   expect(await late).toMatchObject({ bOk: true, value: { nId: cem } });
   expect(manager.GetCurVisit()).toBe(fresh);
+});
+
+it("looks a row up that isn't on the page, once, and tells what nobody knows", async () => {
+  const [ann, bob] = ids as [string, string];
+  await manager.RetriveList({ nState: 1 });
+  const asked = () => server.asked.filter((call) => call.endsWith("/Get")).length;
+  expect(await Promise.all([bob, ann, ann, "0", "7"].map(manager.FetchName))).toEqual([
+    "Bob",
+    "Ann",
+    "Ann",
+    undefined,
+    undefined,
+  ]);
+  await manager.FetchName("7");
+  expect(asked()).toBe(2);
+  expect([bob, "0", ann].map(manager.GetNameById)).toEqual(["Bob", "<None>", "<Invalid>"]);
+  expect(manager.GetCmbInfo()).toEqual([
+    [bob, "Bob", ""],
+    [0, "<None>", ""],
+  ]);
+});
+
+it("gives the record that was sent its id, whichever is current by then", async () => {
+  const sent = Object.assign(manager.GetCurVisit(true)!, { stHost: "Eve" });
+  const saving = manager.SaveDraft();
+  manager.GetCurVisit(true);
+  await saving;
+  expect([created.ReadString("Visit", "Host"), created.IsValueExist("", "ID")]).toEqual(["Eve", false]);
+  expect([sent.nId, manager.GetCurVisit()!.nId]).toEqual(["9007199254740995", "0"]);
 });

@@ -1,14 +1,23 @@
+import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
-import type { CConfig } from "../core/config.ts";
+import { CConfig } from "../core/config.ts";
 import { type Columns, dword, type Id, or, qword, type RecordClass, type Row, rows } from "../core/record.ts";
 import { type Conditions, conditions, limitTo, type Paging } from "./conditions.ts";
-import { type Args, idWithRights, type Look, type Operation, Service } from "./service.ts";
-import type { Page } from "./setting-table.ts";
+import { type Answer, type Args, idWithRights, type Look, type Operation, Service } from "./service.ts";
+import { type Choice, type LastChoice, lastChoices, type Page } from "./table-rows.ts";
+
+const rowOrNull = <R>(answer: Answer<R>): R | null => (answer.bOk ? answer.value : null);
 
 type Take<R, A> = (rows: R[], asked: A) => void;
 
 const pageColumns = { nOffset: or(dword("Offset"), 0), nLimit: dword("Limit") };
 const oneRecord = idWithRights(qword("ID"));
+
+interface Identified {
+  nId?: Id;
+  stId?: string;
+}
+const idMember = (row: object): keyof Identified => ("stId" in row ? "stId" : "nId");
 
 /** Records that the server hands out page by page. Their ids have 64 bits and are text. */
 export abstract class PagedService<R extends Row, F extends Row> extends Service {
@@ -20,8 +29,12 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   private asked = 0;
   private taken = 0;
 
+  /** Rows that were looked up beside the page. */
+  private readonly known = new Map<string, Promise<R | null>>();
+
   private readonly keep = (found: R[]): void => {
     this.page = found;
+    this.known.clear();
   };
 
   protected rowsOf(answer: CConfig): R[] {
@@ -61,8 +74,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   // ---- rows of the page ----
 
   protected idOf(row: R | F): string {
-    const { nId, stId } = row as { nId?: Id; stId?: string };
-    return String(nId ?? stId ?? 0);
+    return String((row as Row & Identified)[idMember(row)] ?? 0);
   }
 
   protected find(id: Id): R | null {
@@ -84,6 +96,29 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   protected drop(id: Id): void {
     this.page = this.page.filter((row) => this.idOf(row) !== String(id));
   }
+
+  /** "<None>" for 0, "<Invalid>" for a record that isn't on the page. */
+  protected nameOf(id: Id, name: (row: R) => string): string {
+    if (id === "" || String(id) === "0") return lpk("<None>");
+    const row = this.find(id);
+    return row ? name(row) : lpk("<Invalid>");
+  }
+
+  protected choices(name: (row: R) => string, ...last: LastChoice[]): Choice<Id>[] {
+    const rows = this.page.map((row): Choice<Id> => [this.idOf(row), name(row), ""]);
+    return [...rows, ...lastChoices(...last)];
+  }
+
+  /** A row that isn't on the page is asked for, once until the next page; null when nobody knows it. */
+  protected lookUp(id: Id): Promise<R | null> {
+    const key = String(id);
+    const row = this.find(id);
+    if (row || key === "" || key === "0") return Promise.resolve(row);
+    const asked = this.known.get(key) ?? this.askRow(key, null, null, { bShowLoadMask: false }).then(rowOrNull<R>);
+    this.known.set(key, asked);
+    return asked;
+  }
+  private readonly askRow = this.request("POST Get", qword("ID"), (answer, id) => new this.row(id, answer));
 
   // ---- single records ----
 
@@ -117,5 +152,24 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     id = "nId" as I,
   ): Operation<[Look<M, F, I>], F> {
     return this.look(() => new this.record(), { call: "POST Get", sends: oneRecord, id, out });
+  }
+
+  /** Asks for something with the current record's id, and sends the record in the subkey `part` when it is given. */
+  protected forCurrent(call: string, part?: string): Operation<[]> {
+    return (...rest) => {
+      const record = this.current() ?? this.current(true)!;
+      const body = new CConfig();
+      if (this.idOf(record) !== "0") body.WriteQWord("", "ID", this.idOf(record));
+      if (part !== undefined) record.Export(body.GainSubkey(part));
+      const ask = this.request(
+        call,
+        () => body,
+        (answer) => {
+          // a new record gets its id
+          if (answer.IsValueExist("", "ID")) Object.assign(record, { [idMember(record)]: answer.ReadQWord("", "ID") });
+        },
+      );
+      return ask(...rest);
+    };
   }
 }

@@ -2,14 +2,29 @@ import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { NOT_VALID_Number, ReadTime } from "../core/date-time.ts";
-import { dword, type FullRecord, given, type Id, type ListRow, or, qword, type RecordClass } from "../core/record.ts";
-import { MarkGridColumnBg } from "../core/text.ts";
+import {
+  dword,
+  type FullRecord,
+  given,
+  type Id,
+  type ListRow,
+  or,
+  qword,
+  type RecordClass,
+  rows,
+} from "../core/record.ts";
+import { type Conditions, conditions } from "./conditions.ts";
 import { idWithRights, type Look, type Operation, Service } from "./service.ts";
+import {
+  type Cell,
+  type Choice,
+  type LastChoice,
+  LazyTable,
+  lastChoices,
+  nameInTime,
+  type Page,
+} from "./table-rows.ts";
 
-export interface Page {
-  nOffset?: number;
-  nLimit?: number;
-}
 /** What the views of a past time ask and get. */
 export interface Past extends Page {
   nId?: Id;
@@ -30,59 +45,8 @@ const revisionPage = {
   nBefore: given(qword("Before")),
 };
 
-type Cell = string | number;
-
-/** A row for a grid: id, cells, times, times as text. The times' texts and the chosen columns of a retired row are grey. */
-export function gridRow(row: ListRow, cells: readonly Cell[], greyed: readonly number[]): Cell[] {
-  const { nId, stCreated, stTimestamp, stDeprecated } = row;
-  const shown = [row.stCreatedDisValue, row.stTimestampDisValue, row.stDeprecatedDisValue];
-  const all = [nId, ...cells, stCreated, stTimestamp, stDeprecated, ...shown];
-  if (!row.bIsDeprecated) return all;
-  const isGrey = (column: number) => greyed.includes(column) || column >= all.length - shown.length;
-  return all.map((cell, column) => (isGrey(column) ? MarkGridColumnBg(cell === 0 ? "" : String(cell)) : cell));
-}
-
-/** The name of a record that may be out of service. */
-export const nameInTime = (name: string, bIsDeprecated: boolean): string =>
-  bIsDeprecated ? lpk("[Former] {NAME}", { NAME: name }) : name;
-
-type LastChoice = "<None>" | "<Any>" | false | undefined;
-export type Choice = [id: number, name: string, phrase: string];
-
-/** What ends a list of choices: `lastChoices(bAddNone && "<None>", bAddAny && "<Any>")`. */
-export const lastChoices = (...last: LastChoice[]): Choice[] =>
-  last.flatMap((key) => (key ? [[0, lpk(key), ""] as Choice] : []));
-
 /** Who made a revision. */
 export const TransRevOperator = (nOperator: number): string => models().GetUserMgr().GetUserNameById(nOperator);
-
-/** Rows by id; they are made when somebody first looks one up, since most tables are large and few are read. */
-class LazyTable<R extends ListRow> {
-  private content = new CConfig();
-  private rows: Map<number, R> | null = null;
-  private readonly make: () => RecordClass<R>;
-
-  constructor(make: () => RecordClass<R>) {
-    this.make = make;
-  }
-
-  refill(content: CConfig): void {
-    this.content = content;
-    this.rows = null;
-  }
-
-  get all(): Map<number, R> {
-    if (!this.rows) {
-      this.rows = new Map();
-      const row = this.make();
-      for (const name of this.content.GetAllSubkeys(false)) {
-        if (!/^\d+$/.test(name)) continue;
-        this.rows.set(Number(name), new row(name, this.content.ObtainSubkey(name)));
-      }
-    }
-    return this.rows;
-  }
-}
 
 /** A revisioned table of settings: its names and choices are looked up at once, its records on request. */
 export abstract class SettingTable<R extends ListRow, F extends FullRecord> extends Service {
@@ -193,13 +157,18 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.look(() => new this.record(), { call: "POST Get", sends: oneRecord, id: "nId", out });
   }
 
-  protected add: Operation<[]> = this.request(
-    "POST Add",
-    () => this.current().Export(),
-    (answer) => {
-      this.current().nId = answer.ReadDWord("", "ID");
-    },
-  );
+  /** The record gets its id, whichever is current by then. */
+  protected add: Operation<[]> = (...rest) => {
+    const record = this.current();
+    const ask = this.request(
+      "POST Add",
+      () => record.Export(),
+      (answer) => {
+        record.nId = answer.ReadDWord("", "ID");
+      },
+    );
+    return ask(...rest);
+  };
   protected save: Operation<[]> = this.request("POST Reset", () => this.current().Export());
   protected remove: Operation<[Id]> = this.request("DELETE Remove", dword("ID")) as Operation<[Id]>;
 
@@ -210,6 +179,30 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
       this.current().cfgCust = answer;
     });
   }
+
+  // ---- queries: what the last one found can be taken once ----
+
+  private found: R[] = [];
+  private readonly keepFound = (answer: CConfig): void => {
+    this.found = (rows("", this.row).read(answer, "") as R[]).sort((a, b) => a.nId - b.nId);
+    for (const row of this.found) this.adopt(row);
+  };
+  protected query: Operation<[Conditions]> = this.request("POST Query", conditions(""), this.keepFound);
+  private readonly askQueryAt = this.request(
+    "POST QueryRev",
+    { list: conditions("Query"), stToPoint: or(qword("To Point"), "0") },
+    this.keepFound,
+  );
+  protected queryAt: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
+    this.askQueryAt({ list, stToPoint }, ...rest);
+
+  protected takeFound(bIncDeprecated = false): R[] {
+    const found = this.found.filter((row) => bIncDeprecated || !row.bIsDeprecated);
+    this.found = [];
+    return found;
+  }
+
+  // ---- past times ----
 
   protected refillPast(tree: CConfig): void {
     this.pastTable.refill(tree.ObtainSubkeyIfExist("Content"));

@@ -25,6 +25,7 @@ export * from "../model/extension.ts";
 export * from "../model/paged-service.ts";
 export * from "../model/service.ts";
 export * from "../model/setting-table.ts";
+export { type Choice, gridRow, lastChoices, nameInTime, type Page } from "../model/table-rows.ts";
 export { CBaseModel } from "../net/base-model.ts";
 export { CTaskQueue } from "../net/task-queue.ts";
 export { PlaySound } from "../ui/sound.ts";
