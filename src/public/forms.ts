@@ -14,6 +14,7 @@ export { GetCurrentAccuracyPosition, type MeasuredPoint } from "../device/positi
 export { default as AttachmentsField } from "../discussion/AttachmentsField.vue";
 export { AttPanel } from "../discussion/attachments.ts";
 export { CDiscussEditor } from "../discussion/discuss-editor.ts";
+export { threadCalls } from "../discussion/thread-calls.ts";
 export * from "../model/query-editors.ts";
 export * from "../model/query-fields.ts";
 export { default as ChoiceSheet } from "../ui/ChoiceSheet.vue";

@@ -1,9 +1,8 @@
 /** What belongs to a request beside its form: attachments and discussion. */
-import { GetXhrQueryString, serverUrl } from "../../app/address.ts";
 import { showFailure } from "../../app/boxes.ts";
-import type { CConfig } from "../../core/config.ts";
 import { AttPanel } from "../../discussion/attachments.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
+import { threadCalls } from "../../discussion/thread-calls.ts";
 import { peopleOf } from "./request-facts.ts";
 import type { RequestPanel } from "./request-panel.ts";
 
@@ -62,15 +61,6 @@ export class RequestExtras {
     if (this.hasThread) return;
     this.hasThread = true;
     const { stId, iDiz } = this.panel.iCurWf;
-    const writeKey = (tree: CConfig) => tree.WriteQWord("", "WfID", stId);
-    const base = "/KVB/GEN/WFE/DIZ";
-    this.thread.LoadData({
-      stUrl: `${base}/PostMsg`,
-      stAddAttUrl: `${serverUrl(`${base}/AddPendAtt`)}${GetXhrQueryString()}&wf_id=${stId}`,
-      stDelAttUrl: `${base}/RemovePendAtt`,
-      fnBeforePost: writeKey,
-      fnBeforeDelAtt: writeKey,
-      iDiz,
-    });
+    this.thread.LoadData(threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id: stId, iDiz }));
   }
 }
