@@ -78,9 +78,9 @@ describe("the main page", () => {
   });
 
   it("counts what was pushed before it opened once, and at once what comes later", async () => {
-    const add = (id: string) => phones.server.events.push(1, "Todo.Add", `ID:QWORD=${id}\r\nType:DWORD=9\r\n`);
+    const add = (id: string) => phones.server.events.push(3, "Todo.Add", `ID:QWORD=${id}\r\nType:DWORD=9\r\n`);
     add("1");
-    phone = await phones.openPhone({ account: "employee" });
+    phone = await phones.openPhone({ account: "hr" });
     const { page, context } = phone;
     const list = await context.request.post(`${phones.server.url}/KVB/LCore/Todo/RetriveList`);
     const total = Number(/^Total:DWORD=(\d+)/m.exec(await list.text())?.[1]);
