@@ -148,6 +148,12 @@ describe("tables", () => {
     jobs.GetCurJp(true).stNumber = "S01";
     const answer = await jobs.AddJobPosition();
     expect(!answer.bOk && answer.stErrId).toBe("err.jobpos.duplicated");
+    // the id belongs to what was sent, also when somebody has begun another record since
+    const sent = Object.assign(jobs.GetCurJp(true), { stNumber: "S99" });
+    const adding = jobs.AddJobPosition();
+    const next = jobs.GetCurJp(true);
+    await adding;
+    expect([sent.nId > 0, next.nId]).toEqual([true, 0]);
     server.userId = 1;
     expect((await jobs.RevmoeJobPosition(3)).bOk).toBe(false);
   });
