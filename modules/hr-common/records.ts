@@ -20,6 +20,7 @@ import {
   shown,
   subtree,
   text,
+  withRights,
 } from "#records";
 
 // ---- job positions ----
@@ -45,39 +46,30 @@ const duties = (list: string) => rows(`JD\\${list}`, [key(), text("Item"), dword
 
 export class CPartJobPosition extends listRow(jobPosition) {}
 
-export class CJobPosition extends fullRecord({
-  ...jobPosition,
-  gResponsibilitiesList: duties("Responsibilities"),
-  gQualificationsList: duties("Qualifications"),
-  gOthersList: duties("Others"),
-  gCmpMdlList: rows("CmpMdl", [key(), dword("ID"), dword("Lv")], 3),
-  cfgExt: subtree("Ext."),
-}) {
+export class CJobPosition extends withRights(
+  fullRecord({
+    ...jobPosition,
+    gResponsibilitiesList: duties("Responsibilities"),
+    gQualificationsList: duties("Qualifications"),
+    gOthersList: duties("Others"),
+    gCmpMdlList: rows("CmpMdl", [key(), dword("ID"), dword("Lv")], 3),
+    cfgExt: subtree("Ext."),
+  }),
+  {
+    JobPositionBasicCanRead: ["#hr.jobpos.basic.", BITS_READ],
+    JobPositionBasicCanWrite: ["#hr.jobpos.basic.", BITS_WRITE],
+    PayGrdCanRead: ["#hr.jobpos.paygrd.", BITS_READ],
+    PayGrdCanWrite: ["#hr.jobpos.paygrd.", BITS_WRITE],
+    JobPositionCustCanRead: ["#hr.jobpos.cust.", BITS_READ],
+    JobPositionCustCanWrite: ["#hr.jobpos.cust.", BITS_WRITE],
+  },
+) {
   /** Who holds the job: the manager asks for it. */
   declare st_UidList: string;
 
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
     this.st_UidList = "";
-  }
-
-  JobPositionBasicCanRead() {
-    return this.may("#hr.jobpos.basic.", BITS_READ);
-  }
-  JobPositionBasicCanWrite() {
-    return this.may("#hr.jobpos.basic.", BITS_WRITE);
-  }
-  PayGrdCanRead() {
-    return this.may("#hr.jobpos.paygrd.", BITS_READ);
-  }
-  PayGrdCanWrite() {
-    return this.may("#hr.jobpos.paygrd.", BITS_WRITE);
-  }
-  JobPositionCustCanRead() {
-    return this.may("#hr.jobpos.cust.", BITS_READ);
-  }
-  JobPositionCustCanWrite() {
-    return this.may("#hr.jobpos.cust.", BITS_WRITE);
   }
 }
 
@@ -94,26 +86,14 @@ const payGrade = {
 
 export class CPartPayGrd extends listRow(payGrade) {}
 
-export class CPayGrd extends fullRecord(payGrade) {
-  BasicCanRead() {
-    return this.may("#hr.paygrd.basic.", BITS_READ);
-  }
-  BasicCanWrite() {
-    return this.may("#hr.paygrd.basic.", BITS_WRITE);
-  }
-  SalaryCanRead() {
-    return this.may("#hr.paygrd.salary.", BITS_READ);
-  }
-  SalaryCanWrite() {
-    return this.may("#hr.paygrd.salary.", BITS_WRITE);
-  }
-  CustCanRead() {
-    return this.may("#hr.paygrd.cust.", BITS_READ);
-  }
-  CustCanWrite() {
-    return this.may("#hr.paygrd.cust.", BITS_WRITE);
-  }
-}
+export class CPayGrd extends withRights(fullRecord(payGrade), {
+  BasicCanRead: ["#hr.paygrd.basic.", BITS_READ],
+  BasicCanWrite: ["#hr.paygrd.basic.", BITS_WRITE],
+  SalaryCanRead: ["#hr.paygrd.salary.", BITS_READ],
+  SalaryCanWrite: ["#hr.paygrd.salary.", BITS_WRITE],
+  CustCanRead: ["#hr.paygrd.cust.", BITS_READ],
+  CustCanWrite: ["#hr.paygrd.cust.", BITS_WRITE],
+}) {}
 
 // ---- competency models ----
 
@@ -140,20 +120,12 @@ const competency = { nType: dword("Type"), stNum: text("Num."), stName: text("Na
 
 export class CPartCmpMdl extends listRow(competency) {}
 
-export class CCmpMdl extends fullRecord({ ...competency, gLvList: levels }) {
-  CmpMdlBasicCanRead() {
-    return this.may("#hr.compmdl.basic.", BITS_READ);
-  }
-  CmpMdlBasicCanWrite() {
-    return this.may("#hr.compmdl.basic.", BITS_WRITE);
-  }
-  CmpMdlCustCanRead() {
-    return this.may("#hr.compmdl.cust.", BITS_READ);
-  }
-  CmpMdlCustCanWrite() {
-    return this.may("#hr.compmdl.cust.", BITS_WRITE);
-  }
-}
+export class CCmpMdl extends withRights(fullRecord({ ...competency, gLvList: levels }), {
+  CmpMdlBasicCanRead: ["#hr.compmdl.basic.", BITS_READ],
+  CmpMdlBasicCanWrite: ["#hr.compmdl.basic.", BITS_WRITE],
+  CmpMdlCustCanRead: ["#hr.compmdl.cust.", BITS_READ],
+  CmpMdlCustCanWrite: ["#hr.compmdl.cust.", BITS_WRITE],
+}) {}
 
 // ---- bank-account sets ----
 
@@ -171,26 +143,14 @@ const accountSet = {
 
 export class CPartBankAcct extends listRow(accountSet) {}
 
-export class CBankAcct extends fullRecord(accountSet) {
-  BasicCanRead() {
-    return this.may("#hr.bankacct.basic.", BITS_READ);
-  }
-  BasicCanWrite() {
-    return this.may("#hr.bankacct.basic.", BITS_WRITE);
-  }
-  FurtherCanRead() {
-    return this.may("#hr.bankacct.further.", BITS_READ);
-  }
-  FurtherCanWrite() {
-    return this.may("#hr.bankacct.further.", BITS_WRITE);
-  }
-  CustCanRead() {
-    return this.may("#hr.bankacct.cust.", BITS_READ);
-  }
-  CustCanWrite() {
-    return this.may("#hr.bankacct.cust.", BITS_WRITE);
-  }
-}
+export class CBankAcct extends withRights(fullRecord(accountSet), {
+  BasicCanRead: ["#hr.bankacct.basic.", BITS_READ],
+  BasicCanWrite: ["#hr.bankacct.basic.", BITS_WRITE],
+  FurtherCanRead: ["#hr.bankacct.further.", BITS_READ],
+  FurtherCanWrite: ["#hr.bankacct.further.", BITS_WRITE],
+  CustCanRead: ["#hr.bankacct.cust.", BITS_READ],
+  CustCanWrite: ["#hr.bankacct.cust.", BITS_WRITE],
+}) {}
 
 // ---- the sections of a user ----
 

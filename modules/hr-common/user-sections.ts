@@ -1,51 +1,27 @@
 import { ExtensionMgr, extension, lpkList, models } from "#client";
-import { BITS_READ, BITS_WRITE } from "#records";
+import { BITS_READ, BITS_WRITE, withRights } from "#records";
 import { userSections } from "./records.ts";
 
 /** What this module keeps of a user. */
-export class CUserExt extends extension(userSections) {
+export class CUserExt extends withRights(extension(userSections), {
+  HRCMNEducationCanRead: ["#user.hr.edubak.", BITS_READ],
+  HRCMNEducationCanWrite: ["#user.hr.edubak.", BITS_WRITE],
+  HRCMNJobHistoryCanRead: ["#user.hr.jobhis.", BITS_READ],
+  HRCMNJobHistoryCanWrite: ["#user.hr.jobhis.", BITS_WRITE],
+  HRCMNWorkExpCanRead: ["#user.hr.workexp.", BITS_READ],
+  HRCMNWorkExpCanWrite: ["#user.hr.workexp.", BITS_WRITE],
+  HRCMNRPNCanRead: ["#user.hr.rnp.", BITS_READ],
+  HRCMNRPNCanWrite: ["#user.hr.rnp.", BITS_WRITE],
+  HRCMNJobPositionCanRead: ["#user.hr.jobpos.", BITS_READ],
+  HRCMNJobPositionCanWrite: ["#user.hr.jobpos.", BITS_WRITE],
+  BankAcctCanRead: ["#user.hr.bankacct.", BITS_READ],
+  BankAcctCanWrite: ["#user.hr.bankacct.", BITS_WRITE],
+}) {
   GetHrcmnSumJobHistoryLoS(): number {
     return this.gJobHisList.reduce((sum, { InternalLoS }) => sum + InternalLoS, 0);
   }
   GetHrcmnSumWorkExpLos(): number {
     return this.gWorkexpList.reduce((sum, { TotalLoS }) => sum + TotalLoS, 0);
-  }
-
-  HRCMNEducationCanRead() {
-    return this.may("#user.hr.edubak.", BITS_READ);
-  }
-  HRCMNEducationCanWrite() {
-    return this.may("#user.hr.edubak.", BITS_WRITE);
-  }
-  HRCMNJobHistoryCanRead() {
-    return this.may("#user.hr.jobhis.", BITS_READ);
-  }
-  HRCMNJobHistoryCanWrite() {
-    return this.may("#user.hr.jobhis.", BITS_WRITE);
-  }
-  HRCMNWorkExpCanRead() {
-    return this.may("#user.hr.workexp.", BITS_READ);
-  }
-  HRCMNWorkExpCanWrite() {
-    return this.may("#user.hr.workexp.", BITS_WRITE);
-  }
-  HRCMNRPNCanRead() {
-    return this.may("#user.hr.rnp.", BITS_READ);
-  }
-  HRCMNRPNCanWrite() {
-    return this.may("#user.hr.rnp.", BITS_WRITE);
-  }
-  HRCMNJobPositionCanRead() {
-    return this.may("#user.hr.jobpos.", BITS_READ);
-  }
-  HRCMNJobPositionCanWrite() {
-    return this.may("#user.hr.jobpos.", BITS_WRITE);
-  }
-  BankAcctCanRead() {
-    return this.may("#user.hr.bankacct.", BITS_READ);
-  }
-  BankAcctCanWrite() {
-    return this.may("#user.hr.bankacct.", BITS_WRITE);
   }
 }
 

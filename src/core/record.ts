@@ -464,10 +464,12 @@ export const fullRecord: Made<FullRecord> = make(FullRecord);
 type RightTests = Record<string, readonly [right: string, bits: number]>;
 
 /** Tests of the rights on a record, as a table: `{ BasicCanRead: ["#hr.visit.basic.", BITS_READ] }`. */
-export function withRights<T extends Row, const R extends RightTests>(
-  base: RecordClass<T>,
+export function withRights<A extends unknown[], T extends object, const R extends RightTests>(
+  base: new (...args: A) => T,
   tests: R,
-): RecordClass<T & Record<keyof R, () => boolean>> {
+): new (
+  ...args: A
+) => T & Record<keyof R, () => boolean> {
   class Made extends (base as unknown as typeof Row) {}
   for (const [name, [right, bits]] of Object.entries(tests)) {
     Object.defineProperty(Made.prototype, name, {
