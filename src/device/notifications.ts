@@ -1,6 +1,6 @@
 import { type LocalNotificationSchema, LocalNotifications } from "@capacitor/local-notifications";
 import { GlobalErrorHandler } from "../app/boxes.ts";
-import { OnNotificationClick } from "../app/notifications.ts";
+import type { TappedNotification } from "../app/notifications.ts";
 import type { Phone } from "../app/phone.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { hasPlugin } from "./native.ts";
@@ -36,7 +36,7 @@ export async function cancelAllNotifications(): Promise<void> {
 }
 
 /** The phone keeps the tap that started the app until the main page listens. */
-export async function listenToTaps(tapped = OnNotificationClick): Promise<void> {
+export async function listenToTaps(tapped: (notification: TappedNotification) => unknown): Promise<void> {
   if (!isThere()) return;
   await LocalNotifications.addListener("localNotificationActionPerformed", ({ notification: { id, extra } }) => {
     tapped({ id: String(id), data: extra?.data });

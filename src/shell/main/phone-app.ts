@@ -5,7 +5,7 @@ import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType, RegistNotificationClickCb } from "../../app/notifications.ts";
 import { screens } from "../../app/screens.ts";
 import { loadSettings } from "../../app/settings.ts";
-import { publishAppNative } from "../../device/app-native.ts";
+import { NotificationClickHandler, publishAppNative } from "../../device/app-native.ts";
 import { keepFilesSwept } from "../../device/files.ts";
 import { startLocation } from "../../device/location-timer.ts";
 import { cancelAllNotifications, listenToTaps } from "../../device/notifications.ts";
@@ -61,12 +61,11 @@ const openPushed =
   };
 
 function answerTaps({ workflow }: Controllers): void {
-  const on = (mixType: string, fnCb: (data?: string) => void) =>
+  const on = (mixType: string, fnCb: (data?: string) => unknown) =>
     RegistNotificationClickCb({ mixType, fnCb: ({ data }) => fnCb(data) });
   on(NotificationType.TODO, () => CancelNotification(NotificationType.TODO));
-  on(NotificationType.WORKFLOW, (id) => {
-    if (id && id !== "0") workflow.openRequest(id);
-  });
+  // false: the tap reaches nobody else
+  on(NotificationType.WORKFLOW, (id) => (id && id !== "0" ? workflow.openRequest(id) : false));
   on(NotificationType.UPDATE, () => void updateNow());
 }
 
@@ -78,6 +77,6 @@ export async function whenShown(app: MainApp, controllers: Controllers): Promise
   keepFilesSwept();
   const send = (device: { nPlatform: number; stToken: string }) => models().GetAppMgr().SendPlatformPushToken(device);
   // a tap that started the app is told to the first who listens, so its notification may go
-  await listenToTaps();
+  await listenToTaps(NotificationClickHandler);
   await Promise.allSettled([startLocation(), startPush({ send, tapped: openPushed(app) }), cancelAllNotifications()]);
 }
