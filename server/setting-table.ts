@@ -1,5 +1,6 @@
 /** A table of settings with its history, as the practice server keeps it. */
 import { CConfig } from "../src/core/config.ts";
+import { copyValue } from "../src/core/config-values.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import type { FullRecord, ListRow, RecordClass } from "../src/core/record.ts";
 import { type Area, bitsOf, type Call, Refusal } from "./area.ts";
@@ -79,7 +80,11 @@ export class PracticeTable<F extends FullRecord> {
       },
       [`POST ${path}/Reset`]: (call) => {
         this.mustManage(call);
-        this.found(call.body);
+        const { tree } = this.found(call.body);
+        // what the server works out is never sent
+        tree.EnumValue((_, name) => {
+          if (name.startsWith("_")) copyValue(tree, call.body, name);
+        });
         this.store(new this.o.record(call.body.ReadDWord("", "ID"), call.body), call.user.id);
         return undefined;
       },
