@@ -210,6 +210,17 @@ describe("a vacation type", () => {
     expect(types.CanUse(1, spent)).toBe(true);
   });
 
+  it("keeps what the server works out when somebody changes its name", async () => {
+    const types = attendance.GetVaTypeMgr();
+    server.userId = 4;
+    await types.GetVaTypeById(1);
+    types.GetCurVaType().stName = "年休假";
+    await types.ResetVacationType();
+    await types.RetriveList();
+    const { stName, _bCanUse, _bAutoBinding, iStaging } = types.GetEntityById(1)!;
+    expect([stName, _bCanUse, _bAutoBinding, iStaging.nStepMonth]).toEqual(["年休假", true, true, 3]);
+  });
+
   it("that only an employee's list has keeps its name", async () => {
     const types = attendance.GetVaTypeMgr();
     const given: unknown[] = [];
@@ -389,7 +400,15 @@ describe("days", () => {
   it("tell who asks for one what happened on it", async () => {
     const days = attendance.GetAttendantLogMgr();
     const asked = { nUserId: 1, stAttendantDay: "2000-01-03" };
-    const gps = "[Punchs\\Stop GPS]\nLatitude:FLOAT=31.5\n[Workflows\\2]\nProcID:QWORD=727415193600000001";
+    const gps = `[Punchs\\Stop GPS]
+      Latitude:FLOAT=31.5
+      [Workflows\\2]
+      ProcID:QWORD=727415193600000001
+      ProcType:DWORD=66579
+      [Workflows\\2\\Affect Range]
+      Begin Offset:DWORD=540
+      End Offset:DWORD=4294966936
+      Effect Duration:DWORD=90`;
     answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": () => config(`StateDesc:STRING=N\n${gps}`) })]);
     await days.GetAttendantLogById(asked);
     const { nStartAttendant, iPunch, gWorkflows } = days.GetCurAttendantLog();
@@ -401,6 +420,12 @@ describe("days", () => {
       iPunch.iStopGPS.fLatitude,
     ]).toEqual(["00:00", "", false, true, 31.5]);
     expect([gWorkflows.length, gWorkflows[2]!.stProcID]).toEqual([3, "727415193600000001"]);
+    const text = (type: number) => `T${type}`;
+    const texts = { GetTypeDisValue: text, GetTimeDisValue: text, GetOperDisValue: text };
+    const names = Array(3).fill("T66579");
+    expect(days.GetCurAttendantLog().GetWorkflows(texts)).toEqual([
+      ["727415193600000001", 66579, "", "From 09:00 To 18:00 (1.5 Hours)", ...names],
+    ]);
     answerInProcess([]).refused.add("POST /KVB/DAPI/HR/AM/SVO/Attend/Get");
     await days.GetAttendantLogById(asked);
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");

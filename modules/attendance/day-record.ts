@@ -35,7 +35,7 @@ export class CPartAttendantLog extends record({
 const place = { fLongitude: double("Longitude"), fLatitude: double("Latitude") };
 
 /** Times are texts here, and one that is missing is midnight. */
-export class CAttendantLog extends record({
+export const wholeDayRecord = record({
   ...head,
   nStartAttendant: clock("Start Attendant"),
   nStopAttendant: clock("Stop Attendant"),
@@ -64,4 +64,4 @@ export class CAttendantLog extends record({
     },
     "index",
   ),
-}) {}
+});

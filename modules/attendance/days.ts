@@ -14,10 +14,11 @@ import {
   nonZero,
   or,
   qword,
+  ToFixedStr,
   text,
 } from "#records";
 import { attendance } from "./attendance.ts";
-import { CAttendantLog, CPartAttendantLog, noTime } from "./day-record.ts";
+import { CPartAttendantLog, noTime, wholeDayRecord } from "./day-record.ts";
 import { hoursOf } from "./durations.ts";
 import { MakeRedFlagStates, TranslateStatesForEYA } from "./states.ts";
 
@@ -77,6 +78,30 @@ function infoRow(row: CPartAttendantLog): (string | number | Words)[] {
     nSchdRule,
     nSchdRule === 0 ? "" : attendance().GetSchdRuleMgr().GetNameById(nSchdRule),
   ];
+}
+
+/** How a list of requests names one. */
+interface RequestTexts {
+  GetTypeDisValue(type: number): string;
+  GetTimeDisValue(type: number, info: string, id: string): string;
+  GetOperDisValue(type: number, info: string, id: string): string;
+}
+
+/** A day with the requests that count for it. */
+export class CAttendantLog extends wholeDayRecord {
+  GetWorkflows(texts: RequestTexts): (string | number)[][] {
+    return this.gWorkflows.filter(Boolean).map(({ stProcID, nProcType, stExtInfo, iAffectRange }) => {
+      const { nBeginOffset: Begin, nEndOffset: End, nEffectDuration } = iAffectRange;
+      const words = { Begin, End, "Dur.": ToFixedStr(nEffectDuration / 60, { bAuto: true }) };
+      const range = nEffectDuration === 0 ? "<None>" : "hr_am.user.eal.From {Begin} To {End} ({Dur.} Hours)";
+      const shown = [
+        texts.GetTypeDisValue(nProcType),
+        texts.GetTimeDisValue(nProcType, stExtInfo, stProcID),
+        texts.GetOperDisValue(nProcType, stExtInfo, stProcID),
+      ];
+      return [stProcID, nProcType, stExtInfo, lpk(range, words), ...shown];
+    });
+  }
 }
 
 /** One record for each employee and day; the server counts, the client asks. */

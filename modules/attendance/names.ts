@@ -1,8 +1,8 @@
 /** By which desktop pages and modules of others reach this one. */
 import type { Words } from "#forms";
 import { MarkGridColumnBg } from "#records";
-import { CAttendantLog, CPartAttendantLog } from "./day-record.ts";
-import { CAttendantLogMgr } from "./days.ts";
+import { CPartAttendantLog } from "./day-record.ts";
+import { CAttendantLog, CAttendantLogMgr } from "./days.ts";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { BatchCreateLeaveWft } from "./leave-import.ts";
 import { requestTypes } from "./request-types.ts";
