@@ -26,7 +26,7 @@ export function addTravel(company: Company, days: DayBook) {
         Reason: "text",
       },
     },
-    steps: [{ path: "TM,1" }],
+    steps: [{ path: "TM,1" }, { path: "R,2" }],
     target: targetIn("Travel Info"),
     check({ form }) {
       const travel = form.ObtainSubkey("Travel Info");
@@ -66,7 +66,7 @@ export function addScheduleChange(company: Company, days: DayBook): void {
         Reason: "text",
       },
     },
-    steps: [{ path: "TM,1" }],
+    steps: [{ path: "TM,1" }, { path: "R,2" }],
     target: targetIn("SchdRule Info"),
     check({ form }) {
       const change = form.ObtainSubkey("SchdRule Info");
