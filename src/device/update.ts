@@ -31,10 +31,11 @@ const moduleFolder = (name: string): string => `DRes/Plugin/${name}/fend/`;
 
 /** A path that leads out of its folder would write anywhere on the phone. */
 function checked(entry: FileEntry, folder: string): FileEntry {
-  const file = typeof entry?.file === "string" ? entry.file.replace(/^\//, "") : "";
-  const isInside = file !== "" && file.split("/").every((part) => part !== "" && part !== "." && part !== "..");
+  const own = typeof entry?.file === "string" ? entry.file.replace(/^\//, "") : "";
+  const file = folder + own;
+  const isInside = file.split("/").every((part) => part !== "" && part !== "." && part !== "..");
   if (!isInside || /[\\:\0]/.test(file)) throw new Error(`No path of a file: ${entry?.file}`);
-  return { ...entry, file: folder + file, hash: String(entry.hash ?? "") };
+  return { ...entry, file, hash: String(entry.hash ?? "") };
 }
 
 /** null when the server has none. */
