@@ -1,0 +1,6 @@
+/** The element in which another one scrolls. */
+export function scrollerOf(element: Element | null | undefined): HTMLElement | null {
+  let parent = element?.parentElement ?? null;
+  while (parent && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;
+  return parent;
+}
