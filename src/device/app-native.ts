@@ -1,5 +1,6 @@
 /** `appNative`: the names under which business modules of others reach the phone. Our own code imports. */
 import { Directory, Filesystem } from "@capacitor/filesystem";
+import { models } from "../app/models.ts";
 import { OnNotificationClick, type TappedNotification } from "../app/notifications.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
@@ -193,7 +194,8 @@ const other = {
   IsNeedGetLocation,
   GetPushPlatform: () => GetPushPlatform(),
   ParseLocalPushToken,
-  RegistThirdPlatformPushEventHandler: () => startPush({}),
+  RegistThirdPlatformPushEventHandler: ({ bSendTokenToServer = true } = {}) =>
+    startPush(bSendTokenToServer ? { send: (device) => models().GetAppMgr().SendPlatformPushToken(device) } : {}),
 };
 
 export async function publishAppNative(): Promise<void> {
