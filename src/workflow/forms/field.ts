@@ -112,6 +112,8 @@ export interface Options<V> {
 
   /** Title of a smaller group within the section. */
   group?: Label;
+  /** Stands in the box while it is empty: what will happen then. */
+  hint?: Label;
   /** By which the page knows it, if not "Section_Key". */
   name?: string;
 }

@@ -34,6 +34,7 @@ export class FormField<V> implements Field<V> {
   readonly control: string;
   readonly present: boolean;
   readonly group: Label | undefined;
+  readonly hint: string;
   required: boolean;
   hidden: boolean;
   unit = 1;
@@ -64,6 +65,7 @@ export class FormField<V> implements Field<V> {
     this.label = labelText(label);
     this.present = stored.isPresent;
     this.group = o.group;
+    this.hint = o.hint ? labelText(o.hint) : "";
     this.isLocked = place.readOnly;
     this.isReadOnly = o.readOnly === true;
     this.required = o.required === true;
