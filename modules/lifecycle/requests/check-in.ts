@@ -96,7 +96,7 @@ const recruitment = fieldSet("hr_em.check_in.Recruitment", {
     choices: () =>
       rowChoices(common()?.GetBankAcctMgr().GetBankAcctComboInfo() ?? []).filter(({ value }) => value !== 0),
   }),
-  Number: textBox("hr_em.check_in.Former UID:"),
+  Number: textBox("hr_em.check_in.Former UID:", { hint: "<Auto-Generate>" }),
   Site: site("hr_em.user.Site:", { required: true }),
   Status: choice("dword", "usr.Status:", {
     required: true,

@@ -13,12 +13,12 @@ beforeEach(async () => {
   practice = await startPractice();
 });
 
-const types = [
+const types: [name: string, type: { id: number }, model: new () => object, exportFor: number][] = [
   ["contract", contract, CWftRenewOrStop, 3],
   ["probation", probation, CWftHireOrFire, 3],
   ["dismissal", dismissal, CWftFire, 3],
   ["transfer", transfer, CWftTransfer, 0],
-] as const;
+];
 
 async function begin([, type, Model]: (typeof types)[number]) {
   const { model, open, columns } = tryForms(practice, type, Model as typeof CWftFire);

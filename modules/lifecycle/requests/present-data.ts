@@ -125,6 +125,15 @@ interface EmployeeSection {
   readonly Precursor: Picker<PrecursorQuery>;
 }
 
+/** While nobody is chosen there is nothing to read. */
+export function hideWithout({ on }: Pick<Form, "on">, employee: Field<number | null>, facts: readonly Field[]): void {
+  const update = () => {
+    for (const fact of facts) fact.hidden = !employee.value;
+  };
+  on([employee], update);
+  update();
+}
+
 /** Another employee has other data and other earlier requests. */
 export function followPerson(
   form: object,
@@ -135,6 +144,11 @@ export function followPerson(
   const { UID, Precursor } = section;
   const reader = open.models.GetAppMgr().GetLoginUserId();
   const own = Object.entries(section).flatMap(([name, field]) => (facts[name] ? [field as Field] : []));
+  hideWithout(
+    open,
+    UID,
+    own.filter(({ readOnly }) => readOnly),
+  );
   followEmployee(open, UID, {
     facts: {},
     also: [...own, ...also],

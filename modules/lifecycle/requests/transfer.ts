@@ -24,7 +24,15 @@ import {
 import { GetUTCSecond } from "#records";
 import { withGetters } from "./getters.ts";
 import { moveWhenDue } from "./move.ts";
-import { alwaysSaved, dayFact, type Naming, statusFact, takeExtensions, typeFact } from "./present-data.ts";
+import {
+  alwaysSaved,
+  dayFact,
+  hideWithout,
+  type Naming,
+  statusFact,
+  takeExtensions,
+  typeFact,
+} from "./present-data.ts";
 
 const transferType = 66309;
 const names: Record<string, string> = {
@@ -144,6 +152,8 @@ function followPresent(form: Transfer): void {
     department = "";
     return loadManager();
   });
+  const read = [appointed, data["!UserType"], data["!Status"], data["!HireDate"]] as Field[];
+  hideWithout(form, UID, [...read, isHead, data.Position, data.Branch, data.Department, data["!Site"], data.Manager]);
   followEmployee(form as unknown as Form, UID, {
     facts: {
       position: data.Position,
@@ -151,7 +161,7 @@ function followPresent(form: Transfer): void {
       department: data.Department,
       site: data["!Site"],
     },
-    also: [isHead, appointed, data["!UserType"], data["!Status"], data["!HireDate"]] as Field[],
+    also: [isHead, ...read],
     requests: [Precursor, Interview],
     fill(person) {
       const { nType, nStatus, stLastrehireday } = person.iBasic.iRecruitment;

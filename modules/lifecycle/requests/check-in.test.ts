@@ -1,0 +1,153 @@
+/** Somebody new comes: their contract's dates, their manager, their first password, and what the departments answer. */
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { models } from "../../../src/app/models.ts";
+import { type Box, screens } from "../../../src/app/screens.ts";
+import type { Field } from "../../../src/workflow/forms/field.ts";
+import { type Practice, tryForms } from "../../attendance/requests/try-form.ts";
+import { CWftCheckIn, checkIn } from "./check-in.ts";
+import { CWftCheckOut, checkOut } from "./check-out.ts";
+import { startPractice } from "./start.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+
+const begin = async () => {
+  const { model, open, columns } = tryForms(practice, checkIn, CWftCheckIn);
+  const form = await open(columns(), { isBlank: true });
+  return { form, model, open, columns, ...model.fields };
+};
+
+describe("the end of a contract", () => {
+  it.each([
+    ["2024-03-15", 24, "2026-03-14"],
+    ["2020-02-29", 12, "2021-02-27"],
+    ["2021-04-30", 1, "2021-05-30"],
+    ["2024-01-15", 1.5, "2024-02-29"],
+  ])("%s and %s months end on %s", async (day, length, end) => {
+    const { Contract } = await begin();
+    Contract.Period.input(length);
+    expect(Contract["End Date"].value).toBe("");
+    Contract["Begin date"].input(day);
+    expect([Contract["End Date"].value, Contract["Prob End"].value]).toEqual([end, ""]);
+  });
+
+  it("set by hand outlives another begin, until the months are emptied or are 0", async () => {
+    const { form, Contract } = await begin();
+    const { "Begin date": day, Period, "End Date": end } = Contract;
+    day.input("2024-03-15");
+    Period.input(24);
+    end.input("2025-12-31");
+    day.input("2024-04-01");
+    expect([Period.value, end.value]).toEqual([null, "2025-12-31"]);
+    const sent = form.export().ObtainSubkey("Contract");
+    expect([sent.ReadDouble("", "Period"), sent.ReadQWord("", "End Date")]).toEqual([0, "1767139200000000"]);
+    Period.input(0);
+    expect([end.value, form.export().IsValueExist("Contract", "End Date")]).toEqual(["", false]);
+    Period.input(99999);
+    expect([end.value, form.check()]).toEqual(["", false]);
+  });
+
+  it.each([
+    ["Period:FLOAT=12\nEnd Date:QWORD=1709251200000000", "12 Months", "〈None〉"],
+    ["Period:FLOAT=0\nEnd Date:QWORD=1709251200000000\nProb End:QWORD=1709251200000000", "-", "-"],
+    ["Period:FLOAT=0", "〈Infinite〉", "〈None〉"],
+  ])("%s reads %s", async (text, period, probation) => {
+    const { model, open } = tryForms(practice, checkIn, CWftCheckIn);
+    await open(`[Contract]\nBegin date:QWORD=1700000000000000\nProbation:FLOAT=0\n${text}`, { editable: false });
+    const { Period, Probation } = model.fields.Contract;
+    expect([Period.text, Probation.text]).toEqual([period, probation]);
+  });
+});
+
+it("whoever is to head the department reports to the manager above", async () => {
+  const { Recruitment } = await begin();
+  const { Department, "As Manager": isManager, "!Manager": manager } = Recruitment;
+  const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
+  Department.input("12");
+  expect(manager.value).toBe(nameOf(12));
+  isManager.input(true);
+  expect(manager.value).toBe(nameOf(4));
+  expect([Recruitment["Enable NEI Wizard"].text, Recruitment["Account Set"].text, Recruitment.Status.text]).toEqual([
+    "Enabled",
+    "〈None〉",
+    "On duty",
+  ]);
+});
+
+it("the first password stands in the box alone, and is nowhere once the box has closed", async () => {
+  const shown: Box[] = [];
+  screens.showBox = (box) => shown.push(box);
+  const written = vi.spyOn(console, "log");
+  const { form, Recruitment, Contract } = await begin();
+  Recruitment.Name.input("新人");
+  Recruitment.Department.input("11");
+  Contract["Begin date"].input("2024-03-15");
+  const workflows = models().GetWorkFlowMgr();
+  const scheme = models().GetWFSMgr().GetCurWfs()!.nId;
+  await workflows.CreateWorkFlow({ nWfsID: scheme });
+  const answer = await workflows.SubmitWorkFlow({ nWfID: workflows.GetCurWf().stId, cfgFormData: form.export() });
+  expect(answer.bOk).toBe(true);
+  // the user has gone on to something else
+  form.close();
+  checkIn.events!.OnAfterSubmit!(form as never);
+
+  const [box] = shown.splice(0);
+  const person = [...practice.server.company.people.values()].at(-1)!;
+  const { secret = "" } = box!;
+  expect([box!.title, secret.length, box!.markup]).toEqual([
+    "",
+    8,
+    `Employee Number: ${person.number}\nInitial password: `,
+  ]);
+  expect(models().GetUserMgr().GetMobileSelectFieldUserInfo().at(-1)).toEqual([person.id, "新人", ` ${person.number}`]);
+
+  const seen = new Set<unknown>();
+  const holds = (value: unknown): boolean => {
+    if (typeof value === "string") return value.includes(secret);
+    if (typeof value !== "object" || value === null || seen.has(value)) return false;
+    seen.add(value);
+    return Object.values(value).some(holds);
+  };
+  const kept = [models(), form, workflows.GetSubmitReturnData().SaveIni(), written.mock.calls, screens];
+  expect(kept.map(holds)).toEqual(kept.map(() => false));
+  expect([seen.size > 100, holds({ tree: [secret] })]).toEqual([true, true]);
+});
+
+describe("a checklist", () => {
+  it("keeps what was written by hand, and answers to items that nobody here knows", async () => {
+    const { model, open } = tryForms(practice, checkOut, CWftCheckOut);
+    const form = await open("[IT]\nDevice:STRING=at home\nBadge:DWORD=2\nAccount:DWORD=0", { level: 1 });
+    const { Device, Badge, Account } = model.fields.IT as Record<string, Field<unknown>>;
+    expect([Device!.text, Device!.choices.map(({ text }) => text)]).toEqual([
+      "at home",
+      ["Done", "Not done", "Not needed", "at home"],
+    ]);
+    expect([Badge!.label, Badge!.text, Account!.text]).toEqual(["Badge", "Not done", ""]);
+    Badge!.input(1);
+    Device!.input(3);
+    const sent = form.export().ObtainSubkey("IT");
+    expect([sent.ReadRawValue("", "Badge"), sent.ReadRawValue("", "Device")]).toEqual([1, 3]);
+    Device!.input("at home");
+    expect(form.export().ReadString("IT", "Device")).toBe("at home");
+  });
+
+  it.each([
+    ["STRING=", "2024-03-01"],
+    ["QWORD=0", ""],
+  ])("of HR begins with the leaver's own day: Effective Day:%s", async (column, day) => {
+    const { model, open } = tryForms(practice, checkOut, CWftCheckOut);
+    await open("[Check Out]\nType:DWORD=3\nProposed LWD:QWORD=1709251200000000", { editable: false });
+    const form = await open(`[HR]\nEffective Day:${column}`, { isBlank: true, level: 2 });
+    expect((model.fields.HR["Effective Day"] as Field<string>).value).toBe(day);
+    expect(form.check()).toBe(day !== "");
+  });
+});
+
+it("an exit interview offers the company's reasons; one that is no longer among them is asked for anew", async () => {
+  const { model, open } = tryForms(practice, checkOut, CWftCheckOut);
+  const form = await open("[Exit Interview]\nReason:STRING=旧\nRemarks:STRING=", { level: 2 });
+  const { Reason } = model.fields["Exit Interview"];
+  expect([Reason.choices.length, Reason.value, form.check()]).toEqual([3, "", false]);
+});
