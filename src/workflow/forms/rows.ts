@@ -166,14 +166,13 @@ export class RowList<C extends Kinds> implements Rows<C> {
 
   write(section: CConfig): void {
     this.keepColumns(section);
-    const target = section.GainSubkey(this.o.at ?? "");
-    const { key, digits = 4, sendsAll, sendsWith } = this.o;
+    const { at, key, digits = 4, sendsAll, sendsWith } = this.o;
     const sent = (sendsAll ? this.items : this.complete).filter((row) => {
       return !sendsWith || !isEmptyValue((row[sendsWith] as unknown as Cell).value);
     });
     sent.forEach((row, index) => {
       const name = key ? String((row[key] as unknown as Cell).value) : String(index).padStart(digits, "0");
-      const tree = target.GainSubkey(name);
+      const tree = section.GainSubkey(at ? `${at}\\${name}` : name);
       for (const [cell, kind] of Object.entries(this.columns)) {
         if (cell !== key) kind.write(row[cell] as never, tree, { ...this.places.get(row)!, key: cell });
       }
