@@ -45,11 +45,10 @@ export const typeToWord = (code: number): string => typeWords[code] ?? "unknown"
 const radixDigits: Record<number, RegExp> = {
   2: /^[+-]?[01]+/,
   8: /^[+-]?[0-7]+/,
-  10: /^[+-]?\d+/,
   16: /^[+-]?[\da-f]+/i,
 };
 
-function leadingDigits(text: string, radix: 2 | 8 | 10 | 16): number | undefined {
+function leadingDigits(text: string, radix: 2 | 8 | 16): number | undefined {
   const digits = radixDigits[radix]!.exec(text);
   return digits ? Number.parseInt(digits[0], radix) : undefined;
 }
@@ -57,7 +56,10 @@ function leadingDigits(text: string, radix: 2 | 8 | 10 | 16): number | undefined
 /** The whole number that a text begins with: decimal, 0x and x hexadecimal, 0b and b binary, 0 octal. */
 function leadingInteger(text: string): number | undefined {
   if (text === "0") return 0;
-  if (/^[+\-1-9]/.test(text)) return leadingDigits(text, 10);
+  if (/^[+\-1-9]/.test(text)) {
+    const number = Number.parseInt(text, 10);
+    return Number.isNaN(number) ? undefined : number;
+  }
   const prefix = /^0?([xb])/i.exec(text);
   if (prefix) return leadingDigits(text.slice(prefix[0].length), /x/i.test(prefix[1]!) ? 16 : 2);
   return text.startsWith("0") ? leadingDigits(text.slice(1), 8) : undefined;
@@ -72,7 +74,7 @@ export function toDWord(value: unknown): number {
 export function toQWord(value: unknown): string {
   if (typeof value === "number") return String(value);
   if (typeof value !== "string") return value === true ? "1" : "0";
-  if (/^[1-9]\d*$/.test(value)) return value;
+  if (/^(0|[1-9]\d*)$/.test(value)) return value;
   const text = value.replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, "");
   return leadingInteger(text) === undefined ? "0" : text;
 }

@@ -179,19 +179,21 @@ function iniValue({ eType, mixValue }: ValueRecord): string {
 
 export function saveIni(root: KeyNode): string {
   let text = "";
-  const names = new Map<string, string>();
-  const nameOf = (name: string): string => {
-    let written = names.get(name);
-    if (written === undefined) {
-      written = escapeName(name);
-      names.set(name, written);
+  // the records of a list have the same names and types
+  const heads: Map<string, string>[] = [];
+  const headOf = ({ stNameWithCase: name, eType }: ValueRecord): string => {
+    heads[eType] ??= new Map();
+    let head = heads[eType].get(name);
+    if (head === undefined) {
+      head = `${escapeName(name)}:${typeToWord(eType)}=`;
+      heads[eType].set(name, head);
     }
-    return written;
+    return head;
   };
   const write = (node: KeyNode, path: string) => {
     for (const key in node.tblValues) {
       const record = node.tblValues[key]!;
-      text += `${nameOf(record.stNameWithCase)}:${typeToWord(record.eType)}=${iniValue(record)}\r\n`;
+      text += `${headOf(record)}${iniValue(record)}\r\n`;
     }
     for (const key in node.tblSubkeys) {
       const child = node.tblSubkeys[key]!;

@@ -29,7 +29,8 @@ export type { ConfigValue } from "./config-node.ts";
 function namesOf(path: string): string[] {
   if (path === "") return [];
   if (!path.includes("\\")) return [path];
-  return path.split("\\").filter((name) => name !== "");
+  const names = path.split("\\");
+  return names.includes("") ? names.filter((name) => name !== "") : names;
 }
 
 function copyValue(record: ValueRecord): ValueRecord {
