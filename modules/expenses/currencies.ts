@@ -1,6 +1,9 @@
-import { SettingTable } from "#client";
-import { LocaleCompare } from "#records";
+import { gridRow, lpk, type Past, SettingTable } from "#client";
+import { BIT_MANAGE, type Id, LocaleCompare } from "#records";
+import module from "./module.json";
 import { CCurrency, CPartCurrency } from "./records.ts";
+
+type Choice = [id: number, name: string, phrase: string, order?: string];
 
 /** Every amount of an expense request names its currency by this table's id. */
 export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
@@ -8,16 +11,36 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
   row = CPartCurrency;
   record = CCurrency;
 
-  /** Id, name, search phrase, and the text by which they are sorted. */
-  GetComboInfo(): [id: number, name: string, phrase: string, order: string][] {
-    const rows = this.live().map(({ nId, stName, _stSp, stSequence }): [number, string, string, string] => [
-      nId,
-      stName,
-      _stSp,
-      stSequence + stName,
-    ]);
-    return rows.sort((a, b) => LocaleCompare(a[3], b[3]));
+  /** With the text by which they are sorted. */
+  GetComboInfo({ bAddNone = false } = {}): Choice[] {
+    const rows = this.live().map(({ nId, stName, _stSp, stSequence }): Required<Choice> => {
+      return [nId, stName, _stSp, stSequence + stName];
+    });
+    const sorted: Choice[] = rows.sort((a, b) => LocaleCompare(a[3], b[3]));
+    return bAddNone ? [...sorted, [0, lpk("<None>"), ""]] : sorted;
   }
 
+  /** The first with a rate of 1, also when it is out of use. */
   GetLocalCurrency = (): CPartCurrency | undefined => this.all().find(({ nExchangeRate }) => nExchangeRate === 1);
+
+  // ---- the editor ----
+
+  private readonly cells = (row: CPartCurrency) =>
+    gridRow(row, [row.stName, row.stAbbreviative, row.nExchangeRate, row.stSp], [1, 2, 3]);
+  GetListInfo = (bWithRetired?: boolean, bRevision?: boolean) => this.grid(this.cells, bWithRetired, bRevision);
+
+  CurrencyCanManage = () => this.HasPermission("#fin.exp.currency.", BIT_MANAGE);
+  GetById = this.load;
+  GetCurCurrency = (bNew?: boolean) => this.current(bNew);
+  GetDefaultCust = this.defaults(module.name, "currency");
+  Add = this.add;
+  Reset = this.save;
+  AddOrUpdateCConfig = () => this.file();
+  RemoveById = this.remove;
+  RemoveCConfigById = (id: Id) => this.drop(id);
+  RetriveCurrencyListRev = this.listAt;
+  GetCurrencyRev = this.loadAt;
+  GetCurrencyRevLst = this.revisions;
+  GetCurrencyDiffBrief = this.diffBrief;
+  GetCurrencyNameByIdRev = (at: Past) => this.nameAt(at, undefined, "GetMinInfo");
 }

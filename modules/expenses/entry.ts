@@ -1,17 +1,18 @@
 import { defineModule, models } from "#client";
-import { CSV, ToFixedStr } from "#records";
+import { CCurrencyMgr } from "./currencies.ts";
 import { CFINModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
-
-/** What a request comes to, in the company's own currency. */
-function amountOf(info: string): string {
-  const [[amount = ""] = []] = CSV.Import(info);
-  return `${models().mdlFinMgr?.GetCurrencyMgr().GetLocalCurrency()?.stAbbreviative ?? ""} ${ToFixedStr(amount)}`;
-}
+import * as records from "./records.ts";
+import { requestTypes } from "./request-types.ts";
+import { TranslateExtInfo } from "./summary.ts";
 
 defineModule({
   ...module,
+  names: {
+    "QXMS.MODEL.FIN": { ...records, CCurrencyMgr, CFINModelMgr },
+    "app.IMPL.BMOD.FIN": { ...requestTypes, TranslateExtInfo },
+  },
   models: () => ({ mdlFinMgr: new CFINModelMgr() }),
   startUp: [() => models().mdlFinMgr?.RefreshAll()],
-  summary: { text: (_, info) => amountOf(info), isAmount: true },
+  summary: { text: TranslateExtInfo, isAmount: true },
 });

@@ -1,15 +1,44 @@
 /** What the module's table holds. The practice server uses it too. */
-import { as, double, fullRecord, listRow, ToFixed, text } from "#records";
+import { as, BITS_READ, BITS_WRITE, double, fullRecord, type ListRow, listRow, ToFixed, text } from "#records";
 
-const currency = { stName: text("Name"), stAbbreviative: text("Abbreviative"), stSequence: text("Sequence") };
+const currency = { stName: text("Name"), stAbbreviative: text("Abbreviative") };
 const rate = double("Exchange Rate");
+
+/** To the company's own currency, with two decimals. */
+const shortRate = as(
+  rate,
+  (value) => ToFixed(value),
+  (value) => value,
+);
 
 export class CPartCurrency extends listRow({
   ...currency,
-  nExchangeRate: as(
-    rate,
-    (value) => ToFixed(value),
-    (value) => value,
-  ),
-}) {}
-export class CCurrency extends fullRecord({ ...currency, nExchangeRate: rate, stRemarks: text("Remarks") }) {}
+  nExchangeRate: shortRate,
+  stSequence: text("Sequence"),
+}) {
+  override AssignFrom(full: ListRow): void {
+    super.AssignFrom(full);
+    this.nExchangeRate = ToFixed(this.nExchangeRate);
+  }
+}
+
+/** Its rate is exact: a save sends it back as it came. */
+export class CCurrency extends fullRecord({
+  ...currency,
+  nExchangeRate: rate,
+  stSequence: text("Sequence"),
+  stRemarks: text("Remarks"),
+}) {
+  BasicCanRead() {
+    return this.may("#fin.exp.currency.basic.", BITS_READ);
+  }
+  BasicCanWrite() {
+    return this.may("#fin.exp.currency.basic.", BITS_WRITE);
+  }
+  CustCanRead() {
+    return this.may("#fin.exp.currency.cust.", BITS_READ);
+  }
+  CustCanWrite() {
+    return this.may("#fin.exp.currency.cust.", BITS_WRITE);
+  }
+}

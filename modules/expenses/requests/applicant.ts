@@ -6,6 +6,7 @@ import {
   type Field,
   type Form,
   followEmployee,
+  type Label,
   type Picker,
   type PrecursorQuery,
   request,
@@ -14,10 +15,13 @@ import {
   user,
 } from "#forms";
 
-export const precursor = (nWfType: number) =>
-  request("fin_exp.wf.Precursor", { nState: 4, nWfType }, { required: true, optionalColumn: true });
+const needed = { required: true, optionalColumn: true };
 
-const paying = { required: true, optionalColumn: true };
+/** An earlier request of the same type that was rejected, or others. */
+export const precursor = (query: number | Partial<PrecursorQuery>) =>
+  request("fin_exp.wf.Precursor", typeof query === "number" ? { nState: 4, nWfType: query } : query, needed);
+
+export const payer = (label: Label = "fin_exp.wf.Pay Department:") => department(label, needed);
 
 /** Each type has them in its own order. */
 export const applicant = {
@@ -27,20 +31,24 @@ export const applicant = {
   "!Manager": employeeFact("manager", "fin_exp.user.Manager:"),
   "!Site": employeeFact("site", "fin_exp.user.Site:"),
   Telephone: textBox("fin_exp.wf.Telephone:", { optionalColumn: true }),
-  "Pay Department": department("fin_exp.wf.Pay Department:", paying),
-  "Cost Center": costCenter("fin_exp.wf.Cost Center:", paying),
+  "Cost Center": costCenter("fin_exp.wf.Cost Center:", needed),
 };
 
+/** Where the number is not asked for, but only shown and saved for those who read. */
+export const shownTelephone = (section: string) =>
+  employeeFact("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` });
+
 type Text = Field<string>;
-interface Head {
+export interface Head {
   readonly Employee: Field<number | null>;
   readonly "!Branch": Text;
   readonly "!Department": Text;
   readonly "!Manager": Text;
   readonly "!Site": Text;
-  readonly Telephone?: Text;
   readonly "Cost Center": Field<number | null>;
   readonly Precursor: Picker<PrecursorQuery>;
+  readonly Telephone?: Text;
+  readonly "!Telephone"?: Text;
 }
 
 /** What has been typed while the person's record was on its way stays. */
@@ -50,20 +58,24 @@ function fillEmpty<V>(field: Field<V> | undefined, value: V): void {
 
 export type Person = Parameters<typeof telephoneOf>[0];
 
-export function followApplicant(form: Form, head: Head, payer: Text, loaded?: (person: Person) => void): void {
-  followEmployee(form, head.Employee, {
+/** A new request is about its reader, whose department pays unless the type asks for another one. */
+export function followApplicant(form: object, head: Head, paying?: Text, loaded?: (person: Person) => void): void {
+  const open = form as Form;
+  const telephone = head["!Telephone"];
+  followEmployee(open, head.Employee, {
     facts: {
       branch: head["!Branch"],
       department: head["!Department"],
       manager: head["!Manager"],
       site: head["!Site"],
+      ...(telephone && { telephone }),
     },
     isReader: true,
     requests: [head.Precursor],
     fill(person) {
-      const group = form.models.GetUserMgr().GetGroupEntityById(person.stDepartment);
+      const group = open.models.GetUserMgr().GetGroupEntityById(person.stDepartment);
       fillEmpty(head.Telephone, telephoneOf(person));
-      fillEmpty(payer, person.stDepartment);
+      fillEmpty(paying, person.stDepartment);
       fillEmpty(head["Cost Center"], group?.nCCenter ?? null);
       loaded?.(person);
     },

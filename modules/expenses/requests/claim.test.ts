@@ -1,68 +1,18 @@
-import { beforeEach, describe, expect, it } from "vitest";
-import { CConfig } from "#records";
-import shellPack from "../../../lpk/en/main/shell.json";
-import workflowPack from "../../../lpk/en/main/workflow.json";
-import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
-import { requestsOf } from "../../../server/requests.ts";
-import { setMainPack } from "../../../src/app/lpk.ts";
-import { models, setModels } from "../../../src/app/models.ts";
-import { screens } from "../../../src/app/screens.ts";
-import { CLangPack } from "../../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../../src/model/model-mgr.ts";
-import { LiveForm } from "../../../src/workflow/forms/engine.ts";
-import type { Setting } from "../../../src/workflow/forms/field.ts";
-import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
-import { withWorkflowModels } from "../../../src/workflow/model/workflow-models.ts";
-import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
-import hrCommonArea from "../../hr-common/practice.ts";
-import pack from "../lpk/en/requests.json";
-import { CFINModelMgr } from "../model-mgr.ts";
-import expenseArea from "../practice.ts";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { models } from "../../../src/app/models.ts";
+import { sum, totalsOf } from "./amounts.ts";
 import { CWftExpense, claim } from "./claim.ts";
-import { sum, totalsOf } from "./totals.ts";
+import { startPractice, tryForms } from "./try-form.ts";
 
-let server: InProcess;
+let open: ReturnType<typeof tryForms<CWftExpense>>["open"];
 let model: CWftExpense;
+let columns: string;
 beforeEach(async () => {
-  setMainPack(new CLangPack({ ...shellPack, ...workflowPack, ...pack }));
-  server = answerInProcess([workflowArea, hrCommonArea, expenseArea]);
-  server.userId = 1;
-  const modules = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlFinMgr: new CFINModelMgr() };
-  setModels(Object.assign(withWorkflowModels(new CModelMgr()), modules));
-  await models().GetAppMgr().GetSelfInfo();
-  await models().BatchRetriveList();
-  await modules.mdlFinMgr.RefreshAll();
-  screens.showBox = () => {};
+  const forms = tryForms(await startPractice(), claim, CWftExpense);
+  open = forms.open;
+  model = forms.model;
+  columns = forms.columns();
 });
-
-const scheme = () => requestsOf(server.company).schemes.find(({ type }) => type === claim.id)!;
-
-async function open(form: CConfig, o: Partial<Setting> = {}) {
-  model = new CWftExpense();
-  const isNew = o.isNew === true;
-  const setting = { isNew, editable: true, level: 0, options: scheme().options, models: models(), trees: [form] };
-  const live = new LiveForm(claim as never, model as never, { request: CWorkFlow.begin(1), ...setting, ...o }, "");
-  await live.build(isNew);
-  await live.settled();
-  return live;
-}
-
-function tree(text: string): CConfig {
-  const config = new CConfig();
-  config.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
-  return config;
-}
-/** Each value with its section, in an order of its own. */
-function valuesOf(form: CConfig): string[] {
-  const names = form.GetAllValues(true);
-  const values = names.map(({ stKey, stValue }) => [
-    `${stKey}\\${stValue}`,
-    form.GetValueType(stKey, stValue),
-    form.ReadRawValue(stKey, stValue),
-  ]);
-  return values.map(String).sort();
-}
 
 /** As another client writes it: columns at the roots, rows by number, totals by currency. */
 const stored = `[Expense Info]
@@ -121,21 +71,8 @@ const stored = `[Expense Info]
   Number:STRING=G1`;
 
 describe("a stored claim", () => {
-  it.each([
-    ["current", stored],
-    [
-      "older",
-      stored
-        .replace(/!(Branch|Manager|Site):/g, "~~$1SaveRawValue:")
-        .replace("~~BranchSave", "~~UserBranchSave")
-        .replace("!Department:", "~~UserDptSaveRawValue:")
-        .replace(/!(Employee|Pay Department|Cost Center):/g, "~~Expense Info_$1SaveRawValue:")
-        .replace("!Card Info:", "Subtotal_Card InfoSaveRawValue:"),
-    ],
-  ])("of %s clients comes back value by value, under the current names", async (_, text) => {
-    const live = await open(tree(text));
-    expect(valuesOf(live.export())).toEqual(valuesOf(tree(stored)));
-    // what is out of use shows by its name, and stops a submission
+  it("shows what is out of use by its name, and is not submitted with it", async () => {
+    const live = await open(stored);
     const [old, hotel] = model.fields.Details.Grid.items;
     expect([old!["Sub-Category"].text, old!.Currency.text, hotel!.Amount.text]).toEqual([
       "旧项",
@@ -143,15 +80,16 @@ describe("a stored claim", () => {
       "3,000,000,000.50",
     ]);
     expect([live.check(), live.focused?.name]).toEqual([false, "Expense Info_Category"]);
-    expect([model.GetPrecursor(), model.GetTravelInfoPrecursorTxt(), model.IsOTInfoExistPrecursor()]).toEqual([
-      "727415193600000001",
-      "7274-1519-3600-000002",
-      false,
-    ]);
+    model.fields["Expense Info"].Category.input("差旅 [T]");
+    expect([live.check(), live.focused]).toEqual([false, old!["Sub-Category"]]);
+    old!["Sub-Category"].input("酒店");
+    expect([live.check(), live.focused]).toEqual([false, old!.Currency]);
+    old!.Currency.input(1);
+    expect(live.check()).toBe(true);
   });
 
   it("offers the cards of its employee, whoever has been loaded since", async () => {
-    await open(tree(stored));
+    await open(stored);
     const card = model.fields.Subtotal["Card Info"];
     expect([card.text, card.choices[0]!.value]).toEqual(["Card then", "6222021001000001"]);
     await models().GetUserMgr().GetUserById(5);
@@ -162,7 +100,7 @@ describe("a stored claim", () => {
   });
 
   it("adds its lines up anew, and keeps what was typed beside the totals until they change", async () => {
-    const live = await open(tree(stored.replace("Subtotal:FLOAT=3000000000.5", "Subtotal:FLOAT=5")));
+    const live = await open(stored.replace("Subtotal:FLOAT=3000000000.5", "Subtotal:FLOAT=5"));
     const { Details, Subtotal } = model.fields;
     const totals = () => Subtotal.Grid.items.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
     expect(totals()).toEqual([
@@ -179,10 +117,13 @@ describe("a stored claim", () => {
 });
 
 it("a new claim is about its reader; what was typed while their record came stays", async () => {
-  const loading = open(scheme().columns, { isNew: true });
-  await Promise.resolve();
-  model.fields["Expense Info"].Telephone.input("my own");
-  const live = await loading;
+  const users = models().GetUserMgr();
+  const load = users.GetUserById;
+  vi.spyOn(users, "GetUserById").mockImplementation((...asked) => {
+    model.fields["Expense Info"].Telephone.input("my own");
+    return load.apply(users, asked);
+  });
+  const live = await open(columns, { isBlank: true });
   const { "Expense Info": head, Details, Subtotal } = model.fields;
   const shown = [head.Employee, head["!Branch"], head["!Department"], head.Telephone, head["Pay Department"]];
   expect(shown.map(({ text }) => text)).toEqual(["林悦", "恒远精密", "销售部", "my own", "恒远精密\\销售部"]);
@@ -209,7 +150,7 @@ it("a new claim is about its reader; what was typed while their record came stay
   expect(live.check()).toBe(true);
   const sent = live.export();
   expect(sent.ReadString("Subtotal", "!Card Info")).toBe("工资卡 : 工商银行(上海分行) 6222021001000001");
-  await open(sent);
+  await open(sent.SaveIni());
   expect(model.fields.Details.Grid.complete.length).toBe(3);
 });
 
@@ -219,10 +160,11 @@ it("amounts add up as people add", () => {
     [3, 1],
     [null, 5],
     [1, null],
+    [2, 0],
     [3, 0.5],
   ];
   expect(totalsOf(lines)).toEqual([
-    [1, 0],
+    [2, 0],
     [3, 1.5],
   ]);
 });

@@ -1,9 +1,8 @@
 /** Expense claim: what somebody has paid for the company, line by line and in several currencies. */
 import {
-  choice,
+  chooseOnly,
   date,
   defineWorkflow,
-  type Form,
   fieldSet,
   formModel,
   kept,
@@ -13,34 +12,33 @@ import {
   textArea,
   textBox,
 } from "#forms";
-import type { CConfig } from "#records";
-import { applicant, followApplicant, precursor } from "./applicant.ts";
-import { categories, categoryText, subCategories } from "./categories.ts";
-import { currency, offeredOnly } from "./offered.ts";
+import { type CConfig, computed, day, double, dword, qword, ReadTime, ToFixed, text } from "#records";
+import { requestTypes } from "../request-types.ts";
+import { money, sum } from "./amounts.ts";
+import { applicant, followApplicant, payer, precursor } from "./applicant.ts";
+import { category, followCategory, subCategory } from "./categories.ts";
+import { lineList, readable, totalList } from "./model.ts";
+import { currency } from "./offered.ts";
 import { followPayment, offerCards, payment } from "./payment.ts";
-import { followLines, money, sum } from "./totals.ts";
+import { followLines, perCurrency } from "./totals.ts";
 
-const claimType = 131345;
-const listed = ({ options }: Pick<Form, "options">) => options.ObtainSubkeyIfExist("Expense Categories");
+const claimType = requestTypes.nExpenseWftId;
 const cell = (title: number) => ["fin_exp.exp.details.grid", title] as const;
 const total = (title: number) => ["fin_exp.sub.grid.subtotal", title] as const;
 const cited = { Precursor: request("fin_exp.wf.Precursor", {}) };
 
+/** A name may end in "[T]", "[O]" or "[P]": expenses of travel, overtime and purchases. Nobody needs to read that. */
+const categoryText = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();
+
 const sections = {
   "Expense Info": fieldSet("dlg.fin_exp.exp.Expense Info", {
     Precursor: precursor(claimType),
-    Category: offeredOnly(
-      choice("text", "fin_exp.exp.Category:", {
-        required: true,
-        choices: (at) => categories(listed(at)),
-        show: categoryText,
-      }),
-    ),
+    Category: category("fin_exp.exp.Category:", "Expense Categories", categoryText),
     Employee: applicant.Employee,
     Telephone: applicant.Telephone,
     "!Branch": applicant["!Branch"],
     "!Department": applicant["!Department"],
-    "Pay Department": applicant["Pay Department"],
+    "Pay Department": payer(),
     "!Site": applicant["!Site"],
     "!Manager": applicant["!Manager"],
     "Cost Center": applicant["Cost Center"],
@@ -48,7 +46,7 @@ const sections = {
   Details: fieldSet("fin_exp.exp.Details", {
     Grid: lines(
       {
-        "Sub-Category": offeredOnly(choice("text", cell(0), { required: true })),
+        "Sub-Category": subCategory(cell(0)),
         Begin: date(cell(1)),
         End: date(cell(2)),
         Currency: currency(cell(3), { required: true }),
@@ -76,84 +74,97 @@ const sections = {
         "Personal Part": number("double", total(2), { start: () => 0, show: money }),
         "Organization Part": number("double", total(3), { readOnly: true, saved: false, show: money }),
       },
-      {
-        with: "Currency",
-        at: "Currency",
-        key: "Currency",
-        allColumns: true,
-        grows: false,
-        brief: { title: "Currency", amount: ["Subtotal"] },
-      },
+      perCurrency,
     ),
   }),
   "Travel Info": kept(cited),
   "OT Info": kept(cited),
   "Purchase Info": kept(cited),
 };
-type ClaimForm = Form<typeof sections>;
 
-export class CWftExpense extends formModel(sections) {
+/** As its own request showed it, or else by this phone's clock. */
+const journeyTime = (shown: string, time: string) =>
+  computed((journey) =>
+    journey.IsValueExist("", "disDepartTime") ? journey.ReadString("", shown) : ReadTime(journey.ReadQWord("", time)),
+  );
+
+const lists = {
+  iDetails: lineList({
+    SubCategory: text("Sub-Category"),
+    Begin: day("Begin"),
+    End: day("End"),
+    Currency: dword("Currency"),
+    Amount: double("Amount"),
+    Vouchers: dword("Vouchers"),
+    Desc: text("Desc"),
+    Participants: text("Participants"),
+  }),
+  iSubtotal: totalList({
+    PersonalPart: double("Personal Part"),
+    DptPart: computed((row) => ToFixed(row.ReadDouble("", "Subtotal") - row.ReadDouble("", "Personal Part"))),
+  }),
+  iTravelInfo: lineList({
+    Departime: qword("Depart Time"),
+    Orgin: dword("Orgin"),
+    ArriveTime: qword("Arrive Time"),
+    Destination: dword("Destination"),
+    TravelMethod: dword("Travel Method"),
+    Number: text("Number"),
+    StayMinutes: dword("Stay Minutes"),
+    Accommodation: text("Accommodation"),
+    Remarks: text("Remarks"),
+    disDepartTime: journeyTime("disDepartTime", "Depart Time"),
+    disArriveTime: journeyTime("disArriveTime", "Arrive Time"),
+  }),
+};
+
+export class CWftExpense extends readable(formModel(sections), "Expense Info", lists) {
   constructor(form?: CConfig) {
     super(form);
     this.SetPrecursorOwnerObjName("iExpenseInfo");
   }
-  private get head() {
-    return this.fields["Expense Info"];
-  }
-  private get totals() {
-    return this.fields.Subtotal;
-  }
-  GetExpenseInfoPrecursor = () => this.head.Precursor.value;
+  GetExpenseInfoPrecursor = () => this.fields["Expense Info"].Precursor.value;
   GetTravelInfoPrecursor = () => this.fields["Travel Info"].Precursor.value;
   GetOTInfoPrecursor = () => this.fields["OT Info"].Precursor.value;
   GetPurchaseInfoPrecursor = () => this.fields["Purchase Info"].Precursor.value;
-  GetEmployee = () => this.head.Employee.value ?? 0;
-  GetEmployeeTxt = () => this.head.Employee.text;
-  GetBranchTxt = () => this.head["!Branch"].value;
-  GetDepartmentTxt = () => this.head["!Department"].value;
-  GetManageTxt = () => this.head["!Manager"].value;
-  GetSiteTxt = () => this.head["!Site"].value;
-  GetPayDepartment = () => this.head["Pay Department"].value;
-  GetPayDepartmentTxt = () => this.head["Pay Department"].text;
-  GetCostCenter = () => this.head["Cost Center"].value ?? 0;
-  GetCostCenterTxt = () => this.head["Cost Center"].text;
-  GetCategory = () => this.head.Category.value;
-  GetTelephone = () => this.head.Telephone.value;
-  GetSubtotalInvoiceTitle = () => this.totals["Invoice Title"].value;
-  GetSubtotalPayType = () => this.totals["Pay Type"].value ?? 0;
-  GetSubtotalCardInfo = () => this.totals["Card Info"].value;
-  GetSubtotalCardInfoTxt = () => this.totals["Card Info"].text;
+  GetTravelInfoItems = () => this._ReadProperty<unknown>("iTravelInfo", "gitems", "");
+  GetPayDepartment = () => this.fields["Expense Info"]["Pay Department"].value;
+  GetPayDepartmentTxt = () => this.fields["Expense Info"]["Pay Department"].text;
+  GetCategory = () => this.fields["Expense Info"].Category.value;
+  GetSubtotalInvoiceTitle = () => this.fields.Subtotal["Invoice Title"].value;
+  GetSubtotalPayType = () => this.fields.Subtotal["Pay Type"].value ?? 0;
+  GetSubtotalCardInfo = () => this.fields.Subtotal["Card Info"].value;
+  GetSubtotalCardInfoTxt = () => this.fields.Subtotal["Card Info"].text;
 }
-
-const rules = {
-  "Expense Info"(form: ClaimForm) {
-    const { "Expense Info": head, Subtotal } = form.fields;
-    followApplicant(form as Form, head, head["Pay Department"], (person) => offerCards(Subtotal, person));
-    const [only, ...others] = head.Category.choices;
-    if (head.Category.value === "" && only && others.length === 0) head.Category.value = only.value as string;
-  },
-  Details(form: ClaimForm) {
-    const { "Expense Info": head, Details, Subtotal } = form.fields;
-    const isAsked = (name: string) => form.trees.at(-1)!.IsValueExist("Details", name);
-    Details.Grid.each((line) => {
-      line["Sub-Category"].choices = () => subCategories(listed(form), head.Category.value);
-      line.Begin.required = isAsked("Begin");
-      line.End.required = isAsked("End");
-    });
-    const amounts = () =>
-      Details.Grid.items.map(({ Currency, Amount }): [number | null, number | null] => [Currency.value, Amount.value]);
-    form.on([Details.Grid], followLines(Subtotal.Grid, "Personal Part", amounts));
-  },
-  Subtotal(form: ClaimForm) {
-    followPayment(form as Form, form.fields.Subtotal, form.fields["Expense Info"].Employee);
-  },
-};
 
 export const claim = defineWorkflow({
   id: claimType,
   title: "fin_exp.Expense WF",
   model: CWftExpense,
-  rules,
+  rules: {
+    "Expense Info"(form) {
+      const { "Expense Info": head, Subtotal } = form.fields;
+      followApplicant(form, head, head["Pay Department"], (person) => offerCards(Subtotal, person));
+      chooseOnly(head.Category);
+    },
+    Details(form) {
+      const { "Expense Info": head, Details, Subtotal } = form.fields;
+      const isAsked = (name: string) => form.trees.at(-1)!.IsValueExist("Details", name);
+      followCategory(form, "Expense Categories", head.Category, Details.Grid);
+      Details.Grid.each((line) => {
+        line.Begin.required = isAsked("Begin");
+        line.End.required = isAsked("End");
+      });
+      followLines(
+        form,
+        Details.Grid,
+        Subtotal.Grid,
+        ({ Currency, Amount }) => [Currency.value, Amount.value ?? 0],
+        (row) => row["Personal Part"],
+      );
+    },
+    Subtotal: (form) => followPayment(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
+  },
   shownRules: {
     Subtotal({ fields: { Subtotal }, on }) {
       Subtotal.Grid.each((row) => {

@@ -1,6 +1,6 @@
 /** Choices that may have gone out of use since a request was stored: they show and stay, until it is submitted. */
 import { models } from "#client";
-import { type Choice, choice, type Field, type Kind, type Label, type Options, rowChoices } from "#forms";
+import { type Choice, choice, type Field, type Kind, type Label, type Options, rowChoices, type Setting } from "#forms";
 
 export const isOffered = ({ value, choices }: Field): boolean =>
   value === null || value === "" || choices.some((one) => one.value === value);
@@ -23,3 +23,12 @@ export const currency = (label: Label, o: Options<number | null> = {}): Kind<Fie
   offeredOnly(
     choice("id", label, { choices: currencyChoices, show: (id) => currencies()?.GetNameById(id) ?? String(id), ...o }),
   );
+
+/** Texts that an option of the scheme lists. */
+export const listedIn =
+  (option: string) =>
+  ({ options }: Pick<Setting, "options">): Choice<string>[] =>
+    options
+      .ReadVStr("", option)
+      .filter(Boolean)
+      .map((text) => ({ value: text, text }));

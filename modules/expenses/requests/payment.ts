@@ -1,18 +1,23 @@
 /** How people get their money: on one of their bank cards, or in cash. */
 import { models } from "#client";
-import { type Choice, choice, type Field, type Form, languageChoices } from "#forms";
+import { type Choice, choice, type Field, type Form, languageChoices, type Setting } from "#forms";
 import type { Person } from "./applicant.ts";
 
 const [byCard, methods] = [0, 2];
 
+/** An approver who decides on the payment begins with what was asked for. */
+const asked = ({ trees: [request] }: Setting, name: string) =>
+  request?.ObtainSubkeyIfExist("Subtotal").ReadRawValue("", name);
+
 export const payment = {
   "Pay Type": choice("dword", "fin_exp.wf.Payment Method:", {
     required: true,
-    start: () => byCard,
+    start: (at) => Number(asked(at, "Pay Type") ?? byCard),
     choices: () => languageChoices("fin_exp.wf.subtotal.paymtd_list", methods),
   }),
   "Card Info": choice("text", "fin_exp.wf.Card Info:", {
     required: true,
+    start: (at) => String(asked(at, "Card Info") ?? ""),
     with: "Pay Type",
     name: "Card Info",
     savedText: ["!Card Info", "Subtotal_Card InfoSaveRawValue"],
@@ -38,7 +43,8 @@ export function offerCards({ "Card Info": card }: Payment, person: Person): void
 }
 
 /** A stored request asks for the cards of its employee; on a new one they come with the head. */
-export function followPayment(form: Form, fields: Payment, employee: Field<number | null>): void {
+export function followPayment(form: object, fields: Payment, employee: Field<number | null>): void {
+  const { isNew, models: managers, on, task } = form as Form;
   const { "Pay Type": method, "Card Info": card } = fields;
   const follow = () => {
     const isByCard = method.value === byCard;
@@ -46,12 +52,12 @@ export function followPayment(form: Form, fields: Payment, employee: Field<numbe
     card.required = isByCard;
     if (!isByCard) card.value = "";
   };
-  const load = form.task(async (ask) => {
+  const load = task(async (ask) => {
     if (!employee.value) return;
-    const person = await ask(form.models.GetUserMgr().GetUserById(employee.value), "err.basic.user.loadcfg");
+    const person = await ask(managers.GetUserMgr().GetUserById(employee.value), "err.basic.user.loadcfg");
     offerCards(fields, person);
   });
-  form.on([method], follow);
+  on([method], follow);
   follow();
-  if (!form.isNew && method.present) void load();
+  if (!isNew && method.present) void load();
 }

@@ -1,0 +1,8 @@
+/** The types of requests that come to an amount. */
+export const requestTypes = {
+  nExpenseWftId: 131345,
+  nLoanWftId: 131346,
+  nRepaymentWftId: 131347,
+  nPaymentWftId: 131348,
+  nPurchaseWftId: 131349,
+} as const;

@@ -1,0 +1,48 @@
+/** Lines that say how much and what for, as loans, repayments and payment requests have them, with their totals. */
+import { type Field, type Form, type Kind, type Kinds, type Live, lines, number, type Rows, textArea } from "#forms";
+import { type Column, double, dword, text } from "#records";
+import { money } from "./amounts.ts";
+import { lineList } from "./model.ts";
+import { currency } from "./offered.ts";
+import { followLines, type totalsList } from "./totals.ts";
+
+type Answer<V> = Kind<Field<V>>;
+interface AmountCells extends Kinds {
+  Currency: Answer<number | null>;
+  Amount: Answer<number | null>;
+}
+
+/** `titles` names the cells in their order; those that a type has besides come first. */
+export function amountLines<R extends string, F extends Kinds>(titles: string, reason: R, first: F = {} as F) {
+  const title = (place: number) => [titles, Object.keys(first).length + place] as const;
+  const cells = {
+    ...first,
+    Currency: currency(title(0), { required: true }),
+    Amount: number("double", title(1), { required: true, show: money }),
+    [reason]: textArea(title(2), { required: true }),
+  } as F & AmountCells & Record<R, Answer<string>>;
+  return lines(cells, {
+    with: "Currency",
+    allColumns: true,
+    digits: 3,
+    // a 0 alone is not the end of a line
+    grows: (row) => ["Currency", "Amount", reason].some((name) => Boolean((row[name] as Field).value)),
+    brief: { title: reason, amount: ["Currency", "Amount"] },
+  });
+}
+
+export const amountList = (reason: string, first: Record<string, Column<string>> = {}) =>
+  lineList({ ...first, Currency: dword("Currency"), Amount: double("Amount"), [reason]: text(reason) });
+
+interface Section<R> {
+  readonly Grid: R;
+}
+type Totals = ReturnType<typeof totalsList> extends Kind<infer R> ? R : never;
+
+export function followAmounts<C extends AmountCells>(
+  form: Pick<Form, "on">,
+  { Details, Subtotal }: { readonly Details: Section<Rows<C>>; readonly Subtotal: Section<Totals> },
+): void {
+  const count = ({ Currency, Amount }: Live<AmountCells>) => [Currency!.value, Amount!.value] as const;
+  followLines(form, Details.Grid, Subtotal.Grid, count as never);
+}

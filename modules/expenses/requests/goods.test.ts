@@ -1,0 +1,84 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { product } from "./amounts.ts";
+import { CWftPurchase, purchase } from "./purchase.ts";
+import { type Practice, startPractice, tryForms } from "./try-form.ts";
+import { CWftUsage, usage } from "./usage.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+
+describe("a purchase", () => {
+  it("computes the sums of its lines until somebody corrects them, and compares what was paid", async () => {
+    const { model, open, columns } = tryForms(practice, purchase, CWftPurchase);
+    const form = await open(columns(), { isBlank: true });
+    const { "Purchase Info": head, Details, Subtotal } = model.fields;
+    expect([head["!Telephone"].value, head.Date.value]).toEqual(["13800000001", ""]);
+    const [line] = Details.Grid.items;
+    const { Price, Amount, Sum, Currency } = line!;
+    Price.input(3);
+    expect([Sum.value, Sum.text]).toEqual([0, "0.00"]);
+    Amount.input(2.5);
+    expect([Sum.value, Subtotal.Grid.items.length]).toEqual([7.5, 0]);
+    Currency.input(2);
+    Sum.input(8);
+    line!.Name.input("n");
+    const paid = () => Subtotal.Grid.items.map((row) => [row.Subtotal.value, row.Disbursements.value, row.Rebate.text]);
+    expect([Sum.value, paid()]).toEqual([8, [[8, null, "-100%"]]]);
+    const total = Subtotal.Grid.items[0]!;
+    for (const [amount, rebate] of [
+      [10, "25%"],
+      [7.5, "-6.25%"],
+      [8, "〈None〉"],
+    ] as const) {
+      total.Disbursements.input(amount);
+      expect(total.Rebate.text).toBe(rebate);
+    }
+    Amount.input(3);
+    expect(paid()).toEqual([[9, null, "-100%"]]);
+    Price.input(null);
+    Amount.input(null);
+    expect([Sum.value, paid()]).toEqual([null, [[0, null, "〈None〉"]]]);
+    expect(form.export().ObtainSubkeyIfExist("Subtotal\\Currency").GetAllSubkeys()).toEqual([]);
+  });
+
+  it("stores totals with what was paid; without it readers see those of the lines", async () => {
+    const line =
+      "Sub-Category:STRING=手机\nName:STRING=n\nCurrency:DWORD=1\nPrice:FLOAT=1\nAmount:FLOAT=1\nSum:FLOAT=5";
+    const stored = `[Purchase Info]\nEmployee:DWORD=1\n[Details]\nSub-Category:STRING=\n[Details\\000]\n${line}
+      [Details\\001]\n${line}\n[Subtotal]\nCurrency:DWORD=0`;
+    const read = tryForms(practice, purchase, CWftPurchase);
+    await read.open(stored, { editable: false });
+    const [total] = read.model.fields.Subtotal.Grid.items;
+    expect([total!.Subtotal.value, total!.Rebate.text]).toEqual([10, ""]);
+
+    const edited = tryForms(practice, purchase, CWftPurchase);
+    const form = await edited.open(`${stored}\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=5`);
+    expect(edited.model.fields.Subtotal.Grid.items[0]!.Subtotal.value).toBe(10);
+    // one that was stored without it counts as not paid
+    expect(form.export().ObtainSubkey("Subtotal\\Currency\\1").SaveIni()).toContain("Disbursements:FLOAT=0");
+  });
+
+  it("counts in hundredths, half of one upwards", () => {
+    expect([product(1.115, 3), product(0.1, 0.2), product(1299.9, 2)]).toEqual([3.35, 0.02, 2599.8]);
+  });
+});
+
+it("equipment: the only category is chosen, any word begins the next line, and half an item is none", async () => {
+  const { model, open, columns } = tryForms(practice, usage, CWftUsage);
+  const form = await open(columns(), { isBlank: true });
+  const { "Usage Info": head, Details } = model.fields;
+  expect([head.Category.value, head["Owner Dpt."].value, head["Cost Center"].value]).toEqual(["会议设备", "", 2]);
+  const [line] = Details.Grid.items;
+  line!.Purpose.input("a talk");
+  expect(Details.Grid.items.map((row) => row["Sub-Category"].choices.length)).toEqual([3, 3]);
+  for (const day of [head.Date, head["Finish Day"]]) day.input("2024-03-01");
+  head["Owner Dpt."].input("12");
+  expect([form.check(), form.focused]).toEqual([false, line!["Sub-Category"]]);
+  line!["Sub-Category"].input("音响");
+  line!.Name.input("n");
+  line!.Amount.input(0);
+  expect(form.check()).toBe(true);
+  expect(form.export().ReadQWord("Usage Info", "Date")).toBe("1709251200000000");
+});

@@ -1,0 +1,58 @@
+/** Loan: money that somebody borrows from the company. */
+import { choice, chooseOnly, defineWorkflow, fieldSet, formModel } from "#forms";
+import { requestTypes } from "../request-types.ts";
+import { amountLines, amountList, followAmounts } from "./amount-lines.ts";
+import { applicant, followApplicant, payer, precursor } from "./applicant.ts";
+import { readable, totalList } from "./model.ts";
+import { listedIn } from "./offered.ts";
+import { followPayment, offerCards, payment } from "./payment.ts";
+import { totalsList } from "./totals.ts";
+
+const loanType = requestTypes.nLoanWftId;
+
+const sections = {
+  "Loan Info": fieldSet("dlg.fin_exp.loan.Loan Info", {
+    Precursor: precursor(loanType),
+    Type: choice("text", "fin_exp.loan.Type:", { required: true, choices: listedIn("Loan Type") }),
+    Employee: applicant.Employee,
+    Telephone: applicant.Telephone,
+    "!Branch": applicant["!Branch"],
+    "!Department": applicant["!Department"],
+    "!Manager": applicant["!Manager"],
+    "!Site": applicant["!Site"],
+    "Pay Department": payer(),
+    "Cost Center": applicant["Cost Center"],
+  }),
+  Details: fieldSet("fin_exp.loan.Details", {
+    Grid: amountLines("fin_exp.loan.details.grid", "Purpose"),
+  }),
+  Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...payment, Grid: totalsList("Currency") }),
+};
+
+export class CWftLoan extends readable(formModel(sections), "Loan Info", {
+  iDetails: amountList("Purpose"),
+  iSubtotal: totalList(),
+}) {
+  GetLoanInfoPrecursor = () => this.fields["Loan Info"].Precursor.value;
+  GetPayDepartment = () => this.fields["Loan Info"]["Pay Department"].value;
+  GetPayDepartmentTxt = () => this.fields["Loan Info"]["Pay Department"].text;
+  GetType = () => this.fields["Loan Info"].Type.value;
+  GetSubtotalPayType = () => this.fields.Subtotal["Pay Type"].value ?? 0;
+  GetSubtotalCardInfo = () => this.fields.Subtotal["Card Info"].value;
+  GetSubtotalCardInfoTxt = () => this.fields.Subtotal["Card Info"].text;
+}
+
+export const loan = defineWorkflow({
+  id: loanType,
+  title: "fin_exp.Loan WF",
+  model: CWftLoan,
+  rules: {
+    "Loan Info"(form) {
+      const { "Loan Info": head, Subtotal } = form.fields;
+      followApplicant(form, head, head["Pay Department"], (person) => offerCards(Subtotal, person));
+      chooseOnly(head.Type);
+    },
+    Details: (form) => followAmounts(form, form.fields),
+    Subtotal: (form) => followPayment(form, form.fields.Subtotal, form.fields["Loan Info"].Employee),
+  },
+});

@@ -1,0 +1,127 @@
+import { beforeEach, expect, it } from "vitest";
+import { requestsOf, State } from "../../../server/requests.ts";
+import { dueCitations, type RequestPicker } from "../../../src/workflow/forms/request-picker.ts";
+import { CWftLoan, loan } from "./loan.ts";
+import { CWftPayment, paymentRequest } from "./payment-request.ts";
+import { CWftRepayment, repayment } from "./repayment.ts";
+import { type Practice, startPractice, tryForms } from "./try-form.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+
+const named = (form: { focused?: { name: string } | undefined }) => form.focused?.name;
+
+it("a loan: lines grow with what they hold, count with an amount, and travel when they are complete", async () => {
+  const { model, open, columns } = tryForms(practice, loan, CWftLoan);
+  const form = await open(columns(), { isBlank: true });
+  const { "Loan Info": head, Details, Subtotal } = model.fields;
+  expect([head.Telephone, head["Pay Department"], head["Cost Center"]].map(({ text }) => text)).toEqual([
+    "13800000001",
+    "恒远精密\\销售部",
+    "销售费用",
+  ]);
+  const totals = () => Subtotal.Grid.items.map((row) => [row.Currency.value, row.Subtotal.value]);
+  const line = Details.Grid.items[0]!;
+  line.Amount.input(0);
+  expect(Details.Grid.items.length).toBe(1);
+  line.Currency.input(2);
+  expect([Details.Grid.items.length, totals()]).toEqual([2, [[2, 0]]]);
+  Details.Grid.items[1]!.Currency.input(1);
+  expect(totals()).toEqual([[2, 0]]);
+  Details.Grid.items[1]!.Amount.input(12.5);
+  expect(totals()).toEqual([
+    [1, 12.5],
+    [2, 0],
+  ]);
+
+  expect([form.check(), named(form)]).toEqual([false, "Loan Info_Type"]);
+  head.Type.input("备用金");
+  expect([form.check(), named(form)]).toEqual([false, "Details_Grid_Purpose"]);
+  line.Purpose.input("desk");
+  Details.Grid.remove(Details.Grid.items[1]!);
+  expect([form.check(), named(form)]).toEqual([false, "Card Info"]);
+  Subtotal["Pay Type"].input(1);
+  expect(form.check()).toBe(true);
+  const sent = form.export();
+  expect(sent.ObtainSubkey("Details").GetAllSubkeys()).toEqual(["000"]);
+  expect(sent.ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["2"]);
+});
+
+it("who pays a loan out begins with the way that was asked for, and may choose another card of the borrower", async () => {
+  practice.server.userId = 3;
+  const { model, open, columns } = tryForms(practice, loan, CWftLoan);
+  const asked = requestsOf(practice.server.company)
+    .schemes.find(({ type }) => type === loan.id)!
+    .columns.Export();
+  asked.WriteDWord("Loan Info", "Employee", 1);
+  asked.WriteString("Subtotal", "Card Info", "6214832100000001");
+  await open(asked.SaveIni(), { editable: false });
+  const form = await open(columns(1), { isBlank: true, level: 2 });
+  const { "Pay Type": method, "Card Info": card } = model.fields.Subtotal;
+  expect([method.value, card.text, card.choices.length]).toEqual([
+    0,
+    "报销卡 : 招商银行(上海分行) 6214832100000001",
+    2,
+  ]);
+  method.input(1);
+  expect(form.export().SaveIni().trim().split("\r\n")).toEqual([
+    "[Subtotal]",
+    "Pay Type:DWORD=1",
+    "Card Info:STRING=",
+    "!Card Info:STRING=",
+  ]);
+});
+
+it("a repayment needs a loan or an expense in each line, or the answer that there is none, and cites them at each save", async () => {
+  const { model, open, columns } = tryForms(practice, repayment, CWftRepayment);
+  const form = await open(columns(), { isBlank: true });
+  const { Grid } = model.fields.Details;
+  const line = Grid.items[0]!;
+  line.Currency.input(1);
+  line.Amount.input(5);
+  line.Desc.input("rest");
+  expect([form.check(), named(form), form.gaps, Grid.complete.length]).toEqual([
+    false,
+    "Details_Grid_Exp. Proc",
+    [line["Exp. Proc"]],
+    0,
+  ]);
+  await line["Loan Proc"].loadMore();
+  expect(line["Loan Proc"].choices.length).toBe(2);
+  const lent = line["Loan Proc"].choices[0]!.value as string;
+  line["Loan Proc"].input(lent);
+  expect([form.check(), dueCitations(form.pickers)]).toEqual([true, [lent]]);
+  expect(form.export().ReadQWord("Details\\000", "Exp. Proc")).toBe("0");
+
+  const other = Grid.items[1]!;
+  other["Exp. Proc"].input("0");
+  expect(Grid.items.length).toBe(2);
+  other["Loan Proc"].input(lent);
+  other.Currency.input(1);
+  other.Amount.input(0.1);
+  other.Desc.input("more");
+  // what the line cites is linked once, and again by the next save
+  const again = await tryForms(practice, repayment, CWftRepayment).open(form.export().SaveIni());
+  const pickers: readonly RequestPicker[] = again.pickers;
+  expect([dueCitations(pickers), pickers.filter(({ readOnly }) => readOnly).length]).toEqual([[lent], 2]);
+});
+
+it("a payment request follows earlier ones, approved or not, and approved purchases; its list begins with the reader's", async () => {
+  const { model, open, columns } = tryForms(practice, paymentRequest, CWftPayment);
+  const form = await open(columns(), { isBlank: true });
+  const head = model.fields["Payment Info"];
+  await head.Precursor.loadMore();
+  const book = requestsOf(practice.server.company);
+  const reader = practice.server.company.people.get(1)!;
+  const offered = head.Precursor.choices.map(({ value }) => book.find(String(value), reader));
+  expect(offered.map(({ scheme, state }) => [scheme.type, state])).toEqual([
+    [131349, State.approved],
+    [131348, State.approved],
+    [131348, State.rejected],
+  ]);
+  head.Type.input("押金");
+  head.Telephone.input("");
+  expect([form.check(), named(form)]).toEqual([false, "Payment Info_Telephone"]);
+});

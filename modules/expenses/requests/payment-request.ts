@@ -1,0 +1,61 @@
+/** Payment request: the company is to pay somebody else. */
+import { choice, chooseOnly, defineWorkflow, fieldSet, formModel, textBox } from "#forms";
+import { requestTypes } from "../request-types.ts";
+import { amountLines, amountList, followAmounts } from "./amount-lines.ts";
+import { applicant, followApplicant, payer, precursor } from "./applicant.ts";
+import { readable, totalList } from "./model.ts";
+import { listedIn } from "./offered.ts";
+import { totalsList } from "./totals.ts";
+
+/** Earlier payment requests, approved or rejected, and approved purchases. */
+const stWfTypes = "0x00020114/3,0x00020114/4,0x00020115/3";
+
+const sections = {
+  "Payment Info": fieldSet("dlg.fin_exp.pay.Pay Info", {
+    Precursor: precursor({ stWfTypes }),
+    Type: choice("text", "fin_exp.pay.Type:", { required: true, choices: listedIn("Payment Type") }),
+    Employee: applicant.Employee,
+    Telephone: textBox("fin_exp.wf.Telephone:", { required: true, optionalColumn: true }),
+    "!Branch": applicant["!Branch"],
+    "!Department": applicant["!Department"],
+    "!Site": applicant["!Site"],
+    "!Manager": applicant["!Manager"],
+    "Pay Department": payer(),
+    "Cost Center": applicant["Cost Center"],
+  }),
+  Details: fieldSet("fin_exp.pay.Details", {
+    Grid: amountLines("fin_exp.pay.details.grid", "Desc"),
+  }),
+  Subtotal: fieldSet("fin_exp.pay.Subtotal", {
+    Payee: textBox("fin_exp.pay.Payee:", { required: true }),
+    "Account Info": textBox("fin_exp.pay.Account Info:", { required: true }),
+    Grid: totalsList("Currency"),
+  }),
+};
+
+export class CWftPayment extends readable(formModel(sections), "Payment Info", {
+  iDetails: amountList("Desc"),
+  iSubtotal: totalList(),
+}) {
+  GetPaymentInfoPrecursor = () => this.fields["Payment Info"].Precursor.value;
+  GetPayDepartment = () => this.fields["Payment Info"]["Pay Department"].value;
+  GetPayDepartmentTxt = () => this.fields["Payment Info"]["Pay Department"].text;
+  GetType = () => this.fields["Payment Info"].Type.value;
+  GetSubtotalPayee = () => this.fields.Subtotal.Payee.value;
+  GetSubtotalAccountInfo = () => this.fields.Subtotal["Account Info"].value;
+}
+
+export const paymentRequest = defineWorkflow({
+  id: requestTypes.nPaymentWftId,
+  title: "fin_exp.Payment WF",
+  model: CWftPayment,
+  renew: false,
+  rules: {
+    "Payment Info"(form) {
+      const head = form.fields["Payment Info"];
+      followApplicant(form, head, head["Pay Department"]);
+      chooseOnly(head.Type);
+    },
+    Details: (form) => followAmounts(form, form.fields),
+  },
+});

@@ -1,0 +1,154 @@
+/** Purchase: goods that somebody asks the company to buy. */
+
+import { lpk } from "#client";
+import {
+  chooseOnly,
+  date,
+  defineWorkflow,
+  fieldSet,
+  formModel,
+  info,
+  type Live,
+  lines,
+  number,
+  textArea,
+  textBox,
+} from "#forms";
+import { as, double, dword, ToFixed, ToFixedStr, text } from "#records";
+import { requestTypes } from "../request-types.ts";
+import { type Amount, money, product, sum, totalsOf } from "./amounts.ts";
+import { applicant, followApplicant, payer, precursor, shownTelephone } from "./applicant.ts";
+import { category, followCategory, subCategory } from "./categories.ts";
+import { lineList, readable, timeOf, totalList } from "./model.ts";
+import { currency } from "./offered.ts";
+import { followLines, perCurrency, showTotals } from "./totals.ts";
+
+const purchaseType = requestTypes.nPurchaseWftId;
+const categories = "Product Categories";
+const cell = (title: number) => ["fin_exp.pur.details.grid", title] as const;
+const total = (title: number) => ["fin_exp.pur.sub.grid.subtotal", title] as const;
+
+/** A line has these, whatever columns the scheme names. */
+const always = { required: true, with: "Sub-Category" };
+
+const sections = {
+  "Purchase Info": fieldSet("dlg.fin_exp.pur.Purchase Info", {
+    Precursor: precursor(purchaseType),
+    Category: category("fin_exp.pur.Category:", categories),
+    Employee: applicant.Employee,
+    "!Telephone": shownTelephone("Purchase Info"),
+    "!Branch": applicant["!Branch"],
+    "!Department": applicant["!Department"],
+    Date: date("fin_exp.pur.Date:", { required: true, optionalColumn: true }),
+    "Finish Day": date("fin_exp.pur.Finish Day:", { required: true, optionalColumn: true }),
+    "Pay Department": payer(),
+    "!Site": applicant["!Site"],
+    "!Manager": applicant["!Manager"],
+    "Cost Center": applicant["Cost Center"],
+  }),
+  Details: fieldSet("fin_exp.pur.Details", {
+    Grid: lines(
+      {
+        "Sub-Category": subCategory(cell(0)),
+        Name: textBox(cell(1), { required: true }),
+        Currency: currency(cell(2), always),
+        Price: number("double", cell(3), { ...always, show: money }),
+        Amount: number("double", cell(4), always),
+        Sum: number("double", cell(5), { ...always, show: money }),
+        Desc: textArea(cell(6)),
+      },
+      {
+        with: "Sub-Category",
+        digits: 3,
+        grows: ["Sub-Category", "Name", "Currency", "Price", "Amount", "Sum"],
+        brief: { title: "Sub-Category", amount: ["Currency", "Sum"] },
+      },
+    ),
+  }),
+  Subtotal: fieldSet("fin_exp.pur.Subtotal", {
+    "Invoice Title": textBox("fin_exp.pur.sub.Invoice Title:", { required: true }),
+    Grid: lines(
+      {
+        Currency: currency(total(0), { readOnly: true }),
+        Subtotal: number("double", total(1), { readOnly: true, show: money }),
+        Disbursements: number("double", total(2), { show: money }),
+        Rebate: info(total(3), { saved: false }),
+      },
+      { ...perCurrency, sendsWith: "Disbursements" },
+    ),
+  }),
+};
+
+type Line = Live<(typeof sections)["Details"]["fields"]>["Grid"]["items"][number];
+const sumOf = ({ Currency, Sum }: Line): Amount => [Currency.value, Sum.value ?? 0];
+
+const shortAmount = (name: string) => as(double(name), (value) => ToFixedStr(value, { bAuto: true }), Number);
+
+export class CWftPurchase extends readable(formModel(sections), "Purchase Info", {
+  iDetails: lineList({
+    SubCategory: text("Sub-Category"),
+    Name: text("Name"),
+    Currency: dword("Currency"),
+    Price: double("Price"),
+    Amount: double("Amount"),
+    Sum: double("Sum"),
+    Desc: text("Desc"),
+  }),
+  iSubtotal: totalList({ Subtotal: shortAmount("Subtotal"), Disbursements: shortAmount("Disbursements") }),
+}) {
+  GetPurchaseInfoPrecursor = () => this.fields["Purchase Info"].Precursor.value;
+  GetPayDepartment = () => this.fields["Purchase Info"]["Pay Department"].value;
+  GetPayDepartmentTxt = () => this.fields["Purchase Info"]["Pay Department"].text;
+  GetCategory = () => this.fields["Purchase Info"].Category.value;
+  GetDate = () => timeOf(this.fields["Purchase Info"].Date);
+  GetDateTxt = () => this.fields["Purchase Info"].Date.value;
+  GetFinishDay = () => timeOf(this.fields["Purchase Info"]["Finish Day"]);
+  GetFinishDayTxt = () => this.fields["Purchase Info"]["Finish Day"].value;
+  GetSubtotalInvoiceTitle = () => this.fields.Subtotal["Invoice Title"].value;
+}
+
+/** How much more or less than the total was paid. */
+function rebate(subtotal: number, paid: number): string {
+  const percent = subtotal === 0 ? 0 : ToFixed((sum(paid, -subtotal) / subtotal) * 100);
+  return percent === 0 ? lpk("<None>") : `${percent}%`;
+}
+
+export const purchase = defineWorkflow({
+  id: purchaseType,
+  title: "fin_exp.Purchase WF",
+  model: CWftPurchase,
+  rules: {
+    "Purchase Info"(form) {
+      const head = form.fields["Purchase Info"];
+      followApplicant(form, head, head["Pay Department"]);
+      chooseOnly(head.Category);
+    },
+    Details(form) {
+      const { "Purchase Info": head, Details, Subtotal } = form.fields;
+      followCategory(form, categories, head.Category, Details.Grid);
+      Details.Grid.each(({ Price, Amount, Sum }) => {
+        form.on([Price, Amount], () => {
+          const isEmpty = Price.value === null && Amount.value === null;
+          Sum.value = isEmpty ? null : product(Price.value ?? 0, Amount.value ?? 0);
+        });
+      });
+      followLines(form, Details.Grid, Subtotal.Grid, sumOf, (row) => row.Disbursements);
+    },
+  },
+  shownRules: {
+    Subtotal({ fields: { Details, Subtotal }, editable, on }) {
+      Subtotal.Grid.each((row) => {
+        const compare = () => {
+          const isOpen = !editable && row.Disbursements.value === null;
+          row.Rebate.value = isOpen ? "" : rebate(row.Subtotal.value ?? 0, row.Disbursements.value ?? 0);
+        };
+        on([row.Disbursements], compare);
+        compare();
+      });
+      // totals are stored with what was paid; until then readers get those of the lines
+      if (!editable && Subtotal.Grid.items.length === 0) {
+        showTotals(Subtotal.Grid, totalsOf(Details.Grid.items.map(sumOf)));
+      }
+    },
+  },
+});

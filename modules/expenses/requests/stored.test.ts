@@ -1,0 +1,196 @@
+/** Requests as other clients write them: opened and saved, they hold what they held, under today's names. */
+import { beforeAll, describe, expect, it } from "vitest";
+import type { CConfig } from "#records";
+import { CWftExpense, claim } from "./claim.ts";
+import { CWftLoan, loan } from "./loan.ts";
+import { CWftPayment, paymentRequest } from "./payment-request.ts";
+import { CWftPurchase, purchase } from "./purchase.ts";
+import { CWftRepayment, repayment } from "./repayment.ts";
+import { type Practice, startPractice, tree, tryForms } from "./try-form.ts";
+import { CWftUsage, usage } from "./usage.ts";
+
+let practice: Practice;
+beforeAll(async () => {
+  practice = await startPractice();
+});
+
+const friday = "1709251200000000";
+const noDay = "-62135596800000000";
+const section = (path: string, values: Record<string, string | number>): string =>
+  [`[${path}]`, ...Object.entries(values).map(([name, value]) => `${name}=${value}`)].join("\n");
+
+/** Their numbers say the order of the lines, not their places. */
+function details(columns: Record<string, string | number>, line: (index: number) => Record<string, string | number>) {
+  const rows = Array.from({ length: 101 }, (_, index) => {
+    return section(`Details\\${String(index).padStart(3, "0")}`, line(index));
+  });
+  return [section("Details", columns), ...rows.reverse()].join("\n");
+}
+
+const head = (name: string, payer: string, more: Record<string, string | number>) =>
+  section(name, {
+    "Precursor:QWORD": "727415193600000001",
+    [`${payer}:STRING`]: "11",
+    [`!${payer}:STRING`]: "Sales then",
+    "Cost Center:DWORD": 2,
+    "!Cost Center:STRING": "Center then",
+    "Employee:DWORD": 1,
+    "!Employee:STRING": "Name then",
+    "!Branch:STRING": "Branch then",
+    "!Department:STRING": "Department then",
+    "!Manager:STRING": "Manager then",
+    "!Site:STRING": "Site then",
+    ...more,
+  });
+
+const days = { "Date:QWORD": friday, "Finish Day:QWORD": noDay, "!Telephone:STRING": "555" };
+const amounts = { "Currency:DWORD": 0, "Amount:FLOAT": 0 };
+/** 0.1, 0.2 … 10.1 */
+const tenth = (index: number) => (index + 1) / 10;
+const sum = 515.1;
+
+const types: [string, { id: number }, new () => object, text: string][] = [
+  [
+    "expense claim",
+    claim,
+    CWftExpense,
+    [
+      head("Expense Info", "Pay Department", { "Category:STRING": "差旅 [T]", "Telephone:STRING": "" }),
+      details({ "Sub-Category:STRING": "", "Begin:QWORD": 0, ...amounts }, (index) => ({
+        "Sub-Category:STRING": "酒店",
+        "Begin:QWORD": friday,
+        "End:QWORD": noDay,
+        "Currency:DWORD": 1,
+        "Amount:FLOAT": tenth(index),
+        "Vouchers:DWORD": 0,
+        "Desc:STRING": "",
+        "Participants:STRING": "b",
+      })),
+      section("Subtotal", {
+        "Invoice Title:STRING": "title",
+        "Pay Type:DWORD": 0,
+        "Card Info:STRING": 6222,
+        "!Card Info:STRING": "Card then",
+        "Currency:DWORD": 0,
+      }),
+      section("Subtotal\\Currency\\1", { "Subtotal:FLOAT": sum, "Personal Part:FLOAT": 7.25 }),
+      section("Travel Info", { "Precursor:QWORD": "727415193600000002" }),
+      section("Travel Info\\000", { "Number:STRING": "G1" }),
+    ].join("\n"),
+  ],
+  [
+    "loan",
+    loan,
+    CWftLoan,
+    [
+      head("Loan Info", "Pay Department", { "Type:STRING": "no longer listed", "Telephone:STRING": "1" }),
+      details({ ...amounts, "Purpose:STRING": "" }, (index) => ({
+        "Currency:DWORD": 4,
+        "Amount:FLOAT": tenth(index),
+        "Purpose:STRING": `for ${index}`,
+      })),
+      section("Subtotal", {
+        "Pay Type:DWORD": 1,
+        "Card Info:STRING": "",
+        "!Card Info:STRING": "",
+        "Currency:DWORD": 0,
+      }),
+      section("Subtotal\\Currency\\4", { "Subtotal:FLOAT": sum }),
+    ].join("\n"),
+  ],
+  [
+    "repayment",
+    repayment,
+    CWftRepayment,
+    [
+      head("Repayment Info", "Receive Dpt.", { "Telephone:STRING": "1" }),
+      details({ "Loan Proc:QWORD": 0, "Exp. Proc:QWORD": 0, ...amounts, "Desc:STRING": "" }, (index) => ({
+        "Loan Proc:QWORD": index % 2 ? "727415193600000003" : 0,
+        "Exp. Proc:QWORD": 0,
+        "Currency:DWORD": 2,
+        "Amount:FLOAT": tenth(index),
+        "Desc:STRING": "d",
+      })),
+      section("Subtotal", { "Subtotal:FLOAT": 0 }),
+      section("Subtotal\\Currency\\2", { "Subtotal:FLOAT": sum }),
+    ].join("\n"),
+  ],
+  [
+    "payment request",
+    paymentRequest,
+    CWftPayment,
+    [
+      head("Payment Info", "Pay Department", { "Type:STRING": "押金", "Telephone:STRING": "1" }),
+      details({ ...amounts, "Desc:STRING": "" }, (index) => ({
+        "Currency:DWORD": index === 0 ? 3 : 1,
+        "Amount:FLOAT": index === 0 ? 0 : tenth(index - 1),
+        "Desc:STRING": "d",
+      })),
+      section("Subtotal", { "Payee:STRING": "P", "Account Info:STRING": "A", "Currency:DWORD": 0 }),
+      section("Subtotal\\Currency\\1", { "Subtotal:FLOAT": 505 }),
+      section("Subtotal\\Currency\\3", { "Subtotal:FLOAT": 0 }),
+    ].join("\n"),
+  ],
+  [
+    "purchase",
+    purchase,
+    CWftPurchase,
+    [
+      head("Purchase Info", "Pay Department", { "Category:STRING": "电子设备", ...days }),
+      details({ "Sub-Category:STRING": "", "Name:STRING": "", "Desc:STRING": "" }, (index) => ({
+        "Sub-Category:STRING": "no longer listed",
+        "Name:STRING": `n${index}`,
+        "Currency:DWORD": 1,
+        "Price:FLOAT": 3,
+        "Amount:FLOAT": 2.5,
+        "Sum:FLOAT": tenth(index), // as somebody has corrected it
+        "Desc:STRING": "",
+      })),
+      section("Subtotal", { "Invoice Title:STRING": "title", "Currency:DWORD": 0 }),
+      section("Subtotal\\Currency\\1", { "Subtotal:FLOAT": sum, "Disbursements:FLOAT": 500.25 }),
+    ].join("\n"),
+  ],
+  [
+    "equipment usage",
+    usage,
+    CWftUsage,
+    [
+      head("Usage Info", "Owner Dpt.", { "Category:STRING": "会议设备", ...days }),
+      details({ "Sub-Category:STRING": "", "Amount:DWORD": 0 }, (index) => ({
+        "Sub-Category:STRING": "音响",
+        "Name:STRING": "n",
+        "Amount:DWORD": index,
+        "Purpose:STRING": "p",
+      })),
+    ].join("\n"),
+  ],
+];
+
+/** Under the names that clients once gave to the texts that are saved. */
+const older = (text: string): string =>
+  text
+    .replace(/!(Branch):/g, "~~UserBranchSaveRawValue:")
+    .replace(/!(Department):/g, "~~UserDptSaveRawValue:")
+    .replace(/!(Manager|Site|Telephone):/g, "~~$1SaveRawValue:")
+    .replace(/!Card Info:/g, "Subtotal_Card InfoSaveRawValue:")
+    .replace(/^\[(\w+ Info)\]$[^[]*/gm, (whole, name) => whole.replace(/^!(.*?):/gm, `~~${name}_$1SaveRawValue:`));
+
+/** Each value with its place, in an order of its own. */
+const valuesOf = (form: CConfig): string[] =>
+  form
+    .GetAllValues(true)
+    .map(({ stKey, stValue }) =>
+      [`${stKey}\\${stValue}`, form.GetValueType(stKey, stValue), form.ReadRawValue(stKey, stValue)].join(),
+    )
+    .sort();
+
+describe.each(types)("a stored %s", (_, type, Model, today) => {
+  it.each([
+    ["today's", today],
+    ["an older", older(today)],
+  ])("of %s client", async (_, text) => {
+    const form = await tryForms(practice, type, Model).open(text);
+    expect(valuesOf(form.export())).toEqual(valuesOf(tree(today)));
+    expect(practice.boxes).toEqual([]);
+  });
+});

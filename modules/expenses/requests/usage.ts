@@ -1,0 +1,79 @@
+/** Use of the company's equipment. */
+import { chooseOnly, date, defineWorkflow, fieldSet, formModel, lines, number, textArea, textBox } from "#forms";
+import { dword, text } from "#records";
+import { applicant, followApplicant, payer, precursor, shownTelephone } from "./applicant.ts";
+import { category, followCategory, subCategory } from "./categories.ts";
+import { lineList, readable, timeOf } from "./model.ts";
+
+const usageType = 131350;
+const categories = "Equipment Categories";
+const cell = (title: number) => ["fin_exp.equ.details.grid", title] as const;
+const needed = { required: true, optionalColumn: true };
+
+const sections = {
+  "Usage Info": fieldSet("dlg.fin_exp.equ.Summary Info", {
+    Precursor: precursor(usageType),
+    Category: category("fin_exp.equ.Category:", categories),
+    Employee: applicant.Employee,
+    "!Telephone": shownTelephone("Usage Info"),
+    "!Branch": applicant["!Branch"],
+    "!Department": applicant["!Department"],
+    Date: date("fin_exp.equ.Date:", needed),
+    "Owner Dpt.": payer("fin_exp.equ.Owner Department:"),
+    "!Site": applicant["!Site"],
+    "!Manager": applicant["!Manager"],
+    "Finish Day": date("fin_exp.equ.Finish Day:", needed),
+    "Cost Center": applicant["Cost Center"],
+  }),
+  Details: fieldSet("fin_exp.equ.Details", {
+    Grid: lines(
+      {
+        "Sub-Category": subCategory(cell(0)),
+        Name: textBox(cell(1), { required: true }),
+        Amount: number("dword", cell(2), { required: true }),
+        Purpose: textArea(cell(3), { required: true }),
+      },
+      {
+        with: "Sub-Category",
+        allColumns: true,
+        digits: 3,
+        brief: { title: "Name", amount: ["Amount"] },
+      },
+    ),
+  }),
+};
+
+export class CWftUsage extends readable(formModel(sections), "Usage Info", {
+  iDetails: lineList({
+    SubCategory: text("Sub-Category"),
+    Name: text("Name"),
+    Amount: dword("Amount"),
+    Purpose: text("Purpose"),
+  }),
+}) {
+  GetUsageInfoPrecursor = () => this.fields["Usage Info"].Precursor.value;
+  GetOwnerDpt = () => this.fields["Usage Info"]["Owner Dpt."].value;
+  GetOwnerDptTxt = () => this.fields["Usage Info"]["Owner Dpt."].text;
+  GetCategory = () => this.fields["Usage Info"].Category.value;
+  GetDate = () => timeOf(this.fields["Usage Info"].Date);
+  GetDateTxt = () => this.fields["Usage Info"].Date.value;
+  GetFinishDay = () => timeOf(this.fields["Usage Info"]["Finish Day"]);
+  GetFinishDayTxt = () => this.fields["Usage Info"]["Finish Day"].value;
+}
+
+export const usage = defineWorkflow({
+  id: usageType,
+  title: "fin_exp.Equipment Usage WF",
+  model: CWftUsage,
+  rules: {
+    "Usage Info"(form) {
+      const head = form.fields["Usage Info"];
+      followApplicant(form, head);
+      chooseOnly(head.Category);
+    },
+    Details(form) {
+      const { "Usage Info": head, Details } = form.fields;
+      followCategory(form, categories, head.Category, Details.Grid);
+    },
+  },
+});

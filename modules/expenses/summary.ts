@@ -1,0 +1,12 @@
+import { models } from "#client";
+import { CSV, ToFixedStr } from "#records";
+import { requestTypes } from "./request-types.ts";
+
+const withAmount: readonly number[] = Object.values(requestTypes);
+
+/** What a request comes to, in the company's own currency: "EUR 12.50". */
+export function TranslateExtInfo(type: number, info: string): string {
+  if (!info || !withAmount.includes(type)) return "";
+  const [[amount = ""] = []] = CSV.Import(info);
+  return `${models().mdlFinMgr?.GetCurrencyMgr().GetLocalCurrency()?.stAbbreviative ?? ""} ${ToFixedStr(amount)}`;
+}
