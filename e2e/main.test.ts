@@ -74,7 +74,8 @@ describe("the main page", () => {
     ]`);
     const own = [1, "b\\c", "0a-b", "function"];
     expect(answers).toEqual([true, "Request and Approval", "", "2.30", 7, "/mobile/login.html", true, true, ...own]);
-    await page.waitForFunction("QXMS.UI.MOBILE.CWorkFlowPanel && QXMS.UI.MOBILE.UserDetailPanel");
+    const panels = "[typeof QXMS.UI.MOBILE.CWorkFlowPanel, typeof QXMS.UI.MOBILE.UserDetailPanel]";
+    await expect.poll(() => page.evaluate(panels)).toEqual(["function", "function"]);
   });
 
   it("counts what was pushed before it opened once, and at once what comes later", async () => {
