@@ -93,6 +93,25 @@ describe("a long list", () => {
     expect(shown()).toEqual(["0", "19", 20]);
   });
 
+  it("is renewed at once at its top, and later for who reads further down", async () => {
+    const { list, rows, asked, shown } = longList(60);
+    list.renew();
+    expect(asked).toEqual([]);
+    await list.load();
+    await list.load({ bIsBottomLoad: true });
+    rows.unshift({ id: "new" });
+    list.reachTop(false);
+    list.renew();
+    expect([shown(), asked.length]).toEqual([["0", "39", 40], 2]);
+    list.reachTop(true);
+    await expect.poll(shown).toEqual(["new", "18", 20]);
+    list.reachTop(true);
+    rows.shift();
+    list.renew();
+    await expect.poll(shown).toEqual(["0", "19", 20]);
+    expect(asked.length).toBe(4);
+  });
+
   it("skips no row when one is removed, and shows none twice when one moves", async () => {
     const { list, rows, shown } = longList(60);
     await list.load();

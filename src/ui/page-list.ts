@@ -33,6 +33,9 @@ export class PageList<R> {
   /** Grows with every refresh: an answer from before is dropped. */
   private age = 0;
   private running: Promise<boolean> | null = null;
+  /** Until a view says otherwise. */
+  private isAtTop = true;
+  private isOutdated = false;
 
   constructor(source: PageSource<R>) {
     this.source = source;
@@ -64,12 +67,29 @@ export class PageList<R> {
   load(o: LoadOptions = {}): Promise<boolean> {
     const isRefresh = !o.bIsTopLoad && !o.bIsBottomLoad;
     if (!isRefresh && this.running) return this.running;
-    if (isRefresh) this.age += 1;
+    if (isRefresh) {
+      this.age += 1;
+      this.isOutdated = false;
+    }
     const run = this.ask(o, isRefresh, this.age).finally(() => {
       if (this.running === run) this.running = null;
     });
     this.running = run;
     return run;
+  }
+
+  /** The server's list has changed. Who reads further down keeps rows and place until they are back at the top. */
+  renew(): void {
+    // what nobody has asked for yet will be new anyway
+    if (!this.state.ready && !this.running) return;
+    this.isOutdated = true;
+    this.reachTop(this.isAtTop);
+  }
+
+  /** Whether the list's reader is at its top; told by the view. */
+  reachTop(isAtTop: boolean): void {
+    this.isAtTop = isAtTop;
+    if (isAtTop && this.isOutdated) void this.load({ bShowLoadMask: false });
   }
 
   private async ask(o: LoadOptions, isRefresh: boolean, age: number): Promise<boolean> {
