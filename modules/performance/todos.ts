@@ -27,7 +27,7 @@ const textOf = (causes: readonly string[]) => (id: string) => {
   const users = models().GetUserMgr();
   return lpk(key, {
     Employee: users.GetUserNameById(todo.nTarget),
-    Department: users.GetGroupNameById(todo.cfgContent.ReadString("", "DptID")),
+    Department: users.GetGroupEntityById(todo.cfgContent.ReadString("", "DptID"))?.stName ?? "",
   });
 };
 

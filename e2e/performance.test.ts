@@ -1,0 +1,73 @@
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+const { open } = phones;
+
+const field = (name: string) => `.request-view [data-field="${name}"]`;
+const tapBar = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
+
+async function record(page: Page, result: string, conclusion: string): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await page.click("text=My Approvals");
+  await page.click(".record >> text=绩效改进");
+  await page.locator(field("Results_Result")).last().click();
+  await page.click(`.choice-sheet >> text="${result}"`);
+  await page
+    .locator(`${field("Results_Conclusion")} textarea`)
+    .last()
+    .fill(conclusion);
+  await tapBar(page, "Approve...");
+  await page.click(".approve-page .result-0");
+  await page.click(".approve-page >> text=OK");
+  await page.waitForSelector(".request-lists");
+}
+
+it("a plan is begun for one employee and filed for another; two approvers record what each of them saw", async () => {
+  const manager = await open("manager");
+  await manager.click("#idListRequestAndApproval");
+  await tapBar(manager, "New Request");
+  await manager.click("#idEditWorkFlowScheme");
+  await manager.click(".pick-page >> text=绩效改进");
+  const shown = () => manager.locator(`${field("_UserDpt")}, ${field("_UserDptManager")}`).allInnerTexts();
+  for (const [name, facts] of [
+    ["林浩", "研发部"],
+    ["林悦", "销售部"],
+  ] as const) {
+    await manager.click(field("PIP_Indictee"));
+    await manager.fill(".pick-page input", name);
+    await manager.click(`.pick-page li >> text=${name}`);
+    await expect.poll(shown).toContainEqual(expect.stringContaining(facts));
+  }
+  await manager.fill(`${field("PIP_Desc")} textarea`, "回访不及时");
+  await manager.fill(`${field("PIP_Solution")} textarea`, "每周回访");
+  await tapBar(manager, "Submit");
+  await manager.waitForSelector(".request-lists");
+
+  await record(await open("hr"), "Partially improved", "有进步");
+  await record(await open("admin"), "Completely improved", "已达标");
+
+  const later = await open("manager");
+  await later.click("#idListRequestAndApproval");
+  await later.click(".record >> text=绩效改进");
+  await later.waitForSelector("text=已达标");
+  const steps = await later.locator("#idEditWFEApproveInfoOwnerPnl .request-form").allInnerTexts();
+  expect(steps).toEqual([
+    expect.stringMatching(/Partially improved[\s\S]*有进步/),
+    expect.stringMatching(/Completely improved[\s\S]*已达标/),
+  ]);
+  expect(phones.complaints()).toEqual([]);
+});
+
+it.each([
+  ["en-US", "A 销售部 PE process is rejected", "Please login to the desktop version to continue"],
+  ["zh-CN", "销售部的绩效评估被退回", "请登录桌面版继续操作"],
+])("to-dos about evaluations read well, and lead to the computer: %s", async (locale, text, box) => {
+  const { page, complaints } = await phones.openPhone({ account: "employee", locale });
+  await page.click("#idMainNavLoginUserTodoCount");
+  await page.click(`.todo-item >> text="${text}"`);
+  await page.waitForSelector(`.message-box >> text=${box}`);
+  expect(await page.locator(".todo-item >> text=/hr_pe/").count()).toBe(0);
+  expect(complaints).toEqual([]);
+});

@@ -1,0 +1,133 @@
+import { beforeEach, expect, it } from "vitest";
+import { CConfig } from "#records";
+import shellPack from "../../../lpk/en/main/shell.json";
+import workflowPack from "../../../lpk/en/main/workflow.json";
+import workflowArea from "../../../server/areas/workflow-area.ts";
+import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { requestsOf, State } from "../../../server/requests.ts";
+import { setMainPack } from "../../../src/app/lpk.ts";
+import { models, setModels } from "../../../src/app/models.ts";
+import { screens } from "../../../src/app/screens.ts";
+import { CLangPack } from "../../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../../src/model/model-mgr.ts";
+import { LiveForm } from "../../../src/workflow/forms/engine.ts";
+import type { Setting } from "../../../src/workflow/forms/field.ts";
+import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
+import { withWorkflowModels } from "../../../src/workflow/model/workflow-models.ts";
+import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
+import hrCommonArea from "../../hr-common/practice.ts";
+import pack from "../lpk/en/improvement.json";
+import performanceArea from "../practice.ts";
+import { CWftPerformanceUpdate, improvement } from "./improvement.ts";
+
+let server: InProcess;
+let model: CWftPerformanceUpdate;
+beforeEach(async () => {
+  setMainPack(new CLangPack({ ...shellPack, ...workflowPack, ...pack }));
+  server = answerInProcess([workflowArea, hrCommonArea, performanceArea]);
+  server.userId = 3;
+  const modules = { mdlHRCMNMgr: new CHRCMNModelMgr() };
+  setModels(Object.assign(withWorkflowModels(new CModelMgr()), modules));
+  await models().GetAppMgr().GetSelfInfo();
+  await models().BatchRetriveList();
+  await modules.mdlHRCMNMgr.BatchRetriveList();
+  screens.showBox = () => {};
+});
+
+function tree(text: string): CConfig {
+  const config = new CConfig();
+  config.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
+  return config;
+}
+
+async function open(form: CConfig, o: Partial<Setting> = {}) {
+  model = new CWftPerformanceUpdate();
+  const isNew = o.isNew === true;
+  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: models(), trees: [form] };
+  const live = new LiveForm(
+    improvement as never,
+    model as never,
+    { request: CWorkFlow.begin(1), ...setting, ...o },
+    "",
+  );
+  await live.build(isNew);
+  await live.settled();
+  return live;
+}
+
+const facts = () => [model.GetIndicteeTxt(), model.GetJobPositionTxt(), model.GetDptTxt(), model.GetManagerTxt()];
+
+const older = `[PIP]
+  Precursor:QWORD=727415193600000001
+  Indictee:DWORD=5
+  Desc:STRING=d
+  Solution:STRING=s
+  Cut off Day:QWORD=1709596800000000
+  ~~PIP_IndicteeSaveRawValue:STRING=Name then
+  ~~UserDptSaveRawValue:STRING=Department then
+  ~~JobPositionSaveRawValue:STRING=Position then
+  ~~DptManagerSaveRawValue:STRING=Manager then`;
+
+it("an older plan shows what was saved then, and goes back under the current names", async () => {
+  const sent = (await open(tree(older))).export().ObtainSubkey("PIP");
+  expect(facts()).toEqual(["Name then", "Position then", "Department then", "Manager then"]);
+  expect([model.GetCutoffDay(), model.GetCutoffDayTxt()]).toEqual(["1709596800000000", "2024-03-05"]);
+  const copies = ["!Indictee", "!JobPosition", "!Dpt", "!Manager"];
+  expect(copies.map((name) => sent.ReadString("", name))).toEqual(facts());
+  expect([sent.ReadQWord("", "Precursor"), sent.ReadDWord("", "Indictee")]).toEqual(["727415193600000001", 5]);
+});
+
+it("another employee brings their own facts and earlier plans; after a failure nothing stands under the new name", async () => {
+  const scheme = requestsOf(server.company).schemes.find(({ type }) => type === improvement.id)!;
+  for (const Indictee of [5, 12]) {
+    requestsOf(server.company).seed({
+      scheme,
+      applicant: 3,
+      state: State.rejected,
+      days: 3,
+      form: { PIP: { Indictee } },
+    });
+  }
+  const live = await open(tree(older));
+  const { Precursor, Indictee } = model.fields.PIP;
+  Indictee.input(12);
+  expect(facts().slice(1)).toEqual(["", "", ""]);
+  expect([Precursor.value, Precursor.readOnly]).toEqual(["0", false]);
+  await live.settled();
+  expect(facts()).toEqual(["林浩", "部门经理 [M02]", "研发部", "赵悦"]);
+  await Precursor.loadMore();
+  expect(Precursor.choices.filter(({ value }) => value !== "0").length).toBe(1);
+
+  server.refused.add("POST /KVB/LCore/User/Get");
+  Indictee.input(7);
+  await live.settled();
+  const sent = live.export().ObtainSubkey("PIP");
+  expect([
+    sent.ReadDWord("", "Indictee"),
+    ...["!JobPosition", "!Dpt", "!Manager"].map((one) => sent.ReadString("", one)),
+  ]).toEqual([7, "", "", ""]);
+});
+
+it("answers to the names that other code knows", () => {
+  model = new CWftPerformanceUpdate();
+  expect([model.GetIndictee(), model.GetCutoffDay(), model.GetResult(), model.GetConclusion()]).toEqual([
+    0,
+    "0",
+    0,
+    "",
+  ]);
+  model.Import(tree("[PIP]\nPrecursor:QWORD=0\nIndictee:DWORD=0\n[Results]\nResult:DWORD=0"));
+  model.ResetPIPInfo({ nIndictee: 5, stIndictee: "Somebody", stDesc: "d", stCutoffDay: "2024-03-05" });
+  model.ResetResultsInfo({ nResult: 2, stConclusion: "c" });
+  const sent = new CConfig();
+  model.ExportPIPInfo(sent);
+  model.ExportResultsInfo(sent);
+  expect([sent.ReadString("PIP", "!Indictee"), sent.ReadQWord("PIP", "Cut off Day")]).toEqual([
+    "Somebody",
+    "1709596800000000",
+  ]);
+  expect([sent.ReadDWord("Results", "Result"), model.GetConclusion()]).toEqual([2, "c"]);
+  model.ResetPIPInfo({});
+  model.ExportPIPInfo(sent);
+  expect(sent.ReadQWord("PIP", "Cut off Day")).toBe("-62135596800000000");
+});
