@@ -52,6 +52,11 @@ it("the journal shows every day once, also when the server fails in the middle a
   }
   const lengths = seen.slice(1).map((day, index) => Date.parse(seen[index]!) - Date.parse(day));
   expect([seen.length, new Set(lengths)]).toEqual([130, new Set([86_400_000])]);
+  const place = () => page.locator("#idAmIFramePanel").evaluate(({ scrollTop }) => scrollTop);
+  const before = await place();
+  await page.goBack();
+  await page.click("#idListAmItem");
+  await eventually(place).toBe(before);
   await page.click("#idAmIFramePanelRightRefreshMenu");
   await eventually(() => page.locator(days).count()).toBe(20);
   // a browser has no position to punch with
