@@ -1,0 +1,55 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { answerInProcess } from "../../../server/in-process.ts";
+import { models, setModels } from "../../../src/app/models.ts";
+import { GetCurrentAccuracyPosition } from "../../../src/device/position.ts";
+import { Walk } from "../../../src/device/walk.ts";
+import { CModelMgr } from "../../../src/model/model-mgr.ts";
+import { completeManagers } from "../complete-managers.ts";
+import { CHRAMModelMgr } from "../model-mgr.ts";
+import attendanceArea from "../practice.ts";
+import { PunchPage } from "./punch.ts";
+
+let walk: Walk;
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal(
+    "ResizeObserver",
+    class {
+      observe() {}
+    },
+  );
+  document.body.innerHTML = '<div id="map"></div>';
+  answerInProcess([attendanceArea]);
+  setModels(Object.assign(new CModelMgr(), { mdlHRAMMgr: new CHRAMModelMgr() }));
+  completeManagers();
+  await models().GetAppMgr().GetSelfInfo();
+  walk = new Walk();
+  walk.to(121.5, 31.2);
+});
+afterEach(async () => {
+  // positioning runs on for a while
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+it.each([
+  [false, 2, 1],
+  [true, 21, 2],
+])("a walk with the way drawn: %s", async (bCanTrack, pins, paths) => {
+  const site = { nLongitude: 121.5, nLatitude: 31.2, nPunchRange: 100, bCanTrack };
+  const page = new PunchPage(site, (await GetCurrentAccuracyPosition())!);
+  await page.start("map");
+  for (let step = 1; step <= 25; step += 1) {
+    walk.to(121.5 + step / 10_000, 31.2);
+    await vi.advanceTimersByTimeAsync(1100);
+  }
+  expect(document.querySelectorAll(".map-pin").length).toBe(pins);
+  expect(document.querySelectorAll("path").length).toBe(paths);
+  expect(page.state.isInRange).toBe(false);
+  page.stop();
+  walk.to(121.5, 31.2);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(page.state.isInRange).toBe(false);
+});
