@@ -39,7 +39,8 @@ describe("the main page", () => {
     // the module that throws, and a start-up task that throws
     expect(await closeReports(page)).toBe(2);
     const rows = await page.locator(".main-nav-li-flag").allInnerTexts();
-    expect(rows.slice(0, 3)).toEqual(["Instant Messager", "Notes", "Request and Approval"]);
+    const wanted = ["Instant Messager", "Notes", "Request and Approval"];
+    expect(rows.filter((row) => wanted.includes(row))).toEqual(wanted);
     await page.click("#idListNotes");
     // the module's screen works on the shell's own copy of Vue
     await page.click("text=<b>Milk</b>");

@@ -1,0 +1,179 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { CConfig, joinSteps } from "#records";
+import mainPack from "../../lpk/en/main/shell.json";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { setModels } from "../../src/app/models.ts";
+import { screens } from "../../src/app/screens.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { viewport } from "../../src/ui/viewport.ts";
+import { CDocMgr } from "./documents.ts";
+import type { CDocTreeMgr } from "./folders.ts";
+import pack from "./lpk/en/main.json";
+import { CDocModelMgr } from "./model-mgr.ts";
+import { DocMgrFramePanel } from "./panels/browser.ts";
+import documentsArea from "./practice.ts";
+
+const path = "/KVB/DAPI/GEN/DMGR";
+let server: InProcess;
+let folders: CDocTreeMgr;
+let documents: CDocMgr;
+const boxes: string[] = [];
+
+beforeEach(() => {
+  setMainPack(new CLangPack({ ...mainPack, ...pack }));
+  server = answerInProcess([documentsArea]);
+  const own = new CDocModelMgr();
+  documents = own.mdlDocMgr = new CDocMgr();
+  folders = own.GetDocTreeMgr();
+  setModels(Object.assign(new CModelMgr(), { mdlDocModelMgr: own }));
+  viewport.state.active = null;
+  boxes.length = 0;
+  screens.showBox = ({ markup }) => boxes.push(markup);
+});
+
+const names = (panel: DocMgrFramePanel) => panel.state.folders.map(([, , name]) => name);
+const idOf = (...steps: string[]) => folders.GetComboInfo().find(([, way]) => way === steps.join("\\"))![0];
+
+describe("folders", () => {
+  it("are found by their steps, whatever the names hold", async () => {
+    const tree = new CConfig();
+    const rows: [id: number, steps: string[], retired?: string][] = [
+      [3, ["A\\B"]],
+      [1, ["A"]],
+      [2, ["A", "B"]],
+      [4, ["A\\B", "in `it`"]],
+      [5, ["A", "B", "deep"]],
+      [6, ["A", "old"], "1609459200000000"],
+      [7, []],
+    ];
+    for (const [id, steps, retired = "0"] of rows) {
+      tree.WriteString(`Content\\${id}`, "Name", joinSteps(steps));
+      tree.WriteQWord(`Content\\${id}`, "Deprecated", retired);
+    }
+    answerInProcess([() => ({ [`GET ${path}/DocTree/RetriveList`]: () => tree })]);
+    await folders.RetriveList();
+    const below = (id: number | string, more = {}) => folders.GetDirectChildTreeNode(id, more).map(([one]) => one);
+    const cases: [unknown, unknown][] = [
+      [below(0), [1, 3]],
+      [below(99), [1, 3]],
+      [below(1), [2]],
+      [below(1, { bIncDeprecated: true }), [2, 6]],
+      [below("2"), [5]],
+      [below(3), [4]],
+      [below(7), []],
+      [folders.GetNameById(3), "`A\\B`"],
+      [folders.GetNameById(6), "[Former] A\\old"],
+      [[0, 99].map((id) => folders.GetNameById(id)), ["〈None〉", "〈Invalid〉"]],
+      [
+        folders.GetTreeData({ bAddNone: true }).map(({ stId, children }) => [stId, children.length]),
+        [
+          [1, 1],
+          [3, 1],
+          [0, 0],
+        ],
+      ],
+    ];
+    for (const [found, wanted] of cases) expect(found).toEqual(wanted);
+  });
+
+  it("go back with their audience and options", async () => {
+    const folder = folders.GetCurDocTree(true);
+    folder.SetName(["A\\B", "C"]);
+    folder.cfgTargetAudience.WriteDWord("Rule", "Level", 3);
+    folder.ggstTargetAudienceGrdData = [["dpt", "a,b|c"]];
+    folder.cfgCust.WriteString("", "Sequence", "07");
+    const sent = folder.Export();
+    expect(sent.ReadString("Target audience\\AdvOpt\\DocTree", "~TargetAudienceCsvDataExpr")).toBe("dpt,`a,b|c`");
+    expect(sent.ReadDWord("Target Audience\\Rule", "Level")).toBe(3);
+    expect((await folders.Add()).bOk).toBe(true);
+    const { nId } = folder;
+    expect((await folders.GetById(nId)).bOk).toBe(true);
+    const read = folders.GetCurDocTree();
+    expect([read.GetDisplayName(), read.ReadCustSequence(), read.ggstTargetAudienceGrdData]).toEqual([
+      "C",
+      "07",
+      [["dpt", "a,b|c"]],
+    ]);
+    expect((await folders.ResetNameByTreeNode(["D"])).bOk).toBe(true);
+    await folders.RetriveList();
+    expect(folders.GetNameById(nId)).toBe("D");
+  });
+});
+
+describe("the browser", () => {
+  it("shows folders above documents, sorted, and nothing of later pages without rows", async () => {
+    await folders.RetriveList();
+    const top = new DocMgrFramePanel();
+    await top.LoadFirst();
+    expect([names(top), top.showsDocuments]).toEqual([["规章制度", "产品资料", "会议纪要", "A", "A\\B"], false]);
+    expect(server.asked).toEqual([`GET ${path}/DocTree/RetriveList`]);
+
+    top.ShowTreeNode(idOf("会议纪要"), "会议纪要");
+    const minutes = top.state.folder!;
+    for (let page = 0; page < 8; page += 1) await minutes.documents.load({ bIsBottomLoad: true });
+    expect([minutes.documents.rows.at(-1)?.stTitle, minutes.documents.bHasNext]).toEqual(["第 1 次周会", false]);
+    await minutes.documents.load({ bIsBottomLoad: true });
+    expect(minutes.documents.rows.length).toBe(100);
+  });
+
+  it("asks again for folders that the start did not bring, and tells a failure only to whoever looks", async () => {
+    const call = `GET ${path}/DocTree/RetriveList`;
+    server.refused.add(call);
+    await folders.RetriveList();
+    const top = new DocMgrFramePanel();
+    expect(await top.LoadFirst()).toBe(false);
+    expect([boxes, top.documents.ready]).toEqual([[], false]);
+    viewport.state.active = top;
+    expect(await top.LoadFirst()).toBe(false);
+    expect(boxes.join()).toContain("Error loading document");
+    server.refused.clear();
+    expect(await top.LoadDocListInfo()).toBe(true);
+    expect(names(top)).toContain("规章制度");
+    // rows stay when a refresh fails
+    server.refused.add(call);
+    expect(await top.LoadDocListInfo()).toBe(false);
+    expect([names(top).length, boxes.length]).toEqual([5, 2]);
+  });
+
+  it("says nothing about a document that was closed while it came", async () => {
+    await folders.RetriveList();
+    const folder = new DocMgrFramePanel(idOf("A", "B"), "B");
+    await folder.documents.load();
+    server.refused.add(`POST ${path}/SVO/Doc/Get`);
+    folder.ShowDocDetail(folder.documents.rows[0]!.nId);
+    folder.state.document!.close();
+    await folder.state.document!.LoadData();
+    expect(boxes).toEqual([]);
+  });
+});
+
+it("documents are written and keep their files until one is taken away", async () => {
+  await folders.RetriveList();
+  const document = documents.GetCurDoc(true)!;
+  Object.assign(document, { nTreeNode: idOf("A"), nAuthor: 2, stTitle: "New", stContent: "<p>x</p>" });
+  const sent = document.Export();
+  expect([sent.ReadString("", "Author"), sent.IsValueExist("", "ID"), sent.IsSubkeyExist("CUST")]).toEqual([
+    "2",
+    false,
+    false,
+  ]);
+  expect((await documents.Create()).bOk).toBe(true);
+  expect((await documents.GetById(document.nId)).bOk).toBe(true);
+  expect(documents.GetCurDoc()).toMatchObject({ nId: document.nId, nAuthor: 2, stTitle: "New" });
+
+  await documents.RetriveList({ nTreeNode: idOf("规章制度", "人事") });
+  const [first] = documents.GetListInfo();
+  expect(first!.slice(1, 4).concat(first![5]!)).toEqual([
+    idOf("规章制度", "人事"),
+    3,
+    "员工休假制度",
+    "规章制度\\人事",
+  ]);
+  const rules = await documents.GetById(String(first![0]));
+  const [[nAttID = ""] = []] = rules.bOk ? rules.value.GetAttInfo() : [];
+  await documents.DelAtt({ nAttID, DocID: String(first![0]) });
+  await documents.GetById(String(first![0]));
+  expect(documents.GetCurDoc()!.GetAttInfo()).toEqual([]);
+});

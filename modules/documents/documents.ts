@@ -1,0 +1,60 @@
+import { type Operation, PagedService } from "#client";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, dword, type Id, nonZero, qword } from "#records";
+import { managers } from "./managers.ts";
+import { CDoc, CPartDoc } from "./records.ts";
+
+type ShownRow = [id: string, folder: number, title: string, time: string, isFolder: false];
+
+/** The documents of a folder, page by page. */
+export class CDocMgr extends PagedService<CPartDoc, CDoc> {
+  path = "GEN/DMGR/SVO/Doc";
+  row = CPartDoc;
+  record = CDoc;
+
+  RetriveList = this.list({ nTreeNode: nonZero(dword("Tree Node")) });
+  AdvQuery = this.query();
+
+  private readonly edited = () => this.current() ?? this.current(true)!;
+  Create: Operation<[]> = (...rest) => {
+    const document = this.edited();
+    const ask = this.request(
+      "POST Create",
+      () => document.Export(),
+      (answer) => {
+        document.nId = answer.ReadQWord("", "ID");
+      },
+    );
+    return ask(...rest);
+  };
+  Update = this.request("POST Update", () => this.edited().Export());
+  RemoveById = this.request("DELETE Remove", qword("ID"));
+  DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
+
+  /** Hands the page over, and keeps nothing of it. */
+  GetMobileListInfoByTreeNode({ fnCb }: { fnCb(rows: ShownRow[]): void }): void {
+    const page = this.page;
+    this.page = [];
+    fnCb(page.map(({ nId, nTreeNode, stTitle, stTimestamp }) => [nId, nTreeNode, stTitle, stTimestamp, false]));
+  }
+
+  GetListInfo() {
+    const folders = managers().GetDocTreeMgr();
+    return this.page.map(({ nId, nTreeNode, nAuthor, stTitle, stTimestamp }) => [
+      nId,
+      nTreeNode,
+      nAuthor,
+      stTitle,
+      stTimestamp,
+      folders.GetNameById(nTreeNode),
+    ]);
+  }
+
+  GetEntityById = (id: Id) => this.find(id) ?? undefined;
+  RemoveTblById = (id: Id) => this.drop(id);
+  GetCurDoc = (bNew?: boolean) => this.current(bNew);
+  AddOrUpdateTbl = () => this.file();
+
+  DocCanManage = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE);
+  DocCanEdit = () => this.HasPermission("#gen.dmgr.doc.", BITS_WRITE);
+  DocCanQuery = () => this.HasPermission("#gen.dmgr.doc.query.", BITS_READ);
+}

@@ -1,0 +1,18 @@
+import { defineModule, models } from "#client";
+import { CDocModelMgr } from "./model-mgr.ts";
+import module from "./module.json";
+
+const view = defineModule({
+  ...module,
+  names: { app: { ActiveDocMgrPnl: () => view.open() } },
+  models: () => ({ mdlDocModelMgr: new CDocModelMgr() }),
+  startUp: [() => models().mdlDocModelMgr?.GetDocTreeMgr().RetriveList(null, { bShowLoadMask: false })],
+  mainRow: {
+    id: "idListDocMgr",
+    title: "gen_dmgr.Document Management",
+    icon: "",
+    glyph: "icon-req icon-wendangguanli",
+    order: 6000,
+    window: "#gen_dmgr.",
+  },
+});

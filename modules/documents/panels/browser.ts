@@ -1,0 +1,93 @@
+import { shallowReactive } from "vue";
+import { type Answer, lpk, type Quiet, showFailure } from "#client";
+import { PageList, type Panel, panelComponent, viewport } from "#forms";
+import { type Id, LocaleCompare } from "#records";
+import type { FolderRow } from "../folders.ts";
+import { managers } from "../managers.ts";
+import type { CPartDoc } from "../records.ts";
+import DocumentsView from "./DocumentsView.vue";
+import { DocDetailPanel } from "./document.ts";
+
+const [loadFailed, quietly] = ["gen_dmgr.err.set.doc.loadcfg", { bShowLoadMask: false }];
+
+/** A folder of the company's documents, or their top. What is opened in it lies over it, so back finds it as it was. */
+export class DocMgrFramePanel implements Panel {
+  readonly name = "DocMgrMain";
+  readonly component = panelComponent(DocumentsView);
+  readonly nTreeNode: number;
+  readonly title: string;
+  readonly state = shallowReactive({
+    folders: [] as FolderRow[],
+    folder: null as DocMgrFramePanel | null,
+    document: null as DocDetailPanel | null,
+  });
+
+  /** Folders stand above it, outside: a list lets go of rows when it gets long. */
+  readonly documents = new PageList<CPartDoc>({
+    load: async (page) => {
+      const answer = await (this.isTop ? this.loadFolders(page) : this.loadDocuments(page));
+      if (answer.bOk) this.showFolders();
+      return answer;
+    },
+    id: ({ nId }) => nId,
+    failed: (answer) => {
+      // what the client asks for by itself, before anybody has opened the documents, fails silently
+      if (!this.isTop || viewport.active === this) showFailure(loadFailed, answer);
+    },
+  });
+
+  constructor(nTreeNode = 0, name = "") {
+    this.nTreeNode = nTreeNode;
+    this.title = name || lpk("gen_dmgr.Document Management");
+    if (this.isTop) return;
+    this.showFolders();
+    void this.documents.load(quietly);
+  }
+
+  private get isTop(): boolean {
+    return this.nTreeNode === 0;
+  }
+
+  /** Says "None" only when there are neither folders nor documents. */
+  get showsDocuments(): boolean {
+    return this.state.folders.length === 0 || !this.documents.ready || this.documents.rows.length > 0;
+  }
+
+  LoadFirst = () => this.documents.load(quietly);
+
+  LoadDocListInfo(): Promise<boolean> {
+    if (this.isTop) managers().GetDocTreeMgr().bIsLoaded = false;
+    return this.documents.load();
+  }
+
+  private loadDocuments(page: { nOffset: number; nLimit: number } & Quiet): Promise<Answer<CPartDoc[]>> {
+    return managers()
+      .GetDocMgr()
+      .RetriveList({ ...page, nTreeNode: this.nTreeNode });
+  }
+
+  /** They come when the client starts, unless that failed. */
+  private async loadFolders({ bShowLoadMask }: Quiet): Promise<Answer<CPartDoc[]>> {
+    const folders = managers().GetDocTreeMgr();
+    if (!folders.bIsLoaded) {
+      const answer = await folders.RetriveList(null, { bShowLoadMask });
+      if (!answer.bOk) return answer;
+    }
+    return { bOk: true, value: [] };
+  }
+
+  private showFolders(): void {
+    const folders = managers().GetDocTreeMgr();
+    const sortText = ([id, , name]: FolderRow) => `${folders.GetEntityById(id)?._stSeq ?? ""}${name}`;
+    const found = folders.GetDirectChildTreeNode(this.nTreeNode);
+    this.state.folders = found.sort((a, b) => LocaleCompare(sortText(a), sortText(b)));
+  }
+
+  ShowTreeNode(nTreeNode: number, name: string): void {
+    this.state.folder ??= new DocMgrFramePanel(nTreeNode, name);
+  }
+
+  ShowDocDetail(nDocId: Id, title = ""): void {
+    this.state.document ??= new DocDetailPanel(String(nDocId), title);
+  }
+}

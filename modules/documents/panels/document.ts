@@ -1,0 +1,32 @@
+import { shallowReactive } from "vue";
+import { models, showFailure } from "#client";
+import { managers } from "../managers.ts";
+import type { CDoc } from "../records.ts";
+
+/** One document, to be read. It opens before its text is there. */
+export class DocDetailPanel {
+  readonly nDocId: string;
+  readonly state: { title: string; document: CDoc | null; author: string };
+  private isClosed = false;
+
+  constructor(nDocId: string, title: string) {
+    this.nDocId = nDocId;
+    this.state = shallowReactive({ title, document: null, author: "" });
+    void this.LoadData();
+  }
+
+  async LoadData(): Promise<void> {
+    const answer = await managers().GetDocMgr().GetById(this.nDocId);
+    if (!answer.bOk) {
+      if (!this.isClosed) showFailure("gen_dmgr.err.set.doc.loadcfg", answer);
+      return;
+    }
+    const document = answer.value;
+    const author = await models().GetUserMgr().fetchName(document.nAuthor);
+    Object.assign(this.state, { title: document.stTitle, document, author });
+  }
+
+  close(): void {
+    this.isClosed = true;
+  }
+}

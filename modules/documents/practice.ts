@@ -1,0 +1,149 @@
+/** The module's calls and records on the practice server. */
+import { BIT_VIEW, BITS_READ, BITS_WRITE, CAttMgr, CConfig, dword, joinSteps, rows, sameSteps } from "#records";
+import { type Area, bitsOf, type Call, Refusal } from "../../server/area.ts";
+import { allow, type Company } from "../../server/company.ts";
+import { PracticeList } from "../../server/practice-list.ts";
+import { samplePicture } from "../../server/sample-picture.ts";
+import { PracticeTable } from "../../server/setting-table.ts";
+import { keepFile } from "../../server/uploads.ts";
+import { CDoc, CDocTree, CPartDoc, CPartDocTree } from "./records.ts";
+
+const path = "/KVB/DAPI/GEN/DMGR";
+
+const folder = (steps: string[], more: Partial<CDocTree> = {}): Partial<CDocTree> => ({
+  stName: joinSteps(steps),
+  ...more,
+});
+
+const makeFolders = () =>
+  new PracticeTable({
+    path: `${path}/DocTree`,
+    right: "#gen.dmgr.doctree.",
+    parts: ["basic", "further", "cust"],
+    row: CPartDocTree,
+    record: CDocTree,
+    names: ({ stName }) => [stName],
+    errors: { missing: "err.doctree.notexist", duplicated: "err.websvo.duplicated" },
+    seeds: [
+      folder(["规章制度"], { _stSeq: "01" }),
+      folder(["规章制度", "人事"]),
+      folder(["规章制度", "财务"]),
+      folder(["产品资料"], { _stSeq: "02" }),
+      // a backslash in a name, beside a folder of that name in a folder
+      folder(["A\\B"]),
+      folder(["A"]),
+      folder(["A", "B"]),
+      folder(["2019 归档"], { stDeprecated: "1609459200000000" }),
+      folder(["会议纪要"], { _stSeq: "03" }),
+    ],
+  });
+
+const [general, staffRules, products, odd, nested, minutes] = [1, 2, 4, 5, 7, 9];
+
+const rules = `<h3>一、适用范围</h3>
+<p>本制度适用于<b>全体员工</b>，自发布之日起执行。</p>
+<table border="1"><tr><th>工龄</th><th>年假</th></tr><tr><td>1–10 年</td><td>5 天</td></tr><tr><td>10–20 年</td><td>10 天</td></tr></table>`;
+
+/** What a careless or a malicious author may leave in a text. */
+export const textWithScript = `<p onclick="document.title = 'clicked'">请先阅读安全须知。</p>
+<script>document.title = "script"</script><img src="nowhere" onerror="document.title = 'error'" alt="">
+<p><a href="javascript:document.title = 'link'">安全须知</a></p>`;
+
+function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
+  const everybody = () => true;
+  const picture = keepFile(company, { name: "厂区.png", type: "image/png", content: samplePicture() }, everybody);
+  const plan = keepFile(
+    company,
+    { name: "请假流程.txt", type: "text/plain", content: Buffer.from("提前三天申请") },
+    everybody,
+  );
+  const iAttInfo = new CAttMgr();
+  iAttInfo.AddAtt(plan);
+  const day = 86_400_000;
+  const add = (nTreeNode: number, stTitle: string, stContent: string, more: Partial<CDoc> = {}, age = 0) =>
+    documents.add({ nTreeNode, nAuthor: 3, stTitle, stContent, ...more }, Date.now() - age * day);
+  add(general, "制度总则", "<p>各项制度由人事部和财务部解释。</p>");
+  add(staffRules, "员工休假制度", rules, { stSeq: "01", iAttInfo });
+  add(staffRules, "安全须知", textWithScript, { stSeq: "02" });
+  add(
+    products,
+    "厂区参观路线 <2026>",
+    `<p>参观路线如图：</p><p><img src="/KVB/GEN/ATT/Retrive?att_id=${picture[0]}" alt="厂区"></p>`,
+  );
+  add(odd, "A\\B 中的文档", "<p>A\\B</p>");
+  add(nested, "A 里 B 中的文档", "<p>A, B</p>");
+  for (let week = 1; week <= 130; week += 1)
+    add(minutes, `第 ${week} 次周会`, `<p>第 ${week} 次周会的纪要。</p>`, {}, 7 * (131 - week));
+}
+
+const foldersOf = (table: PracticeTable<CDocTree>): CPartDocTree[] =>
+  rows("Content", CPartDocTree).read(table.list(), "") as CPartDocTree[];
+
+export default function documentsArea(company: Company): Area {
+  allow(company, ["employee", "manager", "hr", "admin"], {
+    windows: ["#gen_dmgr."],
+    rights: { "#gen.dmgr.": BIT_VIEW },
+  });
+  allow(company, ["hr", "admin"], { rights: { "#gen.dmgr.": BITS_READ } });
+  const folders = makeFolders();
+  const documents: PracticeList<CDoc> = new PracticeList(company, {
+    path: `${path}/SVO/Doc`,
+    row: CPartDoc,
+    record: CDoc,
+    right: "#gen.dmgr.doc.",
+    parts: ["basic"],
+    filters: { nTreeNode: dword("Tree Node") },
+    order: (a, b) => a.stSeq.localeCompare(b.stSeq) || b.stTimestamp.localeCompare(a.stTimestamp),
+    query: {
+      0: ({ nId }) => nId,
+      2: ({ stTimestamp }) => stTimestamp,
+      3: ({ nTreeNode }) => nTreeNode,
+      4: ({ nAuthor }) => nAuthor,
+      5: ({ stTitle }) => stTitle,
+      7: ({ stSeq }) => stSeq,
+    },
+  });
+  seedDocuments(company, documents);
+
+  const mustWrite = (call: Call) => {
+    if (!(bitsOf(call, "#gen.dmgr.doc.") & BITS_WRITE)) throw new Refusal("err.websvo.no_right", "", 403);
+  };
+  /** A new document is its sender's, and its author comes as text. */
+  const given = ({ body, user }: Call): Partial<CDoc> => {
+    const nTreeNode = body.ReadDWord("", "Tree Node");
+    if (!folders.get(nTreeNode)) throw new Refusal("err.doctree.notexist", "", 404);
+    const [stTitle, stContent, stSeq] = ["Title", "Content", "Seq."].map((name) => body.ReadString("", name));
+    return { nTreeNode, nAuthor: Number(body.ReadString("", "Author")) || user.id, stTitle, stContent, stSeq };
+  };
+  return {
+    ...folders.area,
+    [`PUT ${path}/DocTree/Reset`]: folders.area[`POST ${path}/DocTree/Reset`]!,
+    [`DELETE ${path}/DocTree/Remove`]: (call) => {
+      const id = call.body.ReadDWord("", "ID");
+      const steps = folders.get(id)?.GetPathName() ?? [];
+      const isBelow = (row: CPartDocTree) => sameSteps(row.GetPathName().slice(0, -1), steps);
+      const isFull = documents.all().some(([, { nTreeNode }]) => nTreeNode === id);
+      if (isFull || foldersOf(folders).some(isBelow)) throw new Refusal("err.doctree.dirty_remove", "", 409);
+      return folders.area[`DELETE ${path}/DocTree/Remove`]!(call);
+    },
+    ...documents.area,
+    [`POST ${path}/SVO/Doc/Create`]: (call) => {
+      mustWrite(call);
+      const answer = new CConfig();
+      answer.WriteQWord("", "ID", documents.add(given(call)));
+      return answer;
+    },
+    [`POST ${path}/SVO/Doc/Update`]: (call) => {
+      mustWrite(call);
+      documents.change(call.body.ReadQWord("", "ID"), (document) => void Object.assign(document, given(call)));
+      return undefined;
+    },
+    [`DELETE ${path}/SVO/Doc/ATT/RemoveFrom`]: (call) => {
+      mustWrite(call);
+      const file = call.body.ReadQWord("", "AttID");
+      documents.change(call.body.ReadQWord("", "DocID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(file));
+      company.files.delete(file);
+      return undefined;
+    },
+  };
+}

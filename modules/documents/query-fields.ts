@@ -1,0 +1,20 @@
+/** What documents can be searched by. */
+import { dateTimeEditor, queryFields, userEditor, type ValueEditor } from "#forms";
+import type { CDocTreeMgr } from "./folders.ts";
+
+export function documentFields(folders: CDocTreeMgr) {
+  const folderEditor: ValueEditor = () => ({
+    m_stValueEditorType: "combotree",
+    m_gComboTreeNode: folders.GetTreeData(),
+    m_gComboTreeData: folders.GetComboInfo(),
+    stSortProperty: "sorttext",
+  });
+  return queryFields("gen_dmgr.msg.fields", [
+    { id: 0, title: 0, operators: "equality" },
+    { id: 5, title: 1 },
+    { id: 4, title: 2, operators: "equality", editor: userEditor },
+    { id: 3, title: 3, operators: "equality", editor: folderEditor },
+    { id: 2, title: 4, operators: "comparison", editor: dateTimeEditor },
+    { id: 7, title: 5 },
+  ]);
+}

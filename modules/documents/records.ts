@@ -1,0 +1,100 @@
+import {
+  attachments,
+  BITS_READ,
+  BITS_WRITE,
+  type Column,
+  dword,
+  editorRows,
+  fullRecord,
+  given,
+  joinSteps,
+  listRow,
+  ownId,
+  record,
+  stepsOf,
+  subtree,
+  text,
+  time,
+  withRights,
+} from "#records";
+
+// ---- folders: their names are the steps to them ----
+
+const folder = { stName: text("Name"), _stSeq: text("_SEQ") };
+
+export class CPartDocTree extends listRow(folder) {
+  GetPathName(): string[] {
+    return stepsOf(this.stName);
+  }
+}
+
+const wholeFolder = fullRecord({
+  ...folder,
+  cfgTargetAudience: subtree("Target Audience"),
+  ggstTargetAudienceGrdData: editorRows("Target audience\\AdvOpt\\DocTree", "~TargetAudienceCsvDataExpr"),
+});
+
+export class CDocTree extends withRights(wholeFolder, {
+  CustCanWrite: ["#gen.dmgr.doctree.cust.", BITS_WRITE],
+  CustCanRead: ["#gen.dmgr.doctree.cust.", BITS_READ],
+  BasicCanWrite: ["#gen.dmgr.doctree.basic.", BITS_WRITE],
+  BasicCanRead: ["#gen.dmgr.doctree.basic.", BITS_READ],
+  FurtherCanWrite: ["#gen.dmgr.doctree.further.", BITS_WRITE],
+  FurtherCanRead: ["#gen.dmgr.doctree.further.", BITS_READ],
+}) {
+  GetPathName(): string[] {
+    return stepsOf(this.stName);
+  }
+
+  GetDisplayName(): string {
+    return this.GetPathName().at(-1) ?? "";
+  }
+
+  SetName(steps: readonly string[]): void {
+    if (steps.length > 0) this.stName = joinSteps(steps);
+  }
+
+  /** Comes before the name where folders beside each other are sorted. */
+  ReadCustSequence(): string {
+    return this.cfgCust.ReadString("", "Sequence");
+  }
+}
+
+// ---- documents ----
+
+/** Comes as a number and is sent as text. */
+const author: Column<number> = {
+  ...dword("Author"),
+  write(tree, id, server) {
+    if (server) tree.WriteDWord("", "Author", id);
+    else tree.WriteString("", "Author", String(id));
+  },
+};
+
+const document = {
+  nId: ownId(),
+  nTreeNode: dword("Tree Node"),
+  nAuthor: author,
+  stTitle: text("Title"),
+  stTimestamp: time("Timestamp"),
+};
+
+export class CPartDoc extends record(document) {}
+
+const wholeDocument = record({
+  ...document,
+  stContent: text("Content"),
+  /** Documents of a folder go by it, then the last changed comes first. */
+  stSeq: text("Seq."),
+  iAttInfo: attachments(),
+  cfgCust: given(subtree("CUST")),
+});
+
+export class CDoc extends withRights(wholeDocument, {
+  BasicCanWrite: ["#gen.dmgr.doc.basic.", BITS_WRITE],
+  BasicCanRead: ["#gen.dmgr.doc.basic.", BITS_READ],
+}) {
+  GetAttInfo() {
+    return this.iAttInfo.GetAttInfo();
+  }
+}

@@ -1,0 +1,44 @@
+import { CancelNotification, defineModule, lpk, models } from "#client";
+import { CConfig } from "#records";
+import { announce, notificationType } from "./announce.ts";
+import { CInfoPubModelMgr } from "./model-mgr.ts";
+import module from "./module.json";
+import type { InfoPubIFramePanel } from "./panels/notices.ts";
+import { noticeState } from "./states.ts";
+
+/** Somebody has answered in the discussion of a notice. */
+function replyText(id: string): string {
+  const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
+  const TITLE = message?.cfgArgs.ReadString("", "Title") ?? "";
+  return lpk("gen_ipub.mob.I just replied to you in discussion forums of {TITLE}", { TITLE });
+}
+
+const view = defineModule<InfoPubIFramePanel>({
+  ...module,
+  names: { app: { ActiveInfoPubPnl: () => view.open() } },
+  models: () => ({ mdlInfoPubModelMgr: new CInfoPubModelMgr() }),
+  mainRow: {
+    id: "idListInfoPubItem",
+    title: "gen_ipub.Information Publishing",
+    icon: "",
+    glyph: "icon-infopub icon-xinwen",
+    order: 900,
+    window: "#gen.ipub.",
+  },
+  messages: { "IPub/Msg/Diz": replyText },
+  events: {
+    "IPubMsg.Add"(payload, view) {
+      const notice = new CConfig();
+      notice.OpenIni(payload);
+      if (notice.ReadDWord("", "PendingState") !== noticeState.unread) return;
+      view.use((panel) => panel.renew());
+      announce(notice);
+    },
+    "IPubMsg.Remove"(_, view) {
+      view.use((panel) => panel.renew());
+      CancelNotification(notificationType);
+    },
+    "IPubMsg.Status": (_, view) => view.use((panel) => panel.renew()),
+  },
+  notifications: { [notificationType]: (id, view) => view.open((panel) => panel.ShowInfoPubItem(id)) },
+});

@@ -1,0 +1,19 @@
+import { showFailure } from "#client";
+import type { CInfoPubMgr } from "./notices.ts";
+
+declare global {
+  interface ModuleModels {
+    mdlInfoPubModelMgr: CInfoPubModelMgr;
+  }
+}
+
+export class CInfoPubModelMgr {
+  /** Comes with the view. */
+  declare mdlInfoPubMgr: CInfoPubMgr;
+  GetInfoPubMgr = () => this.mdlInfoPubMgr;
+
+  async RefreshAll(): Promise<void> {
+    const answer = await this.mdlInfoPubMgr.RetriveList();
+    if (!answer.bOk) showFailure("gen_ipub.err.set.msg.loadcfg", answer);
+  }
+}

@@ -1,0 +1,155 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { CConfig } from "#records";
+import mainPack from "../../lpk/en/main/shell.json";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { setModels } from "../../src/app/models.ts";
+import { screens } from "../../src/app/screens.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { viewport } from "../../src/ui/viewport.ts";
+import desktopPack from "./lpk/en/desktop.json";
+import pack from "./lpk/en/main.json";
+import { CInfoPubModelMgr } from "./model-mgr.ts";
+import { CInfoPubMgr } from "./notices.ts";
+import { InfoPubIFramePanel } from "./panels/notices.ts";
+import noticesArea from "./practice.ts";
+import { CInfo, CPartInfo } from "./records.ts";
+
+const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
+const [employee, manager, hr] = [1, 2, 3];
+let server: InProcess;
+let notices: CInfoPubMgr;
+const boxes: string[] = [];
+
+beforeEach(() => {
+  setMainPack(new CLangPack({ ...mainPack, ...pack, ...desktopPack }));
+  server = answerInProcess([noticesArea]);
+  server.userId = employee;
+  const own = new CInfoPubModelMgr();
+  notices = own.mdlInfoPubMgr = new CInfoPubMgr();
+  setModels(Object.assign(new CModelMgr(), { mdlInfoPubModelMgr: own }));
+  viewport.state.active = null;
+  boxes.length = 0;
+  screens.showBox = ({ markup }) => boxes.push(markup);
+});
+
+const eventsFor = async (user: number) =>
+  (await server.events.after(user, 0, 0)).events.map(({ key, data }) => [key, data.includes("PendingState:DWORD=1")]);
+
+async function publish(audience: string[][] = []): Promise<string> {
+  server.userId = hr;
+  const notice = {
+    stTitle: "Fire drill",
+    stContent: "<p>At ten</p>",
+    stTargetAudienceGrdData: audience,
+    bWithDiz: true,
+  };
+  expect((await notices.Create(notice)).bOk).toBe(true);
+  const { stId } = notices.GetCurInfo()!;
+  expect((await notices.Submit({ stId, ...notice })).bOk).toBe(true);
+  return stId;
+}
+
+/** The first page as [id, state]. */
+async function pageOf(userId: number, query = {}): Promise<[string, number][]> {
+  server.userId = userId;
+  await notices.RetriveList({ nLimit: 3, ...query });
+  return notices.GetListInfo().map(([id, , , , , state]) => [id, state]);
+}
+
+describe("a notice", () => {
+  it("reaches its audience, is read when it opens, and goes when it is removed", async () => {
+    const id = await publish([["11"]]);
+    expect([await eventsFor(employee), await eventsFor(4)]).toEqual([[["IPubMsg.Add", true]], []]);
+    expect((await pageOf(employee, { nPendingState: 1 }))[0]).toEqual([id, 1]);
+    expect((await pageOf(4)).map(([one]) => one)).not.toContain(id);
+    expect((await notices.GetById(id)).bOk).toBe(false);
+
+    server.userId = employee;
+    const read = await notices.GetById(id);
+    expect(read.bOk && [read.value.bEnableDiscuss, read.value.stTargetAudienceGrdData]).toEqual([true, [["11"]]]);
+    expect(await pageOf(employee)).toContainEqual([id, 2]);
+    expect((await notices.RemoveById(id)).bOk).toBe(false);
+    server.userId = hr;
+    expect((await notices.RemoveById(id)).bOk).toBe(true);
+    expect((await eventsFor(manager)).map(([key]) => key)).toEqual(["IPubMsg.Add", "IPubMsg.Remove"]);
+    expect((await pageOf(employee)).map(([one]) => one)).not.toContain(id);
+  });
+
+  it("is refused without anybody to read it, and stays its author's", async () => {
+    server.userId = hr;
+    const notice = { stTitle: "Nobody", stContent: "", stTargetAudienceGrdData: [["nowhere"]], bWithDiz: false };
+    await notices.Create(notice);
+    const { stId } = notices.GetCurInfo()!;
+    expect(await notices.Submit({ stId, ...notice })).toMatchObject({ stErrId: "err.gen.ipub.msg.no_valid_audience" });
+    expect((await pageOf(hr))[0]).toEqual([stId, 0]);
+    expect((await pageOf(employee)).map(([one]) => one)).not.toContain(stId);
+  });
+
+  it("has what is missing as not set, and older audiences too", () => {
+    const tree = new CConfig();
+    tree.WriteQWord("", "ID", "9007199254740993");
+    const row = new CPartInfo(3, tree);
+    expect([row.stId, row.nPendingState, row.stTimestamp, row.stSubmitTime]).toEqual(["9007199254740993", -1, "", ""]);
+    expect(new CInfo("1", tree)).toMatchObject({ bEnableDiscuss: false, stTargetAudienceGrdData: [] });
+    tree.WriteString("Target audience\\AdvOpt\\PubInfo", "~TargetAudienceGrdDataExpr", '[["11",2]]');
+    expect(new CInfo("1", tree).stTargetAudienceGrdData).toEqual([["11", 2]]);
+  });
+});
+
+it("a page follows what the server pushes", async () => {
+  const rowOf = (id: string, state: number) => {
+    const tree = new CConfig();
+    tree.WriteQWord("", "ID", id);
+    tree.WriteDWord("", "PendingState", state);
+    return tree;
+  };
+  let handed: unknown;
+  void notices.GetMobileListInfo({ fnCb: (rows) => (handed = rows) });
+  expect(handed).toEqual([]);
+  const shown = await pageOf(employee, { nLimit: 20 });
+  const unread = notices.GetWaitReadMsgCount();
+  notices.AddMsg(rowOf("77", 1));
+  notices.AddMsg(rowOf("77", 1));
+  expect([notices.GetListInfo().length, notices.GetWaitReadMsgCount(), notices.GetCacheInfo().length]).toEqual([
+    21,
+    unread + 1,
+    20,
+  ]);
+  notices.UpdatePendingState({ stId: "77", nPendingState: 2 });
+  notices.UpdatePendingState({ stId: "78", nPendingState: 1 });
+  expect(notices.GetWaitReadMsgCount()).toBe(unread);
+  notices.RemoveMsgById("77");
+  expect(notices.IsPageCacheValid()).toBe(true);
+  notices.RemoveMsgById(shown[0]![0]);
+  expect(notices.IsPageCacheValid()).toBe(false);
+  // the places of the others stay
+  notices.RemoveCConfigById(0);
+  notices.RemoveCConfigById(1);
+  expect(notices.GetListInfo().map(([id]) => id)).toEqual(shown.slice(3).map(([id]) => id));
+  notices.UpdateMsgState(shown[5]![0], 1);
+  expect(notices.GetListInfo()[2]![5]).toBe(1);
+});
+
+describe("the panel", () => {
+  it("opens the notice that was tapped last, and none when its reader has gone on", async () => {
+    const panel = new InfoPubIFramePanel();
+    viewport.state.active = panel;
+    await panel.LoadFirst();
+    const [first, second] = panel.notices.rows;
+    await Promise.all([panel.ShowInfoPubItem(first!.stId), panel.ShowInfoPubItem(second!.stId)]);
+    expect(panel.state.notice?.stId).toBe(second!.stId);
+    expect(panel.notices.rows.slice(0, 2).map(({ nPendingState }) => nPendingState)).toEqual([1, 2]);
+
+    panel.close();
+    server.refused.add(`POST ${path}/Get`);
+    const late = panel.ShowInfoPubItem(first!.stId);
+    viewport.state.active = null;
+    await late;
+    expect([panel.state.notice, boxes]).toEqual([null, []]);
+    viewport.state.active = panel;
+    await panel.ShowInfoPubItem(first!.stId);
+    expect(boxes.join()).toContain("Error occured while loading the message");
+  });
+});

@@ -1,0 +1,92 @@
+import { shallowReactive } from "vue";
+import { models, showFailure } from "#client";
+import { CDiscussEditor, PageList, type Panel, panelComponent, threadCalls, viewport } from "#forms";
+import { managers } from "../managers.ts";
+import type { CInfo, CPartInfo } from "../records.ts";
+import { noticeState } from "../states.ts";
+import NoticesView from "./NoticesView.vue";
+
+const loadFailed = "gen_ipub.err.set.msg.loadcfg";
+
+/** The notices for the user, the newest first, and the one that is open. */
+export class InfoPubIFramePanel implements Panel {
+  readonly name = "InfoPubMain";
+  readonly component = panelComponent(NoticesView);
+  readonly state = shallowReactive({ notice: null as CInfo | null, author: "", tab: "text" as "text" | "thread" });
+  readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => this.authorRow() });
+  /** Only the notice that was tapped last opens. */
+  private wanted = 0;
+  private hasThread = false;
+
+  readonly notices = new PageList<CPartInfo>({
+    load: async (page) => {
+      const answer = await managers().GetInfoPubMgr().RetriveList(page);
+      if (answer.bOk) await managers().GetInfoPubMgr().loadAuthors(answer.value);
+      return answer;
+    },
+    id: ({ stId }) => stId,
+    failed: (answer) => showFailure(loadFailed, answer),
+  });
+
+  LoadFirst = () => this.notices.load({ bShowLoadMask: false });
+  LoadInfoPubInfo = () => this.notices.load();
+  renew = () => this.notices.renew();
+
+  /** Also one that the list doesn't have. The server takes it as read. */
+  async ShowInfoPubItem(stId: string): Promise<void> {
+    this.wanted += 1;
+    const turn = this.wanted;
+    const answer = await managers().GetInfoPubMgr().GetById(stId);
+    // the user has gone on meanwhile
+    if (turn !== this.wanted || viewport.active !== this) return;
+    if (!answer.bOk) {
+      showFailure(loadFailed, answer);
+      return;
+    }
+    const notice = answer.value;
+    this.hasThread = false;
+    const author = models().GetUserMgr().GetUserNameById(notice.nAuthor);
+    Object.assign(this.state, { notice, author, tab: "text" });
+    // one's own draft has nothing to be read yet
+    if (notice.stSubmitTime !== "") this.ChangeCurRecordReadStatus(stId);
+  }
+
+  ChangeCurRecordReadStatus(stId: string): void {
+    const nPendingState = noticeState.read;
+    managers().GetInfoPubMgr().UpdatePendingState({ stId, nPendingState });
+    this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState }) : row));
+  }
+
+  get hasTabs(): boolean {
+    const { notice } = this.state;
+    return notice?.bEnableDiscuss === true && notice.stSubmitTime !== "";
+  }
+
+  ActiveBasicInfo(): void {
+    this.state.tab = "text";
+  }
+
+  /** The editor gets the thread once for each notice that is opened. */
+  ActiveDiz(): void {
+    const { notice } = this.state;
+    if (!notice) return;
+    this.state.tab = "thread";
+    if (this.hasThread) return;
+    this.hasThread = true;
+    const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg/DIZ";
+    this.thread.LoadData(threadCalls({ path, key: "MsgID", query: "msg_id", id: notice.stId, iDiz: notice.iDiz }));
+  }
+
+  /** Whom one most likely wants to mention. */
+  private authorRow() {
+    const { nAuthor = 0 } = this.state.notice ?? {};
+    const user = models().GetUserMgr().GetUserEntityById(nAuthor);
+    if (!user) return [];
+    const { stName, stNumber, stSp } = user;
+    return [[nAuthor, nAuthor, `${stName} [${stNumber}]`, "", "", "", "", "", stSp, stNumber]];
+  }
+
+  close(): void {
+    this.state.notice = null;
+  }
+}

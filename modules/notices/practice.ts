@@ -1,0 +1,109 @@
+/** The module's calls and records on the practice server. */
+import { BIT_VIEW, BITS_READ, BITS_WRITE, CConfig, dword, GetNowDateTime } from "#records";
+import { type Area, bitsOf, type Call, Refusal } from "../../server/area.ts";
+import { allow, type Company } from "../../server/company.ts";
+import { discussionCalls } from "../../server/discussions.ts";
+import { PracticeList } from "../../server/practice-list.ts";
+import { Board } from "./practice-board.ts";
+import { seedNotices } from "./practice-seeds.ts";
+import { CInfo, CPartInfo } from "./records.ts";
+
+const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
+
+export default function noticesArea(company: Company): Area {
+  allow(company, ["employee", "manager"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BIT_VIEW } });
+  allow(company, ["hr", "admin"], { windows: ["#gen.ipub."], rights: { "#gen.ipub.": BITS_READ } });
+
+  const notices: PracticeList<CInfo> = new PracticeList(company, {
+    path,
+    row: CPartInfo,
+    record: CInfo,
+    right: "#gen.ipub.msg.",
+    parts: ["basic", "further"],
+    filters: { nPendingState: dword("PendingState") },
+    mayRead: (notice, user) => board.isFor(notice, user),
+    isWanted: (notice, { nPendingState }, { user }) =>
+      nPendingState === undefined || board.stateFor(notice, user) === nPendingState,
+    query: {
+      0: ({ stId }) => stId,
+      2: ({ stTimestamp }) => stTimestamp,
+      3: ({ nAuthor }) => nAuthor,
+      4: ({ stSubmitTime }) => stSubmitTime,
+      5: ({ stTitle }) => stTitle,
+    },
+  });
+  const board: Board = new Board(company, notices);
+  seedNotices(company, board);
+
+  const idIn = ({ body }: Call, name = "ID") => body.ReadQWord("", name);
+  const mustWrite = (call: Call) => {
+    if (!(bitsOf(call, "#gen.ipub.msg.") & BITS_WRITE)) throw new Refusal("err.websvo.no_right", "", 403);
+  };
+  const writing =
+    (run: (call: Call) => CConfig | undefined): Area[string] =>
+    (call) => {
+      mustWrite(call);
+      return run(call);
+    };
+  /** A page, with what each of its notices is for the reader. */
+  const paged =
+    (name: string): Area[string] =>
+    async (call) => {
+      const page = (await notices.area[`POST ${path}/${name}`]!(call)) as CConfig;
+      for (const key of page.GetAllSubkeys(false)) {
+        page.WriteDWord(key, "PendingState", board.stateFor(notices.get(page.ReadQWord(key, "ID")), call.user));
+      }
+      return page;
+    };
+
+  return {
+    ...notices.area,
+    [`POST ${path}/RetriveList`]: paged("RetriveList"),
+    [`POST ${path}/Query`]: paged("Query"),
+    [`POST ${path}/Get`]: async (call) => {
+      const notice = (await notices.area[`POST ${path}/Get`]!(call)) as CConfig;
+      board.threads.get(idIn(call))?.write(notice.GainSubkey("Diz"), call.user);
+      board.markRead(idIn(call), call);
+      return notice;
+    },
+    [`POST ${path}/Create`]: writing((call) => {
+      const answer = new CConfig();
+      answer.WriteQWord("", "ID", board.draft(call.body, call.user));
+      return answer;
+    }),
+    [`POST ${path}/SaveDraft`]: writing((call) => board.edit(idIn(call), call.body)),
+    [`POST ${path}/Submit`]: writing((call) => {
+      board.edit(idIn(call), call.body);
+      board.publish(idIn(call), GetNowDateTime(), call.push);
+      return undefined;
+    }),
+    [`DELETE ${path}/Remove`]: async (call) => {
+      const readers = board.readersOf(idIn(call));
+      await notices.area[`DELETE ${path}/Remove`]!(call);
+      for (const { id } of readers) call.push(id, "IPubMsg.Remove", idIn(call));
+      return undefined;
+    },
+    [`DELETE ${path}/ResetPendingStatus`]: writing((call) => board.forgetReaders(idIn(call), call.push)),
+    [`DELETE ${path}/ATT/RemoveFrom`]: writing((call) => {
+      const file = idIn(call, "AttID");
+      notices.change(idIn(call, "MsgID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(file));
+      company.files.delete(file);
+      return undefined;
+    }),
+    [`POST ${path}/DIZ/Close`]: writing((call) => {
+      board.threads.delete(idIn(call));
+      return undefined;
+    }),
+    ...discussionCalls({
+      path: `${path}/DIZ`,
+      key: "MsgID",
+      query: "msg_id",
+      threadOf: (id, user) => {
+        notices.get(id, user);
+        const thread = board.threads.get(id);
+        if (!thread) throw new Refusal("err.websvo.no_record", id, 404);
+        return thread;
+      },
+    }),
+  };
+}

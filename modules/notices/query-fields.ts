@@ -1,0 +1,10 @@
+/** What notices can be searched by. */
+import { dateTimeEditor, queryFields, userEditor } from "#forms";
+
+export const noticeFields = queryFields("gen_ipub.msg.fields", [
+  { id: 0, title: 0, operators: "equality" },
+  { id: 3, title: 2, operators: "equality", editor: userEditor },
+  { id: 4, title: 3, operators: "comparison", editor: dateTimeEditor },
+  { id: 5, title: 4 },
+  { id: 2, title: 1, operators: "comparison", editor: dateTimeEditor },
+]);

@@ -1,0 +1,110 @@
+import {
+  attachments,
+  BITS_READ,
+  BITS_WRITE,
+  bool,
+  type CAttMgr,
+  CConfig,
+  CDiscuss,
+  type Column,
+  computed,
+  dword,
+  editorRows,
+  exists,
+  given,
+  or,
+  ownId,
+  qword,
+  record,
+  subtree,
+  text,
+  time,
+  uploadedRow,
+  withRights,
+} from "#records";
+import { noticeState } from "./states.ts";
+
+type AttachmentRow = ReturnType<CAttMgr["GetAttInfo"]>[number];
+
+const state: Column<number> = {
+  ...dword("PendingState"),
+  read: (tree) => (tree.IsValueExist("", "PendingState") ? tree.ReadDWord("", "PendingState") : noticeState.none),
+  write(tree, value) {
+    if (value !== noticeState.none) tree.WriteDWord("", "PendingState", value);
+  },
+};
+
+const notice = {
+  stTitle: text("Title"),
+  stTimestamp: time("Timestamp"),
+  nAuthor: dword("Author"),
+  /** Empty until it is published. */
+  stSubmitTime: time("SubmitTime"),
+};
+
+export class CPartInfo extends record({ stId: qword("ID"), ...notice, nPendingState: state }) {}
+
+/** For whom a notice is: the rows of the editor that chose them. */
+const audienceRows = editorRows(
+  "Target audience\\AdvOpt\\PubInfo",
+  "~TargetAudienceCsvDataExpr",
+  "~TargetAudienceGrdDataExpr",
+);
+
+/** What its author sends. */
+export const written = {
+  stTitle: text("Title"),
+  stContent: text("Content"),
+  cfgTargetAudience: given(subtree("Target Audience")),
+  // lies in the audience, and so comes after it
+  stTargetAudienceGrdData: or(audienceRows, []),
+  bWithDiz: bool("With Diz"),
+};
+
+const wholeNotice = record({
+  stId: ownId(),
+  ...notice,
+  stContent: text("Content"),
+  iAttInfo: attachments(),
+  bEnableDiscuss: exists("Diz"),
+  iDiz: computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz"))),
+  stTargetAudienceGrdData: audienceRows,
+  stAudienceList: text("Audience List"),
+});
+
+export class CInfo extends withRights(wholeNotice, {
+  BasicCanWrite: ["#gen.ipub.msg.basic.", BITS_WRITE],
+  BasicCanRead: ["#gen.ipub.msg.basic.", BITS_READ],
+  FurtherCanWrite: ["#gen.ipub.msg.further.", BITS_WRITE],
+  FurtherCanRead: ["#gen.ipub.msg.further.", BITS_READ],
+}) {
+  /** Notices are sent by calls with values of their own. */
+  override Export(tree = new CConfig()): CConfig {
+    return tree;
+  }
+
+  GetAttInfo(): AttachmentRow[] {
+    return this.iAttInfo.GetAttInfo();
+  }
+
+  /** Of an upload's answer. */
+  AddTblAtt(result: string): void {
+    this.iAttInfo.AddAtt(uploadedRow({ result }));
+  }
+
+  RemoveTblAtt(id: string): void {
+    this.iAttInfo.RemoveAtt(id);
+  }
+
+  GetCurAddAttInfo(): AttachmentRow | undefined {
+    return this.iAttInfo.GetCurAddAttInfo();
+  }
+
+  GetCurSelAttImg() {
+    return this.iAttInfo.GetAttImg();
+  }
+
+  GetAttItemById(id: string): AttachmentRow | undefined {
+    return this.iAttInfo.GetItemById(id);
+  }
+}
