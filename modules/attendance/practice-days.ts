@@ -7,7 +7,7 @@ import { requestTypes } from "./request-types.ts";
 import type { CSchdRule } from "./schedule-rule.ts";
 
 const kept = 130;
-const microsecondsOfDay = 86_400_000_000;
+export const microsecondsOfDay = 86_400_000_000;
 
 interface Punch {
   time: number;
@@ -28,6 +28,9 @@ interface Facts {
 }
 
 export const dayNumber = (day: string): number => GetUTCSecond(day) / microsecondsOfDay;
+/** The day that a call names. */
+export const dayIn = (body: CConfig, name = "Attendant Day"): number =>
+  Math.floor(Number(body.ReadQWord("", name)) / microsecondsOfDay);
 const today = (): { day: number; minutes: number } => {
   const now = new Date();
   const local = Math.floor(now.getTime() / 60_000) - now.getTimezoneOffset();
@@ -60,7 +63,9 @@ export class DayBook {
     if (!facts) {
       const rule = this.ruleOf(person);
       const isKnown = day <= today().day && day > today().day - kept;
-      const punches = isKnown && rule && workDay(rule, day) ? usualPunches(person, day) : [];
+      // today somebody is there, also on a day off
+      const isThere = day === today().day || (rule !== undefined && workDay(rule, day) !== null);
+      const punches = isKnown && isThere ? usualPunches(person, day) : [];
       facts = { punches, requests: [] };
       this.all.set(key, facts);
     }

@@ -72,7 +72,11 @@ it("only those whose type is the position punch at places with a range", async (
   expect([await isOffered(), boxes]).toEqual([false, []]);
 });
 
-it("a punch stands in the day at once; two taps make one, and a refused one is told", async () => {
+it.each([
+  ["workday", "2024-03-01T10:30:00"],
+  ["day off", "2024-03-02T10:30:00"],
+])("a punch on a %s stands in the day at once; two taps make one, and a refused one is told", async (_, now) => {
+  vi.setSystemTime(new Date(now));
   const panel = await openPanel();
   await Promise.all([panel.StartShowGpsHandler(), panel.StartShowGpsHandler()]);
   const page = panel.state.punch!;

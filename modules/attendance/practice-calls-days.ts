@@ -1,0 +1,82 @@
+/** The practice server's calls about attendance days, and the punch with the phone's position. */
+import { BIT_MANAGE, BITS_READ, CConfig, GetNowDate, readColumns } from "#records";
+import { type Area, bitsOf, type Call, Refusal } from "../../server/area.ts";
+import type { Company, Person } from "../../server/company.ts";
+import { CalcDistanceOnMap } from "../../src/device/coordinates.ts";
+import { CPartAttendantLog } from "./day-record.ts";
+import { type DayBook, dayIn, dayNumber, microsecondsOfDay } from "./practice-days.ts";
+import { siteSections, userSections } from "./sections.ts";
+
+const longestPage = 200;
+
+const distanceTo = (site: { fLatitude: number; fLongitude: number }, body: CConfig): number =>
+  CalcDistanceOnMap({
+    fDegLAT1: site.fLatitude,
+    fDegLONG1: site.fLongitude,
+    fDegLAT2: body.ReadDouble("", "Latitude"),
+    fDegLONG2: body.ReadDouble("", "Longitude"),
+  });
+
+export function dayCalls(path: string, company: Company, days: DayBook, personOf: (id: number) => Person): Area {
+  /** One's own days, and those of the people whom one leads or looks after. */
+  const readable = ({ user }: Call, id: number): Person => {
+    const person = personOf(id);
+    const mayRead =
+      person === user || company.isManagerOf(user, person) || bitsOf({ user }, "#hr.am.attend.") & BITS_READ;
+    if (!mayRead) throw new Refusal("err.websvo.no_right", "", 403);
+    return person;
+  };
+  const mustManage = ({ user }: Call): void => {
+    if (!(bitsOf({ user }, "#hr.am.attend.") & BIT_MANAGE)) throw new Refusal("err.websvo.no_right", "", 403);
+  };
+  return {
+    [`POST ${path}/RetriveList`]: (call) => {
+      const { body } = call;
+      const person = readable(call, body.ReadDWord("", "Employee", call.user.id));
+      const states = body.ReadString("", "States");
+      const found = days
+        .days(body.IsValueExist("", "Last Day") ? dayIn(call.body, "Last Day") : undefined)
+        .map((day) => ({ id: days.idOf(person, day), tree: days.record(person, day) }))
+        .filter(({ tree }) => [...states].every((state) => tree.ReadString("", "StateDesc").includes(state)));
+      const offset = body.ReadDWord("", "Offset");
+      const answer = new CConfig();
+      for (const { id, tree } of found.slice(offset, offset + Math.min(longestPage, body.ReadDWord("", "Limit", 20)))) {
+        new CPartAttendantLog(id, tree).write(answer.GainSubkey(id), true);
+      }
+      return answer;
+    },
+    [`POST ${path}/Get`]: (call) => days.record(readable(call, call.body.ReadDWord("", "UID")), dayIn(call.body)),
+    [`POST ${path}/RegardRange`]: (call) => {
+      readable(call, call.body.ReadDWord("", "UID"));
+      if (dayIn(call.body, "EndDay") < dayIn(call.body, "BeginDay"))
+        throw new Refusal("err.websvo.invalid_query", "", 400);
+      return undefined;
+    },
+    [`POST ${path}/Recalculate`]: (call) => {
+      // each answer is worked out anew
+      mustManage(call);
+      return undefined;
+    },
+    [`POST ${path}/ResetSchdRule`]: (call) => {
+      mustManage(call);
+      days.setRule(personOf(call.body.ReadDWord("", "UID")), dayIn(call.body), call.body.ReadDWord("", "SchdRule"));
+      return undefined;
+    },
+    [`PUT ${path}/GpsPunch`]: ({ user, body }) => {
+      const site = company.sites.find(({ id }) => id === user.site);
+      const { iGpsAtt } = readColumns(siteSections, site?.ext ?? new CConfig());
+      const { iAttendType } = readColumns(userSections, user.ext);
+      if (iAttendType.nAttendantType !== 4 || iGpsAtt.fPunchRange === 0)
+        throw new Refusal("err.websvo.no_right", "", 403);
+      const isOnlyAsked = body.ReadBool("", "OnlyCalcAttDay");
+      const isValid = isOnlyAsked || distanceTo(iGpsAtt, body) <= iGpsAtt.fPunchRange;
+      const answer = new CConfig();
+      answer.WriteBool("", "IsValid", isValid);
+      if (!isValid) return answer;
+      if (!isOnlyAsked) days.punch(user, body.ReadDouble("", "Longitude"), body.ReadDouble("", "Latitude"));
+      answer.WriteQWord("", "AttDay", dayNumber(GetNowDate()) * microsecondsOfDay);
+      answer.WriteQWord("", "PunchTime", Date.now() * 1000);
+      return answer;
+    },
+  };
+}

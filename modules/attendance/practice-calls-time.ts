@@ -1,0 +1,37 @@
+/** What the practice server works out by schedule rules: working time and overtime. */
+import { CConfig } from "#records";
+import type { Area, Call } from "../../server/area.ts";
+import { dayIn } from "./practice-days.ts";
+import { inSteps, overtimeMinutes, type Span, wholeDay, workingMinutes } from "./practice-time.ts";
+import type { CSchdRule } from "./schedule-rule.ts";
+
+/** `ruleOf` refuses employees that there aren't. */
+export function timeCalls(path: string, ruleOf: (employee: number) => CSchdRule | undefined): Area {
+  const duration = (call: Call, count: (rule: CSchdRule) => number): CConfig => {
+    const rule = ruleOf(call.body.ReadDWord("", "UID"));
+    const answer = new CConfig();
+    answer.WriteDWord("", "Duration", rule ? count(rule) : 0);
+    return answer;
+  };
+  const spanOf = (call: Call, firstDay: string, lastDay: string): Span => [
+    dayIn(call.body, firstDay) * wholeDay + call.body.ReadDWord("", "BeginOffset"),
+    dayIn(call.body, lastDay) * wholeDay + call.body.ReadDWord("", "EndOffset"),
+  ];
+  const workingTime = (firstDay: string) => (call: Call) =>
+    duration(call, (rule) => {
+      const minutes = workingMinutes(rule, spanOf(call, firstDay, "EndDay"), call.body.ReadDWord("", "HDayOpt"));
+      return inSteps(rule, "Minimal Step", minutes, call.body.ReadBool("", "RoundUp"));
+    });
+
+  return {
+    [`PUT ${path}/CalcWorkingDuration`]: workingTime("BeginDay"),
+    [`PUT ${path}/CalcWorkingDurationInSingleDay`]: workingTime("Date"),
+    [`PUT ${path}/CalcOvertimeDuration`]: (call) =>
+      duration(call, (rule) => {
+        const [from, to] = spanOf(call, "Date", "Date");
+        // overtime may end after midnight
+        const span: Span = [from, to <= from ? to + wholeDay : to];
+        return inSteps(rule, "Minimal OT", overtimeMinutes(rule, span, call.body.ReadBool("", "CalcDoubleEnd")));
+      }),
+  };
+}
