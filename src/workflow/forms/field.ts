@@ -9,8 +9,8 @@ export type * from "./list-types.ts";
 export type * from "./workflow-type.ts";
 export type { Words };
 
-/** A key of the language pack; [key, index] is one title of a key that stands for a list. */
-export type Label = string | readonly [key: string, index: number];
+/** A key of the language pack; [key, index] is one title of a key that stands for a list, perhaps with a ":" behind it. */
+export type Label = string | readonly [key: string, index: number, end?: ":"];
 
 export interface Choice<V = unknown> {
   value: V;
@@ -43,6 +43,8 @@ export interface Field<V = unknown> {
   decimals: number | undefined;
   /** Its own check. */
   valid: () => boolean;
+  /** The text of a value that is not among the choices; a rule's function may read other fields. */
+  show?(value: NonNullable<V>): Words;
   /** The user's change: for controls and tests. */
   input(value: V, text?: string): void;
 }

@@ -24,7 +24,7 @@ export interface Wire<V> {
 }
 
 export const labelText = (label: Label): string =>
-  typeof label === "string" ? lpk(label) : lpk(label[0], null, label[1]);
+  typeof label === "string" ? lpk(label) : lpk(label[0], null, label[1]) + (label[2] ?? "");
 const plainText = (words: Words): string =>
   typeof words === "string" ? words : words.map((one) => (typeof one === "string" ? one : one.text)).join("");
 
@@ -54,7 +54,7 @@ export class FormField<V> implements Field<V> {
   private ownText: string | null = null;
   private list: Choices<V> | (() => Choices<V>) | null;
   private readonly wire: Wire<V>;
-  private readonly show: ((value: NonNullable<V>) => Words) | undefined;
+  show?: (value: NonNullable<V>) => Words;
   private readonly tell: (event: FieldEvent) => void = () => {};
 
   constructor(wire: Wire<V>, label: Label, o: Options<V>, place: Place, stored: Stored) {

@@ -1,9 +1,10 @@
 /** A line at a glance: what it was for, how much, and what else it says. */
-import type { Brief, Field } from "./field.ts";
+import type { Brief, Field, Words } from "./field.ts";
+import { asFormField } from "./form-model.ts";
 
 export interface LineText {
   title: string;
-  amount: string;
+  amount: Words;
   more: string[];
 }
 
@@ -21,6 +22,12 @@ function wordsOf(cells: readonly Field[]): string[] {
   return words;
 }
 
+/** One text, unless some of its words have a tone of their own. */
+function joined(words: readonly Words[]): Words {
+  if (words.every((one) => typeof one === "string")) return words.join(" ");
+  return words.flatMap((one, index) => [index > 0 ? " " : "", ...(typeof one === "string" ? [one] : one)]);
+}
+
 /** Nothing that is empty takes room; neither do fields that stand below the block. */
 export function lineText(row: object, { title, amount = [] }: Brief, below: readonly Field[] = []): LineText {
   const cells = row as Record<string, Field>;
@@ -28,7 +35,7 @@ export function lineText(row: object, { title, amount = [] }: Brief, below: read
   const rest = Object.values(cells).filter((cell) => cell.present && !cell.hidden && !named.has(cell));
   return {
     title: cells[title]!.text,
-    amount: amount.map((key) => cells[key]!.text).join(" "),
+    amount: joined(amount.map((key) => asFormField(cells[key]!).words)),
     more: wordsOf(rest.filter((cell) => cell.text !== "" && !below.includes(cell))),
   };
 }

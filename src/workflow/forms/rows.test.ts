@@ -103,7 +103,7 @@ it("a kept section goes back as it came, and doesn't show", async () => {
 
 it("a finished line shows as one small block", () => {
   const cell = (control: string, label: string, text: string, hidden = false) =>
-    ({ control, label, text, hidden, present: true }) as Field;
+    ({ control, label, text, words: text, hidden, present: true }) as unknown as Field;
   const row = {
     Item: cell("choice", "Item", "Taxi"),
     Begin: cell("day", "Begin", "2024-03-05"),

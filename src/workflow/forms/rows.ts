@@ -12,6 +12,8 @@ export interface RowOptions<C> {
   at?: string;
   /** Lines have all their cells, whatever columns the scheme names. */
   allColumns?: boolean;
+  /** A line counts by these cells; without it, by all. */
+  countsBy?: readonly (keyof C)[];
   /** When an empty line is added: with a value in one of these cells, in any (the default), or never. */
   grows?: readonly (keyof C)[] | ((row: Live<C>) => boolean) | false;
   /** Sends every row, also those that hold nothing or have gaps. */
@@ -84,7 +86,11 @@ export class RowList<C extends Kinds> implements Rows<C> {
 
   private isBlank(row: Live<C>): boolean {
     const begun = this.begun.get(row);
-    return cellsOf(row).every(({ value }, index) => isNothing(value) || value === begun?.[index]);
+    const { countsBy } = this.o;
+    return Object.entries(row).every(([key, cell], index) => {
+      const { value } = cell as unknown as Cell;
+      return isNothing(value) || value === begun?.[index] || (countsBy && !countsBy.includes(key));
+    });
   }
 
   each(run: (row: Live<C>) => void): void {
