@@ -1,0 +1,183 @@
+/** What whoever asks is told, also when the server fails. */
+import { beforeEach, expect, it } from "vitest";
+import { CConfig } from "#records";
+import shellPack from "../../lpk/en/main/shell.json";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { models, setModels } from "../../src/app/models.ts";
+import { screens } from "../../src/app/screens.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { setTransport } from "../../src/net/transport.ts";
+import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
+import { completeManagers } from "./complete-managers.ts";
+import type { C360Check } from "./evaluations/records.ts";
+import evaluations from "./lpk/en/evaluations.json";
+import todoTexts from "./lpk/en/todos.json";
+import { CHRPEModelMgr } from "./model-mgr.ts";
+import { messages, todos } from "./todos.ts";
+
+let pe: CHRPEModelMgr;
+/** Answers by the end of the address; all else fails. */
+let answers: Record<string, string>;
+let asked: string[];
+let boxes: string[];
+beforeEach(() => {
+  setMainPack(new CLangPack({ ...shellPack, ...evaluations, ...todoTexts }));
+  [answers, asked, boxes] = [{}, [], []];
+  screens.showBox = ({ markup }) => boxes.push(markup);
+  setTransport(async ({ url }) => {
+    const name = new URL(url, "http://localhost").pathname.split("/").at(-1)!;
+    asked.push(name);
+    const text = answers[name]?.replace(/\n\s*/g, "\r\n");
+    return {
+      status: text === undefined ? 500 : 200,
+      header: () => (text === undefined ? "err.x" : null),
+      text: text ?? "",
+    };
+  });
+  pe = new CHRPEModelMgr();
+  completeManagers(pe);
+  setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHrPeMgr: pe }));
+});
+
+function config(text: string): CConfig {
+  const tree = new CConfig();
+  tree.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
+  return tree;
+}
+
+it("what is found stands at its place in the answer, and nothing after a failure", async () => {
+  const [around, departments] = [pe.Get360CheckMgr(), pe.GetDptCheckMgr()];
+  const query: { ggmixResults?: unknown[][]; ggmixResult?: unknown[][] } = {};
+  answers = {
+    RetriveList: "[0]\nID:QWORD=1\n[1]\nID:QWORD=2\n[3]\nID:QWORD=3",
+    Query: "[0001]\nID:QWORD=9007199254740993",
+  };
+  await around.RetriveList(query);
+  expect([query.ggmixResults!.length, 2 in query.ggmixResults!, query.ggmixResults![3]![1]]).toEqual([4, false, "3"]);
+  await departments.RetriveList(query);
+  expect(query.ggmixResult!.length).toBe(4);
+  const conditions = Object.assign([{ stQueryKey: "A", bWithLimit: true, cfgQueryExprData: new CConfig() }], query);
+  await around.AdvQuery(conditions, { nStart: 20, nLimit: 10 });
+  expect(conditions.ggmixResults![1]![1]).toBe("9007199254740993");
+  expect(conditions[0]!.cfgQueryExprData.ReadDWord("", "Offset")).toBe(20);
+  answers = {};
+  await around.RetriveList(query);
+  await around.AdvQuery(conditions);
+  expect([query.ggmixResults, conditions.ggmixResults]).toEqual([[], []]);
+});
+
+it("records: the current one is there before it comes, and others are read beside it", async () => {
+  const employees = pe.GetEmpCheckMgr();
+  expect(employees.GetCurEmpCheck()).toBeUndefined();
+  const told: unknown[][] = [];
+  const tell = (...given: unknown[]) => told.push(given);
+  await employees.GetEmpCheckById("5", tell);
+  expect([employees.GetCurEmpCheck()!.stId, told[0]!.slice(0, 2)]).toEqual(["0", [false, "err.x"]]);
+
+  const temporary: { stId: string; iOut360?: C360Check } = { stId: "7" };
+  await pe.Get360CheckMgr().Get360ForTempUse(temporary);
+  expect([temporary.iOut360!.stId, pe.Get360CheckMgr().GetCur360Check()]).toEqual(["0", undefined]);
+
+  told.length = 0;
+  await employees.GetPrePeriodEmpCheckById(5, 2, tell);
+  await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, tell);
+  await pe.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, tell);
+  answers = { Get: "ID:QWORD=8", Query: "", GetScheduleType: "Type:DWORD=2", Create: "" };
+  await employees.GetPrePeriodEmpCheckById(5, 2, tell);
+  await employees.GetProcessByGoalManagerId({ nGoalManager: 5 }, tell);
+  await pe.GetEmpGoalMgr().GetScheduleType({ stWorkFlowId: "1", nSchdID: 2 }, tell);
+  expect(told.map((given) => given.slice(0, 3))).toEqual([
+    [false, null, "err.x"],
+    ["", false, "err.x"],
+    [false, null, "err.x"],
+    [true, expect.objectContaining({ stSeq: "8", stId: "8" }), ""],
+    ["", true, ""],
+    [true, 2, ""],
+  ]);
+  employees.GetCurEmpCheck(true)!.stId = "3";
+  await employees.CreateEmpCheck({ nEmpUid: 5 });
+  expect(employees.GetCurEmpCheck()!.stId).toBe("0");
+});
+
+it("a goal that comes late doesn't replace a newer choice", async () => {
+  const goals = pe.GetEmpGoalMgr();
+  answers = { RetriveGoal: "Name:STRING=late" };
+  const loading = goals.RetriveGoal({ stEmpCheckID: "1", nGoalID: 2 });
+  const chosen = goals.GetCurGoal(true)!;
+  await loading;
+  expect([chosen.stName, goals.GetCurGoal() === chosen]).toEqual(["", true]);
+  await goals.RetriveGoal({ stEmpCheckID: "1", nGoalID: 2 });
+  expect([chosen.nId, chosen.stName]).toEqual([2, "late"]);
+});
+
+it("open plans: what is closed or complete enough stays out", async () => {
+  const goals = pe.GetEmpGoalMgr();
+  answers = {
+    RetriveGoal: `[Project\\1]\nState:DWORD=2\n[Project\\4]\nState:DWORD=1\nName:STRING=p
+      [Routine\\2]\nState:DWORD=1\nEvalStatus:DWORD=1\n[Routine\\3]\nState:DWORD=0\nEvalStatus:DWORD=0\n[Routine\\5]\nState:DWORD=1`,
+  };
+  const query: { stEmpCheckID: string; gnGoalIds: number[]; bHaveProject?: boolean } = {
+    stEmpCheckID: "1",
+    gnGoalIds: [],
+  };
+  expect([await goals.GetOnGoingPlanByGoalIds(query), await goals.GetOnGoingPlanByGoalIds(), asked]).toEqual([
+    [],
+    [],
+    [],
+  ]);
+  query.gnGoalIds = [7];
+  const rows = await goals.GetOnGoingPlanByGoalIds(query);
+  expect(rows.map(([id, , , , type, , , status]) => [id, type, status])).toEqual([
+    ["4", 1, ""],
+    ["3", 2, "Not evaluated"],
+    ["5", 2, ""],
+  ]);
+  expect(query.bHaveProject).toBe(true);
+  pe.GetEmpCheckMgr().SetAdvOptInfo(config("Warning Level:DWORD=1"));
+  expect((await goals.GetOnGoingPlanByGoalIds(query)).length).toBe(4);
+});
+
+it("the start fills what has come, and leaves everything after a failure", async () => {
+  const row = "Name:STRING=a\nDeprecated:QWORD=0";
+  answers = { BatchRetriveList: `[GoalTmpl\\Content\\3]\n${row}\n[EmpSvoAdvOpt]\nWarning Level:DWORD=2` };
+  await pe.BatchRetriveList();
+  answers = {};
+  await pe.BatchRetriveList({ bShowLoadMask: false });
+  expect([pe.GetPersonPeTargetMgr().GetNameById(3), pe.GetGoalModelMgr().GetGoalModelInfo(), boxes]).toEqual([
+    "a [3]",
+    [],
+    [],
+  ]);
+  expect(pe.GetEmpCheckMgr().GetAdvOptInfo().ReadDWord("", "Warning Level")).toBe(2);
+  await pe.RefreshAll();
+  expect([boxes.length, asked.at(-1)]).toEqual([1, "RetriveList"]);
+});
+
+it("evaluations can be searched by their fields, each with its operators and editor", () => {
+  const manager = pe.Get360CheckMgr() as unknown as Record<string, () => never[]>;
+  expect(manager.GetAdvQuerFieldComboData!()).toHaveLength(10);
+  const editor = { m_cmbQueryOpEditor: { store: { loadData: (rows: unknown[]) => loaded.push(rows.length) } } };
+  const loaded: number[] = [];
+  type Leaf = { text: string; stId: number; fnBeforeEdit(this: object, event: object): void };
+  const leaves = manager.GetAdvQueryFieldTreeData!() as Leaf[];
+  const edit = (leaf: Leaf, column: number) =>
+    leaf.fnBeforeEdit.call(editor, { column, record: { get: () => leaf.stId } });
+  for (const leaf of leaves) edit(leaf, 4);
+  expect(loaded).toEqual([2, 6, 2, 2, 2, 2, 2, 6, 6, 8]);
+  edit(leaves[3]!, 5);
+  expect(editor).toMatchObject({
+    m_stValueEditorType: "combo",
+    bDisableEdit: true,
+    m_gValueEditorValue: { length: 3 },
+  });
+});
+
+it("causes that nobody knows say nothing, and neither does what is gone", async () => {
+  const todo = (id: number, cause: number) =>
+    `[Content\\000${id}]\nID:QWORD=${id}\nType:DWORD=66064\n[Content\\000${id}\\Content]\nCaused By:DWORD=${cause}`;
+  answers = { RetriveList: `${todo(1, 3)}\n${todo(2, 5)}\n${todo(3, 0)}` };
+  await models().GetTodoMgr().RetriveList({});
+  expect(["1", "2", "3", "4"].map(todos[66064].text)).toEqual(["A  PE process is rejected", "", "", ""]);
+  expect(messages["PE/Emp/Diz"]("5")).toBe("I just replied to you in discussion forums of ");
+});
