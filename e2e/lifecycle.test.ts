@@ -1,0 +1,135 @@
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { requestsOf } from "../server/requests.ts";
+import { CConfig } from "../src/core/config.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+const { open } = phones;
+
+const field = (name: string) => `.request-view [data-field="${name}"]`;
+const tapBar = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
+
+async function begin(page: Page, scheme: string): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await tapBar(page, "New Request");
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(`.pick-page >> text=${scheme}`);
+}
+
+/** From a list, or in a page with a search. */
+async function pick(page: Page, choices: Record<string, string>): Promise<void> {
+  for (const [name, text] of Object.entries(choices)) {
+    await page.click(field(name));
+    await page.locator(".choice-sheet, .pick-page").getByText(text, { exact: true }).first().click();
+  }
+}
+
+async function pickPerson(page: Page, name: string): Promise<void> {
+  await page.click(field("Employee_UID"));
+  await page.fill(".pick-page input", name);
+  await page.click(`.pick-page li >> text=${name}`);
+}
+
+async function today(page: Page, name: string): Promise<void> {
+  await page.click(field(name));
+  await page.click(".van-picker__confirm");
+  await page.waitForSelector(".van-picker", { state: "detached" });
+}
+
+const type = (page: Page, name: string, text: string) => page.fill(`${field(name)} :is(input, textarea)`, text);
+
+async function submit(page: Page): Promise<void> {
+  await tapBar(page, "Submit");
+  await page.waitForSelector(".request-lists");
+}
+
+async function approve(account: string, scheme: string, fill: (page: Page) => Promise<void>): Promise<void> {
+  const page = await open(account);
+  await page.click("#idListRequestAndApproval");
+  await page.click("text=My Approvals");
+  await page.click(`.record >> text=${scheme}`);
+  await fill(page);
+  await page.click(".request-view .bottom-bar >> text=Approve");
+  await page.click(".approve-page .result-0");
+  await page.click(".approve-page >> text=OK");
+  await page.waitForSelector(".request-lists");
+  await page.context().close();
+}
+
+/** Of whom the request's step asks nothing more than a yes. */
+function agree(id: number): void {
+  const { company, events } = phones.server;
+  const acting = { user: company.people.get(id)!, push: events.push.bind(events) };
+  const [waiting] = requestsOf(company).list(acting.user, { nExportFor: 1 });
+  requestsOf(company).decide(acting, waiting!.id, { result: 0, comments: "", form: new CConfig() });
+}
+
+it("a working life: checked in, confirmed, moved, resigned, and checked out by IT and HR", async () => {
+  const hr = await open("hr");
+  await begin(hr, "员工入职");
+  await type(hr, "Recruitment_Name", "Nova");
+  await pick(hr, {
+    Recruitment_Branch: "恒远精密",
+    Recruitment_Department: "销售部",
+    Recruitment_Type: "全职",
+    Recruitment_Site: "上海",
+    "Job_Job Position": "销售代表 [S01]",
+    Contract_Employer: "恒远精密",
+  });
+  await type(hr, "Contract_Number", "HT-1");
+  await today(hr, "Contract_Begin date");
+  await type(hr, "Contract_Probation", "1");
+  await tapBar(hr, "Submit");
+  const box = hr.locator(".message-box");
+  const number = /\d+/.exec(await box.innerText())![0];
+  expect(await box.innerText()).toContain("••••");
+  await box.locator("button.secret").click();
+  const password = await box.locator("strong.secret").innerText();
+  await box.getByText("OK").click();
+  expect(await hr.content()).not.toContain(password);
+
+  const manager = await open("manager");
+  await begin(manager, "试用期转正");
+  await pickPerson(manager, "Nova");
+  await today(manager, "Employee_Effective Day");
+  expect(await manager.locator(field("_UserJobPosition")).innerText()).toContain("销售代表 [S01]");
+  await submit(manager);
+  agree(3);
+  await manager.goBack();
+  await begin(manager, "员工调动");
+  await pickPerson(manager, "Nova");
+  await pick(manager, {
+    "Transfer_Job Position": "人事专员 [H01]",
+    Transfer_Department: "恒远精密",
+    Transfer_Site: "苏州",
+  });
+  await today(manager, "Transfer_Effective Day");
+  await submit(manager);
+  agree(3);
+
+  const { page: nova } = await phones.openPhone();
+  await nova.fill("#idLoginUserName", number);
+  await nova.fill("#idLoginPs", password);
+  await nova.click("#idLoginBtn");
+  await begin(nova, "辞职申请");
+  expect(await nova.locator(field("~DptManagerSaveRawValue")).innerText()).toContain("赵悦");
+  await type(nova, "Employee_Reason", "The sea");
+  await submit(nova);
+  agree(4);
+
+  await hr.click("text=My Requests");
+  await hr.click(".record >> text=离职手续");
+  expect(await hr.locator(field("Check Out_Type")).innerText()).toContain("Employee resigns");
+  await type(hr, "Check Out_Contact", "138");
+  await type(hr, "Check Out_Handover", "done");
+  await submit(hr);
+  await approve("admin", "离职手续", (page) => pick(page, { IT_Device: "Done", IT_Account: "Done" }));
+  await approve("hr", "离职手续", (page) =>
+    pick(page, { "HR_Salary Settlement": "Done", "Exit Interview_Reason": "个人发展" }),
+  );
+  const person = [...phones.server.company.people.values()].find((one) => one.number === number)!;
+  expect([person.status, person.ext.ReadString("#user.hr.exitinfo.\\00", "Reason")]).toEqual([8, "个人发展"]);
+  // the login page asks whether there is a session
+  expect(phones.complaints().filter((text) => !text.includes("VerifySession"))).toEqual([]);
+}, 120_000);
