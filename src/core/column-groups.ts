@@ -1,0 +1,123 @@
+/** Columns made of columns: what stands in a subkey, and lists with one subkey a row. */
+import type { Column, Columns, Fields, Kind, RecordClass } from "./columns.ts";
+import type { CConfig } from "./config.ts";
+import type { Row } from "./record.ts";
+
+export type Bag = Record<string, unknown>;
+
+function membersOf(columns: Columns): [member: string, column: Column<unknown>][] {
+  return Object.entries(columns) as [string, Column<unknown>][];
+}
+
+/** The members' values, read from one tree. */
+export function readColumns<C extends Columns>(columns: C, tree: CConfig, name = ""): Fields<C> {
+  const values = (Array.isArray(columns) ? [] : {}) as Bag;
+  for (const [member, column] of membersOf(columns)) values[member] = column.read(tree, name);
+  return values as Fields<C>;
+}
+
+export function writeColumns(columns: Columns, tree: CConfig, values: object, server = false): CConfig {
+  for (const [member, column] of membersOf(columns)) {
+    if (column.sent || server) column.write(tree, (values as Bag)[member], server);
+  }
+  return tree;
+}
+
+type Part = <const C extends Columns>(path: string, columns: C) => Column<Fields<C>>;
+
+const part =
+  (anew: boolean): Part =>
+  (path, columns) => ({
+    sent: !path.startsWith("_"),
+    has: (tree) => tree.IsSubkeyExist(path),
+    read: (tree, name) => readColumns(columns, tree.ObtainSubkeyIfExist(path), name),
+    write(tree, values, server) {
+      if (values === undefined) return;
+      const below = tree.GainSubkey(path);
+      if (anew) below.Clear();
+      writeColumns(columns, below, values as object, server);
+    },
+  });
+
+/** Values in a subkey that keeps what it has besides. */
+export const nested: Part = part(false);
+/** Values in a subkey that is written anew. */
+export const section: Part = part(true);
+
+/** A record writes itself, and may know the name of its subkey. */
+interface Written {
+  write(tree: CConfig, server?: boolean): CConfig;
+  readonly subkeyName?: string;
+}
+const isRecord = (row: unknown): row is Written => typeof (row as Partial<Written>).write === "function";
+
+const isRecordClass = (row: Columns | RecordClass<Row>): row is RecordClass<Row> => typeof row === "function";
+
+/** Names by their number; others follow as they stand. */
+function numbered(names: string[]): string[] {
+  const order = (name: string) => (/^\d+$/.test(name) ? Number(name) : Number.POSITIVE_INFINITY);
+  return names.sort((a, b) => (order(a) === order(b) ? 0 : order(a) - order(b)));
+}
+
+/** All values of a subkey with their names, as they are stored; with `digits` they are sent under their places' numbers. */
+export const values = <T>(path: string, kind: Kind<T>, digits?: number): Column<[name: string, value: T][]> => ({
+  sent: !path.startsWith("_"),
+  has: (tree) => tree.IsSubkeyExist(path),
+  read(tree) {
+    const below = tree.ObtainSubkeyIfExist(path);
+    const names = below.GetAllValues(false).map(({ stValue }) => stValue);
+    return (digits === undefined ? names : numbered(names)).map((name) => [name, kind.readAt(below, "", name)]);
+  },
+  write(tree, list) {
+    if (!list) return;
+    const below = tree.GainSubkey(path);
+    below.ClearValues();
+    list.forEach(([name, value], index) => {
+      kind.writeAt(below, "", digits === undefined ? name : String(index).padStart(digits, "0"), value);
+    });
+  },
+});
+
+/**
+ * One row a subkey. Rows are sent under their `key()`, or renumbered with so many digits;
+ * with "index" a row's place is the number of its key, and gaps stay.
+ */
+export function rows<const C extends Columns | RecordClass<Row>>(
+  path: string,
+  row: C,
+  keys?: number | "index",
+): Column<Fields<C>[]> {
+  const readRow = (tree: CConfig, name: string): unknown =>
+    isRecordClass(row) ? new row(name, tree) : readColumns(row, tree, name);
+  const keyMember = isRecordClass(row) ? undefined : membersOf(row).find(([, column]) => "isKey" in column)?.[0];
+  const nameOf = (given: unknown, index: number): string => {
+    if (typeof keys === "number") return String(index).padStart(keys, "0");
+    if (isRecord(given) && given.subkeyName !== undefined) return given.subkeyName;
+    return (keyMember !== undefined && String((given as Bag)[keyMember] ?? "")) || String(index);
+  };
+  return {
+    sent: !path.startsWith("_"),
+    has: (tree) => tree.IsSubkeyExist(path),
+    read(tree) {
+      const below = tree.ObtainSubkeyIfExist(path);
+      const list: unknown[] = [];
+      for (const name of numbered(below.GetAllSubkeys(false))) {
+        const read = readRow(below.ObtainSubkey(name), name);
+        if (keys !== "index") list.push(read);
+        else if (/^\d+$/.test(name)) list[Number(name)] = read;
+      }
+      return list as Fields<C>[];
+    },
+    write(tree, list, server) {
+      if (list === undefined) return;
+      tree.RemoveSubkey(path);
+      const below = tree.GainSubkey(path);
+      below.ClearSubkeys();
+      list.forEach((given, index) => {
+        const subkey = below.GainSubkey(nameOf(given, index));
+        if (isRecord(given)) given.write(subkey, server);
+        else writeColumns(row as Columns, subkey, given as object, server);
+      });
+    },
+  };
+}

@@ -1,0 +1,203 @@
+/**
+ * A column says once how one value travels between a config tree and a member. Records, list rows, what a request
+ * sends and brings back, and the practice server's answers are lists of columns, in the order of the wire.
+ */
+import { CConfig } from "./config.ts";
+import { GetUTCSecond, GetUTCSecondByDateTime, NOT_VALID_Number, ReadDate, ReadTime, TimeFormat } from "./date-time.ts";
+
+export interface Column<T> {
+  /** false: read, never sent. */
+  readonly sent: boolean;
+  has(tree: CConfig): boolean;
+  /** `key` is the name of the record's subkey. */
+  read(tree: CConfig, key: string): T;
+  write(tree: CConfig, value: T, server?: boolean): void;
+}
+
+type AnyColumn = Column<never> | Column<unknown>;
+/** A list where the cells are numbered. */
+export type Columns = { readonly [member: string]: AnyColumn } | readonly AnyColumn[];
+
+export type Fields<C> =
+  C extends RecordClass<infer T> ? T : { -readonly [K in keyof C]: C[K] extends Column<infer T> ? T : never };
+
+export type Id = number | string;
+export type RecordClass<T> = new (id?: Id, tree?: CConfig) => T;
+
+// ---- single values ----
+
+/** How one type of value stands in a tree, whatever its name holds. */
+export interface Kind<T> {
+  readAt(tree: CConfig, path: string, name: string, none?: T): T;
+  writeAt(tree: CConfig, path: string, name: string, value: T): void;
+}
+export type Value<T> = ((wire: string, none?: T) => Column<T>) & Kind<T>;
+
+function split(wire: string): [path: string, name: string] {
+  const end = wire.lastIndexOf("\\");
+  return end < 0 ? ["", wire] : [wire.slice(0, end), wire.slice(end + 1)];
+}
+
+function value<T>(readAt: Kind<T>["readAt"], writeAt: Kind<T>["writeAt"], neverSent = false): Value<T> {
+  const column = (wire: string, none?: T): Column<T> => {
+    const [path, name] = split(wire);
+    const sent = !neverSent && !name.startsWith("_");
+    return {
+      sent,
+      has: (tree) => tree.IsValueExist(path, name),
+      read: (tree) => readAt(tree, path, name, none),
+      write(tree, given, server) {
+        if (given !== undefined && (sent || server)) writeAt(tree, path, name, given);
+      },
+    };
+  };
+  return Object.assign(column, { readAt, writeAt });
+}
+
+export const text: Value<string> = value(
+  (tree, path, name, none) => tree.ReadString(path, name, none),
+  (tree, path, name, given) => tree.WriteString(path, name, given),
+);
+export const qword: Value<string> = value(
+  (tree, path, name, none) => tree.ReadQWord(path, name, none),
+  (tree, path, name, given) => tree.WriteQWord(path, name, given),
+);
+export const dword: Value<number> = value(
+  (tree, path, name, none) => tree.ReadDWord(path, name, none),
+  (tree, path, name, given) => tree.WriteDWord(path, name, given),
+);
+export const signed: Value<number> = value(
+  (tree, path, name, none) => CConfig.DWordToSigned(tree.ReadDWord(path, name, none)),
+  (tree, path, name, given) => tree.WriteDWord(path, name, given),
+);
+export const double: Value<number> = value(
+  (tree, path, name, none) => tree.ReadDouble(path, name, none),
+  (tree, path, name, given) => tree.WriteDouble(path, name, given),
+);
+export const bool: Value<boolean> = value(
+  (tree, path, name, none) => tree.ReadBool(path, name, none),
+  (tree, path, name, given) => tree.WriteBool(path, name, given),
+);
+export const texts: Value<string[]> = value(
+  (tree, path, name, none) => tree.ReadVStr(path, name, none),
+  (tree, path, name, given) => tree.WriteVStr(path, name, given),
+);
+
+const timeOf = (tree: CConfig, path: string, name: string): string => tree.ReadQWord(path, name, NOT_VALID_Number);
+
+/** A UTC day, "yyyy-mm-dd"; "" for none. */
+export const day: Value<string> = value(
+  (tree, path, name, none) => ReadDate(timeOf(tree, path, name)) || (none ?? ""),
+  (tree, path, name, given) => {
+    const time = GetUTCSecond(given);
+    tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
+  },
+);
+
+function writeTime(tree: CConfig, path: string, name: string, given: string): void {
+  const time = GetUTCSecondByDateTime(given);
+  tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
+}
+/** An instant as local text; the server sets it. */
+export const time: Value<string> = value(
+  (tree, path, name, none) => ReadTime(timeOf(tree, path, name)) || (none ?? ""),
+  writeTime,
+  true,
+);
+/** An instant that people set: local text, "yyyy-mm-dd hh:mm". */
+export const localTime: Value<string> = value(
+  (tree, path, name, none) => ReadTime(timeOf(tree, path, name), TimeFormat.YMDHM) || (none ?? ""),
+  writeTime,
+);
+
+/** The name of the record's own subkey. */
+export const key = (): Column<string> & { readonly isKey: true } => ({
+  isKey: true,
+  sent: false,
+  has: () => true,
+  read: (_, name) => name,
+  write() {},
+});
+
+/** A record's id: that of its answer, else the one that was asked for. A new record is sent without. */
+export const ownId = (): Column<string> => ({
+  sent: true,
+  has: () => true,
+  read: (tree, name) => tree.ReadQWord("", "ID", name || "0"),
+  write(tree, id) {
+    if (id && id !== "0") tree.WriteQWord("", "ID", id);
+  },
+});
+
+/** Whether the subkey is there. With `isSent`, true makes it. */
+export const exists = (path: string, isSent = false): Column<boolean> => ({
+  sent: isSent,
+  has: () => true,
+  read: (tree) => tree.IsSubkeyExist(path),
+  write(tree, isThere) {
+    if (isThere) tree.GainSubkey(path);
+  },
+});
+
+/** What a record shows of its tree. */
+export const computed = <T>(read: (tree: CConfig, name: string) => T): Column<T> => ({
+  sent: false,
+  has: () => true,
+  read,
+  write() {},
+});
+
+export const subtree = (path: string): Column<CConfig> => ({
+  sent: !path.startsWith("_"),
+  has: (tree) => tree.IsSubkeyExist(path),
+  read: (tree) => tree.ObtainSubkeyIfExist(path),
+  write(tree, given, server) {
+    if (given && (server || !path.startsWith("_"))) tree.Replace(path, given);
+  },
+});
+
+// ---- columns that change another ----
+
+export const as = <W, T>(column: Column<W>, show: (value: W) => T, send: (value: T) => W): Column<T> => ({
+  sent: column.sent,
+  has: column.has,
+  read: (tree, name) => show(column.read(tree, name)),
+  write(tree, given, server) {
+    if (given !== undefined) column.write(tree, send(given), server);
+  },
+});
+
+/** The column depends on its neighbours. */
+export const by = <T>(choose: (tree: CConfig) => Column<T>): Column<T> => ({
+  sent: true,
+  has: (tree) => choose(tree).has(tree),
+  read: (tree, name) => choose(tree).read(tree, name),
+  write: (tree, given, server) => choose(tree).write(tree, given, server),
+});
+
+/** Never sent. */
+export const shown = <T>(column: Column<T>): Column<T> => ({ ...column, sent: false });
+
+function optional(isSent: (value: unknown) => boolean) {
+  return <T>(column: Column<T>): Column<T | undefined> => ({
+    sent: column.sent,
+    has: column.has,
+    read: (tree, name) => (column.has(tree) ? column.read(tree, name) : undefined),
+    write(tree, given, server) {
+      if (given !== undefined && isSent(given)) column.write(tree, given, server);
+    },
+  });
+}
+
+/** Sent when given, 0 too. */
+export const given = optional(() => true);
+/** Sent when it is not 0. */
+export const nonZero = optional((value) => value !== 0 && value !== "0" && value !== "");
+
+/** Always sent: `none` when it is not given. */
+export const or = <T>(column: Column<T>, none: T): Column<T | undefined> => ({
+  sent: column.sent,
+  has: column.has,
+  read: (tree, name) => (column.has(tree) ? column.read(tree, name) : none),
+  write: (tree, value, server) => column.write(tree, value ?? none, server),
+});
