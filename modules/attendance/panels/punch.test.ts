@@ -87,9 +87,13 @@ it.each([
   expect(page.state.punchedAt).toMatch(/^\d\d:\d\d$/);
   expect(page.state.times).toContain(`To ${page.state.punchedAt}`);
   page.forgetPunch();
+  const punching = page.punch();
+  page.stop();
+  await punching;
+  expect([page.state.punchedAt, boxes.splice(0)]).toEqual(["", [expect.stringMatching(/^\d\d:\d\d$/)]]);
   server.refused.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
   await page.punch();
-  expect([page.state.punchedAt, boxes.length, page.state.isPunching]).toEqual(["", 1, false]);
+  expect([page.state.punchedAt, boxes.length]).toEqual(["", 1]);
 });
 
 it("the notice comes once, and goes with the user, also when the page was closed in between", async () => {

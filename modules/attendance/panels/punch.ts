@@ -1,5 +1,5 @@
 import { shallowReactive } from "vue";
-import { CancelNotification, lpk, models, raiseNotification, ShowError } from "#client";
+import { CancelNotification, lpk, models, raiseNotification, ShowError, ShowInfo } from "#client";
 import {
   CalcDistanceOnMap,
   type Drawing,
@@ -48,13 +48,14 @@ const onMap = ({ coords }: MeasuredPoint): MapPoint => ({
 
 /** One opening of the punch page: it follows the phone while it shows. */
 export class PunchPage {
+  /** A punch is on its way; it may be that of an earlier opening. */
+  private static isPunching = false;
   readonly site: PunchSite;
   readonly state = shallowReactive({
     isInRange: false,
     now: "",
     /** The day's times; "" hides the line. */
     times: "",
-    isPunching: false,
     /** "hh:mm" of the punch that has just been accepted. */
     punchedAt: "",
   });
@@ -69,6 +70,7 @@ export class PunchPage {
   /** Grows with each start and stop: what was asked before is dropped. */
   private run = 0;
   private askedTimes = 0;
+  private isShown = true;
 
   constructor(site: PunchSite, first: MeasuredPoint, notice?: RangeNotice) {
     this.site = site;
@@ -82,6 +84,7 @@ export class PunchPage {
   /** The element of that id becomes the map. Without one there is only the first position. */
   async start(stRenderId: string): Promise<void> {
     this.stop();
+    this.isShown = true;
     const { run } = this;
     this.clock = setInterval(() => this.tick(), oneSecond);
     this.fitted = 0;
@@ -93,6 +96,7 @@ export class PunchPage {
 
   stop(): void {
     this.run += 1;
+    this.isShown = false;
     clearInterval(this.clock);
     clearTimeout(this.nextFix);
   }
@@ -181,19 +185,21 @@ export class PunchPage {
   /** Two taps never make two punches. */
   async punch(): Promise<void> {
     const { state } = this;
-    if (state.isPunching) return;
+    if (PunchPage.isPunching) return;
     if (!state.isInRange) {
       ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.{Time} Out of Range", { Time: "" }));
       return;
     }
-    state.isPunching = true;
+    PunchPage.isPunching = true;
     const answer = await attendance().GetExtSiteMgr().GpsPunch(this.place);
-    state.isPunching = false;
+    PunchPage.isPunching = false;
     if (!answer.isAccepted) {
       ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.Failed"));
       return;
     }
-    state.punchedAt = answer.stTime;
+    // who has closed the page meanwhile wants to know it, too
+    if (this.isShown) state.punchedAt = answer.stTime;
+    else ShowInfo(lpk("hr_am.user.eal.gps.Punched"), answer.stTime);
     await this.showTimes(answer.stDay);
   }
 
