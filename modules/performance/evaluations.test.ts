@@ -1,0 +1,168 @@
+/** Evaluations from their beginning to their scores, against the practice company. */
+import { beforeEach, expect, it } from "vitest";
+import { CConfig } from "#records";
+import shellPack from "../../lpk/en/main/shell.json";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { todosOf } from "../../server/todos.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { models, setModels } from "../../src/app/models.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import type { Answer } from "../../src/model/service.ts";
+import { CHRCMNModelMgr } from "../hr-common/model-mgr.ts";
+import hrCommonArea from "../hr-common/practice.ts";
+import { HREMPCHECKSTATUS } from "./codes.ts";
+import { completeManagers } from "./complete-managers.ts";
+import evaluations from "./lpk/en/evaluations.json";
+import { CHRPEModelMgr } from "./model-mgr.ts";
+import performanceArea from "./practice.ts";
+
+const [employee, manager, clerk, director] = [1, 2, 3, 4];
+let server: InProcess;
+let pe: CHRPEModelMgr;
+beforeEach(async () => {
+  setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
+  server = answerInProcess([hrCommonArea, performanceArea]);
+  pe = new CHRPEModelMgr();
+  completeManagers(pe);
+  const mdlHRCMNMgr = new CHRCMNModelMgr();
+  setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe, mdlHRCMNMgr }));
+  await Promise.all([models().BatchRetriveList(), mdlHRCMNMgr.BatchRetriveList(), pe.BatchRetriveList()]);
+});
+
+async function as(user: number, run: () => Promise<Answer<unknown>>): Promise<string> {
+  server.userId = user;
+  const answer = await run();
+  return answer.bOk ? "" : answer.stErrId;
+}
+
+/** What new to-dos of a kind ask of whom. */
+const asked = (kind: number) =>
+  [employee, manager, director].flatMap((owner) =>
+    todosOf(server.company)
+      .of(server.company.people.get(owner)!)
+      .filter(({ type, content }) => type === kind && content.ReadQWord("", "ProcID") !== "0")
+      .map(({ content }) => [owner, content.ReadDWord("", "Caused By")]),
+  );
+
+it("an employee is evaluated by their department", async () => {
+  const around = pe.Get360CheckMgr();
+  const gReviewersApplicant: [string, string, number][] = [["D,", "", 3]];
+  const begin = () => around.Create360Check({ nUID: employee, nJobId: 3, gReviewersApplicant: [["D", "13", 1]] });
+  expect(await as(employee, begin)).toBe("err.websvo.no_right");
+  expect(await as(manager, begin)).toBe("");
+  const id = around.GetCur360Check()!.stId;
+  expect(await as(manager, () => around.Submit({ st360CheckId: id, gReviewersApplicant }))).toBe("");
+  expect(asked(66065)).toEqual([[manager, 1]]);
+  const evaluate = (score: number) => () =>
+    around.Evaluate({
+      st360CheckID: id,
+      stComments: `c${score}`,
+      gScore: [
+        [1, score],
+        [2, 50],
+      ],
+    });
+  expect(await as(employee, evaluate(100))).toBe("err.websvo.no_record");
+  expect(await as(manager, evaluate(80))).toBe("");
+  expect(await as(manager, () => around.Get360CheckById(id))).toBe("");
+  const record = around.GetCur360Check()!;
+  expect([record.gCmpMdl, record.nFinalScore, record.gEvalComments, record.ScoreCanEdit()]).toEqual([
+    [
+      [1, 2, 80],
+      [2, 1, 50],
+    ],
+    65,
+    [{ stComments: "c80" }],
+    true,
+  ]);
+  const query: { nPeriod: number; ggmixResults?: unknown[][] } = { nPeriod: 2 };
+  await around.RetriveList(query);
+  expect(query.ggmixResults!.map((row) => row.slice(11))).toEqual([
+    ["林悦", "销售代表 [S01]", "陈悦", "Evaluating", expect.any(String)],
+  ]);
+});
+
+it("a department reports, is sent back, reports again and is scored by its targets", async () => {
+  const departments = pe.GetDptCheckMgr();
+  const begin = () => departments.CreateDptCheck({ stDptID: "11", stTargetCategory: "销售" });
+  expect(await as(clerk, begin)).toBe("");
+  const id = departments.GetCurDptCheck()!.stId;
+  const report = { stDptCheckId: id, stReport: "r" };
+  const decide = (nResult: number) => () =>
+    departments.Approve({ stDptCheckID: id, nResult, stComments: "", gReviewersApplicant: [["D", "11", 1]] });
+  expect(await as(director, decide(0))).toBe("err.pe.out_of_turn");
+  for (const [user, run, next] of [
+    [manager, () => departments.Submit(report), [[director, 2]]],
+    [director, decide(1), [[manager, 3]]],
+    [manager, () => departments.Submit(report), [[director, 2]]],
+    [
+      director,
+      decide(0),
+      [
+        [employee, 4],
+        [manager, 4],
+      ],
+    ],
+  ] as const) {
+    expect(await as(user, run)).toBe("");
+    expect(asked(66064)).toEqual(next);
+  }
+  expect(await as(employee, () => departments.Evaluate({ stDptCheckID: id, stComments: "", gScore: [[1, 15]] }))).toBe(
+    "",
+  );
+  expect(await as(employee, () => departments.GetDptCheckById(id))).toBe("");
+  const record = departments.GetCurDptCheck()!;
+  expect([record.stReport, record.gDptPeTarget, record.tblTargetLevel[1]!.at(-1), record.nReviewerCount]).toEqual([
+    "r",
+    [
+      ["1", "新客户", 15, 1],
+      ["2", "回款", "", 2],
+    ],
+    [3, "超过计划", "20-29"],
+    1,
+  ]);
+});
+
+it("grades are given by their shares, to what is closed in a period", async () => {
+  const employees = pe.GetEmpCheckMgr();
+  const ids: string[] = [];
+  for (const nEmpUid of [1, 5, 10]) {
+    expect(await as(clerk, () => employees.CreateEmpCheck({ nEmpUid }))).toBe("");
+    ids.push(employees.GetCurEmpCheck()!.stId);
+  }
+  expect(await as(clerk, () => employees.CreateEmpCheck({ nEmpUid: 1 }))).toBe("err.websvo.duplicated");
+  for (const stEmpCheckID of ids.slice(0, 2)) {
+    expect(await as(employee, () => employees.CloseProcess({ stEmpCheckID, stComments: "" }))).toMatch(/^err/);
+    expect(await as(clerk, () => employees.CloseProcess({ stEmpCheckID, stComments: "left" }))).toBe("");
+  }
+  const cfgQueryExprData = new CConfig();
+  const gQueryCondition = [{ stQueryKey: "ProcessQuery", cfgQueryExprData }];
+  const iGrade = {
+    nGrade5Percentage: 50,
+    nGrade4Percentage: 0,
+    nGrade3Percentage: 50,
+    nGrade2Percentage: 0,
+    nGrade1Percentage: 0,
+  };
+  const distribute = () => employees.GradeAutoDistribution({ gQueryCondition, iGrade });
+  expect(await as(clerk, distribute)).toBe("err.pe.emp.no_period_query");
+  cfgQueryExprData.WriteDWord("Expr\\0000", "Field", 3);
+  cfgQueryExprData.WriteString("Expr\\0000", "Rhs", "2");
+  expect(await as(clerk, distribute)).toBe("");
+  await employees.AdvQuery(gQueryCondition);
+  const found = (gQueryCondition as { ggmixResults?: unknown[][] }).ggmixResults!;
+  expect(found.map((row) => [row[6], row[12]]).sort()).toEqual([
+    [HREMPCHECKSTATUS.nPLANING, 0],
+    [HREMPCHECKSTATUS.nCLOSED, 3],
+    [HREMPCHECKSTATUS.nCLOSED, 5],
+  ]);
+  let grades: CConfig | undefined;
+  await employees.SalaryGradeStatistics(new CConfig(), (answer: CConfig) => (grades = answer));
+  expect(grades!.ReadDWord("", "Grade 5")).toBe(1);
+  expect(
+    await as(clerk, () =>
+      employees.BackToState({ stEmpCheckID: ids[0]!, nState: HREMPCHECKSTATUS.nFIRST_HALF, stComments: "" }),
+    ),
+  ).toBe("");
+});
