@@ -1,5 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
+import { requestsOf, State } from "../server/requests.ts";
+import { FormatBigId } from "../src/core/numbers.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -8,38 +10,67 @@ const { open } = phones;
 const field = (name: string) => `.request-view [data-field="${name}"]`;
 const tapBar = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
 
+async function newRequest(page: Page, scheme: string): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await tapBar(page, "New Request");
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(`.pick-page >> text=${scheme}`);
+}
+
 async function pick(page: Page, name: string, text: string): Promise<void> {
   await page.locator(field(name)).last().click();
   await page.click(`.choice-sheet >> text="${text}"`);
 }
 
-/** Into the empty line at the end, which the first answer makes the last but one. */
-async function addLine(page: Page, item: string, currency: string, amount: string): Promise<void> {
+type Answers = Record<string, string | [choice: string]>;
+const today = "today";
+
+/** Into the empty line at the end, which the first answer makes the last but one: texts are typed, lists are choices. */
+async function addLine(page: Page, answers: Answers): Promise<void> {
   const lines = page.locator(`${field("Details_Grid")} > section`);
   const line = lines.nth((await lines.count()) - 1);
-  const cell = (name: string) => line.locator(`[data-field="Details_Grid_${name}"]`);
-  await cell("Sub-Category").click();
-  await page.click(`.choice-sheet >> text="${item}"`);
-  for (const name of ["Begin", "End"]) {
-    await cell(name).click();
-    await page.click(".van-picker__confirm");
-    await page.waitForSelector(".van-picker", { state: "detached" });
+  for (const [name, answer] of Object.entries(answers)) {
+    const cell = line.locator(`[data-field="Details_Grid_${name}"]`);
+    if (typeof answer === "string") {
+      await cell.locator("input, textarea").fill(answer);
+      continue;
+    }
+    await cell.click();
+    await page.click(answer[0] === today ? ".van-picker__confirm" : `.choice-sheet >> text="${answer[0]}"`);
+    await page.waitForSelector(".van-popup:visible", { state: "detached" });
   }
-  await cell("Currency").click();
-  await page.click(`.choice-sheet >> text="${currency}"`);
-  await cell("Amount").locator("input").fill(amount);
+}
+
+async function openApproval(page: Page, scheme: string): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await page.click("text=My Approvals");
+  await page.click(`.record >> text=${scheme}`);
+}
+
+async function decide(page: Page): Promise<void> {
+  await page.click(".request-view .bottom-bar >> text=Approve");
+  await page.click(".approve-page .result-0");
+  await page.click(".approve-page >> text=OK");
+  await page.waitForSelector(".request-lists");
 }
 
 it("an expense claim in two currencies is kept, opened again, filed and approved, with its amount in the list", async () => {
   const employee = await open("employee");
-  await employee.click("#idListRequestAndApproval");
-  await tapBar(employee, "New Request");
-  await employee.click("#idEditWorkFlowScheme");
-  await employee.click(".pick-page >> text=费用报销");
+  await newRequest(employee, "费用报销");
   await pick(employee, "Expense Info_Category", "差旅");
-  await addLine(employee, "出租车", "人民币", "35.5");
-  await addLine(employee, "高铁票", "人民币", "7");
-  await addLine(employee, "酒店", "美元", "100");
+  for (const [item, currency, amount] of [
+    ["出租车", "人民币", "35.5"],
+    ["高铁票", "人民币", "7"],
+    ["酒店", "美元", "100"],
+  ] as const) {
+    await addLine(employee, {
+      "Sub-Category": [item],
+      Begin: [today],
+      End: [today],
+      Currency: [currency],
+      Amount: amount,
+    });
+  }
   await employee.click("button.line-brief >> text=高铁票");
   await employee.click(`${field("Details_Grid")} >> [aria-label="Remove"]`);
   await employee.fill(`${field("Subtotal_Invoice Title")} input`, "恒远精密");
@@ -63,17 +94,54 @@ it("an expense claim in two currencies is kept, opened again, filed and approved
   await employee.waitForSelector(".request-lists");
 
   const manager = await open("manager");
-  await manager.click("#idListRequestAndApproval");
-  await manager.click("text=My Approvals");
-  await manager.click(".record >> text=费用报销");
+  await openApproval(manager, "费用报销");
   await manager.waitForSelector(`.finished >> text=报销卡`);
-  await manager.click(".request-view .bottom-bar >> text=Approve");
-  await manager.click(".approve-page .result-0");
-  await manager.click(".approve-page >> text=OK");
-  await manager.waitForSelector(".request-lists");
+  await decide(manager);
 
   const later = await open("employee");
   await later.click("#idListRequestAndApproval");
   await later.waitForSelector(".record >> text=CNY 745.50");
   expect(phones.complaints()).toEqual([]);
+});
+
+it("a loan is paid out as the finance step decides; its repayment links what it settles, each request once", async () => {
+  const employee = await open("employee");
+  await newRequest(employee, "员工借款");
+  await pick(employee, "Loan Info_Type", "备用金");
+  await addLine(employee, { Currency: ["人民币"], Amount: "500", Purpose: "展会" });
+  await pick(employee, "Card Info", "工资卡 : 工商银行(上海分行) 6222021001000001");
+  await tapBar(employee, "Submit");
+  await employee.waitForSelector(".request-lists");
+
+  const manager = await open("manager");
+  await openApproval(manager, "员工借款");
+  await decide(manager);
+  const clerk = await open("hr");
+  await openApproval(clerk, "员工借款");
+  await clerk.locator(field("Subtotal_Pay Type")).last().click();
+  await clerk.click('.choice-sheet >> text="Cash"');
+  await decide(clerk);
+  const book = requestsOf(phones.server.company);
+  const reader = phones.server.company.people.get(1)!;
+  const newest = (type: number) => book.list(reader, { nExportFor: 0, nWfType: type })[0]!;
+  const [lent, spent] = [newest(131346), newest(131345)];
+  expect([lent.state, lent.decisions[1]!.form.ReadDWord("Subtotal", "Pay Type")]).toEqual([State.approved, 1]);
+
+  const later = await open("employee");
+  await newRequest(later, "员工还款");
+  const line = { Currency: ["人民币"], Amount: "250", Desc: "余款" } satisfies Answers;
+  await addLine(later, { "Loan Proc": [FormatBigId(lent.id)], ...line });
+  await addLine(later, { "Exp. Proc": [FormatBigId(spent.id)], ...line, Amount: "0.1" });
+  await later.waitForSelector(`${field("Subtotal_Grid")} >> text=250.10`);
+  const cited = () => book.list(reader, { nExportFor: 0 }).filter((one) => one.referencedBy === newest(131347).id);
+  // somebody else's request has taken it up meanwhile
+  spent.referencedBy = lent.id;
+  await tapBar(later, "Submit");
+  await later.click(".message-box button.main");
+  expect([newest(131347).state, cited()]).toEqual([State.preparing, [lent]]);
+  spent.referencedBy = "0";
+  await tapBar(later, "Submit");
+  await later.waitForSelector(".request-lists");
+  expect([newest(131347).state, new Set(cited())]).toEqual([State.submitted, new Set([lent, spent])]);
+  expect(phones.complaints()).toEqual([expect.stringContaining("409 (Conflict)")]);
 });
