@@ -1,0 +1,104 @@
+/** What the practice company makes of people's requests, and what a page reads of their records. */
+import { beforeEach, describe, expect, it } from "vitest";
+import { CConfig } from "#records";
+import { requestsOf, State } from "../../server/requests.ts";
+import { quietly, todosOf } from "../../server/todos.ts";
+import { type ValueTree, values } from "../../server/trees.ts";
+import type { Practice } from "../attendance/requests/try-form.ts";
+import { CHREMUserExtMgr, CUserExt } from "./managers.ts";
+import { startPractice } from "./requests/start.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+
+const book = () => requestsOf(practice.server.company);
+function file(type: number, form: ValueTree, applicant = 3) {
+  const scheme = book().schemes.find((one) => one.type === type)!;
+  return book().seed({ scheme, applicant, state: State.approved, days: 0, form });
+}
+const todos = (type: number) =>
+  todosOf(practice.server.company)
+    .of(practice.server.company.people.get(3)!)
+    .filter((todo) => todo.type === type)
+    .map(({ target }) => target);
+
+describe("a request is refused", () => {
+  it.each([
+    [66307, { Employee: { UID: 5 } }, "err.hr.em.wf.probation.user_status"],
+    [66311, { Employee: { UID: 17 } }, "err.hr.em.wf.fire.user_status"],
+    [66308, { Employee: { UID: 0 } }, "err.basic.user.not_exist"],
+    [66309, { Employee: { UID: 0 } }, "err.basic.user.not_exist"],
+    [66306, {}, "err.basic.user.not_exist"],
+    [66305, { Recruitment: { Name: "Nova", Number: "10005" } }, "err.hr.em.wf.checkin.user_status"],
+  ])("%i, %j", (type, form, helpId) => {
+    expect(() => file(type, form)).toThrow(expect.objectContaining({ helpId }));
+  });
+});
+
+it("HR hears of what is about to end, until it is decided", () => {
+  expect([todos(66307), todos(66308)]).toEqual([[17], [5]]);
+  file(66307, { Employee: { UID: 17, Status: 1 }, Suggestion: { Positive: true } });
+  file(66308, { Employee: { UID: 5 }, Suggestion: { Renew: true }, Contract: { Number: "C9", Period: 12 } });
+  const { people } = practice.server.company;
+  expect([todos(66307), todos(66308), people.get(17)!.status]).toEqual([[], [], 1]);
+  const contracts = new CUserExt({ cfgExt: people.get(5)!.ext, cfgPermInfo: new CConfig() }).gCtList;
+  expect(contracts.map((one) => [one.stSeq, one.Number, one.Period])).toEqual([
+    ["00", "HT-10005", 36],
+    ["01", "C9", 12],
+  ]);
+});
+
+it.each([
+  [66310, 1, { Employee: { Reason: "x" } }, 2, 8],
+  [66312, 1, { Employee: { Reason: "x" } }, 4, 6],
+  [66311, 3, { Employee: { UID: 1 } }, 1, 8],
+  [66308, 3, { Employee: { UID: 1 }, Suggestion: { Renew: false } }, 3, 8],
+])(
+  "an approved %i opens a check-out for HR, and who was checked out can come back",
+  (type, applicant, form, exit, status) => {
+    const { company } = practice.server;
+    const leaver = company.people.get(1)!;
+    file(type, form, applicant);
+    const [checkOut] = book().list(company.people.get(3)!, { nExportFor: 0, nWfType: 66306 });
+    const known = checkOut!.form.ObtainSubkey("Check Out");
+    expect([known.ReadDWord("", "Type"), known.ReadString("", "Name"), checkOut!.target]).toEqual([exit, "林悦", 1]);
+    const hr = { user: company.people.get(3)!, push: quietly };
+    book().submit(hr, checkOut!.id, checkOut!.form);
+    for (const id of [4, 3]) {
+      const acting = { user: company.people.get(id)!, push: quietly };
+      const decision = { comments: "no", form: new CConfig() };
+      expect(() => book().decide(acting, checkOut!.id, { ...decision, result: 1 })).toThrow();
+      book().decide(acting, checkOut!.id, { ...decision, result: 0 });
+    }
+    expect([leaver.status, leaver.ext.ReadDWord("#user.hr.exitinfo.\\00", "Type")]).toEqual([status, exit]);
+    if (status !== 8) return;
+    file(66305, { Recruitment: { Name: "林悦", Number: leaver.number, Department: "12", Site: 1, Type: 1 } });
+    expect([leaver.status, leaver.department, leaver.account!.digest === ""]).toEqual([0, "12", false]);
+  },
+);
+
+it("reads contracts and exits of a person", () => {
+  const users = new CHREMUserExtMgr();
+  const read = (tree: ValueTree) =>
+    users.SetCurSelUserExtInfo({ cfgExt: values(tree), cfgPermInfo: new CConfig() }).GetLastContractEndDate();
+  expect([users.GetCurUserExt(), read({})]).toEqual([undefined, undefined]);
+  const ended = { "End Date": 1609372800000000n };
+  expect(read({ "#user.hr.contractinfo.": { "00": ended, "01": { Number: "2" } } })).toBe("");
+  expect(read({ "#user.hr.contractinfo.": { "00": { Number: "1" }, "01": ended } })).toBe("2020-12-31");
+  const written = new CConfig();
+  const [contract] = users.GetCurUserExt()!.gCtList;
+  Object.assign(contract!, { Period: "-", Probation: 3 });
+  users.GetCurUserExt()!.Export({ cfgExt: written, cfgPermInfo: new CConfig() });
+  const names = written.ObtainSubkey("#user.hr.contractinfo.\\00").GetAllValues(false);
+  expect(names.map(({ stValue }) => stValue)).toEqual([
+    "Number",
+    "Type",
+    "Begin date",
+    "Probation",
+    "Employer",
+    "Employer Path",
+    "Remarks",
+  ]);
+});

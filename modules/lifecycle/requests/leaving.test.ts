@@ -1,0 +1,84 @@
+/** Resignation and retirement describe whoever files them, and keep what was stored. */
+import { beforeEach, expect, it } from "vitest";
+import { CConfig } from "#records";
+import { models } from "../../../src/app/models.ts";
+import { lines, type Practice, tryForms } from "../../attendance/requests/try-form.ts";
+import { CWftResign, CWftRetire, resign, retire } from "./leaving.ts";
+import { startPractice } from "./start.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice(1);
+});
+
+it("a new request describes its reader, whoever else is loaded meanwhile", async () => {
+  const { model, open, columns } = tryForms(practice, retire, CWftRetire);
+  const opening = open(columns(), { isBlank: true });
+  await Promise.all([opening, models().GetUserMgr().GetUserById(12)]);
+  const { Employee } = model.fields;
+  const shown = Object.values(Employee).map(({ text }) => text);
+  expect(shown.slice(0, 10)).toEqual([
+    "〈None〉",
+    "林悦",
+    "销售代表 [S01]",
+    "恒远精密",
+    "恒远精密\\销售部",
+    "合同工",
+    "2021-03-01",
+    "苏州",
+    "陈悦",
+    "On duty",
+  ]);
+  expect([Employee.Precursor.query.nTarget, Employee.Precursor.query.nExportFor]).toEqual([1, 4]);
+  const sent = (await opening).export().ObtainSubkey("Employee");
+  expect([sent.ReadDWord("", "!Type"), sent.ReadBool("", "Early retirement")]).toEqual([2, false]);
+});
+
+const older = `[Employee]
+  Precursor:QWORD=0
+  Reason:STRING=the sea
+  ~~UseNameSaveRawValue:STRING=Name then
+  ~~DptSaveRawValue:STRING=
+  ~~StatusSaveRawValue:STRING=Part-time`;
+
+it.each([
+  [true, ["Name then", "恒远精密\\销售部", "Part-time", "合同工"], 0],
+  [false, ["Name then", "", "Part-time", ""], undefined],
+])("a stored text wins over today's; editable: %s", async (editable, expected, status) => {
+  const { model, open } = tryForms(practice, resign, CWftResign);
+  const form = await open(older, { editable });
+  const { "!Employee": name, "!Dpt": department, "!Status": state, "!Type": type } = model.fields.Employee;
+  expect([name, department, state, type].map(({ text }) => text)).toEqual(expected);
+  expect(form.export().ReadRawValue("Employee", "!Status")).toBe(status);
+});
+
+it.each(["POST /KVB/LCore/User/Get", "POST /KVB/LCore/Group/Get"])(
+  "without %s there is no form, and nothing is sent in place of the stored one",
+  async (call) => {
+    practice.server.refused.add(call);
+    const { open } = tryForms(practice, resign, CWftResign);
+    const form = await open(older);
+    expect([form.state, await form.settled(), form.export().IsEmpty()]).toEqual(["failed", false, true]);
+  },
+);
+
+it("renewed, it follows the same earlier request", async () => {
+  const { model, open, columns } = tryForms(practice, resign, CWftResign);
+  const form = await open(columns(), { isBlank: true });
+  const template = (id: string) => {
+    const cfgModelForm = new CConfig();
+    cfgModelForm.WriteQWord("Employee", "Precursor", id);
+    return { nModelWfeId: "9", cfgModelForm };
+  };
+  const renew = resign.renew as (form: object, from: object) => void;
+  const { Precursor } = model.fields.Employee;
+  renew(form, template("0"));
+  expect([Precursor.value, Precursor.readOnly]).toEqual(["0", false]);
+  renew(form, template("727415193600000001"));
+  expect([Precursor.value, Precursor.readOnly, form.pickers[0]!.bNeedSetRefBy]).toEqual([
+    "727415193600000001",
+    true,
+    true,
+  ]);
+  expect(lines(form.export())).toContain("Precursor:QWORD=727415193600000001");
+});

@@ -1,0 +1,87 @@
+/** A transfer shows where somebody is and where they go; from its day on the page knows them there. */
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { models } from "../../../src/app/models.ts";
+import { type Practice, tryForms } from "../../attendance/requests/try-form.ts";
+import { addPastPosition } from "../practice-people.ts";
+import { startPractice } from "./start.ts";
+import { CWftTransfer, transfer } from "./transfer.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+async function begin() {
+  const { model, open, columns } = tryForms(practice, transfer, CWftTransfer);
+  return { form: await open(columns(), { isBlank: true }), ...model.fields };
+}
+const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
+
+it.each([
+  ["2020-05-01", "2021-03-01"],
+  ["2022-05-01", "2022-05-01"],
+])("a last position that ended on %s began the present one on %s", async (EndDate, appointed) => {
+  addPastPosition(practice.server.company.people.get(12)!, { EndDate });
+  const { form, Employee } = await begin();
+  Employee.UID.input(12);
+  await form.settled();
+  expect([Employee["!AppointmentDay"].value, Employee["!bIsMgr"].value, Employee.Manager.value]).toEqual([
+    appointed,
+    true,
+    nameOf(4),
+  ]);
+  Employee.UID.input(5);
+  await form.settled();
+  expect([Employee["!AppointmentDay"].value, Employee["!bIsMgr"].value]).toEqual(["2021-03-01", false]);
+});
+
+it("without the department's record the manager stays open, and a late one describes nobody else", async () => {
+  const { form, Employee } = await begin();
+  practice.server.refused.add("POST /KVB/LCore/Group/Get");
+  Employee.UID.input(12);
+  await form.settled();
+  expect([Employee.Department.value, Employee.Manager.value, practice.boxes.length]).toEqual(["研发部", "", 1]);
+});
+
+it("the new manager follows department, rank and employee", async () => {
+  const { Employee, Transfer } = await begin();
+  const { Department, "As Manager": asManager, "!Manager": manager } = Transfer;
+  Department.input("12");
+  expect(manager.value).toBe(nameOf(12));
+  // nobody reports to themselves
+  Employee.UID.input(12);
+  expect(manager.value).toBe(nameOf(4));
+  Employee.UID.input(5);
+  asManager.input(true);
+  expect(manager.value).toBe(nameOf(4));
+});
+
+it.each([
+  ["2024-03-01", 0],
+  ["2024-09-01", 184],
+])("decided on 2024-03-01 for %s, it shows after %i days", async (day, days) => {
+  const { form, Employee, Transfer } = await begin();
+  Employee.UID.input(5);
+  await form.settled();
+  Transfer.Department.input("12");
+  Transfer.Site.input(3);
+  Transfer["As Manager"].input(true);
+  Transfer["Effective Day"].input(day);
+  vi.useFakeTimers({ now: Date.UTC(2024, 2, 1) });
+  transfer.events!.OnAfterSubmit!(form as never);
+  // the next request is another one
+  Transfer.Department.input("11");
+  const users = models().GetUserMgr();
+  const known = () => [users.GetUserEntityById(5)!.stDepartment, users.GetGroupManagerId("12")];
+  if (days > 0) {
+    const before = known();
+    vi.advanceTimersByTime(days * 86_400_000 - 1);
+    expect(known()).toEqual(before);
+    vi.advanceTimersByTime(1);
+  }
+  expect(known()).toEqual(["12", 5]);
+  expect(users.GetUserEntityById(5)!.stBranch).toBe("1");
+});
