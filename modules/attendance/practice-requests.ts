@@ -4,10 +4,12 @@ import type { DayBook } from "./practice-days.ts";
 import { addScheduleChange, addTravel } from "./practice-requests-days.ts";
 import { addOvertime, addSpecialAttendance } from "./practice-requests-hours.ts";
 import { addLeave } from "./practice-requests-leave.ts";
+import { addBatchOvertime } from "./practice-requests-sheets.ts";
 
 export function addRequests(company: Company, days: DayBook): void {
   addLeave(company, days);
   addOvertime(company, days);
+  addBatchOvertime(company, days);
   addSpecialAttendance(company, days);
   addTravel(company, days);
   addScheduleChange(company, days);

@@ -1,10 +1,11 @@
 /** The module's request types, in the order in which people choose from them. */
+import { batchOvertime, CWftBatchOtInfo } from "./batch-overtime.ts";
 import { CWftLeave, leave } from "./leave.ts";
 import { CWftOT, overtime } from "./overtime.ts";
 import { CWftSchdRule, scheduleChange } from "./schedule-change.ts";
 import { CWftSpecialCheckAttend, specialAttendance } from "./special-attendance.ts";
 import { CWftTravel, travel } from "./travel.ts";
 
-export const requests: readonly object[] = [scheduleChange, overtime, leave, travel, specialAttendance];
+export const requests: readonly object[] = [scheduleChange, overtime, batchOvertime, leave, travel, specialAttendance];
 /** By which modules of others read a stored request. */
-export const formModels = { CWftSchdRule, CWftOT, CWftLeave, CWftTravel, CWftSpecialCheckAttend };
+export const formModels = { CWftSchdRule, CWftOT, CWftBatchOtInfo, CWftLeave, CWftTravel, CWftSpecialCheckAttend };

@@ -1,13 +1,15 @@
 /** What people choose beside the times of a day: a meal allowance, and what their presence counts as. */
-import { type Choice, choice, type Field, type Kind, type Label, languageChoices } from "#forms";
+import { type Choice, choice, type Field, type Kind, type Label, languageChoices, type Options } from "#forms";
 import type { CConfig } from "#records";
 
-export const mealAllowance = (label: Label = "hr_am.wf.MA Type:"): Kind<Field<number | null>> =>
+export const mealAllowance = (
+  label: Label = "hr_am.wf.MA Type:",
+  o: Options<number | null> = { optionalColumn: true, start: () => 0 },
+): Kind<Field<number | null>> =>
   choice("dword", label, {
     required: true,
-    optionalColumn: true,
-    start: () => 0,
     choices: () => languageChoices("hr_am.wf.matype_list", 2),
+    ...o,
   });
 
 /** Types that end in "[P]" count as present; the mark is saved, but not shown. */
@@ -20,10 +22,13 @@ function presenceTypes(options: CConfig): Choice<string>[] {
   return types.filter((type) => type !== "").map((type) => ({ value: type, text: presenceText(type) }));
 }
 
-export const presenceType = (label: Label = "hr_am.wf.Present Type:"): Kind<Field<string>> =>
+export const presenceType = (
+  label: Label = "hr_am.wf.Present Type:",
+  o: Options<string> = { optionalColumn: true },
+): Kind<Field<string>> =>
   choice("text", label, {
     required: true,
-    optionalColumn: true,
     choices: ({ options }) => presenceTypes(options),
     show: presenceText,
+    ...o,
   });

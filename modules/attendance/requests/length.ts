@@ -64,26 +64,29 @@ const isMissing = ({ value }: Field): boolean => value === null || value === "";
 /**
  * A length belongs to the values that it is made of: a change of any empties it, and only the newest answer fills it.
  * While a value is missing or the server fails, there is none. What was saved without one gets it when it is opened.
+ * `hears` are those at whose change it begins by itself; what is returned begins it for the others.
  */
 export function followLength(
   { on, task }: Pick<Form, "on" | "task">,
   length: Field<Length | null>,
   madeOf: readonly Field[],
   measure: (ask: Ask) => Promise<Length | null> | Length | null,
-): void {
+  hears: readonly Field[] = madeOf,
+): () => Promise<void> {
   const run = task(async (ask) => {
     length.value = null;
     if (madeOf.some(isMissing)) return;
     const measured = Promise.resolve(measure(ask));
     length.value = await ask(measured.then((value) => ({ bOk: true, value })));
   });
-  on(madeOf, run);
+  on(hears, run);
   if (!length.value?.minutes) void run();
   length.valid = () => {
     // who submits without it has it asked for once more
     if (length.value === null) void run();
     return true;
   };
+  return run;
 }
 
 /** Nothing is sent while the server has not given the length; 0 is an answer. */

@@ -1,0 +1,54 @@
+/** Requests about several people or days, on the practice server. */
+import type { CConfig } from "#records";
+import { Refusal } from "../../server/area.ts";
+import type { Company } from "../../server/company.ts";
+import { type Request, requestsOf } from "../../server/requests.ts";
+import type { DayBook } from "./practice-days.ts";
+import { addToBalance, employeeOf, markDays } from "./practice-requests-common.ts";
+import type { Span } from "./practice-time.ts";
+import { requestTypes } from "./request-types.ts";
+
+const linesOf = ({ form }: Request, section: string): CConfig[] => {
+  const sheet = form.ObtainSubkeyIfExist(section);
+  return sheet.GetAllSubkeys(false).map((name) => sheet.ObtainSubkey(name));
+};
+const minutesOf = (micros: string): number => Number(micros) / 60_000_000;
+
+export function addBatchOvertime(company: Company, days: DayBook): void {
+  const [shifted, timeOff] = [1, 4];
+  const sheetOf = (request: Request) => linesOf(request, "OT Sheet");
+  requestsOf(company).addScheme({
+    name: "批量加班",
+    type: requestTypes.nBatchOtWftId,
+    options: { "Lock OT Time": true, "Enable double end OT": false, "Present Type": ["在公司 [P]", "在家"] },
+    columns: {
+      "OT Info": { Precursor: "qword", Date: "qword", Reason: "text" },
+      "OT Sheet": { "MA Type": "dword", Remarks: "text" },
+    },
+    steps: [{ path: "TM,1" }, { path: "R,2" }],
+    check(request) {
+      const sheet = sheetOf(request);
+      for (const line of sheet) employeeOf(company, line);
+      if (!sheet.some((line) => line.ReadDWord("", "Duration") !== 0)) {
+        throw new Refusal("err.hr.am.ot.zero_duration", "", 400);
+      }
+    },
+    extInfo(request) {
+      const sheet = sheetOf(request);
+      const info = request.form.ObtainSubkeyIfExist("OT Info");
+      const minutes = sheet.reduce((sum, line) => sum + line.ReadDWord("", "Duration"), 0);
+      const [type, meal] = ["OT Type", "MA Type"].map((name) => sheet[0]?.ReadDWord("", name) ?? 0);
+      return [info.ReadQWord("", "Date"), type!, minutes, 0, meal!, info.ReadString("", "Reason")];
+    },
+    approved(request) {
+      const day = minutesOf(request.form.ReadQWord("OT Info", "Date"));
+      for (const line of sheetOf(request)) {
+        const person = employeeOf(company, line);
+        const span = ["Begin Offset", "End Offset"].map((name) => day + line.ReadDWord("", name));
+        markDays(days, person, request, span as unknown as Span);
+        if (line.ReadDWord("", "OT Type") !== shifted) continue;
+        addToBalance(person, timeOff, { "_Remaining Minutes": line.ReadDWord("", "Duration") });
+      }
+    },
+  });
+}
