@@ -24,6 +24,19 @@ async function record(page: Page, result: string, conclusion: string): Promise<v
   await page.waitForSelector(".request-lists");
 }
 
+/** The list goes on while it is scrolled. */
+async function findTodo(page: Page, text: string): Promise<void> {
+  await page.click("#idMainNavLoginUserTodoCount");
+  await page.waitForSelector(".todo-item");
+  const wanted = page.locator(`.todo-item >> text="${text}"`);
+  await expect
+    .poll(async () => {
+      await page.locator(".todo-item").last().scrollIntoViewIfNeeded();
+      return wanted.count();
+    })
+    .toBe(1);
+}
+
 it("a plan is begun for one employee and filed for another; two approvers record what each of them saw", async () => {
   const manager = await open("manager");
   await manager.click("#idListRequestAndApproval");
@@ -65,9 +78,16 @@ it.each([
   ["zh-CN", "销售部的绩效评估被退回", "请登录桌面版继续操作"],
 ])("to-dos about evaluations read well, and lead to the computer: %s", async (locale, text, box) => {
   const { page, complaints } = await phones.openPhone({ account: "employee", locale });
-  await page.click("#idMainNavLoginUserTodoCount");
+  await findTodo(page, text);
   await page.click(`.todo-item >> text="${text}"`);
   await page.waitForSelector(`.message-box >> text=${box}`);
   expect(await page.locator(".todo-item >> text=/hr_pe/").count()).toBe(0);
   expect(complaints).toEqual([]);
+});
+
+it("the main list comes without the settings of evaluations", async () => {
+  phones.server.faults.add({ path: "/KVB/DAPI/HR/PE/BatchRetriveList", status: 500 });
+  const page = await open("employee");
+  expect(await page.locator(".message-box").count()).toBe(0);
+  await findTodo(page, "A 销售部 PE process is rejected");
 });
