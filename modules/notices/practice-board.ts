@@ -87,13 +87,13 @@ export class Board {
     if (audience.length === 0) throw new Refusal("err.gen.ipub.msg.no_valid_audience", "", 409);
     const stAudienceList = audience.map(({ name }) => name).join(", ");
     const notice = this.notices.change(id, (one) => void Object.assign(one, { stSubmitTime, stAudienceList }));
-    for (const reader of audience) {
-      const row = new CConfig();
-      row.WriteQWord("", "ID", id);
-      row.WriteString("", "Title", notice.stTitle);
-      row.WriteDWord("", "Author", notice.nAuthor);
-      row.WriteDWord("", "PendingState", this.stateFor(notice, reader));
-      push(reader.id, "IPubMsg.Add", row);
-    }
+    const row = new CConfig();
+    row.WriteQWord("", "ID", id);
+    row.WriteString("", "Title", notice.stTitle);
+    row.WriteDWord("", "Author", notice.nAuthor);
+    row.WriteDWord("", "PendingState", noticeState.unread);
+    for (const reader of audience) if (reader.id !== notice.nAuthor) push(reader.id, "IPubMsg.Add", row);
+    // its author knows it, and lists it elsewhere too
+    push(notice.nAuthor, "IPubMsg.Status", id);
   }
 }
