@@ -2,6 +2,7 @@
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { request as httpRequest } from "node:http";
 import { basename, dirname, join } from "node:path";
+import { samplePicture } from "../server/sample-picture.ts";
 
 /** What the plugins are asked, all together. */
 interface Options {
@@ -184,6 +185,13 @@ export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
         if (status !== 200) throw Object.assign(new Error(`status ${status}`), { data: { httpStatus: status } });
         await writeFile(path.slice(7), body);
         return { path };
+      },
+    },
+    Camera: {
+      async chooseFromGallery() {
+        const path = join(state.disk, "photo.png");
+        await writeFile(path, samplePicture());
+        return { results: [{ webPath: `/_capacitor_file_${path}`, metadata: { format: "png" } }] };
       },
     },
     FileOpener: { open: ({ filePath }) => void handedOver.push(filePath) },
