@@ -1,6 +1,6 @@
 /** Somebody new, or back again: place, job and contract, and what the departments have to do for them. */
 
-import { lpkList, models } from "#client";
+import { lpk, lpkList, models } from "#client";
 import {
   checkBox,
   choice,
@@ -96,6 +96,8 @@ const recruitment = fieldSet("hr_em.check_in.Recruitment", {
     choices: () =>
       rowChoices(common()?.GetBankAcctMgr().GetBankAcctComboInfo() ?? []).filter(({ value }) => value !== 0),
   }),
+  // the server's own; it is read, and shows nowhere
+  UID: { ...number("dword", "", { hidden: true }), write() {} },
   Number: textBox("hr_em.check_in.Former UID:", { hint: "<Auto-Generate>" }),
   Site: site("hr_em.user.Site:", { required: true }),
   Status: choice("dword", "usr.Status:", {
@@ -111,7 +113,8 @@ const job = fieldSet("hr_em.check_in.Job", {
   "Salary Type": choice("dword", "hr_cmn.user.jobpos.Salary Type:", {
     with: "Salary",
     name: "Salary Type",
-    start: () => (common() ? 0 : null),
+    start: () => 0,
+    show: () => lpk("<Invalid>"),
     choices: () =>
       rowChoices((common()?.GetJobPositionMgr().GetSalaryType() ?? []).map(([id, name]) => [id, name, ""])),
   }),
@@ -138,10 +141,11 @@ const sections = (at?: Setting) => ({
 export type CheckIn = Form<ReturnType<typeof sections>>;
 
 export class CWftCheckIn extends withGetters(formModel(sections), {
-  ...sectionGetters("Recruitment", Object.keys(recruitment.fields)),
-  ...sectionGetters("Job", Object.keys(job.fields)),
-  ...sectionGetters("Contract", Object.keys(contract.fields)),
+  ...sectionGetters("Recruitment", Object.keys(recruitment.fields), 0),
+  ...sectionGetters("Job", Object.keys(job.fields), 0),
+  ...sectionGetters("Contract", Object.keys(contract.fields), 0),
   ...checklistGetters(items),
+  GetRecruitmentEnableNEIWizard: ({ Recruitment }) => Recruitment["Enable NEI Wizard"].value ?? false,
   GetRecruitmentSite: ({ Recruitment }) => Recruitment.Site.value ?? "",
   GetJobPosition: ({ Job }) => Job["Job Position"].value ?? "",
   GetJobPositionTxt: ({ Job }) => Job["Job Position"].text,

@@ -1,5 +1,5 @@
 /** Somebody moves to another position, department or place. */
-import { models } from "#client";
+import { lpk, models } from "#client";
 import {
   checkBox,
   choice,
@@ -64,6 +64,7 @@ const sections = {
     Type: choice("dword", "hr_em.transfer.Type:", {
       required: true,
       start: () => 0,
+      show: () => lpk("<Invalid>"),
       choices: () =>
         rowChoices((models().mdlHRCMNMgr?.GetExtUserMgr().GetJobHisType() ?? []).map(([id, name]) => [id, name, ""])),
     }),

@@ -1,0 +1,61 @@
+/** What a scheme doesn't ask, and what another module should have brought. */
+import { beforeEach, expect, it } from "vitest";
+import { models } from "../../../src/app/models.ts";
+import { lines, type Practice, tryForms } from "../../attendance/requests/try-form.ts";
+import { CWftCheckIn, checkIn } from "./check-in.ts";
+import { CWftRenewOrStop, contract } from "./contract.ts";
+import { CWftFire, dismissal } from "./dismissal.ts";
+import { CWftHireOrFire, probation } from "./probation.ts";
+import { startPractice } from "./start.ts";
+import { CWftTransfer, transfer } from "./transfer.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+
+it.each([
+  ["Renew", contract, CWftRenewOrStop],
+  ["Positive", probation, CWftHireOrFire],
+] as const)("nobody answers %s where the scheme doesn't ask", async (question, type, Model) => {
+  const { open } = tryForms<object>(practice, type, Model);
+  const sent = async (columns: string) =>
+    (await open(`[Suggestion]\nReason:STRING=\n${columns}`, { isBlank: true })).export().ObtainSubkey("Suggestion");
+  expect((await sent("")).IsValueExist("", question)).toBe(false);
+  expect((await sent(`${question}:BOOL=false`)).ReadBool("", question)).toBe(true);
+  expect((await sent("")).ReadRawValue("Evaluation", "Skill")).toBe(0);
+});
+
+it("without a column for the employee, all that is known of them is empty", async () => {
+  const form = await tryForms(practice, dismissal, CWftFire).open("[Employee]\nPrecursor:QWORD=0", { isBlank: true });
+  expect(form.groups.flatMap(({ fields }) => fields.map(({ name }) => name))).toEqual(["Employee_Precursor"]);
+  const noDay = "QWORD=-62135596800000000";
+  expect(lines(form.export().ObtainSubkey("Employee"))).toEqual(
+    expect.arrayContaining([
+      "UID:DWORD=0",
+      "!Type:DWORD=0",
+      "!Branch:STRING=",
+      `!HireDate:${noDay}`,
+      `!EndDate:${noDay}`,
+    ]),
+  );
+});
+
+it("without the common HR records the forms open, with empty lists and positions that nobody knows", async () => {
+  Object.assign(models(), { mdlHRCMNMgr: undefined });
+  const { model, open, columns } = tryForms(practice, checkIn, CWftCheckIn);
+  expect((await open(columns(), { isBlank: true })).state).toBe("ready");
+  const { Recruitment, Job } = model.fields;
+  Job["Job Position"].value = 5;
+  expect([Recruitment["Account Set"].choices, Job["Salary Type"].choices, Job["Job Position"].text]).toEqual([
+    [],
+    [],
+    "〈Invalid〉",
+  ]);
+  const moving = tryForms(practice, transfer, CWftTransfer);
+  const form = await moving.open(moving.columns(), { isBlank: true });
+  const { UID, Position, Department, Type } = moving.model.fields.Employee;
+  UID.input(12);
+  await form.settled();
+  expect([Position.value, Department.value, Type.text]).toEqual(["〈Invalid〉", "研发部", "〈Invalid〉"]);
+});
