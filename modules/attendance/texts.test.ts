@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
+import shellChs from "../../lpk/chs/main/shell.json";
 import shellPack from "../../lpk/en/main/shell.json";
 import { answerInProcess } from "../../server/in-process.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
@@ -40,7 +41,7 @@ beforeEach(() => {
   );
 });
 
-const inChinese = () => setMainPack(new CLangPack({ ...requestsChs, ...textsChs }));
+const inChinese = () => setMainPack(new CLangPack({ ...shellChs, ...requestsChs, ...textsChs }));
 
 it.each([
   [90, 0, "1.5 hours", "1.5 小时"],
@@ -88,6 +89,7 @@ describe("a request's line", () => {
       `${day},1,960,0,0,1/480,why`,
       newer,
       "Vacation Type: Annual; Leave Duration: 2 Days (16 hours total)",
+      "假期类型：Annual；请假时长：2 天（共 16 小时）",
     ],
     [
       "leave in natural days",
@@ -95,6 +97,7 @@ describe("a request's line", () => {
       `${day},2,2880,0,0,1/480,`,
       newer,
       "Vacation Type: Marriage; Leave Duration: 2 Days (48 hours total)",
+      "假期类型：Marriage；请假时长：2 天（共 48 小时）",
     ],
     [
       "leave by the employee's rule",
@@ -102,6 +105,7 @@ describe("a request's line", () => {
       `${day},1,900,0,0,why,4`,
       older,
       "Vacation Type: Annual; Leave Duration: 2 Days (15 hours total)",
+      "假期类型：Annual；请假时长：2 天（共 15 小时）",
     ],
     [
       "leave by no known rule",
@@ -109,6 +113,7 @@ describe("a request's line", () => {
       `${day},1,900,0,0,why,77`,
       older,
       "Vacation Type: Annual; Leave Duration: 15 hours",
+      "假期类型：Annual；请假时长：15 小时",
     ],
     [
       "leave that was approved",
@@ -116,6 +121,7 @@ describe("a request's line", () => {
       `${day},1,480,240,4294967295,1/480,`,
       newer,
       "Vacation Type: Annual; Leave Duration: 1 Days (8 hours total); Approved Length: 4 hours; Approved Times: 〈Any〉",
+      "假期类型：Annual；请假时长：1 天（共 8 小时）；批准时长：4 小时；批准次数：〈任意〉",
     ],
     [
       "leave without a type",
@@ -123,6 +129,7 @@ describe("a request's line", () => {
       `${day},,480,0,0,1/480,`,
       newer,
       "Vacation Type: 〈Invalid〉; Leave Duration: 8 hours",
+      "假期类型：〈无效〉；请假时长：8 小时",
     ],
     [
       "adjustment",
@@ -130,16 +137,39 @@ describe("a request's line", () => {
       `1,4294966816,4294967295,1/480,why,${day}`,
       newer,
       "Vacation Type: Annual; Adj. Length: -8 hours; Adj. Times: -1",
+      "假期类型：Annual；调整时长：-8 小时；调整次数：-1",
     ],
-    ["adjustment without times", 66577, `1,480,0,why,,${day}`, older, "Vacation Type: Annual; Adj. Length: 8 hours"],
-    ["change of rule", 66578, `${day},4,9,why`, newer, "From: Office $&, To: 〈Invalid〉"],
-    ["overtime", 66580, `${day},0,90,0,,why`, newer, "OT Type: Irregular; Duration: 1.5 hours; "],
+    [
+      "adjustment without times",
+      66577,
+      `1,480,0,why,,${day}`,
+      older,
+      "Vacation Type: Annual; Adj. Length: 8 hours",
+      "假期类型：Annual；调整时长：8 小时",
+    ],
+    [
+      "change of rule",
+      66578,
+      `${day},4,9,why`,
+      newer,
+      "From: Office $&, To: 〈Invalid〉",
+      "由：Office $&，改为：〈无效〉",
+    ],
+    [
+      "overtime",
+      66580,
+      `${day},0,90,0,,why`,
+      newer,
+      "OT Type: Irregular; Duration: 1.5 hours; ",
+      "加班类型：不定时；时长：1.5 小时；",
+    ],
     [
       "overtime for a retired type",
       66580,
       `${day},1,120,3,1,why`,
       newer,
       "OT Type: Shift; Duration: 2 hours; Shift To: [Former] Old; With Allowance",
+      "加班类型：调休；时长：2 小时；转为：[曾用] Old；有餐补",
     ],
     [
       "paid overtime of many",
@@ -147,22 +177,25 @@ describe("a request's line", () => {
       `${day},2,120,1.50,0,why`,
       newer,
       "OT Type: Paid; Duration: 2 hours; Pay Rate: 1.50; Without Allowance",
+      "加班类型：付薪；时长：2 小时；薪资倍率：1.50；无餐补",
     ],
-    ["overtime of no kind", 66580, `${day},0,120,5,0,why`, newer, ""],
+    ["overtime of no kind", 66580, `${day},0,120,5,0,why`, newer, "", ""],
     [
       "attendance with a meal",
       66581,
       `${day},0,60,why`,
       newer,
       "Attendance Duration: 1 hours；Meal Allowance: Without Allowance",
+      "出勤时长：1 小时；餐补：无餐补",
     ],
-    ["attendance", 66581, `${day},,60,why`, newer, "Attendance Duration: 1 hours"],
+    ["attendance", 66581, `${day},,60,why`, newer, "Attendance Duration: 1 hours", "出勤时长：1 小时"],
     [
       "travel with one city",
       66582,
       `${day},1440,,102,,1,why`,
       newer,
       "Travel Duration: 1 Days (24 hours total); With Allowance",
+      "出差时长：1 天（共 24 小时）；有餐补",
     ],
     [
       "simplified attendance",
@@ -170,11 +203,14 @@ describe("a request's line", () => {
       `${day},1709337600000000,2`,
       newer,
       "From: 2024-03-01; To: 2024-03-02; Effect Attendance: 2 Days",
+      "起：2024-03-01；止：2024-03-02；有效出勤：2 天",
     ],
-    ["floating attendance", 66584, "1,2,3", newer, ""],
-    ["nothing", 66579, "", newer, ""],
-  ])("%s", (_, type, info, id, line) => {
-    expect(TranslateOper(type, info, id)).toBe(line);
+    ["floating attendance", 66584, "1,2,3", newer, "", ""],
+    ["nothing", 66579, "", newer, "", ""],
+  ])("%s", (_, type, info, id, english, chinese) => {
+    expect(TranslateOper(type, info, id)).toBe(english);
+    inChinese();
+    expect(TranslateOper(type, info, id)).toBe(chinese);
   });
 
   it("names both cities of a journey", async () => {
