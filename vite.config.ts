@@ -1,9 +1,19 @@
-import { readFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
 import { asScript } from "./scripts/as-script.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
+
+/** What each module asks when the client starts: the answer need not wait for the module's script. */
+function startUpCalls(): Record<string, string> {
+  const calls: Record<string, string> = {};
+  for (const folder of readdirSync("modules")) {
+    const { name, asksFirst } = JSON.parse(readFileSync(`modules/${folder}/module.json`, "utf8"));
+    if (asksFirst) calls[name] = asksFirst;
+  }
+  return calls;
+}
 
 /** The pages' first lines ask the server while the scripts are loading, so they stand in the page itself. */
 const earlyQuestions: Plugin = {
@@ -11,7 +21,9 @@ const earlyQuestions: Plugin = {
   transformIndexHtml: {
     order: "pre",
     handler: (html) =>
-      html.replace("/* early.js */", () => readFileSync("src/shell/boot/early.js", "utf8").replace(/^\/\/.*\n/, "")),
+      html
+        .replace("/* early.js */", () => readFileSync("src/shell/boot/early.js", "utf8").replace(/^\/\/.*\n/, ""))
+        .replace("/* start-up calls */ {}", () => JSON.stringify(startUpCalls())),
   },
 };
 
