@@ -1,9 +1,9 @@
 /** What a company's formulas and scripts do while one of its forms is filled in. */
 import { lpk, rethrowLater } from "#client";
-import { computeFields, type Field, type FieldEvent, type Form, type Rows, schemeInputs } from "#forms";
+import { computeFields, type Field, type FieldEvent, type Form, patientScripts, type Rows, schemeInputs } from "#forms";
 import { type Cells, cellsOf, heldBy, isNothing, resultFor, valuesOf } from "./cell-values.ts";
 import { sectionOf, setsOf, type Variable, type VariableSet } from "./definitions.ts";
-import { outsideFormulas, patientInterpreter } from "./interpreter.ts";
+import { interpreter, outsideFormulas } from "./interpreter.ts";
 import { selectText } from "./select-text.ts";
 
 const most = { steps: 500, milliseconds: 2000 };
@@ -15,7 +15,7 @@ function change(field: Field, value: unknown): void {
 export class FormScripts {
   private readonly form: Form;
   private readonly sets: readonly VariableSet[];
-  private readonly scripts = patientInterpreter();
+  private readonly scripts = patientScripts(interpreter());
   private readonly steps: (() => void)[] = [];
   private isRunning = false;
   private readonly reported = new Set<string>();

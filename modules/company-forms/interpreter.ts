@@ -17,25 +17,3 @@ export const outsideFormulas = {
   nTargetUID: null,
   iCfValues: null,
 };
-
-/** How often a script may run out of time: one hiccup of the phone is no reason to go without its formula. */
-const chances = 2;
-
-/** A script that never ends is stopped after a moment. Begun again at every key, it would still keep people from typing. */
-export function patientInterpreter(): Scripts {
-  const stopped = new Map<string, unknown[]>();
-  function attempt<R>(script: string, run: () => R): R {
-    const before = stopped.get(script) ?? [];
-    if (before.length === chances) throw before[0];
-    try {
-      return run();
-    } catch (error) {
-      if (String(error).endsWith("interrupted")) stopped.set(script, [...before, error]);
-      throw error;
-    }
-  }
-  return {
-    evaluate: (formula, inputs) => attempt(formula, () => scripts.evaluate(formula, inputs)),
-    run: (script, inputs, options) => attempt(script, () => scripts.run(script, inputs, options)),
-  };
-}

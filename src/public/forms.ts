@@ -38,6 +38,7 @@ export { paged } from "../workflow/forms/paged-picker.ts";
 export * from "../workflow/forms/scheme-fields.ts";
 export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflow/paged-lists.ts";
 export { type ComputedField, computeFields } from "../workflow/scripts/computed-fields.ts";
+export { patientScripts } from "../workflow/scripts/patient-scripts.ts";
 export { askForScripts, loadScripts, type Scripts } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 
