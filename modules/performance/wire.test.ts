@@ -156,6 +156,39 @@ describe("goals and plans", () => {
   ]);
 });
 
+describe("settings", () => {
+  each([
+    [
+      () => pe.GetPersonPeTargetMgr().GetPersonPeTargetRevLst({ nId: 4, nLimit: 0 }),
+      ...(["POST GoalTmpl/GetRevLst", "ID:DWORD=4", "Offset:DWORD=0", "Limit:DWORD=30"] as const),
+    ],
+    [
+      () => pe.GetPePrdMgr().GetPrdRevLst({ nId: 4 }),
+      "POST Period/GetRevLst",
+      "ID:DWORD=4",
+      "Offset:DWORD=0",
+      "Limit:DWORD=30",
+    ],
+    [() => pe.GetDptPeTargetMgr().RevmoeDptPeTarget(4), "DELETE DptTarget/Remove", "ID:DWORD=4"],
+    [() => pe.GetGoalModelMgr().GetById(4), "POST EmpSample/Get", "ID:DWORD=4", "WithPermInfo:BOOL=yes"],
+    [
+      () => {
+        const samples = pe.GetGoalModelMgr();
+        samples.GetCurGoalModel(true).nId = 4;
+        return samples.ResetByTreeNode({}, ["a", "b"]);
+      },
+      ...([
+        "POST EmpSample/Reset",
+        "ID:DWORD=4",
+        "Name:STRING=a\\b",
+        "Deprecated:QWORD=0",
+        "[Sample]",
+        "[CUST]",
+      ] as const),
+    ],
+  ]);
+});
+
 describe("evaluations", () => {
   const [around, departments, employees] = [
     () => pe.Get360CheckMgr(),

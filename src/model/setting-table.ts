@@ -41,7 +41,11 @@ const atPointOrNow = { nId: given(dword("ID")), stToPoint: or(qword("To Point"),
 const revisionPage = {
   nId: given(dword("ID")),
   nOffset: or(dword("Offset"), 0),
-  nLimit: or(dword("Limit"), 30),
+  // nobody asks for a page without rows
+  nLimit: {
+    ...given(dword("Limit")),
+    write: (tree: CConfig, limit?: number) => tree.WriteDWord("", "Limit", limit || 30),
+  },
   nBefore: given(qword("Before")),
 };
 
