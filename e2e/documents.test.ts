@@ -56,4 +56,14 @@ it("a page of documents that fails can be asked for again, and a text that was c
     0,
     "会议纪要",
   ]);
+
+  // somebody follows a notification; the main list leads to the top again
+  await page.evaluate("app.ActiveInfoPubPnl()");
+  await page.waitForSelector("#idInfoPubIFramePanel .notice");
+  await page.goBack();
+  await page.click("#idListDocMgr");
+  await page.waitForSelector(".folders >> text=会议纪要");
+  expect(await page.locator(".layer-page").count()).toBe(0);
+  await page.goBack();
+  await page.waitForSelector("#idListDocMgr");
 });

@@ -43,16 +43,21 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
 
   // ---- the page ----
 
+  /** Without the places that were emptied. */
+  private get rows(): CPartInfo[] {
+    return this.page.filter((row) => row);
+  }
+
   private readonly shown = (row: CPartInfo): ShownRow => {
     const { stId, stTimestamp, nAuthor, stSubmitTime, stTitle, nPendingState } = row;
     const author = models().GetUserMgr().GetUserNameById(nAuthor);
     return [stId, stTimestamp, nAuthor, stSubmitTime, stTitle, nPendingState, author];
   };
-  GetListInfo = (): ShownRow[] => this.page.filter(() => true).map(this.shown);
+  GetListInfo = (): ShownRow[] => this.rows.map(this.shown);
 
   /** With the names of authors whom the client doesn't know yet. */
   async GetMobileListInfo({ fnCb }: { fnCb(rows: ShownRow[]): void }): Promise<void> {
-    const page = this.page.filter(() => true);
+    const page = this.rows;
     if (page.length > 0) await this.loadAuthors(page);
     fnCb(page.map(this.shown));
   }
@@ -62,11 +67,11 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     await Promise.all([...authors].map((id) => models().GetUserMgr().fetchName(id)));
   }
 
-  GetWaitReadMsgCount = (): number => this.page.filter((row) => row.nPendingState === noticeState.unread).length;
+  GetWaitReadMsgCount = (): number => this.rows.filter((row) => row.nPendingState === noticeState.unread).length;
 
   UpdatePendingState({ stId = "", nPendingState = noticeState.none as number } = {}): void {
     if (stId === "") return;
-    for (const row of this.page.filter((one) => one.stId === stId)) row.nPendingState = nPendingState;
+    for (const row of this.rows.filter((one) => one.stId === stId)) row.nPendingState = nPendingState;
   }
 
   UpdateMsgState(stId: string, nPendingState: number): void {
@@ -83,7 +88,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   }
 
   protected override find(id: Id): CPartInfo | null {
-    return this.page.filter((row) => row.stId === String(id))[0] ?? null;
+    return this.rows.find((row) => row.stId === String(id)) ?? null;
   }
 
   GetInfoStatus({ bAddAny = false } = {}): [state: number, title: string][] {

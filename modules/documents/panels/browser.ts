@@ -83,6 +83,11 @@ export class DocMgrFramePanel implements Panel {
     this.state.folders = found.sort((a, b) => LocaleCompare(sortText(a), sortText(b)));
   }
 
+  /** The main list always leads to the top. */
+  returnToTop(): void {
+    Object.assign(this.state, { folder: null, document: null });
+  }
+
   ShowTreeNode(nTreeNode: number, name: string): void {
     this.state.folder ??= new DocMgrFramePanel(nTreeNode, name);
   }
