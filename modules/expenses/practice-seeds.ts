@@ -28,11 +28,19 @@ function totals(lines: readonly Line[], amount = "Amount", beside?: string): Val
   return Object.fromEntries(rows);
 }
 
-const shown = { "!Employee": "林悦", "!Branch": "恒远精密", "!Department": "销售部" };
+const shown = {
+  "!Employee": "林悦",
+  "!Branch": "恒远精密",
+  "!Department": "销售部",
+  "!Manager": "陈悦",
+  "!Site": "苏州",
+};
 const person = { Employee: 1, "Cost Center": 2, ...shown };
-const payer = { ...person, "Pay Department": "11", Telephone: "13800000001" };
+const Telephone = "13800000001";
+const payer = { ...person, "Pay Department": "11", Telephone };
+const buyer = { ...person, "Pay Department": "11", "!Telephone": Telephone };
 
-export function trip(count: number): ValueTree {
+function trip(count: number): ValueTree {
   const lines = Array.from({ length: count }, (_, index): Line => {
     const date = march + day * BigInt(index);
     const item = { "Sub-Category": things[index % things.length]!, Begin: date, End: date, Vouchers: 1 };
@@ -67,7 +75,7 @@ function bought(): ValueTree {
   const item = { "Sub-Category": "显示器", Name: "27 寸显示器", Price: 1299.9, Amount: 2, Sum: 2599.8, Desc: "" };
   const lines: Line[] = [{ ...item, Currency: own }];
   return {
-    "Purchase Info": { ...payer, Category: "电子设备", Date: march, "Finish Day": march + day * 7n },
+    "Purchase Info": { ...buyer, Category: "电子设备", Date: march, "Finish Day": march + day * 7n },
     Details: numbered(lines),
     Subtotal: { "Invoice Title": "恒远精密", Currency: totals(lines, "Sum", "Disbursements") },
   };
@@ -76,14 +84,21 @@ function bought(): ValueTree {
 function paidBack(): ValueTree {
   const lines = [{ Currency: own, Amount: 300, Desc: "退回余款" }];
   return {
-    "Repayment Info": { ...payer, "Receive Dpt.": "11" },
+    "Repayment Info": { ...person, Telephone, "Receive Dpt.": "11" },
     Details: numbered(lines),
     Subtotal: { Currency: totals(lines) },
   };
 }
 
 const used: ValueTree = {
-  "Usage Info": { ...person, "Owner Dpt.": "12", Category: "会议设备", Date: march, "Finish Day": march + day },
+  "Usage Info": {
+    ...person,
+    "!Telephone": Telephone,
+    "Owner Dpt.": "12",
+    Category: "会议设备",
+    Date: march,
+    "Finish Day": march + day,
+  },
   Details: numbered([{ "Sub-Category": "投影仪", Name: "便携投影仪", Amount: 1, Purpose: "客户演示" }], columns({})),
 };
 

@@ -7,7 +7,6 @@ import {
   defineWorkflow,
   fieldSet,
   formModel,
-  info,
   type Live,
   lines,
   number,
@@ -72,7 +71,11 @@ const sections = {
         Currency: currency(total(0), { readOnly: true }),
         Subtotal: number("double", total(1), { readOnly: true, show: money }),
         Disbursements: number("double", total(2), { show: money }),
-        Rebate: info(total(3), { saved: false }),
+        Rebate: number("double", total(3), {
+          readOnly: true,
+          saved: false,
+          show: (percent) => (percent === 0 ? lpk("<None>") : `${percent}%`),
+        }),
       },
       { ...perCurrency, sendsWith: "Disbursements" },
     ),
@@ -107,11 +110,9 @@ export class CWftPurchase extends readable(formModel(sections), "Purchase Info",
   GetSubtotalInvoiceTitle = () => this.fields.Subtotal["Invoice Title"].value;
 }
 
-/** How much more or less than the total was paid. */
-function rebate(subtotal: number, paid: number): string {
-  const percent = subtotal === 0 ? 0 : ToFixed((sum(paid, -subtotal) / subtotal) * 100);
-  return percent === 0 ? lpk("<None>") : `${percent}%`;
-}
+/** How much more or less than the total was paid, in percent. */
+const rebate = (subtotal: number, paid: number): number =>
+  subtotal === 0 ? 0 : ToFixed((sum(paid, -subtotal) / subtotal) * 100);
 
 export const purchase = defineWorkflow({
   id: purchaseType,
@@ -140,7 +141,7 @@ export const purchase = defineWorkflow({
       Subtotal.Grid.each((row) => {
         const compare = () => {
           const isOpen = !editable && row.Disbursements.value === null;
-          row.Rebate.value = isOpen ? "" : rebate(row.Subtotal.value ?? 0, row.Disbursements.value ?? 0);
+          row.Rebate.value = isOpen ? null : rebate(row.Subtotal.value ?? 0, row.Disbursements.value ?? 0);
         };
         on([row.Disbursements], compare);
         compare();
