@@ -1,0 +1,175 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import type { Past } from "#client";
+import { requestsOf, State } from "../../server/requests.ts";
+import { models } from "../../src/app/models.ts";
+import type { CCurrencyMgr } from "./currencies.ts";
+import { CFINCtl, DisplayDayByMinutes, SetDefaultCurrency } from "./page-names.ts";
+import type { CCurrency } from "./records.ts";
+import { type Practice, startPractice } from "./requests/try-form.ts";
+import { TranslateExtInfo } from "./summary.ts";
+
+const path = "/KVB/DAPI/FIN/EXP/Currency";
+let practice: Practice;
+let currencies: CCurrencyMgr;
+beforeEach(async () => {
+  practice = await startPractice(4);
+  currencies = models().mdlFinMgr!.GetCurrencyMgr();
+});
+
+/** Changes one of the company's currencies, as its administrator does it. */
+async function change(id: number, values: Partial<CCurrency>): Promise<void> {
+  await currencies.GetById(id);
+  Object.assign(currencies.GetCurCurrency(), values);
+  expect((await currencies.Reset()).bOk).toBe(true);
+  await currencies.RetriveList();
+}
+
+describe("currencies", () => {
+  it("are offered in their order while they are in use, and named ever after", () => {
+    expect(currencies.GetComboInfo({ bAddNone: true }).map(([id, name, , order]) => [id, name, order])).toEqual([
+      [1, "人民币", "01人民币"],
+      [2, "美元", "02美元"],
+      [3, "日元", "03日元"],
+      [0, "〈None〉", undefined],
+    ]);
+    expect([4, 0, 9].map((id) => currencies.GetNameById(id))).toEqual(["[Former] 马克", "〈None〉", "〈Invalid〉"]);
+    expect(currencies.GetListInfo().map((row) => row.slice(0, 4))).toEqual([
+      [1, "人民币", "CNY", 1],
+      [2, "美元", "USD", 7.1],
+      [3, "日元", "JPY", 0.05],
+    ]);
+    expect(currencies.GetListInfo(true).length).toBe(4);
+  });
+
+  it("keep their rate exactly when they are saved; lists have two decimals", async () => {
+    await change(3, { stRemarks: "r", nExchangeRate: 0.0064 });
+    await currencies.GetById(3);
+    expect([currencies.GetCurCurrency().nExchangeRate, currencies.GetCurCurrency().BasicCanWrite()]).toEqual([
+      0.0064,
+      true,
+    ]);
+    expect(currencies.GetCurCurrency().Export().SaveIni().trim().split("\r\n")).toEqual([
+      "ID:DWORD=3",
+      "Name:STRING=日元",
+      "Abbreviative:STRING=JPY",
+      "Exchange Rate:FLOAT=0.0064",
+      "Sequence:STRING=03",
+      "Remarks:STRING=r",
+      "Deprecated:QWORD=0",
+      "",
+      "[CUST]",
+    ]);
+    currencies.GetCurCurrency().nExchangeRate = 0.996;
+    currencies.AddOrUpdateCConfig();
+    expect(currencies.GetEntityById(3)!.nExchangeRate).toBe(1);
+    currencies.RemoveCConfigById(3);
+    expect(currencies.GetEntityById(3)).toBe(null);
+  });
+
+  it("have one of the company's own: the first with a rate of 1, also out of use", async () => {
+    const own = () => currencies.GetLocalCurrency()?.stAbbreviative;
+    await change(4, { nExchangeRate: 1.004 });
+    expect(own()).toBe("CNY");
+    await change(1, { nExchangeRate: 0.994 });
+    expect([own(), TranslateExtInfo(131348, "12.5")]).toEqual(["DEM", "DEM 12.50"]);
+    await change(4, { nExchangeRate: 2 });
+    expect([own(), TranslateExtInfo(131348, "12.5")]).toEqual([undefined, " 12.50"]);
+  });
+
+  it("are there as they were; what can't be asked leaves no other record's values behind", async () => {
+    const before = String(Date.now() * 1000);
+    await new Promise((resolve) => setTimeout(resolve, 2));
+    await change(2, { stName: "美金" });
+    const past = { nId: 2, stToPoint: before };
+    expect([await currencies.GetCurrencyNameByIdRev(past), currencies.GetNameById(2)]).toEqual(["美元", "美金"]);
+    await currencies.GetCurrencyRev(past);
+    expect([currencies.GetCurCurrency().stName, currencies.GetCurCurrency().bRevision]).toEqual(["美元", true]);
+    await currencies.RetriveCurrencyListRev(past);
+    expect(currencies.GetListInfo(false, true).map(([, name]) => name)).toContain("美元");
+    const revisions: Past = { nId: 2 };
+    await currencies.GetCurrencyRevLst(revisions);
+    const [[, stTime, , , , operator]] = revisions.ggmixResults as [string[]];
+    expect([revisions.ggmixResults!.length, operator]).toEqual([2, "赵悦"]);
+    const brief: Past = { nId: 2, stTime };
+    await currencies.GetCurrencyDiffBrief(brief);
+    expect(brief.stDiffBrief).toBe("Name: 美元 → 美金");
+
+    practice.server.refused.add(`POST ${path}/GetRev`).add(`POST ${path}/GetMinInfo`);
+    await currencies.GetCurrencyRev(past);
+    expect([currencies.GetCurCurrency().stName, await currencies.GetCurrencyNameByIdRev(past)]).toEqual([
+      "",
+      "〈Invalid〉",
+    ]);
+  });
+
+  it("that can't be loaded are told, and leave the table as it was", async () => {
+    practice.server.refused.add(`GET ${path}/RetriveList`);
+    await models().mdlFinMgr!.RefreshAll();
+    expect([practice.boxes.length, currencies.GetNameById(1)]).toEqual([1, "人民币"]);
+    expect(practice.boxes[0]).toContain("Error loading the currency configurations");
+  });
+});
+
+it("lists tell what a request comes to", () => {
+  for (const [type, info, text] of [
+    [131345, "12.5", "CNY 12.50"],
+    [131349, '"1234.567",x\r\ny', "CNY 1234.57"],
+    [131346, ",x", "CNY "],
+    [131347, "", ""],
+    [131350, "12.5", ""],
+    [66577, "12.5", ""],
+  ] as const) {
+    expect(TranslateExtInfo(type, info)).toBe(text);
+  }
+});
+
+it("durations have days of 24 hours, unless they are told otherwise", () => {
+  for (const [minutes, hours, text] of [
+    [90, undefined, "1.5 hours"],
+    [1440, 0, "1 Days"],
+    [1500, 24, "1 Days and 1 hours"],
+    [600, 8, "1 Days and 2 hours"],
+    [0, 8, "0 hours"],
+    [-90, 8, "-1.5 hours"],
+  ] as const) {
+    expect(DisplayDayByMinutes(minutes, hours)).toBe(text);
+  }
+});
+
+it("grids of desktop pages get the company's currency, and lose totals that no line needs", () => {
+  const row = (values: Record<string, unknown>) => ({
+    values,
+    get: (name: string) => values[name],
+    set: (name: string, value: unknown) => void Object.assign(values, { [name]: value }),
+    commit: vi.fn(),
+  });
+  const [empty, chosen] = [row({ Currency: "" }), row({ Other: 0 })];
+  SetDefaultCurrency({ iRecord: empty });
+  SetDefaultCurrency({ iRecord: chosen, dataIndex: "Other" });
+  SetDefaultCurrency({});
+  expect([empty.values.Currency, empty.commit.mock.calls.length, chosen.values.Other]).toEqual([1, 1, 0]);
+
+  const grid = (rows: ReturnType<typeof row>[]) => ({
+    each: (visit: (one: (typeof rows)[0]) => void) => rows.forEach(visit),
+    remove: vi.fn(),
+  });
+  const [used, unused] = [row({ ID: 1 }), row({ ID: 2 })];
+  const totals = grid([used, unused]);
+  new CFINCtl().FinWfeTotalGridRemoveUnUseCurrencyRecord(grid([row({ Currency: "1" })]), totals);
+  expect(totals.remove.mock.calls).toEqual([[[unused]]]);
+});
+
+it("the practice company refuses totals that are not those of the lines", async () => {
+  const book = requestsOf(practice.server.company);
+  const user = practice.server.company.people.get(1)!;
+  const draft = book.list(user, { nExportFor: 0, nWfType: 131348, nState: State.preparing })[0]!;
+  const submit = (total: string, id = 4) => {
+    const form = draft.form.Export();
+    form.RemoveSubkey("Subtotal\\Currency");
+    if (total) form.WriteDouble(`Subtotal\\Currency\\${id}`, "Subtotal", total);
+    return () => book.submit({ user, push: () => {} }, draft.id, form);
+  };
+  for (const wrong of [submit("879"), submit(""), submit("880", 1)]) expect(wrong).toThrow();
+  submit("880")();
+  expect(draft.state).toBe(State.submitted);
+});
