@@ -67,6 +67,10 @@ function agree(id: number): void {
 
 it("a working life: checked in, confirmed, moved, resigned, and checked out by IT and HR", async () => {
   const hr = await open("hr");
+  await hr.click("#idMainNavWrap");
+  await hr.click("text=周浩's probation period is about to expire");
+  await hr.click(".message-box:has-text('Please login to the desktop version') >> text=OK");
+  await hr.goBack();
   await begin(hr, "员工入职");
   await type(hr, "Recruitment_Name", "Nova");
   await pick(hr, {
