@@ -3,6 +3,7 @@ import type { CConfig } from "#records";
 import { Refusal } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { type Request, requestsOf } from "../../server/requests.ts";
+import { columns } from "../../server/trees.ts";
 import type { DayBook } from "./practice-days.ts";
 import { addToBalance, employeeOf, markDays } from "./practice-requests-common.ts";
 import type { Span } from "./practice-time.ts";
@@ -50,5 +51,58 @@ export function addBatchOvertime(company: Company, days: DayBook): void {
         addToBalance(person, timeOff, { "_Remaining Minutes": line.ReadDWord("", "Duration") });
       }
     },
+  });
+}
+
+const startOfWork = 540;
+
+/** Hours that no terminal has seen count for the day. */
+export function addFloatingAttendance(company: Company, days: DayBook): void {
+  requestsOf(company).addScheme({
+    name: "浮动考勤",
+    type: requestTypes.nFlowCheckWftId,
+    options: columns({
+      Vars: {
+        工时: ["double", 8],
+        加班: "double",
+        班组: ["texts", ["早班", "晚班", "..."]],
+        合计: ["formula", "row['工时'] + row['加班']"],
+        工资: ["formula", "row['合计'] * cfgWfs.ReadDWord('CUST', 'Rate')"],
+        评语: ["formula", "//datatype_string\nrow['合计'] > 10 ? '注意休息' : '正常'"],
+      },
+      Rate: ["dword", 30],
+    }),
+    columns: {
+      "Attend Info": { Precursor: "qword", Day: "qword" },
+      "Attend Sheet": { Employee: "dword", Remarks: "text" },
+    },
+    steps: [{ path: "TM,1" }, { path: "R,2" }],
+    check: (request) => linesOf(request, "Attend Sheet").forEach((line) => void employeeOf(company, line)),
+    approved(request) {
+      const begin = minutesOf(request.form.ReadQWord("Attend Info", "Day")) + startOfWork;
+      for (const line of linesOf(request, "Attend Sheet")) {
+        markDays(days, employeeOf(company, line), request, [begin, begin + line.ReadDouble("Vars", "合计") * 60]);
+      }
+    },
+  });
+}
+
+export function addFreeStatistics(company: Company): void {
+  requestsOf(company).addScheme({
+    name: "计件统计",
+    type: requestTypes.nFreeStatisticsWftId,
+    options: columns({
+      Vars: {
+        工序: ["texts", ["组装", "包装"]],
+        件数: "dword",
+        等级: ["formula", "//type choice_box\nrow['工序'] === '组装' ? ['A', 'B', 'C'] : ['A', 'B']"],
+      },
+    }),
+    columns: {
+      "Statistics Info": { Precursor: "qword", Day: "qword" },
+      "Statistics Sheet": { Employee: "dword", Remarks: "text" },
+    },
+    steps: [{ path: "TM,1" }],
+    check: (request) => linesOf(request, "Statistics Sheet").forEach((line) => void employeeOf(company, line)),
   });
 }

@@ -1,11 +1,31 @@
 /** The module's request types, in the order in which people choose from them. */
 import { batchOvertime, CWftBatchOtInfo } from "./batch-overtime.ts";
+import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
+import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
 import { CWftLeave, leave } from "./leave.ts";
 import { CWftOT, overtime } from "./overtime.ts";
 import { CWftSchdRule, scheduleChange } from "./schedule-change.ts";
 import { CWftSpecialCheckAttend, specialAttendance } from "./special-attendance.ts";
 import { CWftTravel, travel } from "./travel.ts";
 
-export const requests: readonly object[] = [scheduleChange, overtime, batchOvertime, leave, travel, specialAttendance];
+export const requests: readonly object[] = [
+  scheduleChange,
+  overtime,
+  batchOvertime,
+  leave,
+  travel,
+  specialAttendance,
+  floatingAttendance,
+  freeStatistics,
+];
 /** By which modules of others read a stored request. */
-export const formModels = { CWftSchdRule, CWftOT, CWftBatchOtInfo, CWftLeave, CWftTravel, CWftSpecialCheckAttend };
+export const formModels = {
+  CWftSchdRule,
+  CWftOT,
+  CWftBatchOtInfo,
+  CWftLeave,
+  CWftTravel,
+  CWftSpecialCheckAttend,
+  CWftFloatCheckAttend,
+  CWftFreeCheckAttend,
+};

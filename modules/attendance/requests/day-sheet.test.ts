@@ -1,0 +1,153 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { CConfig } from "#records";
+import { type ColumnTree, columns } from "../../../server/trees.ts";
+import type { Field, Rows } from "../../../src/workflow/forms/field.ts";
+import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
+import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+
+async function begin(vars?: ColumnTree) {
+  const { model, open, columns: asked } = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
+  const form = await open(asked(), { isBlank: true, ...(vars && { options: columns({ Vars: vars }) }) });
+  const sheet = model.fields["Attend Sheet"]!.Grid as unknown as Rows;
+  const cell = (line: number, name: string) => (sheet.items[line] as Record<string, Field>)[name]!;
+  return { form, model, sheet, cell, info: model.fields["Attend Info"] as Record<string, Field> };
+}
+
+it("somebody reports the day of several people; each line has its own results", async () => {
+  const { form, cell, sheet, info } = await begin();
+  expect([info["!Dpt"]!.text, info["!Site"]!.text]).toEqual(["恒远精密\\销售部", "苏州"]);
+  expect([cell(0, "Vars\\工时").label, cell(0, "Vars\\工时").value, cell(0, "Vars\\加班").value]).toEqual([
+    "工时",
+    8,
+    null,
+  ]);
+  cell(0, "Vars\\加班").input(2.5);
+  cell(0, "Employee").input(2);
+  expect(sheet.items.length).toBe(2);
+  expect([form.check(), form.focused?.name]).toEqual([false, "Attend Info_Day"]);
+  info.Day!.input("2024-03-01");
+  expect([form.check(), form.focused]).toEqual([false, cell(0, "Vars\\班组")]);
+  cell(0, "Vars\\班组").input("夜班");
+  expect([form.check(), form.gaps]).toEqual([true, []]);
+  expect(lines(form.export().ObtainSubkey("Attend Sheet\\0000")).sort()).toEqual(
+    lines(
+      tree(`Employee:DWORD=2
+        Remarks:STRING=
+        [Vars]
+        加班:FLOAT=2.5
+        工时:FLOAT=8
+        班组:STRING=夜班
+        合计:FLOAT=10.5
+        工资:FLOAT=315
+        评语:STRING=注意休息`),
+    ).sort(),
+  );
+  // a remark alone is a beginning too, and what was emptied again is not
+  cell(1, "Remarks").input("x");
+  expect(form.gaps).toEqual([cell(1, "Employee")]);
+  cell(1, "Remarks").input("");
+  cell(1, "Vars\\加班").input(1);
+  cell(1, "Vars\\加班").input(null);
+  expect(form.gaps).toEqual([]);
+});
+
+describe("the columns of a scheme", () => {
+  it("begin with their defaults and keep their types", async () => {
+    const { form, cell } = await begin({
+      Zero: ["double", 0],
+      Count: ["dword", 0],
+      Big: ["qword", "727415193600000001"],
+      Flag: ["bool", true],
+      Type: ["text", "usual"],
+    });
+    expect(["Zero", "Count", "Big", "Flag", "Type"].map((name) => cell(0, `Vars\\${name}`).text)).toEqual([
+      "",
+      "0",
+      "727415193600000001",
+      "true",
+      "usual",
+    ]);
+    cell(0, "Employee").input(2);
+    cell(0, "Vars\\Zero").input(0);
+    expect(lines(form.export().ObtainSubkey("Attend Sheet\\0000\\Vars")).sort()).toEqual(
+      ["Big:QWORD=727415193600000001", "Count:DWORD=0", "Flag:BOOL=yes", "Type:STRING=usual", "Zero:FLOAT=0"].sort(),
+    );
+  });
+
+  it.each<[string, string, unknown]>([
+    ["1.234", "1.23", 1.23],
+    ["row.A / 0", "", null],
+    ["'none'", "none", null],
+    ["//datatype_string\nuid + '/' + row.Remarks", "2/late", "2/late"],
+    ["row.A +", "", null],
+    ["", "", null],
+  ])("a formula %j shows %j", async (formula, text, value) => {
+    const { form, cell } = await begin({
+      A: ["double", 3],
+      Later: ["formula", "row.Result"],
+      Result: ["formula", formula],
+    });
+    cell(0, "Employee").input(2);
+    cell(0, "Remarks").input("late");
+    expect([cell(0, "Vars\\Result").text, cell(0, "Vars\\Result").value]).toEqual([text, value]);
+    if (typeof value === "number") expect(cell(0, "Vars\\Later").text).toBe(text);
+    // who can't type a result is not asked for it
+    expect(form.gaps).toEqual([]);
+  });
+});
+
+it("a formula may give choices, and an approver sees all results computed anew", async () => {
+  const { model, open, columns: asked } = tryForms(practice, freeStatistics, CWftFreeCheckAttend);
+  const form = await open(asked(), { isBlank: true });
+  const line = () => (model.fields["Statistics Sheet"]!.Grid as unknown as Rows).items[0] as Record<string, Field>;
+  const offered = () => line()["Vars\\等级"]!.choices.map(({ value }) => value);
+  line().Employee!.input(3);
+  line()["Vars\\工序"]!.input("组装");
+  line()["Vars\\等级"]!.input("C");
+  expect([offered(), form.gaps]).toEqual([["A", "B", "C"], []]);
+  line()["Vars\\工序"]!.input("包装");
+  expect([offered(), line()["Vars\\等级"]!.value, form.gaps]).toEqual([["A", "B"], "", [line()["Vars\\等级"]]]);
+
+  const other = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
+  await other.open(
+    "[Attend Info]\nDay:QWORD=1709251200000000\n[Attend Sheet\\0000]\nEmployee:DWORD=2\n[Attend Sheet\\0000\\Vars]\n工时:FLOAT=4\n合计:FLOAT=99",
+    { editable: false },
+  );
+  const shown = (other.model.fields["Attend Sheet"]!.Grid as unknown as Rows).items as unknown as Record<
+    string,
+    Field
+  >[];
+  expect([shown.length, shown[0]!["Vars\\合计"]!.text, shown[0]!["Vars\\评语"]!.text]).toEqual([1, "4", "正常"]);
+});
+
+it("other code reads and writes the lines without knowing their columns", () => {
+  const form = tree(`[Attend Info]
+    Day:QWORD=1709251200000000
+    ~~UserSiteSaveRawValue:STRING=Site then
+    [Attend Sheet\\0000]
+    Employee:DWORD=2
+    Remarks:STRING=x
+    [Attend Sheet\\0000\\Vars]
+    Hours:FLOAT=4`);
+  const model = new CWftFloatCheckAttend(form);
+  const [line] = model.GetAttendSheet() as { nEmployee: number; cfgVars: CConfig; stRemarks: string }[];
+  expect([line!.nEmployee, line!.cfgVars.ReadDouble("", "Hours"), line!.stRemarks]).toEqual([2, 4, "x"]);
+  expect([model.GetDay(), model.GetSiteTxt(), model._ReadProperty("iAttendInfo", "stSiteaveRawValue")]).toEqual([
+    "1709251200000000",
+    "Site then",
+    "Site then",
+  ]);
+  const [written, sheet] = [new CConfig(), form.ObtainSubkey("Attend Sheet")];
+  const named = model as unknown as Record<string, (given: object) => void>;
+  named.ExportAttendSheet!(written);
+  expect(written.IsSubkeyExist("Attend Sheet")).toBe(false);
+  named.ResetAttendSheet!({ cfgAttendSheet: sheet });
+  named.ExportAttendSheet!(written);
+  expect(lines(written.ObtainSubkey("Attend Sheet"))).toEqual(lines(sheet));
+});

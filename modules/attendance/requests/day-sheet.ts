@@ -1,0 +1,128 @@
+/** What several employees did on a day: a sheet whose columns the scheme defines. Two types of requests have it. */
+import {
+  date,
+  defineWorkflow,
+  type Field,
+  type Form,
+  fieldSet,
+  formModel,
+  info,
+  type Label,
+  lines,
+  type Rows,
+  type Sections,
+  type Setting,
+  textArea,
+  user,
+} from "#forms";
+import { CConfig, dword, GetUTCSecond, rows, subtree, text } from "#records";
+import module from "../module.json";
+import { precursor } from "./applicant.ts";
+import { columnKind, columnsAt, followFormulas, isResult, loadFormulas } from "./sheet-columns.ts";
+
+interface DaySheet {
+  id: number;
+  title: string;
+  /** The sections' names, and their titles. */
+  info: string;
+  infoTitle: Label;
+  sheet: string;
+  sheetTitle: Label;
+  day: Label;
+}
+
+const cell = (title: number) => ["hr_am.float.sheet.grid", title, ":"] as const;
+
+const headOf = ({ id, day }: DaySheet) => ({
+  Precursor: precursor(id),
+  Day: date(day, { required: true }),
+  "!Dpt": info("hr_am.wf.Department:", { name: "_UserDpt", older: "~UserDptSaveRawValue" }),
+  "!Site": info("Site:", { name: "_UserSite", older: "~UserSiteSaveRawValue" }),
+});
+
+function sheetAt(at?: Setting) {
+  const columns = columnsAt(at);
+  const cells = {
+    Employee: user(cell(0), { required: true, savedText: false }),
+    ...Object.fromEntries(columns.map((one) => [one.key, columnKind(one)])),
+    Remarks: textArea(cell(1)),
+  };
+  const entered = columns.filter((one) => !isResult(one)).map(({ key }) => key);
+  return lines(cells, {
+    allColumns: true,
+    grows: ["Employee"],
+    countsBy: ["Employee", "Remarks", ...entered] as "Employee"[],
+    brief: { title: "Employee" },
+  });
+}
+
+const sectionsOf = (names: DaySheet) => (at?: Setting) =>
+  ({
+    [names.info]: fieldSet(names.infoTitle, headOf(names)),
+    [names.sheet]: fieldSet(names.sheetTitle, { Grid: sheetAt(at) }),
+  }) as Sections;
+
+const storedLines = rows("", { nEmployee: dword("Employee"), cfgVars: subtree("Vars"), stRemarks: text("Remarks") });
+
+export function daySheetModel(names: DaySheet) {
+  const short = (name: string) => name.replace(" ", "");
+  return class extends formModel(sectionsOf(names)) {
+    /** The lines that other code gave: only a scheme knows their columns. */
+    private given: CConfig | null = null;
+
+    constructor(form?: CConfig) {
+      super(form);
+      Object.assign(this, {
+        [`Reset${short(names.sheet)}`]: (values: Record<string, CConfig | undefined>) => {
+          this.given = values[`cfg${short(names.sheet)}`] ?? this.given;
+        },
+        [`Export${short(names.sheet)}`]: (tree: CConfig) => {
+          if (this.given) tree.Replace(names.sheet, this.given);
+        },
+      });
+    }
+
+    private get info() {
+      return this.fields[names.info] as Record<string, Field<string>>;
+    }
+    GetDptTxt = () => this.info["!Dpt"]!.value;
+    GetSiteTxt = () => this.info["!Site"]!.value;
+    GetDay = () => {
+      const { value, present } = this.info.Day!;
+      return present ? String(GetUTCSecond(value)) : "0";
+    };
+    protected storedLines = () => storedLines.read(this.trees[names.sheet] ?? new CConfig(), "");
+
+    override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
+      const isSheet = record === `i${short(names.sheet)}`;
+      if (isSheet && property === `gi${short(names.sheet)}`) return this.storedLines() as T;
+      if (isSheet && property === `cfg${short(names.sheet)}`) return (this.given ?? otherwise) as T;
+      return super._ReadProperty(record, property, otherwise);
+    }
+    /** Known by a misspelt name. */
+    protected override find(section: string, property: string) {
+      return super.find(section, property === "stSiteaveRawValue" ? "stSite" : property);
+    }
+  };
+}
+
+/** Who reports belongs somewhere; that is saved for those who read. */
+function tellApplicant({ fields, models, level, request }: Form, section: string): void {
+  const { "!Dpt": department, "!Site": site } = fields[section] as Record<"!Dpt" | "!Site", Field<string>>;
+  const applicant = level === 0 ? models.GetAppMgr().GetLoginUserId() : request.nApplicant;
+  const person = models.GetUserMgr().GetMiniUser(applicant);
+  department.value = person?.stDptPath ?? "";
+  site.value = models.GetSiteGeoMgr().GetSiteEntityById(person?.nSite ?? 0)?.stName ?? "";
+}
+
+export const daySheetWorkflow = (names: DaySheet, model: ReturnType<typeof daySheetModel>) =>
+  defineWorkflow({
+    id: names.id,
+    title: names.title,
+    category: module.name,
+    revocable: true,
+    model,
+    load: loadFormulas,
+    rules: { [names.info]: (form) => tellApplicant(form, names.info) },
+    shownRules: { [names.sheet]: (form) => followFormulas(form, form.fields[names.sheet]!.Grid as Rows) },
+  });

@@ -1,0 +1,18 @@
+/** Whatever a company counts for its people by the day. */
+import { requestTypes } from "../request-types.ts";
+import { daySheetModel, daySheetWorkflow } from "./day-sheet.ts";
+
+const names = {
+  id: requestTypes.nFreeStatisticsWftId,
+  title: "hr_am.Free Statistics WF",
+  info: "Statistics Info",
+  infoTitle: "hr_am.free.Statistics Info",
+  sheet: "Statistics Sheet",
+  sheetTitle: "hr_am.free.Statistics Sheet",
+  day: "hr_am.free.Statistics Day:",
+};
+
+export class CWftFreeCheckAttend extends daySheetModel(names) {
+  GetStatisticsSheet = this.storedLines;
+}
+export const freeStatistics = daySheetWorkflow(names, CWftFreeCheckAttend);
