@@ -98,9 +98,9 @@ function writeTime(tree: CConfig, path: string, name: string, given: string): vo
   const time = GetUTCSecondByDateTime(given);
   tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
 }
-/** An instant as local text; the server sets it. */
+/** An instant as local text; the server sets it, and writes 0 for none. */
 export const time: Value<string> = value(
-  (tree, path, name, none) => ReadTime(timeOf(tree, path, name)) || (none ?? ""),
+  (tree, path, name, none) => ReadTime(tree.ReadQWord(path, name).replace(/^0$/, "")) || (none ?? ""),
   writeTime,
   true,
 );

@@ -20,12 +20,12 @@ import {
   signed,
   stepsOf,
   text,
+  time,
   withRights,
 } from "#records";
 import { coarseStateOf, HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE, phaseOf } from "../codes.ts";
 import { byNumber, GetPlanSortNumber } from "../goals/plans.ts";
 import { statusOf } from "../goals/records.ts";
-import { moment } from "../moment.ts";
 import { evaluationStatus } from "../texts.ts";
 import { employee } from "./records.ts";
 
@@ -97,7 +97,7 @@ const process = record({
   })),
   gOperations: rows(
     "Operations",
-    [key(), dword("Type"), dword("Operator"), dword("As a delegation of"), moment("Timestamp"), text("Comments")],
+    [key(), dword("Type"), dword("Operator"), dword("As a delegation of"), time("Timestamp"), text("Comments")],
     "index",
   ),
   iGoals: goals,

@@ -20,11 +20,11 @@ import {
   rows,
   subtree,
   text,
+  time,
   values,
   withRights,
 } from "#records";
 import { identities } from "../goals/plans.ts";
-import { moment } from "../moment.ts";
 import { scoreBand } from "../tables/setting-records.ts";
 
 const listed = { stSeq: key(), stId: qword("ID") };
@@ -66,11 +66,11 @@ const around = {
   nCreator: dword("Creator"),
   nState: dword("State"),
   nPeriod: dword("Period"),
-  stSubmitTime: moment("SubmitTime"),
+  stSubmitTime: time("SubmitTime"),
   ...weighted,
 };
 
-export class CPart360Check extends record({ ...listed, ...around, stTimestamp: moment("Timestamp") }) {}
+export class CPart360Check extends record({ ...listed, ...around, stTimestamp: time("Timestamp") }) {}
 
 type Competency = [id: number, level: number, score: number | ""];
 
@@ -111,11 +111,11 @@ const department = {
   nManager: dword("Manager"),
   nState: dword("State"),
   nPeriod: dword("Period"),
-  stSubmitTime: moment("SubmitTime"),
+  stSubmitTime: time("SubmitTime"),
   ...weighted,
 };
 
-export class CPartDptCheck extends record({ ...listed, ...department, stTimestamp: moment("Timestamp") }) {}
+export class CPartDptCheck extends record({ ...listed, ...department, stTimestamp: time("Timestamp") }) {}
 
 type TargetScore = [target: string, name: string, score: number | "", place: number];
 
@@ -147,7 +147,7 @@ const fullDepartment = record({
   n2rdManager: dword("2rd Manager"),
   n2rdTrustee: dword("2rd Trustee"),
   nApprover: dword("Approver"),
-  stApproveTime: moment("ApproveTime"),
+  stApproveTime: time("ApproveTime"),
   stApproveComm: text("ApproveComm"),
   stReport: text("Report"),
   iAttInfo: computed((tree) => new CAttMgr(tree.ObtainSubkeyIfExist("Attachments"))),
@@ -194,8 +194,8 @@ export const employee = {
   n2rdManager: dword("2rd Manager"),
   nState: dword("State"),
   nPeriod: dword("Period"),
-  stTimestamp: moment("Timestamp"),
-  stSubmitTime: moment("SubmitTime"),
+  stTimestamp: time("Timestamp"),
+  stSubmitTime: time("SubmitTime"),
   nLastHandOpState: dword("Last Hand Op. State"),
   nFinalScore: double("Final Score"),
   nFinalGrade: dword("Final Grade"),

@@ -1,6 +1,5 @@
 /** What travels of goals and their plans. The practice server uses it too. */
-import { as, type Column, day, double, dword, key, nested, nonZero, qword, record, ToFixed, text } from "#records";
-import { moment } from "../moment.ts";
+import { as, type Column, day, double, dword, nested, nonZero, ToFixed, text } from "#records";
 import { identities, rationed } from "./plans.ts";
 
 export const goalBody = {
@@ -46,24 +45,3 @@ export const routineBody = {
   gReviewersApplicant: identities("Reviewers"),
   ...rationed,
 };
-
-export const detailRecord = {
-  nDelta: double("Delta"),
-  stDesc: text("Desc"),
-  stOccurrenceDay: day("Occurrence Day"),
-};
-
-/** A plan that somebody has to do something about. */
-export class CPartPlan extends record({
-  stSeq: key(),
-  stTimestamp: moment("Timestamp"),
-  nPeriod: dword("Period"),
-  nOwner: dword("Owner UID"),
-  nPendingStatus: dword("Pending Status"),
-  stProcID: qword("ProcID"),
-  nSchdID: dword("SchdID"),
-  nEmployee: dword("Schd\\Employee"),
-  nType: dword("Schd\\Type"),
-  stNumber: text("Schd\\Number"),
-  stName: text("Schd\\Name"),
-}) {}

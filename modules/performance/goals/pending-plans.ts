@@ -1,7 +1,21 @@
 import { lpk, models, Service } from "#client";
-import { type CConfig, dword, given, rows } from "#records";
+import { type CConfig, dword, given, key, qword, record, rows, text, time } from "#records";
 import { pendingState, periodName, planType } from "../texts.ts";
-import { CPartPlan } from "./columns.ts";
+
+/** A plan that somebody has to do something about. */
+export class CPartPlan extends record({
+  stSeq: key(),
+  stTimestamp: time("Timestamp"),
+  nPeriod: dword("Period"),
+  nOwner: dword("Owner UID"),
+  nPendingStatus: dword("Pending Status"),
+  stProcID: qword("ProcID"),
+  nSchdID: dword("SchdID"),
+  nEmployee: dword("Schd\\Employee"),
+  nType: dword("Schd\\Type"),
+  stNumber: text("Schd\\Number"),
+  stName: text("Schd\\Name"),
+}) {}
 
 /** Plans that somebody has to do something about: those that wait, those that go on, and what has been dealt with. */
 export class PendingPlans extends Service {

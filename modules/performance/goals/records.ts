@@ -17,12 +17,12 @@ import {
   rows,
   SortTable,
   text,
+  time,
   withRights,
 } from "#records";
 import { HREMPROUTINESTATUS } from "../codes.ts";
-import { moment } from "../moment.ts";
 import { evaluationStatus } from "../texts.ts";
-import { completion, detailRecord, goalBody, projectBody, routineBody } from "./columns.ts";
+import { completion, goalBody, projectBody, routineBody } from "./columns.ts";
 import { GetPlanSortNumber } from "./plans.ts";
 import { cumulated, evaluationRows, type RoutineEvaluationRow, scores } from "./routine-periods.ts";
 
@@ -119,8 +119,8 @@ const discussion = computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz
 const project = record({
   nId: numberId,
   _nType: dword("_Type"),
-  _stTimestamp: moment("_Timestamp"),
-  _stCreateTime: moment("_CreateTime"),
+  _stTimestamp: time("_Timestamp"),
+  _stCreateTime: time("_CreateTime"),
   _nState: dword("_State"),
   _nFinalScore: double("_FinalScore"),
   _bIsCoWorker: bool("_IsCoWorker"),
@@ -138,12 +138,16 @@ const project = record({
 /** Something that is done once. */
 export class CProject extends withRights(project, planRights) {}
 
-const details = rows("DRec", [key(), ...Object.values(detailRecord), moment("_Post Time")], "index");
+const details = rows(
+  "DRec",
+  [key(), double("Delta"), text("Desc"), day("Occurrence Day"), time("_Post Time")],
+  "index",
+);
 
 const routine = record({
   nId: numberId,
   _nType: dword("_Type"),
-  _stCreateTime: moment("_CreateTime"),
+  _stCreateTime: time("_CreateTime"),
   _nState: dword("_State"),
   _stAvaPrdEndList: text("_AvaPrdEndLst"),
   _stCurrPrdEnd: day("_CurrPrdEnd"),

@@ -1,6 +1,5 @@
 /** A routine's periods: what has been scored, what has come together, and what the next score could be. */
-import { CConfig, computed, double, key, nOneDayMs, qword, ReadDate, rows, ToFixedStr } from "#records";
-import { moment } from "../moment.ts";
+import { CConfig, computed, double, key, nOneDayMs, qword, ReadDate, rows, ToFixedStr, time } from "#records";
 
 /** Some servers write whole numbers. */
 const score = computed((tree) => {
@@ -14,7 +13,7 @@ const scoreRows = rows("Scores", {
   stSeq: key(),
   stPrdEndDay: qword("PrdEnd Day"),
   nScore: score,
-  _stTimestamp: moment("_Timestamp"),
+  _stTimestamp: time("_Timestamp"),
   nQuantity: double("Quantity"),
 });
 type Score = ReturnType<typeof scoreRows.read>[number];
