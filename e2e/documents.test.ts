@@ -38,9 +38,14 @@ it("back finds each folder as it was left, and a text brings no script along", a
   expect(phones.complaints().filter((one) => !/nowhere|inline event handler/.test(one))).toEqual([]);
 });
 
-it("a page of documents that fails can be asked for again, and a text that was closed stays closed", async () => {
+it("folders and documents that fail can be asked for again, and a text that was closed stays closed", async () => {
+  // the start fails silently, and so does the panel before anybody has opened it
+  phones.server.faults.add({ path: "/KVB/DAPI/GEN/DMGR/DocTree", status: 500, times: 3 });
   const page = await phones.open("employee");
+  await page.waitForTimeout(1000);
   await page.click("#idListDocMgr");
+  await page.click(".message-box >> text=OK");
+  await page.click(".page-list >> text=Refresh");
   const calls = "/KVB/DAPI/GEN/DMGR/SVO/Doc";
   phones.server.faults.add({ path: `${calls}/RetriveList`, status: 500 });
   await open(page, "会议纪要");
