@@ -4,6 +4,7 @@ import type { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import type { Field, Rows } from "./field.ts";
+import type { FormField } from "./form-field.ts";
 
 export const additionalSection = "Additional Fields";
 
@@ -22,6 +23,9 @@ interface AdditionalValue {
 }
 
 export const isRows = (field: Field | Rows): field is Rows => field.control === "rows";
+
+const memberName = (key: string, field: Field | Rows): string =>
+  ((field as Partial<FormField<unknown>>).member ?? shortName(key)).toLowerCase();
 
 const isId = (id: string): boolean => id !== "" && id !== "0";
 const idText = (id: string): string => (isId(id) ? FormatBigId(id) : lpk("<None>"));
@@ -106,9 +110,12 @@ export class CBaseWft {
 
   protected find(section: string, property: string): { field: Field; part: "value" | "text" } | undefined {
     const [, type, rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
-    const key = rest.replace(/(SaveRawValue|SRV)$/, "");
-    const [name, field] = Object.entries(this.fields[section] ?? {}).find(([one]) => shortName(one) === key) ?? [];
+    const key = rest.replace(/(SaveRawValue|SRV|Txt)$/, "");
+    const isMeant = ([name, field]: [string, Field | Rows]) => memberName(name, field) === key.toLowerCase();
+    const [name, field] = Object.entries(this.fields[section] ?? {}).find(isMeant) ?? [];
     if (!name || !field || isRows(field)) return undefined;
+    // a day is its own text
+    if (field.control === "day") return { field: field as Field, part: "value" };
     // "nArbiter" is the id, "stArbiter" the name that is shown for it; a text that is saved alone is its own value
     const isOwnText = name.startsWith("!") && typeof field.value === "string";
     const isText = !isOwnText && (key !== rest || (type === "st" && field.control in namedRecords));

@@ -118,4 +118,6 @@ export interface Options<V> {
   hint?: Label;
   /** By which the page knows it, if not "Section_Key". */
   name?: string;
+  /** By which other code knows it in the section's record, if not by its key: "CheckInDate" for "stCheckInDateTxt". */
+  member?: string;
 }

@@ -35,6 +35,7 @@ export class FormField<V> implements Field<V> {
   readonly present: boolean;
   readonly group: Label | undefined;
   readonly hint: string;
+  readonly member: string | undefined;
   required: boolean;
   hidden: boolean;
   unit = 1;
@@ -65,6 +66,7 @@ export class FormField<V> implements Field<V> {
     this.label = labelText(label);
     this.present = stored.isPresent;
     this.group = o.group;
+    this.member = o.member;
     this.hint = o.hint ? labelText(o.hint) : "";
     this.isLocked = place.readOnly;
     this.isReadOnly = o.readOnly === true;
