@@ -29,7 +29,7 @@ const onlyWhenSet = (kind: Kind<Field<string>>): Kind<Field<string>> => ({
 });
 
 export const probationEnd = onlyWhenSet(
-  date("hr_em.user.cntr.Prob. End:", { with: "Probation", name: "~Contract_ProbEnd" }),
+  date("hr_em.user.cntr.Prob. End:", { with: "Probation", name: "~Contract_ProbEnd", member: "ProbEndDate" }),
 );
 
 const [otherName, oldName] = ["!End date", "~Contract_EndDate"];

@@ -81,13 +81,16 @@ export const statusFact = (by: Naming) => word("usr.Status:", by, "Status", { ch
 export const dayFact = (label: string, by: Naming, fact: string, o?: Options<string>) =>
   alwaysSaved(date(label, { ...place(by, fact), readOnly: true, ...o }));
 
+export const hireDay = (by: Naming, o?: Options<string>) =>
+  dayFact("Last rehire day:", by, "HireDate", { member: "CheckInDate", ...o });
+
 /** In the order in which all types show them. */
 export const presentData = (by: Naming) => ({
   "!JobPosition": text(by, "JobPosition", "hr_em.user.Position:"),
   "!Branch": text(by, "Branch", "hr_em.user.Branch:"),
   "!Dpt": text(by, "Dpt", "hr_em.user.Department:"),
   "!Type": typeFact(by),
-  "!HireDate": dayFact("Last rehire day:", by, "HireDate"),
+  "!HireDate": hireDay(by),
   "!Site": text(by, "Site", "hr_em.user.Site:"),
   "!Manager": text(by, "DptManager", "Report Manager:"),
 });

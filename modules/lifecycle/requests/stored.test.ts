@@ -370,3 +370,36 @@ describe.each(Object.entries(stored))("a stored request: %s", (_, { model, curre
     expect(lines(written).sort()).toEqual(lines(now).sort());
   });
 });
+
+it("other code fills a request in by the names of its records", () => {
+  const model = new CWftCheckIn(tree(stored["check-in"]!.current));
+  const person = { stPrecursor: "7", stName: "Wu", nSite: 3, stSiteTxt: "Far", bAsManager: true, stManager: "Chen" };
+  model.ResetRecruitment({ ...person, stDepartment: "11", nStatus: 1 });
+  const begin = { stBegindate: "2024-03-01", stEndDateTxt: "2024-03-03", stProbEndDateTxt: "2024-03-01", nPeriod: 0 };
+  model.ResetContract({ ...begin, nSpecialist: 3 });
+  const written = new CConfig();
+  model.ExportRecruitment(written);
+  model.ExportContract(written);
+  expect(lines(written)).toEqual(
+    expect.arrayContaining([
+      "Precursor:QWORD=7",
+      "Name:STRING=Wu",
+      "Site:DWORD=3",
+      "!Site:STRING=Far",
+      "As Manager:BOOL=yes",
+      "!Manager:STRING=Chen",
+      "!Department:STRING=恒远精密\\销售部",
+      `Begin date:QWORD=${friday}`,
+      `End Date:QWORD=${sunday}`,
+      `Prob End:QWORD=${friday}`,
+      "!Specialist:STRING=王悦",
+    ]),
+  );
+  const moved = new CWftTransfer();
+  moved.ResetEmployee({ nUID: 5, stJobPosition: "Clerk", bIsMgr: true, stCheckInDateTxt: "2024-03-01" });
+  expect([moved.GetJobPositionTxt(), moved.GetEmployeeIsMgr(), moved.GetCheckInDateTxt()]).toEqual([
+    "Clerk",
+    true,
+    "2024-03-01",
+  ]);
+});

@@ -14,6 +14,7 @@ import {
   info,
   jobPosition,
   type Kind,
+  type Options,
   type Person,
   request,
   rowChoices,
@@ -28,6 +29,7 @@ import {
   alwaysSaved,
   dayFact,
   hideWithout,
+  hireDay,
   type Naming,
   statusFact,
   takeExtensions,
@@ -44,8 +46,8 @@ const names: Record<string, string> = {
 const by: Naming = { with: "UID", older: (fact) => names[fact]!, page: (fact) => names[fact]! };
 
 const current = { group: "hr_em.transfer.Current State" };
-const state = (name: string, label: string, older?: string) =>
-  alwaysSaved(info(label, { ...current, with: "UID", name, older }));
+const state = (name: string, label: string, o?: Options<string>) =>
+  alwaysSaved(info(label, { ...current, with: "UID", name, ...o }));
 const cited = (label: string, nWfType: number, cite?: "always") =>
   request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, cite });
 const isManager = "hr_em.wf.The new employee is the manager of above department";
@@ -70,9 +72,9 @@ const sections = {
     }),
     "!UserType": typeFact(by),
     "!Status": statusFact(by),
-    "!HireDate": dayFact("Last rehire day:", by, "HireDate"),
+    "!HireDate": hireDay(by),
     Reason: textArea("hr_cmn.user.jobhis.Reason:"),
-    Position: state("Position", "hr_em.user.Position:"),
+    Position: state("Position", "hr_em.user.Position:", { member: "JobPosition" }),
     Branch: state("Branch", "hr_em.user.Branch:"),
     Department: state("Department", "hr_em.user.Department:"),
     "!bIsMgr": alwaysSaved(
@@ -80,10 +82,11 @@ const sections = {
         ...current,
         with: "UID",
         name: "IsDepartmentMgr",
+        member: "IsMgr",
       }),
     ),
     Manager: state("Manager", "Report Manager:"),
-    "!Site": state("~SiteSaveRawValue", "hr_em.user.Site:", "~SiteSaveRawValue"),
+    "!Site": state("~SiteSaveRawValue", "hr_em.user.Site:", { older: "~SiteSaveRawValue" }),
     "!AppointmentDay": dayFact("hr_em.transfer.Appointment Day:", by, "AppointmentDay", current),
   }),
   Transfer: fieldSet("hr_em.transfer.New Position", {
