@@ -3,9 +3,10 @@ import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestsOf } from "../../server/requests.ts";
 import { quietly, todosOf } from "../../server/todos.ts";
+import { aroundArea } from "./practice/around.ts";
+import { departmentArea } from "./practice/departments.ts";
 import { EmployeeBook } from "./practice/employees.ts";
 import { type Settings, settingsOf } from "./practice/settings.ts";
-import { aroundArea, departmentArea } from "./practice/sheets.ts";
 
 function addImprovements(company: Company): void {
   const Results = { Result: "dword", Conclusion: "text" } as const;

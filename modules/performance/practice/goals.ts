@@ -3,51 +3,13 @@ import { CConfig } from "#records";
 import type { Area, Call } from "../../../server/area.ts";
 import { Refusal } from "../../../server/area.ts";
 import { coarseStateOf, HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE } from "../codes.ts";
-import { evaluate, periodEnds, planBrief, projectScore, routineScore, wholePlan } from "./plans.ts";
+import { goalAnswer, plansOf } from "./goal-answers.ts";
+import { evaluate, periodEnds, wholePlan } from "./plans.ts";
 import { addRights, hasRole, mustBe, nextKey, now, type Role } from "./processes.ts";
 
 export const employeeRight = "#hr.pe.emp.";
 const { PREPARING, ONGOING, CLOSED } = HREMPGOALSSTATUS;
 const O = HREMPCHECK_OPERATE_TYPE;
-
-// ---- what a process knows of its goals ----
-
-/** Plans stand beside the goals, whole; the goal's answer has a brief of each. */
-export const plansOf = (process: CConfig, goal?: string): [id: string, plan: CConfig][] => {
-  const plans = process.ObtainSubkeyIfExist("Plans");
-  const all = plans.GetAllSubkeys(false).map((id): [string, CConfig] => [id, plans.ObtainSubkey(id)]);
-  return goal === undefined ? all : all.filter(([, plan]) => plan.ReadDWord("", "_Goal") === Number(goal));
-};
-
-const kindOf = (plan: CConfig) => (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT ? "Project" : "Routine");
-
-/** Plans count by their weight. */
-function goalScore(process: CConfig, goal: string): number {
-  const plans = plansOf(process, goal).map(([, plan]): [weight: number, score: number] => [
-    Math.max(1, plan.ReadDWord("", "Weight")),
-    kindOf(plan) === "Project" ? projectScore(plan) : routineScore(plan),
-  ]);
-  const total = plans.reduce((sum, [weight]) => sum + weight, 0);
-  return total === 0 ? 0 : plans.reduce((sum, [weight, score]) => sum + weight * score, 0) / total;
-}
-
-export const goalIds = (process: CConfig): string[] => process.ObtainSubkeyIfExist("Goals").GetAllSubkeys(false);
-
-export const processScore = (process: CConfig): number =>
-  goalIds(process).reduce((sum, id) => {
-    return sum + (goalScore(process, id) * process.ReadDWord(`Goals\\${id}`, "Percentage")) / 100;
-  }, 0);
-
-export function goalAnswer(process: CConfig, id: string): CConfig {
-  const goal = process.ObtainSubkey(`Goals\\${id}`).Export();
-  const score = goalScore(process, id);
-  goal.WriteDWord("", "_State", goal.ReadDWord("", "State"));
-  for (const name of ["WeightedScore", "_WeightedScore"]) goal.WriteDouble("", name, score);
-  for (const [plan, tree] of plansOf(process, id)) goal.Replace(`${kindOf(tree)}\\${plan}`, planBrief(tree));
-  return goal;
-}
-
-// ---- operations ----
 
 interface Operation {
   /** The plan is made, or it is carried out. */

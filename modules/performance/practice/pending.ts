@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import type { Call } from "../../../server/area.ts";
 import { values } from "../../../server/trees.ts";
 import { HREMPPLANTYPE, HREMPPROJECTSTATUS } from "../codes.ts";
-import { plansOf } from "./goals.ts";
+import { plansOf } from "./goal-answers.ts";
 import { periodEnds } from "./plans.ts";
 import type { Process } from "./processes.ts";
 

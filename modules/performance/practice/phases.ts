@@ -2,7 +2,7 @@
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS } from "../codes.ts";
-import { goalIds, plansOf, processScore } from "./goals.ts";
+import { goalIds, plansOf, processScore } from "./goal-answers.ts";
 import type { Role } from "./processes.ts";
 
 const S = HREMPCHECKSTATUS;

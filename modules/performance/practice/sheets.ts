@@ -4,12 +4,10 @@ import { type Area, type Call, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
-import { type ValueTree, values } from "../../../server/trees.ts";
-import { HR360CHECKSTATUS, HRDPTCHECKSTATUS } from "../codes.ts";
-import { CPart360Check, CPartDptCheck, processFilters } from "../evaluations/records.ts";
+import type { ValueTree } from "../../../server/trees.ts";
+import { processFilters } from "../evaluations/records.ts";
 import { identities } from "../goals/plans.ts";
 import { addRights, hasRole, mustBe, mustStandAt, nextKey, now, Process, type Role } from "./processes.ts";
-import type { Settings } from "./settings.ts";
 
 interface Kind {
   path: string;
@@ -24,7 +22,7 @@ interface Kind {
 }
 
 /** What both kinds have in common: sheets that reviewers fill in, and the scores that come of them. */
-class Sheets {
+export class Sheets {
   readonly list: PracticeList<Process>;
   private readonly company: Company;
   private readonly o: Kind;
@@ -140,146 +138,6 @@ class Sheets {
   }
 }
 
-const takeReviewers = (tree: CConfig, body: CConfig): void => {
+export const takeReviewers = (tree: CConfig, body: CConfig): void => {
   if (body.IsSubkeyExist("Reviewers")) tree.Replace("Reviewers", body.ObtainSubkey("Reviewers"));
 };
-
-/** Competencies that count for everybody here: a real server takes those of the job. */
-const competencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
-
-export function aroundArea(company: Company, settings: Settings): Area {
-  const path = "/KVB/DAPI/HR/PE/SVO/360";
-  const right = "#hr.pe.360.";
-  const { nPREPARING, nREVIEW, nCLOSED } = HR360CHECKSTATUS;
-  const query = { 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", 6: "JobPos", 7: "Creator" };
-  const sheets = new Sheets(company, {
-    path,
-    right,
-    row: CPart360Check,
-    todo: 66065,
-    states: { review: nREVIEW, closed: nCLOSED },
-    roles: ["creator"],
-    query: { ...query, 8: "SubmitTime", 9: "Score\\Reviewer Count", 10: "Score\\Final Score" },
-  });
-  return {
-    ...sheets.area,
-    [`POST ${path}/Create`]: ({ user, body }) => {
-      const employee = company.people.get(body.ReadDWord("", "UID"));
-      if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
-      const isManager = company.isManagerOf(user, employee);
-      if (!isManager && !hasRole(body, user, "clerk", right)) throw new Refusal("err.websvo.no_right", "", 403);
-      const tree = values({
-        "Under Evaluation": employee.id,
-        JobPos: body.ReadDWord("", "JobPos"),
-        Creator: user.id,
-        State: nPREPARING,
-        Period: settings.period,
-        CmpMdl: competencies,
-      });
-      takeReviewers(tree, body);
-      return values({ ID: BigInt(sheets.list.add({ tree })) });
-    },
-    [`POST ${path}/SaveDraft`]: (call) =>
-      sheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => takeReviewers(tree, call.body)),
-    [`POST ${path}/Submit`]: (call) =>
-      sheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => {
-        takeReviewers(tree, call.body);
-        const reviewers = sheets.reviewersOf(tree);
-        if (reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
-        tree.WriteDWord("", "State", nREVIEW);
-        tree.WriteQWord("", "SubmitTime", now());
-        const target = tree.ReadDWord("", "Under Evaluation");
-        sheets.tell(call, reviewers, { "Caused By": 1 }, target);
-      }),
-  };
-}
-
-const [submit, approve, isRejected, evaluate] = [1, 2, 3, 4];
-
-export function departmentArea(company: Company, settings: Settings): Area {
-  const path = "/KVB/DAPI/HR/PE/SVO/Dpt";
-  const right = "#hr.pe.dpt.";
-  const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = HRDPTCHECKSTATUS;
-  const people = { 6: "Manager", 7: "2rd Manager", 8: "Trustee", 9: "2rd Trustee" };
-  const sheets = new Sheets(company, {
-    path,
-    right,
-    row: CPartDptCheck,
-    todo: 66064,
-    states: { review: nREVIEW, closed: nCLOSED },
-    roles: ["head", "second"],
-    query: {
-      ...{ 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", ...people },
-      ...{ 10: "SubmitTime", 11: "Score\\Reviewer Count", 12: "Score\\Final Score" },
-    },
-  });
-  const takeTargets = (tree: CConfig, body: CConfig): void => {
-    takeReviewers(tree, body);
-    const category = body.ReadString("", "TargetCategory");
-    if (category === "") return;
-    const targets = settings.targetsOf(category);
-    if (targets.IsEmpty()) throw new Refusal("err.pe.dpttar.cat_notexist", category);
-    tree.Replace("Targets", targets);
-  };
-  const tell = (call: Call, tree: CConfig, owners: readonly number[], cause: number) =>
-    sheets.tell(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
-  const takeReport = (call: Call, then: (tree: CConfig) => void = () => {}) =>
-    sheets.edit(call, [nPREPARING], ["head"], (tree) => {
-      tree.WriteString("", "Report", call.body.ReadString("", "Report"));
-      then(tree);
-    });
-  const takeDecision = (call: Call, then: (tree: CConfig) => void = () => {}) =>
-    sheets.edit(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
-      takeTargets(tree, call.body);
-      tree.WriteString("", "ApproveComm", call.body.ReadString("", "Comments"));
-      then(tree);
-    });
-  return {
-    ...sheets.area,
-    [`POST ${path}/Create`]: (call) => {
-      const { body, user } = call;
-      if (!hasRole(body, user, "clerk", right)) throw new Refusal("err.websvo.no_right", "", 403);
-      const department = company.groups.find(({ id }) => id === body.ReadString("", "DptID"));
-      const manager = department && company.people.get(department.manager);
-      if (!manager) throw new Refusal("err.websvo.no_record", "", 404);
-      const tree = values({
-        "Under Evaluation": department.id,
-        Manager: manager.id,
-        "2rd Manager": company.managerOf(manager),
-        State: nPREPARING,
-        Period: settings.period,
-      });
-      takeTargets(tree, body);
-      const id = sheets.list.add({ tree });
-      body.WriteQWord("", "ID", id);
-      tell(call, tree, [manager.id], submit);
-      return values({ ID: BigInt(id) });
-    },
-    [`PUT ${path}/SaveReportDraft`]: (call) => takeReport(call),
-    [`PUT ${path}/Submit`]: (call) =>
-      takeReport(call, (tree) => {
-        tree.WriteDWord("", "State", nSUBMITTED);
-        tree.WriteQWord("", "SubmitTime", now());
-        tell(call, tree, [tree.ReadDWord("", "2rd Manager")], approve);
-      }),
-    [`POST ${path}/SaveApproveDraft`]: (call) => takeDecision(call),
-    [`POST ${path}/Approve`]: (call) =>
-      takeDecision(call, (tree) => {
-        const isApproved = call.body.ReadDWord("", "Result") === 0;
-        const reviewers = sheets.reviewersOf(tree);
-        if (isApproved && reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
-        tree.WriteDWord("", "State", isApproved ? nREVIEW : nPREPARING);
-        tree.WriteDWord("", "Approver", call.user.id);
-        tree.WriteQWord("", "ApproveTime", now());
-        if (isApproved) tell(call, tree, reviewers, evaluate);
-        else tell(call, tree, [tree.ReadDWord("", "Manager")], isRejected);
-      }),
-    [`DELETE ${path}/ATT/RemoveFrom`]: (call) => {
-      const { body } = call;
-      body.WriteQWord("", "ID", body.ReadQWord("", "ProcID"));
-      return sheets.edit(call, [nPREPARING], ["head", "clerk"], (tree) =>
-        tree.RemoveSubkey(`Attachments\\${body.ReadQWord("", "AttID")}`),
-      );
-    },
-  };
-}

@@ -1,0 +1,59 @@
+import { type Area, Refusal } from "../../../server/area.ts";
+import type { Company } from "../../../server/company.ts";
+import { values } from "../../../server/trees.ts";
+import { HR360CHECKSTATUS } from "../codes.ts";
+import { CPart360Check } from "../evaluations/records.ts";
+import { hasRole, now } from "./processes.ts";
+import type { Settings } from "./settings.ts";
+
+import { Sheets, takeReviewers } from "./sheets.ts";
+
+/** Competencies that count for everybody here: a real server takes those of the job. */
+const competencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
+
+export function aroundArea(company: Company, settings: Settings): Area {
+  const path = "/KVB/DAPI/HR/PE/SVO/360";
+  const right = "#hr.pe.360.";
+  const { nPREPARING, nREVIEW, nCLOSED } = HR360CHECKSTATUS;
+  const query = { 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", 6: "JobPos", 7: "Creator" };
+  const sheets = new Sheets(company, {
+    path,
+    right,
+    row: CPart360Check,
+    todo: 66065,
+    states: { review: nREVIEW, closed: nCLOSED },
+    roles: ["creator"],
+    query: { ...query, 8: "SubmitTime", 9: "Score\\Reviewer Count", 10: "Score\\Final Score" },
+  });
+  return {
+    ...sheets.area,
+    [`POST ${path}/Create`]: ({ user, body }) => {
+      const employee = company.people.get(body.ReadDWord("", "UID"));
+      if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
+      const isManager = company.isManagerOf(user, employee);
+      if (!isManager && !hasRole(body, user, "clerk", right)) throw new Refusal("err.websvo.no_right", "", 403);
+      const tree = values({
+        "Under Evaluation": employee.id,
+        JobPos: body.ReadDWord("", "JobPos"),
+        Creator: user.id,
+        State: nPREPARING,
+        Period: settings.period,
+        CmpMdl: competencies,
+      });
+      takeReviewers(tree, body);
+      return values({ ID: BigInt(sheets.list.add({ tree })) });
+    },
+    [`POST ${path}/SaveDraft`]: (call) =>
+      sheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => takeReviewers(tree, call.body)),
+    [`POST ${path}/Submit`]: (call) =>
+      sheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => {
+        takeReviewers(tree, call.body);
+        const reviewers = sheets.reviewersOf(tree);
+        if (reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
+        tree.WriteDWord("", "State", nREVIEW);
+        tree.WriteQWord("", "SubmitTime", now());
+        const target = tree.ReadDWord("", "Under Evaluation");
+        sheets.tell(call, reviewers, { "Caused By": 1 }, target);
+      }),
+  };
+}

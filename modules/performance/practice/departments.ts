@@ -1,0 +1,101 @@
+/** Departments are evaluated by their targets, on the practice server. */
+import type { CConfig } from "#records";
+import { type Area, type Call, Refusal } from "../../../server/area.ts";
+import type { Company } from "../../../server/company.ts";
+import { values } from "../../../server/trees.ts";
+import { HRDPTCHECKSTATUS } from "../codes.ts";
+import { CPartDptCheck } from "../evaluations/records.ts";
+import { hasRole, now } from "./processes.ts";
+import type { Settings } from "./settings.ts";
+
+import { Sheets, takeReviewers } from "./sheets.ts";
+
+const [submit, approve, isRejected, evaluate] = [1, 2, 3, 4];
+
+export function departmentArea(company: Company, settings: Settings): Area {
+  const path = "/KVB/DAPI/HR/PE/SVO/Dpt";
+  const right = "#hr.pe.dpt.";
+  const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = HRDPTCHECKSTATUS;
+  const people = { 6: "Manager", 7: "2rd Manager", 8: "Trustee", 9: "2rd Trustee" };
+  const sheets = new Sheets(company, {
+    path,
+    right,
+    row: CPartDptCheck,
+    todo: 66064,
+    states: { review: nREVIEW, closed: nCLOSED },
+    roles: ["head", "second"],
+    query: {
+      ...{ 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", ...people },
+      ...{ 10: "SubmitTime", 11: "Score\\Reviewer Count", 12: "Score\\Final Score" },
+    },
+  });
+  const takeTargets = (tree: CConfig, body: CConfig): void => {
+    takeReviewers(tree, body);
+    const category = body.ReadString("", "TargetCategory");
+    if (category === "") return;
+    const targets = settings.targetsOf(category);
+    if (targets.IsEmpty()) throw new Refusal("err.pe.dpttar.cat_notexist", category);
+    tree.Replace("Targets", targets);
+  };
+  const tell = (call: Call, tree: CConfig, owners: readonly number[], cause: number) =>
+    sheets.tell(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
+  const takeReport = (call: Call, then: (tree: CConfig) => void = () => {}) =>
+    sheets.edit(call, [nPREPARING], ["head"], (tree) => {
+      tree.WriteString("", "Report", call.body.ReadString("", "Report"));
+      then(tree);
+    });
+  const takeDecision = (call: Call, then: (tree: CConfig) => void = () => {}) =>
+    sheets.edit(call, [nSUBMITTED], ["second", "clerk"], (tree) => {
+      takeTargets(tree, call.body);
+      tree.WriteString("", "ApproveComm", call.body.ReadString("", "Comments"));
+      then(tree);
+    });
+  return {
+    ...sheets.area,
+    [`POST ${path}/Create`]: (call) => {
+      const { body, user } = call;
+      if (!hasRole(body, user, "clerk", right)) throw new Refusal("err.websvo.no_right", "", 403);
+      const department = company.groups.find(({ id }) => id === body.ReadString("", "DptID"));
+      const manager = department && company.people.get(department.manager);
+      if (!manager) throw new Refusal("err.websvo.no_record", "", 404);
+      const tree = values({
+        "Under Evaluation": department.id,
+        Manager: manager.id,
+        "2rd Manager": company.managerOf(manager),
+        State: nPREPARING,
+        Period: settings.period,
+      });
+      takeTargets(tree, body);
+      const id = sheets.list.add({ tree });
+      body.WriteQWord("", "ID", id);
+      tell(call, tree, [manager.id], submit);
+      return values({ ID: BigInt(id) });
+    },
+    [`PUT ${path}/SaveReportDraft`]: (call) => takeReport(call),
+    [`PUT ${path}/Submit`]: (call) =>
+      takeReport(call, (tree) => {
+        tree.WriteDWord("", "State", nSUBMITTED);
+        tree.WriteQWord("", "SubmitTime", now());
+        tell(call, tree, [tree.ReadDWord("", "2rd Manager")], approve);
+      }),
+    [`POST ${path}/SaveApproveDraft`]: (call) => takeDecision(call),
+    [`POST ${path}/Approve`]: (call) =>
+      takeDecision(call, (tree) => {
+        const isApproved = call.body.ReadDWord("", "Result") === 0;
+        const reviewers = sheets.reviewersOf(tree);
+        if (isApproved && reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
+        tree.WriteDWord("", "State", isApproved ? nREVIEW : nPREPARING);
+        tree.WriteDWord("", "Approver", call.user.id);
+        tree.WriteQWord("", "ApproveTime", now());
+        if (isApproved) tell(call, tree, reviewers, evaluate);
+        else tell(call, tree, [tree.ReadDWord("", "Manager")], isRejected);
+      }),
+    [`DELETE ${path}/ATT/RemoveFrom`]: (call) => {
+      const { body } = call;
+      body.WriteQWord("", "ID", body.ReadQWord("", "ProcID"));
+      return sheets.edit(call, [nPREPARING], ["head", "clerk"], (tree) =>
+        tree.RemoveSubkey(`Attachments\\${body.ReadQWord("", "AttID")}`),
+      );
+    },
+  };
+}
