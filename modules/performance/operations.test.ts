@@ -100,6 +100,27 @@ it("records: the current one is there before it comes, and others are read besid
   expect(employees.GetCurEmpCheck()!.stId).toBe("0");
 });
 
+it("attachments of a report come and go", () => {
+  const departments = pe.GetDptCheckMgr();
+  departments.GetCurDptCheck(true);
+  expect(departments.GetNewUpdateAttInfo()).toEqual(["0", "", ""]);
+  for (const [id, type] of [
+    [7, "text/plain"],
+    [8, "image/png"],
+  ]) {
+    departments.SetAddAttInfo(`,ID,QWORD,${id}\r\n,Name,STRING,f${id}\r\n,Type,STRING,${type}\r\n`);
+  }
+  const record = departments.GetCurDptCheck()!;
+  expect([record.GetCurSelAttImg("8")?.text, record.GetCurSelAttImg("7"), departments.GetNewUpdateAttInfo()]).toEqual([
+    "f8",
+    undefined,
+    ["8", "f8", "image/png"],
+  ]);
+  departments.RemoveTblAtt("7");
+  departments.RemoveTblAtt();
+  expect(record.iAttInfo.GetAttInfo().length).toBe(1);
+});
+
 it("a goal that comes late doesn't replace a newer choice", async () => {
   const goals = pe.GetEmpGoalMgr();
   answers = { RetriveGoal: "Name:STRING=late" };

@@ -35,9 +35,10 @@ export class CAttMgr {
     return this.rows.at(-1);
   }
 
-  GetAttImg(): { src: string; text: string }[] {
+  /** All pictures, or the one of an attachment. */
+  GetAttImg(wanted?: string): { src: string; text: string }[] {
     return this.rows
-      .filter(([, , type]) => type.startsWith("image/"))
+      .filter(([id, , type]) => type.startsWith("image/") && (wanted === undefined || id === wanted))
       .map(([id, name]) => ({ src: attachmentUrl(id), text: name }));
   }
 }

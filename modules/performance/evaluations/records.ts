@@ -1,11 +1,11 @@
 /** Evaluations of people by those around them, and of departments. The practice server uses the rows of all lists. */
 import {
   as,
+  attachments,
   BIT_EDIT,
   BIT_MANAGE,
   BIT_VIEW,
   BITS_READ,
-  CAttMgr,
   type CConfig,
   computed,
   day,
@@ -150,7 +150,7 @@ const fullDepartment = record({
   stApproveTime: time("ApproveTime"),
   stApproveComm: text("ApproveComm"),
   stReport: text("Report"),
-  iAttInfo: computed((tree) => new CAttMgr(tree.ObtainSubkeyIfExist("Attachments"))),
+  iAttInfo: attachments(),
   bExistEval: exists("Eval"),
   gEval: computed((tree) => {
     const scored = namesIn(tree, "Eval").filter((name) => !noScores.includes(name));
@@ -179,8 +179,7 @@ export class CDptCheck extends withRights(fullDepartment, {
   ScoreCanRead: ["#hr.pe.dpt.score.", viewOrManage],
 }) {
   GetCurSelAttImg(id: string) {
-    const place = this.iAttInfo.GetAttInfo().findIndex(([one]) => one === id);
-    return this.iAttInfo.GetAttImg()[place];
+    return this.iAttInfo.GetAttImg(id)[0];
   }
 }
 
