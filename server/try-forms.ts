@@ -59,6 +59,8 @@ interface Opening {
   level?: number;
   /** Instead of those that the practice company has for the type. */
   options?: CConfig;
+  /** As the server has it; else it has none yet. */
+  request?: CWorkFlow;
 }
 
 /** The forms of one request, which share their fields. */
@@ -72,10 +74,10 @@ export function tryForms<M extends object>({ server }: Practice, type: { id: num
     columns: (step?: number) => (step === undefined ? scheme.columns : scheme.steps[step]!.fields!).SaveIni(),
     async open(text: string, o: Opening = {}): Promise<LiveForm> {
       const { isBlank = false, editable = true, level = 0, options = scheme.options } = o;
+      const { request = CWorkFlow.begin(1) } = o;
       trees.push(tree(text));
       const isNew = isBlank && level === 0;
       if (isNew) await models().GetWFSMgr().GetWfsById(scheme.id);
-      const request = CWorkFlow.begin(1);
       const at = { isNew, editable, level, options, request, models: models(), trees: [...trees] };
       const form = new LiveForm(type as never, model as never, at, "");
       await form.build(isBlank);
