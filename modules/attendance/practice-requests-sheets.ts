@@ -5,8 +5,8 @@ import type { Company } from "../../server/company.ts";
 import { type Request, requestsOf } from "../../server/requests.ts";
 import { columns } from "../../server/trees.ts";
 import type { DayBook } from "./practice-days.ts";
-import { addToBalance, employeeOf, markDays } from "./practice-requests-common.ts";
-import type { Span } from "./practice-time.ts";
+import { addToBalance, employeeOf, markDays, targetIn } from "./practice-requests-common.ts";
+import { type Span, wholeDay } from "./practice-time.ts";
 import { requestTypes } from "./request-types.ts";
 
 const linesOf = ({ form }: Request, section: string): CConfig[] => {
@@ -49,6 +49,33 @@ export function addBatchOvertime(company: Company, days: DayBook): void {
         markDays(days, person, request, span as unknown as Span);
         if (line.ReadDWord("", "OT Type") !== shifted) continue;
         addToBalance(person, timeOff, { "_Remaining Minutes": line.ReadDWord("", "Duration") });
+      }
+    },
+  });
+}
+
+/** A day that is declared regular counts as a special one. */
+export function addSimpleAttendance(company: Company, days: DayBook): void {
+  const infoOf = ({ form }: Request) => form.ObtainSubkeyIfExist("Attend Info");
+  requestsOf(company).addScheme({
+    name: "考勤确认",
+    type: requestTypes.nSimpleCheckWftId,
+    columns: {
+      "Attend Info": { Precursor: "qword", Employee: "dword", "Begin Day": "qword", "End Day": "qword" },
+      "Attend Sheet": { Day: "qword", Regular: "bool", Remarks: "text" },
+    },
+    steps: [{ path: "TM,1" }],
+    target: targetIn("Attend Info"),
+    check: (request) => void employeeOf(company, infoOf(request)),
+    extInfo(request) {
+      const [begin, end] = ["Begin Day", "End Day"].map((name) => infoOf(request).ReadQWord("", name));
+      return [begin!, end!, linesOf(request, "Attend Sheet").length];
+    },
+    approved(request) {
+      const person = employeeOf(company, infoOf(request));
+      for (const line of linesOf(request, "Attend Sheet")) {
+        const day = minutesOf(line.ReadQWord("", "Day"));
+        if (line.ReadBool("", "Regular")) markDays(days, person, request, [day, day + wholeDay]);
       }
     },
   });

@@ -4,7 +4,12 @@ import type { DayBook } from "./practice-days.ts";
 import { addScheduleChange, addTravel } from "./practice-requests-days.ts";
 import { addOvertime, addSpecialAttendance } from "./practice-requests-hours.ts";
 import { addLeave } from "./practice-requests-leave.ts";
-import { addBatchOvertime, addFloatingAttendance, addFreeStatistics } from "./practice-requests-sheets.ts";
+import {
+  addBatchOvertime,
+  addFloatingAttendance,
+  addFreeStatistics,
+  addSimpleAttendance,
+} from "./practice-requests-sheets.ts";
 
 export function addRequests(company: Company, days: DayBook): void {
   addLeave(company, days);
@@ -13,6 +18,7 @@ export function addRequests(company: Company, days: DayBook): void {
   addSpecialAttendance(company, days);
   addTravel(company, days);
   addScheduleChange(company, days);
+  addSimpleAttendance(company, days);
   addFloatingAttendance(company, days);
   addFreeStatistics(company);
 }

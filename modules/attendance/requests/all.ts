@@ -5,6 +5,7 @@ import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
 import { CWftLeave, leave } from "./leave.ts";
 import { CWftOT, overtime } from "./overtime.ts";
 import { CWftSchdRule, scheduleChange } from "./schedule-change.ts";
+import { CWftSimpleCheckAttend, simpleAttendance } from "./simple-attendance.ts";
 import { CWftSpecialCheckAttend, specialAttendance } from "./special-attendance.ts";
 import { CWftTravel, travel } from "./travel.ts";
 
@@ -14,6 +15,7 @@ export const requests: readonly object[] = [
   batchOvertime,
   leave,
   travel,
+  simpleAttendance,
   specialAttendance,
   floatingAttendance,
   freeStatistics,
@@ -25,6 +27,7 @@ export const formModels = {
   CWftBatchOtInfo,
   CWftLeave,
   CWftTravel,
+  CWftSimpleCheckAttend,
   CWftSpecialCheckAttend,
   CWftFloatCheckAttend,
   CWftFreeCheckAttend,

@@ -5,6 +5,7 @@ import {
   followEmployee,
   info,
   type Kind,
+  type Person,
   type Picker,
   type PrecursorQuery,
   request,
@@ -26,8 +27,15 @@ interface Head {
   readonly Precursor: Picker<PrecursorQuery>;
 }
 
-/** A new request is about its reader; another employee has another department and other earlier requests. */
-export function followApplicant(form: object, { Employee, "!Dpt": department, Precursor }: Head): void {
+/**
+ * A new request is about its reader; another employee has another department and other earlier requests.
+ * `loaded` gets the record of each one who is named.
+ */
+export function followApplicant(
+  form: object,
+  { Employee, "!Dpt": department, Precursor }: Head,
+  loaded?: (person: Person) => void,
+): void {
   const open = form as Form;
   followEmployee(open, Employee, {
     facts: {},
@@ -36,6 +44,7 @@ export function followApplicant(form: object, { Employee, "!Dpt": department, Pr
     requests: [Precursor],
     fill(person) {
       department.value = open.models.GetUserMgr().GetGroupNameById(person.stDepartment);
+      loaded?.(person);
     },
   });
 }

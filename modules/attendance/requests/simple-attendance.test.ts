@@ -1,0 +1,134 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { models } from "../../../src/app/models.ts";
+import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
+import { CPartAttendantLog } from "../day-record.ts";
+import { CAttendantLogMgr } from "../days.ts";
+import { CWftSimpleCheckAttend, simpleAttendance } from "./simple-attendance.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
+
+let practice: Practice;
+let forms: ReturnType<typeof tryForms<CWftSimpleCheckAttend>>;
+/** The newest day first, as the server lists them. */
+const list = vi.fn();
+const recorded = (...states: string[]) =>
+  states.map((stStateDesc, index) => {
+    const day = new CPartAttendantLog();
+    return Object.assign(day, { stStateDesc, stAttendantDay: `2024-03-0${states.length - index}` });
+  });
+
+beforeEach(async () => {
+  practice = await startPractice(4);
+  forms = tryForms(practice, simpleAttendance, CWftSimpleCheckAttend);
+  const days = new CAttendantLogMgr();
+  models().mdlHRAMMgr!.mdlAttendAntLogMgr = days;
+  list.mockReset().mockResolvedValue({ bOk: true, value: recorded("A", "N", "NE") });
+  days.RetriveList = list;
+});
+
+const head = () => forms.model.fields["Attend Info"];
+const sheet = () => forms.model.fields["Attend Sheet"].Grid.items;
+const texts = () => sheet().map((day) => [day.Day.text, day["!StateDesc"].text, day.Regular.text]);
+
+async function begin() {
+  const form = await forms.open(forms.columns(), { isBlank: true });
+  head()["Begin Day"].input("2024-03-01");
+  head()["End Day"].input("2024-03-03");
+  await form.settled();
+  return form;
+}
+
+it("the days of the range are listed; those with late or absent hours ask for a word", async () => {
+  const form = await begin();
+  expect(list.mock.lastCall![0]).toMatchObject({ nEmployee: 4, nLastDay: "1709424000000000", nLimit: 3 });
+  expect(texts()).toEqual([
+    ["2024-03-01", "Normal, Late", ""],
+    ["2024-03-02", "Normal", ""],
+    ["2024-03-03", "Absent", ""],
+  ]);
+  expect(sheet().map(({ Regular, Remarks }) => [Regular.readOnly, Remarks.readOnly])).toEqual([
+    [false, false],
+    [true, true],
+    [false, false],
+  ]);
+  sheet()[0]!.Regular.input(true);
+  sheet()[0]!.Remarks.input("traffic");
+  expect([texts()[0], form.check()]).toEqual([["2024-03-01", "Normal", "Regular"], true]);
+  expect(lines(form.export().ObtainSubkey("Attend Sheet\\000")).sort()).toEqual([
+    "!StateDesc:STRING=NE",
+    "Day:QWORD=1709251200000000",
+    "Regular:BOOL=yes",
+    "Remarks:STRING=traffic",
+  ]);
+});
+
+it("another employee or range empties the sheet at once, and it stays so while the server fails", async () => {
+  const form = await begin();
+  const fails = { bOk: false, stErrId: "err.network", stErrMsg: "" };
+  const users = models().GetUserMgr();
+  vi.spyOn(users, "GetUserById").mockResolvedValueOnce(fails as never);
+  head().Employee.input(1);
+  expect(sheet()).toEqual([]);
+  await form.settled();
+  expect([sheet(), list.mock.calls.length, practice.boxes.length]).toEqual([[], 1, 1]);
+  head().Employee.input(2);
+  await form.settled();
+  expect([sheet().length, list.mock.lastCall![0].nEmployee]).toEqual([3, 2]);
+  list.mockResolvedValue(fails);
+  head()["Begin Day"].input("2024-03-02");
+  await form.settled();
+  expect([sheet(), practice.boxes.at(-1)]).toEqual([[], expect.stringContaining("loading the attendance records")]);
+  vi.spyOn(models().mdlHRAMMgr!.mdlAttendAntLogMgr, "RegardRange").mockResolvedValue(fails as never);
+  list.mockClear();
+  head()["Begin Day"].input("2024-03-01");
+  await form.settled();
+  expect([list.mock.calls.length, practice.boxes.length]).toEqual([0, 3]);
+  head()["Begin Day"].input("2024-03-04");
+  await form.settled();
+  expect(practice.boxes.length).toBe(3);
+});
+
+const stored = `[Attend Info]
+  Employee:DWORD=4
+  Begin Day:QWORD=1709251200000000
+  End Day:QWORD=1709424000000000
+  [Attend Sheet\\000]
+  Day:QWORD=1709251200000000
+  !StateDesc:STRING=NE
+  Regular:BOOL=no
+  [Attend Sheet\\001]
+  Day:QWORD=1709337600000000
+  !StateDesc:STRING=N
+  Regular:BOOL=no
+  [Attend Sheet\\002]
+  Day:QWORD=1708992000000000
+  !StateDesc:STRING=L
+  Regular:BOOL=no`;
+
+it.each([
+  [true, "Special"],
+  [false, "Normal, Late"],
+])("whoever reads a submitted request sees today's states: %j", async (bOk, first) => {
+  list.mockResolvedValue(bOk ? { bOk, value: recorded("N", "H", "S") } : { bOk, stErrId: "", stErrMsg: "" });
+  const request = new CWorkFlow().Import("7", tree("State:DWORD=2"));
+  await forms.open(stored, { editable: false, request });
+  expect(texts()).toEqual([
+    ["2024-03-01", first, "Absent"],
+    ["2024-03-02", bOk ? "Holiday" : "Normal", ""],
+    ["2024-02-27", "Leave", ""],
+  ]);
+});
+
+it("older requests are read too, and other code fills the sheet by its list", () => {
+  const older = tree(stored.replaceAll("!StateDesc", "~~StateDesc").replaceAll("Regular", "~~AttendantOption"));
+  const [model, form] = [new CWftSimpleCheckAttend(older), tree("")];
+  const rows = model.GetAttendSheetGridInfo();
+  expect(rows[0]).toEqual(["000", 4, "2024-03-01", "NE", false, ""]);
+  model.ResetAttendSheet({ ggmixData: rows });
+  model.ExportAttendSheet(form);
+  expect(lines(form.ObtainSubkey("Attend Sheet\\002")).sort()).toEqual([
+    "!StateDesc:STRING=L",
+    "Day:QWORD=1708992000000000",
+    "Regular:BOOL=no",
+    "Remarks:STRING=",
+  ]);
+});

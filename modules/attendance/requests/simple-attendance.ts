@@ -1,0 +1,150 @@
+/** Somebody looks through the days of a range, and says of those with late, early or absent hours what they were. */
+import { lpk } from "#client";
+import { type Ask, choice, date, defineWorkflow, type Form, fieldSet, formModel, info, lines, textArea } from "#forms";
+import { GetUTCSecond, nOneDayMs } from "#records";
+import { attendance } from "../attendance.ts";
+import type { CPartAttendantLog } from "../day-record.ts";
+import module from "../module.json";
+import { requestTypes } from "../request-types.ts";
+import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
+import { applicant, followApplicant, precursor } from "./applicant.ts";
+
+const cell = (title: number) => ["hr_am.simple.sheet.grid", title, ":"] as const;
+const declarations = () =>
+  [true, false].map((value) => ({ value, text: lpk(`hr_am.simple.${value ? "Regular" : "Absent"}`) }));
+
+const sections = {
+  "Attend Info": fieldSet("hr_am.simple.Attendance Info", {
+    Precursor: precursor(requestTypes.nSimpleCheckWftId),
+    ...applicant,
+    "Begin Day": date("hr_am.simple.Begin Day:"),
+    "End Day": date("hr_am.simple.End Day:"),
+  }),
+  "Attend Sheet": fieldSet("hr_am.simple.Attendance Sheet", {
+    Grid: lines(
+      {
+        Day: date(cell(0), { readOnly: true }),
+        "!StateDesc": info(cell(1), { older: "~StateDesc" }),
+        Regular: choice("bool", cell(2), { older: "~AttendantOption", choices: declarations }),
+        Remarks: textArea(cell(3)),
+      },
+      {
+        allColumns: true,
+        grows: false,
+        digits: 3,
+        sendsAll: true,
+        brief: { title: "Day", amount: ["!StateDesc"] },
+      },
+    ),
+  }),
+};
+type SimpleForm = Form<typeof sections>;
+
+type GridRow = [key: string, employee: number, day: string, states: string, isRegular: boolean | null, remarks: string];
+
+export class CWftSimpleCheckAttend extends formModel(sections) {
+  private get info() {
+    return this.fields["Attend Info"];
+  }
+  private readonly dayOf = (name: "Begin Day" | "End Day"): string => {
+    const { value } = this.info[name];
+    return value === "" ? "0" : String(GetUTCSecond(value));
+  };
+  GetEmployee = () => this.info.Employee.value ?? 0;
+  GetDptTxt = () => this.info["!Dpt"].value;
+  GetBeginDay = () => this.dayOf("Begin Day");
+  GetEndDay = () => this.dayOf("End Day");
+  GetAttendSheetGridInfo = (): GridRow[] =>
+    this.fields["Attend Sheet"].Grid.items.map(({ Day, "!StateDesc": states, Regular, Remarks }, index) => {
+      const key = String(index).padStart(3, "0");
+      return [key, this.GetEmployee(), Day.value, states.value, Regular.value ?? false, Remarks.value];
+    });
+
+  override ResetAttendSheet = ({ ggmixData = [] }: { ggmixData?: GridRow[] }): void =>
+    this.fields["Attend Sheet"].Grid.set(
+      ggmixData.map(([, , Day, states, Regular, Remarks]) => ({ Day, "!StateDesc": states, Regular, Remarks })),
+    );
+  override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
+    if (record === "iAttendSheet" && property === "ggmixData") return this.GetAttendSheetGridInfo() as T;
+    return super._ReadProperty(record, property, otherwise);
+  }
+}
+
+const hasRange = ({ fields }: SimpleForm): boolean => {
+  const { "Begin Day": begin, "End Day": end } = fields["Attend Info"];
+  return begin.value !== "" && begin.value <= end.value;
+};
+
+const failed = "hr_am.err.user.al.loadcfg";
+
+/** The days of the range, the oldest first. */
+async function recordsOf({ fields }: SimpleForm, ask: Ask): Promise<CPartAttendantLog[]> {
+  const { Employee, "Begin Day": begin, "End Day": end } = fields["Attend Info"];
+  const last = GetUTCSecond(end.value);
+  const query = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(last), nOffset: 0 };
+  const nLimit = (last - GetUTCSecond(begin.value)) / nOneDayMs + 1;
+  const found = await ask(
+    attendance()
+      .GetAttendantLogMgr()
+      .RetriveList({ ...query, nLimit }),
+    failed,
+  );
+  return [...found].reverse();
+}
+
+/** The sheet belongs to an employee and a range: another one empties it at once. */
+function headRules(form: SimpleForm): void {
+  const head = form.fields["Attend Info"];
+  const { Employee: employee, "Begin Day": begin, "End Day": end } = head;
+  const { Grid: sheet } = form.fields["Attend Sheet"];
+  let loaded = employee.value;
+
+  const list = form.task(async (ask) => {
+    sheet.set([]);
+    // nobody's days are listed before it is sure who they are
+    if (!employee.value || employee.value !== loaded || !hasRange(form)) return;
+    const range = { nUserId: employee.value, stStart: begin.value, stEnd: end.value };
+    await ask(attendance().GetAttendantLogMgr().RegardRange(range), failed);
+    const days = await recordsOf(form, ask);
+    sheet.set(days.map(({ stAttendantDay, stStateDesc }) => ({ Day: stAttendantDay, "!StateDesc": stStateDesc })));
+  });
+
+  form.on([employee], () => {
+    loaded = null;
+    return list();
+  });
+  followApplicant(form, head, ({ nId }) => {
+    loaded = nId;
+    void list();
+  });
+  form.on([begin, end], list);
+}
+
+/** Only late, early and absent hours need a word. */
+const needsWord = (states: string): boolean => /[EYA]/.test(states);
+
+function sheetRules(form: SimpleForm): unknown {
+  const { Grid: sheet } = form.fields["Attend Sheet"];
+  sheet.each(({ "!StateDesc": states, Regular: declared, Remarks: remarks }) => {
+    states.show = (letters) => (declared.value ? TranslateStatesNoneShowEYA(letters) : TranslateStatesForEYA(letters));
+    if (needsWord(states.value)) return;
+    for (const field of [declared, remarks]) field.readOnly = true;
+    // what nobody was asked travels as false
+    if (declared.value === false) declared.value = null;
+  });
+  if (form.editable || form.request.SelectStateIsPreparing() || !hasRange(form)) return;
+  const refresh = form.task(async (ask) => {
+    const now = new Map((await recordsOf(form, ask)).map((one) => [one.stAttendantDay, one.stStateDesc]));
+    for (const { Day, "!StateDesc": states } of sheet.items) states.value = now.get(Day.value) ?? states.value;
+  });
+  void refresh();
+}
+
+export const simpleAttendance = defineWorkflow({
+  id: requestTypes.nSimpleCheckWftId,
+  title: "hr_am.Simple Attendance WF",
+  category: module.name,
+  model: CWftSimpleCheckAttend,
+  rules: { "Attend Info": headRules },
+  shownRules: { "Attend Sheet": sheetRules },
+});
