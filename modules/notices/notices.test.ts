@@ -142,6 +142,12 @@ describe("the panel", () => {
     expect(panel.state.notice?.stId).toBe(second!.stId);
     expect(panel.notices.rows.slice(0, 2).map(({ nPendingState }) => nPendingState)).toEqual([1, 2]);
 
+    // a reply that was begun outlives a tap on the notification of the same notice
+    panel.ActiveDiz();
+    panel.thread.editor.val("I co");
+    await panel.ShowInfoPubItem(second!.stId);
+    expect([panel.state.tab, panel.thread.editor.GetValue()]).toEqual(["thread", "I co"]);
+
     panel.close();
     server.refused.add(`POST ${path}/Get`);
     const late = panel.ShowInfoPubItem(first!.stId);

@@ -36,6 +36,8 @@ export class InfoPubIFramePanel implements Panel {
   async ShowInfoPubItem(stId: string): Promise<void> {
     this.wanted += 1;
     const turn = this.wanted;
+    // its notification was tapped while it is open: a reply that was begun stays
+    if (this.state.notice?.stId === stId) return;
     const answer = await managers().GetInfoPubMgr().GetById(stId);
     // the user has gone on meanwhile
     if (turn !== this.wanted || viewport.active !== this) return;
