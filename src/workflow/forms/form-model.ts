@@ -128,11 +128,8 @@ export function formModel<S extends Sections>(
       const section = this.sectionsAt(place.at)[name]!;
       const empty = makeFields(section, place);
       const tree = Object.values(values).find((value) => value instanceof CConfig);
-      if (tree) {
-        this.trees[name] = tree;
-        this.places[name] = { ...place, tree, isBlank: false };
-      }
-      const lines = tree ? makeFields(section, this.placeOf(name)) : empty;
+      if (tree) this.trees[name] = tree;
+      const lines = tree ? makeFields(section, { ...place, tree, isBlank: false }) : empty;
       for (const [key, field] of Object.entries(this.fields[name]!)) {
         if (isRows(field)) this.fields[name]![key] = lines[key]!;
         else field.value = (empty[key] as Field).value;

@@ -61,7 +61,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
     const names = stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
     // what somebody has stored says it as well as the columns do
     const has = (wanted: string) =>
-      tree?.IsValueExist("", wanted) || names.some((name) => stored.IsValueExist(name, wanted));
+      tree?.IsValueExist("", wanted) || names.some((name) => wanted === o.key || stored.IsValueExist(name, wanted));
     this.present = tree !== null && (!o.with || has(o.with));
     this.readOnly = place.readOnly;
     this.grows = this.present && !this.readOnly && o.grows !== false;
