@@ -1,0 +1,187 @@
+/** Form models as desktop pages and modules of others use them, by the names that they know. */
+import { beforeAll, expect, it } from "vitest";
+import { CConfig } from "#records";
+import { CWftExpense } from "./claim.ts";
+import { CWftLoan } from "./loan.ts";
+import { CWftPayment } from "./payment-request.ts";
+import { CWftPurchase } from "./purchase.ts";
+import { CWftRepayment } from "./repayment.ts";
+import { lines, startPractice, tree } from "./try-form.ts";
+import { CWftUsage } from "./usage.ts";
+
+beforeAll(async () => {
+  await startPractice();
+});
+
+type Model = Record<string, (given?: unknown) => unknown>;
+const friday = "1709251200000000";
+const amounts = "Currency:DWORD=3\nAmount:FLOAT=1.5";
+const totals = "[Subtotal\\Currency\\3]\nSubtotal:FLOAT=1.55";
+
+const head = (section: string, more: string) => `[${section}]
+  Precursor:QWORD=9223372036854775807
+  Employee:DWORD=1
+  !Employee:STRING=Then
+  !Branch:STRING=B
+  !Department:STRING=D
+  !Manager:STRING=M
+  !Site:STRING=S
+  Cost Center:DWORD=2
+  !Cost Center:STRING=C
+  ${more}`;
+const headGetters = {
+  GetPrecursor: "9223372036854775807",
+  GetEmployee: 1,
+  GetEmployeeTxt: "Then",
+  GetBranchTxt: "B",
+  GetDepartmentTxt: "D",
+  GetManageTxt: "M",
+  GetSiteTxt: "S",
+  GetCostCenter: 2,
+  GetCostCenterTxt: "C",
+};
+const payer = "Pay Department:STRING=11\n!Pay Department:STRING=P";
+const payerGetters = { GetPayDepartment: "11", GetPayDepartmentTxt: "P" };
+const days = `Date:QWORD=${friday}\nFinish Day:QWORD=-62135596800000000\n!Telephone:STRING=5`;
+const dayGetters = { GetDate: friday, GetDateTxt: "2024-03-01", GetFinishDayTxt: "", GetTelephone: "5" };
+
+it.each<[string, new (form?: CConfig) => object, form: string, getters: Record<string, unknown>]>([
+  [
+    "expense claim",
+    CWftExpense,
+    `${head("Expense Info", payer)}\nCategory:STRING=a [T]\nTelephone:STRING=5
+    [Details\\000]\nSub-Category:STRING=x\nBegin:QWORD=${friday}\nEnd:QWORD=-62135596800000000\n${amounts}
+    ${totals}\nPersonal Part:FLOAT=0.05\n[Subtotal]\nInvoice Title:STRING=I\nPay Type:DWORD=1\nCard Info:STRING=6
+    Subtotal_Card InfoSaveRawValue:STRING=Card\n[Travel Info]\nPrecursor:QWORD=7\n[Travel Info\\000]\nNumber:STRING=G1
+    disDepartTime:STRING=dawn\nStay Minutes:DWORD=90`,
+    {
+      ...payerGetters,
+      GetExpenseInfoPrecursor: "9223372036854775807",
+      GetTravelInfoPrecursor: "7",
+      GetCategory: "a [T]",
+      GetTelephone: "5",
+      GetDetailsItems: [
+        {
+          ID: "000",
+          SubCategory: "x",
+          Begin: "2024-03-01",
+          End: "",
+          Currency: 3,
+          Amount: 1.5,
+          Vouchers: 0,
+          Desc: "",
+          Participants: "",
+        },
+      ],
+      GetSubtotalInvoiceTitle: "I",
+      GetSubtotalPayType: 1,
+      GetSubtotalCardInfo: "6",
+      GetSubtotalCardInfoTxt: "Card",
+      GetSubtotalCurrency: [{ CurrencyId: "3", Subtotal: 1.55, PersonalPart: 0.05, DptPart: 1.5 }],
+      GetTravelInfoItems: [
+        expect.objectContaining({ ID: "000", Number: "G1", StayMinutes: 90, disDepartTime: "dawn", disArriveTime: "" }),
+      ],
+    },
+  ],
+  [
+    "loan",
+    CWftLoan,
+    `${head("Loan Info", payer)}\nType:STRING=t\n[Details\\000]\n${amounts}\nPurpose:STRING=p\n${totals}`,
+    {
+      ...payerGetters,
+      GetLoanInfoPrecursor: "9223372036854775807",
+      GetType: "t",
+      GetDetailsItems: [{ ID: "000", Currency: 3, Amount: 1.5, Purpose: "p" }],
+      GetSubtotalPayType: 0,
+      GetSubtotalCurrency: [{ CurrencyId: "3", Subtotal: 1.55 }],
+    },
+  ],
+  [
+    "repayment",
+    CWftRepayment,
+    `${head("Repayment Info", "Receive Dpt.:STRING=11\n!Receive Dpt.:STRING=P")}\n[Details\\000]\n${amounts}\nLoan Proc:QWORD=9007199254740993`,
+    {
+      GetReceiveDpt: "11",
+      GetReceiveDptTxt: "P",
+      GetDetailsItems: [{ ID: "000", LoanProc: "9007199254740993", ExpProc: "0", Currency: 3, Amount: 1.5, Desc: "" }],
+      GetSubtotalCurrency: "",
+    },
+  ],
+  [
+    "payment request",
+    CWftPayment,
+    `${head("Payment Info", payer)}\nType:STRING=t\n${totals}\n[Subtotal]\nPayee:STRING=y\nAccount Info:STRING=a`,
+    {
+      ...payerGetters,
+      GetPaymentInfoPrecursor: "9223372036854775807",
+      GetType: "t",
+      GetDetailsItems: "",
+      GetSubtotalPayee: "y",
+      GetSubtotalAccountInfo: "a",
+    },
+  ],
+  [
+    "purchase",
+    CWftPurchase,
+    `${head("Purchase Info", payer)}\n${days}\nCategory:STRING=c\n${totals}\nDisbursements:FLOAT=12.1`,
+    {
+      ...payerGetters,
+      ...dayGetters,
+      GetPurchaseInfoPrecursor: "9223372036854775807",
+      GetCategory: "c",
+      GetSubtotalInvoiceTitle: "",
+      GetSubtotalCurrency: [{ CurrencyId: "3", Subtotal: "1.55", Disbursements: "12.1" }],
+    },
+  ],
+  [
+    "equipment usage",
+    CWftUsage,
+    `${head("Usage Info", "Owner Dpt.:STRING=11\n!Owner Dpt.:STRING=P")}\n${days}\n[Details\\000]\nName:STRING=n\nAmount:DWORD=0`,
+    {
+      ...dayGetters,
+      GetUsageInfoPrecursor: "9223372036854775807",
+      GetOwnerDpt: "11",
+      GetOwnerDptTxt: "P",
+      GetCategory: "",
+      GetDetailsItems: [{ ID: "000", SubCategory: "", Name: "n", Amount: 0, Purpose: "" }],
+    },
+  ],
+])("the values of a stored %s", (_, Model, form, own) => {
+  const model = new Model(tree(form)) as Model;
+  const getters = { ...headGetters, ...own };
+  expect(Object.fromEntries(Object.keys(getters).map((name) => [name, model[name]!()]))).toEqual(getters);
+});
+
+it("a section that others fill in travels as they gave it, with its lines", () => {
+  const model = new CWftPurchase();
+  const sent = new CConfig();
+  model.ResetPurchaseInfo({ nEmployee: 3, stEmployeeSRV: "E", stCategory: "c", stDate: "2024-03-01" });
+  model.ExportPurchaseInfo(sent);
+  // columns that the scheme may leave out need one
+  expect(lines(sent)).toEqual([
+    "[Purchase Info]",
+    ...["Category:STRING=c", "Employee:DWORD=3", "!Employee:STRING=E", "!Telephone:STRING=", "!Branch:STRING="],
+    ...["!Department:STRING=", "!Site:STRING=", "!Manager:STRING="],
+  ]);
+
+  const loan = new CWftLoan(tree("[Loan Info]\nPrecursor:QWORD=5\nTelephone:STRING=1"));
+  const details = `Currency:DWORD=0\n[000]\n${amounts}\nPurpose:STRING=p`;
+  loan.ResetLoanInfo({ stType: "t" });
+  loan.ResetDetails({ cfgDetail: tree(details) });
+  loan.ResetSubtotal({
+    PayType: 1,
+    CardInfo: "6",
+    stCardInfoSRV: "Card",
+    cfgCurrency: tree("Currency:DWORD=0\n[Currency\\3]\nSubtotal:FLOAT=1.5"),
+  });
+  const form = new CConfig();
+  loan.ExportLoanInfo(form);
+  loan.ExportDetails(form);
+  loan.ExportSubtotal(form);
+  expect([form.ReadQWord("Loan Info", "Precursor"), form.ReadString("Loan Info", "Type")]).toEqual(["0", "t"]);
+  expect(lines(form.ObtainSubkey("Details"))).toEqual(lines(tree(details)));
+  expect(lines(form.ObtainSubkey("Subtotal")).filter(Boolean)).toEqual([
+    ...["Pay Type:DWORD=1", "Card Info:STRING=6", "!Card Info:STRING=Card"],
+    ...["Currency:DWORD=0", "[Currency]", "[Currency\\3]", "Subtotal:FLOAT=1.5"],
+  ]);
+});
