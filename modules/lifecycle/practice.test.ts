@@ -6,7 +6,7 @@ import { quietly, todosOf } from "../../server/todos.ts";
 import { type ValueTree, values } from "../../server/trees.ts";
 import type { Practice } from "../attendance/requests/try-form.ts";
 import { CHREMUserExtMgr, CUserExt } from "./managers.ts";
-import { startPractice } from "./requests/start.ts";
+import { startPractice } from "./requests/start-practice.ts";
 
 let practice: Practice;
 beforeEach(async () => {

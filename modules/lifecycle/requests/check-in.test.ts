@@ -6,7 +6,7 @@ import type { Field } from "../../../src/workflow/forms/field.ts";
 import { type Practice, tryForms } from "../../attendance/requests/try-form.ts";
 import { CWftCheckIn, checkIn } from "./check-in.ts";
 import { CWftCheckOut, checkOut } from "./check-out.ts";
-import { startPractice } from "./start.ts";
+import { startPractice } from "./start-practice.ts";
 
 let practice: Practice;
 beforeEach(async () => {

@@ -2,12 +2,12 @@
 import { lpk } from "#client";
 import { choice, date, defineWorkflow, department, fieldSet, formModel, textArea, textBox } from "#forms";
 import { contractEnd, describeMonths, followMonths, months, monthsOf } from "./contract-dates.ts";
+import { followPerson } from "./follow-person.ts";
 import { withGetters } from "./getters.ts";
 import {
   contractEndFact,
   dataGetters,
   employee,
-  followPerson,
   named,
   precursor,
   presentData,

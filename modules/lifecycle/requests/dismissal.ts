@@ -1,13 +1,12 @@
 /** A manager proposes to dismiss somebody. */
 import { defineWorkflow, fieldSet, formModel, textArea } from "#forms";
+import { citeSamePrecursor, followPerson } from "./follow-person.ts";
 import { withGetters } from "./getters.ts";
 import {
-  citeSamePrecursor,
   contractEndFact,
   dataGetters,
   employee,
   employments,
-  followPerson,
   hireDay,
   named,
   precursor,

@@ -5,7 +5,7 @@ import { lines, type Practice, tryForms } from "../../attendance/requests/try-fo
 import { CWftRenewOrStop, contract } from "./contract.ts";
 import { CWftFire, dismissal } from "./dismissal.ts";
 import { CWftHireOrFire, probation } from "./probation.ts";
-import { startPractice } from "./start.ts";
+import { startPractice } from "./start-practice.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
 
 let practice: Practice;

@@ -4,7 +4,7 @@ import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
 import { lines, type Practice, tryForms } from "../../attendance/requests/try-form.ts";
 import { CWftResign, CWftRetire, resign, retire } from "./leaving.ts";
-import { startPractice } from "./start.ts";
+import { startPractice } from "./start-practice.ts";
 
 let practice: Practice;
 beforeEach(async () => {

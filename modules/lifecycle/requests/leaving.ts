@@ -12,14 +12,13 @@ import {
   type Setting,
   textArea,
 } from "#forms";
+import { citeSamePrecursor, fillFacts } from "./follow-person.ts";
 import { withGetters } from "./getters.ts";
 import {
   alwaysSaved,
-  citeSamePrecursor,
   contractEndFact,
   dataGetters,
   employments,
-  fillFacts,
   type Naming,
   precursor,
   presentData,

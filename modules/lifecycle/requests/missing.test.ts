@@ -6,7 +6,7 @@ import { CWftCheckIn, checkIn } from "./check-in.ts";
 import { CWftRenewOrStop, contract } from "./contract.ts";
 import { CWftFire, dismissal } from "./dismissal.ts";
 import { CWftHireOrFire, probation } from "./probation.ts";
-import { startPractice } from "./start.ts";
+import { startPractice } from "./start-practice.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
 
 let practice: Practice;

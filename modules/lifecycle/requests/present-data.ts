@@ -3,23 +3,16 @@ import { models } from "#client";
 import {
   choice,
   date,
-  type EmployeeBlock,
-  employeeFactOf,
   type Field,
-  type Form,
-  followEmployee,
   info,
   type Kind,
   languageChoices,
   type Options,
-  type Person,
-  type Picker,
   type PrecursorQuery,
   request,
   rowChoices,
   user,
 } from "#forms";
-import type { CConfig } from "#records";
 
 export const userTypes = () =>
   rowChoices(
@@ -95,83 +88,6 @@ export const presentData = (by: Naming) => ({
   "!Manager": text(by, "DptManager", "Report Manager:"),
 });
 export const contractEndFact = (by: Naming) => dayFact("hr_em.cntr.End Date:", by, "EndDate");
-
-/** The extensions of that person become the current ones. */
-export function takeExtensions(person: Person) {
-  models().mdlHRCMNMgr?.GetExtUserMgr().SetCurSelUserExtInfo(person);
-  return models().mdlHREMMgr!.GetExtUserMgr().SetCurSelUserExtInfo(person);
-}
-const contractEndOf = (person: Person): string => takeExtensions(person).GetLastContractEndDate() ?? "";
-
-const facts: Record<string, (person: Person) => string | number> = {
-  "!JobPosition": (person) => employeeFactOf("position", person),
-  "!Branch": (person) => employeeFactOf("branch", person),
-  "!Dpt": (person) => employeeFactOf("department", person),
-  "!Site": (person) => employeeFactOf("site", person),
-  "!Manager": (person) => employeeFactOf("manager", person),
-  "!Type": ({ iBasic }) => iBasic.iRecruitment.nType,
-  "!Status": ({ iBasic }) => iBasic.iRecruitment.nStatus,
-  "!HireDate": ({ iBasic }) => iBasic.iRecruitment.stLastrehireday,
-  "!HireEndDate": contractEndOf,
-  "!EndDate": contractEndOf,
-};
-
-/** What stands there already stays: it was stored, or typed while the person's record was on its way. */
-export function fillFacts(section: object, person: Person): void {
-  for (const [name, field] of Object.entries(section) as [string, Field][]) {
-    if (facts[name] && field.text === "") field.value = facts[name](person);
-  }
-}
-
-interface EmployeeSection {
-  readonly UID: Field<number | null>;
-  readonly Precursor: Picker<PrecursorQuery>;
-}
-
-/** While nobody is chosen there is nothing to read. */
-export function hideWithout({ on }: Pick<Form, "on">, employee: Field<number | null>, facts: readonly Field[]): void {
-  const update = () => {
-    for (const fact of facts) fact.hidden = !employee.value;
-  };
-  on([employee], update);
-  update();
-}
-
-/** Another employee has other data and other earlier requests. */
-export function followPerson(
-  form: object,
-  section: EmployeeSection,
-  { also = [], fill }: Pick<EmployeeBlock, "also" | "fill"> = {},
-): void {
-  const open = form as Form;
-  const { UID, Precursor } = section;
-  const reader = open.models.GetAppMgr().GetLoginUserId();
-  const own = Object.entries(section).flatMap(([name, field]) => (facts[name] ? [field as Field] : []));
-  hideWithout(
-    open,
-    UID,
-    own.filter(({ readOnly }) => readOnly),
-  );
-  followEmployee(open, UID, {
-    facts: {},
-    also: [...own, ...also],
-    requests: [Precursor],
-    query: (nTarget) => ({ nTarget, nExportFor: nTarget === reader ? 4 : 3 }),
-    fill(person) {
-      fillFacts(section, person);
-      fill?.(person);
-    },
-  });
-  Precursor.query.nExportFor = 3;
-}
-
-/** "Renew from this": the new request follows the same earlier one. */
-export function citeSamePrecursor(
-  { fields }: { fields: { Employee: Pick<EmployeeSection, "Precursor"> } },
-  { cfgModelForm }: { cfgModelForm: CConfig },
-): void {
-  fields.Employee.Precursor.preset(cfgModelForm.ReadQWord("Employee", "Precursor"));
-}
 
 interface Described {
   readonly Employee: Readonly<

@@ -2,17 +2,9 @@
 import { lpk } from "#client";
 import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
 import { GetUTCSecond } from "#records";
+import { citeSamePrecursor, followPerson } from "./follow-person.ts";
 import { withGetters } from "./getters.ts";
-import {
-  citeSamePrecursor,
-  dataGetters,
-  employee,
-  followPerson,
-  named,
-  precursor,
-  presentData,
-  userStatuses,
-} from "./present-data.ts";
+import { dataGetters, employee, named, precursor, presentData, userStatuses } from "./present-data.ts";
 import { scoreGetters, scores } from "./scores.ts";
 
 const onProbation = 2;

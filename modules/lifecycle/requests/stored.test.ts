@@ -8,7 +8,7 @@ import { CWftRenewOrStop } from "./contract.ts";
 import { CWftFire } from "./dismissal.ts";
 import { CWftResign, CWftRetire } from "./leaving.ts";
 import { CWftHireOrFire } from "./probation.ts";
-import { startPractice } from "./start.ts";
+import { startPractice } from "./start-practice.ts";
 import { CWftTransfer } from "./transfer.ts";
 
 beforeAll(async () => {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { type Practice, tryForms } from "../../attendance/requests/try-form.ts";
 import { addPastPosition } from "../practice-people.ts";
-import { startPractice } from "./start.ts";
+import { startPractice } from "./start-practice.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
 
 let practice: Practice;

@@ -23,18 +23,10 @@ import {
   user,
 } from "#forms";
 import { GetUTCSecond } from "#records";
+import { fillFacts, hideWithout, takeExtensions } from "./follow-person.ts";
 import { withGetters } from "./getters.ts";
 import { moveWhenDue } from "./move.ts";
-import {
-  alwaysSaved,
-  dayFact,
-  hideWithout,
-  hireDay,
-  type Naming,
-  statusFact,
-  takeExtensions,
-  typeFact,
-} from "./present-data.ts";
+import { alwaysSaved, dayFact, hireDay, type Naming, statusFact, typeFact } from "./present-data.ts";
 
 const transferType = 66309;
 const names: Record<string, string> = {
@@ -159,21 +151,13 @@ function followPresent(form: Transfer): void {
   const read = [appointed, data["!UserType"], data["!Status"], data["!HireDate"]] as Field[];
   hideWithout(form, UID, [...read, isHead, data.Position, data.Branch, data.Department, data["!Site"], data.Manager]);
   followEmployee(form as unknown as Form, UID, {
-    facts: {
-      position: data.Position,
-      branch: data.Branch,
-      department: data.Department,
-      site: data["!Site"],
-    },
+    facts: { position: data.Position, branch: data.Branch, department: data.Department, site: data["!Site"] },
     also: [isHead, ...read],
     requests: [Precursor, Interview],
     fill(person) {
-      const { nType, nStatus, stLastrehireday } = person.iBasic.iRecruitment;
+      fillFacts(fields.Employee, person);
       isHead.value = users.GetGroupManagerId(person.stDepartment) === person.nId;
       appointed.value = appointmentDay(person);
-      data["!UserType"].value = nType;
-      data["!Status"].value = nStatus;
-      data["!HireDate"].value = stLastrehireday;
       department = person.stDepartment;
       void loadManager();
     },
