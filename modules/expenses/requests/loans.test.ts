@@ -57,6 +57,7 @@ it("who pays a loan out begins with the way that was asked for, and may choose a
     .columns.Export();
   asked.WriteDWord("Loan Info", "Employee", 1);
   asked.WriteString("Subtotal", "Card Info", "6214832100000001");
+  asked.WriteString("Subtotal", "!Card Info", "Card then");
   await open(asked.SaveIni(), { editable: false });
   const form = await open(columns(1), { isBlank: true, level: 2 });
   const { "Pay Type": method, "Card Info": card } = model.fields.Subtotal;
@@ -72,6 +73,11 @@ it("who pays a loan out begins with the way that was asked for, and may choose a
     "Card Info:STRING=",
     "!Card Info:STRING=",
   ]);
+
+  practice.server.userId = 5;
+  await open(columns(1), { isBlank: true, level: 2 });
+  const { "Card Info": seen } = model.fields.Subtotal;
+  expect([seen.text, seen.choices]).toEqual(["Card then", []]);
 });
 
 it("a repayment needs a loan or an expense in each line, or the answer that there is none, and cites them at each save", async () => {

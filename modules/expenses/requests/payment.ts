@@ -18,6 +18,8 @@ export const payment = {
   "Card Info": choice("text", "fin_exp.wf.Card Info:", {
     required: true,
     start: (at) => String(asked(at, "Card Info") ?? ""),
+    // not everybody may see somebody's cards
+    show: (card, at) => String((asked(at, "Card Info") === card && asked(at, "!Card Info")) || card),
     with: "Pay Type",
     name: "Card Info",
     savedText: ["!Card Info", "Subtotal_Card InfoSaveRawValue"],
