@@ -1,0 +1,29 @@
+/** What desktop pages and modules of others find on the page when the view is there. */
+import * as codes from "./codes.ts";
+import { C360CheckMgr } from "./evaluations/around.ts";
+import { CDptCheckMgr } from "./evaluations/departments.ts";
+import { CEmployeCheck } from "./evaluations/employee-process.ts";
+import { CEmpCheckMgr } from "./evaluations/employees.ts";
+import { C360Check, CDptCheck, CPart360Check, CPartDptCheck, CPartEmployeCheck } from "./evaluations/records.ts";
+import { CEmpGoalMgr } from "./goals/goals.ts";
+import { CPartPlan } from "./goals/pending-plans.ts";
+import { GetPlanSortNumber } from "./goals/plans.ts";
+import { CEmpGoal, CPartEmpGoal, CProject, CRoutine } from "./goals/records.ts";
+import { CWftPerformanceUpdate } from "./requests/improvement.ts";
+import { CGoalModel } from "./tables/sample-record.ts";
+import { CDptPeTarget, CPePrd } from "./tables/setting-records.ts";
+import { CPersonPeTarget } from "./tables/template-record.ts";
+
+const { phaseOf, coarseStateOf, phaseStates, ...states } = codes;
+
+export const names = {
+  QXMS: states,
+  "QXMS.MODEL": { CWftPerformanceUpdate },
+  "QXMS.MODEL.HRPE": {
+    ...{ CPePrd, CDptPeTarget, CPersonPeTarget, CGoalModel },
+    ...{ C360CheckMgr, CPart360Check, C360Check, CDptCheckMgr, CPartDptCheck, CDptCheck },
+    ...{ CEmpCheckMgr, CPartEmployeCheck, CEmployeCheck },
+    ...{ CEmpGoalMgr, CPartEmpGoal, CEmpGoal, CProject, CRoutine, CPartPlan },
+  },
+  "app.IMPL.BMOD.HRPE": { GetPlanSortNumber },
+};
