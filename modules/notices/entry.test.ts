@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { expect, it, vi } from "vitest";
+import { CConfig } from "#records";
+import mainPack from "../../lpk/en/main/shell.json";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { setModels } from "../../src/app/models.ts";
+import { type Phone, setPhone } from "../../src/app/phone.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { completeView } from "../../src/public/module.ts";
+import pack from "./lpk/en/main.json";
+import module from "./module.json";
+
+it("only what is new and unread for the user renews the list and notifies", async () => {
+  setMainPack(new CLangPack({ ...mainPack, ...pack }));
+  const root = new CModelMgr();
+  setModels(root);
+  vi.spyOn(root.GetAppMgr(), "GetBModVerByName").mockReturnValue("1");
+  vi.spyOn(root.GetAppMgr(), "CanShowWin").mockReturnValue(false);
+  vi.spyOn(root.GetUserMgr(), "GetUserNameById").mockReturnValue("Ann {Title}");
+  const events = new Map<string, (event: string[]) => void>();
+  vi.spyOn(root.GetLpWaitMessageMgr(), "RegistLpCallback").mockImplementation(({ stKey, fnCallback }) => {
+    events.set(stKey, fnCallback as never);
+  });
+  const [notify, cancelNotification, renew] = [vi.fn(), vi.fn(), vi.fn()];
+  vi.spyOn(HTMLMediaElement.prototype, "play").mockResolvedValue();
+  setPhone({ notify, cancelNotification } as unknown as Phone);
+  await import("./entry.ts");
+  completeView(module.name, { name: "Notices", component: {}, LoadFirst: async () => true, renew } as never);
+  await new Promise((resolve) => setTimeout(resolve));
+
+  const push = (key: string, payload: string) => events.get(key)!(["", payload]);
+  const notice = new CConfig();
+  notice.WriteQWord("", "ID", "9007199254740993");
+  notice.WriteString("", "Title", "$& ".repeat(40));
+  for (const state of [0, 2]) {
+    notice.WriteDWord("", "PendingState", state);
+    push("IPubMsg.Add", notice.SaveIni());
+  }
+  push("IPubMsg.Add", "[no tree");
+  expect([renew.mock.calls.length, notify.mock.calls.length]).toEqual([0, 0]);
+  notice.WriteDWord("", "PendingState", 1);
+  push("IPubMsg.Add", notice.SaveIni());
+  const text = `${"$& ".repeat(40).slice(0, 80)}...`;
+  expect(notify.mock.calls).toEqual([[{ id: "5", title: "", text, data: "9007199254740993" }]]);
+  push("IPubMsg.Status", "");
+  push("IPubMsg.Remove", "");
+  expect([renew.mock.calls.length, cancelNotification.mock.calls]).toEqual([3, [["5"]]]);
+  // a browser has no notifications
+  setPhone(null);
+  push("IPubMsg.Add", notice.SaveIni());
+  expect([renew.mock.calls.length, notify.mock.calls.length]).toEqual([4, 1]);
+});
