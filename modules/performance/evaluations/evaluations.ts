@@ -48,7 +48,7 @@ export abstract class Evaluations<R extends Row, F extends Row & { stId: string 
   /** The current record gets the new one's id. */
   protected creating<A>(ask: Operation<[A], string>): Operation<[A], string> {
     return (asked, ...rest) => {
-      this.current(!this.current());
+      if (!this.current()) this.current(true);
       return ask(asked, ...rest);
     };
   }

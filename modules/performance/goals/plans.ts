@@ -75,8 +75,10 @@ export class Keyed<T> {
   nMaxId = 0;
 }
 
-export const entriesOf = <T>(entries: Keyed<T> | undefined): T[] =>
-  Object.entries(entries ?? {}).flatMap(([name, entry]) => (/^\d+$/.test(name) && entry ? [entry as T] : []));
+const pairsOf = <T>(entries: Keyed<T>): [key: string, entry: T][] =>
+  Object.entries(entries).filter((pair): pair is [string, T] => /^\d+$/.test(pair[0]) && Boolean(pair[1]));
+/** Without the places that have been emptied. */
+export const entriesOf = <T>(entries?: Keyed<T>): T[] => (entries ? pairsOf(entries).map(([, entry]) => entry) : []);
 
 interface KeyedColumn<T> extends Column<Keyed<T>> {
   /** A new entry in the list; gives its key. */
@@ -105,8 +107,8 @@ export function keyed<const C extends Columns>(path: string, columns: C): KeyedC
       return entries;
     },
     write(tree, entries, server) {
-      for (const entry of entriesOf(entries)) {
-        if (entry.stName) writeColumns(columns, tree.GainSubkey(`${path}\\${entry.nId}`), entry, server);
+      for (const [name, entry] of pairsOf(entries)) {
+        if (entry.stName) writeColumns(columns, tree.GainSubkey(`${path}\\${name}`), entry, server);
       }
     },
     add(entries, key = entries.nMaxId + 1) {
