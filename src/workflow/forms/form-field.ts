@@ -24,7 +24,7 @@ export interface Wire<V> {
 }
 
 export const labelText = (label: Label): string =>
-  typeof label === "string" ? lpk(label) : lpk(label[0], null, label[1]) + (label[2] ?? "");
+  typeof label === "string" ? lpk(label) : lpk(label[0], null, label[1]) + (label[2] ? lpk(label[2]) : "");
 const plainText = (words: Words): string =>
   typeof words === "string" ? words : words.map((one) => (typeof one === "string" ? one : one.text)).join("");
 
