@@ -61,6 +61,24 @@ describe("the end of a contract", () => {
   });
 });
 
+it.each([
+  [false, null, ""],
+  [true, 0, "实习"],
+])("an employee type 0 is an answer where the company has one: %s", async (isThere, value, text) => {
+  if (isThere) practice.server.company.userTypes.push({ id: 0, name: "实习" });
+  await models().BatchRetriveList();
+  const { model, open } = tryForms(practice, checkIn, CWftCheckIn);
+  const form = await open("[Recruitment]\nType:DWORD=0");
+  const { Type } = model.fields.Recruitment;
+  expect([Type.value, Type.text, form.check()]).toEqual([value, text, isThere]);
+});
+
+it("without the company's options there is no form", async () => {
+  practice.server.refused.add("GET /KVB/LCore/User/GetAdvOpt");
+  const { form } = await begin();
+  expect([form.state, practice.boxes[0]]).toEqual(["failed", expect.stringContaining("loading employee")]);
+});
+
 it("whoever is to head the department reports to the manager above", async () => {
   const { Recruitment } = await begin();
   const { Department, "As Manager": isManager, "!Manager": manager } = Recruitment;

@@ -25,7 +25,7 @@ import { checklistGetters, checklists } from "./checklists.ts";
 import { contractEnd, describeMonths, followMonths, months, monthsOf, probationEnd } from "./contract-dates.ts";
 import { sectionGetters, withGetters } from "./getters.ts";
 import { welcome } from "./new-employee.ts";
-import { alwaysSaved, userStatuses, userTypes } from "./present-data.ts";
+import { alwaysSaved, userStatuses, userType } from "./present-data.ts";
 
 const others = "hr_em.wf.Others:";
 const items = {
@@ -87,7 +87,7 @@ const recruitment = fieldSet("hr_em.check_in.Recruitment", {
       name: "Recruitment_Department_Manager",
     }),
   ),
-  Type: choice("id", "usr.Type:", { required: true, choices: userTypes }),
+  Type: userType({ required: true }),
   "Account Set": choice("dword", "hr_cmn.user.Account Set:", {
     required: true,
     none: true,

@@ -13,7 +13,7 @@ import {
   presentData,
   statusFact,
   typeFact,
-  userTypes,
+  userType,
 } from "./present-data.ts";
 import { scoreGetters, scores } from "./scores.ts";
 
@@ -41,7 +41,7 @@ const sections = {
   Contract: fieldSet("hr_em.wf.Contract Info", {
     Number: textBox("hr_em.user.cntr.Number:", { required: true }),
     "Begin date": date("hr_em.user.cntr.Begin Date:"),
-    Type: choice("id", "usr.Type:", { required: true, choices: userTypes }),
+    Type: userType({ required: true }),
     Employer: department("hr_em.user.Employer:", { required: true, savedText: "Employer Path" }),
     Period: months("hr_em.user.cntr.Period:"),
     "End Date": contractEnd,

@@ -14,13 +14,25 @@ import {
   user,
 } from "#forms";
 
-export const userTypes = () =>
+const userTypes = () =>
   rowChoices(
     models()
       .GetUserMgr()
       .GetUserType()
       .map(([id, name]) => [id, name, ""]),
   );
+/** 0 is a type in some companies; in others it says that there is none yet. */
+export function userType(o?: Options<number | null>): Kind<Field<number | null>> {
+  const kind = choice("dword", "usr.Type:", { choices: userTypes, ...o });
+  return {
+    ...kind,
+    create(place) {
+      const field = kind.create(place);
+      if (field.value === 0 && !field.choices.some(({ value }) => value === 0)) field.value = null;
+      return field;
+    },
+  };
+}
 export const userStatuses = (count = 9) => languageChoices("list.basic.user.status", count);
 
 export const precursor = (query: Partial<PrecursorQuery>) =>
@@ -58,19 +70,16 @@ const place = ({ with: other, older, page }: Naming, fact: string) => ({
 const text = (by: Naming, fact: string, label: string) => alwaysSaved(info(label, place(by, fact)));
 
 /** A number that people read as a word. Older requests have the word alone, or the number under another name. */
-const word = (label: string, by: Naming, fact: string, o: Options<number | null>) =>
-  alwaysSaved(
-    choice("dword", label, {
-      with: by.with,
-      name: by.page(fact),
-      readOnly: true,
-      savedText: ["", by.older(fact)],
-      ...o,
-    }),
-  );
+const word = (by: Naming, fact: string): Options<number | null> => ({
+  with: by.with,
+  name: by.page(fact),
+  readOnly: true,
+  savedText: ["", by.older(fact)],
+});
 export const typeFact = (by: Naming, o?: Options<number | null>) =>
-  word("usr.Type:", by, "Type", { choices: userTypes, ...o });
-export const statusFact = (by: Naming) => word("usr.Status:", by, "Status", { choices: () => userStatuses() });
+  alwaysSaved(userType({ ...word(by, "Type"), ...o }));
+export const statusFact = (by: Naming) =>
+  alwaysSaved(choice("dword", "usr.Status:", { ...word(by, "Status"), choices: () => userStatuses() }));
 export const dayFact = (label: string, by: Naming, fact: string, o?: Options<string>) =>
   alwaysSaved(date(label, { ...place(by, fact), readOnly: true, ...o }));
 
