@@ -18,8 +18,7 @@ function chunk(type: string, data: Buffer): Buffer {
   return Buffer.concat([length, body, sum]);
 }
 
-/** A PNG of 640 by 360 points. */
-export function samplePicture(): Buffer {
+function draw(): Buffer {
   const header = Buffer.alloc(13);
   header.writeUInt32BE(width, 0);
   header.writeUInt32BE(height, 4);
@@ -36,4 +35,11 @@ export function samplePicture(): Buffer {
     chunk("IDAT", deflateSync(points)),
     chunk("IEND", Buffer.alloc(0)),
   ]);
+}
+
+let drawn: Buffer | undefined;
+/** A PNG of 640 by 360 points. */
+export function samplePicture(): Buffer {
+  drawn ??= draw();
+  return drawn;
 }
