@@ -19,13 +19,14 @@ import {
   site,
   textBox,
   user,
+  userType,
 } from "#forms";
 import { GetUTCSecond } from "#records";
 import { checklistGetters, checklists } from "./checklists.ts";
 import { contractEnd, describeMonths, followMonths, months, monthsOf, probationEnd } from "./contract-dates.ts";
 import { sectionGetters, withGetters } from "./getters.ts";
 import { welcome } from "./new-employee.ts";
-import { alwaysSaved, userStatuses, userType } from "./present-data.ts";
+import { alwaysSaved, userStatuses } from "./present-data.ts";
 
 const others = "hr_em.wf.Others:";
 const items = {

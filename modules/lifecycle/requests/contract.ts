@@ -1,6 +1,6 @@
 /** A contract runs out: a manager proposes to renew it, or to let it end. */
 import { lpk } from "#client";
-import { choice, date, defineWorkflow, department, fieldSet, formModel, textArea, textBox } from "#forms";
+import { choice, date, defineWorkflow, department, fieldSet, formModel, textArea, textBox, userType } from "#forms";
 import { contractEnd, describeMonths, followMonths, months, monthsOf } from "./contract-dates.ts";
 import { followPerson } from "./follow-person.ts";
 import { withGetters } from "./getters.ts";
@@ -13,7 +13,6 @@ import {
   presentData,
   statusFact,
   typeFact,
-  userType,
 } from "./present-data.ts";
 import { scoreGetters, scores } from "./scores.ts";
 

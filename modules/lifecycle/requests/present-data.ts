@@ -10,29 +10,10 @@ import {
   type Options,
   type PrecursorQuery,
   request,
-  rowChoices,
   user,
+  userType,
 } from "#forms";
 
-const userTypes = () =>
-  rowChoices(
-    models()
-      .GetUserMgr()
-      .GetUserType()
-      .map(([id, name]) => [id, name, ""]),
-  );
-/** 0 is a type in some companies; in others it says that there is none yet. */
-export function userType(o?: Options<number | null>): Kind<Field<number | null>> {
-  const kind = choice("dword", "usr.Type:", { choices: userTypes, ...o });
-  return {
-    ...kind,
-    create(place) {
-      const field = kind.create(place);
-      if (field.value === 0 && !field.choices.some(({ value }) => value === 0)) field.value = null;
-      return field;
-    },
-  };
-}
 export const userStatuses = (count = 9) => languageChoices("list.basic.user.status", count);
 
 export const precursor = (query: Partial<PrecursorQuery>) =>

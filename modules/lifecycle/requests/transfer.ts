@@ -1,6 +1,7 @@
 /** Somebody moves to another position, department or place. */
 import { lpk, models } from "#client";
 import {
+  always,
   checkBox,
   choice,
   date,
@@ -13,7 +14,6 @@ import {
   formModel,
   info,
   jobPosition,
-  type Kind,
   type Options,
   type Person,
   request,
@@ -43,12 +43,6 @@ const state = (name: string, label: string, o?: Options<string>) =>
 const cited = (label: string, nWfType: number, cite?: "always") =>
   request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, cite });
 const isManager = "hr_em.wf.The new employee is the manager of above department";
-
-/** On every form that has the section, whatever its columns. */
-const always = <F extends Field>(kind: Kind<F>): Kind<F> => ({
-  ...kind,
-  create: (place) => kind.create({ ...place, hasAll: true }),
-});
 
 const sections = {
   Employee: fieldSet("hr_em.wf.Employee", {

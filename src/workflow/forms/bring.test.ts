@@ -137,6 +137,33 @@ it("only the newest choice is filled in, and no choice brings nothing", async ()
   expect([fields.Lesson.text, fields.Host.value]).toEqual(["<None>", ""]);
 });
 
+it.each(["missing", "useless"])(
+  "a %s record gives back the choice before, with what people had made of its facts",
+  async (kind) => {
+    const { form, fields } = await open((form, { Lesson, Host }) => {
+      const load = async (id: string): Promise<Answer<string>> =>
+        id === "missing" ? { bOk: false, stErrId: "err.network", stErrMsg: "" } : { bOk: true, value: id };
+      const fill = (id: string) => {
+        if (id === "useless") return false;
+        Host.value = id;
+      };
+      bring(form, Lesson, { load, errorKey: "err.wfe.load", facts: [Host], fill, isUndone: true });
+    });
+    fields.Lesson.input("1");
+    await form.settled();
+    fields.Host.input("somebody else");
+    // the second choice comes while the first is on its way
+    fields.Lesson.input("2");
+    fields.Lesson.input(kind);
+    await form.settled();
+    expect([fields.Lesson.value, fields.Host.value, boxes.length]).toEqual([
+      "1",
+      "somebody else",
+      kind === "missing" ? 1 : 0,
+    ]);
+  },
+);
+
 it("a list of a module comes page by page, and begins anew with another question", async () => {
   const { fields } = await open(() => {});
   const { Lesson } = fields;

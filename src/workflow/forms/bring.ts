@@ -8,7 +8,8 @@ export interface Bringing<V, T> {
   errorKey: string;
   /** What the record fills in. A new choice empties it at once, so that nothing stands beside another's name. */
   facts: readonly Field[];
-  fill(record: T): void;
+  /** Exactly false, before anything was filled in: the record can't be used, which is like not loading it. */
+  fill(record: T): unknown;
   /** When the record can't be loaded, the choice before comes back with its facts; else these stay empty. */
   isUndone?: boolean;
   /** At each change of the choice, also when the one before comes back. */
@@ -39,19 +40,28 @@ export function bring<V, T>(
   choice: Field<V>,
   { load, errorKey, facts, fill, isUndone, changed }: Bringing<V, T>,
 ): () => Promise<void> {
-  const all = [choice as Field, ...facts];
-  let undo = remember(all);
+  let undoChoice = remember([choice as Field]);
+  // people may change the facts themselves: what stood there when they chose anew is what comes back
+  let undoFacts: (() => void) | null = null;
+  const back = () => {
+    undoChoice();
+    undoFacts?.();
+    undoFacts = null;
+    changed?.();
+  };
   const follow = task(async (ask) => {
+    undoFacts ??= remember(facts);
     for (const fact of facts) fact.value = nothing(fact);
     const { value } = choice;
     if (!isEmptyValue(value) && String(value) !== "0") {
-      const back = () => {
-        undo();
-        changed?.();
-      };
-      fill(await ask(load(value as NonNullable<V>), errorKey, isUndone ? back : undefined));
+      const record = await ask(load(value as NonNullable<V>), errorKey, isUndone ? back : undefined);
+      if (fill(record) === false) {
+        if (isUndone) back();
+        return;
+      }
     }
-    undo = remember(all);
+    undoChoice = remember([choice as Field]);
+    undoFacts = null;
   });
   on([choice as Field], () => {
     changed?.();

@@ -85,6 +85,10 @@ export interface FieldSet<F extends Kinds = Kinds> {
   order: readonly string[];
   /** It is read, and goes back as it came, but never shows. */
   isKept?: boolean;
+  /** Where its values stand, if not in the form's subkey of its name; null: this form lacks it. */
+  from?(at: Setting): CConfig | null;
+  /** Nothing of it is sent. */
+  isShownOnly?: boolean;
 }
 /** By subkey path. */
 export type Sections = Record<string, FieldSet>;

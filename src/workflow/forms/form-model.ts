@@ -91,7 +91,8 @@ export function formModel<S extends Sections>(
     private fill(all: Sections, form: CConfig, at: Setting, o: ImportOptions): string[] {
       const found: string[] = [];
       for (const [name, section] of Object.entries(all)) {
-        const tree = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
+        const own = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
+        const tree = section.from ? section.from(at) : own;
         if (!tree && this.fields[name]) continue;
         const { isBlank = false, notify = () => {} } = o;
         const place: Place = { section: name, key: "", tree, at, isBlank, readOnly: !at.editable, notify };
@@ -116,8 +117,9 @@ export function formModel<S extends Sections>(
 
     exportSection(name: string, tree: CConfig): void {
       const place = this.placeOf(name);
+      const { fields, order, isKept, isShownOnly } = this.sectionsAt(place.at)[name]!;
+      if (isShownOnly) return;
       const target = tree.GainSubkey(name);
-      const { fields, order, isKept } = this.sectionsAt(place.at)[name]!;
       if (isKept && place.tree) target.Import("", place.tree);
       else for (const key of order) fields[key]!.write(this.fields[name]![key]!, target, { ...place, key });
     }

@@ -23,6 +23,19 @@ export function fieldSet(title: Label, fields: Kinds | FieldList): FieldSet {
 /** A section that is read, and goes back as it came, but never shows. */
 export const kept = <F extends Kinds>(fields: F): FieldSet<F> => ({ ...fieldSet("", fields), isKept: true });
 
+/** What stands elsewhere, such as what the server adds to a request: every form shows it, and none sends it. */
+export const shownFrom = <F extends Kinds>(title: Label, from: FieldSet["from"], fields: F): FieldSet<F> => ({
+  ...fieldSet(title, fields),
+  from,
+  isShownOnly: true,
+});
+
+/** On every form that has the section, whatever its columns. */
+export const always = <F extends Field>(kind: Kind<F>): Kind<F> => ({
+  ...kind,
+  create: (place) => kind.create({ ...place, hasAll: true }),
+});
+
 type Make<V> = (label: Label, o?: Options<V>) => Kind<Field<V>>;
 
 const make =
