@@ -197,9 +197,9 @@ export const GetDaysOfMonth = (month: number, year: number): number =>
 /** Month ends stay month ends. */
 export function AddUTCMonth(text: string, months: number, separator = "-", dayOffset = 0): string {
   const [year, month, day] = text.split(separator).map((part) => Number.parseInt(part, 10)) as [number, number, number];
-  const total = month + months;
-  const newYear = year + Math.floor((total - 1) / 12);
-  const newMonth = ((total - 1) % 12) + 1;
+  const fromJanuary = month - 1 + months;
+  const years = Math.floor(fromJanuary / 12);
+  const [newYear, newMonth] = [year + years, fromJanuary - years * 12 + 1];
   const last = GetDaysOfMonth(newMonth, newYear);
   const newDay = day > last || day === GetDaysOfMonth(month, year) ? last : day;
   return FormatUTCDate(new Date(Date.UTC(newYear, newMonth - 1, newDay + dayOffset)));

@@ -52,6 +52,8 @@ describe("dates and times", () => {
     ["2024-04-30", 1, 0, "2024-05-31"],
     ["2024-02-29", 12, -1, "2025-02-27"],
     ["2023-11-15", 3, -1, "2024-02-14"],
+    ["2024-01-25", -1, 0, "2023-12-25"],
+    ["2024-03-31", -13, 0, "2023-02-28"],
   ])("adds months: %s + %s months, %s days = %s", (start, months, days, end) => {
     expect(time.AddUTCMonth(start, months, "-", days)).toBe(end);
   });
