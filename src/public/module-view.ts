@@ -25,6 +25,8 @@ export class ModuleView<P extends Panel = Panel> {
   private next: Use<P> | undefined;
   private readonly uses: Use<P>[] = [];
 
+  GetContainerStatus = (): CContainerStatus => this.status;
+
   /** Shows the panel, and then one thing in it: the record of a to-do or of a notification. The last wish counts. */
   open(next?: Use<P>): void {
     this.next = next;
