@@ -1,6 +1,7 @@
 /** Attendance requests on the practice server: a scheme for each type, and what has been filed under them. */
 import type { Company } from "../../server/company.ts";
 import type { DayBook } from "./practice-days.ts";
+import { addAdjustments } from "./practice-requests-adjustment.ts";
 import { addScheduleChange, addTravel } from "./practice-requests-days.ts";
 import { addOvertime, addSpecialAttendance } from "./practice-requests-hours.ts";
 import { addLeave } from "./practice-requests-leave.ts";
@@ -21,4 +22,5 @@ export function addRequests(company: Company, days: DayBook): void {
   addSimpleAttendance(company, days);
   addFloatingAttendance(company, days);
   addFreeStatistics(company);
+  addAdjustments(company);
 }

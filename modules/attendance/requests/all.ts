@@ -1,4 +1,6 @@
 /** The module's request types, in the order in which people choose from them. */
+import { CWftChangeVacation } from "./adjustment/model.ts";
+import { vacationAdjustment } from "./adjustment/vacation-adjustment.ts";
 import { batchOvertime, CWftBatchOtInfo } from "./batch-overtime.ts";
 import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
 import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
@@ -19,9 +21,11 @@ export const requests: readonly object[] = [
   specialAttendance,
   floatingAttendance,
   freeStatistics,
+  vacationAdjustment,
 ];
 /** By which modules of others read a stored request. */
 export const formModels = {
+  CWftChangeVacation,
   CWftSchdRule,
   CWftOT,
   CWftBatchOtInfo,

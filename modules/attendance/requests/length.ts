@@ -20,28 +20,32 @@ interface OlderNames {
 interface LengthOptions extends Options<Length | null> {
   /** The same for all requests of the type; else it is saved behind the minutes. */
   dayLength?: number;
+  /** Where older requests say nothing of it. */
+  olderDay?: number;
 }
 
 /** "480,8", or "480" where all requests have the same day. */
 function parseLength(text: string, common: number | undefined): Length | undefined {
-  const [, minutes, dayLength] = /^(-?\d+)(?:,(\d+(?:\.\d+)?))?$/.exec(text) ?? [];
+  const [, minutes, dayLength] = /^(-?\d+)(?:\.\d+)?(?:,(\d+(?:\.\d+)?))?$/.exec(text) ?? [];
   const ownDay = common ?? dayLength;
   return minutes === undefined || ownDay === undefined
     ? undefined
     : { minutes: Number(minutes), dayLength: Number(ownDay) };
 }
 
-function readLength(tree: CConfig, name: string, older: OlderNames, dayLength: number | undefined): Length | null {
+function readLength(
+  tree: CConfig,
+  name: string,
+  older: OlderNames,
+  { dayLength, olderDay = 8 }: LengthOptions,
+): Length | null {
   if (name !== older.minutes && name !== older.text) return parseLength(tree.ReadString("", name), dayLength) ?? null;
   const minutes = older.minutes ? tree.ReadDWord("", older.minutes) : 0;
-  return { minutes, dayLength: dayLength ?? 8, text: tree.ReadString("", older.text) };
+  return { minutes, dayLength: dayLength ?? olderDay, text: tree.ReadString("", older.text) };
 }
 
-export function length(
-  label: string,
-  older: OlderNames,
-  { dayLength, ...o }: LengthOptions,
-): Kind<Field<Length | null>> {
+export function length(label: string, older: OlderNames, o: LengthOptions): Kind<Field<Length | null>> {
+  const { dayLength } = o;
   const written = (value: Length | null) => {
     const minutes = String(value?.minutes ?? 0);
     return dayLength === undefined ? `${minutes},${value?.dayLength ?? 0}` : minutes;
@@ -49,7 +53,7 @@ export function length(
   return fieldKind(
     {
       control: "text",
-      read: (tree, name) => readLength(tree, name, older, dayLength),
+      read: (tree, name) => readLength(tree, name, older, o),
       write: (tree, name, value) => tree.WriteString("", name, written(value)),
       parse: (text) => parseLength(text, dayLength),
       show: ({ minutes, dayLength, text }) => text ?? DisplayDayByMinutes(minutes, dayLength),

@@ -1,0 +1,67 @@
+/** Corrected balances on the practice server: by hand, after a leave or a trip, or as a compensation. */
+import type { CConfig } from "#records";
+import type { Company } from "../../server/company.ts";
+import { type Request, requestsOf } from "../../server/requests.ts";
+import type { ColumnTree } from "../../server/trees.ts";
+import { addToBalance, employeeOf, targetIn } from "./practice-requests-common.ts";
+import { requestTypes } from "./request-types.ts";
+
+const adjustment: ColumnTree = {
+  "Vacation Adj.": {
+    "Remaining Minutes Detla": "dword",
+    "Roll-in Minutes Detla": "dword",
+    "Remaining Times Detla": "dword",
+    Remarks: "text",
+  },
+};
+const span = { "Begin Day": "qword", "Begin Offset": "dword", "End Day": "qword", "End Offset": "dword" } as const;
+
+/** What the request is about besides the employee: only by hand the applicant says the size as well. */
+const schemes: Record<string, ColumnTree> = {
+  假期调整: adjustment,
+  销假: { "Leave Info": { "Actual Dur.": "qword", Precursor: "qword", ...span } },
+  出差补休: { "Travel Info": { Precursor: "qword", Days: "dword" } },
+  假期补偿: { "Compensation Info": { "Comp. Minutes": "dword" } },
+};
+
+/** The newest word on the size. */
+function adjustedBy({ form, decisions }: Request): CConfig {
+  const forms = [form, ...decisions.map((decision) => decision.form)];
+  return forms.findLast((one) => one.IsSubkeyExist("Vacation Adj."))?.ObtainSubkey("Vacation Adj.") ?? form;
+}
+const signed = (tree: CConfig, name: string): number => tree.ReadDWord("", name) | 0;
+
+export function addAdjustments(company: Company): void {
+  for (const [name, sections] of Object.entries(schemes)) {
+    const isByHand = sections === adjustment;
+    requestsOf(company).addScheme({
+      name,
+      type: requestTypes.nChangeVaTypeWftId,
+      columns: {
+        "Vacation Info": { Precursor: "qword", Employee: "dword", "Vacation Type": "dword", Reason: "text" },
+        ...sections,
+      },
+      steps: [{ path: "R,2", ...(!isByHand && { fields: adjustment }) }],
+      target: targetIn("Vacation Info"),
+      check: ({ form }) => void employeeOf(company, form.ObtainSubkey("Vacation Info")),
+      extInfo(request) {
+        const info = request.form.ObtainSubkeyIfExist("Vacation Info");
+        const adjusted = adjustedBy(request);
+        const [, dayLength = "0"] = adjusted.ReadString("", "!AdjDurationsResult").split(",");
+        const minutes = signed(adjusted, "Remaining Minutes Detla");
+        const times = Number(adjusted.ReadString("", "!AdjTimes")) || 0;
+        const cells = [info.ReadDWord("", "Vacation Type"), minutes, times, `${minutes}/${Number(dayLength) * 60}`];
+        return [...cells, info.ReadString("", "Reason"), ""];
+      },
+      approved(request) {
+        const info = request.form.ObtainSubkey("Vacation Info");
+        const adjusted = adjustedBy(request);
+        addToBalance(employeeOf(company, info), info.ReadDWord("", "Vacation Type"), {
+          "_Remaining Minutes": signed(adjusted, "Remaining Minutes Detla"),
+          "_Roll-in Minutes": signed(adjusted, "Roll-in Minutes Detla"),
+          "_Remaining Times": Number(adjusted.ReadString("", "!AdjTimes")) || 0,
+        });
+      },
+    });
+  }
+}

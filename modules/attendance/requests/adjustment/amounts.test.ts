@@ -1,0 +1,22 @@
+import { expect, it } from "vitest";
+import { adjustRollIn, adjustTimes, anyTimes, sentTimes } from "./amounts.ts";
+
+it.each([
+  [200, 180, 300, true, { adjustment: 100, after: 300 }],
+  [200, 60, 300, true, { adjustment: 60, after: 260 }],
+  [200, 0, -60, true, { adjustment: -200, after: 0 }],
+  [200, -60, 0, true, { adjustment: -200, after: 0 }],
+  [200, 180, 300, false, { adjustment: 180, after: 380 }],
+])("%j rolled in and %j more, with %j remaining, bound by itself: %j", (before, more, remaining, isAuto, expected) => {
+  expect(adjustRollIn(before, more, remaining, isAuto)).toEqual(expected);
+});
+
+it.each([
+  [3, -5, { adjustment: -4, after: anyTimes }, -1],
+  [3, -3, { adjustment: -3, after: 0 }, 0],
+  [0, 2, { adjustment: 2, after: 2 }, 2],
+  [anyTimes, 2, { adjustment: 2, after: anyTimes }, 2],
+])("%j times and %j more", (before, more, expected, sent) => {
+  expect(adjustTimes(before, more)).toEqual(expected);
+  expect(sentTimes(before, expected.adjustment)).toBe(sent);
+});

@@ -1,0 +1,28 @@
+/** What an adjustment makes of a balance. All lengths are minutes, whatever unit people type them in. */
+
+/** Of a number of times: as many as one likes. The server's balances have -1 for it. */
+export const anyTimes = -2_147_483_648;
+
+export interface Adjusted {
+  adjustment: number;
+  after: number;
+}
+
+/** Of a type that people get by themselves, the part that was rolled in is never more than all that remains. */
+export function adjustRollIn(before: number, adjustment: number, remaining: number, isAutoBound: boolean): Adjusted {
+  const most = isAutoBound ? Math.max(0, remaining) : Number.POSITIVE_INFINITY;
+  // below nothing, nothing is rolled in either
+  const after = isAutoBound && remaining < 0 ? 0 : Math.min(before + adjustment, most);
+  return { adjustment: after - before, after };
+}
+
+/** Who takes away more times than there are gets any number of them. */
+export function adjustTimes(before: number, adjustment: number): Adjusted {
+  if (before === anyTimes) return { adjustment, after: anyTimes };
+  if (before + adjustment > -1) return { adjustment, after: before + adjustment };
+  return { adjustment: -(before + 1), after: anyTimes };
+}
+
+/** The number of times that the server is to note: what stands before and what is added; any number counts as 0. */
+export const sentTimes = (before: number, adjustment: number): number =>
+  (before === anyTimes ? 0 : before) + adjustment;

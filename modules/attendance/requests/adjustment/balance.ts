@@ -1,0 +1,160 @@
+/** The employee's balance of the chosen type, and what the adjustment makes of it. */
+import type { Ask, Form, Person } from "#forms";
+import { attendance } from "../../attendance.ts";
+import type { CPartVacationType } from "../../records.ts";
+import type { CUserExt } from "../../user-sections.ts";
+import { adjustRollIn, adjustTimes, anyTimes, sentTimes } from "./amounts.ts";
+import { hour, wholeDay } from "./kinds.ts";
+import type { sections } from "./sections.ts";
+
+export type AdjustmentForm = Form<typeof sections>;
+
+/** Hidden types show only to those who manage them. */
+function balanceOf(holder: CUserExt | null, type: CPartVacationType) {
+  const shown = holder?.visibleBalances.find(({ typeId }) => typeId === type.nId)?.values;
+  return shown ?? (type.bHidden ? undefined : holder?.balances.find((one) => Number(one.type) === type.nId));
+}
+
+export class AdjustedBalance {
+  private readonly form: AdjustmentForm;
+  private holder: CUserExt | null = null;
+  private holderId = 0;
+
+  /** The size that a leave, a trip or a compensation gives the adjustment; null without any. */
+  private readonly caused: () => number | null;
+
+  constructor(form: AdjustmentForm, caused: () => number | null) {
+    this.form = form;
+    this.caused = caused;
+  }
+
+  private get fields() {
+    return this.form.fields["Vacation Adj."];
+  }
+  get type(): CPartVacationType | null {
+    return attendance()
+      .GetVaTypeMgr()
+      .GetEntityById(this.form.fields["Vacation Info"]["Vacation Type"].value ?? 0);
+  }
+  /** Days for types that are counted in whole days, else hours. */
+  get unit(): number {
+    return this.type?.bWithNatureDay ? wholeDay : hour;
+  }
+  /** Hours of the employee's day. */
+  get dayLength(): number {
+    if (this.type?.bWithNatureDay) return 24;
+    return attendance()
+      .GetSchdRuleMgr()
+      .dayLength(this.holder?.iSchd._nSchdRule ?? 0);
+  }
+
+  take(person: Person | null): void {
+    this.holder = person && attendance().GetExtUserMgr().CreateTempUseExtUser(person);
+    this.holderId = person?.nId ?? 0;
+  }
+  /** The employee in the form, who may have been named long ago. */
+  async known(ask: Ask): Promise<void> {
+    const id = this.form.fields["Vacation Info"].Employee.value ?? 0;
+    if (id === 0 || id === this.holderId) return;
+    this.take(await ask(this.form.models.GetUserMgr().GetUserById(id), "err.basic.user.loadcfg"));
+  }
+
+  /** The balance as it is now, and nothing adjusted that does not follow from elsewhere. */
+  show(): void {
+    const { type, holder, dayLength } = this;
+    const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
+    this.open();
+    const balance = type && balanceOf(holder, type);
+    const length = (minutes = 0) => (type && holder ? { minutes, dayLength } : null);
+    this.fields["!Before Adj Remaining Minutes"].value = length(balance?.remaining);
+    this.fields["!Before Adj Roll Minutes"].value = length(balance?.rollIn);
+    const count = type?._bAutoBinding || balance?.remainingTimes === -1 ? anyTimes : (balance?.remainingTimes ?? 0);
+    this.fields["!Remaining Times"].value = type && holder ? count : null;
+    adjustment.value = this.caused() ?? 0;
+    rollIn.value = 0;
+    times.value = type?._bAutoBinding ? null : 0;
+    this.compute();
+  }
+
+  /** What the server grants by itself is adjusted in length and in what was rolled in, all else in length and times. */
+  private open(): void {
+    const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
+    for (const field of [adjustment, rollIn]) field.unit = this.unit;
+    rollIn.readOnly = this.type?._bAutoBinding === false;
+    times.readOnly = this.type?._bAutoBinding === true;
+  }
+
+  /** By how much a leave, a trip or a compensation changes the balance. */
+  suggest(minutes: number): void {
+    const { "Remaining Minutes Detla": adjustment } = this.fields;
+    if (!adjustment.present || adjustment.readOnly) return;
+    adjustment.value = minutes;
+    this.computeRemaining();
+  }
+
+  private compute(): void {
+    this.computeRemaining();
+    this.computeRollIn();
+    this.computeTimes();
+  }
+
+  private computeRemaining(): void {
+    const { "!Before Adj Remaining Minutes": before, "Remaining Minutes Detla": adjustment } = this.fields;
+    this.fields["!AdjDurationsResult"].value = before.value && {
+      minutes: before.value.minutes + (adjustment.value ?? 0),
+      dayLength: before.value.dayLength,
+    };
+  }
+
+  private computeRollIn(): void {
+    const { "!Before Adj Roll Minutes": before, "Roll-in Minutes Detla": rollIn } = this.fields;
+    const { "!AdjDurationsResult": remaining, "!AdjRollDurationsResult": result } = this.fields;
+    if (!before.value || !remaining.value) {
+      result.value = null;
+      return;
+    }
+    const { minutes, dayLength } = before.value;
+    const given = rollIn.value ?? 0;
+    const { adjustment, after } = adjustRollIn(
+      minutes,
+      given,
+      remaining.value.minutes,
+      this.type?._bAutoBinding === true,
+    );
+    if (adjustment !== given) rollIn.value = adjustment;
+    result.value = { minutes: after, dayLength };
+  }
+
+  private computeTimes(): void {
+    const { "!Remaining Times": count, "!AdjTimes": times, "!AdjTimesResult": result } = this.fields;
+    const [before, given] = [count.value ?? 0, times.value ?? 0];
+    const { adjustment, after } = adjustTimes(before, given);
+    if (adjustment !== given) times.value = adjustment;
+    result.value = count.value === null ? null : after;
+    this.fields["Remaining Times Detla"].value = sentTimes(before, adjustment);
+  }
+
+  /** Where the balance is adjusted. What was saved by a step stays; a draft is worked out from today's balance. */
+  follow(): void {
+    const { form, fields } = this;
+    const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = fields;
+    form.on([adjustment], () => this.computeRemaining());
+    form.on([rollIn], () => this.computeRollIn());
+    form.on([times], () => this.computeTimes());
+    this.open();
+    // the employee's record is on its way, and brings the balance
+    if (form.isNew) return;
+    const wasSaved = fields["!Before Adj Remaining Minutes"].value !== null;
+    if (form.level > 0 && wasSaved) return;
+    const saved = [adjustment.value, rollIn.value, times.value] as const;
+    const load = form.task(async (ask) => {
+      await this.known(ask);
+      this.show();
+      adjustment.value = saved[0] ?? this.caused() ?? 0;
+      rollIn.value = saved[1] ?? 0;
+      times.value = times.readOnly ? null : (saved[2] ?? 0);
+      this.compute();
+    });
+    void load();
+  }
+}

@@ -1,0 +1,171 @@
+/** What an adjustment follows from: leave that was shorter or longer than planned, a trip, or a compensation. */
+import { watch } from "vue";
+import { lpk, ShowError } from "#client";
+import { type Ask, bring, type Field, type Picker, type PrecursorQuery } from "#forms";
+import { GetUTCSecond, nOneDayMs } from "#records";
+import { attendance } from "../../attendance.ts";
+import { requestTypes } from "../../request-types.ts";
+import { CWftLeave } from "../leave.ts";
+import { followLength, type Length } from "../length.ts";
+import { CWftTravel } from "../travel.ts";
+import type { AdjustedBalance, AdjustmentForm } from "./balance.ts";
+import { wholeDay } from "./kinds.ts";
+
+/** Requests about the employee, or about oneself. */
+function queryFor({ fields, models }: AdjustmentForm): Partial<PrecursorQuery> {
+  const employee = fields["Vacation Info"].Employee.value ?? 0;
+  const isReader = employee === models.GetAppMgr().GetLoginUserId();
+  return isReader ? { nExportFor: 4, nTarget: undefined } : { nExportFor: 3, nTarget: employee };
+}
+
+/** A request that is picked fills in its facts; with another employee both go. */
+function followPicker<M>(
+  form: AdjustmentForm,
+  picker: Picker<PrecursorQuery>,
+  facts: readonly Field[],
+  { type, Model, fill }: { type: number; Model: new (tree: never) => M; fill(model: M, options: number): void },
+): void {
+  const { Employee: employee } = form.fields["Vacation Info"];
+  Object.assign(picker.query, queryFor(form));
+  const follow = bring(form, picker, {
+    load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id.replaceAll("-", "")),
+    errorKey: "err.wfe.load",
+    facts,
+    isUndone: true,
+    fill(request) {
+      if (request.nSchemeType !== type) ShowError(lpk("Error"), lpk("err.wft.invalid"));
+      else fill(new Model(request.cfgForm as never), request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm"));
+    },
+  });
+  form.on([employee], () => {
+    picker.reload(queryFor(form));
+    return follow();
+  });
+}
+
+// ---- leave ----
+
+const difference = (planned: Length | null, actual: Length | null): number =>
+  planned && actual ? planned.minutes - actual.minutes : 0;
+
+/** Leave comes with its type; how long it really was says the form. */
+export function followLeave(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
+  const { "Vacation Info": info, "Leave Info": leave } = form.fields;
+  const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = leave;
+  const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual, Precursor: picker } = leave;
+  const type = info["Vacation Type"];
+  if (!picker.present) return;
+  /** Of the picked leave's scheme; one that was picked long ago is asked for it. */
+  let holidays: number | null = null;
+
+  function lockTimes(): void {
+    const isInDays = balance.type?.bWithNatureDay === true;
+    if (isInDays) [begin.value, end.value] = [0, wholeDay];
+    for (const field of [begin, end]) field.readOnly = isInDays;
+  }
+
+  async function holidayOption(ask: Ask): Promise<number> {
+    const own = balance.type?.nHolidayAlgorithm ?? -1;
+    if (own !== -1 || picker.value === "" || picker.value === "0") return own;
+    if (holidays === null) {
+      const request = await ask(form.models.GetWorkFlowMgr().LoadEntityById(picker.value.replaceAll("-", "")));
+      holidays = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
+    }
+    return holidays;
+  }
+
+  async function measure(ask: Ask): Promise<Length | null> {
+    const [from, to] = [GetUTCSecond(beginDay.value), GetUTCSecond(endDay.value)];
+    if (balance.type?.bWithNatureDay) return { minutes: (to - from) / 60_000_000 + wholeDay, dayLength: 24 };
+    await balance.known(ask);
+    const minutes = await ask(
+      attendance()
+        .GetSchdRuleMgr()
+        .CalcWorkingDuration({
+          UID: info.Employee.value!,
+          BeginDay: String(from),
+          BeginOffset: begin.value!,
+          EndDay: String(to),
+          EndOffset: end.value!,
+          nHDayOpt: await holidayOption(ask),
+        }),
+    );
+    return { minutes, dayLength: balance.dayLength };
+  }
+
+  form.on([beginDay, endDay], () => {
+    if (beginDay.value === "" || endDay.value === "") return;
+    if (beginDay.value > endDay.value) endDay.value = "";
+    else if (beginDay.value === endDay.value && (begin.value ?? 0) > (end.value ?? wholeDay)) end.value = null;
+  });
+  const madeOf = [info.Employee, type, beginDay, begin, endDay, end];
+  const count = followLength(form, actual, madeOf, measure);
+  // an adjustment follows from lengths that are known
+  watch([() => planned.value, () => actual.value], () => balance.suggest(difference(planned.value, actual.value)), {
+    flush: "sync",
+  });
+
+  const plan = [leave["!Begin Day"], leave["!Begin Offset"], leave["!End Day"], leave["!End Offset"], planned];
+  followPicker(form, picker, [...plan, type, actual], {
+    type: requestTypes.nLeaveWftId,
+    Model: CWftLeave,
+    fill({ fields }, option) {
+      const cited = fields["Leave Info"];
+      for (const name of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
+        leave[`!${name}`].value = cited[name].value as never;
+      }
+      holidays = option;
+      type.value = cited["Vacation Type"].value;
+      typeChanged();
+      lockTimes();
+      planned.value = cited["!Duration"].value;
+      void count();
+    },
+  });
+  form.on([info.Employee], lockTimes);
+  type.readOnly = true;
+  // who picks the leave has answered it
+  type.required = false;
+  lockTimes();
+}
+
+// ---- travel ----
+
+export function followTravel(form: AdjustmentForm, balance: AdjustedBalance): void {
+  const travel = form.fields["Travel Info"];
+  const { Precursor: picker, "!Begin Day": begin, "!End Day": end, Days: days, "!Destinations": place } = travel;
+  if (!days.present) return;
+
+  function count(): void {
+    if (end.value !== "" && begin.value > end.value) end.value = "";
+    const isKnown = begin.value !== "" && end.value !== "";
+    days.value = isKnown ? (GetUTCSecond(end.value) - GetUTCSecond(begin.value)) / nOneDayMs + 1 : null;
+  }
+  form.on([begin, end], count);
+  watch(
+    () => days.value,
+    () => balance.suggest((days.value ?? 0) * wholeDay),
+    { flush: "sync" },
+  );
+  followPicker(form, picker, [begin, end, place, days], {
+    type: requestTypes.nTravelWftId,
+    Model: CWftTravel,
+    fill(trip) {
+      begin.value = trip.GetBeginDayTxt();
+      end.value = trip.GetEndDayTxt();
+      place.value = trip.GetDestinationTxt();
+      count();
+    },
+  });
+}
+
+// ---- all of them ----
+
+/** The size of the adjustment, for a step in which nobody has said it yet. */
+export function causedMinutes({ fields }: AdjustmentForm): number | null {
+  const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual } = fields["Leave Info"];
+  if (actual.present) return difference(planned.value, actual.value);
+  const { Days: days } = fields["Travel Info"];
+  if (days.present) return (days.value ?? 0) * wholeDay;
+  return fields["Compensation Info"]["Comp. Minutes"].value;
+}

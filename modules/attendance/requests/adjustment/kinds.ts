@@ -1,0 +1,128 @@
+/** Values of a vacation adjustment that travel in two forms: as the server counts, and as people entered them. */
+import { lpk } from "#client";
+import { type Field, fieldKind, type Kind, type Label, number, type Options, textBox } from "#forms";
+import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
+import { DisplayDayByMinutes } from "../../durations.ts";
+import type { Length } from "../length.ts";
+import { anyTimes } from "./amounts.ts";
+
+export const [hour, wholeDay] = [60, 1440];
+
+const inUnit = (minutes: number, unit: number): string => ToFixedStr(minutes / unit, { bAuto: true });
+const withUnit = (minutes: number, unit: number): string =>
+  `${inUnit(minutes, unit)} ${lpk(unit === wholeDay ? "hr_am.unit.Days" : "hr_am.unit.Hours")}`;
+
+interface Copies {
+  /** "1.5,h" or "2,d". */
+  entered: string;
+  /** How older requests showed it, and where they have the number alone. */
+  older: string;
+  olderAmount: string;
+}
+
+/** Older requests don't say whether the number is in days. */
+function unitOf(stored: CConfig, key: string, { entered, olderAmount }: Copies): number {
+  const [, unit] = stored.ReadString("", entered).split(",");
+  if (unit !== undefined) return unit === "d" ? wholeDay : hour;
+  const amount = Number.parseFloat(stored.ReadString("", olderAmount));
+  return CConfig.DWordToSigned(stored.ReadDWord("", key)) === amount * wholeDay && amount !== 0 ? wholeDay : hour;
+}
+
+/** A length that people type in hours or days. */
+export function entered(label: Label, copies: Copies, o: Options<number | null>): Kind<Field<number | null>> {
+  const kind = number("dword", label, o);
+  return {
+    create(place) {
+      const field = kind.create(place);
+      const stored = place.isBlank || !place.tree ? new CConfig() : place.tree;
+      field.unit = unitOf(stored, place.key, copies);
+      field.show = (minutes) => withUnit(minutes, field.unit);
+      const older = stored.IsValueExist("", copies.entered) ? "" : stored.ReadString("", copies.older);
+      if (older !== "") field.text = older;
+      return field;
+    },
+    write(field, section, place) {
+      kind.write(field, section, place);
+      if (!section.IsValueExist("", place.key)) return;
+      const unit = field.unit === wholeDay ? "d" : "h";
+      section.WriteString("", copies.entered, `${inUnit(field.value ?? 0, field.unit)},${unit}`);
+    },
+  };
+}
+
+/** What remains after a change: older requests have only its text. */
+export const remaining = (
+  kind: Kind<Field<Length | null>>,
+  before: string,
+  change: string,
+): Kind<Field<Length | null>> => ({
+  ...kind,
+  create(place) {
+    const field = kind.create(place);
+    if (place.tree && field.value?.text !== undefined) {
+      const [first, more] = [before, change].map((name) => CConfig.DWordToSigned(place.tree!.ReadDWord("", name)));
+      field.value = { ...field.value, minutes: first! + more! };
+    }
+    return field;
+  },
+});
+
+const timesText = (value: number | null): string => (value ? String(value) : "");
+
+/** How often somebody may take leave; it travels as a text. */
+export const times = (label: Label, o: Options<number | null>): Kind<Field<number | null>> =>
+  fieldKind(
+    {
+      control: "text",
+      read(tree, name) {
+        const count = Number.parseInt(tree.ReadString("", name), 10);
+        return Number.isNaN(count) ? null : count === -1 ? anyTimes : count;
+      },
+      write: (tree, name, value) => tree.WriteString("", name, timesText(value)),
+      show: (value) => (value === anyTimes ? lpk("<Any>") : `${value} ${lpk("hr_am.unit.Times")}`),
+    },
+    label,
+    { ...o, readOnly: true },
+  );
+
+/** How many times more, or fewer. */
+export function moreTimes(label: Label, key: string, o: Options<number | null>): Kind<Field<number | null>> {
+  const kind = number("dword", label, o);
+  return { ...kind, write: (field, section) => section.WriteString("", key, timesText(field.value)) };
+}
+
+/** A time of day that is only shown; older requests have its text. */
+export const shownTime = (label: Label, end: number, o: Options<number | null>): Kind<Field<number | null>> =>
+  fieldKind(
+    {
+      control: "time",
+      read(tree, name) {
+        const stored = tree.ReadRawValue("", name);
+        if (stored === undefined || stored === "") return null;
+        return (String(stored).includes(":") ? GetMinutes(String(stored)) : Number(stored)) || end;
+      },
+      write: (tree, name, value) => tree.WriteDWord("", name, value ?? 0),
+      show: (value) => FormatTimeByOffsetMinutes(value),
+    },
+    label,
+    { ...o, readOnly: true },
+  );
+
+/** Whole days, from the first to the last. */
+export const dayCount = (label: Label, o: Options<number | null>): Kind<Field<number | null>> =>
+  fieldKind(
+    {
+      control: "text",
+      read: (tree, name) => (tree.IsValueExist("", name) ? tree.ReadDWord("", name) : null),
+      write: (tree, name, value) => tree.WriteDWord("", name, value ?? 0),
+      show: (days) => DisplayDayByMinutes(days * wholeDay, 24),
+    },
+    label,
+    { ...o, readOnly: true },
+  );
+
+/** Says that the section has its fields, and holds nothing. */
+export const marker = (key: string): Kind<Field<string>> => ({
+  create: (place) => Object.assign(textBox("").create(place), { present: false }),
+  write: (_, section) => section.WriteQWord("", key, "0"),
+});

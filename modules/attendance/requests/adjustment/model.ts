@@ -1,0 +1,102 @@
+/** What other code reads of a vacation adjustment. */
+import { lpk } from "#client";
+import { type Field, formModel } from "#forms";
+import { type CConfig, FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
+import type { Length } from "../length.ts";
+import { anyTimes } from "./amounts.ts";
+import { sections } from "./sections.ts";
+
+const minutesOf = ({ value }: Field<Length | null>): number => value?.minutes ?? 0;
+const dayOf = ({ value }: Field<Length | null>): number => value?.dayLength ?? 0;
+const amountOf = ({ value, unit }: Field<number | null>): number => (value ?? 0) / unit;
+const timesOf = ({ value }: Field<number | null>): number | string =>
+  value === anyTimes ? lpk("<Any>") : (value ?? 0);
+const storedDay = ({ value }: Field<string>): string => (value === "" ? "" : String(GetUTCSecond(value)));
+
+/** Names of records that say something else than the value's own name. */
+const otherNames: Record<string, string> = {
+  nRollInMinutesDetla: "Roll-in Minutes Detla",
+  stAdjDurationsSaveRawValue: "Remaining Minutes Detla",
+  stAdjRollDurationsSaveRawValue: "Roll-in Minutes Detla",
+  nAdjTimesSV: "!AdjTimes",
+  nAdjTimesResultSV: "!AdjTimesResult",
+  stAdjBeginDay: "Begin Day",
+  stAdjBeginOffset: "Begin Offset",
+  stAdjEndDay: "End Day",
+  stAdjEndOffset: "End Offset",
+  stLeaveAdjDurationSRV: "!AdjLeaveDuration",
+};
+
+export class CWftChangeVacation extends formModel(sections) {
+  readonly nAnyTimesFlag1 = anyTimes;
+  readonly nAnyTimesFlag2 = -1;
+
+  constructor(form?: CConfig) {
+    super(form);
+    this.SetPrecursorOwnerObjName("iVacationInfo");
+  }
+  protected override find(section: string, property: string) {
+    const field = this.fields[section as "Vacation Adj."]?.[otherNames[property] as "Remarks"];
+    return field ? { field: field as Field, part: "value" as const } : super.find(section, property);
+  }
+
+  private get info() {
+    return this.fields["Vacation Info"];
+  }
+  GetEmployee = () => this.info.Employee.value ?? 0;
+  GetDptTxt = () => this.info["!Dpt"].value;
+  GetVacationType = () => this.info["Vacation Type"].value ?? 0;
+  GetReason = () => this.info.Reason.value;
+
+  private get balance() {
+    return this.fields["Vacation Adj."];
+  }
+  GetVacationAdjBeforeAdjRM = () => minutesOf(this.balance["!Before Adj Remaining Minutes"]);
+  GetVacationAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Remaining Minutes"].text;
+  GetVacationAdj = () => amountOf(this.balance["Remaining Minutes Detla"]);
+  GetVacationAdjTxt = () => this.balance["Remaining Minutes Detla"].text;
+  GetVacationAdjResultSV = () => this.balance["!AdjDurationsResult"].value?.minutes ?? "";
+  GetVacationAdjResultTxt = () => this.balance["!AdjDurationsResult"].text;
+  GetVacationRollInAdjBeforeAdjRM = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? "";
+  GetVacationRollInAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Roll Minutes"].text;
+  GetVacationRollInAdj = () => amountOf(this.balance["Roll-in Minutes Detla"]);
+  GetVacationRollInAdjTxt = () => this.balance["Roll-in Minutes Detla"].text;
+  GetVacationRollInAdjResultTxt = () => this.balance["!AdjRollDurationsResult"].text;
+  GetVacationAdjBeforeRemainingTimes = () => this.balance["!Remaining Times"].value ?? 0;
+  GetVacationAdjBeforeRemainingTimesTxt = () => timesOf(this.balance["!Remaining Times"]);
+  GetVacationAdjAdjTimes = () => this.balance["!AdjTimes"].value ?? "";
+  GetVacationAdjAdjResultTimes = () => timesOf(this.balance["!AdjTimesResult"]);
+  GetVacationAdjRemarks = () => this.balance.Remarks.value;
+
+  private get leave() {
+    return this.fields["Leave Info"];
+  }
+  GetLeaveInfoPrecursor = () => this.leave.Precursor.value || 0;
+  GetLeaveInfoBeginDayTxt = () => this.leave["!Begin Day"].value;
+  GetLeaveInfoBeginOffsetTxt = () => this.leave["!Begin Offset"].text;
+  GetLeaveInfoEndDayTxt = () => this.leave["!End Day"].value;
+  GetLeaveInfoEndOffsetTxt = () => this.leave["!End Offset"].text;
+  GetLeaveInfoLeaveDuration = () => minutesOf(this.leave["!LeaveDuration"]);
+  GetLeaveInfoLeaveDayLen = () => dayOf(this.leave["!LeaveDuration"]);
+  GetLeaveInfoLeaveDurationTxt = () => this.leave["!LeaveDuration"].text;
+  GetLeaveInfoAdjBeginDaySV = () => storedDay(this.leave["Begin Day"]);
+  GetLeaveInfoAdjEndDaySV = () => storedDay(this.leave["End Day"]);
+  GetLeaveInfoAdjBeginOffset = () => FormatTimeByOffsetMinutes(this.leave["Begin Offset"].value);
+  GetLeaveInfoAdjEndOffset = () => FormatTimeByOffsetMinutes(this.leave["End Offset"].value, true);
+  GetLeaveInfoLeaveAdjDuration = () => minutesOf(this.leave["!AdjLeaveDuration"]);
+  GetLeaveInfoLeaveAdjDayLen = () => dayOf(this.leave["!AdjLeaveDuration"]);
+  GetLeaveInfoLeaveAdjDurationTxt = () => this.leave["!AdjLeaveDuration"].text;
+
+  private get travel() {
+    return this.fields["Travel Info"];
+  }
+  GetTravelInfoPrecursor = () => this.travel.Precursor.value || 0;
+  GetTravelDays = () => this.travel.Days.value ?? 0;
+  GetTravelDaysTxt = () => this.travel.Days.text;
+  GetTravelBeginDayTxt = () => this.travel["!Begin Day"].value;
+  GetTravelEndDayTxt = () => this.travel["!End Day"].value;
+  GetTravelDestinations = () => this.travel["!Destinations"].value;
+
+  GetCompensationInfoCompMinutes = () => this.fields["Compensation Info"]["Comp. Minutes"].value ?? 0;
+  GetCompensationInfoCompMinutesSV = () => amountOf(this.fields["Compensation Info"]["Comp. Minutes"]);
+}

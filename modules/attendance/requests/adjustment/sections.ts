@@ -1,0 +1,156 @@
+/** A vacation adjustment: whose balance, why, and by how much. The scheme says which of the sections a form has. */
+import { choice, date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
+import { attendance } from "../../attendance.ts";
+import { requestTypes } from "../../request-types.ts";
+import { applicant, precursor } from "../applicant.ts";
+import { length } from "../length.ts";
+import { asChoice } from "../offered-types.ts";
+import { dayCount, entered, marker, moreTimes, remaining, shownTime, times, wholeDay } from "./kinds.ts";
+
+const types = () => attendance().GetVaTypeMgr();
+export const allTypes = () =>
+  types()
+    .GetVaTypes()
+    .filter((type) => !type.bIsDeprecated)
+    .map(asChoice);
+
+const [hasLengths, hasTimes] = [{ with: "Remaining Minutes Detla" }, { with: "Remaining Times Detla" }];
+/** All that a leave or a trip fills in comes and goes with these. */
+const [hasLeave, hasTravel] = [{ with: "Actual Dur." }, { with: "Days" }];
+const plan = { ...hasLeave, readOnly: true, group: "hr_am.vaadj.leaveinf.Leave Plan" };
+const actual = { ...hasLeave, required: true, group: "hr_am.vaadj.leaveinf.Actual Leave" };
+
+export const sections = {
+  "Vacation Info": fieldSet("hr_am.vaadj.Vacation Info", {
+    Precursor: precursor(requestTypes.nChangeVaTypeWftId),
+    "Vacation Type": choice("id", "hr_am.wf.Vacation Type:", {
+      required: true,
+      savedText: true,
+      choices: allTypes,
+      show: (id) => types().GetNameById(id),
+    }),
+    ...applicant,
+    Reason: textArea("hr_am.vaadj.Reason:", { required: true }),
+  }),
+  "Leave Info": fieldSet("hr_am.vaadj.Leave Info", {
+    "Actual Dur.": marker("Actual Dur."),
+    Precursor: request(
+      "hr_am.wf.Precursor:",
+      { nState: 3, nWfType: requestTypes.nLeaveWftId },
+      { ...hasLeave, required: true, none: false, cite: "always" },
+    ),
+    "!Begin Day": date("hr_am.Leave.Begin Day:", { ...plan, older: "~Begin Day", name: "Begin Day" }),
+    "!Begin Offset": shownTime("hr_am.Leave.Begin Time:", 0, { ...plan, older: "~Begin Offset", name: "Begin Offset" }),
+    "!End Day": date("hr_am.Leave.End Day:", { ...plan, older: "~End Day", name: "End Day" }),
+    "!End Offset": shownTime("hr_am.Leave.End Time:", wholeDay, { ...plan, older: "~End Offset", name: "End Offset" }),
+    "!LeaveDuration": length(
+      "hr_am.Leave.Leave Duration:",
+      { minutes: "~LeaveDurationSaveValue", text: "~LeaveDuration" },
+      { ...plan, name: "_LeaveDuration", olderDay: 0 },
+    ),
+    "Begin Day": date("hr_am.Leave.Begin Day:", { ...actual, name: "Actual_Begin Day" }),
+    "Begin Offset": timeOfDay("hr_am.Leave.Begin Time:", { ...actual, name: "Actual_Begin Offset" }),
+    "End Day": date("hr_am.Leave.End Day:", { ...actual, name: "Actual_End Day" }),
+    "End Offset": endTime("hr_am.Leave.End Time:", { ...actual, name: "Actual_End Offset" }),
+    "!AdjLeaveDuration": length(
+      "hr_am.Leave.Leave Duration:",
+      { minutes: "~ActualDurationSaveMinutesValue", text: "~Leave Info_Actual Dur.SaveRawValue" },
+      { ...actual, required: false, name: "Leave Info_Actual Dur.", olderDay: 0 },
+    ),
+  }),
+  "Travel Info": fieldSet("hr_am.vaadj.Travel Info", {
+    Precursor: request(
+      "hr_am.wf.Precursor:",
+      { nState: 3, nWfType: requestTypes.nTravelWftId },
+      { ...hasTravel, required: true, cite: "never" },
+    ),
+    "!Begin Day": date("hr_am.vaadj.trvinf.Departure Day:", {
+      ...hasTravel,
+      required: true,
+      older: "~Begin Day",
+      name: "Travel Info_Begin Day",
+    }),
+    "!End Day": date("hr_am.vaadj.trvinf.Arrival Day:", {
+      ...hasTravel,
+      required: true,
+      older: "~End Day",
+      name: "Travel Info_End Day",
+    }),
+    Days: dayCount("hr_am.vaadj.trvinf.Travel Days:", hasTravel),
+    "!Destinations": textBox("hr_am.vaadj.trvinf.Destinations:", {
+      ...hasTravel,
+      required: true,
+      older: "Destinations",
+      name: "Travel Info_Destinations",
+    }),
+  }),
+  "Compensation Info": fieldSet("hr_am.vaadj.Compensation Info", {
+    "Comp. Minutes": entered(
+      "hr_am.vaadj.cmpinf.Compensation Duration:",
+      {
+        entered: "!Comp. Minutes",
+        older: "~Compensation Info_Comp. MinutesSaveRawValue",
+        olderAmount: "~Compensation Info_Comp. MinutesSaveRawValue",
+      },
+      { required: true, with: "Comp. Minutes" },
+    ),
+  }),
+  "Vacation Adj.": fieldSet("hr_am.vaadj.Vacation Adj.", {
+    "!Before Adj Remaining Minutes": length(
+      "hr_am.vaadj.Remaining Durations:",
+      { minutes: "~Before Ajd Remaining Minutes", text: "~Vacation Adj._Remaining MinutesSaveRawValue" },
+      { ...hasLengths, name: "Vacation Adj._Remaining Minutes", olderDay: 0 },
+    ),
+    "Remaining Minutes Detla": entered(
+      "hr_am.vaadj.Adj. Durations:",
+      { entered: "!AdjDurations", older: "~AdjDurationsSaveRawValue", olderAmount: "~AdjDurations" },
+      { ...hasLengths, name: "AdjDurations" },
+    ),
+    "!AdjDurationsResult": remaining(
+      length(
+        "hr_am.vaadj.Adj. Result:",
+        { text: "~AdjDurationsResult" },
+        { ...hasLengths, name: "AdjDurationsResult", olderDay: 0 },
+      ),
+      "~Before Ajd Remaining Minutes",
+      "Remaining Minutes Detla",
+    ),
+    "!Before Adj Roll Minutes": length(
+      "hr_am.vaadj.Roll-in Durations:",
+      { minutes: "~Before Adj Roll Minutes", text: "~Vacation Adj._Roll-in MinutesSaveRawValue" },
+      { ...hasLengths, name: "Vacation Adj._Roll-in Minutes", olderDay: 0 },
+    ),
+    "Roll-in Minutes Detla": entered(
+      "hr_am.vaadj.Adj. Durations:",
+      { entered: "!AdjRollDurations", older: "~AdjRollDurationsSaveRawValue", olderAmount: "~AdjRollDurations" },
+      { ...hasLengths, name: "AdjRollDurations" },
+    ),
+    "!AdjRollDurationsResult": remaining(
+      length(
+        "hr_am.vaadj.Adj. Result:",
+        { text: "~AdjRollDurationsResult" },
+        { ...hasLengths, name: "AdjRollDurationsResult", olderDay: 0 },
+      ),
+      "~Before Adj Roll Minutes",
+      "Roll-in Minutes Detla",
+    ),
+    "!Remaining Times": times("hr_am.vaadj.Remaining Times:", {
+      ...hasTimes,
+      older: "~Vacation Adj._Remaining TimesSaveRawValue",
+      name: "Vacation Adj._Remaining Times",
+    }),
+    "!AdjTimes": moreTimes("hr_am.vaadj.Adj. Times:", "!AdjTimes", {
+      ...hasTimes,
+      older: "~AdjTimes",
+      name: "AdjTimes",
+    }),
+    "!AdjTimesResult": times("hr_am.vaadj.Adj. Result:", {
+      ...hasTimes,
+      older: "~AdjTimesResult",
+      name: "AdjTimesResult",
+    }),
+    // what the server notes: the number after the adjustment
+    "Remaining Times Detla": number("dword", "", { ...hasTimes, hidden: true }),
+    Remarks: textArea("Remarks:", { optionalColumn: true }),
+  }),
+};

@@ -1,0 +1,277 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { requestsOf } from "../../../../server/requests.ts";
+import { models } from "../../../../src/app/models.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../try-form.ts";
+import { CWftChangeVacation } from "./model.ts";
+import { vacationAdjustment } from "./vacation-adjustment.ts";
+
+let practice: Practice;
+let forms: ReturnType<typeof tryForms<CWftChangeVacation>>;
+beforeEach(async () => {
+  practice = await startPractice();
+  forms = tryForms(practice, vacationAdjustment, CWftChangeVacation);
+});
+
+const info = () => forms.model.fields["Vacation Info"];
+const balance = () => forms.model.fields["Vacation Adj."];
+const schemeOf = (name: string) => requestsOf(practice.server.company).schemes.find((one) => one.name === name)!;
+const begin = (name: string, sections = "") =>
+  forms.open(schemeOf(name).columns.SaveIni() + sections, { isBlank: true });
+const shown = () =>
+  (
+    [
+      "!Before Adj Remaining Minutes",
+      "!AdjDurationsResult",
+      "!Before Adj Roll Minutes",
+      "!AdjRollDurationsResult",
+    ] as const
+  ).map((name) => balance()[name].text);
+
+describe("a balance that is adjusted by hand", () => {
+  it("shows what is there, and what the adjustment makes of it", async () => {
+    const form = await begin("假期调整");
+    expect([info().Employee.text, info()["Vacation Type"].choices.length, ...shown()]).toEqual([
+      "林悦",
+      7,
+      "",
+      "",
+      "",
+      "",
+    ]);
+    info()["Vacation Type"].input(1);
+    expect(shown()).toEqual([
+      "5 Days (40 hours total)",
+      "5 Days (40 hours total)",
+      "1 Days (8 hours total)",
+      "1 Days (8 hours total)",
+    ]);
+    expect([balance()["!Remaining Times"].text, balance()["!AdjTimes"].readOnly]).toEqual(["〈Any〉", true]);
+    balance()["Remaining Minutes Detla"].input(-35 * 60);
+    balance()["Roll-in Minutes Detla"].input(0);
+    expect([balance()["Roll-in Minutes Detla"].value, ...shown()]).toEqual([
+      -180,
+      "5 Days (40 hours total)",
+      "5 hours",
+      "1 Days (8 hours total)",
+      "5 hours",
+    ]);
+    info().Reason.input("更正");
+    expect(form.check()).toBe(true);
+    expect(lines(form.export().ObtainSubkey("Vacation Adj.")).sort()).toEqual(
+      lines(
+        tree(`!Before Adj Remaining Minutes:STRING=2400,8
+          Remaining Minutes Detla:DWORD=-2100
+          !AdjDurations:STRING=-35,h
+          !AdjDurationsResult:STRING=300,8
+          !Before Adj Roll Minutes:STRING=480,8
+          Roll-in Minutes Detla:DWORD=-180
+          !AdjRollDurations:STRING=-3,h
+          !AdjRollDurationsResult:STRING=300,8
+          !Remaining Times:STRING=-2147483648
+          !AdjTimes:STRING=
+          !AdjTimesResult:STRING=-2147483648
+          Remaining Times Detla:DWORD=0
+          Remarks:STRING=`),
+      ).sort(),
+    );
+  });
+
+  it("counts whole days for types that have them, and times for those that are granted by hand", async () => {
+    const form = await begin("假期调整");
+    info()["Vacation Type"].input(2);
+    balance()["Remaining Minutes Detla"].input(-720);
+    expect([balance()["Remaining Minutes Detla"].unit, shown()[1]]).toEqual([
+      1440,
+      "9 Days and 12 hours (228 hours total)",
+    ]);
+    expect(form.export().ReadString("Vacation Adj.", "!AdjDurations")).toBe("-0.5,d");
+    info()["Vacation Type"].input(7);
+    expect([balance()["Remaining Minutes Detla"].value, balance()["Roll-in Minutes Detla"].readOnly]).toEqual([
+      0,
+      true,
+    ]);
+    balance()["!Remaining Times"].value = 3;
+    balance()["!AdjTimes"].input(-3);
+    expect([balance()["!AdjTimesResult"].text, balance()["Remaining Times Detla"].value]).toEqual(["0 Times", 0]);
+    balance()["!AdjTimes"].input(-5);
+    expect([balance()["!AdjTimes"].value, balance()["!AdjTimesResult"].text]).toEqual([-4, "〈Any〉"]);
+  });
+
+  it("takes nothing along from one employee to the next", async () => {
+    const form = await begin("假期调整");
+    info()["Vacation Type"].input(1);
+    const { ext } = practice.server.company.people.get(2)!;
+    ext.WriteDWord("#user.hr.vacation.\\1", "_Remaining Minutes", 60);
+    info().Employee.input(2);
+    expect([info()["Vacation Type"].value, ...shown()]).toEqual([null, "", "", "", ""]);
+    await form.settled();
+    expect([info()["Vacation Type"].value, shown()[0]]).toEqual([1, "1 hours"]);
+    const types = models().mdlHRAMMgr!.GetVaTypeMgr();
+    types.RetriveListByUID = (async () => ({ bOk: false, stErrId: "", stErrMsg: "" })) as never;
+    info().Employee.input(3);
+    await form.settled();
+    expect([info()["Vacation Type"].value, info()["Vacation Type"].choices, shown()[0], practice.boxes.length]).toEqual(
+      [null, [], "", 1],
+    );
+  });
+
+  it("begins with today's balance when a draft is opened again, and with the saved one in a step", async () => {
+    const saved = `[Vacation Info]
+      Employee:DWORD=1
+      Vacation Type:DWORD=1
+      [Vacation Adj.]
+      Remaining Minutes Detla:DWORD=120
+      !AdjDurations:STRING=2,h
+      !Before Adj Remaining Minutes:STRING=480,8
+      !AdjDurationsResult:STRING=600,8`;
+    await forms.open(saved);
+    expect([balance()["Remaining Minutes Detla"].value, ...shown().slice(0, 2)]).toEqual([
+      120,
+      "5 Days (40 hours total)",
+      "5 Days and 2 hours (42 hours total)",
+    ]);
+    await forms.open(saved, { level: 1 });
+    expect(shown().slice(0, 2)).toEqual(["1 Days (8 hours total)", "1 Days and 2 hours (10 hours total)"]);
+    balance()["Remaining Minutes Detla"].input(60);
+    expect(shown()[1]).toBe("1 Days and 1 hours (9 hours total)");
+  });
+});
+
+describe("an adjustment after a leave", () => {
+  const leave = () => forms.model.fields["Leave Info"];
+  const adjusted = () => schemeOf("销假").steps[0]!.fields!.SaveIni();
+  const citable = (type: number, days: string) => {
+    const scheme = schemeOf("请假");
+    const day = 1_709_251_200_000_000n;
+    const span = { "Begin Day": day, "End Day": day + 172_800_000_000n, "End Offset": 1440 };
+    const form = { Employee: 1, "Vacation Type": type, ...span, "!Duration": days };
+    return requestsOf(practice.server.company).seed({
+      scheme,
+      applicant: 1,
+      state: 3,
+      days: 9,
+      form: { "Leave Info": form },
+    }).id;
+  };
+
+  it("is the difference between plan and truth, and goes with another employee", async () => {
+    const form = await begin("销假", adjusted());
+    expect([info()["Vacation Type"].readOnly, leave().Precursor.query]).toEqual([
+      true,
+      expect.objectContaining({ nExportFor: 4, nTarget: undefined, nState: 3 }),
+    ]);
+    leave().Precursor.input(citable(1, "480,8"));
+    await form.settled();
+    expect([info()["Vacation Type"].text, leave()["!Begin Day"].text, leave()["!LeaveDuration"].text]).toEqual([
+      "年假",
+      "2024-03-01",
+      "1 Days (8 hours total)",
+    ]);
+    for (const day of [leave()["Begin Day"], leave()["End Day"]]) day.input("2024-03-01");
+    leave()["Begin Offset"].input(540);
+    leave()["End Offset"].input(1020);
+    await form.settled();
+    expect([leave()["!AdjLeaveDuration"].text, balance()["Remaining Minutes Detla"].value]).toEqual(["7 hours", 60]);
+    const sent = form.export().ObtainSubkey("Leave Info");
+    expect([sent.ReadString("", "!LeaveDuration"), sent.ReadString("", "!AdjLeaveDuration")]).toEqual([
+      "480,8",
+      "420,8",
+    ]);
+    // the end lies before the begin
+    leave()["Begin Day"].input("2024-03-02");
+    await form.settled();
+    expect([
+      leave()["End Day"].value,
+      leave()["!AdjLeaveDuration"].value,
+      balance()["Remaining Minutes Detla"].value,
+    ]).toEqual(["", null, 0]);
+    info().Employee.input(2);
+    await form.settled();
+    expect([leave().Precursor.value, leave()["!Begin Day"].value, info()["Vacation Type"].value]).toEqual([
+      "",
+      "",
+      null,
+    ]);
+    expect(leave().Precursor.query).toMatchObject({ nExportFor: 3, nTarget: 2 });
+  });
+
+  it("counts whole days where the type does; a leave that can't be loaded leaves all as it was", async () => {
+    const form = await begin("销假", adjusted());
+    leave().Precursor.input(citable(2, "4320,24"));
+    await form.settled();
+    expect([leave()["Begin Offset"].readOnly, leave()["End Offset"].value]).toEqual([true, 1440]);
+    leave()["Begin Day"].input("2024-05-01");
+    leave()["End Day"].input("2024-05-02");
+    await form.settled();
+    const words = () => [
+      leave().Precursor.value,
+      leave()["!AdjLeaveDuration"].text,
+      balance()["Remaining Minutes Detla"].text,
+    ];
+    const before = words();
+    expect(before.slice(1)).toEqual(["2 Days (48 hours total)", "1 Days"]);
+    leave().Precursor.input("12345");
+    await form.settled();
+    expect([words(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 1]);
+  });
+
+  it("a step in which nobody has said a size begins with it", async () => {
+    await forms.open(
+      `[Vacation Info]
+      Employee:DWORD=1
+      Vacation Type:DWORD=1
+      [Leave Info]
+      Actual Dur.:QWORD=0
+      !LeaveDuration:STRING=480,8
+      !AdjLeaveDuration:STRING=420,8`,
+      { editable: false },
+    );
+    await forms.open(adjusted(), { level: 1, isBlank: true });
+    expect([balance()["Remaining Minutes Detla"].value, shown()[1]]).toEqual([
+      60,
+      "5 Days and 1 hours (41 hours total)",
+    ]);
+  });
+});
+
+it("a trip gives its days, a compensation its hours", async () => {
+  const form = await begin("出差补休", schemeOf("出差补休").steps[0]!.fields!.SaveIni());
+  const travel = forms.model.fields["Travel Info"];
+  info()["Vacation Type"].input(1);
+  travel["!Begin Day"].input("2024-05-01");
+  travel["!End Day"].input("2024-05-03");
+  expect([travel.Days.text, balance()["Remaining Minutes Detla"].text]).toEqual([
+    "3 Days (72 hours total)",
+    "72 Hours",
+  ]);
+  info()["Vacation Type"].input(2);
+  expect(balance()["Remaining Minutes Detla"].text).toBe("3 Days");
+  travel["!Begin Day"].input("2024-05-04");
+  expect([travel["!End Day"].value, travel.Days.value, balance()["Remaining Minutes Detla"].value]).toEqual([
+    "",
+    null,
+    0,
+  ]);
+  const trips = vi.spyOn(models().GetWorkFlowMgr(), "LoadEntityById");
+  travel.Precursor.input("0");
+  await form.settled();
+  expect(trips).not.toHaveBeenCalled();
+
+  const other = await begin("假期补偿", schemeOf("假期补偿").steps[0]!.fields!.SaveIni());
+  const compensation = forms.model.fields["Compensation Info"]["Comp. Minutes"];
+  info()["Vacation Type"].input(1);
+  compensation.input(90);
+  expect([
+    balance()["Remaining Minutes Detla"].value,
+    lines(other.export().ObtainSubkey("Compensation Info")).sort(),
+  ]).toEqual([90, ["!Comp. Minutes:STRING=1.5,h", "Comp. Minutes:DWORD=90"]]);
+  info()["Vacation Type"].input(2);
+  expect([compensation.value, compensation.unit, balance()["Remaining Minutes Detla"].value]).toEqual([null, 1440, 0]);
+});
+
+it("a renewed request takes up all that the rejected one had cited", async () => {
+  const form = await begin("销假");
+  const cfgModelForm = tree("[Leave Info]\nPrecursor:QWORD=11\n[Travel Info]\nPrecursor:QWORD=0");
+  (vacationAdjustment.renew as (form: object, from: object) => void)(form, { nModelWfeId: "7", cfgModelForm });
+  expect([info().Precursor.value, forms.model.fields["Leave Info"].Precursor.readOnly]).toEqual(["7", true]);
+});

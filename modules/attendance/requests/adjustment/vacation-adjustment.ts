@@ -1,0 +1,76 @@
+/** HR corrects what somebody has of a vacation type: by hand, after a leave or a trip, or as a compensation. */
+import { defineWorkflow } from "#forms";
+import { attendance } from "../../attendance.ts";
+import module from "../../module.json";
+import { requestTypes } from "../../request-types.ts";
+import { followApplicant } from "../applicant.ts";
+import { asChoice } from "../offered-types.ts";
+import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
+import { causedMinutes, followLeave, followTravel } from "./causes.ts";
+import { CWftChangeVacation } from "./model.ts";
+import { allTypes } from "./sections.ts";
+
+/** Another employee has another balance, and perhaps not the type. */
+function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
+  const info = form.fields["Vacation Info"];
+  const { Employee: employee, "Vacation Type": type, Precursor: precursor } = info;
+  const isOfLeave = form.fields["Leave Info"].Precursor.present;
+  let wanted: number | null = null;
+
+  const offer = form.task(async (ask) => {
+    const types = attendance().GetVaTypeMgr();
+    const isReader = employee.value === form.models.GetAppMgr().GetLoginUserId();
+    type.choices =
+      isReader || types.VacationTypeCanManage()
+        ? allTypes()
+        : (await ask(types.RetriveListByUID(employee.value!), "hr_am.err.set.vat.loadcfg")).map(asChoice);
+    if (type.choices.some(({ value }) => value === wanted)) type.value = wanted;
+    balance.show();
+  });
+
+  form.on([employee], () => {
+    if (!isOfLeave) wanted = type.value ?? wanted;
+    type.value = null;
+    type.choices = [];
+    balance.take(null);
+    balance.show();
+  });
+  followApplicant(form, info, (person) => {
+    balance.take(person);
+    void offer();
+  });
+  form.on([type], typeChanged);
+  if (!form.isNew && !["", "0"].includes(precursor.value)) type.readOnly = true;
+}
+
+export const vacationAdjustment = defineWorkflow({
+  id: requestTypes.nChangeVaTypeWftId,
+  title: "hr_am.Vacation Adjust WF",
+  category: module.name,
+  model: CWftChangeVacation,
+  rules(form) {
+    const balance = new AdjustedBalance(form, () => causedMinutes(form));
+    const compensation = form.fields["Compensation Info"]["Comp. Minutes"];
+    const typeChanged = () => {
+      balance.show();
+      compensation.value = null;
+      compensation.unit = balance.unit;
+    };
+    return {
+      "Vacation Info": () => infoRules(form, balance, typeChanged),
+      "Leave Info": () => followLeave(form, balance, typeChanged),
+      "Travel Info": () => followTravel(form, balance),
+      "Compensation Info"() {
+        compensation.unit = balance.unit;
+        form.on([compensation], () => balance.suggest(compensation.value ?? 0));
+      },
+      "Vacation Adj.": () => balance.follow(),
+    };
+  },
+  renew({ fields }, { nModelWfeId, cfgModelForm }) {
+    fields["Vacation Info"].Precursor.preset(nModelWfeId);
+    for (const cause of ["Leave Info", "Travel Info"] as const) {
+      fields[cause].Precursor.preset(cfgModelForm.ReadQWord(cause, "Precursor"));
+    }
+  },
+});

@@ -1,0 +1,279 @@
+/** Requests of single people as today's clients and older ones have stored them, and what other code reads of them. */
+import type { CConfig } from "#records";
+import { CWftLeave } from "./leave.ts";
+import { CWftOT } from "./overtime.ts";
+import { CWftSchdRule } from "./schedule-change.ts";
+import { CWftSpecialCheckAttend } from "./special-attendance.ts";
+import { CWftTravel } from "./travel.ts";
+
+export interface Stored {
+  model: new (form?: CConfig) => object;
+  current: string;
+  older: string;
+  /** What the getters give: of a current request, and where an older one differs. */
+  shown: Record<string, unknown>;
+  shownOlder: Record<string, unknown>;
+  /** How a line of today's form comes back from an older one, if not the same. */
+  writtenOlder?(line: string): string;
+}
+
+export const noDay = "-62135596800000000";
+export const friday = "1709251200000000";
+
+const confirmed = `
+  [Manager Confirm]
+  Date:QWORD=${friday}
+  Begin Offset:DWORD=0
+  End Offset:DWORD=90
+  !MCDuration:STRING=90
+  Remarks:STRING=as seen
+  [HR Confirm]
+  Adj. Mintues:DWORD=-30
+  !HRCDuration:STRING=60
+  Remarks:STRING=rounded`;
+const confirmedOlder = `
+  [Manager Confirm]
+  Date:QWORD=${friday}
+  Begin Offset:DWORD=0
+  End Offset:DWORD=90
+  ~~ManagerConfirmDurationSaveRawValue:STRING=one and a half
+  ~~ManagerConfirmDurationValue:DWORD=90
+  Remarks:STRING=as seen
+  [HR Confirm]
+  Adj. Mintues:DWORD=-30
+  ~~HRConfirmDurationSaveRawValue:STRING=one hour
+  Remarks:STRING=rounded`;
+const confirmedShown = {
+  GetMCDate: friday,
+  GetMCBeginOffsetTxt: "00:00",
+  GetMCEndOffsetTxt: "01:30",
+  GetMCDuration: 90,
+  GetMCDurationTxt: "1.5 hours",
+  GetMCRemarks: "as seen",
+  GetHRCAdjMintues: 2 ** 32 - 30,
+  GetHRDuration: 60,
+  GetHRDurationTxt: "1 hours",
+  GetHRCRemarks: "rounded",
+};
+const confirmedShownOlder = { GetMCDurationTxt: "one and a half", GetHRDuration: 0, GetHRDurationTxt: "one hour" };
+
+export const storedDays: Record<string, Stored> = {
+  leave: {
+    model: CWftLeave,
+    current: `[Leave Info]
+      Precursor:QWORD=727415193600000001
+      Employee:DWORD=2
+      !Employee:STRING=Name then
+      !Dpt:STRING=Department then
+      Vacation Type:DWORD=1
+      !Vacation Type:STRING=Type then
+      Begin Day:QWORD=${friday}
+      Begin Offset:DWORD=555
+      End Day:QWORD=${friday}
+      End Offset:DWORD=1440
+      !Duration:STRING=480,8
+      Reason:STRING=moving`,
+    older: `[Leave Info]
+      Precursor:QWORD=727415193600000001
+      Employee:DWORD=2
+      ~~Leave Info_EmployeeSaveRawValue:STRING=Name then
+      ~~UserDptSaveRawValue:STRING=Department then
+      Vacation Type:DWORD=1
+      ~~Leave Info_Vacation TypeSaveRawValue:STRING=Type then
+      Begin Day:QWORD=${friday}
+      Begin Offset:DWORD=555
+      End Day:QWORD=${friday}
+      End Offset:DWORD=0
+      ~~LeaveDurationSaveRawValue:STRING=one day, as written then
+      ~~LeaveInfo_LeaveDurationSaveValue:DWORD=480
+      Reason:STRING=moving`,
+    shown: {
+      GetPrecursor: "727415193600000001",
+      GetEmployee: 2,
+      GetDptTxt: "Department then",
+      GetVacationType: 1,
+      GetBeginDay: friday,
+      GetBeginDayTxt: "2024-03-01",
+      GetBeginOffsetTxt: "09:15",
+      GetEndDayTxt: "2024-03-01",
+      GetEndOffsetTxt: "24:00",
+      GetReason: "moving",
+      GetDuration: 480,
+      GetDurationDayLen: 8,
+      GetDurationTxt: "1 Days (8 hours total)",
+    },
+    shownOlder: { GetDurationTxt: "one day, as written then" },
+  },
+  overtime: {
+    model: CWftOT,
+    current: `[OT Info]
+      Precursor:QWORD=0
+      OT Type:DWORD=1
+      Employee:DWORD=2
+      !Employee:STRING=Name then
+      !Dpt:STRING=Department then
+      Date:QWORD=${friday}
+      Begin Offset:DWORD=1110
+      End Offset:DWORD=1440
+      MA Type:DWORD=1
+      Present Type:STRING=At Company [P]
+      !Duration:STRING=330
+      Reason:STRING=inventory${confirmed}`,
+    older: `[OT Info]
+      Precursor:QWORD=0
+      OT Type:DWORD=1
+      Employee:DWORD=2
+      ~~OT Info_EmployeeSaveRawValue:STRING=Name then
+      ~~UserDptSaveRawValue:STRING=Department then
+      Date:QWORD=${friday}
+      Begin Offset:DWORD=1110
+      End Offset:DWORD=0
+      MA Type:DWORD=1
+      Present Type:STRING=At Company [P]
+      ~~OTDurationSaveRawValue:STRING=five and a half
+      ~~OTDurationSaveMinutesValue:DWORD=330
+      Reason:STRING=inventory${confirmedOlder}`,
+    shown: {
+      GetEmployee: 2,
+      GetDptTxt: "Department then",
+      GetOTType: 1,
+      GetMAType: 1,
+      GetOTDate: friday,
+      GetOTDateTxt: "2024-03-01",
+      GetOTBeginOffsetTxt: "18:30",
+      GetOTEndOffsetTxt: "24:00",
+      GetPresentType: "At Company [P]",
+      GetReason: "inventory",
+      GetDuration: 330,
+      GetDurationTxt: "5.5 hours",
+      ...confirmedShown,
+    },
+    shownOlder: { GetDurationTxt: "five and a half", ...confirmedShownOlder },
+  },
+  "special attendance": {
+    model: CWftSpecialCheckAttend,
+    current: `[Attend Info]
+      Precursor:QWORD=0
+      Employee:DWORD=2
+      !Employee:STRING=Name then
+      !Dpt:STRING=Department then
+      MA Type:DWORD=0
+      Present Type:STRING=Forgot [P]
+      Date:QWORD=${friday}
+      Begin Offset:DWORD=0
+      End Offset:DWORD=1440
+      !Duration:STRING=90
+      Reason:STRING=forgotten${confirmed}`,
+    older: `[Attend Info]
+      Precursor:QWORD=0
+      Employee:DWORD=2
+      ~~Attend Info_EmployeeSaveRawValue:STRING=Name then
+      ~~UserDptSaveRawValue:STRING=Department then
+      MA Type:DWORD=0
+      Present Type:STRING=Forgot [P]
+      Date:QWORD=${friday}
+      Begin Offset:DWORD=0
+      End Offset:DWORD=0
+      ~~AttendDurationSaveRawValue:STRING=a while
+      ~~AttendDurationSaveMinutesValue:DWORD=90
+      Reason:STRING=forgotten${confirmedOlder}`,
+    shown: {
+      GetEmployee: 2,
+      GetDptTxt: "Department then",
+      GetMAType: 0,
+      GetPresentType: "Forgot [P]",
+      GetAttendInfoDate: friday,
+      GetAttendInfoDateTxt: "2024-03-01",
+      GetAttendInfoBeginOffsetTxt: "00:00",
+      GetAttendInfoEndOffsetTxt: "24:00",
+      GetReason: "forgotten",
+      GetDuration: 90,
+      GetDurationTxt: "1.5 hours",
+      ...confirmedShown,
+    },
+    shownOlder: { GetDurationTxt: "a while", ...confirmedShownOlder },
+  },
+  travel: {
+    model: CWftTravel,
+    current: `[Travel Info]
+      Precursor:QWORD=0
+      MA Type:DWORD=1
+      Employee:DWORD=2
+      !Employee:STRING=Name then
+      !Dpt:STRING=Department then
+      Orgin:DWORD=102
+      Destination:DWORD=103
+      Begin Day:QWORD=${friday}
+      Begin Offset:DWORD=480
+      End Day:QWORD=1709424000000000
+      End Offset:DWORD=1440
+      Travel Method:DWORD=1
+      !Duration:STRING=3840
+      Reason:STRING=a fair`,
+    older: `[Travel Info]
+      Precursor:QWORD=0
+      MA Type:DWORD=1
+      Employee:DWORD=2
+      ~~Travel Info_EmployeeSaveRawValue:STRING=Name then
+      ~~UserDptSaveRawValue:STRING=Department then
+      Orgin:DWORD=102
+      Destination:DWORD=103
+      Begin Day:QWORD=${friday}
+      Begin Offset:DWORD=480
+      End Day:QWORD=1709424000000000
+      End Offset:DWORD=0
+      Travel Method:DWORD=1
+      ~~TravelDurationSaveRawValue:STRING=nearly three days
+      ~~TravelDurationSaveMinutesValue:DWORD=3840
+      Reason:STRING=a fair`,
+    shown: {
+      GetEmployee: 2,
+      GetDptTxt: "Department then",
+      GetTravelMethod: 1,
+      GetMAType: 1,
+      GetOrgin: 102,
+      GetDestination: 103,
+      GetDestinationTxt: "杭州",
+      GetBeginDay: friday,
+      GetBeginDayTxt: "2024-03-01",
+      GetBeginOffsetTxt: "08:00",
+      GetEndDay: "1709424000000000",
+      GetEndDayTxt: "2024-03-03",
+      GetEndOffsetTxt: "24:00",
+      GetReason: "a fair",
+      GetDuration: 3840,
+      GetDurationTxt: "2 Days and 16 hours (64 hours total)",
+    },
+    shownOlder: { GetDurationTxt: "nearly three days" },
+  },
+  "schedule change": {
+    model: CWftSchdRule,
+    current: `[SchdRule Info]
+      Precursor:QWORD=0
+      Employee:DWORD=2
+      !Employee:STRING=Name then
+      !Dpt:STRING=Department then
+      !OldSchdRule:DWORD=1
+      Effective Day:QWORD=${noDay}
+      SchdRule:DWORD=0
+      Reason:STRING=nights`,
+    older: `[SchdRule Info]
+      Precursor:QWORD=0
+      Employee:DWORD=2
+      ~~SchdRule Info_EmployeeSaveRawValue:STRING=Name then
+      ~~UserDptSaveRawValue:STRING=Department then
+      ~~UserCurRuleSaveRawValue:STRING=1
+      Effective Day:QWORD=${noDay}
+      SchdRule:DWORD=0
+      Reason:STRING=nights`,
+    shown: {
+      GetEmployee: 2,
+      GetDptTxt: "Department then",
+      GetOldSchdRule: 1,
+      GetSchdRule: 0,
+      GetEffectiveDay: "0",
+      GetReason: "nights",
+    },
+    shownOlder: {},
+  },
+};
