@@ -1,0 +1,24 @@
+import { defineModule, models } from "#client";
+import { CPayRollModelMgr } from "./model-mgr.ts";
+import module from "./module.json";
+
+const view = defineModule({
+  ...module,
+  names: {
+    "QXMS.MODEL": { CPayRollModelMgr },
+    "app.IMPL.BMOD.PayRoll": { ctlPayRoll: { GetContainerStatus: () => view.GetContainerStatus() } },
+  },
+  models: () => ({ mdlPayRollModelMgr: new CPayRollModelMgr() }),
+  startUp: [() => models().mdlPayRollModelMgr?.BatchRetriveList({ bShowLoadMask: false })],
+  mainRow: {
+    id: "idListPayRollItem",
+    title: "hr_pr.qpr.Payroll",
+    icon: "",
+    glyph: "icon-payroll icon-gongzidan",
+    order: 4000,
+    window: "#payroll_mgr.",
+    rights: ["#hr.pr.payroll.basic.", "#hr.pr.payroll.review."],
+  },
+  // salary adjustments, of one person and of many
+  desktopOnly: [66850, 66849],
+});

@@ -1,0 +1,56 @@
+import { shallowReactive } from "vue";
+import { lpk, models, showFailure } from "#client";
+import { PageList, type Panel, panelComponent, viewport } from "#forms";
+import { managers } from "../managers.ts";
+import { type CPartPayRoll, STATUS } from "../payslip-records.ts";
+import type { CPayRoll, SalaryLine } from "../payslips.ts";
+import PayslipsView from "./PayslipsView.vue";
+
+const loadFailed = "hr_pr.err.payroll.loadcfg";
+
+const textOf = (value: SalaryLine[1]): string =>
+  typeof value === "boolean" ? lpk("chi.query.value.bool", null, value ? 0 : 1) : String(value);
+
+/** What the user was paid, the newest first, and where the pay of one payslip comes from. */
+export class PayRollIFramePanel implements Panel {
+  readonly name = "PayRollMain";
+  readonly component = panelComponent(PayslipsView);
+  readonly state = shallowReactive({ payslip: null as CPayRoll | null, lines: [] as [name: string, value: string][] });
+  /** Only the payslip that was tapped last opens. */
+  private wanted = 0;
+
+  readonly payslips = new PageList<CPartPayRoll>({
+    load: async (page) => {
+      const nEmployee = models().GetAppMgr().GetLoginUserId();
+      const payslips = managers().GetPayRollMgr();
+      const answer = await payslips.RetriveList({ ...page, nState: STATUS.PAID, nEmployee });
+      if (answer.bOk) await payslips.loadNames(answer.value);
+      return answer;
+    },
+    id: ({ nId }) => nId,
+    failed: (answer) => showFailure(loadFailed, answer),
+  });
+
+  LoadFirst = () => this.payslips.load({ bShowLoadMask: false });
+  LoadPayRollInfo = () => this.payslips.load();
+
+  async OnPrListItemTap({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {
+    this.wanted += 1;
+    const turn = this.wanted;
+    const answer = await managers().GetPayRollMgr().GetById(nId);
+    // the user has gone on meanwhile
+    if (turn !== this.wanted || viewport.active !== this) return;
+    if (!answer.bOk) {
+      showFailure(loadFailed, answer);
+      return;
+    }
+    const { gRules } = answer.value.iSalary;
+    const lines = managers().GetPayRollMgr().SubRuleItemPrefix(gRules);
+    this.state.lines = lines.map(([name, value]) => [name, textOf(value)]);
+    this.state.payslip = answer.value;
+  }
+
+  close(): void {
+    Object.assign(this.state, { payslip: null, lines: [] });
+  }
+}

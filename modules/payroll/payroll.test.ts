@@ -1,0 +1,270 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { CConfig, GetUTCSecond } from "#records";
+import queryPack from "../../lpk/en/main/query.json";
+import mainPack from "../../lpk/en/main/shell.json";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { setModels } from "../../src/app/models.ts";
+import { screens } from "../../src/app/screens.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { viewport } from "../../src/ui/viewport.ts";
+import desktopPack from "./lpk/en/desktop.json";
+import pack from "./lpk/en/main.json";
+import { CPayRollModelMgr } from "./model-mgr.ts";
+import { PayRollIFramePanel } from "./panels/payslips.ts";
+import { CPayRoll, CPayRollMgr } from "./payslips.ts";
+import payrollArea from "./practice.ts";
+
+const path = "/KVB/DAPI/HR/PR/SVO/Payroll";
+const [employee, manager, hr] = [1, 2, 3];
+let server: InProcess;
+let root: CModelMgr;
+let own: CPayRollModelMgr;
+let payslips: CPayRollMgr;
+const boxes: string[] = [];
+
+beforeEach(async () => {
+  setMainPack(new CLangPack({ ...mainPack, ...queryPack, ...pack, ...desktopPack }));
+  server = answerInProcess([payrollArea]);
+  server.userId = employee;
+  own = new CPayRollModelMgr();
+  payslips = own.mdlPayRollMgr = new CPayRollMgr();
+  root = Object.assign(new CModelMgr(), { mdlPayRollModelMgr: own });
+  setModels(root);
+  await root.GetAppMgr().GetSelfInfo();
+  viewport.state.active = null;
+  boxes.length = 0;
+  screens.showBox = ({ markup }) => boxes.push(markup);
+});
+
+const wellAnswered = async <V>(
+  asked: Promise<{ bOk: true; value: V } | { bOk: false; stErrId: string }>,
+): Promise<V> => {
+  const answer = await asked;
+  if (!answer.bOk) throw new Error(answer.stErrId);
+  return answer.value;
+};
+
+it("a payslip shows each value in its own way, and sends only what an editor may change", () => {
+  const tree = new CConfig();
+  tree.WriteDWord("Salary", "CompDays", 4294967295);
+  tree.WriteDouble("Salary\\Rules", "[标准]:Half", 0.5);
+  tree.WriteString("Salary\\Rules", "Text", "<b>full</b>");
+  tree.WriteVStr("Salary\\Rules", "List", ["", "first", "second"]);
+  tree.WriteQWord("Salary\\Rules", "Long", "9007199254740993");
+  tree.WriteString("Salary\\Comments", "Text", "why");
+  tree.WriteDouble("Salary\\Net Pay Adj.", "Adj. Value", 0);
+  tree.WriteDouble("Salary\\Remit Pay Adj.", "Adj. Value", 12.5);
+  const payslip = new CPayRoll("9007199254740993", tree);
+  expect(payslip).toMatchObject({ nId: "9007199254740993", stSettlementDay: "", stCreateTime: "", stTimestamp: "" });
+  expect(payslip.iSalary.nCompDays).toBe(-1);
+  expect(payslips.SubRuleItemPrefix(payslip.iSalary.gRules)).toEqual([
+    ["Half", "0.50", ""],
+    ["Text", "<b>full</b>", "why"],
+    ["List", "first", ""],
+    ["Long", "9007199254740993", ""],
+    ["Net Pay Adj.", 0, ""],
+    ["Remit Pay Adj.", 12.5, ""],
+  ]);
+
+  payslip.stSettlementDay = "2024-03-25";
+  payslip.iSalary.iRules = { Base: 100, Note: "new" };
+  const sent = payslip.Export();
+  expect(sent.ReadQWord("", "Settlement Day")).toBe(String(GetUTCSecond("2024-03-25")));
+  expect(sent.GetAllValues().map(({ stKey, stValue }) => stKey + stValue)).toEqual([
+    ...["ID", "Employee", "State", "Period", "Settlement Day", "Salary SoB", "Creator", "Accounting"],
+    ...["Salary\\Final Net Pay", "Salary\\Final Remit Pay", "Salary\\Remarks"],
+    ...["Salary\\Net Pay Adj.\\Adj. Value", "Salary\\Net Pay Adj.\\Remarks"],
+    ...["Salary\\Remit Pay Adj.\\Adj. Value", "Salary\\Remit Pay Adj.\\Remarks"],
+    ...["Salary\\Rules\\Base", "Salary\\Rules\\Note"],
+  ]);
+});
+
+it("what is asked holds 0, and nothing that was not given", async () => {
+  let sent = "";
+  const hear = ({ body }: { body: CConfig }) => {
+    sent = body
+      .GetAllValues()
+      .map(({ stKey, stValue }) => `${stKey}${stValue}=${body.ReadRawValue(stKey, stValue)}`)
+      .join(" ");
+    return new CConfig();
+  };
+  const names = ["RetriveList", "BatchCreate", "Create", "Recalculate", "PayAdjust"];
+  answerInProcess([() => Object.fromEntries(names.map((name) => [`POST ${path}/${name}`, hear]))]);
+  const adjustments = {
+    iNetPayAdj: { fAdjValue: 1.5, stRemarks: "a" },
+    iRemitPayAdj: { fAdjValue: 0, stRemarks: "" },
+  };
+  const args = { stId: "9007199254740993", iSalary: adjustments, stRemarks: "r" };
+  const adjusted =
+    "ID=9007199254740993 Args\\Remarks=r Args\\Net Pay Adj.\\Adj. Value=1.5 Args\\Net Pay Adj.\\Remarks=a Args\\Remit Pay Adj.\\Adj. Value=0 Args\\Remit Pay Adj.\\Remarks=";
+  const cases: [() => Promise<unknown>, string][] = [
+    [() => payslips.RetriveList(), "Offset=0 Limit=20"],
+    [() => payslips.RetriveList({ nState: 0, stBefore: "" }), "Offset=0 Limit=20 State=0"],
+    [() => payslips.BatchCreate(2, 0), "PrPrd=2"],
+    [() => payslips.CreateSinglePayRoll(7, 3), "UID=7 CompDays=3"],
+    [() => payslips.Recalculate({ ...args, nCompDays: 0 }), adjusted],
+    [() => payslips.PayAdjust({ ...args, ggstComments: [["Base", "c"]] }), `${adjusted} Args\\Comments\\Base=c`],
+  ];
+  for (const [ask, wanted] of cases) {
+    await ask();
+    expect(sent.split(" ").sort()).toEqual(wanted.split(" ").sort());
+  }
+});
+
+describe("lists", () => {
+  it("hand their rows to who asked, also when another page comes meanwhile", async () => {
+    const first = await wellAnswered(payslips.RetriveList({ nLimit: 3 }));
+    const handed: string[][] = [];
+    const fnCb = (rows: unknown[][]) => void handed.push(rows.map(([id]) => String(id)));
+    const naming = payslips.GetMobileListInfo({ fnCb });
+    payslips.RefreshPayRollTbl(new CConfig());
+    const second = await wellAnswered(payslips.RetriveList({ nOffset: 3, nLimit: 2 }));
+    await naming;
+    await payslips.GetMobileListInfo({ fnCb });
+    expect(handed).toEqual([first, second].map((rows) => rows.map(({ nId }) => nId)));
+    void payslips.GetMobileListInfo({ fnCb });
+    expect(handed[2]).toEqual([]);
+  });
+
+  it("name everything in the places that grids know", async () => {
+    await own.BatchRetriveList();
+    await payslips.RetriveList({ nState: 2, nLimit: 1 });
+    const [row] = payslips.GetListInfo();
+    expect(row!.length).toBe(28);
+    expect(row!.slice(6, 8)).toEqual(["7913.00", "7913.00"]);
+    expect(row!.slice(14, 18)).toEqual(["Paid", "每月 25 日", "标准账套", "苏州社保"]);
+    expect(payslips.GetPayRollState().at(-1)).toEqual([-1, "〈Any〉"]);
+  });
+
+  it("keep their rows beside what a query finds", async () => {
+    const [row] = await wellAnswered(payslips.RetriveList({ nState: 2, nLimit: 1 }));
+    row!.stTimestamp = "mine";
+    const query = new CConfig();
+    for (const [name, value] of Object.entries({ Field: 7, Oper: 0 })) query.WriteDWord("Expr\\0000", name, value);
+    query.WriteString("Expr\\0000", "Rhs", "1");
+    await wellAnswered(
+      payslips.AdvQuery([{ stQueryKey: "a", cfgQueryExprData: query, bWithLimit: true }], { nLimit: 4 }),
+    );
+    expect([payslips.GetAdvQueryListInfo().length, payslips.GetAdvQueryListInfo(0).length]).toEqual([4, 1]);
+    expect([payslips.GetListInfo().length, payslips.GetEntityById(row!.nId)?.stTimestamp]).toEqual([4, "mine"]);
+  });
+});
+
+describe("pay is private", () => {
+  it("nobody gets somebody else's without the right", async () => {
+    server.userId = hr;
+    const [others] = await wellAnswered(payslips.RetriveList({ nEmployee: manager }));
+    expect(others!.nEmployee).toBe(manager);
+    server.userId = employee;
+    expect(await wellAnswered(payslips.RetriveList({ nEmployee: manager }))).toEqual([]);
+    const all = await wellAnswered(payslips.RetriveList({ nLimit: 200 }));
+    expect([all.length, new Set(all.map(({ nEmployee }) => nEmployee))]).toEqual([112, new Set([employee])]);
+    expect((await payslips.GetById(others!.nId)).bOk).toBe(false);
+    for (const act of [payslips.Confirm, payslips.Pay, payslips.Remove]) {
+      expect(await act(all[0]!.nId)).toMatchObject({ stErrId: "err.websvo.no_right" });
+    }
+  });
+
+  it("HR makes a payslip, adjusts, confirms and pays it", async () => {
+    server.userId = hr;
+    expect((await payslips.CreateSinglePayRoll(20, 1)).bOk).toBe(true);
+    expect(await payslips.CreateSinglePayRoll(20, 1)).toMatchObject({ stErrId: "err.websvo.duplicated" });
+    const [{ nId: id } = { nId: "" }] = await wellAnswered(payslips.RetriveList({ nEmployee: 20 }));
+    const payslip = () => wellAnswered(payslips.GetById(id));
+    const before = await payslip();
+    expect([before.nState, before.SalaryCanWrite(), before.iSalary.nCompDays]).toEqual([0, true, 1]);
+    const iSalary = { iNetPayAdj: { fAdjValue: 100, stRemarks: "x" }, iRemitPayAdj: { fAdjValue: -20, stRemarks: "" } };
+    const given = { stId: id, iSalary, stRemarks: "r" };
+    await wellAnswered(payslips.PayAdjust({ ...given, ggstComments: [["福利", "new"]] }));
+    const adjusted = await payslip();
+    expect(adjusted.iSalary.nFinalNetPay).toBeCloseTo(before.iSalary.nFinalNetPay + 100);
+    expect(adjusted.iSalary.nFinalRemitPay).toBeCloseTo(before.iSalary.nFinalNetPay + 80);
+    expect(adjusted.iSalary.gRules.find(([name]) => name === "福利")).toEqual(["福利", "餐补", "new"]);
+    await wellAnswered(payslips.Recalculate({ ...given, nCompDays: 3 }));
+    expect((await payslip()).iSalary.nFinalNetPay).toBeGreaterThan(adjusted.iSalary.nFinalNetPay);
+    expect(await payslips.Pay(id)).toMatchObject({ stErrId: "err.pr.payroll.state" });
+    await wellAnswered(payslips.Confirm(id));
+    await wellAnswered(payslips.BatchPay(1));
+    expect(await payslip()).toMatchObject({ nState: 2, nAccounting: hr });
+    expect(await payslips.Remove(id)).toMatchObject({ stErrId: "err.pr.payroll.state" });
+
+    await wellAnswered(payslips.BatchCreate(1));
+    const waiting = async (nState: number) =>
+      (await wellAnswered(payslips.RetriveList({ nState, nLimit: 200 }))).length;
+    const count = await waiting(0);
+    expect(count).toBeGreaterThan(100);
+    await wellAnswered(payslips.BatchRecalculate(1, 2));
+    await wellAnswered(payslips.BatchConfirm(1));
+    expect([await waiting(0), await waiting(1)]).toEqual([0, count]);
+    const [one] = await wellAnswered(payslips.RetriveList({ nState: 1 }));
+    await wellAnswered(payslips.Remove(one!.nId));
+    expect(await waiting(1)).toBe(count - 1);
+  });
+
+  it("a filed payslip leaves the row's own values, and a new one brings all", async () => {
+    server.userId = hr;
+    const [row] = await wellAnswered(payslips.RetriveList({ nState: 0, nLimit: 1 }));
+    const payslip = await wellAnswered(payslips.GetById(row!.nId));
+    Object.assign(payslip, { nState: 1, nSite: 99 });
+    payslips.AddOrUpdateCConfig();
+    expect(row).toMatchObject({ nState: 1, nSite: 2 });
+    payslips.RefreshPayRollTbl(new CConfig());
+    payslips.AddOrUpdateCConfig();
+    expect(payslips.GetEntityById(row!.nId)).toMatchObject({ nSite: 99, iSalary: row!.iSalary });
+  });
+});
+
+describe("the panel", () => {
+  const call = `POST ${path}/RetriveList`;
+
+  it("shows every paid payslip once and in order, whatever fails in between", async () => {
+    const panel = new PayRollIFramePanel();
+    server.refused.add(call);
+    expect(await panel.LoadFirst()).toBe(false);
+    expect(boxes.join()).toContain("Error occurred while loading the payroll");
+    server.refused.clear();
+    await panel.LoadFirst();
+    const days = new Set<string>();
+    for (let page = 0; page < 8; page += 1) {
+      for (const row of panel.payslips.rows) {
+        expect([row.nState, row.nEmployee]).toEqual([2, employee]);
+        days.add(row.stSettlementDay);
+      }
+      if (page === 2) {
+        server.refused.add(call);
+        const before = panel.payslips.rows;
+        expect(await panel.payslips.load({ bIsBottomLoad: true })).toBe(false);
+        expect(await panel.payslips.load()).toBe(false);
+        expect(panel.payslips.rows).toBe(before);
+        server.refused.clear();
+      }
+      await panel.payslips.load({ bIsBottomLoad: true });
+    }
+    expect([days.size, [...days]]).toEqual([110, [...days].sort().reverse()]);
+  });
+
+  it("opens the payslip that was tapped last, and none when the user has gone on", async () => {
+    const panel = new PayRollIFramePanel();
+    viewport.state.active = panel;
+    await panel.LoadFirst();
+    const [first, second] = panel.payslips.rows;
+    await Promise.all([panel.OnPrListItemTap(first!), panel.OnPrListItemTap(second!)]);
+    expect(panel.state.payslip?.nId).toBe(second!.nId);
+    expect(panel.state.lines.map(([name, value]) => `${name} ${value}`)).toEqual([
+      ...["基本工资 8125.00", "岗位津贴 600.50", "补偿 0.00", "社保 -812.50", "考勤说明 全勤", "福利 餐补"],
+      ...["Net Pay Adj. 200", "Remit Pay Adj. -50.5"],
+    ]);
+    panel.close();
+    expect(panel.state).toEqual({ payslip: null, lines: [] });
+    server.refused.add(`POST ${path}/Get`);
+    const late = panel.OnPrListItemTap(first!);
+    viewport.state.active = null;
+    await late;
+    expect(boxes).toEqual([]);
+    viewport.state.active = panel;
+    await panel.OnPrListItemTap(first!);
+    expect([boxes.length, panel.state.payslip]).toEqual([1, null]);
+  });
+});

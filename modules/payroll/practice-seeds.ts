@@ -1,0 +1,51 @@
+/** What people earn, and what they were paid for years. */
+import { AddUTCMonth, CConfig, GetNowDate } from "#records";
+import type { Company } from "../../server/company.ts";
+import { values } from "../../server/trees.ts";
+import { STATUS } from "./payslip-records.ts";
+import { type Payroll, StoredPayslip } from "./practice-payslips.ts";
+
+const [employee, clerk, accountant] = [1, 3, 4];
+
+/** Before anything is paid: who belongs to which period, and what they earn. */
+export function seedSections({ people, sites }: Company): void {
+  for (const { id, site, ext } of people.values()) {
+    const salary = new CConfig();
+    salary.WriteDouble("基本工资", "Value", 8000 + 125 * (id % 40));
+    salary.WriteDouble("岗位津贴", "Value", 600.5);
+    ext.Replace(
+      "#user.hr.pr.settings.",
+      values({ "Payroll Period": 1, "Social Security": site === 1 ? 1 : 2, CCenter: 1 }),
+    );
+    ext.Replace("#user.hr.pr.ssob.", values({ SSoB: 1, "Salary Structure": salary }));
+  }
+  for (const site of sites) {
+    site.ext ??= new CConfig();
+    site.ext.Replace("#site.hr.payroll.", values({ DftPrd: 1, DftSoSec: site.id === 1 ? 1 : 2 }));
+  }
+}
+
+/** Some months bring more than the rules, and a word about it. */
+function salaryOf(month: number): StoredPayslip["iSalary"] {
+  const { iSalary } = new StoredPayslip();
+  if (month % 3 !== 0) return iSalary;
+  iSalary.cfgComments.WriteString("", "[标准账套]:基本工资", "按新标准");
+  iSalary.iNetPayAdj = { nAdjValue: 200, stRemarks: "优秀员工" };
+  iSalary.iRemitPayAdj = { nAdjValue: -50.5, stRemarks: "工会费" };
+  return iSalary;
+}
+
+/** The newest two wait: one is being checked, and one is to be paid. */
+export function seedPayslips({ people }: Company, payroll: Payroll): void {
+  const newest = `${GetNowDate().slice(0, 7)}-25`;
+  for (const person of [1, 2, 3, 4, 12].map((id) => people.get(id)!)) {
+    const months = person.id === employee ? 112 : 5;
+    for (let ago = months - 1; ago >= 0; ago -= 1) {
+      const nState = Math.min(ago, STATUS.PAID);
+      const who = { nCreator: clerk, nAccounting: nState === STATUS.PAID ? accountant : 0 };
+      const day = AddUTCMonth(newest, -ago);
+      const time = Math.min(Date.parse(`${day}T02:00:00Z`), Date.now());
+      payroll.create(person, day, { nState, ...who, iSalary: salaryOf(ago) }, time);
+    }
+  }
+}

@@ -1,0 +1,116 @@
+/** The module's calls and records on the practice server. */
+import { BIT_MANAGE, BIT_VIEW, CConfig, double, nested, text } from "#records";
+import { type Area, bitsOf, type Call, Refusal } from "../../server/area.ts";
+import { allow, type Company } from "../../server/company.ts";
+import { STATUS } from "./payslip-records.ts";
+import { Payroll, payslipPath, StoredPayslip, sumOf } from "./practice-payslips.ts";
+import { addSalaryRequests } from "./practice-requests.ts";
+import { seedPayslips, seedSections } from "./practice-seeds.ts";
+import { makeTables } from "./practice-tables.ts";
+
+const path = "/KVB/DAPI/HR/PR";
+
+const adjustment = { nAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
+const [netPay, remitPay] = ["Net Pay Adj.", "Remit Pay Adj."].map((name) => nested(`Args\\${name}`, adjustment));
+
+export default function payrollArea(company: Company): Area {
+  allow(company, ["employee", "manager"], {
+    windows: ["#payroll_mgr."],
+    rights: { "#hr.pr.payroll.review.": BIT_VIEW },
+  });
+  allow(company, ["hr", "admin"], { windows: ["#payroll_mgr."] });
+  const tables = makeTables();
+  const { periods, ruleSets, books } = tables;
+  seedSections(company);
+  const payroll = new Payroll(company, tables);
+  seedPayslips(company, payroll);
+  const beginPlan = addSalaryRequests(company);
+
+  const idIn = ({ body }: Call) => body.ReadQWord("", "ID");
+  const numberIn = ({ body }: Call, name: string) => body.ReadDWord("", name);
+  const personIn = (call: Call) => {
+    const person = company.people.get(numberIn(call, "UID"));
+    if (!person) throw new Refusal("err.basic.user.not_exist", "", 404);
+    return person;
+  };
+  const managing =
+    (run: (call: Call) => unknown, right = "#hr.pr.payroll."): Area[string] =>
+    (call) => {
+      if (!(bitsOf(call, right) & BIT_MANAGE)) throw new Refusal("err.websvo.no_right", "", 403);
+      const answer = run(call);
+      return answer instanceof CConfig ? answer : undefined;
+    };
+  const paying = (run: (call: Call) => unknown) => managing(run, "#hr.pr.payroll.pay.");
+
+  const begun = (call: Call): Partial<StoredPayslip> => {
+    const iSalary = { ...new StoredPayslip().iSalary, nCompDays: numberIn(call, "CompDays") };
+    return { nCreator: call.user.id, iSalary };
+  };
+  const adjust =
+    ({ body }: Call) =>
+    (payslip: StoredPayslip) => {
+      Object.assign(payslip.iSalary, {
+        iNetPayAdj: netPay!.read(body, ""),
+        iRemitPayAdj: remitPay!.read(body, ""),
+        stRemarks: body.ReadString("Args", "Remarks"),
+        nCompDays: body.ReadDWord("Args", "CompDays", payslip.iSalary.nCompDays),
+      });
+      if (body.IsSubkeyExist("Args\\Comments")) payslip.iSalary.cfgComments = body.ObtainSubkey("Args\\Comments");
+    };
+
+  const { [`DELETE ${payslipPath}/Remove`]: _, ...reading } = payroll.payslips.area;
+  return {
+    ...periods.area,
+    ...ruleSets.area,
+    ...books.area,
+    [`GET ${path}/BatchRetriveList`]: () => {
+      const tree = new CConfig();
+      periods.part(tree.GainSubkey("Period"));
+      ruleSets.part(tree.GainSubkey("SoSec"));
+      books.part(tree.GainSubkey("SSoB"));
+      return tree;
+    },
+    [`POST ${path}/SSoB/CalcSalary`]: managing((call) => {
+      const rules = payroll.compute(personIn(call), numberIn(call, "ID"), numberIn(call, "CompDays"));
+      const answer = new CConfig();
+      answer.WriteDouble("", "Net Pay", sumOf(rules));
+      answer.WriteDouble("", "Remit Pay", sumOf(rules));
+      answer.Replace("Rules", rules);
+      return answer;
+    }),
+    [`POST ${path}/SalGrdAdj/Create`]: managing(({ body, user, push }) => {
+      const answer = new CConfig();
+      answer.WriteQWord("", "ID", beginPlan(body, user.id, push));
+      return answer;
+    }),
+
+    ...reading,
+    [`POST ${payslipPath}/Create`]: managing((call) => {
+      payroll.createFor(personIn(call), begun(call));
+    }),
+    [`POST ${payslipPath}/BatchCreate`]: managing((call) => payroll.createAll(numberIn(call, "PrPrd"), begun(call))),
+    [`POST ${payslipPath}/Recalculate`]: managing((call) => payroll.edit(idIn(call), adjust(call), true)),
+    [`POST ${payslipPath}/PayAdjust`]: managing((call) => payroll.edit(idIn(call), adjust(call))),
+    [`POST ${payslipPath}/BatchRecalculate`]: managing((call) => {
+      const compDays = numberIn(call, "CompDays");
+      for (const id of payroll.idsOf(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === numberIn(call, "SSoB"))) {
+        payroll.edit(id, ({ iSalary }) => void Object.assign(iSalary, { nCompDays: compDays }), true);
+      }
+    }),
+    [`POST ${payslipPath}/Confirm`]: managing((call) => payroll.move(idIn(call), STATUS.CONFIRMED)),
+    [`POST ${payslipPath}/BatchConfirm`]: managing((call) => {
+      const ids = payroll.idsOf(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === numberIn(call, "SSoB"));
+      for (const id of ids) payroll.move(id, STATUS.CONFIRMED);
+    }),
+    [`POST ${payslipPath}/Pay`]: paying((call) => payroll.move(idIn(call), STATUS.PAID, call.user.id)),
+    [`POST ${payslipPath}/BatchPay`]: paying((call) => {
+      const ids = payroll.idsOf(STATUS.CONFIRMED, ({ nPeriod }) => nPeriod === numberIn(call, "PrPrd"));
+      for (const id of ids) payroll.move(id, STATUS.PAID, call.user.id);
+    }),
+    [`POST ${payslipPath}/Remove`]: managing((call) => {
+      // what was paid stays
+      if (payroll.payslips.get(idIn(call)).nState === STATUS.PAID) throw new Refusal("err.pr.payroll.state", "", 409);
+      payroll.payslips.remove(idIn(call));
+    }),
+  };
+}

@@ -1,0 +1,43 @@
+/** What payslips can be searched by. */
+import { models } from "#client";
+import {
+  choiceEditor,
+  dateEditor,
+  dateTimeEditor,
+  departmentEditor,
+  numberEditor,
+  queryFields,
+  siteEditor,
+  userEditor,
+} from "#forms";
+import { managers } from "./managers.ts";
+
+export const payslipFields = queryFields("hr_pr.qpr.fields", [
+  { id: 0, title: 0, operators: "equality" },
+  { id: 2, title: 1, operators: "comparison", editor: dateTimeEditor },
+  { id: 3, title: 2, operators: "equality", editor: choiceEditor(() => managers().GetPrdMgr().GetComboInfo()) },
+  { id: 4, title: 3, editor: dateEditor },
+  { id: 5, title: 4, operators: "equality", editor: choiceEditor(() => managers().GetSsobMgr().GetComboInfo()) },
+  { id: 14, title: 12, operators: "equality", editor: choiceEditor(() => managers().GetSosecMgr().GetComboInfo()) },
+  {
+    id: 6,
+    title: 5,
+    operators: "comparison",
+    editor: choiceEditor(() => managers().GetPayRollMgr().GetPayRollState({ bNotAddAny: true })),
+  },
+  { id: 7, title: 6, operators: "equality", editor: userEditor },
+  { id: 8, title: 7, operators: "equality", editor: userEditor },
+  { id: 9, title: 8, operators: "comparison", editor: dateTimeEditor },
+  { id: 10, title: 9, operators: "comparison", editor: numberEditor() },
+  { id: 11, title: 10, operators: "comparison", editor: numberEditor() },
+  { id: 12, title: 11, operators: "equality", editor: userEditor },
+  { id: 15, title: 13, operators: "membership", editor: departmentEditor },
+  { id: 16, title: 14, operators: "membership", editor: departmentEditor },
+  { id: 17, title: 15, operators: "membership", editor: siteEditor },
+  {
+    id: 18,
+    title: 16,
+    operators: "equality",
+    editor: choiceEditor(() => models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo()),
+  },
+]);

@@ -1,0 +1,35 @@
+/** The server proposes new salaries for many people. A page on a computer makes the section, and hands it over as a tree. */
+import { fieldSet, formModel, info, request } from "#forms";
+import type { CConfig } from "#records";
+
+const section = "SalaryAdjustment";
+const table = (name: string) => info("", { older: `~${name}` });
+
+export class CWftSalarySchemeAdj extends formModel({
+  [section]: fieldSet("hr_pr.Salary Plan Adjustment WF", {
+    Precursor: request("", {}),
+    "!tblUser": table("tblUser"),
+    "!tblMgr": table("tblMgr"),
+    "!tblDpt": table("tblDpt"),
+    "!tblJob": table("tblJob"),
+  }),
+}) {
+  private cfgGrad: CConfig | undefined;
+  private get own() {
+    return this.fields[section];
+  }
+
+  override ResetSalaryAdjustment = ({ cfgGrad }: { cfgGrad?: CConfig }): void => {
+    this.cfgGrad = cfgGrad;
+  };
+  override ExportSalaryAdjustment = (form: CConfig): void => {
+    if (this.cfgGrad) form.Replace(section, this.cfgGrad);
+  };
+
+  GetTblUser = () => this.own["!tblUser"].value;
+  GetTblMgr = () => this.own["!tblMgr"].value;
+  GetTblDpt = () => this.own["!tblDpt"].value;
+  GetTblJob = () => this.own["!tblJob"].value;
+  /** Nobody says how often a year people are paid. */
+  GetPayTimes = () => 0;
+}

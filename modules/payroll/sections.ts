@@ -1,0 +1,119 @@
+/** What the module keeps of people and of sites. No phone screen shows it. */
+import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
+import {
+  BITS_READ,
+  BITS_WRITE,
+  type CConfig,
+  type Column,
+  computed,
+  day,
+  double,
+  dword,
+  type Fields,
+  nested,
+  ReadTime,
+  rows,
+  section,
+  text,
+  withRights,
+} from "#records";
+import { byName } from "./tables/records.ts";
+
+// ---- of a user: changes of the pay that count for single days ----
+
+const dailyRecords = "#user.hr.pr.dailyrec.";
+const [inForce, pending] = [`${dailyRecords}\\in force`, `${dailyRecords}\\tmp`];
+const dailyRecord = { Delta: double("Delta"), Desc: text("Desc"), OccurrenceDay: day("Occurrence Day") };
+
+type DailyRow = [key: string, delta: number | "", text: string, day: string, posted: string, isInForce: boolean];
+
+function dailyRows(tree: CConfig, path: string): DailyRow[] {
+  const list = tree.ObtainSubkeyIfExist(path);
+  return list.GetAllSubkeys(false).map((key) => {
+    const record = list.ObtainSubkey(key);
+    const delta = path === inForce || record.IsValueExist("", "Delta") ? record.ReadDouble("", "Delta") : "";
+    const posted = record.IsValueExist("", "_Post Time") ? ReadTime(record.ReadQWord("", "_Post Time")) : "";
+    return [
+      key,
+      delta,
+      record.ReadString("", "Desc"),
+      dailyRecord.OccurrenceDay.read(record, key),
+      posted,
+      path === inForce,
+    ];
+  });
+}
+
+/** An editor hands over all records that are to remain; they get new numbers. */
+function handedOver(path: string): Column<Fields<typeof dailyRecord>[]> {
+  const all = rows(path, dailyRecord, 5);
+  return {
+    ...all,
+    read: () => [],
+    write(tree, list) {
+      if (list.length > 0) all.write(tree, list);
+    },
+  };
+}
+
+const userSections = {
+  iHrPrSettings: section("#user.hr.pr.settings.", {
+    nPayrollPeriod: dword("Payroll Period"),
+    nSocialSecurity: dword("Social Security"),
+    nCCenter: dword("CCenter"),
+    stTaxOU: text("Tax OU"),
+  }),
+  iHrPrSsob: nested("#user.hr.pr.ssob.", {
+    nSSoB: dword("SSoB"),
+    iSalaryStructure: byName("Salary Structure", double("Value")),
+  }),
+  /** The newest first, and those that wait before those that count. */
+  gDailyrec: computed((tree) => [...dailyRows(tree, inForce), ...dailyRows(tree, pending)].reverse()),
+  gDailyrecInforce: handedOver(inForce),
+  gDailyrecTmp: handedOver(pending),
+};
+
+export class CUserExt extends withRights(extension(userSections), {
+  SettingsCanWrite: ["#user.hr.pr.settings.", BITS_WRITE],
+  SettingsCanRead: ["#user.hr.pr.settings.", BITS_READ],
+  SsobCanWrite: ["#user.hr.pr.ssob.", BITS_WRITE],
+  SsobCanRead: ["#user.hr.pr.ssob.", BITS_READ],
+  DailyrecCanWrite: [dailyRecords, BITS_WRITE],
+  DailyrecCanRead: [dailyRecords, BITS_READ],
+}) {
+  override Export(user: RecordExtInfo): void {
+    this.cfgPermInfo = user.cfgPermInfo;
+    user.cfgExt.RemoveSubkey(dailyRecords);
+    super.Export(user);
+    this.gDailyrecInforce = [];
+    this.gDailyrecTmp = [];
+  }
+
+  GetSalaryStructure(): Record<string, number> {
+    return { ...this.iHrPrSsob.iSalaryStructure };
+  }
+}
+
+export class CHRPRUserExtMgr extends ExtensionMgr<CUserExt> {
+  record = CUserExt;
+  SetCurSelUserExtInfo = this.set;
+  GetCurUserExt = this.get;
+  CreateTempUseExtUser = this.create;
+}
+
+// ---- of a site: what its people have when nobody says otherwise ----
+
+const siteSections = {
+  iPayroll: section("#site.hr.payroll.", { nDftPrd: dword("DftPrd"), nDftSoSec: dword("DftSoSec") }),
+};
+
+export class CExtSite extends withRights(extension(siteSections), {
+  PayrollCanWrite: ["#site.hr.payroll.", BITS_WRITE],
+  PayrollCanRead: ["#site.hr.payroll.", BITS_READ],
+}) {}
+
+export class CHRPRSiteExtMgr extends ExtensionMgr<CExtSite> {
+  record = CExtSite;
+  SetCurSelSiteExtInfo = this.set;
+  GetCurSiteExt = this.get;
+}

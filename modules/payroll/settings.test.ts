@@ -1,0 +1,261 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { CConfig, GetUTCSecond, NOT_VALID_Number } from "#records";
+import mainPack from "../../lpk/en/main/shell.json";
+import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { setModels } from "../../src/app/models.ts";
+import { screens } from "../../src/app/screens.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import desktopPack from "./lpk/en/desktop.json";
+import { CPayRollModelMgr } from "./model-mgr.ts";
+import payrollArea from "./practice.ts";
+import { CWftSalaryAdj } from "./requests/salary-adjustment.ts";
+import { CWftSalarySchemeAdj } from "./requests/salary-plan.ts";
+import { GetSalaryGradeStatisticsModelData } from "./salary-grades.ts";
+import { CExtSite, CHRPRUserExtMgr, CUserExt } from "./sections.ts";
+
+const path = "/KVB/DAPI/HR/PR";
+const [hr, admin] = [3, 4];
+let server: InProcess;
+let root: CModelMgr;
+let own: CPayRollModelMgr;
+
+beforeEach(() => {
+  setMainPack(new CLangPack({ ...mainPack, ...desktopPack }));
+  server = answerInProcess([payrollArea]);
+  server.userId = admin;
+  own = new CPayRollModelMgr();
+  root = Object.assign(new CModelMgr(), { mdlPayRollModelMgr: own });
+  setModels(root);
+});
+
+describe("the tables", () => {
+  it("come together, and stay as they were when that fails", async () => {
+    server.refused.add(`GET ${path}/BatchRetriveList`);
+    expect((await own.BatchRetriveList()).bOk).toBe(false);
+    expect(own.GetPrdMgr().GetNameById(1)).toBe("〈Invalid〉");
+    server.refused.clear();
+    await own.BatchRetriveList();
+    const periods = own.GetPrdMgr();
+    expect([0, 2, 3, 9].map((id) => periods.GetNameById(id))).toEqual([
+      "〈None〉",
+      "月末",
+      "[Former] 每月 5 日",
+      "〈Invalid〉",
+    ]);
+    const last = periods.GetComboInfo({ bAddNone: true, bAddAny: true }).map(([id, name]) => [id, name]);
+    expect(last).toEqual([
+      [1, "每月 25 日"],
+      [2, "月末"],
+      [0, "〈None〉"],
+      [0, "〈Any〉"],
+    ]);
+    expect(periods.GetTreeData({ bAddNone: true }).map(({ stId, leaf }) => [stId, leaf])).toEqual([
+      [1, true],
+      [2, true],
+      [0, true],
+    ]);
+    expect(periods.GetListInfo().map((row) => [row.length, row[5]])).toEqual([
+      [12, "25 th"],
+      [12, "End of month"],
+    ]);
+    expect(periods.GetListInfo(true)[2]![1]).toContain("#7F7F7F");
+    expect([own.GetSosecMgr().GetListInfo()[0]!.length, own.GetSsobMgr().GetListInfo()[0]!.length]).toEqual([12, 10]);
+  });
+
+  it("are asked for one by one until one fails", async () => {
+    const boxes: string[] = [];
+    screens.showBox = ({ markup }) => boxes.push(markup);
+    server.refused.add(`GET ${path}/Period/RetriveList`);
+    await own.RefreshAll();
+    expect(server.asked).toEqual([`GET ${path}/SSoB/RetriveList`, `GET ${path}/Period/RetriveList`]);
+    expect(boxes.join()).toContain("Error occurred while loading payroll period configurations");
+  });
+
+  it("keep the rules of a set of books by their names", async () => {
+    const books = own.GetSsobMgr();
+    const record = books.GetCurSsob(true);
+    const rule = { stFormula: "1", bHideFromReview: true, stRemarks: "r" };
+    record.stName = "New";
+    record.iSalaryStructure = { Base: { stRemarks: "monthly" } };
+    record.iRules = { Some: { ...rule, nActiveMonths: [1, 4] }, All: { ...rule, nActiveMonths: 4095 } };
+    expect((await books.Add()).bOk).toBe(true);
+    expect((await books.GetById(record.nId)).bOk).toBe(true);
+    expect(books.GetCurSsob().GetSalaryStructure()).toEqual([["Base", "monthly"]]);
+    expect(books.GetCurSsob().GetRules()).toEqual([
+      ["Some", "1", 5, true, "r"],
+      ["All", "1", 4095, true, "r"],
+    ]);
+    expect(books.GetActiveMonths().slice(10)).toEqual([
+      ["Nov", 1024],
+      ["Dec", 2048],
+      ["〈Any〉", 4095],
+    ]);
+    expect(books.GetActiveMonthsTreeData().at(-1)).toMatchObject({ stId: 4095, sorttext: 4095, checked: true });
+  });
+
+  it.each([
+    ["[Base]:Overtime", "Overtime"],
+    ["[Base]:", "[Base]:"],
+    ["[a]:b]:c", "b]:c"],
+    ["x[a]:b", "x[a]:b"],
+    ["[a] b", "[a] b"],
+    ["", ""],
+    [undefined, ""],
+  ])("take the prefix off a rule's name: %s", (name, wanted) => {
+    expect(own.GetSsobMgr().SubstrSsobPrefix(name)).toBe(wanted);
+  });
+
+  it("give the names of all rules once, also of what is out of use, and without the sets that fail", async () => {
+    const ruleSets = own.GetSosecMgr();
+    let found: unknown;
+    const fnCb = (items: unknown) => {
+      found = items;
+    };
+    void ruleSets.GetAllSosecItems({ fnCb });
+    expect(found).toEqual([]);
+    await ruleSets.RetriveList();
+    await ruleSets.GetAllSosecItems({ fnCb });
+    expect(found).toEqual(["养老", "医疗", "失业", "生育"].map((name) => [name, name]));
+    expect(ruleSets.GetCurSosec().nId).toBe(3);
+    server.refused.add(`POST ${path}/SoSec/Get`);
+    await ruleSets.GetAllSosecItems({ fnCb });
+    expect(found).toEqual([]);
+  });
+
+  // with the raise that was approved
+  it("a salary is tried out", async () => {
+    const trial: Parameters<typeof own.mdlSsobMgr.CalcSalary>[0] = { nUserId: 1, nSsobId: 1, nSkipMon: 0 };
+    server.userId = 1;
+    expect((await own.GetSsobMgr().CalcSalary(trial)).bOk).toBe(false);
+    expect(trial).toEqual({ nUserId: 1, nSsobId: 1, nSkipMon: 0 });
+    server.userId = hr;
+    expect((await own.GetSsobMgr().CalcSalary(trial)).bOk).toBe(true);
+    expect(trial).toMatchObject({ fNetPay: 8363, iRulesResult: { "[标准账套]:岗位津贴": "600.50" } });
+  });
+});
+
+describe("what is kept of people and sites", () => {
+  const info = () => ({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
+
+  it("is empty where there is nothing", () => {
+    expect(new CUserExt(info())).toMatchObject({
+      iHrPrSettings: { nPayrollPeriod: 0, nSocialSecurity: 0, nCCenter: 0, stTaxOU: "" },
+      iHrPrSsob: { nSSoB: 0, iSalaryStructure: {} },
+      gDailyrec: [],
+    });
+  });
+
+  it("is written beside the sections of others", () => {
+    const user = info();
+    user.cfgExt.WriteDWord("#user.hr.other.", "Value", 7);
+    user.cfgExt.WriteDouble("#user.hr.pr.ssob.\\Salary Structure\\Old", "Value", 1);
+    const at = (list: string, key: string) => `#user.hr.pr.dailyrec.\\${list}\\${key}`;
+    user.cfgExt.WriteString(at("in force", "00000"), "Desc", "a");
+    user.cfgExt.WriteDouble(at("in force", "00001"), "Delta", 2);
+    user.cfgExt.WriteString(at("tmp", "00000"), "Desc", "c");
+    user.cfgPermInfo.WriteDWord("", "#user.hr.pr.ssob.", 1);
+    const ext = new CUserExt(user);
+    expect([ext.SsobCanRead(), ext.SsobCanWrite()]).toEqual([true, false]);
+    expect(ext.gDailyrec).toEqual([
+      ["00000", "", "c", "", "", false],
+      ["00001", 2, "", "", "", true],
+      ["00000", 0, "a", "", "", true],
+    ]);
+
+    ext.GetSalaryStructure().Old = 5;
+    ext.iHrPrSsob.iSalaryStructure.New = 3;
+    const record = { Delta: 1, Desc: "d", OccurrenceDay: "2024-03-05" };
+    ext.gDailyrecInforce = Array.from({ length: 11 }, () => record);
+    ext.Export(user);
+    const { cfgExt } = user;
+    expect(cfgExt.ReadQWord(at("in force", "00010"), "Occurrence Day")).toBe(String(GetUTCSecond("2024-03-05")));
+    expect(cfgExt.IsSubkeyExist(at("tmp", "00000"))).toBe(false);
+    expect([ext.gDailyrecInforce, ext.gDailyrecTmp]).toEqual([[], []]);
+    const salary = (item: string) => cfgExt.ReadDouble(`#user.hr.pr.ssob.\\Salary Structure\\${item}`, "Value");
+    expect([salary("Old"), salary("New"), cfgExt.ReadDWord("#user.hr.other.", "Value")]).toEqual([1, 3, 7]);
+  });
+
+  it("comes from the server with the person and the site", async () => {
+    server.userId = hr;
+    await root.GetUserMgr().GetUserById(1);
+    const people = new CHRPRUserExtMgr();
+    people.SetCurSelUserExtInfo(root.GetUserMgr().ExportCurrentUser());
+    expect(people.GetCurUserExt()!.GetSalaryStructure()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
+    const site = info();
+    site.cfgExt = server.company.sites[1]!.ext!;
+    expect(new CExtSite(site).iPayroll).toEqual({ nDftPrd: 1, nDftSoSec: 2 });
+  });
+});
+
+describe("salary requests are read and written without a form", () => {
+  it("for one person", () => {
+    expect([new CWftSalaryAdj(new CConfig()).GetUID(), new CWftSalaryAdj().GetEffectiveDay()]).toEqual([0, ""]);
+    const form = new CConfig();
+    const section = form.GainSubkey("Salary Adj.");
+    section.WriteDWord("", "UID", 7);
+    section.WriteString("", "~Salary Adj._UIDSaveRawValue", "Lin");
+    section.WriteString("", "~UserDptSaveRawValue", "Sales");
+    section.WriteDouble("", "Current Salary", 5000);
+    section.WriteDouble("", "After Adj.", 5200.5);
+    section.WriteQWord("", "Effective Day", GetUTCSecond("2024-03-05"));
+    const model = new CWftSalaryAdj(form);
+    const read = [
+      model.GetUID(),
+      model.GetUIDTxt(),
+      model.GetDpt(),
+      model.GetCurrentSalaryTxt(),
+      model.GetAfterAdjTxt(),
+    ];
+    expect(read).toEqual([7, "Lin", "Sales", "5000", "5200.5"]);
+    expect([model.GetEffectiveDay(), model.GetEffectiveDayTxt()]).toEqual([
+      String(GetUTCSecond("2024-03-05")),
+      "2024-03-05",
+    ]);
+    model.ResetSalaryAdj({ nUID: 8, stUIDSRV: "Chen", fAfterAdj: 6000, stReason: "good", stEffectiveDay: "" });
+    const sent = new CConfig();
+    model.ExportSalaryAdj(sent);
+    const [own] = [sent.ObtainSubkey("Salary Adj.")];
+    expect([own.ReadDWord("", "UID"), own.ReadString("", "!UID"), own.ReadDouble("", "After Adj.")]).toEqual([
+      8,
+      "Chen",
+      6000,
+    ]);
+    expect(own.ReadQWord("", "Effective Day")).toBe(String(NOT_VALID_Number));
+    expect([own.IsValueExist("", "Precursor"), own.IsValueExist("", "Benefits Changes")]).toEqual([false, false]);
+  });
+
+  it("for many, as the tree that a page hands over", () => {
+    const form = new CConfig();
+    form.WriteString("SalaryAdjustment", "~tblUser", "rows");
+    const model = new CWftSalarySchemeAdj(form);
+    expect([model.GetTblUser(), model.GetTblMgr(), model.GetPayTimes()]).toEqual(["rows", "", 0]);
+    const sent = new CConfig();
+    model.ExportSalaryAdjustment(sent);
+    expect(sent.IsEmpty()).toBe(true);
+    const cfgGrad = new CConfig();
+    cfgGrad.WriteDWord("Grades", "5", 11);
+    model.ResetSalaryAdjustment({ cfgGrad });
+    model.ExportSalaryAdjustment(sent);
+    expect(sent.ReadDWord("SalaryAdjustment\\Grades", "5")).toBe(11);
+  });
+});
+
+it("good work for little pay brings the highest raise", () => {
+  const rows = GetSalaryGradeStatisticsModelData();
+  const shown = rows.map(([grade, ...cells]) => [
+    grade,
+    ...cells.map((one) => `${one.stBgColor.slice(1)} ${one.nHigh}`),
+  ]);
+  expect([shown[0], shown[2], shown[4]]).toEqual([
+    [1, "FFFF99 0", "FFFF99 0", "FFCC99 0", "FFCC00 0", "FF9900 0", "FF6600 0", "FF0000 0"],
+    [3, "99FF99 7", "CCFFCC 5", "CCFFFF 2", "FFFF99 0", "FFCC99 0", "FFCC00 0", "FF9900 0"],
+    [5, "00FF00 11", "66FF66 9", "99FF99 7", "CCFFCC 5", "CCFFFF 2", "FFFF99 0", "FFCC99 0"],
+  ]);
+  expect(rows[2]![3]!.gAsso).toEqual([
+    { nRow: 2, nCol: 3 },
+    { nRow: 3, nCol: 4 },
+    { nRow: 4, nCol: 5 },
+  ]);
+});

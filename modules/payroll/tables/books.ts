@@ -1,0 +1,91 @@
+import { gridRow, lpk, lpkList, SettingTable } from "#client";
+import { BIT_MANAGE, CConfig, dword, FormatColumnQTip, GetValueByType, type Id, nonZero, qword } from "#records";
+import module from "../module.json";
+import { CPartSsob, CPayRollSsob } from "./records.ts";
+
+export const nActiveMonthsAny = 4095;
+const monthBit = (month: number): number => 1 << month;
+/** `nM1` 1, `nM2` 2 to `nM12` 2048 */
+export const iActiveMonths = Object.fromEntries(
+  Array.from({ length: 12 }, (_, month) => [`nM${month + 1}`, monthBit(month)]),
+);
+
+/** What a trial calculation gets, and what it leaves there. */
+interface Trial {
+  nUserId: number;
+  nSsobId: number;
+  /** 0 is this month, 1 the last one. */
+  nSkipMon: number;
+  stToPoint?: string;
+  nCompDays?: number;
+  fNetPay?: number;
+  fRemitPay?: number;
+  iRulesResult?: Record<string, string>;
+}
+
+/** The rules by which a salary is computed. */
+export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
+  path = "HR/PR/SSoB";
+  row = CPartSsob;
+  record = CPayRollSsob;
+
+  RefreshPayRollSsobTbl = (tree: CConfig, bAsIs?: boolean) => this.refill(tree, bAsIs !== false);
+  SsobCanManage = () => this.HasPermission("#hr.pr.ssob.", BIT_MANAGE);
+  GetComboInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
+
+  private readonly cells = (row: CPartSsob) => gridRow(row, [row.stName, row.stDesc, row._stSp], [1, 2]);
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+
+  /** A payslip names its rules "[Set of books]:Rule". */
+  SubstrSsobPrefix = (name?: string): string => /^\[.*?\]:(.+)$/s.exec(name ?? "")?.[1] ?? name ?? "";
+
+  CalcSalary = this.request(
+    "POST CalcSalary",
+    {
+      nUserId: dword("UID"),
+      nSsobId: dword("ID"),
+      nSkipMon: dword("SkipMon"),
+      stToPoint: nonZero(qword("To Point")),
+      nCompDays: nonZero(dword("CompDays")),
+    },
+    (answer, trial: Trial) => {
+      trial.fNetPay = answer.ReadDouble("", "Net Pay");
+      trial.fRemitPay = answer.ReadDouble("", "Remit Pay");
+      const rules = answer.ObtainSubkeyIfExist("Rules");
+      const names = rules.GetAllValues(false).map(({ stValue }) => stValue);
+      if (names.length > 0) trial.iRulesResult = Object.fromEntries(names.map((name) => [name, cellOf(rules, name)]));
+    },
+  );
+
+  GetActiveMonths = (): [month: string, bit: number][] => [
+    ...lpkList("months.list", 12).map(([month, name]): [string, number] => [name, monthBit(month)]),
+    [lpk("<Any>"), nActiveMonthsAny],
+  ];
+  GetActiveMonthsTreeData = () =>
+    this.GetActiveMonths().map(([text, stId], month) =>
+      stId === nActiveMonthsAny
+        ? { stId, sorttext: nActiveMonthsAny, text, checked: true, leaf: true }
+        : { stId, sorttext: month, text, leaf: true },
+    );
+
+  GetById = this.load;
+  GetCurSsob = (bNew?: boolean) => this.current(bNew);
+  Add = this.add;
+  Reset = this.save;
+  AddOrUpdate = () => this.file();
+  Remove = this.remove;
+  RemoveEntity = (id: Id) => this.drop(id);
+  GetDefaultCust = this.defaults(module.name, "ssob");
+  RetriveSsobListRev = this.listAt;
+  RefreshSsobRevTbl = (tree: CConfig) => this.refillPast(tree);
+  GetSsobRev = this.loadAt;
+  GetSsobRevLst = this.revisions;
+  GetSsobDiffBrief = this.diffBrief;
+  GetSsobNameByIdRev = this.nameAt;
+}
+
+/** For a grid, which takes markup. */
+function cellOf(rules: CConfig, name: string): string {
+  const value = String(GetValueByType(rules, name));
+  return rules.GetValueType("", name) === CConfig.TYPE_DOUBLE ? value : FormatColumnQTip(value);
+}

@@ -1,0 +1,42 @@
+import { gridRow, lpk, SettingTable } from "#client";
+import { BIT_MANAGE, type CConfig, type Id } from "#records";
+import module from "../module.json";
+import { CPartPayRollPrd, CPayRollPrd, endOfMonth } from "./records.ts";
+
+const dayText = (day: number): string =>
+  day === endOfMonth ? lpk("hr_pr.eprprd.End of month") : `${day} ${lpk("hr_pr.eprprd.sday_suffix")}`;
+
+/** When people are paid: every payslip belongs to one of these. */
+export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
+  path = "HR/PR/Period";
+  row = CPartPayRollPrd;
+  record = CPayRollPrd;
+
+  RefreshPayRollTbl = (tree: CConfig, bAsIs?: boolean) => this.refill(tree, bAsIs !== false);
+  PrdCanManage = () => this.HasPermission("#hr.pr.period.", BIT_MANAGE);
+
+  GetComboInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
+  GetTreeData = ({ bAddNone = false } = {}) =>
+    this.choices(bAddNone && "<None>").map(([stId, text, stSp]) => ({ stId, text, stSp, leaf: true }));
+
+  private readonly cells = (row: CPartPayRollPrd) => {
+    const { stName, stSettlementDay, _stLastSettlementDay, _stSp } = row;
+    return gridRow(row, [stName, stSettlementDay, _stLastSettlementDay, _stSp, dayText(stSettlementDay)], [1, 2, 3, 5]);
+  };
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+
+  GetById = this.load;
+  GetCurPrd = (bNew?: boolean) => this.current(bNew);
+  Add = this.add;
+  Reset = this.save;
+  AddOrUpdate = () => this.file();
+  Remove = this.remove;
+  RemoveEntity = (id: Id) => this.drop(id);
+  GetDefaultCust = this.defaults(module.name, "prprd");
+  RetrivePrdListRev = this.listAt;
+  RefreshPrdRevTbl = (tree: CConfig) => this.refillPast(tree);
+  GetPrdRev = this.loadAt;
+  GetPrdRevLst = this.revisions;
+  GetPrdDiffBrief = this.diffBrief;
+  GetPrdNameByIdRev = this.nameAt;
+}

@@ -1,0 +1,48 @@
+import { gridRow, models, SettingTable } from "#client";
+import { BIT_MANAGE, type CConfig, type Id } from "#records";
+import module from "../module.json";
+import { CPartPayRollSosec, CPayRollSosec } from "./records.ts";
+
+/** What people and company contribute to social security, by the rules of a city. */
+export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSosec> {
+  path = "HR/PR/SoSec";
+  row = CPartPayRollSosec;
+  record = CPayRollSosec;
+
+  RefreshSoSecTbl = (tree: CConfig, bAsIs?: boolean) => this.refill(tree, bAsIs !== false);
+  SosecCanManage = () => this.HasPermission("#hr.pr.sosec.", BIT_MANAGE);
+  GetComboInfo = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
+
+  private readonly cells = (row: CPartPayRollSosec) => {
+    const { stName, nCity, stDesc, _stSp } = row;
+    const city = models().GetSiteGeoMgr().GetCityNameById(nCity);
+    return gridRow(row, [stName, nCity, stDesc, _stSp, city], [1, 3, 5]);
+  };
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+
+  /** The names of all rules, each once. The sets are asked for one after the other; one that fails is left out. */
+  async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
+    if (!fnCb) return;
+    const names = new Set<string>();
+    for (const { nId } of this.all()) {
+      const answer = await this.load(nId);
+      if (answer.bOk) for (const name of Object.keys(answer.value.iRules)) names.add(name);
+    }
+    fnCb([...names].map((name) => [name, name]));
+  }
+
+  GetById = this.load;
+  GetCurSosec = (bNew?: boolean) => this.current(bNew);
+  Add = this.add;
+  Reset = this.save;
+  AddOrUpdate = () => this.file();
+  Remove = this.remove;
+  RemoveEntity = (id: Id) => this.drop(id);
+  GetDefaultCust = this.defaults(module.name, "sosec");
+  RetriveSosecListRev = this.listAt;
+  RefreshSosecRevTbl = (tree: CConfig) => this.refillPast(tree);
+  GetSosecRev = this.loadAt;
+  GetSosecRevLst = this.revisions;
+  GetSosecDiffBrief = this.diffBrief;
+  GetSosecNameByIdRev = this.nameAt;
+}

@@ -1,0 +1,36 @@
+import { defineView, offerQueryFields } from "#forms";
+import { managers } from "./managers.ts";
+import module from "./module.json";
+import { PayRollIFramePanel } from "./panels/payslips.ts";
+import { CPartPayRoll, STATUS } from "./payslip-records.ts";
+import { CPayRoll, CPayRollMgr } from "./payslips.ts";
+import { payslipFields } from "./query-fields.ts";
+import { CExtSite, CHRPRSiteExtMgr, CHRPRUserExtMgr, CUserExt } from "./sections.ts";
+import { CPayRollSsobMgr, iActiveMonths, nActiveMonthsAny } from "./tables/books.ts";
+import { CPayRollPrdMgr } from "./tables/periods.ts";
+import * as records from "./tables/records.ts";
+import { CPayRollSosecMgr } from "./tables/social-security.ts";
+
+const { byName, endOfMonth, ...tableRecords } = records;
+
+// the start does without these
+const payslips = new CPayRollMgr();
+offerQueryFields(payslips, payslipFields);
+Object.assign(managers(), {
+  mdlPayRollMgr: payslips,
+  mdlExtUserMgr: new CHRPRUserExtMgr(),
+  mdlExtSiteMgr: new CHRPRSiteExtMgr(),
+});
+
+defineView(module.name, {
+  panel: () => new PayRollIFramePanel(),
+  names: {
+    "QXMS.PAYROLL": { STATUS },
+    "QXMS.SSOB": { iActiveMonths, nActiveMonthsAny },
+    "QXMS.MODEL.PAYROLL": {
+      ...tableRecords,
+      ...{ CPayRollPrdMgr, CPayRollSosecMgr, CPayRollSsobMgr, CPayRollMgr, CPartPayRoll, CPayRoll },
+    },
+    "QXMS.MODEL.HRPR": { CUserExt, CHRPRUserExtMgr, CExtSite, CHRPRSiteExtMgr },
+  },
+});
