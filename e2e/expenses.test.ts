@@ -132,7 +132,7 @@ it("a loan is paid out as the finance step decides; its repayment links what it 
   const line = { Currency: ["人民币"], Amount: "250", Desc: "余款" } satisfies Answers;
   await addLine(later, { "Loan Proc": [FormatBigId(lent.id)], ...line });
   await addLine(later, { "Exp. Proc": [FormatBigId(spent.id)], ...line, Amount: "0.1" });
-  await later.waitForSelector(`${field("Subtotal_Grid")} >> text=250.10`);
+  await expect.poll(() => later.locator(field("Subtotal_Grid")).innerText()).toContain("250.10");
   const cited = () => book.list(reader, { nExportFor: 0 }).filter((one) => one.referencedBy === newest(131347).id);
   // somebody else's request has taken it up meanwhile
   spent.referencedBy = lent.id;
