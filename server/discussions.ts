@@ -3,7 +3,9 @@ import type { CConfig } from "../src/core/config.ts";
 import { writeColumns } from "../src/core/record.ts";
 import { dizColumns } from "../src/discussion/discuss.ts";
 import { type Area, type Call, Refusal } from "./area.ts";
+import { messagesOf } from "./areas/messages.ts";
 import type { Person } from "./company.ts";
+import type { ValueTree } from "./trees.ts";
 import { type FileRow, type Readers, takeUpload } from "./uploads.ts";
 
 interface ServedPost {
@@ -24,6 +26,14 @@ interface GivenPost {
   token?: string;
 }
 
+/** What people learn of a new post, as a message of its author. */
+interface PostNews {
+  /** Whom the record concerns; who has written in the discussion hears of it anyway. */
+  people: readonly number[];
+  stType: string;
+  args: ValueTree;
+}
+
 /** A record's discussion: each user has pending files of their own. */
 export class Thread {
   private readonly posts: ServedPost[] = [];
@@ -41,9 +51,14 @@ export class Thread {
     return (user, id) => this.mayRead(user) && (user === sender || isPosted(id));
   }
 
-  post(author: Person, { title = "", content, files, token = "" }: GivenPost): void {
+  get authors(): number[] {
+    return this.posts.map(({ _nAuthorUID }) => _nAuthorUID);
+  }
+
+  /** Whether it is new. */
+  post(author: Person, { title = "", content, files, token = "" }: GivenPost): boolean {
     const known = `${author.id} ${token}`;
-    if (token !== "" && this.tokens.has(known)) return;
+    if (token !== "" && this.tokens.has(known)) return false;
     const pending = this.pendingOf(author);
     const gAtt = pending.filter(([id]) => files?.includes(id) ?? true);
     if (content === "" && gAtt.length === 0) throw new Refusal("err.diz.empty", "", 400);
@@ -53,6 +68,7 @@ export class Thread {
     this.posts.push({ stTitle: title, stContent: content, _stPostedBy: name, _nAuthorUID: id, stTime, gAtt });
     const left = pending.filter((row) => !gAtt.includes(row));
     this.pending.set(id, left);
+    return true;
   }
 
   addPending(user: Person, row: FileRow): void {
@@ -75,6 +91,13 @@ export class Thread {
   }
 }
 
+function tell(call: Call, thread: Thread, { people, stType, args }: PostNews): void {
+  const others = new Set([...people, ...thread.authors].filter((id) => id !== 0 && id !== call.user.id));
+  // the page that has posted doesn't know of the messages
+  const acting = { ...call, session: "" };
+  for (const other of others) messagesOf(call.company).write(acting, String(other), { stType, args });
+}
+
 /** The calls of a discussion, for records whose ids come as `key` and, with files, as `query`. */
 export function discussionCalls(o: {
   /** "/KVB/GEN/WFE/DIZ" */
@@ -85,17 +108,20 @@ export function discussionCalls(o: {
   query: string;
   /** Refuses who may not read the record. */
   threadOf(id: string, user: Person): Thread;
+  newsOf?(id: string, user: Person): PostNews;
 }): Area {
   const threadIn = ({ body, user }: Call) => o.threadOf(body.ReadQWord("", o.key), user);
   return {
     [`POST ${o.path}/PostMsg`]: (call) => {
       const { body, user } = call;
-      threadIn(call).post(user, {
+      const thread = threadIn(call);
+      const isNew = thread.post(user, {
         title: body.ReadString("", "Title"),
         content: body.ReadString("", "Content"),
         files: body.IsValueExist("", "Attachments") ? body.ReadString("", "Attachments").split(",") : undefined,
         token: body.ReadString("", "Token"),
       });
+      if (isNew && o.newsOf) tell(call, thread, o.newsOf(body.ReadQWord("", o.key), user));
       return undefined;
     },
     [`POST ${o.path}/AddPendAtt`]: (call) => {

@@ -4,8 +4,11 @@ import type { CConfig } from "../src/core/config.ts";
 import { userCutPoint } from "../src/messaging/records.ts";
 import { CModelMgr } from "../src/model/model-mgr.ts";
 import { exchange } from "../src/net/exchange.ts";
+import { messagesOf } from "./areas/messages.ts";
 import messagesArea from "./areas/messages-area.ts";
+import workflowArea from "./areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "./in-process.ts";
+import { requestsOf } from "./requests.ts";
 import { type ValueTree, values } from "./trees.ts";
 
 const [employee, manager, hr, admin, stranger] = [1, 2, 3, 4, 60];
@@ -49,6 +52,35 @@ it.each<[what: string, who: number, call: string, given: () => ValueTree, isAllo
   ["adding somebody", employee, "PUT AddMembers", () => ({ GID: BigInt(group), Members: "60" }), true],
 ])("%s", async (_, who, call, given, isAllowed) => {
   expect(typeof (await ask(who, call, given()))).toBe(isAllowed ? "object" : "string");
+});
+
+it("a change to a group whose answer got lost is made once, and nobody is told twice", async () => {
+  const changes: [who: number, call: string, given: ValueTree][] = [
+    [manager, "PUT AddMembers", { GID: BigInt(group), Members: "60" }],
+    [manager, "PUT RemoveMembers", { GID: BigInt(group), Members: "60" }],
+    [manager, "PUT Rename", { GID: BigInt(group), Name: "New" }],
+    [manager, "PUT ChangeLeader", { GID: BigInt(group), ID: hr }],
+    [employee, "PUT RemoveMembers", { GID: BigInt(group), Members: "1" }],
+  ];
+  for (const [who, call, given] of changes) {
+    expect(typeof (await ask(who, call, given)), call).toBe("object");
+    const { newest } = server.events;
+    expect(typeof (await ask(who, call, given)), call).toBe("object");
+    expect(server.events.newest, call).toBe(newest);
+  }
+});
+
+it("who takes part in a request's discussion hears of a post, once", async () => {
+  server = answerInProcess([messagesArea, workflowArea]);
+  const { people } = server.company;
+  const [request] = requestsOf(server.company).list(people.get(manager)!, { nExportFor: 1 });
+  server.userId = manager;
+  const cfgSendData = values({ WfID: BigInt(request!.id), Content: "Why?", Token: "t1" });
+  const post = { method: "POST", url: "/KVB/GEN/WFE/DIZ/PostMsg", cfgSendData, bShowLoadMask: false };
+  for (const _ of [1, 2]) expect((await exchange(post)).bOk).toBe(true);
+  const told = messagesOf(server.company).all(request!.applicant.id, String(manager));
+  const news = told.filter(({ stType, stSent }) => stType === "WF/Diz" && Number(stSent) / 1000 > Date.now() - 60_000);
+  expect(news.map(({ cfgArgs }) => cfgArgs.ReadDWord("", "WfScheme"))).toEqual([request!.scheme.id]);
 });
 
 it("one token makes one message", async () => {

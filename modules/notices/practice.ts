@@ -104,6 +104,10 @@ export default function noticesArea(company: Company): Area {
         if (!thread) throw new Refusal("err.websvo.no_record", id, 404);
         return thread;
       },
+      newsOf: (id) => {
+        const { nAuthor, stTitle: Title } = notices.get(id);
+        return { people: [nAuthor], stType: "IPub/Msg/Diz", args: { Title } };
+      },
     }),
   };
 }

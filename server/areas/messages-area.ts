@@ -12,7 +12,7 @@ import { type Area, type Call, Refusal } from "../area.ts";
 import type { Company } from "../company.ts";
 import type { ValueTree } from "../trees.ts";
 import { takeUpload } from "../uploads.ts";
-import { MessageBook } from "./messages.ts";
+import { messagesOf } from "./messages.ts";
 import { fillMessages } from "./messages-seeds.ts";
 
 const answer = (columns: Parameters<typeof writeColumns>[0], given: object): CConfig =>
@@ -31,7 +31,7 @@ function supplementsOf({ header }: Call): ValueTree {
 }
 
 export default function messagesArea(company: Company): Area {
-  const book = new MessageBook(company);
+  const book = messagesOf(company);
   fillMessages(book, company);
   /** Answers by the token that the page made for a text. */
   const answered = new Map<string, CConfig>();

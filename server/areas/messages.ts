@@ -169,21 +169,26 @@ export class MessageBook {
     this.write(acting, group.id, { stType: BASE_IMSG_BASETYPE.GRP, args, minutesAgo });
   }
 
+  // Who asks again, because an answer got lost, gets the same one; what has been done already is told to nobody.
+
   add(acting: Acting, id: string, members: readonly number[]): void {
     const group = this.groupFor(acting.user, id);
     const added = members.filter((one) => !group.members.includes(one) && this.company.people.has(one));
+    if (added.length === 0) return;
     group.members = [...group.members, ...added];
     this.tell(acting, group, { Action: GroupAction.added, Members: added.join(",") });
   }
 
   remove(acting: Acting, id: string, members: readonly number[]): void {
     const { user, push, session } = acting;
-    const group = this.groupFor(user, id);
     const isLeaving = members.length === 1 && members[0] === user.id;
+    if (isLeaving && this.groups.get(id)?.members.includes(user.id) === false) return;
+    const group = this.groupFor(user, id);
     if (!isLeaving) this.mustLead(user, group);
     if (members.includes(group.leader)) throw new Refusal("err.im.leader_stays", "", 403);
     const Action = isLeaving ? GroupAction.left : GroupAction.removed;
     const removed = members.filter((one) => group.members.includes(one));
+    if (removed.length === 0) return;
     const line = this.write(
       acting,
       id,
@@ -198,17 +203,27 @@ export class MessageBook {
 
   rename(acting: Acting, id: string, name: string, minutesAgo?: number): void {
     const group = this.groupFor(acting.user, id);
+    if (group.name === name) return;
     group.name = name;
     this.tell(acting, group, { Action: GroupAction.renamed, Name: name }, minutesAgo);
   }
 
   changeLeader(acting: Acting, id: string, leader: number): void {
     const group = this.groupFor(acting.user, id);
+    if (group.leader === leader) return;
     this.mustLead(acting.user, group);
     if (!group.members.includes(leader)) throw new Refusal("err.im.members", "", 400);
     group.leader = leader;
     this.tell(acting, group, { Action: GroupAction.newLeader, Leader: leader });
   }
+}
+
+const books = new WeakMap<Company, MessageBook>();
+
+export function messagesOf(company: Company): MessageBook {
+  const book = books.get(company) ?? new MessageBook(company);
+  books.set(company, book);
+  return book;
 }
 
 const asTree = (message: MessageRecord): CConfig => writeColumns(messageColumns, new CConfig(), message, true);

@@ -143,6 +143,11 @@ export default function workflowArea(company: Company): Area {
       key: "WfID",
       query: "wf_id",
       threadOf: (id, user) => book.find(id, user).thread,
+      newsOf: (id, user) => {
+        const { applicant, approver, decisions, scheme } = book.find(id, user);
+        const people = [applicant.id, approver, ...decisions.map((one) => one.approver)];
+        return { people, stType: "WF/Diz", args: { WfScheme: scheme.id } };
+      },
     }),
   };
 }

@@ -144,7 +144,8 @@ describe("the notification", () => {
   const tapped = (id: number): unknown[] => {
     const opened: unknown[] = [];
     setMainPage({ ActiveMsgPnl: (conversation?: string) => opened.push(conversation) } as never);
-    OnNotificationClick({ id: "1", data: String(id) });
+    const isTaken = OnNotificationClick({ id: "1", data: String(id) }) !== false;
+    expect(isTaken).toBe(opened.length > 0);
     return opened;
   };
 
@@ -160,6 +161,23 @@ describe("the notification", () => {
     ]);
     // of several, none is the right one
     expect(tapped(hr)).toEqual([undefined]);
+  });
+
+  it("is over when the user comes back to what it told", async () => {
+    onPhone();
+    await client.panel.OnSessionConJItemClick(manager);
+    const away = async (from: number) => {
+      isHidden = true;
+      await write(from, "news");
+      isHidden = false;
+      document.dispatchEvent(new Event("visibilitychange"));
+    };
+    await away(manager);
+    expect(tapped(manager)).toEqual([]);
+    isHidden = true;
+    await write(manager, "seen on the way back");
+    await away(hr);
+    expect(tapped(hr)).toEqual([String(hr)]);
   });
 
   it("forgets its conversations when they were read elsewhere", async () => {

@@ -108,8 +108,8 @@ export class CInstantMessagerCtl {
 
   private file(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading = false }): void {
     const { mdl } = this;
+    if (ConJIDIsGrpID(stConJId)) void mdl.RetriveGroupConJ({ stBuddy2: stConJId });
     if (!mdl.IsConJModelExist(stConJId)) {
-      if (ConJIDIsGrpID(stConJId)) void mdl.RetriveGroupConJ({ stBuddy2: stConJId });
       mdl.AddConJ({ stConJId });
       mdl.DropFarContact();
     }
@@ -137,6 +137,9 @@ export class CInstantMessagerCtl {
   async AppBackToFrontSendAck(): Promise<void> {
     const id = this.needAckLater;
     if (id === "") return;
+    // a notification that also stands for other conversations has yet to be tapped
+    this.behind.delete(id);
+    if (this.behind.size === 0) this.CancelNotification();
     await this.acknowledge(id);
     if (this.needAckLater === id) this.needAckLater = "";
   }
@@ -172,11 +175,13 @@ export class CInstantMessagerCtl {
     CancelNotification(NotificationType.MSG);
   }
 
-  private openNotified(data?: string): void {
+  /** false: its messages have been seen, and the tap reaches nobody else. */
+  private openNotified(data?: string): boolean {
     const isSeen = notificationCount(NotificationType.MSG) === 0;
     const isOne = this.behind.size <= 1;
     this.CancelNotification();
     if (!isSeen) mainPage()?.ActiveMsgPnl(isOne ? data : undefined);
+    return !isSeen;
   }
 
   // ---- somebody has read ----

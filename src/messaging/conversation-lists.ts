@@ -135,10 +135,10 @@ export abstract class ConversationLists extends ConversationStore {
 
   private readonly askGroup = this.request("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
 
-  /** Of a group that nobody here knows yet: its name, its members and what is unread. */
+  /** Of a group whose people nobody here knows yet: its name, its members and what is unread. */
   async RetriveGroupConJ(wanted: { stBuddy2: ConJId; bRetrive?: boolean }): Promise<void> {
     const stGID = String(wanted.stBuddy2);
-    wanted.bRetrive = !this.IsConJModelExist(stGID);
+    wanted.bRetrive = !this.recent(stGID)?.gnMembers.length;
     if (!wanted.bRetrive) return;
     const meanwhile = this.watchCounts(true);
     const answer = await this.askGroup({ stGID, bShowLoadMask: false });

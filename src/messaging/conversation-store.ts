@@ -154,17 +154,15 @@ export abstract class ConversationStore extends Service {
 
   GetConJMsgs = (id: ConJId): readonly CImMsg[] => this.recent(id)?.giMsgs ?? [];
 
-  /** Whether the oldest message had to go; one that was never sent stays. */
+  /** Whether the oldest message had to go; those that were never sent stay, however many they are. */
   AddConJMsg({ stConJId, iMsg }: { stConJId: ConJId; iMsg: CImMsg }): boolean {
     this.AddMsgToTbl(iMsg);
     const conj = this.recent(stConJId);
     if (!conj) return false;
-    const all = [...conj.giMsgs, iMsg];
-    const isFull = all.length > this.nMaxMsgs;
-    const oldest = all.findIndex(({ bSendFailure }) => !bSendFailure);
-    if (isFull) all.splice(Math.max(0, oldest), 1);
-    conj.giMsgs = all;
-    return isFull;
+    const tooMany = Math.max(0, conj.giMsgs.length + 1 - this.nMaxMsgs);
+    const dropped = conj.giMsgs.filter(({ bSendFailure }) => !bSendFailure).slice(0, tooMany);
+    conj.giMsgs = [...conj.giMsgs.filter((one) => !dropped.includes(one)), iMsg];
+    return dropped.length > 0;
   }
 
   FindConJMsg = (id: ConJId, message: string): CImMsg | undefined =>

@@ -46,7 +46,8 @@ export class History {
     const wanted = { stConJId: conj.stId, ...page, ...(audited === 0 ? {} : { nAsUID: audited }) };
     return this.mdl.AppendTask(async () => {
       const answer = await this.mdl.RetriveHistoryMsgs(wanted);
-      if (answer.bOk) return this.mdl.GetHistoryConJMsgs();
+      if (answer.bOk)
+        return audited === 0 ? this.mdl.GetHistoryConJMsgs(conj.stId) : this.mdl.GetAuditUserConJMsgs(conj.stId);
       showFailure("err.im.loadlist", answer);
       return null;
     });

@@ -31,7 +31,10 @@ export interface HistoryPage extends Quiet {
 
 export class CInstantMessageMgr extends ConversationLists {
   private queue: Promise<unknown> = Promise.resolve();
-  private historyPage: readonly CImMsg[] = [];
+  /** The last page of each conversation, by its id: one's own, and those of others. */
+  private readonly historyPages = new Map<string, readonly CImMsg[]>();
+  private readonly auditPages = new Map<string, readonly CImMsg[]>();
+  private fetchedPage: readonly CImMsg[] = [];
 
   /** One request after the other: each task makes one, and the next waits for its answer. */
   AppendTask<T>(task: () => Promise<T> | T): Promise<T> {
@@ -70,19 +73,22 @@ export class CInstantMessageMgr extends ConversationLists {
   private readonly askHistoryMsgs = this.request("POST GetHistoryMsgs", asked.history, messagePage);
 
   async RetriveHistoryMsgs(o: HistoryPage, fnCb?: Callback | null, scope?: unknown) {
-    const answer = await this.askHistoryMsgs({ ...o, stConJId: String(o.stConJId) });
-    if (answer.bOk) this.historyPage = answer.value.messages.map((row) => this.hold(CImMsg.read(row)));
+    const stConJId = String(o.stConJId);
+    const answer = await this.askHistoryMsgs({ ...o, stConJId });
+    if (answer.bOk) {
+      this.fetchedPage = answer.value.messages.map((row) => this.hold(CImMsg.read(row)));
+      (o.nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, this.fetchedPage);
+    }
     return told(answer, fnCb, scope);
   }
   RetriveAuditUserMsgs = (o: HistoryPage & { nAsUID: number }, fnCb?: Callback | null, scope?: unknown) =>
     this.RetriveHistoryMsgs(o, fnCb, scope);
 
-  /** The page that was fetched last, of whichever conversation. */
-  GetHistoryConJMsgs = (_id?: ConJId): readonly CImMsg[] => this.historyPage;
-  GetAuditUserConJMsgs = this.GetHistoryConJMsgs;
+  GetHistoryConJMsgs = (id: ConJId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
+  GetAuditUserConJMsgs = (id: ConJId): readonly CImMsg[] => this.auditPages.get(String(id)) ?? [];
 
   GetConJMsgPicsAndActivePicIndex(o: { bIsFromHistory?: boolean; stActiveAttId: string; stConJId: ConJId }) {
-    return this.picturesOf(o.bIsFromHistory ? this.historyPage : this.GetConJMsgs(o.stConJId), o.stActiveAttId);
+    return this.picturesOf(o.bIsFromHistory ? this.fetchedPage : this.GetConJMsgs(o.stConJId), o.stActiveAttId);
   }
 
   private readonly askSend = this.request("POST SendTxt", asked.text, { stId: text("ID"), stSent: qword("Time") });

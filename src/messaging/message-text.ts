@@ -3,6 +3,7 @@ import { hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { GetNowDate } from "../core/date-time.ts";
+import { guarded } from "../core/rethrow.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import { BASE_IMSG_BASETYPE, GroupAction } from "./records.ts";
 
@@ -50,7 +51,7 @@ export function messageText(message: CImMsg): string {
   if (kind === "text" || kind === "system") return message.stBody;
   if (kind !== "line") return lpk("im.Sent a file '{FILENAME}'", { FILENAME: fileName(message) });
   if (message.stType === BASE_IMSG_BASETYPE.GRP) return groupLine(message);
-  return hooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId);
+  return guarded(() => hooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId)) ?? "";
 }
 
 /** Only as much of the date as today's reader needs. */

@@ -28,7 +28,7 @@ const write = async (from: number, text: string, to: number | string = employee)
 const stored = async (id: number | string) => {
   const wanted = { stConJId: id, nLimit: 500 };
   await client.mdl.RetriveHistoryMsgs(wanted);
-  return client.mdl.GetHistoryConJMsgs().map(({ stBody }) => stBody);
+  return client.mdl.GetHistoryConJMsgs(id).map(({ stBody }) => stBody);
 };
 
 describe("the list of conversations", () => {
@@ -105,6 +105,22 @@ describe("opening a conversation", () => {
     expect([row(7).nUnread, client.panel.GetCurConJId()]).toEqual([before, String(hr)]);
   });
 
+  it("takes what comes while the server learns of it for read, too", async () => {
+    await open(hr);
+    client.panel.showLists();
+    await write(hr, "one");
+    const ack = client.mdl.AckConj;
+    vi.spyOn(client.mdl, "AckConj").mockImplementationOnce(async (...given) => {
+      const answer = await ack(...given);
+      await write(hr, "two");
+      return answer;
+    });
+    await open(hr);
+    expect(texts(hr).slice(-2)).toEqual(["one", "two"]);
+    await client.panel.LoadSessionConJ();
+    expect(row(hr).nUnread).toBe(0);
+  });
+
   it("is read anew when events were lost while something covered it", async () => {
     await open(hr);
     viewport.show({ name: "UserDetail", component: {} });
@@ -148,6 +164,15 @@ describe("sending", () => {
     await Promise.all([talk.outbox.retry(failed), talk.outbox.retry(failed)]);
     expect([failed.bSendFailure, texts(manager).filter((text) => text === "once")]).toEqual([false, ["once"]]);
     expect((await stored(manager)).filter((text) => text === "once")).toEqual(["once"]);
+  });
+
+  it("texts that could not be sent stay, however many, and so does the next one", async () => {
+    await client.panel.writeTo("71");
+    client.server.refused.add(call("SendTxt"));
+    for (let index = 0; index < 21; index += 1) await send(`unsent ${index}`);
+    client.server.refused.clear();
+    await send("sent");
+    expect([texts(71).length, texts(71)[0], texts(71).at(-1)]).toEqual([22, "unsent 0", "sent"]);
   });
 
   it("a text that had arrived is there once, also when it came back meanwhile", async () => {
@@ -247,6 +272,17 @@ describe("groups", () => {
   it("who is no leader only adds people", async () => {
     await pick(false);
     expect([5, manager, employee, 9].map((id) => candidate(id).isLocked)).toEqual([true, true, true, false]);
+  });
+
+  it("are asked for again by the next message when nobody could tell who is in one", async () => {
+    const { stId } = group();
+    client.mdl.RemoveTblConJById(stId);
+    client.server.refused.add(call("GetGroup"));
+    await write(manager, "one", stId);
+    client.server.refused.clear();
+    await write(manager, "two", stId);
+    await vi.waitFor(() => expect(client.panel.GetConJName(stId)).toBe("新车间搬迁"));
+    expect(row(stId).nUnread).toBe(2);
   });
 
   it("have a new name when the server knows it", async () => {

@@ -215,7 +215,11 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
         return false;
       }
     }
-    return !this.mdl.IsConJNeedSendAck(stConJId) || this.ctl.acknowledge(stConJId);
+    if (!this.mdl.IsConJNeedSendAck(stConJId)) return true;
+    const last = () => this.mdl.GetConJMsgs(stConJId).at(-1);
+    const before = last();
+    // the server takes what came meanwhile for unread
+    return (await this.ctl.acknowledge(stConJId)) && (last() === before || this.prepare(stConJId));
   }
 
   // ---- history ----

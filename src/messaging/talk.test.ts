@@ -66,7 +66,7 @@ it.each(["refused", "lost"] as const)("Retry brings it to whom it was for, once:
   await talk.outbox.retry(failed);
   expect([failed.bSendFailure, kindOf(failed), deleted.length]).toEqual([false, "voice", 1]);
   await mdl.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
-  const clips = mdl.GetHistoryConJMsgs().filter((one) => durationOf(one) === 7);
+  const clips = mdl.GetHistoryConJMsgs(manager).filter((one) => durationOf(one) === 7);
   expect(clips).toHaveLength(1);
 });
 
