@@ -1,5 +1,4 @@
 /** Purchase: goods that somebody asks the company to buy. */
-
 import { lpk } from "#client";
 import {
   chooseOnly,
@@ -52,7 +51,7 @@ const sections = {
         Name: textBox(cell(1), { required: true }),
         Currency: currency(cell(2), always),
         Price: number("double", cell(3), { ...always, show: money }),
-        Amount: number("double", cell(4), always),
+        Amount: number("double", cell(4), { ...always, show: String }),
         Sum: number("double", cell(5), { ...always, show: money }),
         Desc: textArea(cell(6)),
       },
