@@ -94,7 +94,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   IsConJPanelActive = (): boolean => this.state.card === "lists";
   IsConJActive = (id: ConJId): boolean => this.GetCurConJId() === String(id);
   GetCurConJId = (): string => this.talk.conJId;
-  DisabledSearchField = (isDisabled: boolean): void => this.lists.contacts.field.DisabledTxt(isDisabled);
+  DisabledSearchField = (isDisabled: boolean): void => {
+    for (const { field } of [this.lists.contacts, this.lists.audits]) field.DisabledTxt(isDisabled);
+  };
   GetConJName = (id: ConJId): string => this.mdl.GetConJName(this.mdl.GetConJById(id) ?? new CConJ(id));
   IsIMsgShowEmoji = (): boolean => this.state.showsEmoji;
   HideIMsgShowEmoji = (): void => {

@@ -18,7 +18,7 @@ export class MainApp implements MainPage {
   readonly iMain: MainPanel;
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
-  pnlMsg: IMsgIFramePanel | null = null;
+  iMsgPnl: IMsgIFramePanel | null = null;
   private messages: Promise<Messages> | null = null;
   private readonly workflow: CContainerStatus;
   private readonly controllers: Controllers;
@@ -53,7 +53,7 @@ export class MainApp implements MainPage {
   AdvanceLoadMsgPnl(): Promise<Messages> {
     this.messages ??= import("./messages.ts").then(({ loadMessages }) => {
       const messages = loadMessages();
-      this.pnlMsg = messages.panel;
+      this.iMsgPnl = messages.panel;
       return messages;
     });
     this.messages.catch(() => {
@@ -79,8 +79,8 @@ export class MainApp implements MainPage {
       .finally(() => screens.loadMask.Hide());
   }
 
-  IsMsgPlnActive = (): boolean => this.pnlMsg !== null && viewport.active === this.pnlMsg;
-  MakeSureHideUnReadMsg = (): void => this.MarkHaveNewMsgTip(this.pnlMsg?.mdl.HasUnreadMsgForView() ?? false);
+  IsMsgPlnActive = (): boolean => this.iMsgPnl !== null && viewport.active === this.iMsgPnl;
+  MakeSureHideUnReadMsg = (): void => this.MarkHaveNewMsgTip(this.iMsgPnl?.mdl.HasUnreadMsgForView() ?? false);
 
   // ---- requests and approvals ----
 

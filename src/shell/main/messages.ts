@@ -1,5 +1,10 @@
 /** Messages, and the names by which pages of others reach them. */
+import { CInstantMessagerCtl } from "../../messaging/controller.ts";
+import { CConJ, CImMsg } from "../../messaging/conversation.ts";
 import { IMsgReplaceEmj, IMsgReplaceImgToEmj } from "../../messaging/emoji.ts";
+import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
+import { IMsgIFramePanel } from "../../messaging/panel.ts";
+import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
 import { type Messages, startMessages } from "../../messaging/start.ts";
 import { publish } from "../../public/names.ts";
 
@@ -16,6 +21,10 @@ export function loadMessages(): Messages {
       IMsgReplaceImgToEmj,
       fnIMsgShowMsgAtt,
     },
+    QXMS: { BASE_IMSG_BASETYPE },
+    "QXMS.MODEL": { CConJ, CImMsg, CInstantMessageMgr },
+    "QXMS.CONTROLLER": { CInstantMessagerCtl },
+    "QXMS.UI.MOBILE": { IMsgIFramePanel },
   });
   return messages;
 }

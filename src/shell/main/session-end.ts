@@ -12,8 +12,8 @@ interface KeptMessage {
 
 const user = (): number => models().GetAppMgr().GetLoginUserId();
 
-function keptMessage({ pnlMsg }: MainApp): KeptMessage | null {
-  const { conj, typed } = pnlMsg?.talk.state ?? { conj: null, typed: "" };
+function keptMessage({ iMsgPnl }: MainApp): KeptMessage | null {
+  const { conj, typed } = iMsgPnl?.talk.state ?? { conj: null, typed: "" };
   return conj && typed !== "" ? { to: conj.stId, text: typed } : null;
 }
 
