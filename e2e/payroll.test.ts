@@ -1,0 +1,75 @@
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+const calls = "/KVB/DAPI/HR/PR";
+const manager = "app.IMPL.BASE.GetMdlMgr().mdlPayRollModelMgr.GetPayRollMgr()";
+
+async function openPayslips(account: string): Promise<Page> {
+  const page = await phones.open(account);
+  await page.click("#idListPayRollItem");
+  await page.waitForSelector(".payslip");
+  return page;
+}
+
+/** All days in the order in which they come by on the way to the last one. The third page fails at first. */
+async function readOn(page: Page, isUp: boolean, last: string): Promise<string[]> {
+  const shown = async () => {
+    const days = await page.locator("#idMainPayRollPnl .record-title strong").allInnerTexts();
+    return isUp ? days.reverse() : days;
+  };
+  const seen = await shown();
+  for (let turn = 1; !seen.includes(last); turn += 1) {
+    const end = seen.at(-1)!;
+    if (turn === 3) phones.server.faults.add({ path: `${calls}/SVO/Payroll/RetriveList`, status: 500 });
+    await page.locator("#idPayRollIFramePanel").evaluate((view, y) => view.scrollTo(0, y), isUp ? 0 : 1e6);
+    if (turn === 3) {
+      await page.click(".message-box >> text=OK");
+      expect((await shown()).at(-1)).toBe(end);
+      await page.click("text=More...");
+    }
+    await expect.poll(async () => (await shown()).at(-1)).not.toBe(end);
+    const days = await shown();
+    seen.push(...days.slice(days.indexOf(end) + 1));
+  }
+  return seen;
+}
+
+it("people read all that they were paid, whatever fails in between, and nobody else's", async () => {
+  // the tables of settings are not missed here
+  phones.server.faults.add({ path: `${calls}/BatchRetriveList`, status: 500 });
+  const page = await openPayslips("employee");
+  const newest = new Date(`${await page.locator(".payslip strong >> nth=0").innerText()}T00:00:00Z`);
+  const paid = Array.from({ length: 110 }, (_, ago) => {
+    const day = Date.UTC(newest.getUTCFullYear(), newest.getUTCMonth() - ago, newest.getUTCDate());
+    return new Date(day).toISOString().slice(0, 10);
+  });
+  expect(await readOn(page, false, paid.at(-1)!)).toEqual(paid);
+  // the list has let go of the newest ones meanwhile
+  expect(await readOn(page, true, paid[0]!)).toEqual(paid.toReversed());
+
+  await page.click(`.payslip:has-text("${paid[9]}")`);
+  await page.waitForSelector(".salary-lines >> text=/^基本工资/");
+  const scrollTop = () => page.locator("#idPayRollIFramePanel").evaluate((view) => view.scrollTop);
+  const place = await scrollTop();
+  expect(place).toBeGreaterThan(500);
+  await page.goBack();
+  await page.waitForSelector("#idPayRollDetailPnl", { state: "detached" });
+  expect(await scrollTop()).toBe(place);
+
+  const others = await openPayslips("manager");
+  const id = await others.evaluate(`${manager}.RetriveList().then(({ value }) => value[0].nId)`);
+  const read = (from: Page) => from.evaluate(`${manager}.GetById("${id}").then(({ bOk }) => bOk)`);
+  expect([await read(others), await read(page)]).toEqual([true, false]);
+});
+
+it("a salary adjustment is left to the computer", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click('.bottom-bar >> visible=true >> text="New Request"');
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(".pick-page >> text=调薪申请");
+  await page.waitForSelector(".message-box >> text=Please login to the desktop version to continue");
+  expect(phones.complaints()).toEqual([]);
+});
