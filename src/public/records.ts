@@ -6,6 +6,7 @@ export * from "../core/date-time.ts";
 export * from "../core/editor-rows.ts";
 export * from "../core/library.ts";
 export * from "../core/numbers.ts";
+export * from "../core/partners.ts";
 export * from "../core/permissions.ts";
 export * from "../core/record.ts";
 export * from "../core/steps.ts";
