@@ -80,6 +80,20 @@ it("who pays a loan out begins with the way that was asked for, and may choose a
   expect([seen.text, seen.choices]).toEqual(["Card then", []]);
 });
 
+it("cards that could not be loaded are asked for again with the next choice of them", async () => {
+  const { model, open, columns } = tryForms(practice, loan, CWftLoan);
+  const call = "POST /KVB/LCore/User/Get";
+  practice.server.refused.add(call);
+  const form = await open(columns(), { isBlank: true });
+  const { "Pay Type": method, "Card Info": card } = model.fields.Subtotal;
+  expect([practice.boxes.length, model.fields["Loan Info"].Employee.value, card.choices.length]).toEqual([1, 1, 0]);
+  practice.server.refused.delete(call);
+  method.input(1);
+  method.input(0);
+  await form.settled();
+  expect([card.choices.length, card.value, practice.boxes.length]).toEqual([2, "", 1]);
+});
+
 it("a repayment needs a loan or an expense in each line, or the answer that there is none, and cites them at each save", async () => {
   const { model, open, columns } = tryForms(practice, repayment, CWftRepayment);
   const form = await open(columns(), { isBlank: true });

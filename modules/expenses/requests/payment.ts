@@ -59,7 +59,11 @@ export function followPayment(form: object, fields: Payment, employee: Field<num
     const person = await ask(managers.GetUserMgr().GetUserById(employee.value), "err.basic.user.loadcfg");
     offerCards(fields, person);
   });
-  on([method], follow);
+  on([method], () => {
+    follow();
+    // they could not be asked for before
+    if (method.value === byCard && card.choices.length === 0) return load();
+  });
   follow();
   if (!isNew && method.present) void load();
 }
