@@ -8,7 +8,7 @@ import { requestTypes } from "./request-types.ts";
 import { type Total, totalsOf } from "./requests/amounts.ts";
 
 /** To the company's own currency. */
-export type RateOf = (currency: number) => number;
+type RateOf = (currency: number) => number;
 export const things = ["高铁票", "出租车", "酒店"];
 
 function linesTotals(form: CConfig, amount: string): Total[] {

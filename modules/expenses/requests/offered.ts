@@ -2,7 +2,7 @@
 import { models } from "#client";
 import { type Choice, choice, type Field, type Kind, type Label, type Options, rowChoices, type Setting } from "#forms";
 
-export const isOffered = ({ value, choices }: Field): boolean =>
+const isOffered = ({ value, choices }: Field): boolean =>
   value === null || value === "" || choices.some((one) => one.value === value);
 
 export const offeredOnly = <V>(kind: Kind<Field<V>>): Kind<Field<V>> => ({
