@@ -1,36 +1,10 @@
-import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { FormatUTCDate } from "../src/core/date-time.ts";
 import { withPhones } from "./phones.ts";
+import { approve, begin, field, pick, pickDay, pickTime, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
-
-const field = (name: string) => `.request-view [data-field="${name}"]`;
-const tapBar = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
-
-async function pick(page: Page, name: string, text: string): Promise<void> {
-  await page.click(field(name));
-  await page.click(`.choice-sheet >> text="${text}"`);
-}
-
-async function pickDay(page: Page, name: string, day: string): Promise<void> {
-  await page.click(field(name));
-  for (const [column, part] of day.split("-").entries()) {
-    await page.locator(".van-picker-column").nth(column).locator(`li >> text="${part}"`).dispatchEvent("click");
-  }
-  const chosen = page.locator(".van-picker-column__item--selected");
-  await expect.poll(() => chosen.allInnerTexts()).toEqual(day.split("-"));
-  await page.click(".van-picker__confirm");
-  await page.waitForSelector(".van-picker", { state: "detached" });
-}
-
-async function begin(page: Page, scheme: string): Promise<void> {
-  await page.click("#idListRequestAndApproval");
-  await tapBar(page, "New Request");
-  await page.click("#idEditWorkFlowScheme");
-  await page.click(`.pick-page >> text=${scheme}`);
-}
 
 /** A day in the journal on which people work. */
 function workingDay(): string {
@@ -40,19 +14,15 @@ function workingDay(): string {
   return FormatUTCDate(date);
 }
 
-async function approve(page: Page, fill: () => Promise<void>): Promise<void> {
-  await page.click("#idListRequestAndApproval");
-  await page.click("text=My Approvals");
-  await page.click(".record >> text=请假");
-  await fill();
-  await page.click(".request-view .bottom-bar >> text=Approve");
-  await page.click(".approve-page .result-0");
-  await page.fill(".approve-page textarea", "ok");
-  await page.click(".approve-page >> text=OK");
-  await page.waitForSelector(".request-lists");
+async function showsBalance(remaining: string): Promise<void> {
+  const page = await open("employee");
+  await page.click("#idMainNavWrap");
+  await page.click(`text="Vac."`);
+  const balance = page.locator(".record", { hasText: "年假" });
+  await expect.poll(() => balance.innerText()).toContain(remaining);
 }
 
-it("a leave is asked for, its type is approved, HR takes off an hour, and balance and journal show it", async () => {
+it("a leave is asked for and approved, HR takes off an hour, balance and journal show it, and the hour is given back", async () => {
   const employee = await open("employee");
   const day = workingDay();
   await begin(employee, "请假");
@@ -63,9 +33,9 @@ it("a leave is asked for, its type is approved, HR takes off an hour, and balanc
   await employee.waitForSelector(".request-lists");
 
   const manager = await open("manager");
-  await approve(manager, () => pick(manager, "Vacation Approve_Binding Vacation Type", "Yes"));
+  await approve(manager, "请假", () => pick(manager, "Vacation Approve_Binding Vacation Type", "Yes"));
   const clerk = await open("hr");
-  await approve(clerk, async () => {
+  await approve(clerk, "请假", async () => {
     const confirmed = clerk.locator(field("_HRConfirm_LeaveDuration"));
     const minutes = Number.parseFloat((await confirmed.innerText()).replace(/\D+/, ""));
     await clerk.fill(`${field("HR Confirm_Adj. Mintues")} input`, "-1");
@@ -79,11 +49,26 @@ it("a leave is asked for, its type is approved, HR takes off an hour, and balanc
   await later.click("#idListAmItem");
   const states = later.locator(".journal .record", { hasText: day });
   await expect.poll(() => states.innerText()).toContain("Leave");
+  await showsBalance("4 Days and 1 hours (33 hours total)");
+
   await later.goBack();
-  await later.click("#idMainNavWrap");
-  await later.click(`text="Vac."`);
-  const balance = later.locator(".record", { hasText: "年假" });
-  await expect.poll(() => balance.innerText()).toContain("4 Days and 1 hours (33 hours total)");
+  await begin(later, "销假");
+  await later.click(field("Leave Info_Precursor"));
+  await later.locator(".choice-sheet button").first().click();
+  await expect.poll(() => later.locator(field("Vacation Info_Vacation Type")).innerText()).toContain("年假");
+  for (const name of ["Actual_Begin Day", "Actual_End Day"]) await pickDay(later, name, day);
+  await pickTime(later, "Actual_Begin Offset", "09:00");
+  await pickTime(later, "Actual_End Offset", "17:00");
+  await expect.poll(() => later.locator(field("Leave Info_Actual Dur.")).innerText()).toContain("7 hours");
+  await later.fill(`${field("Vacation Info_Reason")} textarea`, "早回");
+  await tapBar(later, "Submit");
+  await later.waitForSelector(".request-lists");
+  const again = await open("hr");
+  await approve(again, "销假", async () => {
+    const result = again.locator(field("AdjDurationsResult"));
+    await expect.poll(() => result.innerText()).toContain("4 Days and 2 hours (34 hours total)");
+  });
+  await showsBalance("4 Days and 2 hours (34 hours total)");
   expect(phones.complaints()).toEqual([]);
 });
 

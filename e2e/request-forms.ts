@@ -1,0 +1,45 @@
+/** What people do with a request's form. */
+import type { Page } from "playwright-core";
+import { expect } from "vitest";
+
+export const field = (name: string) => `.request-view [data-field="${name}"]`;
+export const tapBar = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
+
+export async function begin(page: Page, scheme: string): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await tapBar(page, "New Request");
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(`.pick-page >> text=${scheme}`);
+}
+
+export async function pick(page: Page, name: string, text: string): Promise<void> {
+  await page.click(field(name));
+  await page.click(`.choice-sheet >> text="${text}"`);
+}
+
+/** Turns the wheels to "2024-03-01", or to "18:30". */
+async function turn(page: Page, name: string, parts: string[]): Promise<void> {
+  await page.click(field(name));
+  for (const [column, part] of parts.entries()) {
+    await page.locator(".van-picker-column").nth(column).locator(`li >> text="${part}"`).dispatchEvent("click");
+  }
+  const chosen = page.locator(".van-picker-column__item--selected");
+  await expect.poll(() => chosen.allInnerTexts()).toEqual(parts);
+  await page.click(".van-picker__confirm");
+  await page.waitForSelector(".van-picker", { state: "detached" });
+}
+export const pickDay = (page: Page, name: string, day: string) => turn(page, name, day.split("-"));
+export const pickTime = (page: Page, name: string, time: string) => turn(page, name, time.split(":"));
+
+/** Opens what waits for a decision, fills it in and approves it. */
+export async function approve(page: Page, scheme: string, fill = async () => {}): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await page.click("text=My Approvals");
+  await page.click(`.record >> text=${scheme}`);
+  await fill();
+  await page.click(".request-view .bottom-bar >> text=Approve");
+  await page.click(".approve-page .result-0");
+  await page.fill(".approve-page textarea", "ok");
+  await page.click(".approve-page >> text=OK");
+  await page.waitForSelector(".request-lists");
+}
