@@ -1,0 +1,86 @@
+/** A whole course. The practice server uses it too. */
+import {
+  AssignLength,
+  BITS_READ,
+  BITS_WRITE,
+  type Column,
+  dword,
+  type Fields,
+  fullRecord,
+  key,
+  qword,
+  rows,
+  text,
+  withRights,
+  writeColumns,
+} from "#records";
+import { course } from "./list-rows.ts";
+import { dayAndTime, notSet, restore, score, source } from "./shortened.ts";
+
+const scores = { "Teacher Score": score("Teacher Score"), "Arrangements Score": score("Arrangements Score") };
+
+/** A lesson in which the course was held; what people read of it stands behind what travels. */
+const heldLesson = [
+  key(),
+  qword("Begin", notSet),
+  qword("End", notSet),
+  qword("Teacher"),
+  text("Teacher Name"),
+  dword("Participants"),
+  scores["Teacher Score"],
+  scores["Arrangements Score"],
+  qword("LessonID"),
+  dayAndTime("Begin"),
+  dayAndTime("End"),
+  source(),
+] as const;
+type HeldLesson = Fields<typeof heldLesson>;
+
+/** The same as editors hand it over. */
+const editedLesson = {
+  Begin: qword("Begin"),
+  End: qword("End"),
+  Teacher: qword("Teacher"),
+  TeacherName: text("Teacher Name"),
+  Participants: dword("Participants"),
+  TeacherScore: scores["Teacher Score"],
+  ArrangementsScore: scores["Arrangements Score"],
+  LessonID: qword("LessonID"),
+};
+type EditedLesson = Partial<Fields<typeof editedLesson>>;
+
+const heldLessons: Column<(HeldLesson | EditedLesson)[]> = {
+  ...rows("Records", heldLesson, 4),
+  write(tree, list = []) {
+    tree.RemoveSubkey("Records");
+    list.forEach((lesson, index) => {
+      const row = tree.GainSubkey(`Records\\${AssignLength(index, 4)}`);
+      if (!Array.isArray(lesson)) {
+        writeColumns(editedLesson, row, lesson);
+        return;
+      }
+      writeColumns(heldLesson, row, lesson);
+      restore(row, (lesson as HeldLesson)[11], scores);
+    });
+  },
+};
+
+export class CCourse extends withRights(
+  fullRecord({
+    ...course,
+    stTargets: text("Targets"),
+    stContents: text("Contents"),
+    stObjects: text("Objects"),
+    stExpenses: text("Expenses"),
+    stRemarks: text("Remarks"),
+    gmixRecords: heldLessons,
+  }),
+  {
+    BasicCanWrite: ["#hr.trn.course.basic.", BITS_WRITE],
+    BasicCanRead: ["#hr.trn.course.basic.", BITS_READ],
+    RecordsCanWrite: ["#hr.trn.course.records.", BITS_WRITE],
+    RecordsCanRead: ["#hr.trn.course.records.", BITS_READ],
+    CustCanWrite: ["#hr.trn.course.cust.", BITS_WRITE],
+    CustCanRead: ["#hr.trn.course.cust.", BITS_READ],
+  },
+) {}

@@ -1,0 +1,100 @@
+import { gridRow, lpk, nameInTime, type Past, SettingTable } from "#client";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id, type RecordClass } from "#records";
+import type { CCourse } from "./course-record.ts";
+import { CPartCourse } from "./list-rows.ts";
+
+interface CourseNode {
+  stId: number | "";
+  text: string;
+  stSp: string;
+  leaf: true;
+  iconCls: string;
+  cls: string;
+  checked: false;
+}
+const node = (stId: number | "", text: string, stSp: string): CourseNode => ({
+  stId,
+  text,
+  stSp,
+  leaf: true,
+  iconCls: "s",
+  cls: "hidetreenodeiconspace",
+  checked: false,
+});
+const lastNode = (key: "<None>" | "<Any>"): CourseNode => node("", lpk(key), ` ,${lpk(key)}`);
+
+/** What people can learn. */
+export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
+  path = "HR/TRN/Course";
+  row = CPartCourse;
+  /** Comes with the view. */
+  declare record: RecordClass<CCourse>;
+
+  override name({ stTitle }: Pick<CPartCourse, "stTitle">): string {
+    return stTitle;
+  }
+
+  override GetNameById(id: Id, bRev = false): string {
+    if (!bRev || !Number(id)) return super.GetNameById(id);
+    const row = this.all(true).find(({ nId }) => nId === Number(id));
+    return row ? nameInTime(row.stTitle, row.bIsDeprecated) : lpk("<Invalid>");
+  }
+
+  RefreshCourceTbl = (tree: CConfig) => this.refill(tree);
+  RefreshCourseRevTbl = (tree: CConfig) => this.refillPast(tree);
+
+  CourseCanManage = () => this.HasPermission("#hr.trn.course.", BIT_MANAGE);
+  CourseQuery = () => this.HasPermission("#hr.trn.course.query.", BITS_READ);
+  CourseCanImport = () => this.HasPermission("#hr.trn.course.etl.", BITS_WRITE);
+  CourseCanExport = () => this.HasPermission("#hr.trn.course.etl.", BITS_READ);
+
+  // ---- lists ----
+
+  GetCmbInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
+
+  /** The titles of courses whose ids are listed with commas. */
+  TransPreCourse(ids: string): string {
+    if (ids === "") return lpk("<None>");
+    return ids
+      .split(",")
+      .flatMap((id) => this.GetEntityById(id)?.stTitle ?? [])
+      .join(", ");
+  }
+
+  private readonly cells = (row: CPartCourse) => {
+    const { stNumber, stCategory, stTitle, stLevel, nHours, stPrerequisites, _nParticipants, _stSp } = row;
+    const names = [stNumber, stCategory, stTitle, stLevel, `${nHours} ${lpk("Hours")}`];
+    const shown = [...names, stPrerequisites, _nParticipants, _stSp, this.TransPreCourse(stPrerequisites)];
+    return gridRow(row, shown, [1, 2, 3, 4, 5, 7, 9]);
+  };
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
+
+  GetTreeData({ nExcludeId = 0, bAddNode = false, bAddAny = false } = {}): CourseNode[] {
+    const courses = this.all().filter(({ nId }) => nId !== nExcludeId);
+    const last = [...(bAddNode ? [lastNode("<None>")] : []), ...(bAddAny ? [lastNode("<Any>")] : [])];
+    return [...courses.map(({ nId, stTitle, _stSp }) => node(nId, stTitle, _stSp)), ...last];
+  }
+
+  // ---- single records ----
+
+  GetById = this.load;
+  GetCurCourse = (bNew?: boolean) => this.current(bNew);
+  Add = this.add;
+  Reset = this.save;
+  RemoveById = this.remove;
+  RemoveEntityById = (id: Id) => this.drop(id);
+  AddOrUpdateEntity = () => this.file();
+
+  // ---- queries and past times ----
+
+  AdvQuery = this.query;
+  QueryRev = this.queryAt;
+  /** What the last query found, once. */
+  GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.cells);
+
+  RetriveCourseListRev = this.listAt;
+  GetCourseRev = this.loadAt;
+  GetCourseRevLst = this.revisions;
+  GetCourseDiffBrief = this.diffBrief;
+  GetCourseNameByIdRev = (at: Past) => this.nameAt(at);
+}

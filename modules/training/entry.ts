@@ -1,0 +1,17 @@
+import { defineModule, models } from "#client";
+import { CTrnModelMgr } from "./model-mgr.ts";
+import module from "./module.json";
+import { messages, registrationType, TranslateExtInfo, todos } from "./summary.ts";
+
+defineModule({
+  ...module,
+  names: {
+    "QXMS.MODEL": { CTrnModelMgr },
+    "app.IMPL.BMOD.HRTRN": { nLessonRegistWftId: registrationType, TranslateExtInfo },
+  },
+  models: () => ({ mdlTrnMgr: new CTrnModelMgr() }),
+  startUp: [() => models().mdlTrnMgr?.BatchRetriveList({ bShowLoadMask: false })],
+  todos,
+  messages,
+  summary: { text: TranslateExtInfo },
+});

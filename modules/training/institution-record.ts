@@ -1,0 +1,7 @@
+/** A whole training institution. The practice server uses it too. */
+import { fullRecord, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
+
+export class CTrnOrg extends withRights(
+  fullRecord({ ...partnerRow, ...partnerDetails }),
+  partnerRights("#hr.trn.trnins."),
+) {}

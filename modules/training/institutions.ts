@@ -1,0 +1,38 @@
+import { gridRow, type Past, SettingTable } from "#client";
+import { BIT_MANAGE, type CConfig, type Id, type RecordClass } from "#records";
+import type { CTrnOrg } from "./institution-record.ts";
+import { CPartTrnOrg } from "./list-rows.ts";
+import module from "./module.json";
+
+/** Whose people teach ours. */
+export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
+  path = "HR/TRN/TrnIns";
+  row = CPartTrnOrg;
+  /** Comes with the view. */
+  declare record: RecordClass<CTrnOrg>;
+
+  TrnOrgCanManage = () => this.HasPermission("#hr.trn.trnins.", BIT_MANAGE);
+  RefreshTrnOrgTbl = (tree: CConfig) => this.refill(tree);
+  RefreshTrnOrgRevTbl = (tree: CConfig) => this.refillPast(tree);
+
+  GetCmbInfo = ({ bAddNone = false, bAddAny = false } = {}) => this.choices(bAddNone && "<None>", bAddAny && "<Any>");
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
+    const cells = (row: CPartTrnOrg) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
+    return this.grid((row) => gridRow(row, cells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
+  };
+
+  GetById = this.load;
+  GetCurTrnOrg = (bNew?: boolean) => this.current(bNew);
+  Add = this.add;
+  Reset = this.save;
+  RemoveById = this.remove;
+  RemoveEntityById = (id: Id) => this.drop(id);
+  AddOrUpdateEntity = () => this.file();
+  GetDefaultCust = this.defaults(module.name, "training_provider");
+
+  RetriveTrnOrgListRev = this.listAt;
+  GetTrnOrgRev = this.loadAt;
+  GetTrnOrgRevLst = this.revisions;
+  GetTrnOrgDiffBrief = this.diffBrief;
+  GetTrnOrgNameByIdRev = (at: Past) => this.nameAt(at);
+}

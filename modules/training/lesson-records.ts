@@ -1,0 +1,208 @@
+/** Lessons are courses on a date, in the order of the wire. The practice server uses them too. */
+import {
+  as,
+  attachments,
+  BITS_READ,
+  BITS_WRITE,
+  bool,
+  type CConfig,
+  CDiscuss,
+  computed,
+  double,
+  dword,
+  exists,
+  key,
+  nested,
+  ownId,
+  qword,
+  readColumns,
+  record,
+  rows,
+  shown,
+  subtree,
+  text,
+  time,
+  uploadedRow,
+  values,
+  withRights,
+} from "#records";
+import { average, isMicroTime, restore, schedule, source } from "./shortened.ts";
+
+export const lessonState = {
+  planning: 1,
+  registering: 2,
+  executing: 3,
+  evaluating: 4,
+  closed: 5,
+  canceled: 6,
+} as const;
+
+type Each<N, C> = { readonly [M in keyof N]: C };
+const each = <N extends Record<string, string>, C>(names: N, column: (name: string) => C): Each<N, C> =>
+  Object.fromEntries(Object.entries(names).map(([member, name]) => [member, column(name)])) as Each<N, C>;
+
+const timeNames = { stRegistrationdeadline: "Registration deadline", stBegin: "Begin", stEnd: "End" };
+
+/** What a planner decides, and then what the server adds. */
+const planned = {
+  nCourse: dword("Course"),
+  /** Its id. */
+  stTeacher: qword("Teacher"),
+  stTeacherName: text("Teacher Name"),
+  stDepartment: text("Department"),
+  nGeoSite: dword("GeoSite"),
+  ...each(timeNames, schedule),
+  nHours: dword("Hours"),
+  nMaxRegistrable: dword("Max. Registrable"),
+  nMinRegistrable: dword("Min. Registrable"),
+  nRegistrated: dword("Registrated"),
+};
+const served = {
+  nStatus: shown(dword("Status")),
+  stSubmitTime: time("SubmitTime"),
+  stTimestamp: time("Timestamp"),
+  nCreator: shown(dword("Creator")),
+};
+
+export class CPartLesson extends record({
+  nId: ownId(),
+  ...planned,
+  ...served,
+  iScore: nested("Score", {
+    nReviewerCount: dword("Reviewer Count"),
+    nTeacherScore: double("Teacher Score"),
+    nArrangementsScore: double("Arrangements Score"),
+  }),
+  /** Only full records know it. */
+  _bSignedIn: computed((): boolean | undefined => undefined),
+}) {}
+
+/** What participants rate, each from 5 down to 1. */
+const instructor = {
+  fRelevancy: "Relevancy",
+  fAttitude: "Attitude",
+  fKnowledge: "Knowledge",
+  fSkill: "Skill",
+  fInteractive: "Interactive",
+};
+const arrangement = {
+  fArrangements: "Arrangements",
+  fEnvironment: "Environment",
+  fServices: "Services",
+  fOverall: "Overall",
+};
+/** What one participant says. */
+export const evaluation = {
+  stComments: text("Comments"),
+  Instructor: nested("Instructor", each(instructor, dword)),
+  Arrangement: nested("Arrangement", each(arrangement, dword)),
+};
+
+/** What they say together. */
+const results = {
+  nReviewerCount: dword("Reviewer Count"),
+  nTeacherScore: average("Teacher Score"),
+  nArrangementsScore: average("Arrangements Score"),
+  gstScoreComments: as(
+    values("Comments", text),
+    (list) => list.map(([, stComments]) => ({ stComments })),
+    (list) => list.map(({ stComments }, index): [string, string] => [String(index), stComments]),
+  ),
+  Instructor: nested("Instructor", each(instructor, average)),
+  Arrangement: nested("Arrangement", each(arrangement, average)),
+};
+
+const wholeLesson = record({
+  nId: ownId(),
+  ...planned,
+  stVenue: text("Venue"),
+  stTargets: text("Targets"),
+  stContents: text("Contents"),
+  stObjects: text("Objects"),
+  fExpenses: double("Expenses"),
+  stRemarks: text("Remarks"),
+  iCost: nested("Cost", {
+    fInstructor: double("Instructor"),
+    fArrangements: double("Arrangements"),
+    stRemarks: text("Remarks"),
+  }),
+  bEnableDiscuss: exists("Diz", true),
+  ...served,
+  _bSignedIn: bool("_SignedIn"),
+  iAttInfo: attachments(),
+  iDiz: computed((tree) => new CDiscuss(tree.ObtainSubkeyIfExist("Diz"))),
+  bExistEvalKey: exists("Eval"),
+  iEval: computed((tree) => ({
+    ...readColumns(evaluation, tree.ObtainSubkeyIfExist("Eval")),
+    stTimestamp: time("Timestamp").read(tree, ""),
+  })),
+  /** Key, employee, whether they came, and the request by which they registered. */
+  gmixParticipants: shown(rows("Participants", [key(), dword("UserID"), bool("Signed in"), qword("WfID")] as const, 4)),
+  iScore: shown(nested("Score", results)),
+  cfgCust: shown(subtree("CUST")),
+  cfgRead: source(),
+});
+
+export class CLesson extends withRights(wholeLesson, {
+  BasicCanWrite: ["#hr.trn.lesson.basic.", BITS_WRITE],
+  BasicCanRead: ["#hr.trn.lesson.basic.", BITS_READ],
+  ParticiCanWrite: ["#hr.trn.lesson.partici.", BITS_WRITE],
+  ParticiCanRead: ["#hr.trn.lesson.partici.", BITS_READ],
+  ScoreCanWrite: ["#hr.trn.lesson.score.", BITS_WRITE],
+  ScoreCanRead: ["#hr.trn.lesson.score.", BITS_READ],
+  CostCanWrite: ["#hr.trn.lesson.cost.", BITS_WRITE],
+  CostCanRead: ["#hr.trn.lesson.cost.", BITS_READ],
+}) {
+  IsPlanning(): boolean {
+    return this.nStatus === lessonState.planning;
+  }
+  IsRegistering(): boolean {
+    return this.nStatus === lessonState.registering;
+  }
+  IsExecuting(): boolean {
+    return this.nStatus === lessonState.executing;
+  }
+  IsEvaluating(): boolean {
+    return this.nStatus === lessonState.evaluating;
+  }
+  IsClose(): boolean {
+    return this.nStatus === lessonState.closed;
+  }
+  IsCanceled(): boolean {
+    return this.nStatus === lessonState.canceled;
+  }
+
+  private get isOver(): boolean {
+    return this.IsClose() || this.IsCanceled();
+  }
+
+  /** Is there a discussion to show? */
+  DizCanEnable(): boolean {
+    const hasBegun = !this.IsPlanning() && !this.IsRegistering() && !this.IsExecuting();
+    return this.bEnableDiscuss && hasBegun && !(this.isOver && this.iDiz.gDizData.length === 0);
+  }
+  DizCanWrite(): boolean {
+    return this.bEnableDiscuss && !this.isOver;
+  }
+
+  GetAttInfo() {
+    return this.iAttInfo.GetAttInfo();
+  }
+  GetCurAddAttInfo() {
+    return this.iAttInfo.GetCurAddAttInfo();
+  }
+  /** Of an upload's answer. */
+  AddTblAtt(result: string): void {
+    this.iAttInfo.AddAtt(uploadedRow({ result }));
+  }
+  RemoveTblAtt(id: string): void {
+    this.iAttInfo.RemoveAtt(id);
+  }
+
+  override write(tree: CConfig, server = false): CConfig {
+    super.write(tree, server);
+    const texts = Object.entries(timeNames).filter(([member]) => !isMicroTime(this[member as keyof typeof timeNames]));
+    restore(tree, this.cfgRead, Object.fromEntries(texts.map(([, name]) => [name, schedule(name)])));
+    return tree;
+  }
+}

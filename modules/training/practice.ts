@@ -1,0 +1,33 @@
+/** The module's calls and records on the practice server. */
+import { BIT_VIEW, CConfig } from "#records";
+import type { Area, Call } from "../../server/area.ts";
+import { allow, type Company } from "../../server/company.ts";
+import { lessonArea } from "./practice/lessons.ts";
+import { addRegistrations } from "./practice/registrations.ts";
+import { makeLessons } from "./practice/seeds.ts";
+import { courseTable, institutionTable } from "./practice/tables.ts";
+import { teacherArea } from "./practice/teachers.ts";
+
+export default function trainingArea(company: Company): Area {
+  allow(company, ["employee", "manager"], { rights: { "#hr.trn.lesson.basic.": BIT_VIEW } });
+  const [courses, institutions] = [courseTable(), institutionTable()];
+  const lessons = makeLessons(company);
+  addRegistrations(company, lessons);
+  return {
+    ...courses.area,
+    ...institutions.area,
+    ...lessonArea(lessons),
+    ...teacherArea(company),
+    "GET /KVB/DAPI/HR/TRN/BatchRetriveList": () => {
+      const tree = new CConfig();
+      institutions.list(undefined, tree.GainSubkey("TrnInst"));
+      courses.list(undefined, tree.GainSubkey("Course"));
+      return tree;
+    },
+    "POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev": async (call: Call) => {
+      const tree = (await courses.area["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;
+      tree.WriteString("", "Name", tree.ReadString("", "Title"));
+      return tree;
+    },
+  };
+}

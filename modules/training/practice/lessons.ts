@@ -1,0 +1,204 @@
+/** Lessons on the practice server: planned, registered for, held, evaluated, closed. */
+import { BIT_MANAGE, BITS_WRITE, CConfig, dword, readColumns, text } from "#records";
+import { type Area, bitsOf, type Call, Refusal } from "../../../server/area.ts";
+import type { Company } from "../../../server/company.ts";
+import { PracticeList } from "../../../server/practice-list.ts";
+import { todosOf } from "../../../server/todos.ts";
+import { CLesson, CPartLesson, evaluation, lessonState } from "../lesson-records.ts";
+
+const path = "/KVB/DAPI/HR/TRN/SVO/Lesson";
+const right = "#hr.trn.lesson.";
+const feedbackTodo = 67344;
+
+export const lessonList = (company: Company) =>
+  new PracticeList(company, {
+    path,
+    row: CPartLesson,
+    record: CLesson,
+    right,
+    parts: ["basic", ["partici", "Participants"], ["score", "Score"], ["cost", "Cost"]],
+    filters: {
+      nCourse: dword("Course"),
+      nStatus: dword("Status"),
+      nGeoSite: dword("GPos"),
+      stDepartment: text("Dpt."),
+    },
+    // plans are their planners'
+    mayRead: (lesson, user) => !lesson.IsPlanning() || (bitsOf({ user }, right) & BITS_WRITE) !== 0,
+    query: {
+      0: ({ nId }) => nId,
+      3: ({ nStatus }) => nStatus,
+      4: ({ nCourse }) => nCourse,
+      6: ({ stDepartment }) => stDepartment,
+      7: ({ nGeoSite }) => nGeoSite,
+      11: ({ nHours }) => nHours,
+      16: ({ nCreator }) => nCreator,
+    },
+  });
+export type Lessons = ReturnType<typeof lessonList>;
+
+type State = (typeof lessonState)[keyof typeof lessonState];
+
+export function mustBe(lesson: CLesson, ...states: State[]): void {
+  if (!states.some((state) => state === lesson.nStatus)) throw new Refusal("err.trn.lesson.state", "", 409);
+}
+const mustHave = (call: Call, key: string, bits: number) => {
+  if (!(bitsOf(call, key) & bits)) throw new Refusal("err.websvo.no_right", "", 403);
+};
+const participantOf = ({ gmixParticipants }: CLesson, user: number) => gmixParticipants.find(([, id]) => id === user);
+
+const { planning, registering, executing, evaluating, closed, canceled } = lessonState;
+/** From which states each call leads where, and who may ask for it. */
+const moves: Record<string, [from: State[], to: State, bits: number]> = {
+  SwitchToEvaluate: [[registering, executing], evaluating, BITS_WRITE],
+  Close: [[evaluating], closed, BIT_MANAGE],
+  ReOpen: [[closed], evaluating, BIT_MANAGE],
+  Cancel: [[planning, registering, executing], canceled, BITS_WRITE],
+};
+
+/** What each participant gave, from 5 down to 1. */
+class Ratings {
+  private readonly given = new Map<string, Map<number, CConfig>>();
+
+  of(lesson: string): Map<number, CConfig> {
+    const found = this.given.get(lesson) ?? new Map<number, CConfig>();
+    this.given.set(lesson, found);
+    return found;
+  }
+
+  /** The averages, as the record has them. */
+  results(lesson: string): CLesson["iScore"] {
+    const all = [...this.of(lesson).values()].map((tree) => readColumns(evaluation, tree));
+    const average = (numbers: number[]) => String(numbers.reduce((sum, one) => sum + one, 0) / (numbers.length || 1));
+    const averages = <P extends "Instructor" | "Arrangement">(part: P) => {
+      const names = Object.keys(all[0]?.[part] ?? {});
+      const rated = (name: string) => all.map((one) => (one[part] as Record<string, number>)[name] ?? 0);
+      return Object.fromEntries(names.map((name) => [name, average(rated(name))])) as CLesson["iScore"][P];
+    };
+    const [Instructor, Arrangement] = [averages("Instructor"), averages("Arrangement")];
+    const total = (part: object) => average(Object.values(part).map(Number));
+    return {
+      nReviewerCount: all.length,
+      nTeacherScore: total(Instructor),
+      nArrangementsScore: total(Arrangement),
+      gstScoreComments: all.map(({ stComments }) => ({ stComments })),
+      Instructor,
+      Arrangement,
+    };
+  }
+}
+
+export function lessonArea(lessons: Lessons): Area {
+  const ratings = new Ratings();
+  const idIn = ({ body }: Call, name = "ID") => body.ReadQWord("", name);
+
+  /** Only what planners decide. */
+  const edit = (lesson: CLesson, { body }: Call) => {
+    const tree = lesson.write(new CConfig(), true);
+    const sent = new CLesson(lesson.nId, body.ObtainSubkeyIfExist("Lesson")).Export();
+    sent.RemoveValue("", "Registrated");
+    tree.Import("", sent);
+    lesson.Import(lesson.nId, tree);
+  };
+  const saving =
+    (finish: (lesson: CLesson) => void): Area[string] =>
+    (call) => {
+      mustHave(call, `${right}basic.`, BITS_WRITE);
+      lessons.change(idIn(call), (lesson) => {
+        mustBe(lesson, planning);
+        edit(lesson, call);
+        finish(lesson);
+      });
+      return undefined;
+    };
+  const moving =
+    ([from, to, bits]: [State[], State, number]): Area[string] =>
+    (call) => {
+      mustHave(call, right, bits);
+      const lesson = lessons.change(idIn(call), (one) => {
+        mustBe(one, ...from);
+        one.nStatus = to;
+      });
+      const todos = todosOf(call.company);
+      const content = { CourseID: lesson.nCourse, LessonID: BigInt(lesson.nId) };
+      const isAboutIt = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson.nId;
+      todos.remove(({ type, content: known }) => type === feedbackTodo && isAboutIt(known), call.push);
+      const waiting = to === evaluating ? lesson.gmixParticipants.map(([, id]) => id) : [];
+      for (const owner of waiting.filter((id) => !ratings.of(lesson.nId).has(id))) {
+        todos.add({ owner, type: feedbackTodo, target: owner, content }, call.push);
+      }
+      return undefined;
+    };
+  /** Gives back who isn't a participant. */
+  const signIn = (call: Call, users: number[]): number[] => {
+    mustHave(call, `${right}partici.`, BITS_WRITE);
+    const strangers: number[] = [];
+    lessons.change(idIn(call, "LessonID"), (lesson) => {
+      mustBe(lesson, executing, evaluating);
+      for (const user of users) {
+        const participant = participantOf(lesson, user);
+        if (participant) participant[2] = call.body.ReadBool("", "SignIn");
+        else strangers.push(user);
+      }
+    });
+    return strangers;
+  };
+
+  return {
+    ...lessons.area,
+    ...Object.fromEntries(Object.entries(moves).map(([name, move]) => [`POST ${path}/${name}`, moving(move)])),
+    [`POST ${path}/Get`]: async (call) => {
+      const tree = (await lessons.area[`POST ${path}/Get`]!(call)) as CConfig;
+      const lesson = lessons.get(idIn(call));
+      tree.WriteBool("", "_SignedIn", participantOf(lesson, call.user.id)?.[2] ?? false);
+      const own = ratings.of(lesson.nId).get(call.user.id);
+      if (own) tree.Replace("Eval", own);
+      return tree;
+    },
+    [`POST ${path}/Create`]: (call) => {
+      mustHave(call, `${right}basic.`, BITS_WRITE);
+      const answer = new CConfig();
+      const id = lessons.add({ nStatus: planning, nCreator: call.user.id });
+      lessons.change(id, (lesson) => edit(lesson, call));
+      answer.WriteQWord("", "ID", id);
+      return answer;
+    },
+    [`POST ${path}/SaveDraft`]: saving(() => {}),
+    [`POST ${path}/Submit`]: saving((lesson) => {
+      lesson.nStatus = registering;
+    }),
+    [`POST ${path}/Evaluate`]: (call) => {
+      const [id, user] = [idIn(call), call.user.id];
+      lessons.change(id, (lesson) => {
+        mustBe(lesson, evaluating);
+        if (!participantOf(lesson, user)) throw new Refusal("err.trn.lesson.participant", "", 403);
+        ratings.of(id).set(user, call.body.ObtainSubkeyIfExist("Eval").Export());
+        lesson.iScore = ratings.results(id);
+      });
+      const isDone = (tree: CConfig) => tree.ReadQWord("", "LessonID") === id;
+      todosOf(call.company).remove(
+        ({ owner, type, content }) => owner === user && type === feedbackTodo && isDone(content),
+        call.push,
+      );
+      return undefined;
+    },
+    [`PUT ${path}/SignedIn`]: (call) => {
+      const [stranger] = signIn(call, [call.body.ReadDWord("", "UserID")]);
+      if (stranger !== undefined) throw new Refusal("err.trn.lesson.participant", String(stranger), 404);
+      return undefined;
+    },
+    [`PUT ${path}/BatchSignedIn`]: (call) => {
+      const users = call.body.ReadString("", "UidList").split(",").filter(Boolean).map(Number);
+      const answer = new CConfig();
+      answer.WriteString("", "InvUidList", signIn(call, users).join(","));
+      return answer;
+    },
+    [`DELETE ${path}/ATT/RemoveFrom`]: (call) => {
+      mustHave(call, `${right}basic.`, BITS_WRITE);
+      const file = idIn(call, "AttID");
+      lessons.change(idIn(call, "LessonID"), (lesson) => lesson.RemoveTblAtt(file));
+      call.company.files.delete(file);
+      return undefined;
+    },
+  };
+}

@@ -1,0 +1,66 @@
+/** Requests to take part in a lesson, on the practice server. */
+import { GetNowDateTime, GetUTCSecondByDateTime, TimeFormat } from "#records";
+import { Refusal } from "../../../server/area.ts";
+import type { Company } from "../../../server/company.ts";
+import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { type CLesson, lessonState } from "../lesson-records.ts";
+import { registrationType } from "../summary.ts";
+import { type Lessons, mustBe } from "./lessons.ts";
+
+const lessonIn = ({ form }: Request) => form.ReadQWord("Register Info", "LessonID");
+const employeeIn = ({ form }: Pick<Request, "form">) => form.ReadDWord("Register Info", "Employee");
+
+function mustHaveRoom(lesson: CLesson, employee: number): void {
+  mustBe(lesson, lessonState.registering);
+  if (lesson.stRegistrationdeadline < GetNowDateTime({ stFormat: TimeFormat.YMDHM })) {
+    throw new Refusal("err.trn.lesson.deadline", lesson.stRegistrationdeadline, 409);
+  }
+  if (lesson.nRegistrated >= lesson.nMaxRegistrable) throw new Refusal("err.trn.lesson.full", "", 409);
+  if (lesson.gmixParticipants.some(([, id]) => id === employee)) {
+    throw new Refusal("err.trn.lesson.registered", "", 409);
+  }
+}
+
+export function addRegistrations(company: Company, lessons: Lessons): void {
+  const check = (request: Request) => mustHaveRoom(lessons.get(lessonIn(request)), employeeIn(request));
+  const scheme = requestsOf(company).addScheme({
+    name: "培训报名",
+    type: registrationType,
+    columns: {
+      "Register Info": {
+        Precursor: "qword",
+        Employee: "dword",
+        LessonID: "qword",
+        "Pay Department": "text",
+        "Cost Center": "dword",
+        Reason: "text",
+      },
+    },
+    steps: [{ path: "M,1" }],
+    target: (form) => employeeIn({ form }),
+    check,
+    // others may have been faster
+    checkDecision: (request, { result }) => void (result === 0 && check(request)),
+    extInfo(request) {
+      const { nCourse, stBegin, fExpenses } = lessons.get(lessonIn(request));
+      return [nCourse, GetUTCSecondByDateTime(stBegin), fExpenses];
+    },
+    approved(request) {
+      lessons.change(lessonIn(request), (lesson) => {
+        lesson.nRegistrated += 1;
+        lesson.gmixParticipants.push(["", employeeIn(request), false, request.id]);
+      });
+    },
+  });
+
+  const open = lessons
+    .all()
+    .filter(([, { nStatus, nMaxRegistrable }]) => nStatus === lessonState.registering && nMaxRegistrable > 2);
+  for (const [index, state] of [State.rejected, State.approved].entries()) {
+    const [LessonID] = open[index]!;
+    const form = {
+      "Register Info": { Employee: 1, LessonID, "Pay Department": "11", "Cost Center": 2, Reason: "客户回访" },
+    };
+    requestsOf(company).seed({ scheme, applicant: 1, state, days: 100 + index, form });
+  }
+}

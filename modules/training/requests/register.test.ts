@@ -1,0 +1,161 @@
+import { beforeEach, expect, it } from "vitest";
+import { lines, type Practice, startPractice, tryForms } from "../../../server/try-forms.ts";
+import { models } from "../../../src/app/models.ts";
+import type { Field, Picker, PrecursorQuery } from "../../../src/workflow/forms/field.ts";
+import { completeManagers } from "../complete-managers.ts";
+import { CTrnModelMgr } from "../model-mgr.ts";
+import trainingArea from "../practice.ts";
+import { CWftCourseRegister, registration } from "./register.ts";
+
+let practice: Practice;
+let trainings: CTrnModelMgr;
+beforeEach(async () => {
+  trainings = new CTrnModelMgr();
+  const own = () => ({ mdlTrnMgr: trainings });
+  practice = await startPractice({ module: "training", areas: [trainingArea], models: own });
+  completeManagers(trainings);
+  await trainings.BatchRetriveList();
+});
+
+const getLesson = "POST /KVB/DAPI/HR/TRN/SVO/Lesson/Get";
+const getUser = "POST /KVB/LCore/User/Get";
+const ofLesson = ["LessonID", "!HostDpt", "!HostLocation"];
+const ofEmployee = ["Employee", "!Branch", "!Dpt", "!Manager", "!Site", "!Telephone"];
+
+async function begin() {
+  const type = tryForms(practice, registration, CWftCourseRegister);
+  const form = await type.open(type.columns(), { isBlank: true });
+  const info = form.fields["Register Info"] as unknown as Record<string, Field<unknown>>;
+  const training = info.LessonID as unknown as Picker<object>;
+  await training.loadMore();
+  const facts = (names: string[]) => names.map((name) => info[name]!.text);
+  return { type, form, info, training, facts, settled: () => form.settled() };
+}
+
+it("a new request is about its reader; a training brings its host and its place, none takes them away", async () => {
+  const { form, training, facts, settled } = await begin();
+  expect(facts(ofEmployee)).toEqual(["林悦", "恒远精密", "销售部", "陈悦", "苏州", "13800000001"]);
+  expect([training.choices.length, training.hasMore]).toEqual([30, true]);
+  expect(training.choices[0]!.text).toMatch(/^\S+ \[7274-1519-/);
+  const first = training.choices[0]!.value as string;
+  training.input(first);
+  await settled();
+  const [, host, place] = facts(ofLesson);
+  expect([host, place]).toEqual([expect.stringMatching(/^恒远精密\\/), expect.stringMatching(/上海|苏州|深圳/)]);
+  const sent = lines(form.export().ObtainSubkey("Register Info"));
+  expect(sent).toEqual(expect.arrayContaining([`LessonID:QWORD=${first}`, `!HostLocation:STRING=${place}`]));
+
+  const asked = practice.server.asked.length;
+  training.input("0");
+  await settled();
+  expect([practice.server.asked.length, facts(ofLesson)]).toEqual([asked, ["〈None〉", "", ""]]);
+});
+
+it("a training or an employee that cannot be loaded gives way to the choice before, with its own facts", async () => {
+  const { info, training, facts, settled } = await begin();
+  const [first, second] = training.choices.map(({ value }) => value as string);
+  training.input(first!);
+  await settled();
+  const before = [...facts(ofLesson), ...facts(ofEmployee)];
+  practice.server.refused.add(getLesson).add(getUser);
+  training.input(second!);
+  info.Employee!.input(5);
+  await settled();
+  expect([...facts(ofLesson), ...facts(ofEmployee)]).toEqual(before);
+  expect(practice.boxes).toHaveLength(2);
+});
+
+it("the reader stays on a new request when their record cannot be loaded", async () => {
+  practice.server.refused.add(getUser);
+  const { facts } = await begin();
+  expect(facts(ofEmployee)).toEqual(["林悦", "", "", "", "", ""]);
+});
+
+/** Answers of the calls come when they are let through, in any order. */
+function hold<T extends object, K extends keyof T>(manager: T, name: K): ((index: number) => void)[] {
+  const gates: (() => void)[] = [];
+  const ask = manager[name] as (...args: unknown[]) => Promise<unknown>;
+  const held = async (...args: unknown[]) => {
+    await new Promise<void>((resolve) => gates.push(resolve));
+    return ask.apply(manager, args);
+  };
+  Object.assign(manager, { [name]: held });
+  return gates as never;
+}
+
+it("late answers never stand beside a newer choice", async () => {
+  const { info, training, facts, settled } = await begin();
+  const [first, second] = training.choices.map(({ value }) => value as string);
+  const lessonAnswers = hold(trainings.GetLessonMgr(), "GetById");
+  const userAnswers = hold(models().GetUserMgr(), "GetUserById");
+  training.input(first!);
+  info.Employee!.input(5);
+  expect([facts(ofLesson).slice(1), facts(ofEmployee).slice(1)]).toEqual([Array(2).fill(""), Array(5).fill("")]);
+  training.input(second!);
+  info.Employee!.input(12);
+  for (const answers of [lessonAnswers, userAnswers]) {
+    answers[1]!(0);
+    answers[0]!(0);
+  }
+  await settled();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  const { stDepartment } = trainings.GetLessonMgr().GetEntityById(second!)!;
+  expect(facts(ofLesson)[1]).toBe(models().GetUserMgr().GetGroupNameById(stDepartment));
+  expect(facts(ofEmployee)).toEqual(["林浩", "恒远精密", "研发部", "赵悦", expect.any(String), "13800000012"]);
+});
+
+it("another employee's earlier registrations begin anew, and somebody without a number has none here", async () => {
+  const { info, facts, settled } = await begin();
+  const precursor = info.Precursor as unknown as Picker<PrecursorQuery>;
+  await precursor.loadMore();
+  expect(precursor.choices).toHaveLength(1);
+  precursor.preset(precursor.choices[0]!.value as string);
+  const users = models().GetUserMgr();
+  const ask = users.GetUserById;
+  users.GetUserById = async (id) => {
+    const answer = await ask(id);
+    if (answer.bOk) Object.assign(answer.value.iBasic.iContact, { stMobile: "", stTel: "", stExt: "" });
+    return answer;
+  };
+  info.Employee!.input(5);
+  await settled();
+  expect([precursor.readOnly, precursor.text, precursor.query.nTarget]).toEqual([false, "〈None〉", 5]);
+  await precursor.loadMore();
+  expect([precursor.choices, facts(["!Telephone"])]).toEqual([[], [""]]);
+});
+
+const older = `[Register Info]
+  Precursor:QWORD=0
+  Employee:DWORD=5
+  LessonID:QWORD=727415193600000077
+  Reason:STRING=r
+  ~~Register Info_EmployeeSaveRawValue:STRING=Name then
+  ~~UserBranchSaveRawValue:STRING=Branch then
+  ~~UserDptSaveRawValue:STRING=Department then
+  ~~ManagerSaveRawValue:STRING=Manager then
+  ~~SiteSaveRawValue:STRING=Site then
+  ~~TelephoneSaveRawValue:STRING=Telephone then
+  ~~HostDepartmentSaveRawValue:STRING=Host then
+  ~~HostLocationSaveRawValue:STRING=Place then`;
+
+it("a stored registration shows what was saved then; columns that the scheme lacks are not written", async () => {
+  const type = tryForms(practice, registration, CWftCourseRegister);
+  const asked = practice.server.asked.length;
+  const form = await type.open(older);
+  const { model } = type;
+  const read = () => [
+    ...[model.GetEmployeeTxt(), model.GetBranchTxt(), model.GetDptTxt(), model.GetManager(), model.GetSite()],
+    ...[model.GetTel(), model.GetHostDpt(), model.GetHostLocation()],
+  ];
+  const then = ["Name", "Branch", "Department", "Manager", "Site", "Telephone", "Host", "Place"].map(
+    (one) => `${one} then`,
+  );
+  expect([read(), practice.server.asked.slice(asked).includes(getUser)]).toEqual([then, false]);
+  const sent = form.export().ObtainSubkey("Register Info");
+  expect(["!Branch", "!HostDpt", "!Telephone"].map((name) => sent.ReadString("", name))).toEqual([
+    ...["Branch then", "Host then", "Telephone then"],
+  ]);
+  expect(["Pay Department", "!Pay Department", "Cost Center"].some((name) => sent.IsValueExist("", name))).toBe(false);
+  expect(model._ReadProperty("iRegisterInfo", "stTel")).toBe("Telephone then");
+  expect(model._ReadProperty("iRegisterInfo", "nEmployee")).toBe(5);
+});

@@ -1,0 +1,122 @@
+/** Somebody registers an employee for a training. */
+import { lpk, models } from "#client";
+import {
+  bring,
+  costCenter,
+  defineWorkflow,
+  department,
+  employeeFact,
+  fieldSet,
+  followEmployee,
+  formModel,
+  info,
+  lessons,
+  paged,
+  request,
+  textArea,
+  user,
+  withGetters,
+} from "#forms";
+import { FormatBigId } from "#records";
+import { lessonState } from "../lesson-records.ts";
+import { cityName, departmentName } from "../names.ts";
+import { registrationType } from "../summary.ts";
+
+const needed = { required: true, optionalColumn: true };
+
+const form = formModel({
+  "Register Info": fieldSet("hr_trn.wfreg.Register Info", {
+    Precursor: request("hr_trn.wf.Precursor:", { nState: 4, nWfType: registrationType }, needed),
+    LessonID: paged(
+      "hr_trn.wfreg.Training:",
+      lessons,
+      { nStatus: lessonState.registering },
+      { required: true, none: true },
+    ),
+    "!HostDpt": info("hr_trn.wfreg.Department:", {
+      with: "LessonID",
+      older: "~HostDepartmentSaveRawValue",
+      name: "_HostDepartment",
+    }),
+    "!HostLocation": info("hr_trn.wfreg.Location:", {
+      with: "LessonID",
+      older: "~HostLocationSaveRawValue",
+      name: "_HostLocation",
+    }),
+    Employee: user("hr_trn.wfreg.Employee:"),
+    "!Branch": employeeFact("branch", "Branch:"),
+    "!Dpt": employeeFact("department", "Department:"),
+    "!Manager": employeeFact("manager", "Manager:"),
+    "!Site": employeeFact("site", "Site:"),
+    "!Telephone": employeeFact("telephone", "Telephone:", { member: "Tel" }),
+    "Pay Department": department("hr_trn.wf.Pay Department:", needed),
+    "Cost Center": costCenter("hr_trn.wf.Cost Center:", needed),
+    Reason: textArea("hr_trn.wfreg.Reason:"),
+  }),
+});
+
+export class CWftCourseRegister extends withGetters(form, {
+  GetEmployee: ({ "Register Info": { Employee } }) => Employee.value ?? 0,
+  GetEmployeeTxt: ({ "Register Info": { Employee } }) => Employee.text,
+  GetLessonID: ({ "Register Info": { LessonID } }) => LessonID.value,
+  GetPayDepartment: ({ "Register Info": info }) => info["Pay Department"].value,
+  GetPayDepartmentTxt: ({ "Register Info": info }) => info["Pay Department"].text,
+  GetCostCenter: ({ "Register Info": info }) => info["Cost Center"].value ?? 0,
+  GetCostCenterTxt: ({ "Register Info": info }) => info["Cost Center"].text,
+  GetReason: ({ "Register Info": { Reason } }) => Reason.value,
+  GetBranchTxt: ({ "Register Info": info }) => info["!Branch"].value,
+  GetDptTxt: ({ "Register Info": info }) => info["!Dpt"].value,
+  GetTel: ({ "Register Info": info }) => info["!Telephone"].value,
+  GetSite: ({ "Register Info": info }) => info["!Site"].value,
+  GetManager: ({ "Register Info": info }) => info["!Manager"].value,
+  GetHostDpt: ({ "Register Info": info }) => info["!HostDpt"].value,
+  GetHostLocation: ({ "Register Info": info }) => info["!HostLocation"].value,
+}) {}
+
+const managers = () => models().mdlTrnMgr!;
+
+export const registration = defineWorkflow({
+  id: registrationType,
+  title: "hr_trn.Training Register",
+  model: CWftCourseRegister,
+  rules: {
+    "Register Info"(form) {
+      const { "Register Info": info } = form.fields;
+      followEmployee(form, info.Employee, {
+        facts: {
+          branch: info["!Branch"],
+          department: info["!Dpt"],
+          manager: info["!Manager"],
+          site: info["!Site"],
+          telephone: info["!Telephone"],
+        },
+        requests: [info.Precursor],
+        isReader: true,
+        isUndone: true,
+      });
+      bring(form, info.LessonID, {
+        load: (id) => managers().GetLessonMgr().GetById(id),
+        errorKey: "hr_trn.err.les.loadcfg",
+        facts: [info["!HostDpt"], info["!HostLocation"]],
+        fill({ stDepartment, nGeoSite }) {
+          info["!HostDpt"].value = departmentName(stDepartment);
+          info["!HostLocation"].value = cityName(nGeoSite);
+        },
+        isUndone: true,
+      });
+    },
+  },
+  shownRules: {
+    /** A stored training is only an id; approvers want to know which one it is. */
+    async "Register Info"({
+      fields: {
+        "Register Info": { LessonID },
+      },
+    }) {
+      const id = LessonID.value;
+      if (id === "" || id === "0") return;
+      const name = await managers().GetLessonMgr().GetNameById(id);
+      if (LessonID.value === id && name !== lpk("<Invalid>")) LessonID.text = `${name} [${FormatBigId(id)}]`;
+    },
+  },
+});

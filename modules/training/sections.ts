@@ -1,0 +1,59 @@
+/** What this module keeps of people and of job positions. */
+import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
+import { as, BITS_READ, BITS_WRITE, bool, dword, key, qword, rows, text, withRights } from "#records";
+import { dayAndTime, notSet } from "./shortened.ts";
+
+const recordsSection = "#user.hr.trn.records.";
+const coursesSection = "#hr.jobpos.trn.course.";
+
+/** Empty for a record without a course. */
+const course = as(
+  dword("CourseID"),
+  (id): number | "" => id || "",
+  (id) => Number(id),
+);
+
+/** A lesson that somebody attended; what people read of its times stands behind what travels. */
+const attended = [
+  key(),
+  qword("Begin", notSet),
+  qword("End", notSet),
+  course,
+  qword("LessonID"),
+  text("Teacher Name"),
+  bool("SignedIn"),
+  dayAndTime("Begin"),
+  dayAndTime("End"),
+] as const;
+
+export class CUserExt extends withRights(extension({ gmixRecords: rows(recordsSection, attended, 3) }), {
+  RecordsCanWrite: [recordsSection, BITS_WRITE],
+  RecordsCanRead: [recordsSection, BITS_READ],
+}) {
+  override Export(info: RecordExtInfo): void {
+    info.cfgExt.RemoveSubkey(recordsSection);
+    if (this.gmixRecords.length > 0) super.Export(info);
+  }
+}
+
+export class CJobPositionExt extends withRights(extension({ stCourses: text(`${coursesSection}\\Courses`) }), {
+  RecordsCanWrite: [coursesSection, BITS_WRITE],
+  RecordsCanRead: [coursesSection, BITS_READ],
+}) {
+  override Export(info: RecordExtInfo): void {
+    info.cfgExt.RemoveSubkey(coursesSection);
+    super.Export(info);
+  }
+}
+
+export class CTRNUserExtMgr extends ExtensionMgr<CUserExt> {
+  record = CUserExt;
+  SetCurSelUserExtInfo = this.set;
+  GetCurUserExt = this.get;
+}
+
+export class CTRNJobPositionExtMgr extends ExtensionMgr<CJobPositionExt> {
+  record = CJobPositionExt;
+  SetCurSelJobPositionExtInfo = this.set;
+  GetCurJobPositionExt = this.get;
+}

@@ -1,0 +1,59 @@
+/** Texts that show less than a record holds: a time without its seconds, a score with two decimals. */
+import {
+  as,
+  type CConfig,
+  type Column,
+  computed,
+  copyValue,
+  double,
+  localTime,
+  NOT_VALID_Number,
+  ReadTime,
+  TimeFormat,
+  ToFixedStr,
+} from "#records";
+
+export const notSet = String(NOT_VALID_Number);
+
+export const average = (name: string): Column<string> =>
+  as(double(name), (value) => ToFixedStr(value, { bAuto: true }), Number);
+
+/** Empty while nobody has given one, and not sent then. */
+export const score = (name: string): Column<string> => {
+  const given = average(name);
+  return {
+    ...given,
+    read: (tree, key) => (given.has(tree) ? given.read(tree, key) : ""),
+    write(tree, value, server) {
+      if (value !== "") given.write(tree, value, server);
+    },
+  };
+};
+
+export const isMicroTime = (value: unknown): boolean => /^-?\d+$/.test(String(value));
+
+/** Editors may also put the wire's own number here. */
+export const schedule = (name: string): Column<string> => ({
+  ...localTime(name),
+  write(tree, value) {
+    if (isMicroTime(value)) tree.WriteQWord("", name, value);
+    else localTime(name).write(tree, value);
+  },
+});
+
+/** Day and time, or a blank. */
+export const dayAndTime = (name: string): Column<string> =>
+  computed((tree) => {
+    const time = tree.ReadQWord("", name, notSet);
+    return `${ReadTime(time, TimeFormat.YMD)} ${ReadTime(time, TimeFormat.HM)}`;
+  });
+
+/** The tree from which a record was read. */
+export const source = (): Column<CConfig> => computed((tree) => tree);
+
+/** What still reads as it did goes back as it came. */
+export function restore(tree: CConfig, before: CConfig, texts: Record<string, Column<string>>): void {
+  for (const [name, text] of Object.entries(texts)) {
+    if (text.has(before) && text.read(tree, "") === text.read(before, "")) copyValue(before, tree, name);
+  }
+}

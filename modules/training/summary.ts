@@ -1,0 +1,37 @@
+/** What to-dos, messages and lists say about trainings. Trainings themselves are handled on a computer. */
+import { lpk, models } from "#client";
+import { type CConfig, CSV, ReadTime, TimeFormat, ToFixedStr } from "#records";
+import { courseName } from "./names.ts";
+
+export const registrationType = 67360;
+
+const COURSE = (content?: CConfig): string => courseName(content?.ReadDWord("", "CourseID") ?? 0);
+
+export const todos = {
+  67344: {
+    title: "hr_trn.Trainings",
+    text(id: string) {
+      const todo = models().GetTodoMgr().GetTodoById(id);
+      return lpk("hr_trn.les.todo.{COURSE} is waiting for your feedback", { COURSE: COURSE(todo?.cfgContent) });
+    },
+  },
+};
+
+export const messages = {
+  "TRN/LES/Diz"(id: string) {
+    const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
+    return lpk("hr_trn.I just replied to you in discussion forums of {COURSE}", { COURSE: COURSE(message?.cfgArgs) });
+  },
+};
+
+/** A registration in one line, from what the server keeps for the lists. */
+export function TranslateExtInfo(type: number, info: string): string {
+  const [cells] = info === "" ? [] : CSV.Import(info);
+  if (type !== registrationType || !cells) return "";
+  const [course = "", begin = "", expenses = ""] = cells;
+  return lpk("hr_trn.wfreg.{COURSE} begin with {TIME}, expenses: {EXPENSES}", {
+    COURSE: courseName(Number(course)),
+    TIME: ReadTime(begin, TimeFormat.YMDHM),
+    EXPENSES: ToFixedStr(expenses, { bAuto: true }),
+  });
+}

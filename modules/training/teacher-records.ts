@@ -1,0 +1,110 @@
+/** Who holds lessons: employees, and people of training institutions. The practice server uses them too. */
+import {
+  AssignLength,
+  as,
+  BITS_READ,
+  BITS_WRITE,
+  CConfig,
+  type Column,
+  day,
+  dword,
+  type Fields,
+  key,
+  nested,
+  or,
+  ownId,
+  qword,
+  record,
+  rows,
+  shown,
+  subtree,
+  text,
+  time,
+  withRights,
+  writeColumns,
+} from "#records";
+import { average, restore, source } from "./shortened.ts";
+
+const teacher = {
+  nId: ownId(),
+  stName: text("Name"),
+  stCategory: text("Category"),
+  nInstitution: dword("Institution"),
+  nGeoSite: dword("GeoSite"),
+  stRspDpt: text("Rsp. Dpt."),
+};
+/** The server works these out. */
+const served = {
+  nCumuHours: shown(dword("Cumu Hours")),
+  fAvgScore: shown(average("Avg. Score")),
+  stTimestamp: time("Timestamp"),
+  _stSp: text("_SP"),
+};
+/** Employees have one. */
+const account = { nUID: or(dword("UID"), 0) };
+
+export class CPartTeacher extends record({ ...teacher, ...served, ...account }) {}
+
+const scores = { Score: average("Score") };
+/** A lesson that the teacher held. */
+const heldLesson = [
+  key(),
+  dword("CourseID"),
+  day("Date"),
+  dword("Hours"),
+  scores.Score,
+  qword("LessonID"),
+  source(),
+] as const;
+type HeldLesson = Fields<typeof heldLesson>;
+
+const heldLessons: Column<HeldLesson[]> = {
+  ...rows("Lessons", heldLesson, 4),
+  write(tree, list = []) {
+    tree.RemoveSubkey("Lessons");
+    list.forEach((lesson, index) => {
+      const row = tree.GainSubkey(`Lessons\\${AssignLength(index, 4)}`);
+      writeColumns(heldLesson, row, lesson);
+      restore(row, lesson[6] ?? new CConfig(), scores);
+    });
+  },
+};
+
+const courseIds = as(
+  text("Courses"),
+  (list) => list.split(",").filter(Boolean).map(Number),
+  (ids: number[]) => `,${ids.join(",")},`,
+);
+
+export class CTeacher extends withRights(
+  record({
+    ...teacher,
+    stCourses: shown(text("Courses")),
+    gnCourseIds: courseIds,
+    stRank: text("Rank"),
+    nGender: dword("Gender"),
+    stBirthday: day("Birthday"),
+    stDesc: text("Desc"),
+    iContact: nested("Contact", { stEMail: text("EMail"), stMobile: text("Mobile") }),
+    ...account,
+    ggmixLessons: heldLessons,
+    cfgCust: subtree("CUST"),
+    ...served,
+    stPortrait: shown(qword("Portrait")),
+  }),
+  {
+    BasicCanWrite: ["#hr.trn.teacher.basic.", BITS_WRITE],
+    BasicCanRead: ["#hr.trn.teacher.basic.", BITS_READ],
+    ContactCanWrite: ["#hr.trn.teacher.contact.", BITS_WRITE],
+    ContactCanRead: ["#hr.trn.teacher.contact.", BITS_READ],
+    LessonsCanWrite: ["#hr.trn.teacher.lessons.", BITS_WRITE],
+    LessonsCanRead: ["#hr.trn.teacher.lessons.", BITS_READ],
+  },
+) {
+  /** Of an upload's answer. */
+  SetUserPortraitInfo(result: string): void {
+    const tree = new CConfig();
+    tree.OpenCsv(result);
+    this.stPortrait = tree.ReadQWord("", "ID");
+  }
+}

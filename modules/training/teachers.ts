@@ -1,0 +1,80 @@
+import { lpk, type Operation, PagedService } from "#client";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, dword, given, type Id, nonZero, qword, text } from "#records";
+import { cityName, departmentName, institutionName } from "./names.ts";
+import { CPartTeacher, CTeacher } from "./teacher-records.ts";
+
+export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
+  path = "HR/TRN/SVO/Teacher";
+  row = CPartTeacher;
+  record = CTeacher;
+
+  TeacherCanWrite = () => this.HasPermission("#hr.trn.teacher.", BITS_WRITE);
+  TeacherCanManage = () => this.HasPermission("#hr.trn.teacher.", BIT_MANAGE);
+  TeacherCanQuery = () => this.HasPermission("#hr.trn.teacher.query.", BITS_READ);
+
+  RetriveList = this.list({
+    stDpt: nonZero(text("Dpt.")),
+    nGPos: given(dword("GPos")),
+    nOrg: given(dword("Ins.")),
+    nCourseId: given(dword("Course")),
+  });
+  AdvQuery = this.query();
+  GetTeacherForTempUse = this.aside("iOutTeacher");
+  RemoveById: Operation<[Id]> = this.request("DELETE Remove", qword("ID")) as Operation<[Id]>;
+
+  // ---- the teacher whom somebody works on ----
+
+  GetCurTeacher = (bNew?: boolean) => this.current(bNew);
+  Create = this.forCurrent("POST Create", "Teacher");
+  Update = this.forCurrent("POST Update", "Teacher");
+  EditPortrait = this.request(
+    "PUT EditPortrait",
+    {
+      nId: qword("TeacherID"),
+      nX: dword("Opt.\\Crop\\x"),
+      nY: dword("Opt.\\Crop\\y"),
+      nWidth: dword("Opt.\\Crop\\width"),
+      nHeight: dword("Opt.\\Crop\\height"),
+    },
+    (answer) => {
+      const teacher = this.current() ?? this.current(true)!;
+      teacher.stPortrait = answer.ReadQWord("", "ID");
+    },
+  );
+
+  // ---- the last page ----
+
+  GetListInfo = () =>
+    this.page.map((row) => [
+      row.nId,
+      row.stName,
+      row.stCategory,
+      `${row.nCumuHours} ${lpk("Hours")}`,
+      row.fAvgScore,
+      row.nInstitution,
+      row.nGeoSite,
+      row.stRspDpt,
+      row.stTimestamp,
+      row._stSp,
+      institutionName(row.nInstitution),
+      cityName(row.nGeoSite),
+      departmentName(row.stRspDpt),
+    ]);
+
+  /** A teacher who isn't on the page is asked for. */
+  async GetNameById(id: Id): Promise<string> {
+    if (id === "" || String(id) === "0") return lpk("<None>");
+    return (await this.lookUp(id))?.stName ?? lpk("<Invalid>");
+  }
+  SynAjaxTranName = this.GetNameById;
+
+  /** By the teachers' ids: their places in the page would take the first one for "<None>". */
+  GetCmbInfo({ bAddNone = false, bAddAny = false } = {}) {
+    const phrases = new Map(this.page.map(({ nId, _stSp }) => [nId, _stSp]));
+    const rows = this.choices(({ stName }) => stName, bAddNone && "<None>", bAddAny && "<Any>");
+    return rows.map(([id, name]) => [id, name, phrases.get(String(id)) ?? ""]);
+  }
+  GetEntityById = (id: Id) => this.find(id);
+  RemoveEntityById = (id: Id) => this.drop(id);
+  AddOrUpdateEntity = () => this.file();
+}
