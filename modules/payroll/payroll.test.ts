@@ -203,6 +203,19 @@ describe("pay is private", () => {
     expect(await waiting(1)).toBe(count - 1);
   });
 
+  it("a salary plan begins with a request, and its callback gets the answer first", async () => {
+    const told: [CConfig, boolean, string][] = [];
+    const fnCb = (...given: [CConfig, boolean, string]) => void told.push(given);
+    await payslips.Create(new CConfig(), fnCb);
+    server.userId = hr;
+    await payslips.Create(new CConfig(), fnCb);
+    const shown = told.map(([answer, isDone, errorId]) => [answer.IsValueExist("", "ID"), isDone, errorId]);
+    expect(shown).toEqual([
+      [false, false, "err.websvo.no_right"],
+      [true, true, ""],
+    ]);
+  });
+
   it("a filed payslip leaves the row's own values, and a new one brings all", async () => {
     server.userId = hr;
     const [row] = await wellAnswered(payslips.RetriveList({ nState: 0, nLimit: 1 }));

@@ -46,8 +46,10 @@ export class PayRollIFramePanel implements Panel {
     }
     const { gRules } = answer.value.iSalary;
     const lines = managers().GetPayRollMgr().SubRuleItemPrefix(gRules);
-    this.state.lines = lines.map(([name, value]) => [name, textOf(value)]);
-    this.state.payslip = answer.value;
+    Object.assign(this.state, {
+      payslip: answer.value,
+      lines: lines.map(([name, value]): [string, string] => [name, textOf(value)]),
+    });
   }
 
   close(): void {
