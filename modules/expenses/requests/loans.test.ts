@@ -80,6 +80,19 @@ it("who pays a loan out begins with the way that was asked for, and may choose a
   expect([seen.text, seen.choices]).toEqual(["Card then", []]);
 });
 
+it("only its applicant's form takes the reader for whom the request is about", async () => {
+  const { model, open } = tryForms(practice, loan, CWftLoan);
+  const asked = practice.server.asked.length;
+  const nobody = "[Loan Info]\nEmployee:DWORD=0";
+  for (const o of [{ editable: false }, { level: 1 }]) {
+    await open(nobody, o);
+    expect(model.fields["Loan Info"].Employee.text).toBe("");
+  }
+  expect(practice.server.asked.slice(asked)).toEqual([]);
+  await open(nobody);
+  expect(model.fields["Loan Info"].Employee.text).toBe("林悦");
+});
+
 it("cards that could not be loaded are asked for again with the next choice of them", async () => {
   const { model, open, columns } = tryForms(practice, loan, CWftLoan);
   const call = "POST /KVB/LCore/User/Get";
