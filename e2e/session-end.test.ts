@@ -2,6 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
+import { names, openWith } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -72,4 +73,16 @@ it("a decision's comments and a comment in the discussion come back too", async 
   await page.goBack();
   await page.click(".request-view .title-bar >> text=Diz");
   expect(await page.inputValue(".thread textarea")).toBe("which bank?");
+});
+
+it("a message that was on its way stands in its conversation again", async () => {
+  const page = await phones.open("employee");
+  await openWith(page, names.manager);
+  const field = page.locator(".message-field");
+  await field.pressSequentially("See you at 9");
+  await page.context().clearCookies();
+  await page.click(".talk-send");
+  await logIn(page, "employee");
+  await page.waitForSelector(`.talk-page .title-bar >> text=${names.manager}`);
+  expect(await field.innerText()).toBe("See you at 9");
 });

@@ -7,14 +7,22 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { type ReadFlag, readFlags } from "./message-text.ts";
 import { Outbox } from "./outbox.ts";
 
+/** As markup: it may hold emoji. */
+export interface Draft {
+  to: string;
+  text: string;
+}
+
 export class Talk {
   readonly state = shallowReactive({
     conj: null as CConJ | null,
-    /** What stands in the field, as markup: it may hold emoji. */
+    /** What stands in the field, as markup. */
     typed: "",
     /** "Clear screen" hides messages from the view alone. */
     cleared: new Set<CImMsg>() as ReadonlySet<CImMsg>,
   });
+  /** A text on its way, as it was typed. */
+  private leaving: Draft | null = null;
   readonly outbox: Outbox;
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
@@ -53,12 +61,24 @@ export class Talk {
     this.state.cleared = new Set(this.state.conj?.giMsgs);
   }
 
+  /** What would be lost if the page closed now. */
+  get draft(): Draft | null {
+    const { conJId: to, leaving } = this;
+    const { typed } = this.state;
+    if (leaving) return leaving.to === to && typed !== "" ? { to, text: `${leaving.text}<br>${typed}` } : leaving;
+    return to !== "" && typed !== "" ? { to, text: typed } : null;
+  }
+
   /** The text is taken at the tap; what is typed from now on is the next one. */
   async SendTxt(): Promise<void> {
     const { conJId } = this;
     if (this.outbox.state.sending > 0 || conJId === "") return;
-    const text = typedText(this.state.typed);
+    const { typed } = this.state;
+    const text = typedText(typed);
     this.state.typed = "";
-    if (text !== "") await this.outbox.sendText(conJId, text);
+    if (text === "") return;
+    this.leaving = { to: conJId, text: typed };
+    await this.outbox.sendText(conJId, text);
+    this.leaving = null;
   }
 }

@@ -2,20 +2,11 @@
 import { forgetInput, keepInput, keptInput } from "../../app/kept-input.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
+import type { Draft } from "../../messaging/talk.ts";
 import type { KeptRequest } from "../../workflow/panel/kept-request.ts";
 import type { MainApp } from "./main-app.ts";
 
-interface KeptMessage {
-  to: string;
-  text: string;
-}
-
 const user = (): number => models().GetAppMgr().GetLoginUserId();
-
-function keptMessage({ iMsgPnl }: MainApp): KeptMessage | null {
-  const { conj, typed } = iMsgPnl?.talk.state ?? { conj: null, typed: "" };
-  return conj && typed !== "" ? { to: conj.stId, text: typed } : null;
-}
 
 export function keepWhenSessionEnds(app: MainApp): void {
   let hasEnded = false;
@@ -23,14 +14,14 @@ export function keepWhenSessionEnds(app: MainApp): void {
     // every request that was on its way ends here: the first one counts
     if (hasEnded) return;
     hasEnded = true;
-    keepInput(user(), { request: app.pnlWorkFlow?.keepInput() ?? null, message: keptMessage(app) });
+    keepInput(user(), { request: app.pnlWorkFlow?.keepInput() ?? null, message: app.iMsgPnl?.talk.draft ?? null });
     screens.goToLogin();
   };
 }
 
 /** Once requests and their types are there. What the server doesn't take yet goes on waiting. */
 export async function bringBackInput(app: MainApp): Promise<void> {
-  const kept = keptInput(user()) as { request: KeptRequest | null; message: KeptMessage | null } | null;
+  const kept = keptInput(user()) as { request: KeptRequest | null; message: Draft | null } | null;
   if (!kept) return;
   const { request, message } = kept;
   if (message) await bringBackMessage(app, message);
@@ -38,7 +29,7 @@ export async function bringBackInput(app: MainApp): Promise<void> {
   if (isBack) forgetInput();
 }
 
-async function bringBackMessage(app: MainApp, { to, text }: KeptMessage): Promise<void> {
+async function bringBackMessage(app: MainApp, { to, text }: Draft): Promise<void> {
   const { panel } = await app.AdvanceLoadMsgPnl();
   await panel.writeTo(to);
   if (panel.talk.conJId === to) panel.talk.state.typed = text;
