@@ -20,11 +20,12 @@ import {
   textBox,
   user,
   userType,
+  withGetters,
 } from "#forms";
 import { GetUTCSecond } from "#records";
 import { checklistGetters, checklists } from "./checklists.ts";
 import { contractEnd, describeMonths, followMonths, months, monthsOf, probationEnd } from "./contract-dates.ts";
-import { sectionGetters, withGetters } from "./getters.ts";
+import { sectionGetters } from "./getters.ts";
 import { welcome } from "./new-employee.ts";
 import { alwaysSaved, userStatuses } from "./present-data.ts";
 

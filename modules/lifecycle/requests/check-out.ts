@@ -13,9 +13,10 @@ import {
   type Setting,
   textArea,
   textBox,
+  withGetters,
 } from "#forms";
 import { checklistGetters, checklists } from "./checklists.ts";
-import { sectionGetters, withGetters } from "./getters.ts";
+import { sectionGetters } from "./getters.ts";
 
 const others = "hr_em.wf.Others:";
 const items = {

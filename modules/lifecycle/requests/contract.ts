@@ -1,9 +1,19 @@
 /** A contract runs out: a manager proposes to renew it, or to let it end. */
 import { lpk } from "#client";
-import { choice, date, defineWorkflow, department, fieldSet, formModel, textArea, textBox, userType } from "#forms";
+import {
+  choice,
+  date,
+  defineWorkflow,
+  department,
+  fieldSet,
+  formModel,
+  textArea,
+  textBox,
+  userType,
+  withGetters,
+} from "#forms";
 import { contractEnd, describeMonths, followMonths, months, monthsOf } from "./contract-dates.ts";
 import { followPerson } from "./follow-person.ts";
-import { withGetters } from "./getters.ts";
 import {
   contractEndFact,
   dataGetters,

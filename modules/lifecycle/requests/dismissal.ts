@@ -1,7 +1,6 @@
 /** A manager proposes to dismiss somebody. */
-import { defineWorkflow, fieldSet, formModel, textArea } from "#forms";
+import { defineWorkflow, fieldSet, formModel, textArea, withGetters } from "#forms";
 import { citeSamePrecursor, followPerson } from "./follow-person.ts";
-import { withGetters } from "./getters.ts";
 import {
   contractEndFact,
   dataGetters,

@@ -2,8 +2,6 @@
 import type { Field } from "#forms";
 import { GetUTCSecond } from "#records";
 
-export { withGetters } from "#forms";
-
 const plain = (name: string): string => name.replace(/[ ._!]/g, "");
 
 /** `GetDptFiles` and `GetDptFilesTxt`: values as they travel, and as people read them. */

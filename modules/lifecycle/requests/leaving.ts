@@ -11,9 +11,9 @@ import {
   type Person,
   type Setting,
   textArea,
+  withGetters,
 } from "#forms";
 import { citeSamePrecursor, fillFacts } from "./follow-person.ts";
-import { withGetters } from "./getters.ts";
 import {
   alwaysSaved,
   contractEndFact,

@@ -1,9 +1,8 @@
 /** A probation ends: a manager confirms the employee, or lets them go. */
 import { lpk } from "#client";
-import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
+import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea, withGetters } from "#forms";
 import { GetUTCSecond } from "#records";
 import { citeSamePrecursor, followPerson } from "./follow-person.ts";
-import { withGetters } from "./getters.ts";
 import { dataGetters, employee, named, precursor, presentData, userStatuses } from "./present-data.ts";
 import { scoreGetters, scores } from "./scores.ts";
 

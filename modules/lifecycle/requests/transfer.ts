@@ -21,10 +21,10 @@ import {
   site,
   textArea,
   user,
+  withGetters,
 } from "#forms";
 import { GetUTCSecond } from "#records";
 import { fillFacts, hideWithout, takeExtensions } from "./follow-person.ts";
-import { withGetters } from "./getters.ts";
 import { moveWhenDue } from "./move.ts";
 import { alwaysSaved, dayFact, hireDay, type Naming, statusFact, typeFact } from "./present-data.ts";
 
