@@ -22,8 +22,8 @@ export interface Practice {
 }
 
 interface Given {
-  /** The module's folder, for its texts. */
-  module: string;
+  /** The module's folder, for its texts; with those of others, if it needs them. */
+  module: string | readonly string[];
   /** The calls of this module, and of those that it needs. */
   areas: ((company: Company) => Area)[];
   models(): Partial<ModuleModels>;
@@ -31,12 +31,12 @@ interface Given {
 }
 
 /** A fresh company, with one of its people logged in. */
-export async function startPractice({ module, areas, models: own, userId = 1 }: Given): Promise<Practice> {
-  const packs = [await readMainPack("lpk", "en"), await readPackFolder(`modules/${module}/lpk/en`)];
-  setMainPack(new CLangPack(Object.assign({}, ...packs)));
+export async function startPractice({ module, areas, models: modelsOf, userId = 1 }: Given): Promise<Practice> {
+  const own = await Promise.all([module].flat().map((name) => readPackFolder(`modules/${name}/lpk/en`)));
+  setMainPack(new CLangPack(Object.assign({}, await readMainPack("lpk", "en"), ...own)));
   const server = answerInProcess([workflowArea, ...areas]);
   server.userId = userId;
-  setModels(Object.assign(withWorkflowModels(new CModelMgr()), own()) as Models);
+  setModels(Object.assign(withWorkflowModels(new CModelMgr()), modelsOf()) as Models);
   await models().GetAppMgr().GetSelfInfo();
   await models().BatchRetriveList();
   const boxes: string[] = [];

@@ -6,6 +6,8 @@ import type { PickRow } from "../ui/multi-content-select.ts";
 import type { PrecursorQuery } from "./forms/field.ts";
 
 export interface PageQuery {
+  /** Only records in this state. */
+  nStatus?: number;
   nOffset?: number | null;
   nLimit?: number;
 }

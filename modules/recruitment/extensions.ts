@@ -1,0 +1,64 @@
+/** What this module keeps of departments and people. */
+import { ExtensionMgr, extension, type RecordExtInfo, Service } from "#client";
+import { BITS_READ, BITS_WRITE, computed, dword, key, nested, rows, text, withRights } from "#records";
+import {
+  departmentColumns,
+  departmentSection,
+  disabledCount,
+  examRecord,
+  interviewColumns,
+  interviewRecord,
+  interviewSection,
+} from "./sections.ts";
+
+export class CExtGroup extends withRights(extension(departmentColumns), {
+  StfCanWrite: [departmentSection, BITS_WRITE],
+  StfCanRead: [departmentSection, BITS_READ],
+}) {
+  get nDisabledCount(): number {
+    return disabledCount;
+  }
+}
+
+const scores = computed((tree) => `${tree.ReadDouble("", "Score")}/${tree.ReadDouble("", "Perfect")}`);
+const userColumns = {
+  iInterview: nested(`${interviewSection}\\Interview`, {
+    ...interviewColumns,
+    giInterviewRecord: rows("", { ID: key(), ...interviewRecord }, 3),
+  }),
+  giExams: rows(`${interviewSection}\\Exam`, { ID: key(), ...examRecord, ScoreAndPerfect: scores }, 3),
+};
+
+export class CUserExt extends withRights(extension(userColumns), {
+  InterviewCanWrite: [interviewSection, BITS_WRITE],
+  InterviewCanRead: [interviewSection, BITS_READ],
+}) {
+  override Export(info: RecordExtInfo): void {
+    info.cfgExt.RemoveSubkey(interviewSection);
+    super.Export(info);
+  }
+}
+
+export class CHrStaffingUserExtMgr extends ExtensionMgr<CUserExt> {
+  record = CUserExt;
+  SetCurSelUserExtInfo = this.set;
+  GetCurUserExt = this.get;
+}
+
+export class CHrStaffingGroupExtMgr extends Service {
+  path = "HR/STF/DptExt";
+  private own: CExtGroup | undefined;
+
+  SetCurSelGroupExtInfo = (info: RecordExtInfo): void => {
+    this.own = new CExtGroup(info);
+  };
+  GetCurGroupExt = (): CExtGroup | undefined => this.own;
+
+  /** How many of these hires the department has not planned. Callbacks get the count first. */
+  CalcUnscheduledHireCount = this.request(
+    "POST CalcUnscheduledHireCount",
+    { stDptId: text("Dpt."), nHireCount: dword("Hire Count") },
+    (answer) => answer.ReadDWord("", "Unscheduled Count"),
+    0,
+  );
+}

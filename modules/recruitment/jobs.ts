@@ -1,0 +1,7 @@
+/** The job positions that the HR modules share; their module may be missing. */
+import { lpk, models } from "#client";
+import type { Id } from "#records";
+
+export const jobPositions = () => models().mdlHRCMNMgr?.GetJobPositionMgr();
+export const jobGrades = (): [grade: number, title: string][] => jobPositions()?.GetGrade() ?? [];
+export const jobTitle = (id: Id): string => jobPositions()?.GetTitleById(id) ?? lpk("<Invalid>");

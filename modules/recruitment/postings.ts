@@ -1,0 +1,85 @@
+import { lpk, lpkList, models, type Operation, PagedService } from "#client";
+import { BIT_MANAGE, BITS_READ, CConfig, dword, type Id, nonZero, or, qword, text } from "#records";
+import { allocationRows } from "./allocations.ts";
+import { jobGrades } from "./jobs.ts";
+import { CPartJobPos, JobPosting } from "./records-postings.ts";
+
+export class CJobPos extends JobPosting {
+  /** Which department planned how many: its id, name, and count. */
+  get ggmixJobCountAlloc() {
+    return allocationRows(this.gAllocations);
+  }
+}
+
+const department = {
+  ...or(text("Dpt."), ""),
+  write: (tree: CConfig, id = "") => tree.WriteString("", "Dpt.", id === "0" ? "" : id),
+};
+const oneId = { nId: or(qword("ID"), "0") };
+
+/** Open positions. */
+export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
+  path = "HR/STF/SVO/JobPosting";
+  row = CPartJobPos;
+  record = CJobPos;
+
+  JobPosCanManage = () => this.HasPermission("#hr.stf.jobpost.", BIT_MANAGE);
+  JobPosCanQuery = () => this.HasPermission("#hr.stf.jobpost.query.", BITS_READ);
+
+  RetriveList = this.list({
+    stDpt: department,
+    nGPos: nonZero(dword("GPos")),
+    nStatus: nonZero(dword("Status")),
+    nJPos: nonZero(dword("JPos")),
+  });
+  AdvQuery = this.query();
+  GetJobPosForTempUse = this.aside("iOutJobPos");
+  RemoveById: Operation<[Id]> = this.request("DELETE Remove", qword("ID")) as Operation<[Id]>;
+
+  // ---- what is done with a posting ----
+
+  SaveDraft = this.forCurrent("POST SaveDraft", "JobPosting");
+  Submit = this.forCurrent("POST Submit", "JobPosting");
+  UpdateCandidates = this.request("POST UpdateCandidates", () => {
+    const [tree, posting] = [new CConfig(), this.GetCurJobPos()];
+    tree.WriteQWord("", "ID", posting.nId);
+    posting.ExportCandi(tree.GainSubkey("Candidates"));
+    return tree;
+  });
+  InternalApplyForOnDuty = this.request("POST InternalApplyForOnDuty", oneId);
+  Close = this.request("POST Close", oneId);
+  ReOpen = this.request("POST ReOpen", { ...oneId, nNewJobCount: or(dword("NewJobCount"), 0) });
+
+  // ---- the last page, and the posting that somebody works on ----
+
+  GetListInfo = () =>
+    this.page.map((row) => [
+      row.nId,
+      row.nStatus,
+      lpk("hr_stf.jp.state_list", null, row.nStatus),
+      row.stDepartment,
+      row.stDptPath,
+      row.nSite,
+      row.stSitePath,
+      row.nJobPos,
+      row.stJobName,
+      row.stJobLevel,
+      row.nJobGrade,
+      jobGrades()[row.nJobGrade]?.[1] ?? "",
+      row.nJobCount,
+      row.nHiredCount,
+      row.stSubmitTime,
+      row.stTimestamp,
+      row.nCreator,
+      models().GetUserMgr().GetUserNameById(row.nCreator),
+      row.stPrecursor,
+    ]);
+  GetCurJobPos = (bNew?: boolean): CJobPos => this.current(bNew) ?? this.current(true)!;
+  GetEntityById = (id: Id) => this.find(id);
+  RemoveEntityById = (id: Id) => this.drop(id);
+  AddOrUpdateEntity = () => this.file();
+  GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
+  GetNameById = (id: Id) => this.nameOf(id, (row) => row.stJobName);
+  GetCandiState = () => lpkList("hr_stf.jp.candi_state_list", 5);
+  GetWfeCanUseCandi = (posting = this.GetCurJobPos()) => posting.GetWfeCanUseCandi();
+}

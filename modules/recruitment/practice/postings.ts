@@ -1,0 +1,146 @@
+/** Open positions on the practice server: more than a picker shows at once, with candidates in every state. */
+import { BITS_WRITE, dword } from "#records";
+import { type Area, bitsOf, type Call, Refusal } from "../../../server/area.ts";
+import type { Company } from "../../../server/company.ts";
+import { PracticeList } from "../../../server/practice-list.ts";
+import { todosOf } from "../../../server/todos.ts";
+import { CandidateState, CPartJobPos, JobPosting, PostingState } from "../records-postings.ts";
+import type { Talents } from "./talents.ts";
+
+const path = "/KVB/DAPI/HR/STF/SVO/JobPosting";
+const right = "#hr.stf.jobpost.";
+const applied = 67088;
+
+export type Candidate = JobPosting["iJobPost"]["ggmixCandidates"][number];
+const noDay = "0";
+
+export const waiting = (id: string, name: string, state: number = CandidateState.waiting): Candidate => {
+  const isPassed = state >= CandidateState.passed;
+  return ["", state, noDay, id, name, isPassed ? 4 : 0, isPassed, "0", false];
+};
+
+const jobs: [nJobPos: number, stJobName: string, nJobGrade: number][] = [
+  [3, "销售代表", 12],
+  [5, "研发工程师", 9],
+  [4, "人事专员", 11],
+  [6, "大客户经理", 8],
+];
+const departments = ["11", "12", "13", "11"];
+
+export function makePostings(company: Company, talents: Talents) {
+  const postings = new PracticeList(company, {
+    path,
+    row: CPartJobPos,
+    record: JobPosting,
+    right,
+    parts: ["basic", ["candi", "Candidates"]],
+    filters: { nStatus: dword("Status") },
+    isWanted({ stDepartment, nJobPos }, _, { body }) {
+      const [department, job] = [body.ReadString("", "Dpt."), body.ReadDWord("", "JPos")];
+      return (department === "" || department === stDepartment) && (job === 0 || job === nJobPos);
+    },
+    query: {
+      0: ({ nId }) => nId,
+      3: ({ nStatus }) => nStatus,
+      4: ({ stDepartment }) => stDepartment,
+      5: ({ nSite }) => nSite,
+      6: ({ nJobPos }) => nJobPos,
+      8: ({ nJobCount }) => nJobCount,
+      10: ({ stJobName }) => stJobName,
+    },
+  });
+
+  const pathOf = (department: string): string => {
+    const { name, parent } = company.group(department);
+    return parent === "" ? name : `${pathOf(parent)}\\${name}`;
+  };
+  const place = (department: string, site: number) => ({
+    stDepartment: department,
+    stDptPath: pathOf(department),
+    nSite: site,
+    stSitePath: company.sites.find(({ id }) => id === site)?.name ?? "",
+  });
+
+  function add(values: Partial<JobPosting>, applicants: Candidate[] = []): string {
+    const blank = new JobPosting();
+    blank.iJobPost.ggmixCandidates = applicants;
+    return postings.add({ nStatus: PostingState.submitted, nCreator: 3, iJobPost: blank.iJobPost, ...values });
+  }
+
+  for (let number = 0; number < 36; number += 1) {
+    const [nJobPos, name, nJobGrade] = jobs[number % jobs.length]!;
+    const stJobName = `${name} ${String(number + 1).padStart(2, "0")}`;
+    const isOpen = number >= 3;
+    const applicants = [0, 1, 2, 3, 4, 5].map((step) => {
+      const [id, candidate] = talents.all[(number + step) % talents.all.length]!;
+      return waiting(id, candidate, step < 2 ? CandidateState.waiting : [0, 2, 3, 4][step - 2]);
+    });
+    const job = { nJobPos, stJobName, nJobGrade, stJobLevel: `P${20 - nJobGrade}`, nJobCount: 1 + (number % 4) };
+    add({ ...job, ...place(departments[number % 4]!, 1 + (number % 3)), nStatus: isOpen ? 2 : 1 + number }, applicants);
+  }
+
+  function mayChange(call: Call, states: readonly number[]): string {
+    if (!(bitsOf(call, right) & BITS_WRITE)) throw new Refusal("err.websvo.no_right", "", 403);
+    const id = call.body.ReadQWord("", "ID");
+    if (!states.includes(postings.get(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
+    return id;
+  }
+  const { preparing, submitted, closed } = PostingState;
+  const save = (call: Call, nStatus?: number) => {
+    const id = mayChange(call, [preparing, submitted]);
+    const { iJobPost } = new JobPosting(id, call.body.ObtainSubkeyIfExist("JobPosting"));
+    postings.change(id, (posting) => Object.assign(posting, { iJobPost, nStatus: nStatus ?? posting.nStatus }));
+    return undefined;
+  };
+
+  const area: Area = {
+    ...postings.area,
+    [`POST ${path}/SaveDraft`]: (call) => save(call),
+    [`POST ${path}/Submit`]: (call) => save(call, submitted),
+    [`POST ${path}/UpdateCandidates`]: (call) => {
+      const id = mayChange(call, [preparing, submitted]);
+      const { ggmixCandidates } = new JobPosting(id, call.body).iJobPost;
+      postings.change(id, ({ iJobPost }) => Object.assign(iJobPost, { ggmixCandidates }));
+      return undefined;
+    },
+    [`POST ${path}/Close`]: (call) => {
+      postings.change(mayChange(call, [submitted]), (posting) => Object.assign(posting, { nStatus: closed }));
+      return undefined;
+    },
+    [`POST ${path}/ReOpen`]: (call) => {
+      const nJobCount = call.body.ReadDWord("", "NewJobCount");
+      postings.change(mayChange(call, [closed]), (posting) =>
+        Object.assign(posting, { nStatus: submitted, nJobCount: nJobCount || posting.nJobCount }),
+      );
+      return undefined;
+    },
+    [`POST ${path}/InternalApplyForOnDuty`]: ({ body, user, push }) => {
+      const [id, talent] = [body.ReadQWord("", "ID"), talents.ofColleague(user)];
+      const posting = postings.change(id, ({ nStatus, iJobPost: { ggmixCandidates } }) => {
+        if (nStatus !== submitted) throw new Refusal("err.jobpost.state", id, 409);
+        if (ggmixCandidates.some(([, , , one]) => one === talent)) {
+          throw new Refusal("err.jobpost.talent_already_exist", "", 409);
+        }
+        ggmixCandidates.push(waiting(talent, user.name));
+      });
+      const content = { CandiName: user.name, JobName: posting.stJobName, JobpostID: BigInt(id) };
+      todosOf(company).add({ owner: posting.nCreator, type: applied, target: user.id, content }, push);
+      return undefined;
+    },
+  };
+
+  return {
+    area,
+    add,
+    place,
+    get: (id: string) => postings.get(id),
+    change: (id: string, edit: (posting: JobPosting) => void) => postings.change(id, edit),
+    /** Nothing happens when the posting doesn't know the candidate. */
+    changeCandidate(id: string, talent: string, edit: (candidate: Candidate) => void): void {
+      postings.change(id, ({ iJobPost }) => {
+        for (const one of iJobPost.ggmixCandidates) if (one[3] === talent) edit(one);
+      });
+    },
+  };
+}
+export type Postings = ReturnType<typeof makePostings>;

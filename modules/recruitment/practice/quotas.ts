@@ -1,0 +1,51 @@
+/** How many new people each department has planned, and what of a requisition fits into that. */
+import { CConfig, readColumns, writeColumns } from "#records";
+import { Refusal } from "../../../server/area.ts";
+import type { Company, Group } from "../../../server/company.ts";
+import { departmentColumns } from "../sections.ts";
+
+type Allocation = [department: string, count: number][];
+
+const planned: Record<string, number> = { "11": 2, "12": 5, "14": 3 };
+
+const planOf = ({ ext }: Group) => readColumns(departmentColumns, ext ?? new CConfig()).iHrStf;
+
+function setPlan(group: Group, nHireCount: number | null): void {
+  group.ext ??= new CConfig();
+  const iHrStf = { nHireCount: nHireCount ?? 0, stRemarks: "", bEnableHireCount: nHireCount !== null };
+  writeColumns(departmentColumns, group.ext, { iHrStf }, true);
+}
+
+export function makeQuotas(company: Company) {
+  for (const group of company.groups) setPlan(group, planned[group.id] ?? null);
+
+  /** The department first, then those above it; what nobody has planned comes last, under an empty name. */
+  function allocate(department: string, count: number): Allocation {
+    const allocation: Allocation = [];
+    let rest = count;
+    let isPlanned = false;
+    for (let id = department; id !== ""; id = company.group(id).parent) {
+      const { nHireCount, bEnableHireCount } = planOf(company.group(id));
+      if (!bEnableHireCount) continue;
+      isPlanned = true;
+      const part = Math.min(rest, Math.max(nHireCount, 0));
+      if (part > 0) allocation.push([id, part]);
+      rest -= part;
+    }
+    if (!isPlanned) throw new Refusal("err.hr.stf.dpt.hirecount_disabled", company.group(department).name, 409);
+    return rest > 0 ? [...allocation, ["", rest]] : allocation;
+  }
+
+  return {
+    allocate,
+    unscheduled: (department: string, count: number): number =>
+      allocate(department, count).find(([id]) => id === "")?.[1] ?? 0,
+    /** What is allocated is planned no longer. */
+    take(allocation: Allocation): void {
+      for (const [id, count] of allocation) {
+        if (id !== "") setPlan(company.group(id), planOf(company.group(id)).nHireCount - count);
+      }
+    },
+  };
+}
+export type Quotas = ReturnType<typeof makeQuotas>;

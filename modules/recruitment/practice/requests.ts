@@ -1,0 +1,200 @@
+/** From a requisition to a hire, on the practice server. */
+import { CConfig, GetNowDate } from "#records";
+import { Refusal } from "../../../server/area.ts";
+import type { Company } from "../../../server/company.ts";
+import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { values } from "../../../server/trees.ts";
+import { CandidateState } from "../records-postings.ts";
+import { requestTypes } from "../request-types.ts";
+import type { Postings } from "./postings.ts";
+import type { Quotas } from "./quotas.ts";
+
+const { nJobRequstionWftId, nInterviewWftId, nHireWftId } = requestTypes;
+
+function mustHave(section: CConfig, names: readonly string[]): void {
+  const missing = names.find((name) => ["", "0"].includes(String(section.ReadRawValue("", name) ?? "")));
+  if (missing) throw new Refusal("err.hr.stf.wf.incomplete", missing, 400);
+}
+
+/** Of a job that the company's table has under this id. */
+type JobOf = (id: number) => { stTitle: string; nGrade: number; stLevel: string } | undefined;
+
+export function addRequisitions(company: Company, quotas: Quotas, postings: Postings, jobOf: JobOf): void {
+  const made = new WeakMap<Request, CConfig>();
+  const asked = ({ form }: Request) => {
+    const job = form.ObtainSubkeyIfExist("Job Requstion");
+    return { job, department: job.ReadString("", "Department"), count: job.ReadDWord("", "Hire Count") };
+  };
+  requestsOf(company).addScheme({
+    name: "招聘申请",
+    type: nJobRequstionWftId,
+    columns: {
+      "Job Requstion": {
+        Precursor: "qword",
+        Department: "text",
+        JobPos: "dword",
+        Site: "dword",
+        "Hire Count": "dword",
+        Reason: "text",
+      },
+    },
+    steps: [{ path: "M,1" }, { path: "R,2" }],
+    check(request) {
+      const { job, department, count } = asked(request);
+      mustHave(job, ["Department", "JobPos", "Site", "Hire Count"]);
+      quotas.allocate(department, count);
+    },
+    supplements: (request) => made.get(request) ?? new CConfig(),
+    extInfo(request) {
+      const { count } = asked(request);
+      const allocation = made.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
+      return [count, count - (allocation?.ReadDWord("", "") ?? 0)];
+    },
+    approved(request) {
+      const { job, department, count } = asked(request);
+      const gAllocations = quotas.allocate(department, count);
+      quotas.take(gAllocations);
+      const nJobPos = job.ReadDWord("", "JobPos");
+      const { stTitle = "", nGrade = 0, stLevel = "" } = jobOf(nJobPos) ?? {};
+      const posting = postings.add({
+        ...postings.place(department, job.ReadDWord("", "Site")),
+        nJobPos,
+        stJobName: stTitle,
+        nJobGrade: nGrade,
+        stJobLevel: stLevel,
+        nJobCount: count,
+        nCreator: request.applicant.id,
+        stPrecursor: request.id,
+        gAllocations,
+      });
+      const supplements = { Successor: BigInt(posting), "JobCount Alloc.": Object.fromEntries(gAllocations) };
+      made.set(request, values(supplements));
+    },
+  });
+}
+
+const recordColumns = {
+  "Interview Record": {
+    Date: "qword",
+    Method: "dword",
+    Suggestion: "dword",
+    Remarks: "text",
+    "Suitable Jobs": "text",
+    "Scoring Items": {},
+  },
+} as const;
+
+/** What the records of an interview come to. */
+function resultOf({ form, decisions }: Request) {
+  const scores = decisions.flatMap(({ form: step }) => {
+    const score = step.ReadDouble("Interview Record", "Score");
+    return score > 0 ? [score] : [];
+  });
+  const info = form.ObtainSubkeyIfExist("Interview Info");
+  return {
+    job: info.ReadDWord("", "JobPos"),
+    name: info.ReadString("", "Name"),
+    posting: info.ReadQWord("", "JobPosting"),
+    candidate: info.ReadQWord("", "CandiID"),
+    score: scores.length === 0 ? 0 : scores.reduce((sum, score) => sum + score, 0) / scores.length,
+    isHired: decisions.some(({ form: step }) => step.ReadBool("Final Decision", "Hire")),
+  };
+}
+
+export function addInterviews(company: Company, postings: Postings): void {
+  requestsOf(company).addScheme({
+    name: "面试流程",
+    type: nInterviewWftId,
+    columns: {
+      "Interview Info": {
+        JobPosting: "qword",
+        CandiID: "qword",
+        Department: "text",
+        Site: "dword",
+        JobPos: "dword",
+        Appointment: "qword",
+      },
+      "Special Interviewer": { Interviewer: "dword" },
+    },
+    options: { "Scoring Items": ["专业能力", "沟通", "态度"] },
+    steps: [
+      { path: "M,1" },
+      { path: "S,", args: { "Special Approver": "S," }, fields: recordColumns },
+      { path: "R,2", fields: { ...recordColumns, "Final Decision": { Hire: "bool", Remarks: "text" } } },
+    ],
+    approver: ({ form, applicant }, step) =>
+      form.ReadDWord("Special Interviewer", String(step).padStart(2, "0")) || company.managerOf(applicant),
+    check(request) {
+      mustHave(request.form.ObtainSubkeyIfExist("Interview Info"), ["JobPosting", "CandiID", "Department", "JobPos"]);
+      const { posting, candidate } = resultOf(request);
+      const found = postings.get(posting).GetWfeCanUseCandi();
+      if (!found.some(([id]) => id === candidate)) {
+        throw new Refusal("err.hr.stf.wf.interview.candidate", candidate, 409);
+      }
+    },
+    checkDecision(_, { result }) {
+      if (result === 1) throw new Refusal("err.hr.stf.wf.interview.rejected", "", 409);
+    },
+    submitted(request) {
+      const { posting, candidate } = resultOf(request);
+      postings.changeCandidate(posting, candidate, (one) => {
+        one[7] = request.id;
+      });
+      return undefined;
+    },
+    extInfo(request) {
+      const { job, score, isHired, name } = resultOf(request);
+      return [job, score, isHired ? "Yes" : "No", name];
+    },
+    approved(request) {
+      const { posting, candidate, score, isHired } = resultOf(request);
+      postings.changeCandidate(posting, candidate, (one) => {
+        one[1] = isHired ? CandidateState.passed : CandidateState.refused;
+        [one[2], one[5], one[6]] = [GetNowDate(), score, isHired];
+      });
+    },
+  });
+}
+
+export function addHires(company: Company, postings: Postings): void {
+  requestsOf(company).addScheme({
+    name: "录用申请",
+    type: nHireWftId,
+    columns: {
+      "Hire Info": {
+        JobPosting: "qword",
+        CandiID: "qword",
+        Department: "text",
+        "As Manager": "bool",
+        Site: "dword",
+        "Cost Center": "dword",
+        Branch: "text",
+        Employer: "text",
+        Status: "dword",
+        Type: "dword",
+        "Onboard Day": "qword",
+      },
+      "Interview Info": { Precursor: "qword", Date: "qword", Score: "double" },
+      "Job Info": { "Job Position": "dword", Salary: "double", "Salary Type": "dword", Others: "text" },
+    },
+    steps: [{ path: "M,1" }],
+    check({ form, applicant }) {
+      const interview = requestsOf(company).find(form.ReadQWord("Interview Info", "Precursor"), applicant);
+      const { posting, candidate, isHired } = resultOf(interview);
+      const isMeant = candidate === form.ReadQWord("Hire Info", "CandiID") && interview.state === State.approved;
+      if (!isMeant || !isHired || posting !== form.ReadQWord("Hire Info", "JobPosting")) {
+        throw new Refusal("err.hr.stf.wf.hire.interview", interview.id, 409);
+      }
+    },
+    extInfo: ({ form }) => [form.ReadString("Hire Info", "Name"), form.ReadDWord("Job Info", "Job Position")],
+    approved({ form }) {
+      const posting = form.ReadQWord("Hire Info", "JobPosting");
+      postings.change(posting, (one) => {
+        one.nHiredCount += 1;
+      });
+      postings.changeCandidate(posting, form.ReadQWord("Hire Info", "CandiID"), (one) => {
+        one[1] = CandidateState.hired;
+      });
+    },
+  });
+}

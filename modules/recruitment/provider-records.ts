@@ -1,0 +1,14 @@
+/** Who examines candidates, and who sends them. */
+import { fullRecord, partnerDetails, partnerRights, partnerRow, withRights } from "#records";
+
+const { stCategory, ...talentProvider } = partnerRow;
+
+export class CExamPro extends withRights(
+  fullRecord({ ...partnerRow, ...partnerDetails }),
+  partnerRights("#hr.stf.exampro."),
+) {}
+
+export class CTalPro extends withRights(
+  fullRecord({ ...talentProvider, ...partnerDetails }),
+  partnerRights("#hr.stf.talpro."),
+) {}

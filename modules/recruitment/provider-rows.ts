@@ -1,0 +1,7 @@
+/** What the lists of providers hold. */
+import { listRow, partnerRow } from "#records";
+
+const { stCategory, ...talentProvider } = partnerRow;
+
+export class CPartExamPro extends listRow(partnerRow) {}
+export class CPartTalPro extends listRow(talentProvider) {}

@@ -1,0 +1,60 @@
+import { gridRow, type Past, SettingTable } from "#client";
+import { BIT_MANAGE, type CConfig, type FullRecord, type Id, type ListRow, type RecordClass } from "#records";
+import module from "./module.json";
+import type { CExamPro, CTalPro } from "./provider-records.ts";
+import { CPartExamPro, CPartTalPro } from "./provider-rows.ts";
+
+/** What the tables of both kinds of providers can do. */
+abstract class ProviderMgr<R extends ListRow, F extends FullRecord> extends SettingTable<R, F> {
+  /** Comes with the view. */
+  declare record: RecordClass<F>;
+  GetCmbInfo = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
+  GetById = this.load;
+  Add = this.add;
+  Reset = this.save;
+  RemoveById = this.remove;
+  RemoveEntityById = (id: Id) => this.drop(id);
+  AddOrUpdateEntity = () => this.file();
+}
+
+export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
+  path = "HR/STF/TalPro";
+  row = CPartTalPro;
+
+  TalProCanManage = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE);
+  RefreshTalProTbl = (tree: CConfig) => this.refill(tree);
+  RefreshTalProRevTbl = (tree: CConfig) => this.refillPast(tree);
+  GetCurTalPro = (bNew?: boolean) => this.current(bNew);
+  GetDefaultCust = this.defaults(module.name, "talent_provider");
+
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) =>
+    this.grid((row) => gridRow(row, [row.stName, row.stURL, row.nScore, row._stSp], [1, 2, 3]), bIncDeprecated, bRev);
+
+  RetriveTalProListRev = this.listAt;
+  GetTalProRev = this.loadAt;
+  GetTalProRevLst = this.revisions;
+  GetTalProDiffBrief = this.diffBrief;
+  GetTalProNameByIdRev = (at: Past) => this.nameAt(at);
+}
+
+export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
+  path = "HR/STF/ExamPro";
+  row = CPartExamPro;
+
+  ExamProCanManage = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE);
+  RefreshExamProTbl = (tree: CConfig) => this.refill(tree);
+  RefreshExamProRevTbl = (tree: CConfig) => this.refillPast(tree);
+  GetCurExamPro = (bNew?: boolean) => this.current(bNew);
+  GetDefaultCust = this.defaults(module.name, "exam_provider");
+
+  GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => {
+    const cells = (row: CPartExamPro) => [row.stName, row.stURL, row.nScore, row.stCategory, row._stSp];
+    return this.grid((row) => gridRow(row, cells(row), [1, 2, 3, 4]), bIncDeprecated, bRev);
+  };
+
+  RetriveExamProListRev = this.listAt;
+  GetExamProRev = this.loadAt;
+  GetExamProRevLst = this.revisions;
+  GetExamProDiffBrief = this.diffBrief;
+  GetExamProNameByIdRev = (at: Past) => this.nameAt(at);
+}

@@ -1,0 +1,179 @@
+/** An approved interview becomes a hire: what was agreed there stands here, and the terms of employment come along. */
+import { lpk, ShowError } from "#client";
+import {
+  bring,
+  checkBox,
+  choice,
+  costCenter,
+  date,
+  defineWorkflow,
+  department,
+  type Field,
+  type Form,
+  fieldSet,
+  formModel,
+  info,
+  jobPosition,
+  languageChoices,
+  number,
+  request,
+  site,
+  textArea,
+  userType,
+  withGetters,
+} from "#forms";
+import { CSV, GetUTCSecond } from "#records";
+import { requestTypes } from "../request-types.ts";
+import { CWftInterview } from "./interview.ts";
+
+const interviewType = requestTypes.nInterviewWftId;
+const needed = { required: true };
+const copied = { readOnly: true };
+
+const sections = () => ({
+  "Hire Info": fieldSet(["hr_stf.wfhi.info.formdef", 0], {
+    CandiID: choice("qword", "hr_stf.wfhi.Candidate:", { ...copied, savedText: "Name", name: "HireInfo_CandiName" }),
+    JobPosting: choice("qword", "hr_stf.wfiv.Job-posting:", {
+      ...copied,
+      savedText: ["!JobPosting", "~JobPostingSaveRawValue"],
+    }),
+    "As Manager": checkBox(
+      `${lpk("hr_stf.wfhi.As manager")}: ${lpk("hr_stf.wfhi.The new employee is the manager of above department")}`,
+      { with: "Department" },
+    ),
+    Department: department("hr_stf.wfjr.Department:", { ...copied, savedText: ["!Department", "~DptPath"] }),
+    "!Manager": info("Report Manager:", {
+      with: "Department",
+      older: "~Hire Info_Department_ManagerSaveRawValue",
+      name: "Hire Info_Department_Manager",
+    }),
+    Site: site("hr_stf.wfjr.Site:", { ...copied, savedText: ["!Site", "~SitePath"] }),
+    "Cost Center": costCenter("hr_stf.wfhi.Cost Center:", needed),
+    Branch: department("hr_stf.wfhi.Branch:", needed),
+    Employer: department("hr_stf.wfhi.Employer:", needed),
+    Status: choice("dword", "usr.Status:", {
+      ...needed,
+      choices: () => languageChoices("list.basic.user.status", 2),
+    }),
+    Type: userType(needed),
+    "Onboard Day": date("hr_stf.wfhi.Onboard Day:"),
+  }),
+  "Interview Info": fieldSet("hr_stf.wfhi.Interview Info", {
+    Precursor: request(
+      "hr_stf.wf.Precursor:",
+      { nExportFor: 3, nState: 3, nWfType: interviewType },
+      { ...needed, none: false },
+    ),
+    Date: date("hr_stf.wfhi.Date:"),
+    Score: number("double", "hr_stf.wfhi.Score:", { ...needed, ...copied }),
+  }),
+  "Job Info": fieldSet("hr_stf.wfhi.Job Info", {
+    "Job Position": jobPosition("hr_stf.wfhi.Job Position:", {
+      ...copied,
+      savedText: ["!Job Position", "~JobPositionName"],
+    }),
+    Salary: number("double", "hr_stf.wfhi.Salary:", { optionalColumn: true, decimals: 2 }),
+    "Salary Type": choice("dword", "hr_stf.wfhi.Salary Type:", {
+      ...needed,
+      with: "Salary",
+      start: () => 0,
+      choices: () => languageChoices("hr_stf.wfhi.saltype_list", 2),
+    }),
+    Others: textArea("hr_stf.wfhi.hire.Others:", { optionalColumn: true }),
+  }),
+});
+type Hire = Form<ReturnType<typeof sections>>;
+
+const timeOf = (day: string): string => String(GetUTCSecond(day));
+
+export class CWftHire extends withGetters(formModel(sections), {
+  GetJobPosting: ({ "Hire Info": hire }: Hire["fields"]) => hire.JobPosting.value,
+  GetJobPostingTxt: ({ "Hire Info": hire }) => hire.JobPosting.text,
+  GetCandiID: ({ "Hire Info": hire }) => hire.CandiID.value,
+  GetName: ({ "Hire Info": hire }) => hire.CandiID.text,
+  GetSite: ({ "Hire Info": hire }) => hire.Site.value ?? 0,
+  GetSiteTxt: ({ "Hire Info": hire }) => hire.Site.text,
+  GetDepartment: ({ "Hire Info": hire }) => hire.Department.value,
+  GetDepartmentTxt: ({ "Hire Info": hire }) => hire.Department.text,
+  GetAsManager: ({ "Hire Info": hire }) => hire["As Manager"].value,
+  GetManager: ({ "Hire Info": hire }) => hire["!Manager"].value,
+  GetBranch: ({ "Hire Info": hire }) => hire.Branch.value,
+  GetBranchTxt: ({ "Hire Info": hire }) => hire.Branch.text,
+  GetEmployer: ({ "Hire Info": hire }) => hire.Employer.value,
+  GetEmployerTxt: ({ "Hire Info": hire }) => hire.Employer.text,
+  GetCostCenter: ({ "Hire Info": hire }) => hire["Cost Center"].value ?? 0,
+  GetCostCenterTxt: ({ "Hire Info": hire }) => hire["Cost Center"].text,
+  GetType: ({ "Hire Info": hire }) => hire.Type.value ?? 0,
+  GetStatus: ({ "Hire Info": hire }) => hire.Status.value ?? 0,
+  GetOnboardDay: ({ "Hire Info": hire }) => timeOf(hire["Onboard Day"].value),
+  GetOnboardDayTxt: ({ "Hire Info": hire }) => hire["Onboard Day"].value,
+  GetInterviewInfoPrecursor: ({ "Interview Info": interview }) => interview.Precursor.value,
+  GetInterviewInfoPrecursorTxt: ({ "Interview Info": interview }) => interview.Precursor.text,
+  GetInterviewInfoDate: ({ "Interview Info": interview }) => timeOf(interview.Date.value),
+  GetInterviewInfoDateTxt: ({ "Interview Info": interview }) => interview.Date.value,
+  GetInterviewInfoScore: ({ "Interview Info": interview }) => interview.Score.text,
+  GetJobInfoJobPosition: ({ "Job Info": job }) => job["Job Position"].value ?? 0,
+  GetJobInfoJobPositionTxt: ({ "Job Info": job }) => job["Job Position"].text,
+  GetJobInfoSalary: ({ "Job Info": job }) => job.Salary.value ?? 0,
+  GetJobInfoSalaryType: ({ "Job Info": job }) => job["Salary Type"].value ?? 0,
+  GetJobInfoOthers: ({ "Job Info": job }) => job.Others.value,
+}) {
+  ResettHireInfo = this.ResetHireInfo;
+  ResettJobInfo = this.ResetJobInfo;
+}
+
+/** Somebody who is to head the department reports to whom its head reports to. */
+function showManager({ fields, models }: Hire): void {
+  const { Department, "As Manager": isManager, "!Manager": manager } = fields["Hire Info"];
+  const users = models.GetUserMgr();
+  const id = users.GetGroupMgrByUIDAndGroupId(0, Department.value, isManager.value ? 2 : undefined);
+  manager.value = users.GetUserNameById(id);
+}
+
+function copy<V>(to: Field<V>, from: Field<V>): void {
+  to.value = from.value;
+  to.text = from.text;
+}
+
+function followInterview(form: Hire): void {
+  const { "Hire Info": hire, "Interview Info": own, "Job Info": job } = form.fields;
+  const { JobPosting, CandiID, Department, Site, "!Manager": manager } = hire;
+  const facts = [JobPosting, CandiID, Department, Site, manager, job["Job Position"], own.Date, own.Score];
+  bring(form, own.Precursor as Field<string>, {
+    load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id),
+    errorKey: "err.wfe.load",
+    facts: facts as Field[],
+    isUndone: true,
+    fill({ nSchemeType, cfgForm, stEffectiveDay, stExtInfo }) {
+      if (nSchemeType !== interviewType) {
+        ShowError(lpk("Error"), lpk("err.wft.invalid"));
+        return false;
+      }
+      if (cfgForm.ObtainSubkeyIfExist("Interview Info").GetAllValues(false).length === 0) return false;
+      const interview = new CWftInterview(cfgForm).fields["Interview Info"];
+      copy(JobPosting, interview.JobPosting);
+      copy(CandiID, interview.CandiID);
+      copy(Department, interview.Department);
+      copy(Site, interview.Site);
+      copy(job["Job Position"], interview.JobPos);
+      showManager(form);
+      const [[, score] = []] = CSV.Import(stExtInfo);
+      own.Date.value = stEffectiveDay;
+      own.Score.value = Number(score) || 0;
+      return true;
+    },
+  });
+}
+
+export const hire = defineWorkflow({
+  id: requestTypes.nHireWftId,
+  title: "hr_stf.Hire Process",
+  model: CWftHire,
+  rules: {
+    "Hire Info": (form) => form.on([form.fields["Hire Info"]["As Manager"]], () => showManager(form)),
+    "Interview Info": followInterview,
+  },
+  // a rejected hire is followed by one that cites the same interview
+  renew: ({ fields }, { cfgModelForm }) =>
+    fields["Interview Info"].Precursor.preset(cfgModelForm.ReadQWord("Interview Info", "Precursor")),
+});

@@ -1,0 +1,193 @@
+/** Somebody who has applied is interviewed; in the end they are hired or not. */
+import { lpk, post } from "#client";
+import {
+  bring,
+  choice,
+  date,
+  defineWorkflow,
+  department,
+  type Field,
+  type Form,
+  fieldSet,
+  formModel,
+  info,
+  jobPosition,
+  jobPostings,
+  paged,
+  type Setting,
+  site,
+  textArea,
+  withGetters,
+} from "#forms";
+import { CConfig, GetUTCSecond } from "#records";
+import { jobGrades, jobPositions } from "../jobs.ts";
+import { PostingState } from "../records-postings.ts";
+import { requestTypes } from "../request-types.ts";
+import { followRecord, interviewRecord } from "./interview-record.ts";
+import { interviewersIn, specialInterviewers } from "./special-interviewers.ts";
+
+const needed = { required: true };
+const withJob = { with: "JobPos", readOnly: true };
+
+const yesOrNo = () => [
+  { value: true, text: lpk("Yes") },
+  { value: false, text: lpk("No") },
+];
+
+/** Nobody cites an interview in an interview. */
+const noPrecursor = {
+  ...info("", { hidden: true }),
+  write: (_: unknown, section: CConfig) => section.WriteQWord("", "Precursor", "0"),
+};
+
+const interviewInfo = fieldSet("hr_stf.wfiv.Interview Info", {
+  Precursor: noPrecursor,
+  JobPosting: paged(
+    "hr_stf.wfiv.Job-posting:",
+    jobPostings,
+    { nStatus: PostingState.submitted },
+    { ...needed, savedText: true },
+  ),
+  Department: department("hr_stf.wfiv.Department:", { ...needed, savedText: "Dpt. Path" }),
+  JobPos: jobPosition("hr_stf.wfiv.Job Position:", { ...needed, savedText: "JobName" }),
+  JobGrade: choice("dword", "hr_stf.ejp.Job Grade:", {
+    ...withJob,
+    // interviews without a grade are for the top grade
+    start: ({ isNew }) => (isNew ? null : 0),
+    choices: () => jobGrades().map(([value, text]) => ({ value, text })),
+  }),
+  JobLevel: info("hr_stf.ejp.Job Level:", withJob),
+  CandiID: choice("qword", "hr_stf.wfhi.Candidate:", { ...needed, with: "JobPosting", savedText: "Name" }),
+  Site: site("hr_stf.wfjr.Site:", { ...needed, savedText: "Site Path" }),
+  Appointment: date("hr_stf.wfiv.Appointment:"),
+});
+
+const finalDecision = fieldSet("hr_stf.wfiv.Final Decision", {
+  Hire: choice("bool", "hr_stf.wfiv.Hire:", { ...needed, start: () => false, choices: yesOrNo }),
+  Remarks: textArea("hr_stf.wfiv.hire.Remarks:", { optionalColumn: true }),
+});
+
+const sections = (at?: Setting) => ({
+  "Interview Info": interviewInfo,
+  "Special Interviewer": specialInterviewers(at),
+  "Interview Record": interviewRecord(at),
+  "Final Decision": finalDecision,
+});
+
+type Fields = Form<ReturnType<typeof sections>>["fields"];
+const timeOf = (day: string): string => String(GetUTCSecond(day));
+
+const read = withGetters(formModel(sections), {
+  GetJobPosting: ({ "Interview Info": info }: Fields) => info.JobPosting.value,
+  GetJobPostingTxt: ({ "Interview Info": info }) => info.JobPosting.text,
+  GetCandiID: ({ "Interview Info": info }) => info.CandiID.value,
+  GetCandiName: ({ "Interview Info": info }) => info.CandiID.text,
+  GetDepartment: ({ "Interview Info": info }) => info.Department.value,
+  GetDptPath: ({ "Interview Info": info }) => info.Department.text,
+  GetJobPosition: ({ "Interview Info": info }) => info.JobPos.value ?? 0,
+  GetJobName: ({ "Interview Info": info }) => info.JobPos.text,
+  GetJobLevel: ({ "Interview Info": info }) => info.JobLevel.value,
+  GetJobGrade: ({ "Interview Info": info }) => info.JobGrade.value ?? "",
+  GetSite: ({ "Interview Info": info }) => info.Site.value ?? 0,
+  GetSitePath: ({ "Interview Info": info }) => info.Site.text,
+  GetAppointment: ({ "Interview Info": info }) => timeOf(info.Appointment.value),
+  GetAppointmentTxt: ({ "Interview Info": info }) => info.Appointment.value,
+  GetSpecialApprovers: ({ "Special Interviewer": chosen }) => interviewersIn(chosen),
+  GetInterviewRecordDate: ({ "Interview Record": record }) => timeOf(record.Date.value),
+  GetInterviewRecordDateTxt: ({ "Interview Record": record }) => record.Date.value,
+  GetInterviewRecordMethod: ({ "Interview Record": record }) => record.Method.value ?? 5,
+  GetInterviewRecordSuggestion: ({ "Interview Record": record }) => record.Suggestion.value ?? 1,
+  GetInterviewRecordSuitableJobs: ({ "Interview Record": record }) => record["Suitable Jobs"].value,
+  GetInterviewRecordRemarks: ({ "Interview Record": record }) => record.Remarks.value,
+  GetInterviewRecordScore: ({ "Interview Record": record }) => record.Score.text,
+  GetFinalDecisionHire: ({ "Final Decision": decision }) => decision.Hire.value ?? false,
+  GetFinalDecisionRemarks: ({ "Final Decision": decision }) => decision.Remarks.value,
+});
+
+/** What stands beside a value in the request has a name of its own for other code. */
+const besides: Record<string, string> = {
+  stName: "stCandiIDSRV",
+  stDptPath: "stDepartmentSRV",
+  stSitePath: "stSiteSRV",
+  stJobName: "stJobPosSRV",
+};
+
+interface Given {
+  cfgSpecialInterviewer?: CConfig;
+}
+
+export class CWftInterview extends read {
+  protected override find(section: string, property: string) {
+    return super.find(section, section === "Interview Info" ? (besides[property] ?? property) : property);
+  }
+
+  /** Both come as a whole tree. */
+  override ResetSpecialInterviewer = (given: Given) => this.takeTree("Special Interviewer", given);
+  override ResetInterviewRecord = (given: Given) => this.takeTree("Interview Record", given);
+  private takeTree(section: string, { cfgSpecialInterviewer = new CConfig() }: Given): void {
+    const form = new CConfig();
+    form.Replace(section, cfgSpecialInterviewer);
+    this.Import(form);
+  }
+}
+
+function followPosting({ fields, models, on, task, isNew }: Form<ReturnType<typeof sections>>): void {
+  const { JobPosting: posting, CandiID: candidate, ...place } = fields["Interview Info"];
+  const { Department, Site, JobPos, JobGrade, JobLevel } = place;
+  const stored = isNew ? null : { posting: posting.value, value: candidate.value, text: candidate.text };
+  if (stored?.value) candidate.choices = [stored];
+  let chosen = candidate.value;
+  on([candidate], () => {
+    chosen = candidate.value;
+  });
+
+  const jobOf = (id: number | null) => jobPositions()?.GetEntityById(id ?? 0);
+  const follow = (job: { nGrade: number; stLevel: string }) => {
+    JobGrade.value = job.nGrade;
+    JobLevel.value = job.stLevel;
+  };
+  on([JobPos], () => {
+    const job = jobOf(JobPos.value);
+    if (job) follow(job);
+  });
+
+  bring({ on, task }, posting, {
+    load: (id) => models.mdlStaffingMgr!.GetJobPostingMgr().GetById(id),
+    errorKey: "hr_stf.err.jp.loadcfg",
+    facts: [Department, Site, JobPos, JobGrade, JobLevel, candidate] as Field[],
+    isUndone: true,
+    fill(record) {
+      setNamed(Department, record.stDepartment, record.stDptPath);
+      setNamed(Site, record.nSite || null, record.stSitePath);
+      const job = jobOf(record.nJobPos);
+      setNamed(JobPos, record.nJobPos || null, job ? "" : record.stJobName);
+      follow(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
+      const offered = record.GetWfeCanUseCandi().map(([value, text]) => ({ value, text }));
+      // the candidate of this very request has an interview: this one
+      const isOwn = stored?.value && stored.posting === posting.value;
+      if (isOwn && !offered.some(({ value }) => value === stored.value)) offered.unshift(stored);
+      candidate.choices = offered;
+      candidate.value = offered.some(({ value }) => value === chosen) ? chosen : "";
+    },
+  });
+}
+
+function setNamed<V>(field: Field<V>, value: V, text: string): void {
+  field.value = value;
+  if (text !== "") field.text = text;
+}
+
+export const interview = defineWorkflow({
+  id: requestTypes.nInterviewWftId,
+  title: "hr_stf.Interview Process",
+  model: CWftInterview,
+  renew: false,
+  rules: {
+    "Interview Info": followPosting,
+    "Interview Record": (form) => followRecord(form, form.fields["Interview Record"]),
+  },
+});
+
+export function forbidRejection(): void {
+  post({ type: "WFS/AddCanNotRefuseWft", options: { nWft: interview.id } });
+}

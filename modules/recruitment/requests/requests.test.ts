@@ -1,0 +1,248 @@
+/** Requisition, interview and hire: whatever the server does, what is saved belongs together. */
+import { beforeEach, describe, expect, it } from "vitest";
+import { requestsOf, State } from "../../../server/requests.ts";
+import { models } from "../../../src/app/models.ts";
+import type { Field } from "../../../src/workflow/forms/field.ts";
+import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
+import { CWftHire, hire } from "./hire.ts";
+import { CWftInterview, interview } from "./interview.ts";
+import { CWftJobRequstion, requisition } from "./requisition.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+const postings = () => models().mdlStaffingMgr!.GetJobPostingMgr();
+const loadPosting = "POST /KVB/DAPI/HR/STF/SVO/JobPosting/Get";
+
+describe("a requisition", () => {
+  it("says for the newest question alone how many hires are above the quota", async () => {
+    const { open, columns, model } = tryForms(practice, requisition, CWftJobRequstion);
+    const form = await open(columns(), { isBlank: true });
+    const { Department, "Hire Count": count, "!Unscheduled": above } = model.fields["Job Requstion"];
+    const asked = practice.server.asked.length;
+    count.input(5);
+    expect([practice.server.asked.length, above.hidden]).toEqual([asked, true]);
+    Department.input("12");
+    Department.input("11");
+    await form.settled();
+    expect([above.value, above.hidden]).toEqual(["3", false]);
+    count.input(-4);
+    await form.settled();
+    expect([count.value, above.value]).toEqual([null, ""]);
+    // neither this department nor those above it plan their hires
+    count.input(1);
+    Department.input("13");
+    await form.settled();
+    expect([above.value, practice.boxes]).toEqual([
+      "",
+      [expect.stringContaining("unscheduled hire count<br/>The hire cound schedule are disabled")],
+    ]);
+  });
+
+  it("shows on every form how its hires were allocated, and sends nothing of it", async () => {
+    const request = new CWorkFlow().Import(
+      "7",
+      tree("[Supplements]\nSuccessor:QWORD=8\n[Supplements\\JobCount Alloc.]\n11:DWORD=2\n:DWORD=3"),
+    );
+    const { open, columns } = tryForms(practice, requisition, CWftJobRequstion);
+    for (const [text, level] of [
+      [columns(), 0],
+      ["", 1],
+    ] as const) {
+      const form = await open(text, { level, request });
+      const shown = form.groups.find(({ title }) => title === "Hire Count Schema");
+      const rows = shown?.fields[0] as unknown as { items: Record<"Name" | "Count", Field>[] };
+      expect(rows.items.map(({ Name, Count }) => [Name.value, Count.value])).toEqual([
+        [models().GetUserMgr().GetGroupNameById("11"), 2],
+        ["〈Unscheduled〉", 3],
+      ]);
+      expect(form.export().IsSubkeyExist("Hire Count Schema")).toBe(false);
+    }
+  });
+});
+
+describe("an interview", () => {
+  async function begin() {
+    const { model, open, columns } = tryForms(practice, interview, CWftInterview);
+    const form = await open(columns(), { isBlank: true });
+    await model.fields["Interview Info"].JobPosting.loadMore();
+    const info = model.fields["Interview Info"];
+    const saved = () => lines(form.export().ObtainSubkey("Interview Info"));
+    return { form, info, saved, ids: info.JobPosting.choices.map(({ value }) => value as string) };
+  }
+
+  it("takes place, job and candidates of its posting; a candidate stays while the next one offers him", async () => {
+    const { form, info, ids, saved } = await begin();
+    expect(ids).toHaveLength(30);
+    info.JobPosting.input(ids[0]!);
+    await form.settled();
+    const [first, second] = info.CandiID.choices as { value: string; text: string }[];
+    expect(info.CandiID.choices).toHaveLength(2);
+    info.CandiID.input(second!.value);
+    info.JobPosting.input(ids[1]!);
+    await form.settled();
+    const offered = info.CandiID.choices.map(({ value }) => value);
+    expect(info.CandiID.value).toBe(offered.includes(second!.value) ? second!.value : "");
+    info.JobPosting.input(ids[2]!);
+    info.JobPosting.input(ids[0]!);
+    await form.settled();
+    info.CandiID.input(first!.value);
+    expect(saved()).toEqual(
+      expect.arrayContaining([
+        `JobPosting:QWORD=${ids[0]}`,
+        "!JobPosting:STRING=大客户经理 36",
+        `CandiID:QWORD=${first!.value}`,
+        `Name:STRING=${first!.text}`,
+        "Dpt. Path:STRING=恒远精密\\销售部",
+        "JobPos:DWORD=6",
+        "JobName:STRING=大客户经理 [S02]",
+        "JobGrade:DWORD=8",
+        "JobLevel:STRING=P12",
+        "Precursor:QWORD=0",
+      ]),
+    );
+  });
+
+  it("goes back to the posting before when the next one can't be loaded, with all that people had chosen", async () => {
+    const { form, info, ids, saved } = await begin();
+    info.JobPosting.input(ids[0]!);
+    await form.settled();
+    info.CandiID.input(info.CandiID.choices[0]!.value as string);
+    info.Department.input("12", "研发部");
+    const before = saved();
+    practice.server.refused.add(loadPosting);
+    info.JobPosting.input(ids[1]!);
+    await form.settled();
+    expect([saved(), practice.boxes.length]).toEqual([before, 1]);
+  });
+
+  it("has grade and level of its posting for a job that the company's table lacks", async () => {
+    const { form, info, ids } = await begin();
+    info.JobPosting.input(ids[0]!);
+    await form.settled();
+    const load = postings().GetById;
+    postings().GetById = async (...asked) => {
+      const answer = await load(...asked);
+      if (answer.bOk) Object.assign(answer.value, { nJobPos: 99, stJobName: "园丁", nJobGrade: 17, stJobLevel: "G1" });
+      return answer;
+    };
+    info.JobPosting.input(ids[1]!);
+    await form.settled();
+    expect([info.JobPos.text, info.JobGrade.text, info.JobLevel.text]).toEqual(["园丁", "Grade 17", "G1"]);
+  });
+
+  it("in the older names keeps every value but the precursor, and all digits of its ids", async () => {
+    const stored = `
+      [Interview Info]
+      Precursor:QWORD=9007199254740993
+      JobPosting:QWORD=727415193600000123
+      ~~Interview Info_JobPostingSaveRawValue:STRING=Gardener
+      CandiID:QWORD=727415193600000457
+      Name:STRING=Ann
+      Department:STRING=77
+      Dpt. Path:STRING=Garden
+      Site:DWORD=66
+      Site Path:STRING=Park
+      JobPos:DWORD=55
+      JobName:STRING=Gardener [G]
+      JobGrade:DWORD=4
+      JobLevel:STRING=L
+      Appointment:QWORD=1709251200000000
+      [Special Interviewer]
+      01:DWORD=88
+      ~~RawValue01:STRING=Old Tom`;
+    const { open } = tryForms(practice, interview, CWftInterview);
+    const scheme = requestsOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
+    const request = new CWorkFlow().Import("7", tree(""));
+    for (const [index, { path, args }] of scheme.steps.entries()) {
+      request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", path);
+      if (args) request.cfgScheme.Insert(`Approver Path\\0${index}\\Args`, args);
+    }
+    const form = await open(stored, { request });
+    const saved = form.export();
+    expect(lines(saved.ObtainSubkey("Interview Info")).sort()).toEqual(
+      lines(tree(stored).ObtainSubkey("Interview Info"))
+        .map((line) => line.replace(/^Precursor.*/, "Precursor:QWORD=0").replace(/^~~.*=/, "!JobPosting:STRING="))
+        .sort(),
+    );
+    expect(lines(saved.ObtainSubkey("Special Interviewer"))).toEqual(
+      expect.arrayContaining(["01:DWORD=88", "!ItemValue01:STRING=Old Tom"]),
+    );
+    expect(form.groups.map(({ title }) => title)).toEqual(["Interview Info", "Special Interviewer"]);
+  });
+
+  it("numbers its records, not the steps, and averages what is known", async () => {
+    const { open, columns } = tryForms(practice, interview, CWftInterview);
+    await open(columns(), { editable: false });
+    await open("[Other]\na:STRING=", { editable: false, level: 1 });
+    await open("[First Interview Record]\nMethod:DWORD=0\nSuitable Jobs:STRING=3,3", { editable: false, level: 2 });
+    const form = await open(columns(2), { level: 3, isBlank: true });
+    const field = (name: string) => form.find(`Interview Record2_${name}`) as Field;
+    expect(form.groups.map(({ title }) => title)).toEqual(["Interview Record 2", "Scoring items", "Final Decision"]);
+    expect([field("Method").text, field("Scoring Items_态度").text, field("Score").value]).toEqual([
+      "Face to face",
+      "Unknown",
+      0,
+    ]);
+    field("Scoring Items_态度").input(5);
+    field("Scoring Items_沟通").input(4);
+    expect(field("Score").value).toBe(4.5);
+    for (const job of [3, 99, 3]) field("Suitable Jobs").input(job);
+    expect((form.find("nameSuitableJobsSaveRawValue") as Field).text).toBe("销售代表,〈Invalid〉,销售代表");
+    const record = form.export().ObtainSubkey("Interview Record");
+    expect([record.ReadString("", "Suitable Jobs"), record.ReadDWord("Scoring Items", "沟通")]).toEqual(["3,99,3", 4]);
+  });
+});
+
+describe("a hire", () => {
+  const info = {
+    JobPosting: 5n,
+    "!JobPosting": "Gardener",
+    CandiID: 6n,
+    Name: "Ann",
+    Department: "11",
+    "Dpt. Path": "Sales",
+  };
+  const place = { Site: 2, "Site Path": "Suzhou", JobPos: 3, JobName: "Seller", JobGrade: 1, JobLevel: "" };
+  async function begin() {
+    const scheme = requestsOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
+    const { check, submitted, approved } = scheme;
+    Object.assign(scheme, { check: undefined, submitted: undefined, approved: undefined });
+    const seed = (form: object) =>
+      requestsOf(practice.server.company).seed({
+        scheme,
+        applicant: 3,
+        state: State.approved,
+        days: 1,
+        form: form as never,
+      }).id;
+    const [id, empty] = [seed({ "Interview Info": { ...info, ...place } }), seed({})];
+    Object.assign(scheme, { check, submitted, approved });
+    const { model, open, columns } = tryForms(practice, hire, CWftHire);
+    const form = await open(columns(), { isBlank: true });
+    return { form, id, empty, ...model.fields };
+  }
+
+  it("copies the interview that it cites, and works out the manager; a useless one changes nothing", async () => {
+    const { form, id, empty, "Hire Info": own, "Interview Info": cited, "Job Info": job } = await begin();
+    const shown = () =>
+      [own.JobPosting, own.CandiID, own.Department, own.Site, own["!Manager"], job["Job Position"], cited.Score].map(
+        (field) => field.text,
+      );
+    cited.Precursor.input(id);
+    await form.settled();
+    const copied = ["Gardener", "Ann", "Sales", "Suzhou", models().GetUserMgr().GetUserNameById(2), "Seller", "0"];
+    expect(shown()).toEqual(copied);
+    own["As Manager"].input(true);
+    copied[4] = models().GetUserMgr().GetUserNameById(4);
+    expect(shown()).toEqual(copied);
+    practice.server.refused.add("POST /KVB/GEN/WFE/Get");
+    cited.Precursor.input(empty);
+    await form.settled();
+    expect([cited.Precursor.value, shown(), practice.boxes.length]).toEqual([id, copied, 1]);
+    practice.server.refused.clear();
+    expect(form.export().ReadString("Hire Info", "!Manager")).toBe(copied[4]);
+  });
+});

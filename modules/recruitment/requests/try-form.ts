@@ -1,0 +1,25 @@
+/** For tests of this module. */
+import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
+import { models } from "../../../src/app/models.ts";
+import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
+import hrCommonArea from "../../hr-common/practice.ts";
+import { completeManagers } from "../complete-managers.ts";
+import { CStaffingModelMgr } from "../model-mgr.ts";
+import recruitmentArea from "../practice.ts";
+
+export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
+
+/** A fresh company, with HR logged in. */
+export async function startPractice(userId = 3): Promise<Practice> {
+  const modules = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlStaffingMgr: new CStaffingModelMgr() };
+  const practice = await start({
+    module: ["hr-common", "recruitment"],
+    areas: [hrCommonArea, recruitmentArea],
+    models: () => modules,
+    userId,
+  });
+  completeManagers(modules.mdlStaffingMgr);
+  await models().mdlHRCMNMgr?.BatchRetriveList();
+  await modules.mdlStaffingMgr.BatchRetriveList();
+  return practice;
+}

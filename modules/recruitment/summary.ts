@@ -1,0 +1,27 @@
+import { lpk } from "#client";
+import { CSV, ToFixedStr } from "#records";
+import { jobTitle } from "./jobs.ts";
+import { requestTypes } from "./request-types.ts";
+
+const summaries: Record<number, (cells: string[]) => string> = {
+  [requestTypes.nJobRequstionWftId]: ([total = "", planned = ""]) =>
+    lpk("hr_stf.wfjr.Total hire count: {THC}, Unscheduled: {UHC}", {
+      THC: total,
+      UHC: Number(total) - Number(planned),
+    }),
+  [requestTypes.nInterviewWftId]: ([job = "", score = "", decision, name]) =>
+    lpk("hr_stf.wfiv.{NAME}, Job: {JOB}, Score: {FS}, Hire: {FD}", {
+      NAME: name || lpk("<Invalid>"),
+      JOB: jobTitle(job),
+      FS: ToFixedStr(score),
+      FD: lpk(decision === "Yes" ? "Yes" : "No"),
+    }),
+  [requestTypes.nHireWftId]: ([name = "", job = ""]) =>
+    lpk("hr_stf.wfhi.Job: {JOB}, Name: {NAME}", { JOB: jobTitle(job), NAME: name }),
+};
+
+/** A request in one line, from what the server keeps for the lists. */
+export function TranslateExtInfo(type: number, info: string): string {
+  const [cells] = info === "" ? [] : CSV.Import(info);
+  return (cells && summaries[type]?.(cells)) ?? "";
+}

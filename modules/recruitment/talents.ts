@@ -1,0 +1,93 @@
+import { models, type Operation, PagedService } from "#client";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, CConfig, dword, type Id, nonZero, qword, text } from "#records";
+import { jobPositions } from "./jobs.ts";
+import module from "./module.json";
+import { CPartTalent, CTalent } from "./records-talents.ts";
+
+const table = "/KVB/DAPI/HR/STF/Talent";
+const defaultOptions = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/config/default_cust_opt/talent.ini`;
+
+const department = nonZero(text("Dpt."));
+
+/** People who have applied. */
+export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
+  path = "HR/STF/SVO/Talent";
+  row = CPartTalent;
+  record = CTalent;
+  private options = new CConfig();
+  private hasOptions = false;
+
+  TalentCanWrite = () => this.HasPermission("#hr.stf.talent.", BITS_WRITE);
+  TalentCanManage = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE);
+  TalentCanQuery = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ);
+
+  RetriveList = this.list({ stDpt: department, nGPos: nonZero(dword("GPos")) });
+  AdvQuery = this.query();
+  RemoveById: Operation<[Id]> = this.request("DELETE Remove", qword("ID")) as Operation<[Id]>;
+
+  // ---- the talent that somebody works on ----
+
+  GetCurTalent = (bNew?: boolean): CTalent => this.current(bNew) ?? this.current(true)!;
+  Create = this.forCurrent("POST Create", "Talent");
+  Update = this.forCurrent("POST Update", "Talent");
+  EditPortrait = this.request(
+    "PUT EditPortrait",
+    {
+      nId: qword("TalentID"),
+      nX: dword("Opt.\\Crop\\x"),
+      nY: dword("Opt.\\Crop\\y"),
+      nWidth: dword("Opt.\\Crop\\width"),
+      nHeight: dword("Opt.\\Crop\\height"),
+    },
+    (answer) => {
+      this.GetCurTalent().stPortrait = answer.ReadQWord("", "ID");
+    },
+  );
+
+  /** Which talent it is stands beside what it holds. */
+  private readonly ownTree = () => {
+    const talent = this.GetCurTalent();
+    const tree = talent.Export();
+    if (talent.nId !== "0") tree.WriteQWord("", "ID", talent.nId);
+    return tree;
+  };
+  Add = this.request(`POST ${table}/Add`, this.ownTree, (answer) => {
+    this.GetCurTalent().nId = answer.ReadQWord("", "ID");
+  });
+  Reset = this.request(`POST ${table}/Reset`, this.ownTree);
+
+  // ---- options of the whole table ----
+
+  RecalAllSp = this.request(`PUT ${table}/RecalcAllSearchingPhrases`);
+  GetAdvOpt = this.request(`GET ${table}/GetAdvOpt`, undefined, (answer) => {
+    this.options = answer;
+    this.hasOptions = true;
+  });
+  SetAdvOpt = this.request(`PUT ${table}/SetAdvOpt`, () => this.options);
+  GetAdvOptInfo = () => this.options;
+  IsLoadAdvOpt = () => this.hasOptions;
+  GetDefaultCust = this.request(`GET ${defaultOptions}`, undefined, (answer) => {
+    this.GetCurTalent().cfgCust = answer;
+  });
+
+  // ---- the last page ----
+
+  GetListInfo = () =>
+    this.page.map((row) => [
+      row.nId,
+      row.stName,
+      row.stDepartment,
+      row.nSite,
+      row.nJobPos,
+      row.nScore,
+      row.stTimestamp,
+      models().GetUserMgr().GetGroupNameById(row.stDepartment),
+      models().GetSiteGeoMgr().GetCityNameById(row.nSite),
+      jobPositions()?.GetTitleWidthNumById(row.nJobPos) ?? "",
+    ]);
+  GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
+  GetNameById = (id: Id) => this.nameOf(id, (row) => row.stName);
+  GetEntityById = (id: Id) => this.find(id);
+  RemoveEntityById = (id: Id) => this.drop(id);
+  AddOrUpdateEntity = () => this.file();
+}
