@@ -26,6 +26,7 @@ describe("emoji in texts", () => {
 it.each([
   ["a &lt;b&gt; &amp;lt; c", "a <b> &lt; c"],
   ["one<br>two\nthree<br>", "one\r\ntwo\r\nthree"],
+  ["a<div>b</div><div><br></div><div>c</div>", "a\r\nb\r\n\r\nc"],
   ["<br>\n&nbsp;", ""],
   ['hi <img class="emoji" src="x" realsrc="[##D00-up]">', "hi [##D00-up]"],
 ])("the field's %j is sent as %j", (markup, text) => {

@@ -39,8 +39,11 @@ export const textMarkup = (text: string): string =>
     .map((part, index) => (index % 2 === 1 ? emojiMarkup(part) : ReplaceStrToURL(part)))
     .join("");
 
+/** Keyboards that insert several lines at once put each into a block of its own; an empty one holds a break. */
+const lineBreak = /<(?:div|p)\b[^>]*>(?:<br\s*\/?>)?|<br\s*\/?>/gi;
+
 /** What stands in the field, as it is sent. */
 export function typedText(markup: string): string {
-  const text = HtmlDecode(IMsgReplaceImgToEmj(markup).replace(/<br\s*\/?>/gi, "\n"));
+  const text = HtmlDecode(IMsgReplaceImgToEmj(markup).replace(lineBreak, "\n"));
   return text.replaceAll("\u00a0", " ").trim().replace(/\r?\n/g, "\r\n");
 }
