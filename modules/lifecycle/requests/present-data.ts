@@ -1,5 +1,4 @@
 /** Place, position and contract of the employee as they are when a request is written: saved for all who read it later. */
-import { models } from "#client";
 import {
   choice,
   date,
