@@ -21,7 +21,7 @@ function file(type: number, form: ValueTree) {
   return requestsOf(company).seed({ scheme, applicant: employee, state: State.approved, days: 1, form });
 }
 
-const { nLeaveWftId, nOvertimeWftId, nTravelWftId, nChangeSchdRuleWftId } = requestTypes;
+const { nBatchOtWftId, nLeaveWftId, nOvertimeWftId, nTravelWftId, nChangeSchdRuleWftId } = requestTypes;
 const friday = { "Begin Day": day("2024-03-01"), "End Day": day("2024-03-01"), "End Offset": 1440 };
 
 describe("a request is refused", () => {
@@ -38,6 +38,12 @@ describe("a request is refused", () => {
       nTravelWftId,
       { "Travel Info": { Employee: employee, ...friday, "Begin Day": day("2024-03-02") } },
       "err.hr.am.travel.no_days",
+    ],
+    [
+      "when nobody has worked longer",
+      nBatchOtWftId,
+      { "OT Sheet": { "0000": { Employee: employee, Duration: 0 } } },
+      "err.hr.am.ot.zero_duration",
     ],
     [
       "for a rule that the site does not have",
@@ -59,6 +65,22 @@ describe("an approved request", () => {
     file(nOvertimeWftId, { "OT Info": { ...hours, "OT Type": 1, "!Duration": "120" } });
     file(nOvertimeWftId, { "OT Info": { ...hours, "OT Type": 2, "!Duration": "60" } });
     expect([left(1), left(4)]).toEqual([1920, 120]);
+  });
+
+  it("counts overtime for each person of a sheet", () => {
+    const line = { "Begin Offset": 1080, "End Offset": 1200, "OT Type": 1, Duration: 90 };
+    const sheet = { "0000": { Employee: employee, ...line }, "0001": { Employee: 2, ...line } };
+    file(requestTypes.nBatchOtWftId, { "OT Info": { Date: day("2024-03-01") }, "OT Sheet": sheet });
+    expect([left(4), remainingOf(company.people.get(2)!, 4)]).toEqual([90, 90]);
+  });
+
+  it("adjusts a balance by what its newest step says", () => {
+    const adjusted = { "Remaining Minutes Detla": 2 ** 32 - 60, "!AdjDurationsResult": "2340,8" };
+    file(requestTypes.nChangeVaTypeWftId, {
+      "Vacation Info": { Employee: employee, "Vacation Type": 1 },
+      "Vacation Adj.": adjusted,
+    });
+    expect(left(1)).toBe(2340);
   });
 
   it("gives somebody another schedule", () => {

@@ -1,7 +1,8 @@
 /** The module's request types, in the order in which people choose from them. */
 import { CWftChangeVacation } from "./adjustment/model.ts";
 import { vacationAdjustment } from "./adjustment/vacation-adjustment.ts";
-import { batchOvertime, CWftBatchOtInfo } from "./batch-overtime.ts";
+import { batchOvertime } from "./batch-overtime.ts";
+import { CWftBatchOtInfo } from "./batch-sheet.ts";
 import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
 import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
 import { CWftLeave, leave } from "./leave.ts";

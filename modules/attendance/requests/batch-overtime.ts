@@ -1,166 +1,12 @@
 /** Overtime of several employees on one day: a line for each, in which the server counts the hours. */
 import { lpk, ShowError } from "#client";
-import {
-  choice,
-  date,
-  defineWorkflow,
-  type Field,
-  type Form,
-  fieldKind,
-  fieldSet,
-  formModel,
-  type Kind,
-  languageChoices,
-  lines,
-  type Setting,
-  textArea,
-  timeOfDay,
-  user,
-} from "#forms";
-import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedStr } from "#records";
+import { type Ask, defineWorkflow } from "#forms";
+import { GetUTCSecond } from "#records";
 import { attendance } from "../attendance.ts";
-import { DisplayDayByMinutes } from "../durations.ts";
 import module from "../module.json";
 import { requestTypes } from "../request-types.ts";
-import { precursor } from "./applicant.ts";
-import { mealAllowance, presenceType } from "./day-choices.ts";
+import { type BatchForm, CWftBatchOtInfo, isLocked, type Line } from "./batch-sheet.ts";
 import { followLength, type Length, mustBeGiven } from "./length.ts";
-
-const cell = (title: number) => ["hr_am.bot.sh.grid", title, ":"] as const;
-
-/** As it was counted when the request was saved. */
-const countedThen = (minutes: number): string => ToFixedStr(minutes / 60, { bAuto: true }) + lpk("hr_am.unit.Hours");
-
-const duration: Kind<Field<Length | null>> = fieldKind(
-  {
-    control: "text",
-    read(tree, name) {
-      if (!tree.IsValueExist("", name)) return null;
-      const minutes = CConfig.DWordToSigned(tree.ReadDWord("", name));
-      return { minutes, dayLength: 0, text: countedThen(minutes) };
-    },
-    write: (tree, name, value) => tree.WriteDWord("", name, value?.minutes ?? 0),
-    show: ({ minutes, text }) => text ?? DisplayDayByMinutes(minutes),
-  },
-  cell(3),
-  { readOnly: true },
-);
-
-const always = {
-  Employee: user(cell(0), { required: true, savedText: false }),
-  "Begin Offset": timeOfDay(cell(1), { required: true }),
-  "End Offset": timeOfDay(cell(2), { required: true }),
-  Duration: duration,
-  "OT Type": choice("dword", cell(4), { required: true, choices: () => languageChoices("hr_am.ot.type_list", 3) }),
-};
-const ifUsed = {
-  "MA Type": mealAllowance(cell(5), {}),
-  "Present Type": presenceType(cell(6), {}),
-  Remarks: textArea(cell(7)),
-};
-type Cells = typeof always & typeof ifUsed;
-
-/** The scheme names the column, or a stored line has it. */
-function isUsed(sheet: CConfig, name: string): boolean {
-  return sheet.IsValueExist("", name) || sheet.GetAllSubkeys(false).some((line) => sheet.IsValueExist(line, name));
-}
-const sheetOf = (at?: Setting): CConfig => at?.trees.at(-1)?.ObtainSubkeyIfExist("OT Sheet") ?? new CConfig();
-const isLocked = (at?: Setting): boolean => at?.options.ReadBool("", "Lock OT Time") ?? false;
-
-function cellsAt(at?: Setting): Cells {
-  const used = Object.entries(ifUsed).filter(([name]) => !at || isUsed(sheetOf(at), name));
-  return { ...always, ...Object.fromEntries(used) } as Cells;
-}
-
-const sectionsAt = (at?: Setting) => ({
-  "OT Info": fieldSet("hr_am.bot.OT Info", {
-    Precursor: precursor(requestTypes.nBatchOtWftId),
-    Date: date("hr_am.ot.Date:", { required: true }),
-    Reason: textArea("hr_am.ot.Reason:", { required: true, optionalColumn: true }),
-  }),
-  "OT Sheet": fieldSet("hr_am.bot.OT Sheet", {
-    Grid: lines(cellsAt(at), {
-      allColumns: true,
-      grows: ["Employee"],
-      // times that all lines have in common say nothing about one
-      countsBy: [
-        "Employee",
-        "OT Type",
-        "MA Type",
-        "Present Type",
-        ...(isLocked(at) ? [] : (["Begin Offset", "End Offset"] as const)),
-      ],
-      brief: { title: "Employee", amount: ["Duration"] },
-    }),
-  }),
-});
-type BatchForm = Form<ReturnType<typeof sectionsAt>>;
-type Line = BatchForm["fields"]["OT Sheet"]["Grid"]["items"][number];
-
-/** A line as other code knows it. */
-interface LineRecord {
-  ID?: string;
-  Employee: number;
-  BeginOffset: string;
-  EndOffset: string;
-  OTType: number;
-  MAType: number;
-  PresentType: string;
-  Remarks: string;
-  Duration: number;
-  DurationDisValue: string;
-}
-
-const recordOf = (line: Line, index: number): LineRecord => ({
-  ID: String(index).padStart(4, "0"),
-  Employee: line.Employee.value ?? 0,
-  BeginOffset: FormatTimeByOffsetMinutes(line["Begin Offset"].value ?? 0),
-  EndOffset: FormatTimeByOffsetMinutes(line["End Offset"].value ?? 0),
-  OTType: line["OT Type"].value ?? 0,
-  MAType: line["MA Type"]?.value ?? 0,
-  PresentType: line["Present Type"]?.value ?? "",
-  Remarks: line.Remarks?.value ?? "",
-  Duration: line.Duration.value?.minutes ?? 0,
-  DurationDisValue: line.Duration.text,
-});
-
-export class CWftBatchOtInfo extends formModel(sectionsAt) {
-  private get sheet() {
-    return this.fields["OT Sheet"].Grid;
-  }
-  GetDate = () => {
-    const day = this.fields["OT Info"].Date.value;
-    return day === "" ? "0" : String(GetUTCSecond(day));
-  };
-  GetReason = () => this.fields["OT Info"].Reason.value;
-  GetOTSheetInfo = () => this.sheet.filled.map(recordOf);
-  private readonly uses = (name: string) => isUsed(this.trees["OT Sheet"] ?? new CConfig(), name);
-  IsOTSheetUseMAType = () => this.uses("MA Type");
-  IsOTSheetUsePresentType = () => this.uses("Present Type");
-  IsOTSheetUseRemarks = () => this.uses("Remarks");
-  get iOTSheetUseCol() {
-    const [bMAType, bPresentType, bRemarks] = Object.keys(ifUsed).map(this.uses);
-    return { bMAType, bPresentType, bRemarks };
-  }
-
-  override ResetOTSheet = ({ giData = [] }: { giData?: LineRecord[] }): void =>
-    this.sheet.set(
-      giData.map((line) => ({
-        Employee: line.Employee,
-        "Begin Offset": GetMinutes(line.BeginOffset),
-        "End Offset": GetMinutes(line.EndOffset),
-        "OT Type": line.OTType,
-        "MA Type": line.MAType,
-        "Present Type": line.PresentType,
-        Remarks: line.Remarks,
-        Duration: { minutes: line.Duration, dayLength: 0 },
-      })),
-    );
-  override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
-    if (record === "iOTSheet" && property === "giData") return this.GetOTSheetInfo() as T;
-    return super._ReadProperty(record, property, otherwise);
-  }
-}
 
 /** Each line has its own length. What changes all of them has them counted one after the other, the last line first. */
 function sheetRules(form: BatchForm): void {
@@ -179,7 +25,7 @@ function sheetRules(form: BatchForm): void {
   sheet.each((line) => {
     const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = line;
     const times = [begin, end];
-    async function count(ask: Parameters<Parameters<typeof form.task>[0]>[0]): Promise<Length> {
+    async function count(ask: Ask): Promise<Length> {
       await ask(before.then(() => ({ bOk: true, value: undefined })));
       const asked = { UID: Employee.value!, Date: String(GetUTCSecond(day.value)), bCalcDoubleEnd };
       const span = { BeginOffset: begin.value!, EndOffset: end.value! };

@@ -78,12 +78,12 @@ export function columnKind(column: Column): Kind<Field> {
   };
 }
 
-let scripts: Scripts;
-/** Before a form with formulas is built. */
+let scripts: Scripts | null = null;
+/** Before a form with formulas is built. Who only reads it can do without: the results were saved. */
 export async function loadFormulas(at: Setting, ask: Ask): Promise<void> {
-  if (columnsAt(at).some(({ expression }) => expression !== "")) {
-    scripts = patientScripts(await ask(askForScripts(), "err.wfe.load"));
-  }
+  if (scripts || columnsAt(at).every(({ expression }) => expression === "")) return;
+  const answer = await askForScripts();
+  if (answer.bOk || at.editable) scripts = await ask(Promise.resolve(answer), "err.wfe.load");
 }
 
 type Line = Record<string, Field>;
@@ -114,7 +114,8 @@ function offer(cell: Field, offered: readonly unknown[], isEditable: boolean): v
 export function followFormulas(form: Form, sheet: Rows): void {
   const columns = columnsAt(form);
   const formulas = columns.filter(({ expression }) => expression !== "");
-  if (formulas.length === 0) return;
+  if (formulas.length === 0 || !scripts) return;
+  const interpreter = patientScripts(scripts);
 
   function compute(line: Line): void {
     const { Employee: employee, Remarks: remarks } = line as Record<"Employee" | "Remarks", Field>;
@@ -131,7 +132,7 @@ export function followFormulas(form: Form, sheet: Rows): void {
       return result;
     };
     try {
-      computeFields(scripts, { fields: formulas, inputs, values: "row", show: take });
+      computeFields(interpreter, { fields: formulas, inputs, values: "row", show: take });
     } catch {
       // a formula that fails ends the computation without a word
     }

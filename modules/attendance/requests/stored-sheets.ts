@@ -1,6 +1,6 @@
 /** The same of sheets and of adjusted balances. */
 import { CWftChangeVacation } from "./adjustment/model.ts";
-import { CWftBatchOtInfo } from "./batch-overtime.ts";
+import { CWftBatchOtInfo } from "./batch-sheet.ts";
 import { CWftFloatCheckAttend } from "./floating-attendance.ts";
 import { CWftFreeCheckAttend } from "./free-statistics.ts";
 import { CWftSimpleCheckAttend } from "./simple-attendance.ts";

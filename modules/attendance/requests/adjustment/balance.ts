@@ -3,6 +3,7 @@ import type { Ask, Form, Person } from "#forms";
 import { attendance } from "../../attendance.ts";
 import type { CPartVacationType } from "../../records.ts";
 import type { CUserExt } from "../../user-sections.ts";
+import { mustBeGiven } from "../length.ts";
 import { adjustRollIn, adjustTimes, anyTimes, sentTimes } from "./amounts.ts";
 import { hour, wholeDay } from "./kinds.ts";
 import type { sections } from "./sections.ts";
@@ -142,19 +143,23 @@ export class AdjustedBalance {
     form.on([rollIn], () => this.computeRollIn());
     form.on([times], () => this.computeTimes());
     this.open();
-    // the employee's record is on its way, and brings the balance
-    if (form.isNew) return;
-    const wasSaved = fields["!Before Adj Remaining Minutes"].value !== null;
-    if (form.level > 0 && wasSaved) return;
-    const saved = [adjustment.value, rollIn.value, times.value] as const;
     const load = form.task(async (ask) => {
+      const entered = [adjustment.value, rollIn.value, times.value] as const;
       await this.known(ask);
       this.show();
-      adjustment.value = saved[0] ?? this.caused() ?? 0;
-      rollIn.value = saved[1] ?? 0;
-      times.value = times.readOnly ? null : (saved[2] ?? 0);
+      adjustment.value = entered[0] ?? this.caused() ?? 0;
+      rollIn.value = entered[1] ?? 0;
+      times.value = times.readOnly ? null : (entered[2] ?? 0);
       this.compute();
     });
-    void load();
+    const before = fields["!Before Adj Remaining Minutes"];
+    before.valid = () => {
+      if (before.value === null) void load();
+      return true;
+    };
+    // without it the server would be told a wrong number of times
+    mustBeGiven(before);
+    // on a new form the employee's record is on its way, and brings the balance
+    if (!form.isNew && (form.level === 0 || before.value === null)) void load();
   }
 }

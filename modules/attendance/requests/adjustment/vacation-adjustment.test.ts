@@ -137,6 +137,20 @@ describe("a balance that is adjusted by hand", () => {
   });
 });
 
+it("a step without the balance is not approved; it asks for it again", async () => {
+  await forms.open("[Vacation Info]\nEmployee:DWORD=1\nVacation Type:DWORD=1", { editable: false });
+  vi.spyOn(models().GetUserMgr(), "GetUserById").mockResolvedValueOnce({
+    bOk: false,
+    stErrId: "",
+    stErrMsg: "",
+  } as never);
+  const form = await forms.open(schemeOf("销假").steps[0]!.fields!.SaveIni(), { level: 1, isBlank: true });
+  balance()["Remaining Minutes Detla"].input(60);
+  expect([shown()[1], practice.boxes.length, form.check(), practice.boxes.length]).toEqual(["", 1, false, 2]);
+  await form.settled();
+  expect([shown()[1], form.check()]).toEqual(["5 Days and 1 hours (41 hours total)", true]);
+});
+
 describe("an adjustment after a leave", () => {
   const leave = () => forms.model.fields["Leave Info"];
   const adjusted = () => schemeOf("销假").steps[0]!.fields!.SaveIni();
