@@ -78,6 +78,8 @@ export interface Company {
   files: Map<string, StoredFile>;
   /** What the areas add to the lists that a client starts with, by name. */
   lists: Record<string, (call: Call, tree: CConfig) => void>;
+  /** Beginnings of sections that a manager doesn't see of their people without the right, such as their pay. */
+  privateSections: string[];
   nextId(): string;
   /** Somebody new; with a login and a password they can log in. */
   addPerson(given: Partial<Person> & { login?: string; password?: string }): Person;
@@ -153,6 +155,7 @@ export function makeCompany(schemeTag: string): Company {
     ],
     files: new Map(),
     lists: {},
+    privateSections: [],
     nextId() {
       lastId += 1n;
       return String(lastId);

@@ -4,7 +4,7 @@ import queryPack from "../../lpk/en/main/query.json";
 import mainPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
-import { setModels } from "../../src/app/models.ts";
+import { models, setModels } from "../../src/app/models.ts";
 import { screens } from "../../src/app/screens.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
@@ -165,6 +165,15 @@ describe("pay is private", () => {
     for (const act of [payslips.Confirm, payslips.Pay, payslips.Remove]) {
       expect(await act(all[0]!.nId)).toMatchObject({ stErrId: "err.websvo.no_right" });
     }
+  });
+
+  it("managers don't read what their people earn", async () => {
+    const sectionsOf = async (reader: number) => {
+      server.userId = reader;
+      const { cfgExt } = await wellAnswered(models().GetUserMgr().GetUserById(employee));
+      return cfgExt.IsSubkeyExist("#user.hr.pr.ssob.");
+    };
+    expect([await sectionsOf(employee), await sectionsOf(manager), await sectionsOf(hr)]).toEqual([true, false, true]);
   });
 
   it("HR makes a payslip, adjusts, confirms and pays it", async () => {

@@ -8,7 +8,8 @@ import { type Payroll, StoredPayslip } from "./practice-payslips.ts";
 const [employee, clerk, accountant] = [1, 3, 4];
 
 /** Before anything is paid: who belongs to which period, and what they earn. */
-export function seedSections({ people, sites }: Company): void {
+export function seedSections({ people, sites, privateSections }: Company): void {
+  privateSections.push("#user.hr.pr.");
   for (const { id, site, ext } of people.values()) {
     const salary = new CConfig();
     salary.WriteDouble("基本工资", "Value", 8000 + 125 * (id % 40));

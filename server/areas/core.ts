@@ -142,11 +142,13 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       partUser(company, personOf(body.ReadDWord("", "ID")), new CConfig()),
     "POST /KVB/LCore/User/Get": ({ body, user }) => {
       const person = personOf(body.ReadDWord("", "ID"));
-      const isOpen = user === person || company.isManagerOf(user, person);
+      const isManager = company.isManagerOf(user, person);
+      const isPrivate = (name: string) => company.privateSections.some((start) => name.startsWith(start));
+      const isOpen = (name: string) => user === person || (isManager && !isPrivate(name));
       return writeSections(
         fullUser(company, person),
         person.ext,
-        (name) => bitsOf({ user }, name) | (isOpen ? BIT_VIEW : 0),
+        (name) => bitsOf({ user }, name) | (isOpen(name) ? BIT_VIEW : 0),
       );
     },
     "POST /KVB/LCore/Group/Get": ({ body, user }) => {
