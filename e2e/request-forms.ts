@@ -9,7 +9,8 @@ export async function begin(page: Page, scheme: string): Promise<void> {
   await page.click("#idListRequestAndApproval");
   await tapBar(page, "New Request");
   await page.click("#idEditWorkFlowScheme");
-  await page.click(`.pick-page >> text=${scheme}`);
+  await page.fill(".pick-page input", scheme);
+  await page.click(`.pick-page li >> text=${scheme}`);
 }
 
 export async function pick(page: Page, name: string, text: string): Promise<void> {

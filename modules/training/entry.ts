@@ -1,4 +1,4 @@
-import { defineModule, models } from "#client";
+import { defineModule, models, post, ShowToPcProcess } from "#client";
 import { CTrnModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import { messages, registrationType, TranslateExtInfo, todos } from "./summary.ts";
@@ -15,3 +15,7 @@ defineModule({
   messages,
   summary: { text: TranslateExtInfo },
 });
+
+for (const stType of Object.keys(messages)) {
+  post({ type: "IMsg/IMsgItemClick", callback: ShowToPcProcess, options: { stType } });
+}

@@ -42,8 +42,8 @@ export function addRegistrations(company: Company, lessons: Lessons): void {
     // others may have been faster
     checkDecision: (request, { result }) => void (result === 0 && check(request)),
     extInfo(request) {
-      const { nCourse, stBegin, fExpenses } = lessons.get(lessonIn(request));
-      return [nCourse, GetUTCSecondByDateTime(stBegin), fExpenses];
+      const [, lesson] = lessons.all().find(([id]) => id === lessonIn(request)) ?? [];
+      return lesson ? [lesson.nCourse, GetUTCSecondByDateTime(lesson.stBegin), lesson.fExpenses] : "";
     },
     approved(request) {
       lessons.change(lessonIn(request), (lesson) => {
@@ -53,14 +53,24 @@ export function addRegistrations(company: Company, lessons: Lessons): void {
     },
   });
 
-  const open = lessons
-    .all()
-    .filter(([, { nStatus, nMaxRegistrable }]) => nStatus === lessonState.registering && nMaxRegistrable > 2);
+  // what a page saves beside the ids, for those who read
+  const texts = {
+    "!Branch": "恒远精密",
+    "!Dpt": "销售部",
+    "!Manager": "陈悦",
+    "!Site": "苏州",
+    "!Telephone": "13800000001",
+  };
+  const paying = { "Pay Department": "11", "Cost Center": 2 };
+  const open = lessons.all().filter(([, lesson]) => lesson.IsRegistering() && lesson.nMaxRegistrable > 2);
   for (const [index, state] of [State.rejected, State.approved].entries()) {
-    const [LessonID] = open[index]!;
-    const form = {
-      "Register Info": { Employee: 1, LessonID, "Pay Department": "11", "Cost Center": 2, Reason: "客户回访" },
+    const [LessonID, { stDepartment, nGeoSite }] = open.at(-1 - index)!;
+    const host = {
+      "!HostDpt": company.group(stDepartment).name,
+      "!HostLocation": company.sites.find(({ id }) => id === nGeoSite)!.name,
     };
+    const info = { Employee: 1, LessonID, ...paying, Reason: "客户回访", ...texts, ...host };
+    const form = { "Register Info": info };
     requestsOf(company).seed({ scheme, applicant: 1, state, days: 100 + index, form });
   }
 }

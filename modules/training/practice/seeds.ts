@@ -37,9 +37,6 @@ const lesson = (nCourse: number, days: number, nStatus: number = lessonState.reg
 export function makeLessons(company: Company): Lessons {
   const lessons = lessonList(company);
   const { planning, executing, evaluating, closed, canceled } = lessonState;
-  for (let week = 6; week > 0; week -= 1) {
-    for (const course of [5, 4, 3, 2, 1]) lessons.add(lesson(course, week * 7 + course));
-  }
   const present = [
     ["0000", 1, true, "0"],
     ["0001", 5, false, "0"],
@@ -52,5 +49,9 @@ export function makeLessons(company: Company): Lessons {
   lessons.add(lesson(4, -30, canceled));
   lessons.add({ ...lesson(5, 3), nMaxRegistrable: 2, ...past });
   lessons.add({ ...lesson(1, 5), stRegistrationdeadline: inDays(-1, 18) });
+  // the newest ones come first
+  for (let week = 6; week > 0; week -= 1) {
+    for (const course of [5, 4, 3, 2, 1]) lessons.add(lesson(course, week * 7 + course));
+  }
   return lessons;
 }
