@@ -3,24 +3,10 @@ import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
 import { FormatBigId } from "../src/core/numbers.ts";
 import { withPhones } from "./phones.ts";
+import { approve, begin, field, pick, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
-
-const field = (name: string) => `.request-view [data-field="${name}"]`;
-const tapBar = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
-
-async function newRequest(page: Page, scheme: string): Promise<void> {
-  await page.click("#idListRequestAndApproval");
-  await tapBar(page, "New Request");
-  await page.click("#idEditWorkFlowScheme");
-  await page.click(`.pick-page >> text=${scheme}`);
-}
-
-async function pick(page: Page, name: string, text: string): Promise<void> {
-  await page.locator(field(name)).last().click();
-  await page.click(`.choice-sheet >> text="${text}"`);
-}
 
 type Answers = Record<string, string | [choice: string]>;
 const today = "today";
@@ -41,22 +27,9 @@ async function addLine(page: Page, answers: Answers): Promise<void> {
   }
 }
 
-async function openApproval(page: Page, scheme: string): Promise<void> {
-  await page.click("#idListRequestAndApproval");
-  await page.click("text=My Approvals");
-  await page.click(`.record >> text=${scheme}`);
-}
-
-async function decide(page: Page): Promise<void> {
-  await page.click(".request-view .bottom-bar >> text=Approve");
-  await page.click(".approve-page .result-0");
-  await page.click(".approve-page >> text=OK");
-  await page.waitForSelector(".request-lists");
-}
-
 it("an expense claim in two currencies is kept, opened again, filed and approved, with its amount in the list", async () => {
   const employee = await open("employee");
-  await newRequest(employee, "费用报销");
+  await begin(employee, "费用报销");
   await pick(employee, "Expense Info_Category", "差旅");
   for (const [item, currency, amount] of [
     ["出租车", "人民币", "35.5"],
@@ -94,9 +67,9 @@ it("an expense claim in two currencies is kept, opened again, filed and approved
   await employee.waitForSelector(".request-lists");
 
   const manager = await open("manager");
-  await openApproval(manager, "费用报销");
-  await manager.waitForSelector(`.finished >> text=报销卡`);
-  await decide(manager);
+  await approve(manager, "费用报销", async () => {
+    await manager.waitForSelector(`.finished >> text=报销卡`);
+  });
 
   const later = await open("employee");
   await later.click("#idListRequestAndApproval");
@@ -106,7 +79,7 @@ it("an expense claim in two currencies is kept, opened again, filed and approved
 
 it("a loan is paid out as the finance step decides; its repayment links what it settles, each request once", async () => {
   const employee = await open("employee");
-  await newRequest(employee, "员工借款");
+  await begin(employee, "员工借款");
   await pick(employee, "Loan Info_Type", "备用金");
   await addLine(employee, { Currency: ["人民币"], Amount: "500", Purpose: "展会" });
   await pick(employee, "Card Info", "工资卡 : 工商银行(上海分行) 6222021001000001");
@@ -114,13 +87,12 @@ it("a loan is paid out as the finance step decides; its repayment links what it 
   await employee.waitForSelector(".request-lists");
 
   const manager = await open("manager");
-  await openApproval(manager, "员工借款");
-  await decide(manager);
+  await approve(manager, "员工借款");
   const clerk = await open("hr");
-  await openApproval(clerk, "员工借款");
-  await clerk.locator(field("Subtotal_Pay Type")).last().click();
-  await clerk.click('.choice-sheet >> text="Cash"');
-  await decide(clerk);
+  await approve(clerk, "员工借款", async () => {
+    await clerk.locator(field("Subtotal_Pay Type")).last().click();
+    await clerk.click('.choice-sheet >> text="Cash"');
+  });
   const book = requestsOf(phones.server.company);
   const reader = phones.server.company.people.get(1)!;
   const newest = (type: number) => book.list(reader, { nExportFor: 0, nWfType: type })[0]!;
@@ -128,7 +100,7 @@ it("a loan is paid out as the finance step decides; its repayment links what it 
   expect([lent.state, lent.decisions[1]!.form.ReadDWord("Subtotal", "Pay Type")]).toEqual([State.approved, 1]);
 
   const later = await open("employee");
-  await newRequest(later, "员工还款");
+  await begin(later, "员工还款");
   const line = { Currency: ["人民币"], Amount: "250", Desc: "余款" } satisfies Answers;
   await addLine(later, { "Loan Proc": [FormatBigId(lent.id)], ...line });
   await addLine(later, { "Exp. Proc": [FormatBigId(spent.id)], ...line, Amount: "0.1" });
