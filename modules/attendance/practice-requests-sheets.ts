@@ -2,7 +2,7 @@
 import type { CConfig } from "#records";
 import { Refusal } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
-import { type Request, requestsOf } from "../../server/requests.ts";
+import { type Request, requestsOf, State } from "../../server/requests.ts";
 import { columns } from "../../server/trees.ts";
 import type { DayBook } from "./practice-days.ts";
 import { addToBalance, employeeOf, markDays, targetIn } from "./practice-requests-common.ts";
@@ -39,7 +39,8 @@ export function addBatchOvertime(company: Company, days: DayBook): void {
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const minutes = sheet.reduce((sum, line) => sum + line.ReadDWord("", "Duration"), 0);
       const [type, meal] = ["OT Type", "MA Type"].map((name) => sheet[0]?.ReadDWord("", name) ?? 0);
-      return [info.ReadQWord("", "Date"), type!, minutes, 0, meal!, info.ReadString("", "Reason")];
+      const given = request.state === State.approved ? (type === shifted ? timeOff : 1.5) : 0;
+      return [info.ReadQWord("", "Date"), type!, minutes, given, meal!, info.ReadString("", "Reason")];
     },
     approved(request) {
       const day = minutesOf(request.form.ReadQWord("OT Info", "Date"));

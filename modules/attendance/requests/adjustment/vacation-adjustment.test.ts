@@ -283,6 +283,44 @@ it("a trip gives its days, a compensation its hours", async () => {
   expect([compensation.value, compensation.unit, balance()["Remaining Minutes Detla"].value]).toEqual([null, 1440, 0]);
 });
 
+it("a trip that is picked fills in its days; only the newest pick counts, and none is none", async () => {
+  const form = await begin("出差补休", schemeOf("出差补休").steps[0]!.fields!.SaveIni());
+  const travel = forms.model.fields["Travel Info"];
+  const words = () => [
+    travel["!Begin Day"].text,
+    travel["!End Day"].text,
+    travel["!Destinations"].text,
+    travel.Days.value,
+  ];
+  const trip = (days: number, place: number) => {
+    const begin = 1_709_251_200_000_000n;
+    const span = { "Begin Day": begin, "End Day": begin + BigInt(days - 1) * 86_400_000_000n, "End Offset": 1440 };
+    const filed = { Employee: 1, Destination: place, ...span };
+    const book = requestsOf(practice.server.company);
+    return book.seed({ scheme: schemeOf("出差"), applicant: 1, state: 3, days: 9, form: { "Travel Info": filed } }).id;
+  };
+  const [short, long] = [trip(1, 102), trip(3, 103)];
+  const requests = models().GetWorkFlowMgr();
+  const load = requests.LoadEntityById.bind(requests);
+  const late: (() => void)[] = [];
+  vi.spyOn(requests, "LoadEntityById").mockImplementationOnce(async (id) => {
+    await new Promise<void>((resolve) => late.push(resolve));
+    return load(id);
+  });
+  info()["Vacation Type"].input(1);
+  travel.Precursor.input(short);
+  travel.Precursor.input(long);
+  await form.settled();
+  late[0]!();
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  expect([words(), balance()["Remaining Minutes Detla"].value]).toEqual([
+    ["2024-03-01", "2024-03-03", "杭州", 3],
+    4320,
+  ]);
+  travel.Precursor.input("0");
+  expect([words(), balance()["Remaining Minutes Detla"].value]).toEqual([["", "", "", null], 0]);
+});
+
 it("a renewed request takes up all that the rejected one had cited", async () => {
   const form = await begin("销假");
   const cfgModelForm = tree("[Leave Info]\nPrecursor:QWORD=11\n[Travel Info]\nPrecursor:QWORD=0");
