@@ -33,8 +33,16 @@ function supplementsOf({ header }: Call): ValueTree {
 export default function messagesArea(company: Company): Area {
   const book = messagesOf(company);
   fillMessages(book, company);
-  /** Answers by the token that the page made for a text. */
   const answered = new Map<string, CConfig>();
+  /** One token makes one text or group: a page asks again when an answer got lost. */
+  const once = ({ user, body }: Call, make: () => CConfig): CConfig => {
+    const token = body.ReadString("", "Token");
+    if (token === "") return make();
+    const key = `${user.id} ${token} ${body.ReadString("", "Members")}`;
+    const answer = answered.get(key) ?? make();
+    answered.set(key, answer);
+    return answer;
+  };
 
   /** Whose messages are read: one's own, or with the right those of somebody else. */
   const readerOf = ({ user, body }: Call): number => {
@@ -79,19 +87,16 @@ export default function messagesArea(company: Company): Area {
       const messages = at < 0 ? all.slice(-nLimit) : nLimit < 0 ? older : all.slice(at + 1, at + 1 + nLimit);
       return answer(messagePage, { nDstUnread: 0, messages });
     },
-    "POST /KVB/GEN/IM/SendTxt": (call) => {
-      const { stConJId, stMsg, stToken } = readColumns(asked.text, call.body);
-      const known = `${call.user.id} ${stToken}`;
-      const before = answered.get(known);
-      if (before && stToken !== "") return before;
-      if (stMsg.trim() === "") throw new Refusal("err.im.empty", "", 400);
-      const { stId, stSent } = book.write(call, stConJId, { stBody: stMsg });
-      const tree = new CConfig();
-      tree.WriteString("", "ID", stId);
-      tree.WriteQWord("", "Time", stSent);
-      answered.set(known, tree);
-      return tree;
-    },
+    "POST /KVB/GEN/IM/SendTxt": (call) =>
+      once(call, () => {
+        const { stConJId, stMsg } = readColumns(asked.text, call.body);
+        if (stMsg.trim() === "") throw new Refusal("err.im.empty", "", 400);
+        const { stId, stSent } = book.write(call, stConJId, { stBody: stMsg });
+        const tree = new CConfig();
+        tree.WriteString("", "ID", stId);
+        tree.WriteQWord("", "Time", stSent);
+        return tree;
+      }),
     "POST /KVB/GEN/IM/SendAtt": (call) => {
       const id = call.query.get("to_id") ?? "";
       const supplements = supplementsOf(call);
@@ -110,11 +115,12 @@ export default function messagesArea(company: Company): Area {
     "PUT /KVB/GEN/IM/Ack": (call) => void book.read(call, call.body.ReadQWord("", "ConJ")),
     "POST /KVB/GEN/IM/GetGroup": ({ user, body }) =>
       answer(conversationColumns, book.row(user.id, body.ReadQWord("", "GID"))),
-    "POST /KVB/GEN/IM/Create": (call) => {
-      const tree = new CConfig();
-      tree.WriteQWord("", "GID", book.create(call, group(call).members).id);
-      return tree;
-    },
+    "POST /KVB/GEN/IM/Create": (call) =>
+      once(call, () => {
+        const tree = new CConfig();
+        tree.WriteQWord("", "GID", book.create(call, group(call).members).id);
+        return tree;
+      }),
     "PUT /KVB/GEN/IM/AddMembers": (call) => void book.add(call, group(call).id, group(call).members),
     "PUT /KVB/GEN/IM/RemoveMembers": (call) => void book.remove(call, group(call).id, group(call).members),
     "PUT /KVB/GEN/IM/Rename": (call) => void book.rename(call, group(call).id, call.body.ReadString("", "Name")),

@@ -40,9 +40,9 @@ export class Groups {
     return null;
   }
 
-  async create(members: readonly number[]): Promise<boolean> {
+  async create(members: readonly number[], stToken: string): Promise<boolean> {
     const stMembers = [this.userId, ...members.filter((id) => id !== this.userId)].join(",");
-    const ask = (queue: CTaskQueue) => this.mdl.Create(queue, { stMembers });
+    const ask = (queue: CTaskQueue) => this.mdl.Create(queue, { stMembers, stToken });
     const queue = await this.succeeds("err.im.Failed to create the group", ask);
     if (!queue) return false;
     const stConJId = String(queue.GetVar("stGID"));

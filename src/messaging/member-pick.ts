@@ -3,6 +3,7 @@ import { shallowReactive } from "vue";
 import { ShowError, showFailure } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
+import { makeToken } from "../core/text.ts";
 import type { CConJ } from "./conversation.ts";
 import type { Groups } from "./groups.ts";
 import { userName } from "./names.ts";
@@ -35,6 +36,8 @@ export class MemberPick {
   readonly leader: number;
   private initial: readonly number[];
   private readonly groups: Groups;
+  /** Who taps "OK" again because the answer got lost gets no second group. */
+  private readonly token = makeToken();
 
   constructor(groups: Groups, conj: CConJ | null, members: readonly number[]) {
     this.groups = groups;
@@ -97,7 +100,7 @@ export class MemberPick {
       ShowError(lpk("Error"), lpk("im.Select at least 3 members to create a group"));
       return false;
     }
-    return this.groups.create(members);
+    return this.groups.create(members, this.token);
   }
 
   /** Each step that succeeded counts at once: the next try only does the rest. */

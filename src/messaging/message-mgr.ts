@@ -126,8 +126,10 @@ export class CInstantMessageMgr extends ConversationLists {
     queue.Ajax({ url: `${this.path}/${name}`, method, cfgSendData });
   }
 
-  Create(queue: CTaskQueue, o: { stMembers: string }): void {
-    this.ask(queue, "POST Create", writeColumns({ stMembers: text("Members") }, new CConfig(), o), (answer) =>
+  /** With the token of an earlier try it is the same group. */
+  Create(queue: CTaskQueue, { stMembers, stToken = makeToken() }: { stMembers: string; stToken?: string }): void {
+    const columns = { stMembers: text("Members"), stToken: text("Token") };
+    this.ask(queue, "POST Create", writeColumns(columns, new CConfig(), { stMembers, stToken }), (answer) =>
       queue.SetVar("stGID", answer.ReadQWord("", "GID")),
     );
   }
