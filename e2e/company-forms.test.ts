@@ -3,6 +3,7 @@ import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { columns } from "../server/trees.ts";
 import { withPhones } from "./phones.ts";
+import { begin, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -10,7 +11,6 @@ const { open } = phones;
 const field = (page: Page, name: string, line = 0) => page.locator(`.request-view [data-field="${name}"]`).nth(line);
 const type = (page: Page, name: string, text: string) => field(page, name).locator("input, textarea").fill(text);
 const shown = (page: Page, name: string) => field(page, name).locator("dd").innerText();
-const tapBar = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
 
 async function choose(page: Page, name: string, text: string): Promise<void> {
   await field(page, name).click();
@@ -21,13 +21,6 @@ async function today(page: Page, name: string): Promise<void> {
   await field(page, name).click();
   await page.click(".van-picker__confirm");
   await page.waitForSelector(".van-picker", { state: "detached" });
-}
-
-async function begin(page: Page, scheme: string): Promise<void> {
-  await page.click("#idListRequestAndApproval");
-  await tapBar(page, "New Request");
-  await page.click("#idEditWorkFlowScheme");
-  await page.click(`.pick-page >> text=${scheme}`);
 }
 
 async function approve(page: Page, fill: () => Promise<void>): Promise<void> {
