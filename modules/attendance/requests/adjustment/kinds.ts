@@ -1,6 +1,6 @@
 /** Values of a vacation adjustment that travel in two forms: as the server counts, and as people entered them. */
 import { lpk } from "#client";
-import { type Field, fieldKind, type Kind, type Label, number, type Options, textBox } from "#forms";
+import { date, type Field, fieldKind, type Kind, type Label, number, type Options, textBox } from "#forms";
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../../durations.ts";
 import type { Length } from "../length.ts";
@@ -89,6 +89,18 @@ export const times = (label: Label, o: Options<number | null>): Kind<Field<numbe
 export function moreTimes(label: Label, key: string, o: Options<number | null>): Kind<Field<number | null>> {
   const kind = number("dword", label, o);
   return { ...kind, write: (field, section) => section.WriteString("", key, timesText(field.value)) };
+}
+
+/** A day that is copied from the leave: without one it is 0. */
+export function plannedDay(label: Label, o: Options<string>): Kind<Field<string>> {
+  const kind = date(label, o);
+  return {
+    ...kind,
+    write(field, section, place) {
+      kind.write(field, section, place);
+      if (field.value === "" && section.IsValueExist("", place.key)) section.WriteQWord("", place.key, "0");
+    },
+  };
 }
 
 /** A time of day that is only shown; older requests have its text. */

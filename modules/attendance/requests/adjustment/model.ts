@@ -4,6 +4,7 @@ import { type Field, formModel } from "#forms";
 import { type CConfig, FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 import type { Length } from "../length.ts";
 import { anyTimes } from "./amounts.ts";
+import { hour, wholeDay } from "./kinds.ts";
 import { sections } from "./sections.ts";
 
 const minutesOf = ({ value }: Field<Length | null>): number => value?.minutes ?? 0;
@@ -16,8 +17,7 @@ const storedDay = ({ value }: Field<string>): string => (value === "" ? "" : Str
 /** Names of records that say something else than the value's own name. */
 const otherNames: Record<string, string> = {
   nRollInMinutesDetla: "Roll-in Minutes Detla",
-  stAdjDurationsSaveRawValue: "Remaining Minutes Detla",
-  stAdjRollDurationsSaveRawValue: "Roll-in Minutes Detla",
+  nRemainingTimesSRV: "!Remaining Times",
   nAdjTimesSV: "!AdjTimes",
   nAdjTimesResultSV: "!AdjTimesResult",
   stAdjBeginDay: "Begin Day",
@@ -27,6 +27,14 @@ const otherNames: Record<string, string> = {
   stLeaveAdjDurationSRV: "!AdjLeaveDuration",
 };
 
+/** Records that say the unit beside the number: "2,d". */
+const withUnit: Record<string, readonly [section: string, key: string]> = {
+  stAdjDurationsSaveRawValue: ["Vacation Adj.", "Remaining Minutes Detla"],
+  stAdjRollDurationsSaveRawValue: ["Vacation Adj.", "Roll-in Minutes Detla"],
+  stCompMinutesSRV: ["Compensation Info", "Comp. Minutes"],
+};
+type Reset = (values: Record<string, unknown>) => void;
+
 export class CWftChangeVacation extends formModel(sections) {
   readonly nAnyTimesFlag1 = anyTimes;
   readonly nAnyTimesFlag2 = -1;
@@ -34,6 +42,19 @@ export class CWftChangeVacation extends formModel(sections) {
   constructor(form?: CConfig) {
     super(form);
     this.SetPrecursorOwnerObjName("iVacationInfo");
+    Object.assign(this, {
+      ResetVacationAdj: this.resetWithUnits(this.ResetVacationAdj),
+      ResetCompensationInfo: this.resetWithUnits(this.ResetCompensationInfo),
+    });
+  }
+  private resetWithUnits(reset: Reset): Reset {
+    return (values) => {
+      reset(values);
+      for (const [property, [section, key]] of Object.entries(withUnit)) {
+        const field = this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"];
+        if (property in values) field.unit = String(values[property]).endsWith(",d") ? wholeDay : hour;
+      }
+    };
   }
   protected override find(section: string, property: string) {
     const field = this.fields[section as "Vacation Adj."]?.[otherNames[property] as "Remarks"];

@@ -5,7 +5,7 @@ import { requestTypes } from "../../request-types.ts";
 import { applicant, precursor } from "../applicant.ts";
 import { length } from "../length.ts";
 import { asChoice } from "../offered-types.ts";
-import { dayCount, entered, marker, moreTimes, remaining, shownTime, times, wholeDay } from "./kinds.ts";
+import { dayCount, entered, marker, moreTimes, plannedDay, remaining, shownTime, times, wholeDay } from "./kinds.ts";
 
 const types = () => attendance().GetVaTypeMgr();
 export const allTypes = () =>
@@ -39,9 +39,9 @@ export const sections = {
       { nState: 3, nWfType: requestTypes.nLeaveWftId },
       { ...hasLeave, required: true, none: false, cite: "always" },
     ),
-    "!Begin Day": date("hr_am.Leave.Begin Day:", { ...plan, older: "~Begin Day", name: "Begin Day" }),
+    "!Begin Day": plannedDay("hr_am.Leave.Begin Day:", { ...plan, older: "~Begin Day", name: "Begin Day" }),
     "!Begin Offset": shownTime("hr_am.Leave.Begin Time:", 0, { ...plan, older: "~Begin Offset", name: "Begin Offset" }),
-    "!End Day": date("hr_am.Leave.End Day:", { ...plan, older: "~End Day", name: "End Day" }),
+    "!End Day": plannedDay("hr_am.Leave.End Day:", { ...plan, older: "~End Day", name: "End Day" }),
     "!End Offset": shownTime("hr_am.Leave.End Time:", wholeDay, { ...plan, older: "~End Offset", name: "End Offset" }),
     "!LeaveDuration": length(
       "hr_am.Leave.Leave Duration:",
@@ -151,6 +151,6 @@ export const sections = {
     }),
     // what the server notes: the number after the adjustment
     "Remaining Times Detla": number("dword", "", { ...hasTimes, hidden: true }),
-    Remarks: textArea("Remarks:", { optionalColumn: true }),
+    Remarks: textArea("Remarks:"),
   }),
 };

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { CConfig } from "#records";
 import { requestsOf } from "../../../../server/requests.ts";
 import { models } from "../../../../src/app/models.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../try-form.ts";
@@ -319,6 +320,71 @@ it("a trip that is picked fills in its days; only the newest pick counts, and no
   ]);
   travel.Precursor.input("0");
   expect([words(), balance()["Remaining Minutes Detla"].value]).toEqual([["", "", "", null], 0]);
+});
+
+it("other code fills the sections by the names of their records", () => {
+  const [model, form] = [new CWftChangeVacation(), new CConfig()];
+  model.ResetVacationAdj({
+    nRemainingMinutesDetla: 2880,
+    stBeforeAdjRemainingMinutesSRV: "1440,24",
+    stAdjDurationsSaveRawValue: "2,d",
+    stAdjDurationsResultSaveRawValue: "4320,24",
+    nRollInMinutesDetla: 0,
+    stAdjRollDurationsSaveRawValue: "0,d",
+    nRemainingTimesDetla: 4,
+    nRemainingTimesSRV: 3,
+    nAdjTimesSV: 1,
+    nAdjTimesResultSV: 4,
+    stRemarks: "x",
+  });
+  model.ExportVacationAdj(form);
+  model.ResetLeaveInfo({
+    stPrecursor: "7",
+    stBeginDay: "2024-03-01",
+    stBeginOffset: "09:00",
+    stLeaveDurationSRV: "480,8",
+    stAdjBeginDay: "2024-03-02",
+    stAdjEndOffset: "24:00",
+  });
+  model.ExportLeaveInfo(form);
+  model.ResetCompensationInfo({ nCompMinutes: 90, stCompMinutesSRV: "1.5,h" });
+  model.ExportCompensationInfo(form);
+  expect(lines(form).filter(Boolean).sort()).toEqual(
+    lines(
+      tree(`[Vacation Adj.]
+        Remaining Minutes Detla:DWORD=2880
+        Roll-in Minutes Detla:DWORD=0
+        Remaining Times Detla:DWORD=4
+        Remarks:STRING=x
+        !Before Adj Remaining Minutes:STRING=1440,24
+        !AdjDurations:STRING=2,d
+        !AdjDurationsResult:STRING=4320,24
+        !Before Adj Roll Minutes:STRING=0,0
+        !AdjRollDurations:STRING=0,d
+        !AdjRollDurationsResult:STRING=0,0
+        !Remaining Times:STRING=3
+        !AdjTimes:STRING=1
+        !AdjTimesResult:STRING=4
+        [Leave Info]
+        Actual Dur.:QWORD=0
+        Precursor:QWORD=7
+        Begin Day:QWORD=1709337600000000
+        Begin Offset:DWORD=0
+        End Day:QWORD=-62135596800000000
+        End Offset:DWORD=1440
+        !AdjLeaveDuration:STRING=0,0
+        !Begin Day:QWORD=1709251200000000
+        !Begin Offset:DWORD=540
+        !End Day:QWORD=0
+        !End Offset:DWORD=0
+        !LeaveDuration:STRING=480,8
+        [Compensation Info]
+        Comp. Minutes:DWORD=90
+        !Comp. Minutes:STRING=1.5,h`),
+    )
+      .filter(Boolean)
+      .sort(),
+  );
 });
 
 it("a renewed request takes up all that the rejected one had cited", async () => {
