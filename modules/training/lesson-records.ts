@@ -1,6 +1,5 @@
 /** Lessons are courses on a date, in the order of the wire. The practice server uses them too. */
 import {
-  as,
   attachments,
   BITS_READ,
   BITS_WRITE,
@@ -23,10 +22,10 @@ import {
   text,
   time,
   uploadedRow,
-  values,
   withRights,
 } from "#records";
-import { average, isMicroTime, restore, schedule, source } from "./shortened.ts";
+import { evaluation, results } from "./ratings.ts";
+import { isMicroTime, restore, schedule, source } from "./shortened.ts";
 
 export const lessonState = {
   planning: 1,
@@ -36,10 +35,6 @@ export const lessonState = {
   closed: 5,
   canceled: 6,
 } as const;
-
-type Each<N, C> = { readonly [M in keyof N]: C };
-const each = <N extends Record<string, string>, C>(names: N, column: (name: string) => C): Each<N, C> =>
-  Object.fromEntries(Object.entries(names).map(([member, name]) => [member, column(name)])) as Each<N, C>;
 
 const timeNames = { stRegistrationdeadline: "Registration deadline", stBegin: "Begin", stEnd: "End" };
 
@@ -51,7 +46,9 @@ const planned = {
   stTeacherName: text("Teacher Name"),
   stDepartment: text("Department"),
   nGeoSite: dword("GeoSite"),
-  ...each(timeNames, schedule),
+  stRegistrationdeadline: schedule(timeNames.stRegistrationdeadline),
+  stBegin: schedule(timeNames.stBegin),
+  stEnd: schedule(timeNames.stEnd),
   nHours: dword("Hours"),
   nMaxRegistrable: dword("Max. Registrable"),
   nMinRegistrable: dword("Min. Registrable"),
@@ -76,41 +73,6 @@ export class CPartLesson extends record({
   /** Only full records know it. */
   _bSignedIn: computed((): boolean | undefined => undefined),
 }) {}
-
-/** What participants rate, each from 5 down to 1. */
-const instructor = {
-  fRelevancy: "Relevancy",
-  fAttitude: "Attitude",
-  fKnowledge: "Knowledge",
-  fSkill: "Skill",
-  fInteractive: "Interactive",
-};
-const arrangement = {
-  fArrangements: "Arrangements",
-  fEnvironment: "Environment",
-  fServices: "Services",
-  fOverall: "Overall",
-};
-/** What one participant says. */
-export const evaluation = {
-  stComments: text("Comments"),
-  Instructor: nested("Instructor", each(instructor, dword)),
-  Arrangement: nested("Arrangement", each(arrangement, dword)),
-};
-
-/** What they say together. */
-const results = {
-  nReviewerCount: dword("Reviewer Count"),
-  nTeacherScore: average("Teacher Score"),
-  nArrangementsScore: average("Arrangements Score"),
-  gstScoreComments: as(
-    values("Comments", text),
-    (list) => list.map(([, stComments]) => ({ stComments })),
-    (list) => list.map(({ stComments }, index): [string, string] => [String(index), stComments]),
-  ),
-  Instructor: nested("Instructor", each(instructor, average)),
-  Arrangement: nested("Arrangement", each(arrangement, average)),
-};
 
 const wholeLesson = record({
   nId: ownId(),

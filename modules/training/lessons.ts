@@ -1,7 +1,8 @@
 import { type Args, lpk, lpkList, models, type Operation, PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, dword, type Id, nested, nonZero, qword, text } from "#records";
-import { CLesson, CPartLesson, evaluation } from "./lesson-records.ts";
-import { cityName, courseName, departmentName } from "./names.ts";
+import { CLesson, CPartLesson } from "./lesson-records.ts";
+import { evaluation } from "./ratings.ts";
+import { cityName, courseName, departmentName } from "./titles.ts";
 
 export const lessonFilters = {
   stDpt: nonZero(text("Dpt.")),

@@ -1,7 +1,7 @@
 import { lpk, type Operation, PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, dword, given, type Id, nonZero, qword, text } from "#records";
-import { cityName, departmentName, institutionName } from "./names.ts";
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
+import { cityName, departmentName, institutionName } from "./titles.ts";
 
 export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   path = "HR/TRN/SVO/Teacher";

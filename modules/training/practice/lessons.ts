@@ -1,10 +1,11 @@
 /** Lessons on the practice server: planned, registered for, held, evaluated, closed. */
-import { BIT_MANAGE, BITS_WRITE, CConfig, dword, readColumns, text } from "#records";
-import { type Area, bitsOf, type Call, Refusal } from "../../../server/area.ts";
+import { BIT_MANAGE, BITS_WRITE, CConfig, dword, text } from "#records";
+import { type Area, bitsOf, type Call, type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
-import { todosOf } from "../../../server/todos.ts";
-import { CLesson, CPartLesson, evaluation, lessonState } from "../lesson-records.ts";
+import { type Todo, todosOf } from "../../../server/todos.ts";
+import { CLesson, CPartLesson, lessonState } from "../lesson-records.ts";
+import { Ratings } from "./ratings.ts";
 
 const path = "/KVB/DAPI/HR/TRN/SVO/Lesson";
 const right = "#hr.trn.lesson.";
@@ -56,35 +57,17 @@ const moves: Record<string, [from: State[], to: State, bits: number]> = {
   Cancel: [[planning, registering, executing], canceled, BITS_WRITE],
 };
 
-/** What each participant gave, from 5 down to 1. */
-class Ratings {
-  private readonly given = new Map<string, Map<number, CConfig>>();
-
-  of(lesson: string): Map<number, CConfig> {
-    const found = this.given.get(lesson) ?? new Map<number, CConfig>();
-    this.given.set(lesson, found);
-    return found;
-  }
-
-  /** The averages, as the record has them. */
-  results(lesson: string): CLesson["iScore"] {
-    const all = [...this.of(lesson).values()].map((tree) => readColumns(evaluation, tree));
-    const average = (numbers: number[]) => String(numbers.reduce((sum, one) => sum + one, 0) / (numbers.length || 1));
-    const averages = <P extends "Instructor" | "Arrangement">(part: P) => {
-      const names = Object.keys(all[0]?.[part] ?? {});
-      const rated = (name: string) => all.map((one) => (one[part] as Record<string, number>)[name] ?? 0);
-      return Object.fromEntries(names.map((name) => [name, average(rated(name))])) as CLesson["iScore"][P];
-    };
-    const [Instructor, Arrangement] = [averages("Instructor"), averages("Arrangement")];
-    const total = (part: object) => average(Object.values(part).map(Number));
-    return {
-      nReviewerCount: all.length,
-      nTeacherScore: total(Instructor),
-      nArrangementsScore: total(Arrangement),
-      gstScoreComments: all.map(({ stComments }) => ({ stComments })),
-      Instructor,
-      Arrangement,
-    };
+/** All participants who haven't given theirs yet. */
+export function askForFeedback(
+  company: Company,
+  { nId, nCourse, gmixParticipants }: CLesson,
+  push: Push,
+  given: ReadonlyMap<number, unknown> = new Map(),
+  time = Date.now(),
+): void {
+  const content = { CourseID: nCourse, LessonID: BigInt(nId) };
+  for (const [, owner] of gmixParticipants) {
+    if (!given.has(owner)) todosOf(company).add({ owner, type: feedbackTodo, target: owner, time, content }, push);
   }
 }
 
@@ -119,14 +102,10 @@ export function lessonArea(lessons: Lessons): Area {
         mustBe(one, ...from);
         one.nStatus = to;
       });
-      const todos = todosOf(call.company);
-      const content = { CourseID: lesson.nCourse, LessonID: BigInt(lesson.nId) };
       const isAboutIt = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson.nId;
-      todos.remove(({ type, content: known }) => type === feedbackTodo && isAboutIt(known), call.push);
-      const waiting = to === evaluating ? lesson.gmixParticipants.map(([, id]) => id) : [];
-      for (const owner of waiting.filter((id) => !ratings.of(lesson.nId).has(id))) {
-        todos.add({ owner, type: feedbackTodo, target: owner, content }, call.push);
-      }
+      const isOld = ({ type, content }: Todo) => type === feedbackTodo && isAboutIt(content);
+      todosOf(call.company).remove(isOld, call.push);
+      if (to === evaluating) askForFeedback(call.company, lesson, call.push, ratings.of(lesson.nId));
       return undefined;
     };
   /** Gives back who isn't a participant. */

@@ -1,8 +1,9 @@
 /** Lessons that there are from the beginning: one in each state, and more open ones than a page shows. */
 import { ReadTime, TimeFormat } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { quietly } from "../../../server/todos.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
-import { type Lessons, lessonList } from "./lessons.ts";
+import { askForFeedback, type Lessons, lessonList } from "./lessons.ts";
 
 const day = 86_400_000;
 const inDays = (days: number, hour: number): string =>
@@ -44,7 +45,8 @@ export function makeLessons(company: Company): Lessons {
   const past = { gmixParticipants: present, nRegistrated: present.length };
   lessons.add(lesson(1, 60, planning));
   lessons.add({ ...lesson(2, 0, executing), ...past });
-  lessons.add({ ...lesson(3, -7, evaluating), ...past });
+  const held = lessons.add({ ...lesson(3, -92, evaluating), ...past });
+  askForFeedback(company, lessons.get(held), quietly, undefined, Date.now() - 91 * day);
   lessons.add({ ...lesson(6, -400, closed), ...past });
   lessons.add(lesson(4, -30, canceled));
   lessons.add({ ...lesson(5, 3), nMaxRegistrable: 2, ...past });

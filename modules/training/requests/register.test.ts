@@ -1,19 +1,15 @@
 import { beforeEach, expect, it } from "vitest";
-import { lines, type Practice, startPractice, tryForms } from "../../../server/try-forms.ts";
+import { lines, type Practice, tryForms } from "../../../server/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import type { Field, Picker, PrecursorQuery } from "../../../src/workflow/forms/field.ts";
-import { completeManagers } from "../complete-managers.ts";
-import { CTrnModelMgr } from "../model-mgr.ts";
-import trainingArea from "../practice.ts";
+import type { CTrnModelMgr } from "../model-mgr.ts";
+import { startTrainings } from "../start-trainings.ts";
 import { CWftCourseRegister, registration } from "./register.ts";
 
 let practice: Practice;
 let trainings: CTrnModelMgr;
 beforeEach(async () => {
-  trainings = new CTrnModelMgr();
-  const own = () => ({ mdlTrnMgr: trainings });
-  practice = await startPractice({ module: "training", areas: [trainingArea], models: own });
-  completeManagers(trainings);
+  ({ practice, trainings } = await startTrainings(1));
   await trainings.BatchRetriveList();
 });
 

@@ -19,8 +19,8 @@ import {
 } from "#forms";
 import { FormatBigId } from "#records";
 import { lessonState } from "../lesson-records.ts";
-import { cityName, departmentName } from "../names.ts";
 import { registrationType } from "../summary.ts";
+import { cityName, departmentName } from "../titles.ts";
 
 const needed = { required: true, optionalColumn: true };
 

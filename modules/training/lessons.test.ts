@@ -1,0 +1,151 @@
+import { beforeEach, expect, it } from "vitest";
+import { CConfig } from "#records";
+import type { Call } from "../../server/area.ts";
+import { answerInProcess } from "../../server/in-process.ts";
+import { todosOf } from "../../server/todos.ts";
+import type { Practice } from "../../server/try-forms.ts";
+import { lines, tree } from "../../server/try-forms.ts";
+import { type CLesson, lessonState } from "./lesson-records.ts";
+import type { CTrnModelMgr } from "./model-mgr.ts";
+import { startTrainings } from "./start-trainings.ts";
+
+let practice: Practice;
+let trainings: CTrnModelMgr;
+beforeEach(async () => {
+  ({ practice, trainings } = await startTrainings(3));
+});
+
+it("lessons come by pages; the name of another one is asked for once, until the next page", async () => {
+  await trainings.BatchRetriveList();
+  const { server } = practice;
+  const lessons = trainings.GetLessonMgr();
+  const query = { nStatus: 2, nLimit: 30, stDpt: "0" };
+  await lessons.RetriveList(query);
+  const page = lessons.GetListInfo();
+  expect([page.length, page[0]!.length, page[0]![11], page[0]![21]]).toEqual([30, 23, "20 Persons", "Registring"]);
+  const [shown, calls] = [String(page[0]![0]), server.asked.length];
+  expect(await lessons.GetNameById(shown)).toBe(page[0]![17]);
+  expect(await lessons.GetNameById("0")).toBe("〈None〉");
+  expect(server.asked).toHaveLength(calls);
+
+  await lessons.RetriveList({ nStatus: lessonState.closed });
+  const names = await Promise.all([lessons.GetNameById(shown), lessons.GetNameById(shown), lessons.GetNameById("77")]);
+  await lessons.GetNameById("77");
+  expect(names).toEqual([page[0]![17], page[0]![17], "〈Invalid〉"]);
+  expect(server.asked.slice(calls + 1)).toEqual(Array(2).fill("POST /KVB/DAPI/HR/TRN/SVO/Lesson/Get"));
+  expect(lessons.GetListInfo()).toHaveLength(1);
+});
+
+const rating = {
+  stComments: "很实用",
+  Instructor: { fRelevancy: 5, fAttitude: 4, fKnowledge: 5, fSkill: 4, fInteractive: 4 },
+  Arrangement: { fArrangements: 3, fEnvironment: 3, fServices: 4, fOverall: 4 },
+};
+
+const feedbackOf = (user: number) =>
+  todosOf(practice.server.company)
+    .of(practice.server.company.people.get(user)!)
+    .filter(({ type, content }) => type === 67344 && content.ReadDWord("", "CourseID") === 2);
+
+it("a lesson goes from its plan to its end, each step for those who may", async () => {
+  const { server } = practice;
+  const lessons = trainings.GetLessonMgr();
+  const state = async () => {
+    const asked: { nId: string; iOutLesson?: CLesson } = { nId: lessons.GetCurLesson()!.nId };
+    await lessons.GetLessonForTempUse(asked);
+    return asked.iOutLesson!;
+  };
+  const plan = lessons.GetCurLesson(true)!;
+  Object.assign(plan, { nCourse: 2, stBegin: "2030-01-02 09:00", bEnableDiscuss: true, nMaxRegistrable: 0 });
+  await lessons.Create();
+  expect([(await state()).IsPlanning(), (await state()).stBegin]).toEqual([true, "2030-01-02 09:00"]);
+  expect((await lessons.Close()).bOk).toBe(false);
+  plan.nMaxRegistrable = 9;
+  await lessons.Submit();
+  expect([(await state()).IsRegistering(), (await state()).nMaxRegistrable, (await state()).DizCanWrite()]).toEqual([
+    ...[true, 9, true],
+  ]);
+  expect((await lessons.SaveDraft()).bOk).toBe(false);
+  expect((await lessons.Cancel()).bOk).toBe(true);
+  expect([(await state()).IsCanceled(), (await state()).DizCanEnable()]).toEqual([true, false]);
+
+  await lessons.RetriveList({ nStatus: lessonState.executing });
+  const [held] = lessons.GetListInfo();
+  await lessons.GetById(held![0] as string);
+  const signing = { LessonID: String(held![0]), UidList: "5,77", SignIn: true };
+  expect(await lessons.BatchSignedIn(signing)).toEqual({ bOk: true, value: ["77"] });
+  await lessons.SwitchToEvaluate();
+  expect([feedbackOf(1).length, feedbackOf(5).length, feedbackOf(12).length]).toEqual([1, 1, 0]);
+  server.userId = 1;
+  expect((await lessons.Close()).bOk).toBe(false);
+  await lessons.Evaluate(rating);
+  const { iEval, _bSignedIn } = await state();
+  expect([iEval.Instructor, _bSignedIn]).toEqual([rating.Instructor, true]);
+  expect(feedbackOf(1)).toEqual([]);
+  server.userId = 3;
+  const { nTeacherScore, nArrangementsScore, gstScoreComments } = (await state()).iScore;
+  expect([nTeacherScore, nArrangementsScore, gstScoreComments]).toEqual(["4.4", "3.5", [{ stComments: "很实用" }]]);
+  await lessons.Close();
+  expect([(await state()).IsClose(), feedbackOf(5).length]).toEqual([true, 0]);
+  server.userId = 1;
+  expect((await lessons.Evaluate(rating)).bOk).toBe(false);
+  server.userId = 3;
+  await lessons.ReOpen();
+  expect([feedbackOf(1).length, feedbackOf(5).length]).toEqual([0, 1]);
+});
+
+it("teachers are kept with their courses, and named once", async () => {
+  await trainings.BatchRetriveList();
+  const teachers = trainings.GetTeacherMgr();
+  await teachers.RetriveList({ nOrg: 2 });
+  expect(teachers.GetListInfo().map((row) => [row[1], row[3], row[10], row.length])).toEqual([
+    ["顾明", "0 Hours", "匠心技能中心", 13],
+  ]);
+  const teacher = teachers.GetCurTeacher(true)!;
+  expect(teacher.Export().ReadString("", "Courses")).toBe(",,");
+  Object.assign(teacher, { stName: "Li", gnCourseIds: [3, 7], stBirthday: "1970-01-01" });
+  await teachers.Create();
+  await teachers.GetById(teacher.nId);
+  const { stName, stCourses, gnCourseIds, stBirthday, nUID } = teachers.GetCurTeacher()!;
+  expect([stName, stCourses, gnCourseIds, stBirthday, nUID]).toEqual(["Li", ",3,7,", [3, 7], "1970-01-01", 0]);
+  expect([await teachers.GetNameById(teacher.nId), await teachers.GetNameById(0)]).toEqual(["Li", "〈None〉"]);
+});
+
+it("what a call leaves out, and what it gets back empty", async () => {
+  const lessons = trainings.GetLessonMgr();
+  const sent: CConfig[] = [];
+  const answers: Record<string, () => CConfig> = {
+    RetriveList: () => tree("[1]\nID:QWORD=9\nCourse:DWORD=0\n[0]\nID:QWORD=727415193600000077"),
+    BatchSignedIn: () => new CConfig(),
+  };
+  const path = "/KVB/DAPI/HR/TRN/SVO/Lesson";
+  const hear = (answer: () => CConfig) => (call: Call) => {
+    sent.push(call.body);
+    return answer();
+  };
+  const calls = Object.entries(answers).map(([name, answer]) => {
+    const method = name === "RetriveList" ? "POST" : "PUT";
+    return [`${method} ${path}/${name}`, hear(answer)] as const;
+  });
+  answerInProcess([() => Object.fromEntries(calls)]);
+
+  await lessons.RetriveList({ nStatus: 0, nCourse: 0, stDpt: "", nGPos: 5 });
+  expect(lines(sent[0]!)).toEqual(["Offset:DWORD=0", expect.stringMatching(/^Limit:/), "GPos:DWORD=5"]);
+  expect(lessons.GetListInfo().map((row) => [row[0], row[7], row[17]])).toEqual([
+    ["727415193600000077", "", "〈None〉"],
+    ["9", "", "〈None〉"],
+  ]);
+  const told: unknown[][] = [];
+  const listen = (...given: unknown[]) => void told.push(given.slice(0, 2));
+  await lessons.BatchSignedIn({ LessonID: "9", UidList: "5", SignIn: false }, listen);
+  answerInProcess([]);
+  await lessons.BatchSignedIn({ LessonID: "9", UidList: "5", SignIn: false }, listen);
+  expect(told).toEqual([
+    [[""], true],
+    [[], false],
+  ]);
+  // what failed leaves the page, and an empty record to work on
+  await lessons.GetById("5");
+  expect([lessons.GetListInfo().length, lessons.GetCurLesson()?.nId]).toEqual([2, "0"]);
+  expect(trainings.GetCourseMgr().GetQueryData()).toEqual([]);
+});

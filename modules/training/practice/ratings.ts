@@ -1,0 +1,35 @@
+import { type CConfig, readColumns } from "#records";
+import type { CLesson } from "../lesson-records.ts";
+import { evaluation } from "../ratings.ts";
+
+/** What each participant gave, from 5 down to 1. */
+export class Ratings {
+  private readonly given = new Map<string, Map<number, CConfig>>();
+
+  of(lesson: string): Map<number, CConfig> {
+    const found = this.given.get(lesson) ?? new Map<number, CConfig>();
+    this.given.set(lesson, found);
+    return found;
+  }
+
+  /** The averages, as the record has them. */
+  results(lesson: string): CLesson["iScore"] {
+    const all = [...this.of(lesson).values()].map((tree) => readColumns(evaluation, tree));
+    const average = (numbers: number[]) => String(numbers.reduce((sum, one) => sum + one, 0) / (numbers.length || 1));
+    const averages = <P extends "Instructor" | "Arrangement">(part: P) => {
+      const names = Object.keys(all[0]?.[part] ?? {});
+      const rated = (name: string) => all.map((one) => (one[part] as Record<string, number>)[name] ?? 0);
+      return Object.fromEntries(names.map((name) => [name, average(rated(name))])) as CLesson["iScore"][P];
+    };
+    const [Instructor, Arrangement] = [averages("Instructor"), averages("Arrangement")];
+    const total = (part: object) => average(Object.values(part).map(Number));
+    return {
+      nReviewerCount: all.length,
+      nTeacherScore: total(Instructor),
+      nArrangementsScore: total(Arrangement),
+      gstScoreComments: all.map(({ stComments }) => ({ stComments })),
+      Instructor,
+      Arrangement,
+    };
+  }
+}

@@ -1,0 +1,117 @@
+import { beforeEach, expect, it } from "vitest";
+import type { CConfig } from "#records";
+import { tree } from "../../server/try-forms.ts";
+import { CLesson } from "./lesson-records.ts";
+import type { CTrnModelMgr } from "./model-mgr.ts";
+import { startTrainings } from "./start-trainings.ts";
+
+let trainings: CTrnModelMgr;
+beforeEach(async () => {
+  ({ trainings } = await startTrainings(3));
+});
+
+const lesson = `
+  ID:QWORD=727415193600000077
+  Course:DWORD=3
+  Teacher:QWORD=727415193600000012
+  Teacher Name:STRING=A
+  Department:STRING=13
+  GeoSite:DWORD=2
+  Registration deadline:QWORD=1766480461000000
+  Begin:QWORD=1766566859123456
+  End:QWORD=-62135596800000000
+  Hours:DWORD=6
+  Max. Registrable:DWORD=20
+  Min. Registrable:DWORD=0
+  Registrated:DWORD=4
+  Venue:STRING=V
+  Targets:STRING=
+  Contents:STRING=C
+  Objects:STRING=O
+  Expenses:FLOAT=12.345
+  Remarks:STRING=R
+  [Cost]
+  Instructor:FLOAT=1.005
+  Arrangements:FLOAT=2
+  Remarks:STRING=r
+  [Diz]`;
+
+const course = `
+  ID:DWORD=3
+  Number:STRING=N
+  Category:STRING=C
+  Title:STRING=T
+  Level:STRING=L
+  Hours:DWORD=0
+  Prerequisites:STRING=1,2
+  Targets:STRING=a
+  Contents:STRING=b
+  Objects:STRING=c
+  Expenses:STRING=d
+  Remarks:STRING=e
+  Deprecated:QWORD=0
+  [Records\\0000]
+  Begin:QWORD=1766566859123456
+  End:QWORD=-62135596800000000
+  Teacher:QWORD=727415193600000012
+  Teacher Name:STRING=A
+  Participants:DWORD=3
+  Teacher Score:FLOAT=4.333333
+  LessonID:QWORD=727415193600000077
+  [CUST]
+  Own:STRING=x`;
+
+it("what nobody changed goes back as it was read", () => {
+  const [read, of] = [new CLesson("5", tree(lesson)), new (trainings.GetCourseMgr().record)(3, tree(course))];
+  const [held] = of.gmixRecords as unknown[][];
+  expect([read.stBegin.length, read.stEnd, held!.slice(6, 8), held![10]]).toEqual([16, "", ["4.33", ""], " "]);
+  const values = (config: CConfig) =>
+    Object.fromEntries(
+      config.GetAllValues().map(({ stKey, stValue }) => [`${stKey}${stValue}`, config.ReadRawValue(stKey, stValue)]),
+    );
+  expect(values(read.Export())).toEqual(values(tree(lesson)));
+  expect(values(of.Export())).toEqual(values(tree(course)));
+  expect(read.Export().IsSubkeyExist("Diz")).toBe(true);
+});
+
+it("editors hand over times as the wire has them, and rows with names", () => {
+  const read = new CLesson("5", tree(lesson));
+  Object.assign(read, { stBegin: "1766566800000000", stEnd: "2026-01-02 10:30" });
+  const sent = read.Export();
+  expect([sent.ReadQWord("", "Begin"), sent.ReadQWord("", "End")]).toEqual([
+    "1766566800000000",
+    String(new Date(2026, 0, 2, 10, 30).getTime() * 1000),
+  ]);
+  const of = new (trainings.GetCourseMgr().record)(3, tree(course));
+  const [kept] = of.gmixRecords;
+  of.gmixRecords = [{ Begin: "5", Teacher: "7", TeacherName: "B", TeacherScore: "4.5", ArrangementsScore: "" }, kept!];
+  const rows = of.Export().ObtainSubkey("Records");
+  expect(rows.GetAllSubkeys(false)).toEqual(["0000", "0001"]);
+  expect([rows.ReadQWord("0000", "Begin"), rows.ReadDouble("0000", "Teacher Score")]).toEqual(["5", 4.5]);
+  expect(rows.IsValueExist("0000", "Arrangements Score")).toBe(false);
+  expect(rows.ReadDouble("0001", "Teacher Score")).toBe(4.333333);
+});
+
+it("an institution's password goes back as it came", async () => {
+  const institutions = trainings.GetTrnOrgMgr();
+  const account = "[Account]\nUser:STRING=u\nPass:STRING= p$&";
+  const record = new institutions.record(2, tree(`Name:STRING=A\nDeprecated:QWORD=0\n${account}`));
+  const sent = record.Export();
+  expect([sent.ReadString("Account", "Pass"), sent.IsSubkeyExist("Account\\Plugin")]).toEqual([" p$&", false]);
+});
+
+it("a course is known by the name that it had", async () => {
+  await trainings.BatchRetriveList();
+  const courses = trainings.GetCourseMgr();
+  await courses.GetById(1);
+  const before = courses.GetCurCourse().stTimestamp;
+  courses.GetCurCourse().stTitle = "沟通";
+  await courses.Reset();
+  courses.AddOrUpdateEntity();
+  const past = { nId: 1, stToPoint: before };
+  expect([courses.GetNameById(1), await courses.GetCourseNameByIdRev(past)]).toEqual(["沟通", "高效沟通"]);
+  await courses.RetriveCourseListRev(past);
+  expect([courses.GetNameById(1, true), courses.GetNameById(99, true)]).toEqual(["高效沟通", "〈Invalid〉"]);
+  await courses.GetCourseRev(past);
+  expect([courses.GetCurCourse().bRevision, courses.GetCurCourse().stTitle]).toEqual([true, "高效沟通"]);
+});
