@@ -64,6 +64,8 @@ export class AdjustedBalance {
   show(): void {
     const { type, holder, dayLength } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
+    // an earlier form keeps what it says
+    if (adjustment.readOnly) return;
     this.open();
     const balance = type && balanceOf(holder, type);
     const length = (minutes = 0) => (type && holder ? { minutes, dayLength } : null);

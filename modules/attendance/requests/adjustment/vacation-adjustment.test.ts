@@ -152,6 +152,14 @@ it("a step without the balance is not approved; it asks for it again", async () 
   expect([shown()[1], form.check()]).toEqual(["5 Days and 1 hours (41 hours total)", true]);
 });
 
+it("a step that only says why leaves the applicant's adjustment alone", async () => {
+  const first = "[Vacation Adj.]\nRemaining Minutes Detla:DWORD=60\n!Before Adj Remaining Minutes:STRING=480,8";
+  await forms.open(`[Vacation Info]\nEmployee:DWORD=1\nVacation Type:DWORD=1\n${first}`, { editable: false });
+  await forms.open("[Compensation Info]\nComp. Minutes:DWORD=0", { level: 1, isBlank: true });
+  forms.model.fields["Compensation Info"]["Comp. Minutes"].input(120);
+  expect([balance()["Remaining Minutes Detla"].value, shown()[0]]).toEqual([60, "1 Days (8 hours total)"]);
+});
+
 describe("an adjustment after a leave", () => {
   const leave = () => forms.model.fields["Leave Info"];
   const adjusted = () => schemeOf("销假").steps[0]!.fields!.SaveIni();
