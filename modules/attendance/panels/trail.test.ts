@@ -11,12 +11,23 @@ import attendanceArea from "../practice.ts";
 import { PunchPage } from "./punch.ts";
 
 let walk: Walk;
+const watching = new Set<() => void>();
 beforeEach(async () => {
   vi.useFakeTimers();
+  watching.clear();
   vi.stubGlobal(
     "ResizeObserver",
     class {
-      observe() {}
+      private readonly run: () => void;
+      constructor(run: () => void) {
+        this.run = run;
+      }
+      observe() {
+        watching.add(this.run);
+      }
+      disconnect() {
+        watching.delete(this.run);
+      }
     },
   );
   document.body.innerHTML = '<div id="map"></div>';
@@ -52,4 +63,17 @@ it.each([
   walk.to(121.5, 31.2);
   await vi.advanceTimersByTimeAsync(3000);
   expect(page.state.isInRange).toBe(false);
+});
+
+it("a page that comes back to the front has a new map, and nothing is left of the old one", async () => {
+  const site = { nLongitude: 121.5, nLatitude: 31.2, nPunchRange: 100, bCanTrack: false };
+  const page = new PunchPage(site, (await GetCurrentAccuracyPosition())!);
+  await page.start("map");
+  await vi.advanceTimersByTimeAsync(1100);
+  page.stop();
+  await page.start("map");
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(document.querySelectorAll(".map-pin").length).toBe(2);
+  expect(watching.size).toBe(1);
+  page.stop();
 });

@@ -19,6 +19,8 @@ export class GeoMap {
   private readonly map: L.Map;
   private readonly drawings = L.layerGroup();
   private readonly system: CoordinateSystem;
+  /** A panel that slides in has no size yet. */
+  private readonly sizes = new ResizeObserver(() => this.map.invalidateSize({ pan: true }));
 
   constructor(element: HTMLElement, settings: MapSettings) {
     this.system = settings.mapSystem;
@@ -32,8 +34,7 @@ export class GeoMap {
       tiles.addTo(this.map);
     }
     this.drawings.addTo(this.map);
-    // a panel that slides in has no size yet
-    new ResizeObserver(() => this.map.invalidateSize({ pan: true })).observe(element);
+    this.sizes.observe(element);
   }
 
   center(point: MapPoint, zoom = closeView): void {
@@ -82,6 +83,7 @@ export class GeoMap {
 
   /** Ends the map; its element can become another one. */
   close(): void {
+    this.sizes.disconnect();
     this.map.remove();
   }
 
