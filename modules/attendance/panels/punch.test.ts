@@ -132,18 +132,20 @@ it("a first position that never comes is told; one that comes after the user has
 it("own vacations that could not be loaded are no empty list, and are asked for again at the next tap", async () => {
   const call = "POST /KVB/LCore/User/Get";
   const asked = () => server.asked.filter((one) => one === call).length;
-  await models().mdlHRAMMgr?.BatchRetriveList();
-  const before = asked();
-  server.refused.add(call);
   const vacations = new OwnVacations();
-  vacations.open();
-  await vi.waitFor(() => expect(boxes.length).toBe(1));
-  expect([vacations.list.ready, vacations.list.failed]).toEqual([false, {}]);
-  server.refused.clear();
+  // nor are they when the start has missed their types
+  for (const [index, refused] of ["GET /KVB/DAPI/HR/AM/BatchRetriveList", call].entries()) {
+    server.refused.add(refused);
+    vacations.open();
+    await vi.waitFor(() => expect(boxes.length).toBe(index + 1));
+    expect([vacations.list.ready, vacations.list.failed]).toEqual([false, {}]);
+    server.refused.clear();
+  }
+  const before = asked();
   vacations.open();
   await vi.waitFor(() =>
     expect(vacations.list.rows.map(({ typeName }) => typeName)).toEqual(["年假", "婚假", "调休", "往年积假"]),
   );
   vacations.open();
-  expect(asked()).toBe(before + 2);
+  expect(asked()).toBe(before + 1);
 });

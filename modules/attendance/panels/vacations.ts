@@ -3,6 +3,8 @@ import { PageList } from "#forms";
 import { attendance } from "../attendance.ts";
 import type { Balance } from "../balances.ts";
 
+const quietly = { bShowLoadMask: false };
+
 /** One's own vacations. They are read once; a failure is told, and asked again at the next opening. */
 export class OwnVacations {
   private balances: Balance[] = [];
@@ -10,10 +12,13 @@ export class OwnVacations {
   readonly list = new PageList<Balance>({
     load: async ({ nOffset, nLimit }) => {
       if (nOffset > 0) return { bOk: true, value: this.balances.slice(nOffset, nOffset + nLimit) };
+      // without the types no balance says anything, and the start may have missed them
+      if (attendance().GetVaTypeMgr().GetVaTypes().length === 0) {
+        const tables = await attendance().BatchRetriveList(quietly);
+        if (!tables.bOk) return tables;
+      }
       const users = models().GetUserMgr();
-      const answer = await users.GetUserById(models().GetAppMgr().GetLoginUserId(), null, null, {
-        bShowLoadMask: false,
-      });
+      const answer = await users.GetUserById(models().GetAppMgr().GetLoginUserId(), null, null, quietly);
       if (!answer.bOk) return answer;
       this.balances = attendance().GetExtUserMgr().SetCurSelUserExtInfo(answer.value).visibleBalances;
       return { bOk: true, value: this.balances.slice(0, nLimit) };
