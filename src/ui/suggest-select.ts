@@ -66,6 +66,9 @@ export class SuggestSelectField {
   setValue(value: Value): void {
     this.state.value = value;
   }
+  setDisabled(isDisabled: boolean): void {
+    this.state.readOnly = isDisabled;
+  }
   get text(): string {
     const { value } = this.state;
     if (value === "") return "";

@@ -17,7 +17,7 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
   readonly iQueryCondition: Q;
   private readonly page: PagedList<Q>;
   private readonly tellChange: ((field: SuggestSelectField) => void) | undefined;
-  private running: Promise<void> | null = null;
+  private running: Promise<boolean> | null = null;
 
   constructor({ iQueryCondition, fnChange, ...config }: PagedConfig<Q>, page: PagedList<Q>) {
     super(config);
@@ -26,15 +26,20 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
     this.tellChange = fnChange;
   }
 
-  /** The first page, or the one after the last that came; one at a time. */
-  loadMore(fnCb?: () => void): Promise<void> {
+  /** The first page, or the one after the last that came; one at a time. Says whether it came. */
+  loadMore(): Promise<boolean> {
     this.running ??= this.load().finally(() => {
       this.running = null;
     });
-    return this.running.then(fnCb);
+    return this.running;
   }
 
-  private async load(): Promise<void> {
+  /** The same for forms of others. */
+  async fnLoadData({ fnCb }: { fnCb?(): void } = {}): Promise<void> {
+    if (await this.loadMore()) fnCb?.();
+  }
+
+  private async load(): Promise<boolean> {
     const query = this.iQueryCondition;
     query.nLimit ||= pageSize;
     const before = query.nOffset;
@@ -44,11 +49,12 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
       // so that the same page is asked for again
       query.nOffset = before;
       showFailure(this.page.errorKey, answer);
-      return;
+      return false;
     }
     const known = this.rows.filter((row) => this.valueOf(row) !== more);
     const rest: PickRow[] = answer.value.length >= pageSize ? [[more, lpk("More..."), ""]] : [];
     this.setData([...known, ...answer.value, ...rest]);
+    return true;
   }
 
   override choose(row: PickRow): void {
@@ -58,6 +64,6 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
       return;
     }
     this.setValue("");
-    void this.loadMore(() => this.open());
+    void this.loadMore().then(() => this.open());
   }
 }

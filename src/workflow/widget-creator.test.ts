@@ -34,6 +34,11 @@ it.each([
   expect(isTimeOfDay(text)).toBe(isValid);
 });
 
+it("a time that the list lacks is shown and checked, too", () => {
+  const field = ctlWidgetCreator.GetTimeEditor({ value: "08:15" });
+  expect([field.text, field.isValid()]).toEqual(["08:15", true]);
+});
+
 it("without the module that keeps job positions there are none to pick, and a stored one is invalid", () => {
   setModels(new CModelMgr());
   const editor = ctlWidgetCreator.GetJobPositionEditor().GetOwner();
@@ -95,5 +100,19 @@ describe("a picker of earlier requests", () => {
     expect([field.bNeedSetRefBy, field.getValue(), changed]).toEqual([false, "", []]);
     field.choose(field.rows[2]!);
     expect([field.bNeedSetRefBy, field.getValue(), changed]).toEqual([true, "3", ["3"]]);
+  });
+
+  it("begins anew when its caller says so, and tells when the page has come", async () => {
+    const server = requests(5);
+    screens.showBox = () => {};
+    const field = ctlWidgetCreator.GetWfeEditor();
+    await field.fnLoadData();
+    field.iQueryCondition.nOffset = null;
+    const told: number[] = [];
+    const fnCb = () => told.push(field.rows.length);
+    await field.fnLoadData({ fnCb });
+    server.fails = true;
+    await field.fnLoadData({ fnCb });
+    expect([server.asked, told]).toEqual([[0, 0, 30], [10]]);
   });
 });

@@ -55,16 +55,16 @@ export function isTimeOfDay(text: string): boolean {
 
 /** An earlier request to cite. */
 export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
-  /** Chosen by the user, and not yet linked on the server. */
+  /** Chosen by the user, "<None>" too, and not yet linked on the server. */
   bNeedSetRefBy = false;
 
   override choose(row: PickRow): void {
-    this.bNeedSetRefBy = !isNone(this.valueOf(row)) && this.valueOf(row) !== -1;
+    this.bNeedSetRefBy = this.valueOf(row) !== -1;
     super.choose(row);
   }
   /** Each time the cursor comes, another page. */
-  focus(): Promise<void> {
-    return this.state.readOnly ? Promise.resolve() : this.loadMore();
+  async focus(): Promise<void> {
+    if (!this.state.readOnly) await this.loadMore();
   }
 }
 
@@ -97,7 +97,8 @@ export class CMobileWidgetCreator {
     );
   /** The caller fills it with the rules that it allows. */
   GetSchuleRuleEditor = (config: SuggestConfig = {}): SuggestSelectField => new SuggestSelectField(withNone(config));
-  GetTimeEditor = (config: SuggestConfig = {}): TimeSelectField => new TimeSelectField(withNone(config));
+  GetTimeEditor = (config: SuggestConfig = {}): TimeSelectField =>
+    new TimeSelectField(withNone({ fnTransDsiplayValue: String, ...config }));
 
   GetWfeEditor(config: PagedConfig<PrecursorQuery> & { bAddNone?: boolean } = {}): RequestSelectField {
     const { value = "" } = config;

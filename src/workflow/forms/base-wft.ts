@@ -1,5 +1,6 @@
 /** What the form models of all types can do, and the names by which other code reads them. */
 import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { FormatBigId } from "../../core/numbers.ts";
@@ -30,7 +31,17 @@ const memberName = (key: string, field: Field | Rows): string =>
 const isId = (id: string): boolean => id !== "" && id !== "0";
 const idText = (id: string): string => (isId(id) ? FormatBigId(id) : lpk("<None>"));
 
-/** What every type's form model can do. */
+/** The forms of the open request, or the columns of the scheme under which a new one will be filed. */
+function openForms(): CConfig[] {
+  const request = models().GetWorkFlowMgr().GetCurWf();
+  if (request.stId !== "") {
+    return [request.GetRequestFormInfo(), ...request.GetSelWorkFlowApproveWfsTypeCol().map((step) => step[6])];
+  }
+  const scheme = models().GetWFSMgr().GetCurWfs();
+  return scheme ? [scheme.GetColFields()] : [];
+}
+
+/** What every type's form model can do. Those of others derive from it too, and keep their records (`iLeaveInfo`) themselves. */
 export class CBaseWft {
   cfgAdditionalFieldsCust: CConfig | null = null;
   private additional: AdditionalValue[] | null = null;
@@ -39,29 +50,25 @@ export class CBaseWft {
   readonly trees: Record<string, CConfig> = {};
   private precursorOwner = "";
 
-  /** Only for a type with several: the section ("iAppeal") whose precursor counts. */
+  /** The record ("iAppeal") whose precursor counts; needed by models of others, and where several have one. */
   SetPrecursorOwnerObjName(record: string): void {
     this.precursorOwner = record;
   }
 
   GetPrecursor(): string {
-    for (const [section, fields] of Object.entries(this.fields)) {
-      if (this.precursorOwner && `i${shortName(section)}` !== this.precursorOwner) continue;
-      const precursor = fields.Precursor as Field<string> | undefined;
-      if (precursor?.present) return precursor.value;
-    }
-    return "";
+    if (this.precursorOwner) return this._ReadProperty(this.precursorOwner, "stPrecursor", "") ?? "";
+    return Object.keys(this.fields).map((section) => this.citedIn(section)).find(Boolean) ?? "";
   }
   IsExistPrecursor(): boolean {
     return isId(this.GetPrecursor());
   }
   GetPrecursorTxt = (): string => idText(this.GetPrecursor());
 
-  /** What an expense refers to, by its kind; only those requests have these sections. */
   private citedIn(section: string): string {
     const precursor = this.fields[section]?.Precursor as Field<string> | undefined;
     return precursor?.present ? precursor.value : "";
   }
+  /** What an expense refers to, by its kind; only those requests have these sections. */
   GetTravelInfoPrecursorTxt = () => idText(this.citedIn("Travel Info"));
   GetOTInfoPrecursorTxt = () => idText(this.citedIn("OT Info"));
   GetPurchaseInfoPrecursorTxt = () => idText(this.citedIn("Purchase Info"));
@@ -72,8 +79,9 @@ export class CBaseWft {
   /** "_" and a blank in a value's name are equal. */
   IsNeedCol(section: string, name: string): boolean {
     const plain = (text: string) => text.replaceAll("_", " ").toLowerCase();
-    const columns = this.trees[section]?.GetAllValues(false) ?? [];
-    return columns.some(({ stValue }) => plain(stValue) === plain(name));
+    const forms = section in this.fields ? [] : openForms();
+    const tree = this.trees[section] ?? forms.find((form) => form.IsSubkeyExist(section))?.ObtainSubkey(section);
+    return tree?.GetAllValues(false).some(({ stValue }) => plain(stValue) === plain(name)) ?? false;
   }
 
   WriteLpkIndexOrString(tree: CConfig, name: string, value: unknown): void {
@@ -104,7 +112,11 @@ export class CBaseWft {
   /** The value or the shown text of a field by the name that other code knows: "nEmployee", "stEmployeeSRV", "PayType". */
   _ReadProperty<T = unknown>(record: string, property: string, otherwise?: T): T | undefined {
     const section = Object.keys(this.fields).find((name) => `i${shortName(name)}` === record);
-    const found = section === undefined ? undefined : this.find(section, property);
+    if (section === undefined) {
+      const own = (this as unknown as Record<string, Record<string, T> | undefined>)[record];
+      return own && property in own ? own[property] : otherwise;
+    }
+    const found = this.find(section, property);
     return found?.field.present ? (found.field[found.part] as T) : otherwise;
   }
 
