@@ -23,7 +23,7 @@ function followPicker<M>(
   form: AdjustmentForm,
   picker: Picker<PrecursorQuery>,
   facts: readonly Field[],
-  { type, Model, fill }: { type: number; Model: new (tree: never) => M; fill(model: M, options: number): void },
+  { type, Model, fill }: { type: number; Model: new (tree: never) => M; fill(model: M, holidayOption: number): void },
 ): void {
   const { Employee: employee } = form.fields["Vacation Info"];
   Object.assign(picker.query, queryFor(form));
