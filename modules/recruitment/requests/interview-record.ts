@@ -78,8 +78,9 @@ export function interviewRecord(at?: Setting) {
       ...named("Suitable Jobs"),
     }),
     "Suitable Jobs": always(
-      textBox(isEdited ? "" : "hr_stf.wfiv.Other suitable jobs:", {
+      textBox("hr_stf.wfiv.Other suitable jobs:", {
         readOnly: true,
+        hidden: isEdited,
         show: titlesOf,
         name: "nameSuitableJobsSaveRawValue",
       }),
@@ -102,12 +103,12 @@ function averageOf(scored: readonly Field[]): number {
 
 export function followRecord({ on }: Pick<Form, "on">, record: Record): void {
   const { "!Suitable Job": job, "Suitable Jobs": jobs, Score } = record;
-  jobs.hidden = jobs.value === "";
+  // each choice is one more; the box shows them all
+  job.text = jobs.text;
   on([job], () => {
-    if (!job.value) return;
-    jobs.value = [jobs.value, job.value].filter(Boolean).join(",");
-    jobs.hidden = false;
+    if (job.value) jobs.value = [jobs.value, job.value].filter(Boolean).join(",");
     job.value = null;
+    job.text = jobs.text;
   });
   const scored = Object.entries(record).flatMap(([key, field]) => (isItem(key) ? [field as Field] : []));
   on(scored, () => {

@@ -1,0 +1,137 @@
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { requestsOf } from "../server/requests.ts";
+import { CConfig } from "../src/core/config.ts";
+import { FormatBigId } from "../src/core/numbers.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+const { open } = phones;
+
+const field = (name: string) => `.request-view [data-field="${name}"]`;
+
+async function begin(page: Page, scheme: string): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await page.click("text=My Requests");
+  await page.click('.bottom-bar >> visible=true >> text="New Request"');
+  await page.click("#idEditWorkFlowScheme");
+  await page.fill(".pick-page input", scheme);
+  await page.click(`.pick-page li >> text=${scheme}`);
+}
+
+/** From a list, or in a page with a search. */
+async function pick(page: Page, choices: Record<string, string>): Promise<void> {
+  for (const [name, text] of Object.entries(choices)) {
+    await page.click(field(name));
+    await page.locator(".choice-sheet, .pick-page").getByText(text, { exact: true }).first().click();
+    await page.waitForSelector(".choice-sheet, .pick-page", { state: "detached" });
+  }
+}
+
+async function submit(page: Page): Promise<void> {
+  await page.click('.bottom-bar >> visible=true >> text="Submit"');
+  await page.waitForSelector(".request-lists");
+}
+
+/** Decides without a page. */
+function agree(id: number, form = new CConfig()): void {
+  const { company, events } = phones.server;
+  const acting = { user: company.people.get(id)!, push: events.push.bind(events) };
+  const [waiting] = requestsOf(company).list(acting.user, { nExportFor: 1 });
+  requestsOf(company).decide(acting, waiting!.id, { result: 0, comments: "", form });
+}
+
+/** Writes the second record, decides to hire, and tries to reject. */
+async function judge(page: Page): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await page.click("text=My Approvals");
+  await page.click(".record >> text=面试流程");
+  await page.fill(`${field("Interview Record2_Remarks")} textarea`, "Knows the market");
+  const items = "Interview Record2_Scoring Items_";
+  await pick(page, { [`${items}沟通`]: "Perfect", [`${items}态度`]: "Good", "Final Decision_Hire": "Yes" });
+  await page.click(".request-view .bottom-bar >> text=Approve");
+  await page.click(".approve-page .result-1");
+  await page.fill(".approve-page textarea", "ok");
+  await page.click(".approve-page >> text=OK");
+}
+
+interface Postings {
+  RetriveList(query: object): Promise<unknown>;
+  GetListInfo(): string[][];
+  InternalApplyForOnDuty(query: object): Promise<unknown>;
+}
+interface PageNames {
+  app?: { IMPL?: { BASE?: { GetMdlMgr(): { mdlStaffingMgr: { GetJobPostingMgr(): Postings | undefined } } } } };
+}
+const postingsOf = () => (globalThis as PageNames).app?.IMPL?.BASE?.GetMdlMgr().mdlStaffingMgr.GetJobPostingMgr();
+
+it("new people are asked for, somebody applies, is interviewed, and hired once", async () => {
+  const manager = await open("manager");
+  await begin(manager, "招聘申请");
+  await pick(manager, { "Job Requstion_Department": "销售部", "Job Requstion_JobPos": "销售代表 [S01]" });
+  await pick(manager, { "Job Requstion_Site": "上海" });
+  await manager.fill(`${field("Job Requstion_Hire Count")} input`, "5");
+  await manager.waitForSelector(`${field("Job Requstion_DisplayUnscheduledHireCount")} >> text=3`);
+  await submit(manager);
+  agree(4);
+  agree(3);
+  const employee = await open("employee");
+  const postings = await employee.waitForFunction(postingsOf);
+  await postings.evaluate(async (all) => {
+    await all!.RetriveList({ nStatus: 2 });
+    await all!.InternalApplyForOnDuty({ nId: all!.GetListInfo()[0]![0] });
+  });
+  await manager.goBack();
+  await manager.click("#idMainNavWrap");
+  await manager.waitForSelector("text=林悦 has applied 销售代表");
+
+  const hr = await open("hr");
+  await begin(hr, "面试流程");
+  await pick(hr, { "Interview Info_JobPosting": "销售代表", "Interview Info_CandiID": "林悦" });
+  // the next posting doesn't come: the first one stays, with its candidate
+  phones.server.faults.add({ path: "/KVB/DAPI/HR/STF/SVO/JobPosting/Get", status: 500, helpId: "err.websvo.unknown" });
+  await pick(hr, { "Interview Info_JobPosting": "大客户经理 36" });
+  await hr.click(".message-box >> text=OK");
+  const shown = ["JobPosting", "CandiID"].map((name) => hr.inputValue(`${field(`Interview Info_${name}`)} input`));
+  expect(await Promise.all(shown)).toEqual(["销售代表", "林悦"]);
+  await hr.click(field("nameInterviewSpecialInterviewer_01"));
+  await hr.fill(".pick-page input", "陈悦");
+  await hr.click(".pick-page li >> text=陈悦");
+  await submit(hr);
+  agree(4);
+  const record = new CConfig();
+  record.WriteDouble("Interview Record", "Score", 4);
+  // the one who was named
+  agree(2, record);
+  await hr.goBack();
+  await judge(hr);
+  await hr.click(".message-box:has-text('Could not reject an interview process') >> text=OK");
+  await hr.click(".approve-page .result-0");
+  await hr.click(".approve-page >> text=OK");
+  await hr.waitForSelector(".request-lists");
+
+  const { company } = phones.server;
+  const [interview] = requestsOf(company).list(company.people.get(3)!, { nExportFor: 0, nWfType: 67105 });
+  await hr.goBack();
+  await begin(hr, "录用申请");
+  await pick(hr, { "Interview Info_Precursor": FormatBigId(interview!.id) });
+  await hr.waitForSelector(`${field("HireInfo_CandiName")} >> text=林悦`);
+  await pick(hr, {
+    "Hire Info_Cost Center": "销售费用",
+    "Hire Info_Branch": "恒远精密",
+    "Hire Info_Employer": "恒远精密",
+  });
+  await pick(hr, { "Hire Info_Status": "On duty", "Hire Info_Type": "全职" });
+  await submit(hr);
+  agree(4);
+  const [hire] = requestsOf(company).list(company.people.get(3)!, { nExportFor: 0, nWfType: 67106 });
+  const score = hire!.form.ReadDouble("Interview Info", "Score");
+  expect([hire!.state, score, hire!.form.ReadString("Hire Info", "!JobPosting")]).toEqual([3, 4.25, "销售代表"]);
+
+  await hr.goBack();
+  await begin(hr, "录用申请");
+  await hr.click(field("Interview Info_Precursor"));
+  await hr.waitForSelector(".choice-sheet");
+  expect(await hr.locator(".choice-sheet").innerText()).not.toContain(FormatBigId(interview!.id));
+  expect(phones.complaints()).toEqual([expect.stringContaining("500"), expect.stringContaining("409")]);
+}, 60_000);
