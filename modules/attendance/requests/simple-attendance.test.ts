@@ -87,6 +87,19 @@ it("another employee or range empties the sheet at once, and it stays so while t
   expect(practice.boxes.length).toBe(3);
 });
 
+it("a long range comes in pages, and days before it stay away", async () => {
+  list.mockImplementation(async ({ nOffset, nLimit }) => ({
+    bOk: true,
+    // the newest two days have no record yet
+    value: recorded(..."NNNNNNNN").slice(nOffset, nOffset + Math.min(2, nLimit)),
+  }));
+  await forms.open(forms.columns(), { isBlank: true });
+  head()["Begin Day"].input("2024-03-04");
+  head()["End Day"].input("2024-03-10");
+  await vi.waitFor(() => expect(sheet().length).toBe(5));
+  expect([sheet()[0]!.Day.value, sheet()[4]!.Day.value]).toEqual(["2024-03-04", "2024-03-08"]);
+});
+
 const stored = `[Attend Info]
   Employee:DWORD=4
   Begin Day:QWORD=1709251200000000

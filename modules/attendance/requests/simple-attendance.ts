@@ -77,19 +77,21 @@ const hasRange = ({ fields }: SimpleForm): boolean => {
 
 const failed = "hr_am.err.user.al.loadcfg";
 
-/** The days of the range, the oldest first. */
+/** The days of the range, the oldest first. A long range takes several pages, and not every day has a record. */
 async function recordsOf({ fields }: SimpleForm, ask: Ask): Promise<CPartAttendantLog[]> {
   const { Employee, "Begin Day": begin, "End Day": end } = fields["Attend Info"];
   const last = GetUTCSecond(end.value);
-  const query = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(last), nOffset: 0 };
-  const nLimit = (last - GetUTCSecond(begin.value)) / nOneDayMs + 1;
-  const found = await ask(
-    attendance()
-      .GetAttendantLogMgr()
-      .RetriveList({ ...query, nLimit }),
-    failed,
-  );
-  return [...found].reverse();
+  const count = (last - GetUTCSecond(begin.value)) / nOneDayMs + 1;
+  const query = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(last) };
+  const days = attendance().GetAttendantLogMgr();
+  const found: CPartAttendantLog[] = [];
+  let page: CPartAttendantLog[];
+  do {
+    const paging = { nOffset: found.length, nLimit: count - found.length };
+    page = await ask(days.RetriveList({ ...query, ...paging }), failed);
+    found.push(...page);
+  } while (page.length > 0 && found.length < count && page.at(-1)!.stAttendantDay > begin.value);
+  return found.filter(({ stAttendantDay }) => stAttendantDay >= begin.value).reverse();
 }
 
 /** The sheet belongs to an employee and a range: another one empties it at once. */
