@@ -1,9 +1,9 @@
 import { models } from "#client";
 import { defineView } from "#forms";
-import { appeal } from "./appeal.ts";
+import { appeal, CWftAppeal } from "./appeal.ts";
 import module from "./module.json";
 import { jobPositionFields } from "./query-fields.ts";
 
 const managers = models().mdlHRCMNMgr;
 if (managers) Object.assign(managers.GetJobPositionMgr(), jobPositionFields(managers));
-defineView(module.name, { requests: [appeal] });
+defineView(module.name, { requests: [appeal], names: { "QXMS.MODEL": { CWftAppeal } } });

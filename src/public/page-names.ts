@@ -2,74 +2,48 @@
  * The names by which desktop pages and business modules of others reach the client on the main page.
  * Nothing here does anything: our own code imports what stands behind the names.
  */
-import { GetQueryStringByName, GetXhrQueryString, loginPageUrl, place } from "../app/address.ts";
-import * as boxes from "../app/boxes.ts";
+import { GetQueryStringByName, loginPageUrl, place } from "../app/address.ts";
 import * as context from "../app/context.ts";
 import { CBModeWindowMgrCtl } from "../app/hook-registry.ts";
-import * as localData from "../app/local-data.ts";
 import { mainPack } from "../app/lpk.ts";
 import { BASE_MSGDISP, CAppCtl, g_rootApiNexus } from "../app/messages.ts";
 import * as notifications from "../app/notifications.ts";
-import * as page from "../app/page.ts";
-import * as pageFiles from "../app/page-files.ts";
-import * as phoneTools from "../app/phone-tools.ts";
 import { screens } from "../app/screens.ts";
-import { CApiNexus } from "../core/api-nexus.ts";
-import { CConfig } from "../core/config.ts";
 import * as configValues from "../core/config-values.ts";
-import { CSV } from "../core/csv.ts";
-import * as dates from "../core/date-time.ts";
-import { CKeywordTree } from "../core/keyword-tree.ts";
-import { CLangPack } from "../core/lang-pack.ts";
-import * as library from "../core/library.ts";
-import * as numbers from "../core/numbers.ts";
 import * as permissions from "../core/permissions.ts";
-import * as sha1 from "../core/sha1.ts";
-import * as text from "../core/text.ts";
-import * as coordinates from "../device/coordinates.ts";
-import * as maps from "../device/map/map.ts";
-import { GetCurrentAccuracyPosition } from "../device/position.ts";
+import { CAttMgr } from "../discussion/attachment-list.ts";
 import { AttPanel } from "../discussion/attachments.ts";
-import { CDiscuss } from "../discussion/discuss.ts";
 import { CDiscussEditor } from "../discussion/discuss-editor.ts";
 import { CFileUpload } from "../discussion/file-upload.ts";
 import { CMarkDownEditor } from "../discussion/markdown-editor.ts";
 import { mimeTypesByExtension } from "../discussion/mime-types.ts";
-import { ShowAttDetail } from "../discussion/show-attachment.ts";
-import * as textEdit from "../discussion/text-edit.ts";
 import { CAppMgr } from "../model/app-mgr.ts";
 import { CBrowserMgr } from "../model/browser-mgr.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
 import { CUser } from "../model/records/company.ts";
-import { TransRevOperator } from "../model/setting-table.ts";
 import * as smallMgrs from "../model/small-mgrs.ts";
 import { CUserMgr } from "../model/user-mgr.ts";
 import { CBaseModel } from "../net/base-model.ts";
 import { CLoginMgr } from "../net/login.ts";
 import { CLpWaitMessageMgr } from "../net/long-poll.ts";
-import * as sentElsewhere from "../net/sent-elsewhere.ts";
-import { Process401RetryIfNeed, RetryAutoLogin } from "../net/session.ts";
-import { CTaskQueue, SynAjax } from "../net/task-queue.ts";
 import { AutoWrapTextArea } from "../ui/auto-wrap-text-area.ts";
 import { ComboBoxField } from "../ui/combo-box.ts";
-import { CContainerStatus } from "../ui/container-status.ts";
-import * as dragDrop from "../ui/drag-drop.ts";
-import { CLoadMask } from "../ui/load-mask.ts";
 import { MultiContentSelectField } from "../ui/multi-content-select.ts";
 import { PageList } from "../ui/page-list.ts";
-import { CPageNav, pageNav } from "../ui/page-nav.ts";
-import { CPageTip } from "../ui/page-tip.ts";
-import * as pageTools from "../ui/page-tools.ts";
-import { CPicViewer, ShowPic } from "../ui/pic-viewer.ts";
-import { SlidingPagingStruct } from "../ui/sliding-paging.ts";
-import { PlaySound } from "../ui/sound.ts";
+import { pageNav } from "../ui/page-nav.ts";
 import { SuggestSelectField } from "../ui/suggest-select.ts";
 import { CWfsCtl, CWorkflowCtl } from "../workflow/controllers.ts";
+import { CBaseWft } from "../workflow/forms/base-wft.ts";
+import { CTodoMgr } from "../workflow/model/todo-mgr.ts";
 import { CWftValueReader } from "../workflow/model/value-reader.ts";
+import { CWfsMgr } from "../workflow/model/wfs-mgr.ts";
 import { CWorkFlow } from "../workflow/model/workflow.ts";
+import { CWorkFlowMgr } from "../workflow/model/workflow-mgr.ts";
 import { CTodoTaskCtl } from "../workflow/todo-controller.ts";
+import { CMobileWidgetCreator } from "../workflow/widget-creator.ts";
 import { publish } from "./names.ts";
 import { CMobileAppCtl, contextNames } from "./page-context.ts";
+import { TOLM, TOOLS } from "./toolkits.ts";
 import { addOperations } from "./value-operations.ts";
 
 type Members = Record<string, unknown>;
@@ -80,112 +54,6 @@ function live(target: object, getters: Record<string, () => unknown>): void {
     Object.defineProperty(target, name, { get, configurable: true, enumerable: true });
   }
 }
-
-const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
-
-const TOLM = {
-  CConfig,
-  CTaskQueue,
-  CApiNexus,
-  CKeywordTree,
-  CLangPack,
-  CSV,
-  STR: { ...library, ...page },
-  MOB: { ...page, ...dragDrop },
-  EVT: page,
-  IO: pageFiles,
-  PLAT: {
-    Swap16: library.Swap16,
-    Swap32: library.Swap32,
-    SetScaledBackground: pageTools.SetScaledBackground,
-    HasLongPollingSupport: () => true,
-    HookHostAppEnv() {},
-  },
-  CRYPTO: { HASH: { HexSha1, BlobSha1, Sha1UnitTest_ }, MAC: { HexHmacSha1, BlobHmacSha1 } },
-  HasNS: (name: unknown): boolean => typeof name === "string" && Object.hasOwn(globalThis, name),
-  stRootOfLibtolm: "libtolm",
-};
-
-/** The queue's own request object, made when somebody first wants it. */
-function GetXhrByTqTask(queue: CTaskQueue): XMLHttpRequest {
-  const xhr = queue.GetVar<XMLHttpRequest>("xhr") ?? pageFiles.NewXhr();
-  queue.SetVar("xhr", xhr);
-  return xhr;
-}
-
-/** A text that the list lacks becomes an entry of its own; a number is an entry's place in the language pack. */
-function SetCmbValueByLpkIndexOrString(field: SuggestSelectField, value: string | number): void {
-  const isKnown = field.rows.some((row) => String(field.valueOf(row)) === value);
-  if (typeof value === "string" && value !== "" && !isKnown) field.setData([...field.rows, [value, value, value]]);
-  field.setValue(value);
-}
-
-function RemoveSegBtnPressedCls(buttons: Iterable<Element>): void {
-  for (const button of buttons) button.ariaPressed = "false";
-}
-
-/** Operations on text boxes do nothing when they get none. */
-const forTextBoxes = Object.fromEntries(
-  Object.entries(textEdit).map(([name, run]) => [
-    name,
-    (first?: { txt?: unknown } | Element, ...rest: unknown[]) =>
-      first instanceof Element || first?.txt ? (run as (...all: unknown[]) => unknown)(first, ...rest) : undefined,
-  ]),
-);
-
-const { ShowError, ShowInfo, Confirm, ...otherBoxes } = boxes;
-
-const TOOLS = {
-  ...dates,
-  ...numbers,
-  ...text,
-  ...localData,
-  ...phoneTools,
-  ...maps,
-  CalcDistanceOnMap: coordinates.CalcDistanceOnMap,
-  GPS: { ...coordinates, GetCurrentAccuracyPosition },
-  ...pageTools,
-  ...otherBoxes,
-  ...sentElsewhere,
-  LoadCss(addresses: string[]) {
-    for (const address of addresses) pageFiles.LoadCss(address);
-  },
-  LoadJs(addresses: string[]) {
-    for (const address of addresses) pageFiles.LoadJsFromOtherSite(address);
-  },
-  LoadPlgHelpLpkInfo: pageFiles.LoadPlgHelpLpkInfo,
-  LoadFile: pageFiles.LoadFile,
-  GetXhrQueryString,
-  GetXhrByTqTask,
-  SynAjax,
-  RetryAutoLogin,
-  Process401RetryIfNeed,
-  SortTable: library.SortTable,
-  CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
-  EXT: {
-    MSG: { ShowError, ShowInfo, Confirm },
-    SetPopWindowZIndex() {},
-    SetCmbValueByLpkIndexOrString,
-    RemoveSegBtnPressedCls,
-  },
-  TransRevOperator,
-  TEXT: forTextBoxes,
-  TextAreaAutoHeight: textEdit.TextAreaAutoHeight,
-  RegistTextAreaAutoHeight: textEdit.RegistTextAreaAutoHeight,
-  UI: { CPageTip },
-  CContainerStatus,
-  CDiscuss,
-  CFileUpload,
-  CLoadMask,
-  CPageNav,
-  CPicViewer,
-  /** Await it: the converter comes when it is needed. */
-  MarkDownMakeHtml: async (o: { stStr: string }) => (await import("../discussion/markdown.ts")).MarkDownMakeHtml(o),
-  PlaySound,
-  ShowAttDetail,
-  ShowPic,
-  SlidingPagingStruct,
-};
 
 const messageNames = {
   BASE_MSGDISP,
@@ -222,7 +90,11 @@ const QXMS = {
   CWftValueReader,
   ...notifications,
 };
-const managers = { ...smallMgrs, CAppMgr, CBrowserMgr, CUser, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr };
+const managers = {
+  ...smallMgrs,
+  ...{ CAppMgr, CBrowserMgr, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr, CTodoMgr, CWfsMgr, CWorkFlowMgr },
+};
+const records = { CUser, CWorkFlow, CBaseWft, CAttMgr };
 
 /** What business modules of others hang on `app` when they cover the page with something of their own. */
 interface CoveringModule {
@@ -239,8 +111,16 @@ export function publishPageNames(shell: Members, controllers: Record<string, () 
     QXMS,
     BASENS: { MIMETYPE: permissions.MIMETYPE },
     ...contextNames(controllers),
-    "QXMS.MODEL": { ...managers, CBaseModel, CWorkFlow },
-    "QXMS.CONTROLLER": { CAppCtl, CBModeWindowMgrCtl, CMobileAppCtl, CTodoTaskCtl, CWfsCtl, CWorkflowCtl },
+    "QXMS.MODEL": { ...managers, ...records, CBaseModel },
+    "QXMS.CONTROLLER": {
+      CAppCtl,
+      CBModeWindowMgrCtl,
+      CMobileAppCtl,
+      CMobileWidgetCreator,
+      CTodoTaskCtl,
+      CWfsCtl,
+      CWorkflowCtl,
+    },
     "Vexlib.UI": { CMarkDownEditor },
     "QXMS.UI.MOBILE": {
       AttPanel,

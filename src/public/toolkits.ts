@@ -1,0 +1,144 @@
+/** `TOLM` and `TOOLS`: the library and the helpers that pages of others call by name. */
+import { GetXhrQueryString } from "../app/address.ts";
+import * as boxes from "../app/boxes.ts";
+import * as localData from "../app/local-data.ts";
+import * as page from "../app/page.ts";
+import * as pageFiles from "../app/page-files.ts";
+import * as phoneTools from "../app/phone-tools.ts";
+import { CApiNexus } from "../core/api-nexus.ts";
+import { CConfig } from "../core/config.ts";
+import { CSV } from "../core/csv.ts";
+import * as dates from "../core/date-time.ts";
+import { CKeywordTree } from "../core/keyword-tree.ts";
+import { CLangPack } from "../core/lang-pack.ts";
+import * as library from "../core/library.ts";
+import * as numbers from "../core/numbers.ts";
+import * as sha1 from "../core/sha1.ts";
+import * as text from "../core/text.ts";
+import * as coordinates from "../device/coordinates.ts";
+import * as maps from "../device/map/map.ts";
+import { GetCurrentAccuracyPosition } from "../device/position.ts";
+import { CDiscuss } from "../discussion/discuss.ts";
+import { CFileUpload } from "../discussion/file-upload.ts";
+import { ShowAttDetail } from "../discussion/show-attachment.ts";
+import * as textEdit from "../discussion/text-edit.ts";
+import { TransRevOperator } from "../model/setting-table.ts";
+import * as sentElsewhere from "../net/sent-elsewhere.ts";
+import { Process401RetryIfNeed, RetryAutoLogin } from "../net/session.ts";
+import { CTaskQueue, SynAjax } from "../net/task-queue.ts";
+import { CContainerStatus } from "../ui/container-status.ts";
+import * as dragDrop from "../ui/drag-drop.ts";
+import { CLoadMask } from "../ui/load-mask.ts";
+import { CPageNav } from "../ui/page-nav.ts";
+import { CPageTip } from "../ui/page-tip.ts";
+import * as pageTools from "../ui/page-tools.ts";
+import { CPicViewer, ShowPic } from "../ui/pic-viewer.ts";
+import { SlidingPagingStruct } from "../ui/sliding-paging.ts";
+import { PlaySound } from "../ui/sound.ts";
+import type { SuggestSelectField } from "../ui/suggest-select.ts";
+
+const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
+
+export const TOLM = {
+  CConfig,
+  CTaskQueue,
+  CApiNexus,
+  CKeywordTree,
+  CLangPack,
+  CSV,
+  STR: { ...library, ...page },
+  MOB: { ...page, ...dragDrop },
+  EVT: page,
+  IO: pageFiles,
+  PLAT: {
+    Swap16: library.Swap16,
+    Swap32: library.Swap32,
+    SetScaledBackground: pageTools.SetScaledBackground,
+    HasLongPollingSupport: () => true,
+    HookHostAppEnv() {},
+  },
+  CRYPTO: { HASH: { HexSha1, BlobSha1, Sha1UnitTest_ }, MAC: { HexHmacSha1, BlobHmacSha1 } },
+  HasNS: (name: unknown): boolean => typeof name === "string" && Object.hasOwn(globalThis, name),
+  stRootOfLibtolm: "libtolm",
+};
+
+/** The queue's own request object, made when somebody first wants it. */
+function GetXhrByTqTask(queue: CTaskQueue): XMLHttpRequest {
+  const xhr = queue.GetVar<XMLHttpRequest>("xhr") ?? pageFiles.NewXhr();
+  queue.SetVar("xhr", xhr);
+  return xhr;
+}
+
+/** A text that the list lacks becomes an entry of its own; a number is an entry's place in the language pack. */
+function SetCmbValueByLpkIndexOrString(field: SuggestSelectField, value: string | number): void {
+  const isKnown = field.rows.some((row) => String(field.valueOf(row)) === value);
+  if (typeof value === "string" && value !== "" && !isKnown) field.setData([...field.rows, [value, value, value]]);
+  field.setValue(value);
+}
+
+function RemoveSegBtnPressedCls(buttons: Iterable<Element>): void {
+  for (const button of buttons) button.ariaPressed = "false";
+}
+
+/** Operations on text boxes do nothing when they get none. */
+const forTextBoxes = Object.fromEntries(
+  Object.entries(textEdit).map(([name, run]) => [
+    name,
+    (first?: { txt?: unknown } | Element, ...rest: unknown[]) =>
+      first instanceof Element || first?.txt ? (run as (...all: unknown[]) => unknown)(first, ...rest) : undefined,
+  ]),
+);
+
+const { ShowError, ShowInfo, Confirm, ...otherBoxes } = boxes;
+
+export const TOOLS = {
+  ...dates,
+  ...numbers,
+  ...text,
+  ...localData,
+  ...phoneTools,
+  ...maps,
+  CalcDistanceOnMap: coordinates.CalcDistanceOnMap,
+  GPS: { ...coordinates, GetCurrentAccuracyPosition },
+  ...pageTools,
+  ...otherBoxes,
+  ...sentElsewhere,
+  LoadCss(addresses: string[]) {
+    for (const address of addresses) pageFiles.LoadCss(address);
+  },
+  LoadJs(addresses: string[]) {
+    for (const address of addresses) pageFiles.LoadJsFromOtherSite(address);
+  },
+  LoadPlgHelpLpkInfo: pageFiles.LoadPlgHelpLpkInfo,
+  LoadFile: pageFiles.LoadFile,
+  GetXhrQueryString,
+  GetXhrByTqTask,
+  SynAjax,
+  RetryAutoLogin,
+  Process401RetryIfNeed,
+  SortTable: library.SortTable,
+  CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
+  EXT: {
+    MSG: { ShowError, ShowInfo, Confirm },
+    SetPopWindowZIndex() {},
+    SetCmbValueByLpkIndexOrString,
+    RemoveSegBtnPressedCls,
+  },
+  TransRevOperator,
+  TEXT: forTextBoxes,
+  TextAreaAutoHeight: textEdit.TextAreaAutoHeight,
+  RegistTextAreaAutoHeight: textEdit.RegistTextAreaAutoHeight,
+  UI: { CPageTip },
+  CContainerStatus,
+  CDiscuss,
+  CFileUpload,
+  CLoadMask,
+  CPageNav,
+  CPicViewer,
+  /** Await it: the converter comes when it is needed. */
+  MarkDownMakeHtml: async (o: { stStr: string }) => (await import("../discussion/markdown.ts")).MarkDownMakeHtml(o),
+  PlaySound,
+  ShowAttDetail,
+  ShowPic,
+  SlidingPagingStruct,
+};
