@@ -3,6 +3,7 @@ import { CDefaultCheckTypeMgr } from "./default-types.ts";
 import { CHRAMModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import { CAmPrdMgr } from "./periods.ts";
+import { requestTypes } from "./request-types.ts";
 import { CSchdRuleMgr } from "./schedule-rules.ts";
 import { CExtSite, CHRAMSiteExtMgr } from "./site-sections.ts";
 import { TranslateOper } from "./summaries.ts";
@@ -20,9 +21,18 @@ const managers = {
   CExtSite,
 };
 
-defineModule({
+/** The view adds what only pages on a computer call. */
+class CHrAmCtl {
+  GetContainerStatus = () => view.GetContainerStatus();
+}
+
+const view = defineModule({
   ...module,
-  names: { "QXMS.MODEL": { CHRAMModelMgr }, "QXMS.MODEL.HRAM": managers },
+  names: {
+    "QXMS.MODEL": { CHRAMModelMgr },
+    "QXMS.MODEL.HRAM": managers,
+    "app.IMPL.BMOD.HRAM": { ...requestTypes, ctlAm: new CHrAmCtl() },
+  },
   models: () => ({ mdlHRAMMgr: new CHRAMModelMgr() }),
   startUp: [() => models().mdlHRAMMgr?.BatchRetriveList({ bShowLoadMask: false })],
   mainRow: {
