@@ -1,5 +1,4 @@
-import { type Quiet, Service, showFailure } from "#client";
-import type { CConfig } from "#records";
+import { TablesMgr } from "#client";
 import type { CAttendantLogMgr } from "./days.ts";
 import { CDefaultCheckTypeMgr } from "./default-types.ts";
 import { CAmPrdMgr } from "./periods.ts";
@@ -14,7 +13,7 @@ declare global {
   }
 }
 
-export class CHRAMModelMgr extends Service {
+export class CHRAMModelMgr extends TablesMgr {
   path = "HR/AM";
   mdlAmPrdMgr = new CAmPrdMgr();
   mdlSchdRuleMgr = new CSchdRuleMgr();
@@ -33,28 +32,16 @@ export class CHRAMModelMgr extends Service {
   GetExtUserMgr = () => this.mdlUserExtMgr;
   GetExtSiteMgr = () => this.mdlSiteExtMgr;
 
-  private readonly loadAll = this.request("GET BatchRetriveList", undefined, (answer: CConfig) => {
-    const part = (name: string) => answer.ObtainSubkeyIfExist(name);
-    this.mdlDefaultCheckTypeMgr.RefreshDefaultCheckTypeTbl(part("DftAT"));
-    this.mdlSchdRuleMgr.RefreshSchdRuleTbl(part("SchdRule"));
-    this.mdlAmPrdMgr.RefreshAmPrdTbl(part("Period"));
-    this.mdlVaTypeMgr.RefreshVacationTbl(part("Type"));
+  BatchRetriveList = this.batch({
+    DftAT: (part) => this.mdlDefaultCheckTypeMgr.RefreshDefaultCheckTypeTbl(part),
+    SchdRule: (part) => this.mdlSchdRuleMgr.RefreshSchdRuleTbl(part),
+    Period: (part) => this.mdlAmPrdMgr.RefreshAmPrdTbl(part),
+    Type: (part) => this.mdlVaTypeMgr.RefreshVacationTbl(part),
   });
-  BatchRetriveList = (o?: Quiet) => this.loadAll(null, null, o);
-
-  /** One table after the other; the first that fails is reported and ends it. */
-  async RefreshAll(): Promise<void> {
-    const steps = [
-      ["hr_am.err.set.sr.loadcfg", this.mdlSchdRuleMgr],
-      ["hr_am.err.set.vat.loadcfg", this.mdlVaTypeMgr],
-      ["hr_am.err.set.vaprd.loadcfg", this.mdlAmPrdMgr],
-      ["hr_am.err.set.dat.loadcfg", this.mdlDefaultCheckTypeMgr],
-    ] as const;
-    for (const [errorKey, table] of steps) {
-      const answer = await table.RetriveList();
-      if (answer.bOk) continue;
-      showFailure(errorKey, answer);
-      return;
-    }
-  }
+  RefreshAll = this.inTurn([
+    ["hr_am.err.set.sr.loadcfg", this.mdlSchdRuleMgr.RetriveList],
+    ["hr_am.err.set.vat.loadcfg", this.mdlVaTypeMgr.RetriveList],
+    ["hr_am.err.set.vaprd.loadcfg", this.mdlAmPrdMgr.RetriveList],
+    ["hr_am.err.set.dat.loadcfg", this.mdlDefaultCheckTypeMgr.RetriveList],
+  ]);
 }

@@ -1,5 +1,4 @@
-import { type Quiet, Service, showFailure } from "#client";
-import type { CConfig } from "#records";
+import { showFailure, TablesMgr } from "#client";
 import { CHRCMNBankAcctMgr } from "./bank-accounts.ts";
 import { CHRCMNCmPmDlMgr } from "./competencies.ts";
 import { CHRCMNJobPositionMgr } from "./job-positions.ts";
@@ -13,7 +12,7 @@ declare global {
 }
 
 /** The tables that the HR modules share. */
-export class CHRCMNModelMgr extends Service {
+export class CHRCMNModelMgr extends TablesMgr {
   path = "HR/CMN";
   m_mdlExtUserMgr = new CHRCMNUserExtMgr();
   m_mdlJobPositionMgr = new CHRCMNJobPositionMgr();
@@ -27,32 +26,24 @@ export class CHRCMNModelMgr extends Service {
   GetCmPmDlMgr = () => this.m_mdlCmPmDlMgr;
   GetBankAcctMgr = () => this.mdlBankAcctMgr;
 
-  private readonly loadAll = this.request("GET BatchRetriveList", undefined, (answer: CConfig) => {
-    const part = (path: string) => answer.ObtainSubkeyIfExist(path);
-    this.m_mdlJobPositionMgr.RefreshAdvOpt(part("JobPos\\AdvOpt"));
-    this.m_mdlJobPositionMgr.RefreshJpTbl(part("JobPos"));
-    this.m_mdlCmPmDlMgr.RefreshCmpMdlTbl(part("CmpMdl"));
-    this.m_mdlPayGradMgr.RefreshPayGrdTbl(part("PayGrd"));
-    this.mdlBankAcctMgr.RefreshAdvOpt(part("BankAcct\\AdvOpt"));
-    this.mdlBankAcctMgr.RefreshBankAcctTbl(part("BankAcct"));
+  BatchRetriveList = this.batch({
+    "JobPos\\AdvOpt": (part) => this.m_mdlJobPositionMgr.RefreshAdvOpt(part),
+    JobPos: (part) => this.m_mdlJobPositionMgr.RefreshJpTbl(part),
+    CmpMdl: (part) => this.m_mdlCmPmDlMgr.RefreshCmpMdlTbl(part),
+    PayGrd: (part) => this.m_mdlPayGradMgr.RefreshPayGrdTbl(part),
+    "BankAcct\\AdvOpt": (part) => this.mdlBankAcctMgr.RefreshAdvOpt(part),
+    BankAcct: (part) => this.mdlBankAcctMgr.RefreshBankAcctTbl(part),
   });
 
-  BatchRetriveList = (o?: Quiet) => this.loadAll(null, null, o);
-
-  /** One table after the other; the first that fails is reported and ends it. */
-  async RefreshAll(): Promise<void> {
-    const steps = [
-      ["hr_cmn.err.set.job.loadcfg", this.m_mdlJobPositionMgr.RetriveList],
-      ["hr_cmn.err.set.paygrd.loadcfg", this.m_mdlPayGradMgr.RetriveList],
-      ["hr_cmn.err.set.bankacct.loadcfg", this.mdlBankAcctMgr.RetriveList],
-      ["hr_cmn.err.set.bankacct.setcfg", this.mdlBankAcctMgr.GetAdvOpt],
-      ["hr_cmn.err.set.cmp.loadcfg", this.m_mdlCmPmDlMgr.RetriveList],
-    ] as const;
-    for (const [errorKey, load] of steps) {
-      const answer = await load();
-      if (answer.bOk) continue;
-      showFailure(errorKey, answer);
-      if (load !== this.mdlBankAcctMgr.GetAdvOpt) return;
-    }
+  /** Without these options all else is still of use. */
+  private async loadOptions(): Promise<void> {
+    const answer = await this.mdlBankAcctMgr.GetAdvOpt();
+    if (!answer.bOk) showFailure("hr_cmn.err.set.bankacct.setcfg", answer);
   }
+  RefreshAll = this.inTurn([
+    ["hr_cmn.err.set.job.loadcfg", this.m_mdlJobPositionMgr.RetriveList],
+    ["hr_cmn.err.set.paygrd.loadcfg", this.m_mdlPayGradMgr.RetriveList],
+    ["hr_cmn.err.set.bankacct.loadcfg", this.mdlBankAcctMgr.RetriveList],
+    ["hr_cmn.err.set.cmp.loadcfg", () => this.loadOptions().then(() => this.m_mdlCmPmDlMgr.RetriveList())],
+  ]);
 }

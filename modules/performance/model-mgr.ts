@@ -1,4 +1,4 @@
-import { type Quiet, Service, showFailure } from "#client";
+import { TablesMgr } from "#client";
 import { CConfig } from "#records";
 import type { C360CheckMgr } from "./evaluations/around.ts";
 import type { CDptCheckMgr } from "./evaluations/departments.ts";
@@ -15,7 +15,7 @@ declare global {
   }
 }
 
-export class CHRPEModelMgr extends Service {
+export class CHRPEModelMgr extends TablesMgr {
   path = "HR/PE";
   m_mdlPePrdMgr = new CPePrdMgr();
   m_mdlDptPeTargetMgr = new CDptPeTargetMgr();
@@ -38,30 +38,20 @@ export class CHRPEModelMgr extends Service {
   GetEmpCheckMgr = () => this.m_mdlEmpCheckMgr;
   GetGoalModelMgr = () => this.mdlGoalModelMgr;
 
-  private readonly loadAll = this.request("GET BatchRetriveList", undefined, (answer: CConfig) => {
-    const part = (name: string) => answer.ObtainSubkeyIfExist(name);
-    this.m_mdlPePrdMgr.RefreshPePrdTbl(part("Period"));
-    this.m_mdlPersonPeTargetMgr.RefreshPersonPeTargetTbl(part("GoalTmpl"));
-    this.mdlGoalModelMgr.RefreshGoalModelTbl(part("EmpSample"));
-    this.m_mdlDptPeTargetMgr.RefreshDptPeTargetTbl(part("DptTarget"));
-    this.options = part("EmpSvoAdvOpt");
-    this.m_mdlEmpCheckMgr?.SetAdvOptInfo(this.options);
+  BatchRetriveList = this.batch({
+    Period: (part) => this.m_mdlPePrdMgr.RefreshPePrdTbl(part),
+    GoalTmpl: (part) => this.m_mdlPersonPeTargetMgr.RefreshPersonPeTargetTbl(part),
+    EmpSample: (part) => this.mdlGoalModelMgr.RefreshGoalModelTbl(part),
+    DptTarget: (part) => this.m_mdlDptPeTargetMgr.RefreshDptPeTargetTbl(part),
+    EmpSvoAdvOpt: (part) => {
+      this.options = part;
+      this.m_mdlEmpCheckMgr?.SetAdvOptInfo(part);
+    },
   });
-  BatchRetriveList = (o?: Quiet) => this.loadAll(null, null, o);
-
-  /** One table after the other; the first that fails is reported and ends it. */
-  async RefreshAll(): Promise<void> {
-    const steps = [
-      ["hr_pe.err.set.prd.loadcfg", this.m_mdlPePrdMgr],
-      ["hr_pe.err.set.goaltmpl.loadcfg", this.m_mdlPersonPeTargetMgr],
-      ["hr_pe.err.set.dpttarget.loadcfg", this.m_mdlDptPeTargetMgr],
-      ["hr_pe.err.set.empsample.loadcfg", this.mdlGoalModelMgr],
-    ] as const;
-    for (const [errorKey, table] of steps) {
-      const answer = await table.RetriveList();
-      if (answer.bOk) continue;
-      showFailure(errorKey, answer);
-      return;
-    }
-  }
+  RefreshAll = this.inTurn([
+    ["hr_pe.err.set.prd.loadcfg", this.m_mdlPePrdMgr.RetriveList],
+    ["hr_pe.err.set.goaltmpl.loadcfg", this.m_mdlPersonPeTargetMgr.RetriveList],
+    ["hr_pe.err.set.dpttarget.loadcfg", this.m_mdlDptPeTargetMgr.RetriveList],
+    ["hr_pe.err.set.empsample.loadcfg", this.mdlGoalModelMgr.RetriveList],
+  ]);
 }
