@@ -3,19 +3,10 @@ import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { withPhones } from "./phones.ts";
+import { begin, field, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
-
-const field = (name: string) => `.request-view [data-field="${name}"]`;
-const tapBar = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
-
-async function begin(page: Page, scheme: string): Promise<void> {
-  await page.click("#idListRequestAndApproval");
-  await tapBar(page, "New Request");
-  await page.click("#idEditWorkFlowScheme");
-  await page.click(`.pick-page >> text=${scheme}`);
-}
 
 /** From a list, or in a page with a search. */
 async function pick(page: Page, choices: Record<string, string>): Promise<void> {

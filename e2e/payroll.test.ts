@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { withPhones } from "./phones.ts";
+import { begin } from "./request-forms.ts";
 
 const phones = withPhones();
 const calls = "/KVB/DAPI/HR/PR";
@@ -66,10 +67,7 @@ it("people read all that they were paid, whatever fails in between, and nobody e
 
 it("a salary adjustment is left to the computer", async () => {
   const page = await phones.open("employee");
-  await page.click("#idListRequestAndApproval");
-  await page.click('.bottom-bar >> visible=true >> text="New Request"');
-  await page.click("#idEditWorkFlowScheme");
-  await page.click(".pick-page >> text=调薪申请");
+  await begin(page, "调薪申请");
   await page.waitForSelector(".message-box >> text=Please login to the desktop version to continue");
   expect(phones.complaints()).toEqual([]);
 });

@@ -1,12 +1,10 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { withPhones } from "./phones.ts";
+import { begin, field, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
-
-const field = (name: string) => `.request-view [data-field="${name}"]`;
-const tapBar = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
 
 async function record(page: Page, result: string, conclusion: string): Promise<void> {
   await page.click("#idListRequestAndApproval");
@@ -39,10 +37,7 @@ async function findTodo(page: Page, text: string): Promise<void> {
 
 it("a plan is begun for one employee and filed for another; two approvers record what each of them saw", async () => {
   const manager = await open("manager");
-  await manager.click("#idListRequestAndApproval");
-  await tapBar(manager, "New Request");
-  await manager.click("#idEditWorkFlowScheme");
-  await manager.click(".pick-page >> text=绩效改进");
+  await begin(manager, "绩效改进");
   const shown = () => manager.locator(`${field("_UserDpt")}, ${field("_UserDptManager")}`).allInnerTexts();
   for (const [name, facts] of [
     ["林浩", "研发部"],

@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { JSHandle, Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { withPhones } from "./phones.ts";
 import { approve, begin, field, tapBar } from "./request-forms.ts";
@@ -12,23 +12,20 @@ async function find(page: Page, name: string, text: string): Promise<void> {
   await page.click(`.pick-page li >> text=${text}`);
 }
 
-interface Lesson {
-  nRegistrated: number;
-}
 interface Lessons {
-  GetById(id: string): Promise<{ value: Lesson }>;
+  GetById(id: string): Promise<{ value: { nRegistrated: number } }>;
   SwitchToEvaluate(): Promise<unknown>;
 }
-declare const app: { IMPL: { BASE: { GetMdlMgr(): { mdlTrnMgr: { GetLessonMgr(): Lessons } } } } };
-
-/** As a page on a computer does it. */
-const participants = (page: Page, id: string): Promise<number> =>
-  page.evaluate(async (lesson) => {
-    const { value } = await app.IMPL.BASE.GetMdlMgr().mdlTrnMgr.GetLessonMgr().GetById(lesson);
-    return value.nRegistrated;
-  }, id);
-const evaluate = (page: Page): Promise<unknown> =>
-  page.evaluate(() => app.IMPL.BASE.GetMdlMgr().mdlTrnMgr.GetLessonMgr().SwitchToEvaluate());
+interface Client {
+  app?: { IMPL?: { BASE?: { GetMdlMgr?(): { mdlTrnMgr?: { GetLessonMgr(): Lessons } } } } };
+}
+/** As pages on a computer reach them. */
+const lessonsOf = async (page: Page) =>
+  (await page.waitForFunction(() =>
+    (globalThis as Client).app?.IMPL?.BASE?.GetMdlMgr?.().mdlTrnMgr?.GetLessonMgr(),
+  )) as JSHandle<Lessons>;
+const countIn = (lessons: JSHandle<Lessons>, id: string): Promise<number> =>
+  lessons.evaluate(async (all, lesson) => (await all.GetById(lesson)).value.nRegistrated, id);
 
 it("somebody registers a colleague, whose training counts one more and asks for feedback in the end", async () => {
   const employee = await open("employee");
@@ -44,16 +41,15 @@ it("somebody registers a colleague, whose training counts one more and asks for 
   await tapBar(employee, "Submit");
   await employee.waitForSelector(".request-lists");
 
-  const planner = await open("hr");
-  await planner.waitForFunction(() => app.IMPL.BASE.GetMdlMgr().mdlTrnMgr.GetLessonMgr());
-  expect(await participants(planner, id)).toBe(0);
+  const lessons = await lessonsOf(await open("hr"));
+  expect(await countIn(lessons, id)).toBe(0);
 
   const manager = await open("manager");
   await approve(manager, "培训报名", async () => {
     await manager.waitForSelector(`${field("Register Info_LessonID")} >> text=精益生产`);
   });
-  expect(await participants(planner, id)).toBe(1);
-  await evaluate(planner);
+  expect(await countIn(lessons, id)).toBe(1);
+  await lessons.evaluate((all) => all.SwitchToEvaluate());
 
   const later = await open("manager");
   await later.click("#idMainNavLoginUserTodoCount");
