@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
+import { names, openWith } from "./conversations.ts";
 import { closeBrowser, startServer } from "./harness.ts";
 import { hostOf, logIn, PhoneApp } from "./phone-app.ts";
 
@@ -31,11 +32,15 @@ afterAll(async () => {
 
 const missing = (text: string) => /404|Failed to load/.test(text);
 
-test("a new module arrives beside the running client", async () => {
+test("a new module arrives beside the running client, and takes nothing along that is being typed", async () => {
+  server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, delay: 3000 });
   const page = await app.start();
   const before = app.state.pages;
   await logIn(page, hostOf(server));
-  await page.locator("#idListNotes").waitFor();
+  await openWith(page, names.manager);
+  await page.locator(".message-field").fill("half a sentence");
+  await page.locator("#idListNotes").waitFor({ state: "attached" });
+  await page.locator(".message-field >> text=half a sentence").waitFor();
   expect(app.state.pages).not.toBe(before);
   // only what differs was loaded
   expect(app.state.http.loaded.filter((url) => url.includes("/mobile/assets/"))).toEqual([]);

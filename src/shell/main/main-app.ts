@@ -1,4 +1,5 @@
 import { showException } from "../../app/boxes.ts";
+import { keepInput } from "../../app/kept-input.ts";
 import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
@@ -141,5 +142,10 @@ export class MainApp implements MainPage {
 
   showUser(args: UserDetailArgs): void {
     void this.controllers.user.ShowUserDetail(args);
+  }
+
+  keepInput(): void {
+    const user = models().GetAppMgr().GetLoginUserId();
+    keepInput(user, { request: this.pnlWorkFlow?.keepInput() ?? null, message: this.iMsgPnl?.talk.draft ?? null });
   }
 }

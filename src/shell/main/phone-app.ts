@@ -1,6 +1,8 @@
 /** What the running client does only in the phone app. */
 
+import { forgetInput } from "../../app/kept-input.ts";
 import { lpk } from "../../app/lpk.ts";
+import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType, RegistNotificationClickCb } from "../../app/notifications.ts";
 import { screens } from "../../app/screens.ts";
@@ -40,12 +42,17 @@ export function LoadBModListAndReadyUpdate(): void {
   const tips = document.createElement("div");
   const screen = {
     ShowUpdateTips() {
+      mainPage()?.keepInput();
       tips.className = "update-tips";
       tips.textContent = lpk("Upgrading");
       tips.append(Object.assign(document.createElement("span"), { className: "update-dot", textContent: "....." }));
       document.body.append(tips);
     },
-    ProcessError: () => tips.remove(),
+    ProcessError() {
+      // the page goes on, with everything in it
+      if (tips.isConnected) forgetInput();
+      tips.remove();
+    },
     failed(reason: string) {
       if (!models().GetBrowserMgr().IsIgnoreUncaughtException()) screens.alert(reason);
     },

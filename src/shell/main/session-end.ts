@@ -1,12 +1,10 @@
 /** When the session ends, what was being typed waits in the tab and is there again after the next login. */
-import { forgetInput, keepInput, keptInput } from "../../app/kept-input.ts";
+import { forgetInput, keptInput } from "../../app/kept-input.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import type { Draft } from "../../messaging/talk.ts";
 import type { KeptRequest } from "../../workflow/panel/kept-request.ts";
 import type { MainApp } from "./main-app.ts";
-
-const user = (): number => models().GetAppMgr().GetLoginUserId();
 
 export function keepWhenSessionEnds(app: MainApp): void {
   let hasEnded = false;
@@ -14,14 +12,15 @@ export function keepWhenSessionEnds(app: MainApp): void {
     // every request that was on its way ends here: the first one counts
     if (hasEnded) return;
     hasEnded = true;
-    keepInput(user(), { request: app.pnlWorkFlow?.keepInput() ?? null, message: app.iMsgPnl?.talk.draft ?? null });
+    app.keepInput();
     screens.goToLogin();
   };
 }
 
 /** Once requests and their types are there. What the server doesn't take yet goes on waiting. */
 export async function bringBackInput(app: MainApp): Promise<void> {
-  const kept = keptInput(user()) as { request: KeptRequest | null; message: Draft | null } | null;
+  const user = models().GetAppMgr().GetLoginUserId();
+  const kept = keptInput(user) as { request: KeptRequest | null; message: Draft | null } | null;
   if (!kept) return;
   const { request, message } = kept;
   if (message) await bringBackMessage(app, message);
