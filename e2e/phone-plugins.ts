@@ -40,8 +40,11 @@ export class NativeHttp {
   readonly loaded: string[] = [];
   /** Texts that went to the server. */
   readonly sent: string[] = [];
+  /** The phone has no network. */
+  isOffline = false;
 
   send(method: string, url: string, headers: Record<string, string> = {}, body?: Buffer): Promise<Fetched> {
+    if (this.isOffline) return Promise.reject(new Error("No network"));
     if (!url.includes("/KVB/")) this.loaded.push(url);
     if (body) this.sent.push(body.toString());
     const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join("; ");

@@ -50,6 +50,12 @@ test("the first start asks for the host and the login, the next one for nothing"
   await logIn(page, ` ${hostOf(server)} `);
   expect([...app.state.secrets.keys()].sort().map((key) => key.split("_").at(-1))).toEqual(["bsha1", "host", "uname"]);
   expect([...app.state.values.keys()]).not.toContain("bsha1");
+  // out of reach the host is refused, and need not be typed again
+  app.state.http.isOffline = true;
+  page = await app.start();
+  await (await page.waitForEvent("dialog")).accept();
+  await eventually(() => page.locator("#idResetHostName").inputValue()).toBe(hostOf(server));
+  app.state.http.isOffline = false;
   page = await app.start();
   await mainList(page);
 });
@@ -98,6 +104,14 @@ test("a tapped notification opens its conversation, also when the tap starts the
   await app.tapNotification(later, false);
   page = await app.start();
   await page.locator(".message >> text=While it does not").waitFor();
+  // modules of others begin to listen when their views have come
+  const heard = await page.evaluate(() => {
+    const heard: unknown[] = [];
+    const { appNative } = globalThis as unknown as { appNative: { RegistNotificationCb(fn: unknown): void } };
+    appNative.RegistNotificationCb(({ id }: { id: string }) => heard.push(id));
+    return heard;
+  });
+  expect(heard).toEqual(["1"]);
 });
 
 test("the server learns where pushes go, and a tapped one opens what it was about", async () => {

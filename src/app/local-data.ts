@@ -42,15 +42,20 @@ export async function SaveLocalData(o: {
   fnCb?.();
 }
 
-export async function ReadLocalData(o: { stKey: string; fnCb?: (value: string) => void }): Promise<string> {
+/** "" for a missing key. Only a phone tells the callback whether there is such a key. */
+export async function ReadLocalData(o: {
+  stKey: string;
+  fnCb?: (value: string, bExists?: boolean) => void;
+}): Promise<string> {
   const device = phone();
-  let value = "";
+  let value: string | null = null;
   try {
-    if (device) value = await device[secrets.includes(o.stKey) ? "readSecret" : "readLocal"](o.stKey);
-    else value = readInBrowser(o.stKey);
+    if (!device) value = readInBrowser(o.stKey);
+    else if (secrets.includes(o.stKey)) value = (await device.readSecret(o.stKey)) || null;
+    else value = await device.readLocal(o.stKey);
   } catch {}
-  o.fnCb?.(value);
-  return value;
+  o.fnCb?.(value ?? "", device ? value !== null : undefined);
+  return value ?? "";
 }
 
 export function SetCookie(key: string, value: string): void {

@@ -9,26 +9,27 @@ export const NotificationType = {
   RELOGIN: "5",
 } as const;
 
-const counts = new Map<string, number>();
+/** How many of a kind were raised since the last one was cancelled. */
+export const tblScheduleCount: Record<string, number | undefined> = {};
 
 /** Shows the notification of a kind; the text is made from the count. */
 export function raiseNotification(id: string, title: string, text: (count: number) => string, data?: string): void {
   const device = phone();
   if (!device) return;
-  const count = (counts.get(id) ?? 0) + 1;
-  counts.set(id, count);
+  const count = (tblScheduleCount[id] ?? 0) + 1;
+  tblScheduleCount[id] = count;
   const shown = text(count);
   // it still counts
   if (shown !== "") device.notify({ id, title, text: shown, data });
 }
 
 /** 0 when it was cancelled; undefined when this run of the app has raised none. */
-export const notificationCount = (id: string): number | undefined => counts.get(id);
+export const notificationCount = (id: string): number | undefined => tblScheduleCount[id];
 
 /** The count is gone at once, so that a notification raised right afterwards can be cancelled again. */
 export function CancelNotification(id: string): void {
-  if (!counts.get(id)) return;
-  counts.set(id, 0);
+  if (!tblScheduleCount[id]) return;
+  tblScheduleCount[id] = 0;
   void phone()?.cancelNotification(id);
 }
 

@@ -1,7 +1,7 @@
 /** What the phone app gives its pages; absent in a browser. */
 export interface Phone {
-  /** The local key-value store; "" for a missing key. */
-  readLocal(key: string): Promise<string>;
+  /** The local key-value store; null for a missing key. */
+  readLocal(key: string): Promise<string | null>;
   writeLocal(key: string, value: string): Promise<void>;
   /** The phone's protected store for secrets. */
   readSecret(key: string): Promise<string>;

@@ -1,7 +1,8 @@
 /** `appNative`: the names under which business modules of others reach the phone. Our own code imports. */
 import { Directory, Filesystem } from "@capacitor/filesystem";
+import { fileUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
-import { OnNotificationClick, type TappedNotification } from "../app/notifications.ts";
+import { OnNotificationClick, type TappedNotification, tblScheduleCount } from "../app/notifications.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { audioLength, PlaySound, playAudio, stopAudio } from "./audio.ts";
@@ -23,6 +24,8 @@ type Done = (() => void) | undefined;
 const away: Listener[] = [];
 const back: Listener[] = [];
 const tapped: Listener[] = [];
+/** A tap that starts the app comes before the modules of others listen. */
+let missed: TappedNotification | null = null;
 
 const add =
   (list: Listener[]) =>
@@ -42,7 +45,14 @@ const tellAll = (list: Listener[]): void => {
 /** A tap that its own receiver has turned down, with exactly false, reaches nobody else. */
 export function NotificationClickHandler(notification: TappedNotification): void {
   if (OnNotificationClick(notification) === false) return;
+  missed = tapped.length === 0 ? notification : null;
   for (const listener of tapped) void attempt(() => listener(notification as never));
+}
+
+function RegistNotificationCb(fn?: Listener | null): void {
+  if (!fn) return;
+  tapped.push(fn);
+  if (missed) void attempt(() => fn(missed as never));
 }
 
 const events = {
@@ -59,7 +69,7 @@ const events = {
   ResetOnBackgroundActiveEventHandler: empty(away),
   RegistOnBackgroundDeActiveCb: add(back),
   ResetOnBackgroundDeActiveEventHandler: empty(back),
-  RegistNotificationCb: add(tapped),
+  RegistNotificationCb,
   ResetNotificationHandler: empty(tapped),
   RegistAfterGetLocationCb: add(afterLocation as Listener[]),
   ResetAfterGetLocationHandler: empty(afterLocation),
@@ -131,7 +141,7 @@ const filing = {
   async DownLoadFile(o: { url: string; fileName: string; fileFullPath?: string; fnDownLoadCb?: Done }) {
     if (!o.url) return;
     try {
-      o.fileFullPath = await files.fileOnPhone(o);
+      o.fileFullPath = await (o.fileFullPath ? files.download(o.url, o.fileFullPath) : files.fileOnPhone(o));
     } catch (error) {
       screens.alert(String(error));
       return;
@@ -190,6 +200,7 @@ const other = {
     return null;
   },
   NotificationClickHandler,
+  tblScheduleCount,
   GetLocation,
   IsNeedGetLocation,
   GetPushPlatform: () => GetPushPlatform(),
@@ -200,7 +211,8 @@ const other = {
 
 export async function publishAppNative(): Promise<void> {
   document.addEventListener("visibilitychange", () => tellAll(document.visibilityState === "hidden" ? away : back));
-  const appNative = { ...events, ...store, ...filing, ...sounds, ...other };
+  const stScheduleIcon = fileUrl("/images/app/logo.png");
+  const appNative = { ...events, ...store, ...filing, ...sounds, ...other, stScheduleIcon };
   Object.assign(globalThis, { appNative });
   appNative.stNativeFilePath = (await attempt(files.folderAddress)) ?? "";
 }

@@ -69,30 +69,30 @@ export const folderAddress = async (): Promise<string> =>
   `${(await Filesystem.getUri({ path: folder, directory })).uri}/`;
 
 /** The whole file or nothing: until it is complete it has another name. */
-async function download(url: string, fileName: string): Promise<string> {
-  const path = `${folder}/${fileName}`;
+export async function download(url: string, path: string): Promise<string> {
   const unfinished = `${path}.part`;
   await attempt(() => Filesystem.mkdir({ path: folder, directory, recursive: true }));
-  const { uri } = await Filesystem.getUri({ path: unfinished, directory });
-  const load = () => FileTransfer.downloadFile({ url: serverUrl(addressBehind(url)), path: uri });
+  const load = () => FileTransfer.downloadFile({ url: serverUrl(addressBehind(url)), path: unfinished });
   const age = sessionAge();
   await load().catch(async (error) => {
     const isLoggedOut = (error?.data?.httpStatus ?? error?.httpStatus) === 401;
     if (!isLoggedOut || !(await renewSession(age))) throw error;
     await load();
   });
-  await attempt(() => Filesystem.deleteFile({ path, directory }));
-  await Filesystem.rename({ from: unfinished, to: path, directory, toDirectory: directory });
-  return (await Filesystem.getUri({ path, directory })).uri;
+  await removeFile(path);
+  await Filesystem.rename({ from: unfinished, to: path });
+  return path;
 }
 
 const underWay = new Map<string, Promise<string>>();
 
 /** The address of the attachment on the phone; two taps load it once. */
 export async function fileOnPhone({ url, fileName }: Pick<AttachedFile, "url" | "fileName">): Promise<string> {
-  const found = await attempt(() => Filesystem.stat({ path: `${folder}/${fileName}`, directory }));
+  const file = { path: `${folder}/${fileName}`, directory };
+  const found = await attempt(() => Filesystem.stat(file));
   if (found && found.size > 0) return found.uri;
-  const loading = underWay.get(fileName) ?? download(url, fileName).finally(() => underWay.delete(fileName));
+  const load = async () => download(url, (await Filesystem.getUri(file)).uri);
+  const loading = underWay.get(fileName) ?? load().finally(() => underWay.delete(fileName));
   underWay.set(fileName, loading);
   return loading;
 }

@@ -45,6 +45,8 @@ export const viaPhone: Transport = async (request) => {
     headers: { "Accept-Language": navigator.languages.join(","), ...headers, ...ownHeaders },
     responseType: "text",
     readTimeout,
+    // without it a host that is not there keeps an Android phone waiting for minutes
+    connectTimeout: readTimeout,
     ...content,
   }).then(
     (reply) => asReply(reply.status, reply.headers, reply.data),

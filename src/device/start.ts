@@ -9,7 +9,7 @@ import { listenToButtons, type Page } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
 import { viewFile } from "./files.ts";
 import { carrier, setCookie, viaPhone } from "./http.ts";
-import { keyValues, readLocal, writeLocal } from "./key-value.ts";
+import { keyValues, writeLocal } from "./key-value.ts";
 import { followLinks, openAddress } from "./links.ts";
 import { attempt, hasPlugin } from "./native.ts";
 import { askForNotifications, cancelNotification, notify } from "./notifications.ts";
@@ -33,7 +33,7 @@ const unlockOrientation = (): void => void attempt(() => ScreenOrientation.unloc
 function makePhone({ recordingScreen }: PhonePage): Phone {
   const canRecord = recordingScreen && hasPlugin("VoiceRecorder");
   return {
-    readLocal,
+    readLocal: async (key) => (await keyValues()).read(key),
     writeLocal,
     readSecret,
     writeSecret,

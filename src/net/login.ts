@@ -58,7 +58,7 @@ export async function clearSavedLogin(): Promise<void> {
 export async function savedSession(): Promise<string> {
   const device = phone();
   if (!device || (await device.readLocal("session_host")) !== place.serverBase) return "";
-  return device.readLocal(sessionCookie);
+  return (await device.readLocal(sessionCookie)) ?? "";
 }
 
 async function saveSession(id: string): Promise<void> {

@@ -20,6 +20,12 @@ export class HostForm {
 
   textOf = (domain: string): string => domain || this.texts.others;
 
+  /** A host that is known stands in the form, and need not be typed again. */
+  fill(host: string): void {
+    const domain = this.domains.find((one) => one !== "" && host.endsWith(one)) ?? "";
+    Object.assign(this.state, { name: host.slice(0, host.length - domain.length), domain });
+  }
+
   choose(domain: string): void {
     Object.assign(this.state, { domain, isListOpen: false });
   }

@@ -22,14 +22,16 @@ export class CViewCtl {
   GetLpk = (key: string): string => this.lpk[key] || key;
 
   /** A host that is known is asked at once. */
-  async BodyLoadHandler(): Promise<void> {
+  async BodyLoadHandler(known: (host: string) => void = () => {}): Promise<void> {
     const tries = this.tries;
     const host =
       (await phone()
         ?.readLocal("qx_domain")
         .catch(() => "")) ?? "";
     // somebody may have been quicker
-    if (host !== "" && tries === this.tries) await this.JumpHomePage(host);
+    if (host === "" || tries !== this.tries) return;
+    known(host);
+    await this.JumpHomePage(host);
   }
 
   async submit(host: string): Promise<void> {

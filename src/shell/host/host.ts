@@ -48,7 +48,9 @@ async function start(): Promise<void> {
   createApp(HostFormView, { panel: { form } }).mount("#app");
   form.focus();
   await startPhone({ isAtHome: () => true, goBack() {} });
-  await page.BodyLoadHandler();
+  await page.BodyLoadHandler((host) => {
+    if (form.state.name === "") form.fill(host);
+  });
 }
 
 void start();

@@ -21,9 +21,7 @@ export class ResetHostNamePanel implements CardPanel {
     this.settings = settings;
     const texts = { title: lpk("Setup Login Host"), name: lpk("Hostname"), others: lpk("Others"), ok: lpk("OK") };
     this.form = new HostForm(settings, texts, (host) => void this.JumpHomePage(host));
-    const host = place.serverBase.replace(/^https?:\/\//, "");
-    const domain = settings.serviceDomains.slice(0, 1).find((one) => host.includes(one)) ?? "";
-    Object.assign(this.form.state, { name: domain ? host.slice(0, host.indexOf(domain)) : host, domain });
+    this.form.fill(place.serverBase.replace(/^https?:\/\//, ""));
   }
 
   OnOkBtn(): void {
