@@ -1,7 +1,8 @@
 import { beforeEach, expect, it } from "vitest";
-import { CConfig } from "#records";
+import { CConfig, GetNowDateTime } from "#records";
 import type { Call } from "../../server/area.ts";
 import { answerInProcess } from "../../server/in-process.ts";
+import { requestsOf, State } from "../../server/requests.ts";
 import { todosOf } from "../../server/todos.ts";
 import type { Practice } from "../../server/try-forms.ts";
 import { lines, tree } from "../../server/try-forms.ts";
@@ -148,4 +149,33 @@ it("what a call leaves out, and what it gets back empty", async () => {
   await lessons.GetById("5");
   expect([lessons.GetListInfo().length, lessons.GetCurLesson()?.nId]).toEqual([2, "0"]);
   expect(trainings.GetCourseMgr().GetQueryData()).toEqual([]);
+});
+
+it("nobody registers for a lesson that is full, closed for them or not chosen, nor twice", async () => {
+  const { company } = practice.server;
+  const book = requestsOf(company);
+  const scheme = book.schemes.find(({ type }) => type === 67360)!;
+  const lessons = trainings.GetLessonMgr();
+  await lessons.RetriveList({ nStatus: lessonState.registering, nLimit: 99 });
+  const rows = lessons.GetListInfo();
+  const idOf = (isMeant: (row: unknown[]) => boolean) => String(rows.find(isMeant)![0]);
+  const now = GetNowDateTime();
+  const [full, late, open] = [
+    idOf((row) => row[11] === "2 Persons"),
+    idOf((row) => String(row[7]) < now),
+    String(rows[0]![0]),
+  ];
+  const file = (LessonID: string, state: number) => () => {
+    const form = { "Register Info": { Employee: 12, LessonID } };
+    return book.seed({ scheme, applicant: 1, state, days: 0, form });
+  };
+  const refusals = { [full]: "full", [late]: "deadline", "0": "none" };
+  for (const [id, reason] of Object.entries(refusals)) {
+    expect(file(id, State.submitted)).toThrow(expect.objectContaining({ helpId: `err.trn.lesson.${reason}` }));
+  }
+  file(open, State.approved)();
+  expect(file(open, State.submitted)).toThrow(expect.objectContaining({ helpId: "err.trn.lesson.registered" }));
+  await lessons.GetById(open);
+  const { nRegistrated, gmixParticipants } = lessons.GetCurLesson()!;
+  expect([nRegistrated, gmixParticipants.map(([, user]) => user)]).toEqual([1, [12]]);
 });

@@ -4,13 +4,6 @@ import { CLesson, CPartLesson } from "./lesson-records.ts";
 import { evaluation } from "./ratings.ts";
 import { cityName, courseName, departmentName } from "./titles.ts";
 
-export const lessonFilters = {
-  stDpt: nonZero(text("Dpt.")),
-  nGPos: nonZero(dword("GPos")),
-  nCourse: nonZero(dword("Course")),
-  nStatus: nonZero(dword("Status")),
-};
-
 const persons = (count: number): string => lpk("hr_trn.{NUM} Persons", { NUM: count });
 
 /** Courses on a date, for which people register. */
@@ -23,7 +16,12 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   LessonCanWrite = () => this.HasPermission("#hr.trn.lesson.", BITS_WRITE);
   LessonCanQuery = () => this.HasPermission("#hr.trn.lesson.query.", BITS_READ);
 
-  RetriveList = this.list(lessonFilters);
+  RetriveList = this.list({
+    stDpt: nonZero(text("Dpt.")),
+    nGPos: nonZero(dword("GPos")),
+    nCourse: nonZero(dword("Course")),
+    nStatus: nonZero(dword("Status")),
+  });
   AdvQuery = this.query();
   GetLessonForTempUse = this.aside("iOutLesson");
   RemoveById: Operation<[Id]> = this.request("DELETE Remove", qword("ID")) as Operation<[Id]>;

@@ -22,7 +22,10 @@ function mustHaveRoom(lesson: CLesson, employee: number): void {
 }
 
 export function addRegistrations(company: Company, lessons: Lessons): void {
-  const check = (request: Request) => mustHaveRoom(lessons.get(lessonIn(request)), employeeIn(request));
+  const check = (request: Request) => {
+    if (lessonIn(request) === "0") throw new Refusal("err.trn.lesson.none", "", 400);
+    mustHaveRoom(lessons.get(lessonIn(request)), employeeIn(request));
+  };
   const scheme = requestsOf(company).addScheme({
     name: "培训报名",
     type: registrationType,
