@@ -64,6 +64,19 @@ it("the journal shows every day once, also when the server fails in the middle a
   expect(phones.complaints().filter((text) => !text.includes("500"))).toEqual([]);
 });
 
+it("desktop pages find the module by its names, and a rule ends its holidays with the workday", async () => {
+  const page = await phones.open("employee");
+  const found = `(() => {
+    const { ctlAm, nLeaveWftId, DisplayDayByMinutes } = app.IMPL.BMOD.HRAM;
+    const { CSchdRule } = QXMS.MODEL.HRAM;
+    const isReady = ctlAm.GetContainerStatus().IsCompleted();
+    return isReady && [nLeaveWftId, DisplayDayByMinutes(600, 8), typeof ctlAm.BatchCreateLeaveWft, new CSchdRule().gHolidays];
+  })()`;
+  const workday = [0, "Workday", 1, true, "", 1, true];
+  const expected = [66579, "1 Days and 2 hours (10 hours total)", "function", [workday]];
+  await eventually(() => page.evaluate(found)).toEqual(expected);
+});
+
 it("who walks into the range is told, and two quick taps are one punch, which the journal shows", async () => {
   const page = await app.start();
   const plant = practicePlaces[1]!;

@@ -8,7 +8,7 @@ import { CSchdRule } from "./schedule-rule.ts";
 import { CVacationType } from "./vacation-type.ts";
 
 /** The editor's list of holidays ends with the ordinary workday. */
-class EditedRule extends CSchdRule {
+export class EditedRule extends CSchdRule {
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
     this.gHolidays.push([0, lpk("hr_am.Workday"), this.iWorkday.nOvertimePayRate, true, "", 1, true]);

@@ -10,7 +10,6 @@ import {
   dword,
   FormatTimeByOffsetMinutes,
   GetNowDate,
-  given,
   nonZero,
   or,
   qword,
@@ -114,7 +113,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   RetriveList = this.list({
     mixStatus: states,
     nEmployee: nonZero(dword("Employee")),
-    nLastDay: given(qword("Last Day")),
+    nLastDay: nonZero(qword("Last Day")),
   });
 
   /** The last page, once. */

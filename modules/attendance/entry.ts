@@ -3,6 +3,7 @@ import { CDefaultCheckTypeMgr } from "./default-types.ts";
 import { CHRAMModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import { CAmPrdMgr } from "./periods.ts";
+import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
 import { requestTypes } from "./request-types.ts";
 import { CSchdRuleMgr } from "./schedule-rules.ts";
 import { CExtSite, CHRAMSiteExtMgr } from "./site-sections.ts";
@@ -10,7 +11,11 @@ import { TranslateOper } from "./summaries.ts";
 import { CHRAMUserExtMgr, CUserExt } from "./user-sections.ts";
 import { CVacationTypeMgr } from "./vacation-types.ts";
 
-const managers = {
+const classes = {
+  CAmPrd,
+  CPartAmPrd,
+  CPartSchdRule,
+  CPartVacationType,
   CAmPrdMgr,
   CSchdRuleMgr,
   CVacationTypeMgr,
@@ -30,7 +35,7 @@ const view = defineModule({
   ...module,
   names: {
     "QXMS.MODEL": { CHRAMModelMgr },
-    "QXMS.MODEL.HRAM": managers,
+    "QXMS.MODEL.HRAM": classes,
     "app.IMPL.BMOD.HRAM": { ...requestTypes, ctlAm: new CHrAmCtl() },
   },
   models: () => ({ mdlHRAMMgr: new CHRAMModelMgr() }),

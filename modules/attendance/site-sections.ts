@@ -1,22 +1,26 @@
 import { ExtensionMgr, extension, type Failure, Service } from "#client";
-import { BITS_READ, BITS_WRITE, bool, type Column, double, or, qword, ReadDate, ReadTime, TimeFormat } from "#records";
+import {
+  BITS_READ,
+  BITS_WRITE,
+  bool,
+  type Column,
+  double,
+  or,
+  qword,
+  ReadDate,
+  ReadTime,
+  TimeFormat,
+  withRights,
+} from "#records";
 import { siteSections } from "./sections.ts";
 
 /** What this module keeps of a site: its schedule rules, and where people punch. */
-export class CExtSite extends extension(siteSections) {
-  SchedulingCanRead() {
-    return this.may("#site.hr.scheduling.", BITS_READ);
-  }
-  SchedulingCanWrite() {
-    return this.may("#site.hr.scheduling.", BITS_WRITE);
-  }
-  GpsAttCanRead() {
-    return this.may("#site.hr.gps-att.", BITS_READ);
-  }
-  GpsAttCanWrite() {
-    return this.may("#site.hr.gps-att.", BITS_WRITE);
-  }
-}
+export class CExtSite extends withRights(extension(siteSections), {
+  SchedulingCanRead: ["#site.hr.scheduling.", BITS_READ],
+  SchedulingCanWrite: ["#site.hr.scheduling.", BITS_WRITE],
+  GpsAttCanRead: ["#site.hr.gps-att.", BITS_READ],
+  GpsAttCanWrite: ["#site.hr.gps-att.", BITS_WRITE],
+}) {}
 
 const onlyYes: Column<boolean | undefined> = {
   ...bool("OnlyCalcAttDay"),

@@ -1,10 +1,28 @@
-import { ExtensionMgr, extension, models } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE } from "#records";
+import { ExtensionMgr, extension, models, type RecordExtInfo } from "#client";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, withRights } from "#records";
 import { Balance } from "./balances.ts";
 import { userSections } from "./sections.ts";
 
 /** What this module keeps of a user: how they work and are counted, and what they have of each kind of leave. */
-export class CUserExt extends extension(userSections) {
+export class CUserExt extends withRights(extension(userSections), {
+  VacationCanRead: ["#user.hr.vacation.", BITS_READ],
+  VacationCanWrite: ["#user.hr.vacation.", BITS_WRITE],
+  SchedulingCanRead: ["#user.hr.scheduling.", BITS_READ],
+  SchedulingCanWrite: ["#user.hr.scheduling.", BITS_WRITE],
+  AttendtypeCanRead: ["#user.hr.attendtype.", BITS_READ],
+  AttendtypeCanWrite: ["#user.hr.attendtype.", BITS_WRITE],
+}) {
+  /** The visible balances as desktop pages know them, with the texts that held when they were made. */
+  declare gVacation: Balance["row"][];
+
+  override Import(info: RecordExtInfo): void {
+    super.Import(info);
+    this.TranslateVacationInfo();
+  }
+  TranslateVacationInfo(): void {
+    this.gVacation = this.visibleBalances.map(({ row }) => row);
+  }
+
   /** Whoever manages vacations sees all balances; others see those that say something. */
   get visibleBalances(): Balance[] {
     const seesAll = models().GetAppMgr().HasPermission("#user.hr.vacation.", BIT_MANAGE);
@@ -13,28 +31,6 @@ export class CUserExt extends extension(userSections) {
   }
   get usableBalances(): Balance[] {
     return this.visibleBalances.filter(({ isLeft }) => isLeft);
-  }
-  get gVacation() {
-    return this.visibleBalances.map(({ row }) => row);
-  }
-
-  VacationCanRead() {
-    return this.may("#user.hr.vacation.", BITS_READ);
-  }
-  VacationCanWrite() {
-    return this.may("#user.hr.vacation.", BITS_WRITE);
-  }
-  SchedulingCanRead() {
-    return this.may("#user.hr.scheduling.", BITS_READ);
-  }
-  SchedulingCanWrite() {
-    return this.may("#user.hr.scheduling.", BITS_WRITE);
-  }
-  AttendtypeCanRead() {
-    return this.may("#user.hr.attendtype.", BITS_READ);
-  }
-  AttendtypeCanWrite() {
-    return this.may("#user.hr.attendtype.", BITS_WRITE);
   }
 }
 

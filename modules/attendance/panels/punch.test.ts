@@ -3,7 +3,7 @@ import shellPack from "../../../lpk/en/main/shell.json";
 import { practicePlaces } from "../../../server/areas/map.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { setMainPack } from "../../../src/app/lpk.ts";
-import { models, setModels } from "../../../src/app/models.ts";
+import { setModels } from "../../../src/app/models.ts";
 import { screens } from "../../../src/app/screens.ts";
 import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { Walk } from "../../../src/device/walk.ts";
