@@ -1,5 +1,4 @@
-import type { CConfig } from "../core/config.ts";
-import { CConfig as Tree } from "../core/config.ts";
+import { CConfig } from "../core/config.ts";
 import {
   type Column,
   type Columns,
@@ -62,7 +61,7 @@ const isColumn = (sends: Sends): sends is Column<unknown> =>
 function bodyOf(sends: Sends, given: unknown): CConfig | undefined {
   if (!sends) return undefined;
   if (typeof sends === "function") return sends();
-  const tree = new Tree();
+  const tree = new CConfig();
   if (isColumn(sends)) sends.write(tree, given as never);
   else writeColumns(sends, tree, (given ?? {}) as object);
   return tree;

@@ -14,16 +14,9 @@ import {
   rows,
 } from "../core/record.ts";
 import { type Conditions, conditions } from "./conditions.ts";
-import { idWithRights, type Look, type Operation, Service } from "./service.ts";
-import {
-  type Cell,
-  type Choice,
-  type LastChoice,
-  LazyTable,
-  lastChoices,
-  nameInTime,
-  type Page,
-} from "./table-rows.ts";
+import { RowTable } from "./row-table.ts";
+import { idWithRights, type Look, type Operation } from "./service.ts";
+import { nameInTime, type Page } from "./table-rows.ts";
 
 /** What the views of a past time ask and get. */
 export interface Past extends Page {
@@ -52,28 +45,13 @@ const revisionPage = {
 /** Who made a revision. */
 export const TransRevOperator = (nOperator: number): string => models().GetUserMgr().GetUserNameById(nOperator);
 
-/** A revisioned table of settings: its names and choices are looked up at once, its records on request. */
-export abstract class SettingTable<R extends ListRow, F extends FullRecord> extends Service {
-  abstract row: RecordClass<R>;
+/** A revisioned table of settings: its rows are at hand, its records come on request. */
+export abstract class SettingTable<R extends ListRow, F extends FullRecord> extends RowTable<R, F> {
   abstract record: RecordClass<F>;
 
-  private readonly table = new LazyTable<R>(() => this.row);
-  private readonly pastTable = new LazyTable<R>(() => this.row);
   private own: F | undefined;
   private options = new CConfig();
   private hasOptions = false;
-
-  name(row: R | F): string {
-    return (row as { stName?: string }).stName ?? "";
-  }
-
-  GetNameById(id: Id): string {
-    return this.nameOf(id);
-  }
-
-  GetEntityById(id: Id): R | null {
-    return this.table.all.get(Number(id)) ?? null;
-  }
 
   GetAdvOptInfo(): CConfig {
     return this.options;
@@ -100,36 +78,6 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   GetAdvOpt: Operation<[]> = this.request("GET GetAdvOpt", undefined, (answer) => this.RefreshAdvOpt(answer));
   SetAdvOpt: Operation<[]> = this.request("PUT SetAdvOpt", () => this.options);
 
-  /** From the answer of a list, or of a batch that holds this table's list; without content: from its rows alone. */
-  protected refill(tree: CConfig, bWithContent = true): void {
-    this.table.refill(bWithContent ? tree.ObtainSubkeyIfExist("Content") : tree);
-  }
-
-  protected all(bRev = false): R[] {
-    return [...(bRev ? this.pastTable : this.table).all.values()].sort((a, b) => a.nId - b.nId);
-  }
-
-  protected grid(toRow: (row: R) => Cell[], bIncDeprecated = false, bRev = false): Cell[][] {
-    return this.all(bRev)
-      .filter((row) => bIncDeprecated || !row.bIsDeprecated)
-      .map(toRow);
-  }
-
-  protected live(): R[] {
-    return this.all().filter((row) => !row.bIsDeprecated);
-  }
-
-  protected choices(...last: LastChoice[]): Choice[] {
-    return [...this.live().map((row): Choice => [row.nId, this.name(row), row._stSp]), ...lastChoices(...last)];
-  }
-
-  protected nameOf(id: Id, name: (row: R) => string = (row) => this.name(row), none = "<None>"): string {
-    if (!Number(id)) return lpk(none);
-    const row = this.GetEntityById(id);
-    if (!row) return lpk("<Invalid>");
-    return nameInTime(name(row), row.bIsDeprecated);
-  }
-
   protected current(bNew = false): F {
     if (bNew || !this.own) this.own = new this.record();
     return this.own;
@@ -140,16 +88,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     const record = this.current();
     const row = this.GetEntityById(record.nId) ?? new this.row();
     row.AssignFrom(record);
-    this.table.all.set(record.nId, row);
-  }
-
-  /** A row that another answer brought; the table's own holds. */
-  protected adopt(row: R): void {
-    if (!this.table.all.has(row.nId)) this.table.all.set(row.nId, row);
-  }
-
-  protected drop(id: Id): void {
-    this.table.all.delete(Number(id));
+    this.put(row);
   }
 
   protected load: Operation<[Id], F> = this.request("POST Get", oneRecord, (answer, id) => {
@@ -207,10 +146,6 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   }
 
   // ---- past times ----
-
-  protected refillPast(tree: CConfig): void {
-    this.pastTable.refill(tree.ObtainSubkeyIfExist("Content"));
-  }
 
   protected listAt: Operation<[Past]> = this.request("POST RetriveListRev", atPoint, (answer) =>
     this.refillPast(answer),

@@ -1,13 +1,13 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
-import type { CConfig } from "../core/config.ts";
-import { CConfig as Tree } from "../core/config.ts";
-import { dword, text } from "../core/record.ts";
+import { CConfig } from "../core/config.ts";
+import { dword } from "../core/record.ts";
 import type { CTaskQueue } from "../core/task-queue.ts";
 import type { RecordExtInfo } from "./extension.ts";
-import { IdTable, NamedTable, type PathRow, pathOf, pathRow } from "./named-table.ts";
-import { CPartGroup, CPartUser, CUser, CUserTableRow } from "./records/company.ts";
-import { idWithRights, Service } from "./service.ts";
+import { GroupTable } from "./group-table.ts";
+import { IdTable, NamedTable } from "./named-table.ts";
+import { CPartUser, CUser, CUserTableRow } from "./records/company.ts";
+import { idWithRights } from "./service.ts";
 
 export interface MiniUser {
   nId: number;
@@ -29,16 +29,13 @@ interface NameOptions {
 
 const avatarColours = ["#b4532a", "#2f7d6b", "#4667a8", "#8a5a9e", "#9a6b1f", "#a8485f"];
 
-/** The company's people, branches and departments. */
-export class CUserMgr extends Service {
-  path = "/KVB/LCore";
+/** The company's people, with its branches and departments. */
+export class CUserMgr extends GroupTable {
   private readonly users = new IdTable(CPartUser, (user) => user.nId);
-  private readonly groups = new IdTable(CPartGroup, (group) => group.stId);
   private readonly types = new NamedTable();
   private readonly details = new IdTable(CUserTableRow, (user) => user.nId);
-  private advOpt = new Tree();
+  private advOpt = new CConfig();
   private user = new CUser();
-  private group = new CPartGroup();
 
   refill(users: CConfig, groups: CConfig, types: CConfig): void {
     this.users.refill(users);
@@ -67,19 +64,6 @@ export class CUserMgr extends Service {
   private readonly loadName = this.request("POST User/GetMinInfo", dword("ID"), (answer, id) => {
     this.users.set(new CPartUser(id, answer));
   });
-
-  GetGroupNameById(id: string): string {
-    const group = this.groups.get(id);
-    return group ? this.groupPath(group) : "";
-  }
-
-  private groupPath(group: CPartGroup): string {
-    return pathOf(
-      group,
-      ({ stParent }) => this.groups.get(stParent),
-      ({ stName }) => stName,
-    );
-  }
 
   GetMgrName(id: number): string {
     const user = this.users.get(id);
@@ -127,34 +111,8 @@ export class CUserMgr extends Service {
     return this.GetMiniUser(id);
   }
 
-  GetGroupEntityById(id: string): CPartGroup | undefined {
-    return this.groups.get(id);
-  }
-
-  GetGroupManagerId(id: string): number {
-    return this.groups.get(id)?.nMgr ?? 0;
-  }
-
-  /** Nobody reports to themselves: a group's manager (2: its coming manager) reports to the group above. */
-  GetGroupMgrByUIDAndGroupId(user: number, id: string, asManager?: number): number {
-    const seen = new Set<string>();
-    let group = this.groups.get(id);
-    if (asManager === 2) group = this.groups.get(group?.stParent ?? "");
-    while (group && !seen.has(group.stId)) {
-      if (group.nMgr !== 0 && group.nMgr !== user) return group.nMgr;
-      seen.add(group.stId);
-      group = this.groups.get(group.stParent);
-    }
-    return 0;
-  }
-
   AddPartUserEntity(user: Partial<CPartUser> & { nId: number }): void {
     this.users.set(Object.assign(new CPartUser(user.nId), user));
-  }
-
-  UpdateGroupManager({ stDptId, nMgrId }: { stDptId: string; nMgrId: number }): void {
-    const group = this.groups.get(stDptId);
-    if (group) group.nMgr = nMgrId;
   }
 
   // ---- lists ----
@@ -202,10 +160,6 @@ export class CUserMgr extends Service {
       .map((user) => [user.nId, user.stName, `${user.stSp} ${user.stNumber}`]);
   }
 
-  GetMobileSelectFieldDptInfo(): PathRow[] {
-    return this.groups.all.map((group) => pathRow(group.stId, group.stName, group.stSp, this.groupPath(group)));
-  }
-
   GetUserAdvOpt = this.request("GET User/GetAdvOpt", undefined, (answer) => {
     this.advOpt = answer;
   });
@@ -240,15 +194,6 @@ export class CUserMgr extends Service {
     if (answer.bOk) wanted.iOutUser = answer.value;
     fnCb?.(answer.bOk);
     return answer.bOk;
-  }
-
-  GetGroupById = this.request("POST Group/Get", text("ID"), (answer, id) => {
-    this.group = new CPartGroup(id, answer);
-    return this.group;
-  });
-
-  GetCurGroup(): CPartGroup {
-    return this.group;
   }
 
   /** Leaves the option in the queue's variable "mixValue". */

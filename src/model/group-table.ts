@@ -1,0 +1,63 @@
+/** The company's branches and departments. */
+import { text } from "../core/record.ts";
+import { IdTable, type PathRow, pathOf, pathRow } from "./named-table.ts";
+import { CPartGroup } from "./records/company.ts";
+import { Service } from "./service.ts";
+
+export class GroupTable extends Service {
+  path = "/KVB/LCore";
+  protected readonly groups = new IdTable(CPartGroup, (group) => group.stId);
+  private group = new CPartGroup();
+
+  GetGroupNameById(id: string): string {
+    const group = this.groups.get(id);
+    return group ? this.groupPath(group) : "";
+  }
+
+  private groupPath(group: CPartGroup): string {
+    return pathOf(
+      group,
+      ({ stParent }) => this.groups.get(stParent),
+      ({ stName }) => stName,
+    );
+  }
+
+  GetGroupEntityById(id: string): CPartGroup | undefined {
+    return this.groups.get(id);
+  }
+
+  GetGroupManagerId(id: string): number {
+    return this.groups.get(id)?.nMgr ?? 0;
+  }
+
+  /** Nobody reports to themselves: a group's manager (2: its coming manager) reports to the group above. */
+  GetGroupMgrByUIDAndGroupId(user: number, id: string, asManager?: number): number {
+    const seen = new Set<string>();
+    let group = this.groups.get(id);
+    if (asManager === 2) group = this.groups.get(group?.stParent ?? "");
+    while (group && !seen.has(group.stId)) {
+      if (group.nMgr !== 0 && group.nMgr !== user) return group.nMgr;
+      seen.add(group.stId);
+      group = this.groups.get(group.stParent);
+    }
+    return 0;
+  }
+
+  UpdateGroupManager({ stDptId, nMgrId }: { stDptId: string; nMgrId: number }): void {
+    const group = this.groups.get(stDptId);
+    if (group) group.nMgr = nMgrId;
+  }
+
+  GetMobileSelectFieldDptInfo(): PathRow[] {
+    return this.groups.all.map((group) => pathRow(group.stId, group.stName, group.stSp, this.groupPath(group)));
+  }
+
+  GetGroupById = this.request("POST Group/Get", text("ID"), (answer, id) => {
+    this.group = new CPartGroup(id, answer);
+    return this.group;
+  });
+
+  GetCurGroup(): CPartGroup {
+    return this.group;
+  }
+}
