@@ -12,20 +12,18 @@ const employeeIn = ({ form }: Pick<Request, "form">) => form.ReadDWord("Register
 
 function mustHaveRoom(lesson: CLesson, employee: number): void {
   mustBe(lesson, lessonState.registering);
-  if (lesson.stRegistrationdeadline < GetNowDateTime({ stFormat: TimeFormat.YMDHM })) {
-    throw new Refusal("err.trn.lesson.deadline", lesson.stRegistrationdeadline, 409);
-  }
   if (lesson.nRegistrated >= lesson.nMaxRegistrable) throw new Refusal("err.trn.lesson.full", "", 409);
   if (lesson.gmixParticipants.some(([, id]) => id === employee)) {
     throw new Refusal("err.trn.lesson.registered", "", 409);
   }
 }
 
+function mustBeInTime({ stRegistrationdeadline }: CLesson): void {
+  if (stRegistrationdeadline >= GetNowDateTime({ stFormat: TimeFormat.YMDHM })) return;
+  throw new Refusal("err.trn.lesson.deadline", stRegistrationdeadline, 409);
+}
+
 export function addRegistrations(company: Company, lessons: Lessons): void {
-  const check = (request: Request) => {
-    if (lessonIn(request) === "0") throw new Refusal("err.trn.lesson.none", "", 400);
-    mustHaveRoom(lessons.get(lessonIn(request)), employeeIn(request));
-  };
   const scheme = requestsOf(company).addScheme({
     name: "培训报名",
     type: registrationType,
@@ -41,9 +39,16 @@ export function addRegistrations(company: Company, lessons: Lessons): void {
     },
     steps: [{ path: "M,1" }],
     target: (form) => employeeIn({ form }),
-    check,
-    // others may have been faster
-    checkDecision: (request, { result }) => void (result === 0 && check(request)),
+    check(request) {
+      if (lessonIn(request) === "0") throw new Refusal("err.trn.lesson.none", "", 400);
+      const lesson = lessons.get(lessonIn(request));
+      mustBeInTime(lesson);
+      mustHaveRoom(lesson, employeeIn(request));
+    },
+    /** Others may have been faster. */
+    checkDecision(request, { result }) {
+      if (result === 0) mustHaveRoom(lessons.get(lessonIn(request)), employeeIn(request));
+    },
     extInfo(request) {
       const [, lesson] = lessons.all().find(([id]) => id === lessonIn(request)) ?? [];
       return lesson ? [lesson.nCourse, GetUTCSecondByDateTime(lesson.stBegin), lesson.fExpenses] : "";

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
-import { lines, type Practice, tryForms } from "../../../server/try-forms.ts";
+import { CConfig } from "#records";
+import { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import type { Field, Picker, PrecursorQuery } from "../../../src/workflow/forms/field.ts";
 import type { CTrnModelMgr } from "../model-mgr.ts";
@@ -154,4 +155,25 @@ it("a stored registration shows what was saved then; columns that the scheme lac
   expect(["Pay Department", "!Pay Department", "Cost Center"].some((name) => sent.IsValueExist("", name))).toBe(false);
   expect(model._ReadProperty("iRegisterInfo", "stTel")).toBe("Telephone then");
   expect(model._ReadProperty("iRegisterInfo", "nEmployee")).toBe(5);
+});
+
+it("other code fills a registration in by its own names", () => {
+  const empty = new CWftCourseRegister();
+  expect([empty.GetEmployee(), empty.GetLessonID(), empty.GetCostCenter(), empty.GetHostDpt()]).toEqual([0, "", 0, ""]);
+  const model = new CWftCourseRegister(tree(`${older}\nPay Department:STRING=\nCost Center:DWORD=0`));
+  const given = {
+    ...{ stPrecursor: "0", nEmployee: 5, stEmployee: "E", stLessonID: "727415193600000077", stReason: "R" },
+    ...{ stPayDepartment: "11", stPayDepartmentSRV: "P", nCostCenter: 2, stCostCenter: "C" },
+    ...{ stBranch: "b", stDpt: "d", stTel: "t", stSite: "s", stManager: "m", stHostDpt: "h", stHostLocation: "l" },
+  };
+  model.ResetRegisterInfo(given);
+  expect(Object.fromEntries(Object.keys(given).map((name) => [name, model.iRegisterInfo[name]]))).toEqual(given);
+  const form = new CConfig();
+  model.ExportRegisterInfo(form);
+  expect(lines(form.ObtainSubkey("Register Info"))).toEqual([
+    ...["Precursor:QWORD=0", "LessonID:QWORD=727415193600000077", "!HostDpt:STRING=h", "!HostLocation:STRING=l"],
+    ...["Employee:DWORD=5", "!Employee:STRING=E", "!Branch:STRING=b", "!Dpt:STRING=d", "!Manager:STRING=m"],
+    ...["!Site:STRING=s", "!Telephone:STRING=t", "Pay Department:STRING=11", "!Pay Department:STRING=P"],
+    ...["Cost Center:DWORD=2", "!Cost Center:STRING=C", "Reason:STRING=R"],
+  ]);
 });
