@@ -166,6 +166,20 @@ test("an attachment is downloaded once, whole, and opened by another app", async
   server.faults.clear();
 });
 
+test("an attachment that a post links to opens like any other", async () => {
+  const page = await app.start();
+  await page.click("#idListRequestAndApproval");
+  await page.click(".request-lists >> text=My Requests");
+  await page.click('.record:has-text("Submitted") >> nth=0');
+  await page.click(".request-view .title-bar >> text=Diz");
+  const content = Buffer.from("A list");
+  server.company.files.set("89", { id: "89", name: "list.txt", type: "text/plain", content, mayRead: () => true });
+  await page.fill(".thread textarea", "[list.txt](/KVB/GEN/ATT/Retrive?att_id=89)");
+  await page.click(".thread >> text=Post");
+  await page.click(".post >> text=list.txt");
+  await eventually(() => app.state.handedOver.at(-1)).toMatch(/^file:.*\/89\.txt$/);
+});
+
 test("logging out leaves nothing behind, and another host can be chosen", async () => {
   const page = await app.start();
   await mainList(page);

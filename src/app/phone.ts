@@ -34,8 +34,8 @@ export interface Phone {
   watchPosition?(found: (fix: PositionFix) => void): Promise<() => void>;
   /** Asks the user, who may have to allow it first, and tells a refusal. The names are Android's. */
   isAllowed?(permission: string): Promise<boolean>;
-  /** In the phone's own browser. */
-  openAddress?(url: string): void;
+  /** In the phone's own browser; an attachment in the app for files of its name. */
+  openAddress?(url: string, fileName?: string): void;
   lockPortrait(): void;
   unlockOrientation(): void;
 }

@@ -1,23 +1,31 @@
 /** Links lead out of the app, into the phone's own browser; those to attachments open the file. */
 import { AppLauncher } from "@capacitor/app-launcher";
-import { place, serverUrl } from "../app/address.ts";
+import { place } from "../app/address.ts";
 import { viewFile } from "./files.ts";
 import { attempt, hasPlugin } from "./native.ts";
 
 const attachment = "/KVB/GEN/ATT/Retrive";
 
-/** Addresses without a host are the server's. */
-export async function openAddress(address: string): Promise<void> {
-  const url = /^[a-z][\w+.-]*:/i.test(address) ? address : serverUrl(address);
-  if (hasPlugin("AppLauncher")) await attempt(() => AppLauncher.openUrl({ url }));
-  // the app's bridge sends other hosts to the browser
-  else if (/^https?:/i.test(url)) location.href = url;
+/** Addresses without a host are the server's, also when the page has put its own before them. */
+function atServer(address: string): string {
+  const home = new URL("/", location.href).href;
+  const { href } = new URL(address, home);
+  return href.startsWith(home) ? `${place.serverBase}/${href.slice(home.length)}` : href;
 }
 
-function openAttachment({ href, textContent }: HTMLAnchorElement): void {
-  const id = new URL(href).searchParams.get("att_id") ?? "";
-  const ending = /\.\w+$/.exec((textContent ?? "").trim())?.[0] ?? "";
-  void viewFile({ url: href, type: "", attId: id, fileName: id + ending });
+function openAttachment(url: string, fileName: string): Promise<void> {
+  const id = new URL(url).searchParams.get("att_id") ?? "";
+  const ending = /\.\w+$/.exec(fileName.trim())?.[0] ?? "";
+  return viewFile({ url, type: "", attId: id, fileName: id + ending });
+}
+
+export async function openAddress(address: string, fileName = ""): Promise<void> {
+  const url = atServer(address);
+  // the phone's browser has no session
+  if (url.startsWith(place.serverBase + attachment)) await openAttachment(url, fileName);
+  else if (hasPlugin("AppLauncher")) await attempt(() => AppLauncher.openUrl({ url }));
+  // the app's bridge sends other hosts to the browser
+  else if (/^https?:/i.test(url)) location.href = url;
 }
 
 export function followLinks(): void {
@@ -29,10 +37,8 @@ export function followLinks(): void {
   document.addEventListener("click", (event) => {
     const link = (event.target as Element | null)?.closest?.<HTMLAnchorElement>("a[href]");
     if (!link || event.defaultPrevented || !/^https?:/.test(link.href)) return;
-    const address = new URL(link.href);
-    if (address.origin === location.origin) return;
+    if (new URL(link.href).origin === location.origin) return;
     event.preventDefault();
-    if (address.href.startsWith(place.serverBase + attachment)) openAttachment(link);
-    else void openAddress(link.href);
+    void openAddress(link.href, link.textContent ?? "");
   });
 }

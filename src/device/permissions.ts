@@ -17,7 +17,11 @@ export async function mayLocate(): Promise<boolean> {
   return location === "granted" || coarseLocation === "granted";
 }
 
-const questions: Record<string, () => Promise<boolean>> = { RECORD_AUDIO: mayRecord, ACCESS_FINE_LOCATION: mayLocate };
+const questions: Record<string, () => Promise<boolean>> = {
+  RECORD_AUDIO: mayRecord,
+  // switched off is not refused: whoever asks for a position then tells how to switch it on
+  ACCESS_FINE_LOCATION: () => mayLocate().catch(() => true),
+};
 
 /** Asks the user when that is needed; a refusal is told. Our own files need no leave. */
 export async function isAllowed(permission: string): Promise<boolean> {

@@ -52,7 +52,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     deleteClip,
     watchPosition: hasPlugin("Geolocation") ? watchPosition : undefined,
     isAllowed,
-    openAddress: (url) => void openAddress(url),
+    openAddress: (url, fileName) => void openAddress(url, fileName),
     lockPortrait,
     unlockOrientation,
   };

@@ -193,13 +193,21 @@ export function OnMouseDownCb(run: (event: Event) => void): void {
   StartHookMouseDown(once);
 }
 
-/** Links lead to pages and phones, never into this page's own scripts. */
-export function OpenWindow(address: string, target = "_blank"): void {
+/** Links lead to pages and phones, never into this page's own scripts. A file's name tells a phone how to open it. */
+export function OpenWindow(address: string, target = "_blank", fileName = ""): void {
   const { protocol } = new URL(address, location.href);
   if (["javascript:", "data:", "vbscript:"].includes(protocol)) return;
   const { openAddress } = phone() ?? {};
-  if (openAddress) openAddress(new URL(address, location.href).href);
+  if (openAddress) openAddress(address, fileName);
   else window.open(address, target, "noopener");
+}
+
+/** For taps on what people wrote: its links lead out of the client. */
+export function followLink(event: Event): void {
+  const link = (event.target as Element).closest("a");
+  if (!link) return;
+  event.preventDefault();
+  OpenWindow(link.href, "_blank", link.textContent);
 }
 
 export function HookPullDownReloadPage(): void {
