@@ -1,0 +1,18 @@
+import { Geolocation } from "@capacitor/geolocation";
+import { expect, it, vi } from "vitest";
+import { screens } from "../app/screens.ts";
+import { isAllowed } from "./permissions.ts";
+
+vi.mock("./native.ts", () => ({ hasPlugin: () => true }));
+vi.mock("@capacitor/geolocation", () => ({ Geolocation: { requestPermissions: vi.fn() } }));
+
+it("a refused position is told here; positioning that is switched off is not a refusal", async () => {
+  const told = vi.spyOn(screens, "alert").mockReturnValue();
+  const answers = vi.mocked(Geolocation.requestPermissions);
+  answers.mockResolvedValueOnce({ location: "denied", coarseLocation: "denied" });
+  expect(await isAllowed("ACCESS_FINE_LOCATION")).toBe(false);
+  expect(told.mock.calls).toEqual([["permission is not turned on"]]);
+  answers.mockRejectedValueOnce(new Error("Location services are not enabled."));
+  expect(await isAllowed("ACCESS_FINE_LOCATION")).toBe(true);
+  expect(told).toHaveBeenCalledOnce();
+});
