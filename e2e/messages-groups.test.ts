@@ -72,6 +72,14 @@ it("a group of three begins, gets a name, and one of them is removed", async () 
 it("the history goes back and forth; a portrait leads to its owner, and on to their conversation", async () => {
   const page = await open("employee");
   await row(page, names.hr).click();
+  await page.click(".talk-page .message:not(.own) .message-sender >> nth=0");
+  await page.waitForSelector("#idUserDetailSendMsgBtn");
+  for (const view of [".talk-page", ".conversation-lists", "#idListIMsgItem"]) {
+    await page.goBack();
+    await page.waitForSelector(view);
+  }
+  await page.click("#idListIMsgItem");
+  await row(page, names.hr).click();
   await page.click(".messages-link >> text=View more...");
   const texts = page.locator(".history-page .message-text");
   const first = () => texts.first().innerText();

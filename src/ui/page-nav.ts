@@ -16,6 +16,8 @@ interface PageState {
   title?: string;
   query?: string;
   prepage?: string;
+  /** The full-screen view that begins here; what follows belongs to it, too. */
+  view?: string;
 }
 
 /** Each entry knows how many lie below it. */
@@ -29,7 +31,7 @@ export class CPageNav {
   private readonly layers = new Map<string, Layer>();
   private goBackInView: () => void = () => {};
   /** What the entries stand for, from the lowest on. */
-  private readonly entries: (string | undefined)[] = [];
+  private readonly entries: Pick<PageState, "query" | "view">[] = [];
   private depth = depthOf(history.state);
   /** Steps that wait while the browser is on its way to another entry. */
   private waiting: (() => void)[] | null = null;
@@ -50,17 +52,18 @@ export class CPageNav {
     this.whenStill(() => this.write("replaceState", page));
   }
 
-  /** To a view where the user has been before; one that has no entry gets it. */
+  /** To where the user has been before: of a view, the last place in it. What has no entry gets one. */
   ReturnTo(page: PageState): void {
+    const name = page.view ? "view" : "query";
     this.whenStill(() => {
-      const depth = this.entries.lastIndexOf(page.query, this.depth);
+      const depth = this.entries.map((entry) => entry[name]).lastIndexOf(page[name], this.depth);
       if (depth < 0) this.PushState(page);
       else this.travel(depth - this.depth);
     });
   }
 
-  private write(how: "pushState" | "replaceState", { state = {}, title = "", query }: PageState): void {
-    this.entries[this.depth] = query;
+  private write(how: "pushState" | "replaceState", { state = {}, title = "", query, view }: PageState): void {
+    this.entries[this.depth] = { query, view: view ?? this.entries[this.depth - 1]?.view ?? query };
     history[how]({ ...(state as object), depth: this.depth }, title, addressWith(query));
   }
 

@@ -21,11 +21,9 @@ export const viewport = {
   /** Brings a view to the front; going forward is a step that back undoes. */
   show(panel: CardPanel, direction: Direction = "forward", prepage = state.active?.name): void {
     if (state.active === panel) return;
-    if (direction === "forward" && state.active) {
-      pageNav().PushState({ title: panel.name, query: panel.name, prepage });
-    } else if (state.active) {
-      pageNav().ReturnTo({ title: panel.name, query: panel.name });
-    }
+    const place = { title: panel.name, query: panel.name, view: panel.name };
+    if (direction === "forward" && state.active) pageNav().PushState({ ...place, prepage });
+    else if (state.active) pageNav().ReturnTo(place);
     state.direction = direction;
     state.active = panel;
   },
