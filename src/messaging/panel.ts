@@ -138,7 +138,6 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     // who goes back no longer waits for what was on its way
     this.wanted += 1;
     this.HideIMsgShowEmoji();
-    this.player.StopPlayAudio();
     this.history.ClearHistoryMsg();
     this.state.card = "lists";
   }
