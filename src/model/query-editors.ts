@@ -2,6 +2,7 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { treeOfSteps } from "../core/steps.ts";
+import { jobPositions } from "./job-positions.ts";
 import type { PathRow } from "./named-table.ts";
 
 export interface QueryEditor {
@@ -86,13 +87,6 @@ export const userEditor = gridEditor(
   { stDisplayField: "Name", nTplWidth: 600 },
 );
 
-/** The HR modules' table, which may be missing. */
-interface JobPositions {
-  GetJobPositionInfo(): Rows;
-  GetJobPositionInfoForCombo(): Rows;
-}
-const jobPositions = () =>
-  (models() as { mdlHRCMNMgr?: { GetJobPositionMgr(): JobPositions } }).mdlHRCMNMgr?.GetJobPositionMgr();
 const header = (title: number) => lpk("hr_cmn.grid.job_match", null, title);
 export const jobPositionEditor: ValueEditor = (operator) =>
   gridEditor(

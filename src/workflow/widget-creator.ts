@@ -2,6 +2,7 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { FormatBigId } from "../core/numbers.ts";
+import { jobPositions } from "../model/job-positions.ts";
 import { MultiContentSelectField, type PickConfig, type PickRow } from "../ui/multi-content-select.ts";
 import { type SuggestConfig, SuggestSelectField } from "../ui/suggest-select.ts";
 import type { PrecursorQuery } from "./forms/field.ts";
@@ -13,12 +14,6 @@ export interface EditorConfig extends PickConfig {
   bAddNone?: boolean;
   stSaveValueName?: string;
 }
-
-interface OtherModules {
-  mdlHRCMNMgr?: { GetJobPositionMgr(): { GetMobileJobPositionInfo(): PickRow[] } };
-}
-const jobPositions = (): PickRow[] =>
-  (models() as OtherModules).mdlHRCMNMgr?.GetJobPositionMgr().GetMobileJobPositionInfo() ?? [];
 
 const isNone = (id: string | number): boolean => id === "" || String(id) === "0";
 
@@ -85,7 +80,8 @@ export class CMobileWidgetCreator {
     textOf(config, () => models().GetSiteGeoMgr().GetMobileSiteInfo(), byPath);
   GetGeoEditor = (config: EditorConfig = {}): PickerText =>
     textOf(config, () => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), byPath);
-  GetJobPositionEditor = (config: EditorConfig = {}): PickerText => textOf(config, jobPositions, simple);
+  GetJobPositionEditor = (config: EditorConfig = {}): PickerText =>
+    textOf(config, () => jobPositions()?.GetMobileJobPositionInfo() ?? [], simple);
   GetSchemeEditor = (config: EditorConfig = {}): MultiContentSelectField =>
     searchablePicker(config, () => [], {
       ...simple,

@@ -27,6 +27,9 @@ it("a form model of others keeps its records itself", () => {
   expect([model.GetPrecursor(), model._ReadProperty("iParking", "nPlace")]).toEqual(["", undefined]);
   model.Import(columns);
   expect([model.GetPrecursorTxt(), model.IsExistPrecursor()]).toEqual(["1234-5678-9012", true]);
-  expect([model._ReadProperty("iParking", "nPlace", 8), model._ReadProperty("iParking", "stCar", "x")]).toEqual([0, "x"]);
+  expect([model._ReadProperty("iParking", "nPlace", 8), model._ReadProperty("iParking", "stCar", "x")]).toEqual([
+    0,
+    "x",
+  ]);
   expect([model.IsNeedCol("Parking", "Car_Type"), model.IsNeedCol("Parking", "Colour")]).toEqual([true, false]);
 });

@@ -57,7 +57,11 @@ export class CBaseWft {
 
   GetPrecursor(): string {
     if (this.precursorOwner) return this._ReadProperty(this.precursorOwner, "stPrecursor", "") ?? "";
-    return Object.keys(this.fields).map((section) => this.citedIn(section)).find(Boolean) ?? "";
+    return (
+      Object.keys(this.fields)
+        .map((section) => this.citedIn(section))
+        .find(Boolean) ?? ""
+    );
   }
   IsExistPrecursor(): boolean {
     return isId(this.GetPrecursor());

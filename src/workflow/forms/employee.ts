@@ -1,23 +1,20 @@
 /** The employee whom a request is about, with what is saved of them for those who only read. */
 import { lpk } from "../../app/lpk.ts";
-import { type Models, models } from "../../app/models.ts";
+import { models } from "../../app/models.ts";
 import { CalcDptPath } from "../../core/config-values.ts";
+import { jobPositions } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
 import { bring } from "./bring.ts";
 import type { Field, Form, Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import { info } from "./kinds.ts";
-
-interface JobPositions {
-  mdlHRCMNMgr?: { GetJobPositionMgr(): { GetTitleWidthNumById(id: number): string } };
-}
 
 export type Person = CUser;
 
 const groupName = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
 
 function positionOf({ cfgExt }: CUser): string {
-  const positions = (models() as Models & JobPositions).mdlHRCMNMgr?.GetJobPositionMgr();
-  return positions?.GetTitleWidthNumById(cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position")) ?? lpk("<Invalid>");
+  const id = cfgExt.ReadDWord("#user.hr.jobpos.", "Job Position");
+  return jobPositions()?.GetTitleWidthNumById(id) ?? lpk("<Invalid>");
 }
 
 export function telephoneOf({ iBasic }: CUser): string {

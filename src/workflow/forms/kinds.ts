@@ -1,12 +1,13 @@
 /** The words of which request forms are made: one gives a value's control and its form on the wire. */
 import { lpk } from "../../app/lpk.ts";
 import { type Models, models } from "../../app/models.ts";
-import { CConfig } from "../../core/config.ts";
-import { FormatTimeByOffsetMinutes, GetUTCSecond, ReadDate } from "../../core/date-time.ts";
+import { FormatTimeByOffsetMinutes } from "../../core/date-time.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
+import { jobPositions } from "../../model/job-positions.ts";
 import type { Choice, Field, FieldSet, Kind, Kinds, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import { fieldKind, type Wire } from "./form-field.ts";
 import { pickerKind } from "./request-picker.ts";
+import { dayWire, type NumberOrNone, type Wires, wires } from "./wires.ts";
 
 export { rows as lines } from "./rows.ts";
 
@@ -43,23 +44,13 @@ const make =
   (label, o) =>
     fieldKind(wire, label, o);
 
-/** Stored under any type, shown as text: older forms have numbers where newer ones have texts. */
-function readText(tree: CConfig, name: string): string {
-  const value = tree.ReadRawValue("", name);
-  return value === undefined ? "" : String(value);
-}
-const string = {
-  read: readText,
-  write: (tree: CConfig, name: string, value: string) => tree.WriteString("", name, value),
-};
-
-export const textBox: Make<string> = make({ control: "text", ...string });
-export const textArea: Make<string> = make({ control: "area", ...string });
+export const textBox: Make<string> = make({ control: "text", ...wires.text });
+export const textArea: Make<string> = make({ control: "area", ...wires.text });
 /** A text that the form works out, and people only read. */
 export const info: Make<string> = (label, o) =>
-  fieldKind({ control: "text", ...string }, label, { ...o, readOnly: true });
+  fieldKind({ control: "text", ...wires.text }, label, { ...o, readOnly: true });
 /** Offers texts, and takes others. */
-export const comboBox: Make<string> = make({ control: "combo", ...string });
+export const comboBox: Make<string> = make({ control: "combo", ...wires.text });
 
 export const checkBox: Make<boolean> = make({
   control: "check",
@@ -68,37 +59,22 @@ export const checkBox: Make<boolean> = make({
   show: (value) => lpk(value ? "Yes" : "No"),
 });
 
-function readDay(tree: CConfig, name: string): string {
-  const time = String(tree.ReadRawValue("", name) ?? "0");
-  return time === "0" ? "" : /^\d{4}-/.test(time) ? time : ReadDate(time);
-}
 /** A day, "yyyy-mm-dd". */
 export const date: Make<string> = make({
   control: "day",
-  read: readDay,
-  write: (tree, name, value) => tree.WriteQWord("", name, GetUTCSecond(value)),
+  ...dayWire,
 });
-
-type NumberOrNone = number | null;
-function readNumber(tree: CConfig, name: string): NumberOrNone {
-  const value = tree.ReadRawValue("", name);
-  if (value === undefined || value === "") return null;
-  return tree.GetValueType("", name) === CConfig.TYPE_DOUBLE ? Number(value) : CConfig.DWordToSigned(Number(value));
-}
-const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
-const writeDouble = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDouble("", name, value ?? 0);
 
 /** Minutes of the day, picked in half hours. */
 export const timeOfDay: Make<NumberOrNone> = make({
   control: "time",
-  read: readNumber,
-  write: writeDWord,
+  ...wires.dword,
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
 const lastMinute: Make<NumberOrNone> = make({
   control: "time",
-  read: (tree, name) => (tree.IsValueExist("", name) ? readNumber(tree, name) || 1440 : null),
-  write: writeDWord,
+  ...wires.dword,
+  read: (tree, name) => (tree.IsValueExist("", name) ? wires.dword.read(tree, name) || 1440 : null),
   accepts: (value) => value > 0,
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
@@ -130,9 +106,8 @@ export function number(
   const kind = fieldKind<NumberOrNone>(
     {
       control: "number",
-      read: readNumber,
-      write: wire === "dword" ? writeDWord : writeDouble,
-      accepts: (value) => wire === "double" || (Number.isInteger(value) && Math.abs(value) < 2 ** 32),
+      ...wires[wire],
+      accepts: (value) => wire === "double" || (Number.isInteger(value) && Math.abs(value) < 2 ** 31),
       show: (value, field) =>
         field.unit !== 1 || field.decimals === undefined
           ? ToFixedStr(value / field.unit, { bAuto: true })
@@ -144,41 +119,13 @@ export function number(
   return { ...kind, create: (place) => Object.assign(kind.create(place), { unit, decimals }) };
 }
 
-/** How a choice's value travels. An id of 0 is none; ids of 64 bits ("qword") are texts. */
-export interface Wires {
-  text: string;
-  bool: boolean | null;
-  dword: number | null;
-  double: number | null;
-  id: number | null;
-  qword: string;
-}
-
-const id = { read: (tree: CConfig, name: string) => readNumber(tree, name) || null, write: writeDWord, none: 0 };
-
-const choiceWires: { [W in keyof Wires]: Omit<Wire<Wires[W]>, "control"> } = {
-  text: string,
-  bool: {
-    read: (tree, name) => (tree.IsValueExist("", name) ? tree.ReadBool("", name) : null),
-    write: (tree, name, value) => tree.WriteBool("", name, value ?? false),
-  },
-  dword: { read: readNumber, write: writeDWord, none: 0 },
-  double: { read: readNumber, write: writeDouble, none: 0 },
-  id,
-  qword: {
-    read: (tree, name) => readText(tree, name).replace(/^0$/, ""),
-    write: (tree, name, value) => tree.WriteQWord("", name, value === "" ? "0" : value),
-    none: "0",
-  },
-};
-
 export function choice<W extends keyof Wires>(wire: W, label: Label, o?: Options<Wires[W]>): Kind<Field<Wires[W]>> {
-  return fieldKind({ ...choiceWires[wire], control: "choice" } as Wire<Wires[W]>, label, o);
+  return fieldKind({ ...wires[wire], control: "choice" } as Wire<Wires[W]>, label, o);
 }
 
 /** A record of the company, by its id; its name is saved beside it. */
 function record(control: string, nameOf: (root: Models, id: number) => string): Make<NumberOrNone> {
-  const wire: Wire<NumberOrNone> = { control, ...id, show: (value) => nameOf(models(), value) };
+  const wire: Wire<NumberOrNone> = { control, ...wires.id, show: (value) => nameOf(models(), value) };
   return (label, o) => fieldKind(wire, label, { savedText: true, ...o });
 }
 
@@ -187,18 +134,12 @@ export const site = record("site", (root, value) => root.GetSiteGeoMgr().GetCity
 export const place = record("place", (root, value) => root.GetSiteGeoMgr().GetCityNameById(value));
 export const costCenter = record("costCenter", (root, value) => root.GetCostCenterMgr().GetNameById(value));
 
-interface JobPositions {
-  GetJobPositionMgr(): { GetNameById(id: number): string };
-}
-export const jobPosition = record("jobPosition", (root, value) => {
-  const module = (root as Models & { mdlHRCMNMgr?: JobPositions }).mdlHRCMNMgr;
-  return module?.GetJobPositionMgr().GetNameById(value) ?? lpk("<Invalid>");
-});
+export const jobPosition = record("jobPosition", (_, value) => jobPositions()?.GetNameById(value) ?? lpk("<Invalid>"));
 
 /** Departments have texts as ids. */
 export const department: Make<string> = (label, o) => {
   const show = (value: string) => models().GetUserMgr().GetGroupNameById(value);
-  return fieldKind({ control: "department", ...string, show, none: "0" }, label, { savedText: true, ...o });
+  return fieldKind({ control: "department", ...wires.text, show, none: "0" }, label, { savedText: true, ...o });
 };
 
 export const languageChoices = (key: string, count: number, from = 0): Choice<number>[] =>

@@ -61,6 +61,15 @@ describe("a value", () => {
   });
 });
 
+it("a whole number that would come back as another is wrong", async () => {
+  const { form, fields } = await open({ V: k.number("dword", "V") }, "V:DWORD=0");
+  const isRight = [2 ** 31 - 1, 2 ** 31, 1.5].map((value) => {
+    fields.V.input(value);
+    return form.check();
+  });
+  expect(isRight).toEqual([true, false, false]);
+});
+
 it("an end that was stored as 0 is the end of the day, and goes back as that", async () => {
   const { fields, sent } = await open({ V: k.endTime("V") }, "V:DWORD=0");
   expect([fields.V.text, lines(sent())]).toEqual(["24:00", ["V:DWORD=1440"]]);

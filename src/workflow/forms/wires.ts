@@ -1,0 +1,54 @@
+/** How the values of forms are read and written, by their kind; "none" is what "<None>" stands for. */
+import { CConfig } from "../../core/config.ts";
+import { GetUTCSecond, ReadDate } from "../../core/date-time.ts";
+import type { Wire } from "./form-field.ts";
+
+export type Travel<V> = Pick<Wire<V>, "read" | "write" | "none">;
+export type NumberOrNone = number | null;
+
+/** Stored under any type, shown as text: older forms have numbers where newer ones have texts. */
+function readText(tree: CConfig, name: string): string {
+  const value = tree.ReadRawValue("", name);
+  return value === undefined ? "" : String(value);
+}
+
+function readNumber(tree: CConfig, name: string): NumberOrNone {
+  const value = tree.ReadRawValue("", name);
+  if (value === undefined || value === "") return null;
+  return tree.GetValueType("", name) === CConfig.TYPE_DOUBLE ? Number(value) : CConfig.DWordToSigned(Number(value));
+}
+const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
+
+/** What a choice may hold. An id of 0 is none; ids of 64 bits ("qword") are texts. */
+export interface Wires {
+  text: string;
+  bool: boolean | null;
+  dword: NumberOrNone;
+  double: NumberOrNone;
+  id: NumberOrNone;
+  qword: string;
+}
+
+export const wires: { [W in keyof Wires]: Travel<Wires[W]> } = {
+  text: { read: readText, write: (tree, name, value) => tree.WriteString("", name, value) },
+  bool: {
+    read: (tree, name) => (tree.IsValueExist("", name) ? tree.ReadBool("", name) : null),
+    write: (tree, name, value) => tree.WriteBool("", name, value ?? false),
+  },
+  dword: { read: readNumber, write: writeDWord, none: 0 },
+  double: { read: readNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0), none: 0 },
+  id: { read: (tree, name) => readNumber(tree, name) || null, write: writeDWord, none: 0 },
+  qword: {
+    read: (tree, name) => readText(tree, name).replace(/^0$/, ""),
+    write: (tree, name, value) => tree.WriteQWord("", name, value === "" ? "0" : value),
+    none: "0",
+  },
+};
+
+export const dayWire: Travel<string> = {
+  read(tree, name) {
+    const time = String(tree.ReadRawValue("", name) ?? "0");
+    return time === "0" ? "" : /^\d{4}-/.test(time) ? time : ReadDate(time);
+  },
+  write: (tree, name, value) => tree.WriteQWord("", name, GetUTCSecond(value)),
+};
