@@ -61,9 +61,9 @@ interface Postings {
   InternalApplyForOnDuty(query: object): Promise<unknown>;
 }
 interface PageNames {
-  app?: { IMPL?: { BASE?: { GetMdlMgr(): { mdlStaffingMgr: { GetJobPostingMgr(): Postings | undefined } } } } };
+  app?: { IMPL?: { BASE?: { GetMdlMgr?(): { mdlStaffingMgr?: { GetJobPostingMgr(): Postings | undefined } } } } };
 }
-const postingsOf = () => (globalThis as PageNames).app?.IMPL?.BASE?.GetMdlMgr().mdlStaffingMgr.GetJobPostingMgr();
+const postingsOf = () => (globalThis as PageNames).app?.IMPL?.BASE?.GetMdlMgr?.().mdlStaffingMgr?.GetJobPostingMgr();
 
 it("new people are asked for, somebody applies, is interviewed, and hired once", async () => {
   const manager = await open("manager");

@@ -12,12 +12,18 @@ function applicationText(id: string): string {
   return lpk("hr_stf.jp.todo.{CNAME} has applied {JOB}", { CNAME, JOB });
 }
 
+interface ModuleObjects {
+  app?: { IMPL?: { BMOD?: { HRSTAFFING?: object } } };
+}
+/** Who was here first may have types of their own. */
+const given = (globalThis as ModuleObjects).app?.IMPL?.BMOD?.HRSTAFFING;
+
 defineModule({
   ...module,
   names: {
     "QXMS.MODEL": { CStaffingModelMgr },
     "QXMS.MODEL.HRSTAFFING": { ...rows, CExamProMgr, CTalProMgr },
-    "app.IMPL.BMOD.HRSTAFFING": { ...requestTypes, TranslateExtInfo },
+    "app.IMPL.BMOD.HRSTAFFING": { ...(given ?? requestTypes), TranslateExtInfo },
   },
   models: () => ({ mdlStaffingMgr: new CStaffingModelMgr() }),
   startUp: [() => models().mdlStaffingMgr?.BatchRetriveList({ bShowLoadMask: false })],

@@ -1,4 +1,5 @@
 /** What desktop pages and modules of others find on the page when the view is there. */
+import { ShowToPcProcess } from "#client";
 import { CExtGroup, CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr, CUserExt } from "./extensions.ts";
 import { CJobPos, CJobPosMgr } from "./postings.ts";
 import { CExamPro, CTalPro } from "./provider-records.ts";
@@ -15,5 +16,10 @@ export const names = {
     ...{ CExamPro, CTalPro },
     ...{ CPartJobPos, CJobPos, CJobPosMgr, CPartTalent, CTalent, CTalentMgr },
     ...{ CExtGroup, CUserExt, CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr },
+  },
+  /** People and requests are edited on a computer. */
+  "app.IMPL.BMOD.HRSTAFFING": {
+    EditJobPostingForShowEditWfeWin: ShowToPcProcess,
+    StfForShowEditUserWin: ShowToPcProcess,
   },
 };

@@ -7,6 +7,7 @@ import { PracticeTable } from "../../server/setting-table.ts";
 import { makePostings } from "./practice/postings.ts";
 import { makeQuotas } from "./practice/quotas.ts";
 import { addHires, addInterviews, addRequisitions } from "./practice/requests.ts";
+import { seedRequests } from "./practice/seeds.ts";
 import { makeTalents } from "./practice/talents.ts";
 import { CExamPro, CTalPro } from "./provider-records.ts";
 import { CPartExamPro, CPartTalPro } from "./provider-rows.ts";
@@ -50,9 +51,11 @@ export default function recruitmentArea(company: Company): Area {
   const talents = makeTalents(company);
   const postings = makePostings(company, talents);
   const quotas = makeQuotas(company);
-  addRequisitions(company, quotas, postings, (id) => jobs[id]);
-  addInterviews(company, postings);
-  addHires(company, postings);
+  seedRequests(company, postings, {
+    requisition: addRequisitions(company, quotas, postings, (id) => jobs[id]),
+    interview: addInterviews(company, postings),
+    hire: addHires(company, postings),
+  });
 
   return {
     ...exams.area,

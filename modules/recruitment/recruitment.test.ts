@@ -40,7 +40,7 @@ describe("job postings", () => {
 
   it("are written, closed and opened again; a colleague applies once, and who made the posting hears of it", async () => {
     const postings = managers().GetJobPostingMgr();
-    await postings.RetriveList({ nStatus: 2, nLimit: 1 });
+    await postings.RetriveList({ nStatus: 2, nOffset: 1, nLimit: 1 });
     const nId = String(postings.GetListInfo()[0]![0]);
     await postings.GetById(nId);
     const posting = postings.GetCurJobPos();

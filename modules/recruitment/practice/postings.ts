@@ -134,6 +134,14 @@ export function makePostings(company: Company, talents: Talents) {
     add,
     place,
     get: (id: string) => postings.get(id),
+    /** What an approved requisition has become. */
+    followerOf: (requisition: string) => postings.all().find(([, { stPrecursor }]) => stPrecursor === requisition)![1],
+    /** Somebody from outside; the new candidate's id. */
+    apply(id: string, name: string): string {
+      const talent = talents.add(name);
+      postings.change(id, ({ iJobPost }) => void iJobPost.ggmixCandidates.push(waiting(talent, name)));
+      return talent;
+    },
     change: (id: string, edit: (posting: JobPosting) => void) => postings.change(id, edit),
     /** Nothing happens when the posting doesn't know the candidate. */
     changeCandidate(id: string, talent: string, edit: (candidate: Candidate) => void): void {

@@ -3,6 +3,7 @@ import { CConfig, GetNowDate } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import type { Scheme } from "../../../server/schemes.ts";
 import { values } from "../../../server/trees.ts";
 import { CandidateState } from "../records-postings.ts";
 import { requestTypes } from "../request-types.ts";
@@ -19,13 +20,13 @@ function mustHave(section: CConfig, names: readonly string[]): void {
 /** Of a job that the company's table has under this id. */
 type JobOf = (id: number) => { stTitle: string; nGrade: number; stLevel: string } | undefined;
 
-export function addRequisitions(company: Company, quotas: Quotas, postings: Postings, jobOf: JobOf): void {
+export function addRequisitions(company: Company, quotas: Quotas, postings: Postings, jobOf: JobOf): Scheme {
   const made = new WeakMap<Request, CConfig>();
   const asked = ({ form }: Request) => {
     const job = form.ObtainSubkeyIfExist("Job Requstion");
     return { job, department: job.ReadString("", "Department"), count: job.ReadDWord("", "Hire Count") };
   };
-  requestsOf(company).addScheme({
+  return requestsOf(company).addScheme({
     name: "招聘申请",
     type: nJobRequstionWftId,
     columns: {
@@ -101,8 +102,8 @@ function resultOf({ form, decisions }: Request) {
   };
 }
 
-export function addInterviews(company: Company, postings: Postings): void {
-  requestsOf(company).addScheme({
+export function addInterviews(company: Company, postings: Postings): Scheme {
+  return requestsOf(company).addScheme({
     name: "面试流程",
     type: nInterviewWftId,
     columns: {
@@ -156,8 +157,8 @@ export function addInterviews(company: Company, postings: Postings): void {
   });
 }
 
-export function addHires(company: Company, postings: Postings): void {
-  requestsOf(company).addScheme({
+export function addHires(company: Company, postings: Postings): Scheme {
+  return requestsOf(company).addScheme({
     name: "录用申请",
     type: nHireWftId,
     columns: {

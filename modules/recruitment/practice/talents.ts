@@ -90,6 +90,7 @@ export function makeTalents(company: Company) {
   return {
     area,
     all,
+    add: (stName: string) => talents.add({ stName }),
     /** Colleagues who apply are talents, too. */
     ofColleague(person: Person): string {
       const { name: stName, department: stDepartment, site: nSite } = person;

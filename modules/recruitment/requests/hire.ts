@@ -118,6 +118,11 @@ export class CWftHire extends withGetters(formModel(sections), {
   GetJobInfoSalaryType: ({ "Job Info": job }) => job["Salary Type"].value ?? 0,
   GetJobInfoOthers: ({ "Job Info": job }) => job.Others.value,
 }) {
+  /** The name stands beside the candidate's id. */
+  protected override find(section: string, property: string) {
+    return super.find(section, property === "stName" ? "stCandiIDSRV" : property);
+  }
+
   ResettHireInfo = this.ResetHireInfo;
   ResettJobInfo = this.ResetJobInfo;
 }

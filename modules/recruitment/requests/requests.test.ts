@@ -70,12 +70,12 @@ describe("an interview", () => {
     await model.fields["Interview Info"].JobPosting.loadMore();
     const info = model.fields["Interview Info"];
     const saved = () => lines(form.export().ObtainSubkey("Interview Info"));
-    return { form, info, saved, ids: info.JobPosting.choices.map(({ value }) => value as string) };
+    return { form, info, saved, ids: info.JobPosting.choices.slice(1).map(({ value }) => value as string) };
   }
 
   it("takes place, job and candidates of its posting; a candidate stays while the next one offers him", async () => {
     const { form, info, ids, saved } = await begin();
-    expect(ids).toHaveLength(30);
+    expect(ids).toHaveLength(29);
     info.JobPosting.input(ids[0]!);
     await form.settled();
     const [first, second] = info.CandiID.choices as { value: string; text: string }[];

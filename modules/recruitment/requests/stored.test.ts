@@ -1,0 +1,202 @@
+/** What other pages and modules read of these requests, and write into them. */
+import { beforeEach, expect, it } from "vitest";
+import { CConfig } from "../../../src/core/config.ts";
+import { dueCitations } from "../../../src/workflow/forms/request-picker.ts";
+import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
+import { CWftHire, hire } from "./hire.ts";
+import { CWftInterview, interview } from "./interview.ts";
+import { CWftJobRequstion } from "./requisition.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
+
+it("a requisition is written by its names, without columns that its scheme leaves out", () => {
+  const model = new CWftJobRequstion(
+    tree("[Job Requstion]\nDepartment:STRING=9\n~~Job Requstion_DepartmentSaveRawValue:STRING=Old\nHire Count:DWORD=2"),
+  );
+  expect([model.GetDepartment(), model.GetDepartmentTxt(), model.GetHireCount(), model.GetReason()]).toEqual([
+    "9",
+    "Old",
+    2,
+    "",
+  ]);
+  model.ResetJobRequstion({
+    stDepartment: "12",
+    stDepartmentSRV: "R",
+    nJobPos: 3,
+    stJobPosSRV: "J",
+    nSite: 2,
+    stSiteSRV: "S",
+    nHireCount: 7,
+    stReason: "r",
+    stPrecursor: "5",
+  });
+  const form = new CConfig();
+  model.ExportJobRequstion(form);
+  expect(lines(form.ObtainSubkey("Job Requstion"))).toEqual([
+    "Department:STRING=12",
+    "!Department:STRING=R",
+    "Hire Count:DWORD=7",
+    "JobPos:DWORD=3",
+    "!JobPos:STRING=J",
+    "Site:DWORD=2",
+    "!Site:STRING=S",
+  ]);
+});
+
+const record = `
+  [Interview Record]
+  Date:QWORD=1709251200000000
+  Method:DWORD=0
+  Suggestion:DWORD=0
+  Own:STRING=kept
+  Suitable Jobs:STRING=3
+  Remarks:STRING=fine
+  [Interview Record\\Scoring Items]
+  态度:DWORD=5`;
+
+it("an interview is read and written without a request around it", () => {
+  const form = tree(`${record}
+  [Special Interviewer]
+  02:DWORD=2
+  !ItemValue02:STRING=Tom
+  [Interview Info]
+  CandiID:QWORD=9007199254740993
+  Name:STRING=Ann
+  JobPosting:QWORD=0
+  Dpt. Path:STRING=A\\\\B`);
+  const model = new CWftInterview(form);
+  expect([
+    model.GetInterviewRecordDateTxt(),
+    model.GetInterviewRecordMethod(),
+    model.GetInterviewRecordSuggestion(),
+  ]).toEqual(["2024-03-01", 0, 0]);
+  expect([model.GetSpecialApprovers()["02"], model.GetCandiID(), model.GetCandiName()]).toEqual([
+    { stSeq: "02", nValue: 2, stSRVName: "!ItemValue02", stValueSRV: "Tom" },
+    "9007199254740993",
+    "Ann",
+  ]);
+  expect([
+    model.iInterviewInfo.stName,
+    model.GetJobPosting(),
+    model.GetAppointmentTxt(),
+    model.GetFinalDecisionHire(),
+  ]).toEqual(["Ann", "", "", false]);
+  const sent = new CConfig();
+  model.ResetInterviewRecord({ cfgSpecialInterviewer: form.ObtainSubkey("Interview Record").Export() });
+  model.ExportInterviewRecord(sent);
+  const written = sent.ObtainSubkey("Interview Record");
+  expect([
+    written.ReadDWord("Scoring Items", "态度"),
+    written.ReadString("", "Own"),
+    written.ReadDWord("", "Method"),
+  ]).toEqual([5, "kept", 0]);
+});
+
+it("a record that an interviewer has only saved opens as it was", async () => {
+  const { open, columns } = tryForms(practice, interview, CWftInterview);
+  const stored = tree(columns(1));
+  stored.Import("", tree(record));
+  const form = await open(stored.SaveIni(), { level: 2, request: new CWorkFlow().Import("7", new CConfig()) });
+  const { "!Suitable Job": job, Method } = (form.fields as unknown as CWftInterview["fields"])["Interview Record"];
+  expect([job.text, Method.text]).toEqual(["销售代表", "Mail / Express"]);
+  job.input(5);
+  const sent = form.export().ObtainSubkey("Interview Record");
+  expect([
+    job.text,
+    sent.ReadString("", "Suitable Jobs"),
+    sent.ReadDWord("Scoring Items", "态度"),
+    sent.ReadDWord("", "Suggestion"),
+  ]).toEqual(["销售代表,研发工程师", "3,5", 5, 0]);
+});
+
+it("a hire that follows a rejected one cites its interview, not the rejected hire", async () => {
+  const { open } = tryForms(practice, hire, CWftHire);
+  const stored = "[Interview Info]\nPrecursor:QWORD=727415193600000789";
+  const form = await open(stored);
+  if (hire.renew) hire.renew(form as never, { nModelWfeId: "5", cfgModelForm: tree(stored) });
+  expect(dueCitations(form.pickers)).toEqual(["727415193600000789"]);
+});
+
+it("a hire in the older names keeps every value and all digits", async () => {
+  const stored = `
+    [Hire Info]
+    JobPosting:QWORD=727415193600000123
+    ~~JobPostingSaveRawValue:STRING=Gardener
+    CandiID:QWORD=727415193600000457
+    Name:STRING=Ann
+    Site:DWORD=66
+    ~~SitePath:STRING=Park
+    Department:STRING=77
+    ~~DptPath:STRING=Garden
+    As Manager:BOOL=yes
+    ~~Hire Info_Department_ManagerSaveRawValue:STRING=Tom
+    Branch:STRING=78
+    ~~Hire Info_BranchSaveRawValue:STRING=B
+    Employer:STRING=79
+    ~~Hire Info_EmployerSaveRawValue:STRING=E
+    Cost Center:DWORD=80
+    ~~Hire Info_Cost CenterSaveRawValue:STRING=C
+    Type:DWORD=2
+    Status:DWORD=1
+    Onboard Day:QWORD=1709251200000000
+    [Interview Info]
+    Precursor:QWORD=727415193600000789
+    Date:QWORD=1709164800000000
+    [Job Info]
+    Job Position:DWORD=81
+    ~~JobPositionName:STRING=Gardener [G]
+    Others:STRING=Flat`;
+  const { open } = tryForms(practice, hire, CWftHire);
+  const form = (await open(stored)).export();
+  expect(lines(form.ObtainSubkey("Hire Info")).sort()).toEqual(
+    [
+      ...[
+        "JobPosting:QWORD=727415193600000123",
+        "!JobPosting:STRING=Gardener",
+        "CandiID:QWORD=727415193600000457",
+        "Name:STRING=Ann",
+      ],
+      ...[
+        "Site:DWORD=66",
+        "!Site:STRING=Park",
+        "Department:STRING=77",
+        "!Department:STRING=Garden",
+        "As Manager:BOOL=yes",
+      ],
+      ...["!Manager:STRING=Tom", "Branch:STRING=78", "!Branch:STRING=B", "Employer:STRING=79", "!Employer:STRING=E"],
+      ...[
+        "Cost Center:DWORD=80",
+        "!Cost Center:STRING=C",
+        "Type:DWORD=2",
+        "Status:DWORD=1",
+        "Onboard Day:QWORD=1709251200000000",
+      ],
+    ].sort(),
+  );
+  expect(form.ReadQWord("Interview Info", "Precursor")).toBe("727415193600000789");
+  // the scheme asks for no salary, so there is no salary type either
+  expect(lines(form.ObtainSubkey("Job Info"))).toEqual([
+    "Job Position:DWORD=81",
+    "!Job Position:STRING=Gardener [G]",
+    "Others:STRING=Flat",
+  ]);
+  const model = new CWftHire(tree(stored));
+  expect([
+    model.GetSiteTxt(),
+    model.GetManager(),
+    model.GetName(),
+    model.GetInterviewInfoPrecursorTxt(),
+    model.GetStatus(),
+  ]).toEqual(["Park", "Tom", "Ann", "7274-1519-3600-000789", 1]);
+  model.ResettHireInfo({ stName: "Bob", stCandiID: "5", bAsManager: false });
+  expect([model.GetName(), model.GetCandiID(), model.GetAsManager(), model.GetBranch()]).toEqual([
+    "Bob",
+    "5",
+    false,
+    "",
+  ]);
+});
