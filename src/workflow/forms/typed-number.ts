@@ -40,8 +40,16 @@ export function wholeNumberBox(): (text: string) => string {
   };
 }
 
+/** With the fewest digits that are read as the same: 20 minutes are 0.33 hours. */
+function inUnits(amount: number, unit: number): number {
+  const exact = amount / unit;
+  const shorter = [0, 1, 2, 3, 4, 5].map((digits) => Number(exact.toFixed(digits)));
+  return shorter.find((one) => Math.round(rounded(one * unit)) === amount) ?? rounded(exact);
+}
+
 export function typedNumber(value: unknown, { unit = 1, decimals }: NumberFormat = {}): string {
   if (value === null || value === "") return "";
   const amount = Number(value);
-  return unit === 1 && decimals && amount !== 0 ? amount.toFixed(decimals) : String(rounded(amount / unit));
+  if (unit !== 1) return String(inUnits(amount, unit));
+  return decimals && amount !== 0 ? amount.toFixed(decimals) : String(rounded(amount));
 }
