@@ -197,6 +197,20 @@ describe("sending", () => {
     expect(texts(manager).filter((text) => text === "echo")).toHaveLength(1);
   });
 
+  it("what would be lost with the page is known: unsent, on its way, typed", async () => {
+    await open(manager);
+    const { talk } = client.panel;
+    expect(talk.draft).toBeNull();
+    client.server.refused.add(call("SendTxt"));
+    await send("1 &lt; 2");
+    const sent = send("leaving");
+    talk.state.typed = "typed";
+    expect(talk.draft).toEqual({ to: String(manager), text: "1 &lt; 2<br>leaving<br>typed" });
+    await open(hr);
+    await sent;
+    expect(talk.draft).toBeNull();
+  });
+
   it("what the user wrote is sent as text, with its emoji and lines", async () => {
     await open(manager);
     await send('a &lt;b&gt;<br><img class="emoji" realsrc="[##D00-up]">');

@@ -1,10 +1,11 @@
 /** The conversation that shows, and what is being written in it. */
 import { shallowReactive } from "vue";
 import { models } from "../app/models.ts";
+import { escapeMarkup } from "../core/text.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import { typedText } from "./emoji.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
-import { type ReadFlag, readFlags } from "./message-text.ts";
+import { kindOf, type ReadFlag, readFlags } from "./message-text.ts";
 import { Outbox } from "./outbox.ts";
 
 /** As markup: it may hold emoji. */
@@ -61,12 +62,14 @@ export class Talk {
     this.state.cleared = new Set(this.state.conj?.giMsgs);
   }
 
-  /** What would be lost if the page closed now. */
+  /** What the open conversation would lose with the page: texts that could not be sent, the one on its way, and what is typed. */
   get draft(): Draft | null {
-    const { conJId: to, leaving } = this;
-    const { typed } = this.state;
-    if (leaving) return leaving.to === to && typed !== "" ? { to, text: `${leaving.text}<br>${typed}` } : leaving;
-    return to !== "" && typed !== "" ? { to, text: typed } : null;
+    const to = this.leaving?.to ?? this.conJId;
+    const unsent = this.mdl.GetConJMsgs(to).filter((one) => one.bSendFailure && kindOf(one) === "text");
+    const texts = unsent.map(({ stBody }) => escapeMarkup(stBody));
+    if (this.leaving) texts.push(this.leaving.text);
+    if (to === this.conJId && this.state.typed !== "") texts.push(this.state.typed);
+    return texts.length > 0 ? { to, text: texts.join("<br>") } : null;
   }
 
   /** The text is taken at the tap; what is typed from now on is the next one. */
