@@ -3,7 +3,7 @@ import { readMainPack, readPackFolder } from "../scripts/language-packs.ts";
 import { setMainPack } from "../src/app/lpk.ts";
 import { type Models, models, setModels } from "../src/app/models.ts";
 import { screens } from "../src/app/screens.ts";
-import { CConfig } from "../src/core/config.ts";
+import type { CConfig } from "../src/core/config.ts";
 import { CLangPack } from "../src/core/lang-pack.ts";
 import { CModelMgr } from "../src/model/model-mgr.ts";
 import { LiveForm } from "../src/workflow/forms/engine.ts";
@@ -13,7 +13,10 @@ import type { Area } from "./area.ts";
 import workflowArea from "./areas/workflow-area.ts";
 import type { Company } from "./company.ts";
 import { answerInProcess, type InProcess } from "./in-process.ts";
+import { tree } from "./ini.ts";
 import { requestsOf } from "./requests.ts";
+
+export { lines, tree } from "./ini.ts";
 
 export interface Practice {
   server: InProcess;
@@ -43,13 +46,6 @@ export async function startPractice({ module, areas, models: modelsOf, userId = 
   screens.showBox = ({ markup }) => boxes.push(markup);
   return { server, boxes };
 }
-
-export function tree(text: string): CConfig {
-  const config = new CConfig();
-  config.OpenIni(text.trim().replace(/\r?\n\s*/g, "\r\n"));
-  return config;
-}
-export const lines = (section: CConfig): string[] => section.SaveIni().trim().split("\r\n");
 
 interface Opening {
   /** A new request, or a step in which nothing has been saved. */

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, CSV } from "#records";
 import shellPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { tree } from "../../server/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { screens } from "../../src/app/screens.ts";
@@ -34,11 +35,6 @@ beforeEach(async () => {
   screens.showBox = ({ markup }) => boxes.push(markup);
 });
 
-function config(text: string): CConfig {
-  const tree = new CConfig();
-  tree.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
-  return tree;
-}
 const live = "Deprecated:QWORD=0";
 const retired = "Deprecated:QWORD=1609459200000000";
 
@@ -55,7 +51,7 @@ describe("the tables", () => {
     server.refused.add(call);
     await attendance.BatchRetriveList();
     expect([attendance.GetVaTypeMgr().GetNameById(1), boxes]).toEqual(["年假", []]);
-    answerInProcess([() => ({ [call]: () => config(`[SchdRule\\Content\\1]\nName:STRING=A\n${live}`) })]);
+    answerInProcess([() => ({ [call]: () => tree(`[SchdRule\\Content\\1]\nName:STRING=A\n${live}`) })]);
     await attendance.BatchRetriveList();
     expect(attendance.GetSchdRuleMgr().GetNameById(1)).toBe("A");
     expect([
@@ -75,7 +71,7 @@ describe("the tables", () => {
   it("name rules in service, former and unknown ones, and offer those of a site", () => {
     const rules = attendance.GetSchdRuleMgr();
     const rule = (id: number, state = live) => `[Content\\${id}]\nName:STRING=R${id}\nDayLen:DWORD=450\n${state}\n`;
-    rules.RefreshSchdRuleTbl(config(rule(12) + rule(7) + rule(9, retired) + rule(8, "")));
+    rules.RefreshSchdRuleTbl(tree(rule(12) + rule(7) + rule(9, retired) + rule(8, "")));
     expect([0, 12, 9, 8, 77].map((id) => rules.GetNameById(id))).toEqual([
       "〈None〉",
       "R12",
@@ -160,7 +156,7 @@ describe("a vacation type", () => {
       [Pending Solution\\Staging]
       Step Month:DWORD=3
       PA Algm.:DWORD=2`;
-    const type = new CVacationType(5, config(text));
+    const type = new CVacationType(5, tree(text));
     const [query, service] = type.gRules;
     expect(query!.slice(1, 5)).toEqual(["Q,", "", 5, -1]);
     expect([query![9], service!.slice(1, 4)]).toEqual([
@@ -201,8 +197,8 @@ describe("a vacation type", () => {
     const types = attendance.GetVaTypeMgr();
     const type = (id: number, first: number) =>
       `[Content\\${id}]\nPrecursor:DWORD=${first}\n_Auto Binding:BOOL=yes\n${live}\n`;
-    types.RefreshVacationTbl(config(type(1, 2) + type(2, 3) + type(3, 0) + type(4, 5) + type(5, 4)));
-    const cfgExt = config("[#user.hr.vacation.\\3]\n_Remaining Minutes:DWORD=30\n_Remaining Times:DWORD=4294967295");
+    types.RefreshVacationTbl(tree(type(1, 2) + type(2, 3) + type(3, 0) + type(4, 5) + type(5, 4)));
+    const cfgExt = tree("[#user.hr.vacation.\\3]\n_Remaining Minutes:DWORD=30\n_Remaining Times:DWORD=4294967295");
     const user = attendance.GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
     expect([1, 2, 3, 4, 99].map((id) => types.CanUse(id, user))).toEqual([false, false, true, true, true]);
     cfgExt.WriteDWord("#user.hr.vacation.\\3", "_Remaining Times", 0);
@@ -263,7 +259,7 @@ describe("what an employee has", () => {
 
   it("is read signed, in the order of the types; nothing but the attendance type goes back", async () => {
     await attendance.BatchRetriveList();
-    const cfgExt = config(`[#user.hr.vacation.\\15]
+    const cfgExt = tree(`[#user.hr.vacation.\\15]
       _Used Times:DWORD=2
       _Remaining Times:DWORD=3
       _Remaining Minutes:DWORD=4294967236
@@ -274,7 +270,7 @@ describe("what an employee has", () => {
       [#user.hr.attendtype.]
       Attendant Type:DWORD=4
       Old:DWORD=1`);
-    const info = { cfgExt, cfgPermInfo: config("~#user.hr.vacation.:DWORD=1") };
+    const info = { cfgExt, cfgPermInfo: tree("~#user.hr.vacation.:DWORD=1") };
     const user = attendance.GetExtUserMgr().CreateTempUseExtUser(info);
     const [first, second] = user.gVacation;
     expect([first![0], first![8], second![0], second![9]]).toEqual(["7", "1970-01-01", "15", "〈Invalid〉"]);
@@ -345,7 +341,7 @@ describe("the server counts", () => {
     const given: unknown[][] = [];
     const asked = { UID: 1, Date: "0", BeginOffset: 0, EndOffset: 0, bCalcDoubleEnd: false };
     const rules = attendance.GetSchdRuleMgr();
-    answerInProcess([() => ({ [call]: () => config("Duration:DWORD=4294967295") })]);
+    answerInProcess([() => ({ [call]: () => tree("Duration:DWORD=4294967295") })]);
     await rules.CalcOvertimeDuration(asked, (...all: unknown[]) => given.push(all.slice(0, 2)));
     answerInProcess([]).refused.add(call);
     await rules.CalcOvertimeDuration(asked, (...all: unknown[]) => given.push(all.slice(0, 3)));
@@ -373,7 +369,7 @@ describe("days", () => {
       const [today, yesterday] = [0, 1].map(
         (days) => `Attendant Day:QWORD=${dayOf(days)}\nStateDesc:STRING=NE\n${late}`,
       );
-      return config(row(12, "SchdRule:DWORD=77") + row(3, today!) + row(7, yesterday!));
+      return tree(row(12, "SchdRule:DWORD=77") + row(3, today!) + row(7, yesterday!));
     };
     answerInProcess([() => ({ [call]: list })]);
     const days = attendance.GetAttendantLogMgr();
@@ -409,7 +405,7 @@ describe("days", () => {
       Begin Offset:DWORD=540
       End Offset:DWORD=4294966936
       Effect Duration:DWORD=90`;
-    answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": () => config(`StateDesc:STRING=N\n${gps}`) })]);
+    answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": () => tree(`StateDesc:STRING=N\n${gps}`) })]);
     await days.GetAttendantLogById(asked);
     const { nStartAttendant, iPunch, gWorkflows } = days.GetCurAttendantLog();
     expect([
@@ -449,14 +445,14 @@ describe("days", () => {
 describe("a site", () => {
   it("without a range offers no punch; texts of ranges have the decimals that they need", () => {
     const site = (text: string) =>
-      attendance.GetExtSiteMgr().CreateTempUseExtSite({ cfgExt: config(text), cfgPermInfo: new CConfig() }).iGpsAtt;
+      attendance.GetExtSiteMgr().CreateTempUseExtSite({ cfgExt: tree(text), cfgPermInfo: new CConfig() }).iGpsAtt;
     expect(site("X:DWORD=1")).toMatchObject({ fPunchRange: 0, stPunchRange: "0" });
     expect(site("[#site.hr.gps-att.]\nPunchRange:FLOAT=150.5").stPunchRange).toBe("150.5");
     expect(site("[#site.hr.gps-att.]\nPunchRange:FLOAT=100").stPunchRange).toBe("100");
   });
 
   it("has its sections written anew", () => {
-    const info = { cfgExt: config("[#site.hr.gps-att.]\nPunchRange:FLOAT=5\nOld:DWORD=1"), cfgPermInfo: new CConfig() };
+    const info = { cfgExt: tree("[#site.hr.gps-att.]\nPunchRange:FLOAT=5\nOld:DWORD=1"), cfgPermInfo: new CConfig() };
     attendance.GetExtSiteMgr().CreateTempUseExtSite(info).Export(info);
     const written = info.cfgExt.ObtainSubkey("#site.hr.gps-att.");
     expect([written.ReadDouble("", "PunchRange"), written.IsValueExist("", "Old")]).toEqual([5, false]);
@@ -469,7 +465,7 @@ describe("a site", () => {
     const punch = ({ body }: { body: CConfig }) => {
       bodies.push(body.SaveIni());
       const time = new Date(2024, 2, 1, 23, 5, 59).getTime() * 1000;
-      return config(`IsValid:BOOL=${isValid}\nAttDay:QWORD=1709251200000000\nPunchTime:QWORD=${time}`);
+      return tree(`IsValid:BOOL=${isValid}\nAttDay:QWORD=1709251200000000\nPunchTime:QWORD=${time}`);
     };
     answerInProcess([() => ({ "PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch": punch })]);
     const told: unknown[][] = [];

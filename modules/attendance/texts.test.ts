@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { CConfig } from "#records";
 import shellChs from "../../lpk/chs/main/shell.json";
 import shellPack from "../../lpk/en/main/shell.json";
 import { answerInProcess } from "../../server/in-process.ts";
+import { tree } from "../../server/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
@@ -16,12 +16,6 @@ import { CHRAMModelMgr } from "./model-mgr.ts";
 import { MakeRedFlagStates, TranslateStates, TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "./states.ts";
 import { TranslateDesc, TranslateOper, TranslateTime } from "./summaries.ts";
 
-function config(text: string): CConfig {
-  const tree = new CConfig();
-  tree.OpenIni(text.replace(/\n\s*/g, "\r\n"));
-  return tree;
-}
-
 beforeEach(() => {
   setMainPack(new CLangPack({ ...shellPack, ...requests, ...texts }));
   answerInProcess([]);
@@ -31,12 +25,10 @@ beforeEach(() => {
   attendance
     .GetSchdRuleMgr()
     .RefreshSchdRuleTbl(
-      config(
-        `[Content\\4]\nName:STRING=Office $&\nDayLen:DWORD=450\n${live}\n[Content\\5]\nName:STRING=Shifts\n${live}`,
-      ),
+      tree(`[Content\\4]\nName:STRING=Office $&\nDayLen:DWORD=450\n${live}\n[Content\\5]\nName:STRING=Shifts\n${live}`),
     );
   attendance.GetVaTypeMgr().RefreshVacationTbl(
-    config(`[Content\\1]\nName:STRING=Annual\n${live}\n[Content\\2]\nName:STRING=Marriage\nWith Nature Day:BOOL=yes\n${live}
+    tree(`[Content\\1]\nName:STRING=Annual\n${live}\n[Content\\2]\nName:STRING=Marriage\nWith Nature Day:BOOL=yes\n${live}
       [Content\\3]\nName:STRING=Old\nDeprecated:QWORD=1609459200000000`),
   );
 });

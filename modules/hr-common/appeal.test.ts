@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import mainPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { tree } from "../../server/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
@@ -23,18 +24,12 @@ beforeEach(async () => {
   await models().BatchRetriveList();
 });
 
-function config(text: string): CConfig {
-  const tree = new CConfig();
-  tree.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
-  return tree;
-}
-
-const options = config("Appeal Types:STRING_SET=考勤|薪资|");
+const options = tree("Appeal Types:STRING_SET=考勤|薪资|");
 
 async function open(text: string, o: Partial<Setting> & { isBlank?: boolean } = {}) {
   const { isBlank = false, ...rest } = o;
   const setting = { isNew: isBlank, editable: true, level: 0, options, request: CWorkFlow.begin(1), models: models() };
-  const form = new LiveForm(appeal as never, model as never, { ...setting, trees: [config(text)], ...rest }, "");
+  const form = new LiveForm(appeal as never, model as never, { ...setting, trees: [tree(text)], ...rest }, "");
   await form.build(isBlank);
   return form;
 }
@@ -120,19 +115,19 @@ describe("an appeal", () => {
   });
 
   it("answers to the names that other code knows", () => {
-    model.Import(config(columns));
+    model.Import(tree(columns));
     model.ResetAppeal({ nIndictee: 12, stIndictee: "Somebody", stDesc: "d" });
     model.ResetResults({ stCutoffDay: "", nVerification: 1 });
     expect([model.iAppeal.nIndictee, model.iAppeal.stIndictee, model.iAppeal.stDesc]).toEqual([12, "Somebody", "d"]);
-    const tree = new CConfig();
-    model.ExportAppeal(tree);
-    model.ExportResults(tree);
-    expect([tree.ReadString("Appeal", "!Indictee"), tree.ReadQWord("Appeal", "Precursor")]).toEqual(["Somebody", "0"]);
-    expect(tree.ReadQWord("Results", "Cut off Day")).toBe("-62135596800000000");
+    const sent = new CConfig();
+    model.ExportAppeal(sent);
+    model.ExportResults(sent);
+    expect([sent.ReadString("Appeal", "!Indictee"), sent.ReadQWord("Appeal", "Precursor")]).toEqual(["Somebody", "0"]);
+    expect(sent.ReadQWord("Results", "Cut off Day")).toBe("-62135596800000000");
     for (const stCutoffDay of ["1709596800000000", "2024-03-05"]) {
       model.ResetResults({ stCutoffDay });
-      model.ExportResults(tree);
-      expect([model.GetCutoffDayTxt(), tree.ReadQWord("Results", "Cut off Day")]).toEqual([
+      model.ExportResults(sent);
+      expect([model.GetCutoffDayTxt(), sent.ReadQWord("Results", "Cut off Day")]).toEqual([
         "2024-03-05",
         "1709596800000000",
       ]);

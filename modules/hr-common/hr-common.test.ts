@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import mainPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { tree } from "../../server/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { screens } from "../../src/app/screens.ts";
@@ -28,12 +29,6 @@ beforeEach(() => {
   screens.showBox = ({ markup }) => boxes.push(markup);
 });
 
-function config(text: string): CConfig {
-  const tree = new CConfig();
-  tree.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
-  return tree;
-}
-
 const live = "Deprecated:QWORD=0";
 const retired = "Deprecated:QWORD=1609459200000000";
 
@@ -45,13 +40,13 @@ describe("tables", () => {
     const accounts = hr.GetBankAcctMgr();
     const job = "Number:STRING=J1\nTitle:STRING=$& Clerk";
     jobs.RefreshJpTbl(
-      config(`[Content\\12]\n${job}\n${live}\n[Content\\7]\n${job}\n${retired}\n[Content\\abc]\n${live}`),
+      tree(`[Content\\12]\n${job}\n${live}\n[Content\\7]\n${job}\n${retired}\n[Content\\abc]\n${live}`),
     );
     const grade = "Category:STRING=A\nGrade:STRING=3\nLow:DWORD=5";
-    grades.RefreshPayGrdTbl(config(`[Content\\1]\n${grade}\n${live}\n[Content\\2]\n${grade}`));
+    grades.RefreshPayGrdTbl(tree(`[Content\\1]\n${grade}\n${live}\n[Content\\2]\n${grade}`));
     const model = "Name:STRING=Leadership\nNum.:STRING=P01";
-    models.RefreshCmpMdlTbl(config(`[Content\\1]\n${model}\n${live}\n[Content\\2]\n${model}\n${retired}`));
-    accounts.RefreshBankAcctTbl(config(`[Content\\9]\nName:STRING=B\n${live}\n[Content\\2]\nName:STRING=A\n${live}`));
+    models.RefreshCmpMdlTbl(tree(`[Content\\1]\n${model}\n${live}\n[Content\\2]\n${model}\n${retired}`));
+    accounts.RefreshBankAcctTbl(tree(`[Content\\9]\nName:STRING=B\n${live}\n[Content\\2]\nName:STRING=A\n${live}`));
 
     const table: [unknown, unknown][] = [
       [jobs.GetTitleWidthNumById(12), "$& Clerk [J1]"],
@@ -104,7 +99,7 @@ describe("tables", () => {
     await hr.BatchRetriveList({ bShowLoadMask: false });
     expect([hr.GetJobPositionMgr().GetTitleById(1), boxes]).toEqual(["总经理", []]);
 
-    answerInProcess([() => ({ [server.asked[0]!]: () => config(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) })]);
+    answerInProcess([() => ({ [server.asked[0]!]: () => tree(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) })]);
     await hr.BatchRetriveList({ bShowLoadMask: false });
     expect([hr.GetJobPositionMgr().GetTitleById(1), hr.GetBankAcctMgr().GetBankAcctComboInfo(true)]).toEqual(["A", []]);
     expect([hr.GetBankAcctMgr().IsLoadAdvOpt(), hr.GetBankAcctMgr().GetBanksFromAdvOpt()]).toEqual([true, []]);
@@ -162,11 +157,11 @@ describe("tables", () => {
     const bodies: CConfig[] = [];
     const find = ({ body }: { body: CConfig }) => {
       bodies.push(body);
-      return config(`[41]\nTitle:STRING=Found\n${live}\n[42]\nTitle:STRING=Gone\n${retired}`);
+      return tree(`[41]\nTitle:STRING=Found\n${live}\n[42]\nTitle:STRING=Gone\n${retired}`);
     };
     answerInProcess([() => ({ "POST /KVB/DAPI/HR/JobPos/Query": find, "POST /KVB/DAPI/HR/JobPos/QueryRev": find })]);
     const jobs = hr.GetJobPositionMgr();
-    const condition = { stQueryKey: "Base", cfgQueryExprData: config("Expr:STRING=a") };
+    const condition = { stQueryKey: "Base", cfgQueryExprData: tree("Expr:STRING=a") };
     await jobs.QueryJobPosition([condition]);
     expect([jobs.GetQueryData().map(([id]) => id), jobs.GetQueryData()]).toEqual([[41], []]);
     expect(jobs.GetTitleById(41)).toBe("Found");
@@ -191,7 +186,7 @@ describe("tables", () => {
     await models.AddCmpToCache(77);
     expect(models.GetCachedCmpById(77).stName).toBe("〈Invalid〉");
 
-    const gaps = config("[Lv.\\01]\nDesc:STRING=a\n[Lv.\\03]\nDesc:STRING=c\n[Lv.\\00]\nDesc:STRING=x");
+    const gaps = tree("[Lv.\\01]\nDesc:STRING=a\n[Lv.\\03]\nDesc:STRING=c\n[Lv.\\00]\nDesc:STRING=x");
     const record = new models.record(5, gaps);
     expect(record.gLvList.length).toBe(3);
     expect(record.Export().ObtainSubkey("Lv.").GetAllSubkeys(false)).toEqual(["01", "03"]);
@@ -219,7 +214,7 @@ describe("what is kept of a user", () => {
   });
 
   it("is written back in its places, without what the server computes", () => {
-    const cfgExt = config(`
+    const cfgExt = tree(`
       [#user.hr.edubak.\\Educational Background\\3]
       School:STRING=S
       [#user.hr.edubak.\\Educational Background\\07]

@@ -2,6 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import shellPack from "../../lpk/en/main/shell.json";
+import { tree } from "../../server/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { screens } from "../../src/app/screens.ts";
@@ -39,12 +40,6 @@ beforeEach(() => {
   completeManagers(pe);
   setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHrPeMgr: pe }));
 });
-
-function config(text: string): CConfig {
-  const tree = new CConfig();
-  tree.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
-  return tree;
-}
 
 it("what is found stands at its place in the answer, and nothing after a failure", async () => {
   const [around, departments] = [pe.Get360CheckMgr(), pe.GetDptCheckMgr()];
@@ -155,7 +150,7 @@ it("open plans: what is closed or complete enough stays out", async () => {
     ["5", 2, ""],
   ]);
   expect(query.bHaveProject).toBe(true);
-  pe.GetEmpCheckMgr().SetAdvOptInfo(config("Warning Level:DWORD=1"));
+  pe.GetEmpCheckMgr().SetAdvOptInfo(tree("Warning Level:DWORD=1"));
   expect((await goals.GetOnGoingPlanByGoalIds(query)).length).toBe(4);
 });
 

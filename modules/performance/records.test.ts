@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import shellPack from "../../lpk/en/main/shell.json";
+import { tree } from "../../server/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
@@ -21,11 +22,6 @@ beforeEach(() => {
   setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
 });
 
-function config(text: string): CConfig {
-  const tree = new CConfig();
-  tree.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
-  return tree;
-}
 const live = "Deprecated:QWORD=0";
 const retired = "Deprecated:QWORD=1609459200000000";
 const march = "QWORD=1709251200000000";
@@ -35,7 +31,7 @@ describe("settings", () => {
     const periods = pe.GetPePrdMgr();
     const day = (month: number) => `Begin:QWORD=${Date.UTC(2024, month - 1, 1)}000`;
     periods.RefreshPePrdTbl(
-      config(`[Content]\n_Current:DWORD=5\n_Current360:DWORD=2
+      tree(`[Content]\n_Current:DWORD=5\n_Current360:DWORD=2
         [Content\\2]\nName:STRING=Two\n${day(1)}\n${live}\n[Content\\3]\nName:STRING=Three\n${day(1)}\n${retired}
         [Content\\4]\nName:STRING=Four\n${live}\n[Content\\5]\nName:STRING=Five\n_State:DWORD=2\n${day(3)}\n${live}
         [Content\\6]\nName:STRING=Six\n${day(6)}`),
@@ -59,7 +55,7 @@ describe("settings", () => {
       "hr_pe.set.prd.emp_state_list",
       [],
     ]);
-    periods.RefreshPePrdTbl(config("[2]\nName:STRING=Alone"), false);
+    periods.RefreshPePrdTbl(tree("[2]\nName:STRING=Alone"), false);
     expect([periods.GetNameById(2), periods.GetCurEmpState(), periods.GetLastPeriod()]).toEqual([
       "[Former] Alone",
       0,
@@ -85,7 +81,7 @@ describe("settings", () => {
     const row = (id: number, category: string, state = live) =>
       `[Content\\${id}]\nCategory:STRING=${category}\nTarget:STRING=t${id}\nSignificance:DWORD=${id}\n${state}`;
     targets.RefreshDptPeTargetTbl(
-      config([row(1, "Admin"), row(2, "12"), row(3, "07"), row(4, "7", retired), row(6, "__proto__")].join("\n")),
+      tree([row(1, "Admin"), row(2, "12"), row(3, "07"), row(4, "7", retired), row(6, "__proto__")].join("\n")),
     );
     expect(targets.GetType()).toEqual([["7"], ["12"], ["Admin"], ["07"], ["__proto__"]]);
     expect([
@@ -109,7 +105,7 @@ describe("settings", () => {
     expect(levels.GetAllSubkeys(false).slice(-2)).toEqual(["009", "0010"]);
     const again = new targets.record(
       1,
-      config("[Criteria\\0010]\nDesc:STRING=k\n_Floor:DWORD=90\n[Criteria\\000]\nDesc:STRING=a"),
+      tree("[Criteria\\0010]\nDesc:STRING=k\n_Floor:DWORD=90\n[Criteria\\000]\nDesc:STRING=a"),
     );
     expect(again.GetCriteriaLevel()).toEqual([
       [1, "a", "0-9"],
@@ -132,15 +128,15 @@ describe("templates and samples", () => {
     ["equal paths", ["A", "A"], [["A1"]]],
     ["a step with a backslash", ["`A\\B`", "A\\B"], [["A\\B1"], ["A", ["B2"]]]],
     ["no name", ["", "A"], [["A2"]]],
-  ])("the tree of %s", (_, names, tree) => {
+  ])("the tree of %s", (_, names, nodes) => {
     const templates = pe.GetPersonPeTargetMgr();
-    templates.RefreshPersonPeTargetTbl(config(names.map((name, index) => named(index + 1, name)).join("\n")));
-    expect(brief(templates.GetPersonPeTargetInfo() as Node[])).toEqual(tree);
+    templates.RefreshPersonPeTargetTbl(tree(names.map((name, index) => named(index + 1, name)).join("\n")));
+    expect(brief(templates.GetPersonPeTargetInfo() as Node[])).toEqual(nodes);
   });
 
   it("nodes say what they are", () => {
     const samples = pe.GetGoalModelMgr();
-    samples.RefreshGoalModelTbl(config(`${named(1, "A\\B", retired)}\n${named(2, "A\\C")}`));
+    samples.RefreshGoalModelTbl(tree(`${named(1, "A\\B", retired)}\n${named(2, "A\\C")}`));
     const [folder] = samples.GetGoalModelInfo();
     expect(folder).toMatchObject({ bIsGoalModel: false, sorttext: "A", expanded: false });
     expect(folder!.children).toMatchObject([
@@ -162,7 +158,7 @@ describe("templates and samples", () => {
     );
     const template = new (pe.GetPersonPeTargetMgr().record)(
       4,
-      config(`${plans.join("\n")}\n[Schd Tasks\\Project\\3\\Ration]\nScheduled score:DWORD=100`),
+      tree(`${plans.join("\n")}\n[Schd Tasks\\Project\\3\\Ration]\nScheduled score:DWORD=100`),
     );
     expect(template.GetProject().map(([, number]) => number)).toEqual(
       Array.from({ length: 10 }, (_, index) => `P${index + 1}`),
@@ -207,7 +203,7 @@ describe("evaluations", () => {
   it("of people around: a sheet that nobody filled in has no scores", () => {
     const record = new C360Check(
       "7",
-      config("[CmpMdl\\0]\nID:DWORD=4\nLv:DWORD=2\n[Reviewers]\n00:STRING=D,,3\n02:STRING=D,12,3"),
+      tree("[CmpMdl\\0]\nID:DWORD=4\nLv:DWORD=2\n[Reviewers]\n00:STRING=D,,3\n02:STRING=D,12,3"),
     );
     expect([record.stId, record.bExistEval, record.gCmpMdl, record.gmixScoreItemsCmpMdl]).toEqual([
       "7",
@@ -222,7 +218,7 @@ describe("evaluations", () => {
     ]);
     const scored = new C360Check(
       "7",
-      config(
+      tree(
         `[CmpMdl\\0]\nID:DWORD=4\n[Eval]\n4:DWORD=0\nTimestamp:${march}\n[Score\\Items]\n4:FLOAT=0.5\n[Comments]\n5:STRING=a`,
       ),
     );
@@ -232,7 +228,7 @@ describe("evaluations", () => {
       scored.stTimestamp,
       scored.gEvalComments,
     ]).toEqual([0, 0.5, "2024-03-01", [{ stComments: "a" }]]);
-    const row = new CPart360Check("3", config("SubmitTime:QWORD=0\nState:DWORD=0"));
+    const row = new CPart360Check("3", tree("SubmitTime:QWORD=0\nState:DWORD=0"));
     const cells = pe.Get360CheckMgr().Trans360CheckInfo(row);
     expect([cells.length, cells[0], cells[5], cells[14], pe.Get360CheckMgr().GetState(true).at(-1)]).toEqual([
       16,
@@ -246,7 +242,7 @@ describe("evaluations", () => {
   it("of departments: scores by target, and levels with their bands", () => {
     const record = new CDptCheck(
       "8",
-      config(`[Targets\\5]\nCategory:STRING=c\nTarget:STRING=five\n[Targets\\5\\Criteria\\000]\nDesc:STRING=d\n_Floor:DWORD=60
+      tree(`[Targets\\5]\nCategory:STRING=c\nTarget:STRING=five\n[Targets\\5\\Criteria\\000]\nDesc:STRING=d\n_Floor:DWORD=60
         [Targets\\6]\nCategory:STRING=c2\nTarget:STRING=six\n[Score\\Items]\n9:FLOAT=1.5
         [Eval]\nComments:STRING=x\nIs DLF:BOOL=yes\nTimestamp:${march}\n5:DWORD=88`),
     );
@@ -261,7 +257,7 @@ describe("evaluations", () => {
     expect([record.stTargetCategory, record.tblTargetLevel]).toEqual(["c2", { 5: [[1, "d", "60-69"]], 6: [] }]);
     record.cfgPermInfo.WriteDWord("", "#hr.pe.dpt.score.", 2);
     expect([record.ScoreCanEdit(), record.ScoreCanRead(), new CDptCheck().stTargetCategory]).toEqual([true, false, ""]);
-    const cells = pe.GetDptCheckMgr().TransDptCheckInfo(new CPartDptCheck("1", config("State:DWORD=5")));
+    const cells = pe.GetDptCheckMgr().TransDptCheckInfo(new CPartDptCheck("1", tree("State:DWORD=5")));
     expect([cells.length, cells[12], pe.GetDptCheckMgr().GetCurEditDptCheckGroupId()]).toEqual([
       14,
       "hr_pe.dpt.state_list",
@@ -274,7 +270,7 @@ describe("evaluations", () => {
       `[Goals\\10\\Routine\\${id}]\nNumber:STRING=${id}\nState:DWORD=${state}\nWeightedScore:FLOAT=7\n${more}`;
     const record = new CEmployeCheck(
       "1",
-      config(`ID:QWORD=9007199254740993\nState:DWORD=1795\n[Goals\\2]\nState:DWORD=1\n[Goals\\10]\nState:DWORD=2\nDurationDays:DWORD=3
+      tree(`ID:QWORD=9007199254740993\nState:DWORD=1795\n[Goals\\2]\nState:DWORD=1\n[Goals\\10]\nState:DWORD=2\nDurationDays:DWORD=3
         [Goals\\10\\Uplink]\nGoalID:DWORD=4\n[Final]\nGrade Adjustment:DWORD=4294967295
         ${routine(1, 0, "EvalStatus:DWORD=3")}\n${routine(2, 1, "EvalStatus:DWORD=0")}\n${routine(3, 1, "EvalStatus:DWORD=2")}
         [Goals\\10\\Project\\9]\nNumber:STRING=10
@@ -330,7 +326,7 @@ describe("goals and plans", () => {
     const text = `_AvaPrdEndLst:STRING=${ends.join(",")}\n[SchdPrd]\nBegin Day:QWORD=${day(1)}
       [CumuValues]\n${ends[1]}:FLOAT=-3.6\n${ends[3]}:FLOAT=2.5
       [Scores\\0]\nPrdEnd Day:QWORD=${ends[0]}\nScore:DWORD=50\n[Scores\\1]\nPrdEnd Day:QWORD=${ends[0]}\nScore:FLOAT=87.5\nQuantity:FLOAT=0`;
-    const rows = new CRoutine(1, config(text)).gEvaList;
+    const rows = new CRoutine(1, tree(text)).gEvaList;
     expect(
       rows.map(([, period, sum, quantity, score, , isEvaluated, , ...proposed]) => [
         period,
@@ -346,12 +342,12 @@ describe("goals and plans", () => {
       ["2024-03-01 - 2024-03-31", "", "", "", false, "", 100],
       ["2024-04-01 - 2024-04-30", 2.5, "", "", false, "", 103],
     ]);
-    const byQuantity = new CRoutine(1, config(`${text}\n[Ration]\nUnit:STRING=kg`)).gEvaList;
+    const byQuantity = new CRoutine(1, tree(`${text}\n[Ration]\nUnit:STRING=kg`)).gEvaList;
     expect(byQuantity.slice(1, 3).map((row) => row.slice(-2))).toEqual([
       [-3.6, ""],
       ["", 100],
     ]);
-    expect([new CRoutine().gEvaList, new CRoutine(1, config("_AvaPrdEndLst:STRING=1")).gEvaList[0]![1]]).toEqual([
+    expect([new CRoutine().gEvaList, new CRoutine(1, tree("_AvaPrdEndLst:STRING=1")).gEvaList[0]![1]]).toEqual([
       [],
       " - 1969-12-31",
     ]);
@@ -360,11 +356,11 @@ describe("goals and plans", () => {
   it("numbers read as people read them, and a fraction is a percentage", () => {
     const goal = new CEmpGoal(
       3,
-      config("[Project\\5]\nNumber:STRING=1.10\n[Project\\6]\nNumber:STRING=1.9\n[Routine\\1]\nEvalStatus:DWORD=3"),
+      tree("[Project\\5]\nNumber:STRING=1.10\n[Project\\6]\nNumber:STRING=1.9\n[Routine\\1]\nEvalStatus:DWORD=3"),
     );
     expect(goal.GetProject().map(([id]) => id)).toEqual(["6", "5"]);
     expect(goal.GetRoutine()[0]!.at(-1)).toBe("");
-    const project = new CProject(3, config("Percentage:FLOAT=0.57\n_Rating:DWORD=0\n[Co-workers]\n00:STRING=D,,3"));
+    const project = new CProject(3, tree("Percentage:FLOAT=0.57\n_Rating:DWORD=0\n[Co-workers]\n00:STRING=D,,3"));
     expect([project.nPercentage, project.bExistRating, project.bExistRation, project.iRation]).toEqual([
       57,
       true,
@@ -376,7 +372,7 @@ describe("goals and plans", () => {
   it("pending plans are handed over once; other states have no title", () => {
     const goals = pe.GetEmpGoalMgr();
     goals.RefreshProcessedPlan(
-      config("[0]\nPending Status:DWORD=21\n[Schd]\n[2]\nPending Status:DWORD=4\nPeriod:DWORD=0"),
+      tree("[0]\nPending Status:DWORD=21\n[Schd]\n[2]\nPending Status:DWORD=4\nPeriod:DWORD=0"),
     );
     expect(goals.GetPlanInfo().map((row) => [row[0], row[11], row[12], row[13]])).toEqual([
       ["0", "〈Invalid〉", "Processed", "〈None〉"],

@@ -1,5 +1,4 @@
 import { beforeEach, expect, it } from "vitest";
-import { CConfig } from "#records";
 import shellPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
@@ -23,12 +22,6 @@ beforeEach(() => {
 
 const _live = "Deprecated:QWORD=0";
 const _retired = "Deprecated:QWORD=1609459200000000";
-function _config(text: string): CConfig {
-  const tree = new CConfig();
-  tree.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
-  return tree;
-}
-
 it("the start fills all tables from one answer", async () => {
   await pe.BatchRetriveList({ bShowLoadMask: false });
   expect(server.asked).toEqual(["GET /KVB/DAPI/HR/PE/BatchRetriveList"]);

@@ -4,6 +4,7 @@ import shellPack from "../../../lpk/en/main/shell.json";
 import workflowPack from "../../../lpk/en/main/workflow.json";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { tree } from "../../../server/ini.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { setMainPack } from "../../../src/app/lpk.ts";
 import { models, setModels } from "../../../src/app/models.ts";
@@ -33,12 +34,6 @@ beforeEach(async () => {
   await modules.mdlHRCMNMgr.BatchRetriveList();
   screens.showBox = () => {};
 });
-
-function tree(text: string): CConfig {
-  const config = new CConfig();
-  config.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
-  return config;
-}
 
 async function open(form: CConfig, o: Partial<Setting> = {}) {
   model = new CWftPerformanceUpdate();

@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { tree } from "../../../server/ini.ts";
 import { models, setModels } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
@@ -34,12 +35,10 @@ beforeEach(async () => {
 const columns = "[A]\nPrecursor:QWORD=0\nEmployee:DWORD=0\nLesson:QWORD=0\nHost:STRING=";
 async function open(rule: (form: Form, fields: Fields) => void, o: { text?: string; isNew?: boolean } = {}) {
   const { text = columns, isNew = true } = o;
-  const tree = new CConfig();
-  tree.OpenIni(text.replaceAll("\n", "\r\n"));
   const model = new CWftVisit();
   const fields = model.fields;
   const type = { id: 1, title: "", model: CWftVisit, rules: { A: (form: Form) => rule(form, fields.A) } } as never;
-  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: models(), trees: [tree] };
+  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: models(), trees: [tree(text)] };
   const form = new LiveForm(type, model as never, { ...setting, request: CWorkFlow.begin(1) }, "");
   await form.build(isNew);
   return { form, fields: fields.A };

@@ -1,6 +1,7 @@
 /** Request types as business modules declare them: growing lines, totals, pickers that fill others. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { answerInProcess } from "../../../server/in-process.ts";
+import { tree } from "../../../server/ini.ts";
 import { models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
@@ -16,12 +17,6 @@ beforeEach(async () => {
   setModels(new CModelMgr());
   await models().BatchRetriveList();
 });
-
-const tree = (text: string): CConfig => {
-  const config = new CConfig();
-  config.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
-  return config;
-};
 
 async function open(type: object, model: object, form: CConfig, o: Partial<Setting> & { isBlank?: boolean } = {}) {
   const { isBlank = false, ...rest } = o;

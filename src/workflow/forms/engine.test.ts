@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { tree } from "../../../server/ini.ts";
 import { SetAddFlag } from "../../app/context.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { models, setModels } from "../../app/models.ts";
@@ -71,12 +72,6 @@ beforeEach(async () => {
   SetAddFlag({ name: "bAddWorkFlow", value: false });
   models().GetWorkFlowMgr().SetCurWf(new CWorkFlow().Import("7", new CConfig()));
 });
-
-const tree = (text: string) => {
-  const config = new CConfig();
-  config.OpenIni(text.trim().replaceAll("\n", "\r\n"));
-  return config;
-};
 
 type Panels = { pnlRequestInfoForm: WftFormPanel<LiveForm>; pnlApproveInfoForm: WftFormPanel<LiveForm> };
 function panels(): Panels {

@@ -1,5 +1,6 @@
 /** Lines that people fill in, and lists that a form makes. */
 import { expect, it } from "vitest";
+import { tree } from "../../../server/ini.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { LiveForm } from "./engine.ts";
@@ -10,10 +11,8 @@ import { lineText } from "./line-brief.ts";
 import type { RequestPicker } from "./request-picker.ts";
 
 async function open<F extends Kinds>(A: FieldSet<F>, text: string, isNew = false) {
-  const tree = new CConfig();
-  tree.OpenIni(text.trim().replace(/\n\s*/g, "\r\n"));
   const model = new (formModel({ A }))();
-  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: {} as never, trees: [tree] };
+  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: {} as never, trees: [tree(text)] };
   const type = { id: 1, title: "", model: Object } as never;
   const form = new LiveForm(type, model as never, { ...setting, request: CWorkFlow.begin(1) }, "");
   await form.build(isNew);

@@ -1,6 +1,7 @@
 /** Values on their way from a stored request or a scheme's columns into a form, and back. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { answerInProcess } from "../../../server/in-process.ts";
+import { tree as ini, lines } from "../../../server/ini.ts";
 import { models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
@@ -18,11 +19,7 @@ beforeEach(async () => {
   await models().BatchRetriveList();
 });
 
-function tree(text: string): CConfig {
-  const config = new CConfig();
-  config.OpenIni(`[A]\r\n${text.trim().replace(/\n\s*/g, "\r\n")}`);
-  return config;
-}
+const tree = (text: string) => ini(`[A]\n${text.trim()}`);
 
 async function open<F extends Kinds>(fields: F | FieldSet<F>, text: string, isNew = false) {
   const A = "order" in fields ? (fields as FieldSet<F>) : k.fieldSet("A", fields as F);
@@ -37,8 +34,6 @@ async function open<F extends Kinds>(fields: F | FieldSet<F>, text: string, isNe
   await form.build(isNew);
   return { form, model, fields: model.fields.A, sent: () => form.export().ObtainSubkey("A") };
 }
-
-const lines = (section: CConfig): string[] => section.SaveIni().trim().split("\r\n");
 
 describe("a value", () => {
   const big = "9223372036854775807";
@@ -179,11 +174,6 @@ it("other code may fill a section as it knows it: with times as texts, and the t
 });
 
 it("other code gives a section's lines as a tree; a kept section is filled like the others", () => {
-  const ini = (text: string) => {
-    const config = new CConfig();
-    config.OpenIni(text.replaceAll("\n", "\r\n"));
-    return config;
-  };
   const A = k.fieldSet("A", { "Pay Type": k.choice("dword", "T"), Grid: k.lines({ Sum: k.number("double", "S") }) });
   const Travel = k.kept({ Precursor: k.request("P", {}) });
   const stored =

@@ -1,0 +1,10 @@
+/** For tests: config trees as they are stored, indented like the code around them. */
+import { CConfig } from "../src/core/config.ts";
+
+export function tree(text: string): CConfig {
+  const config = new CConfig();
+  config.OpenIni(text.trim().replace(/\r?\n\s*/g, "\r\n"));
+  return config;
+}
+
+export const lines = (section: CConfig): string[] => section.SaveIni().trim().split("\r\n");
