@@ -1,10 +1,12 @@
 /** What the start does without comes with the view: postings, talents, and the full records of providers. */
 import { models } from "#client";
+import { offerQueryFields } from "#forms";
 import { CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr } from "./extensions.ts";
 import type { CStaffingModelMgr } from "./model-mgr.ts";
 import { CJobPosMgr } from "./postings.ts";
 import { CExamPro, CTalPro } from "./provider-records.ts";
-import { offerQueries } from "./query-fields.ts";
+import { listedFields, recordFields } from "./query/postings.ts";
+import { talentFields } from "./query/talents.ts";
 import { CTalentMgr } from "./talents.ts";
 
 export function completeManagers(managers: CStaffingModelMgr): void {
@@ -17,5 +19,7 @@ export function completeManagers(managers: CStaffingModelMgr): void {
   const rights = models().GetAppMgr().PermInfoPropForApp();
   const { mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr } = managers;
   for (const manager of [mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr]) manager.SetPermInfo(rights);
-  offerQueries(managers);
+  offerQueryFields(mdlJobPostingMgr, listedFields(), recordFields());
+  const { basic, advanced } = talentFields(managers);
+  offerQueryFields(mdlTalentMgr, basic, advanced);
 }

@@ -167,7 +167,8 @@ function followPosting({ fields, models, on, task, isNew }: Form<ReturnType<type
       const isOwn = stored?.value && stored.posting === posting.value;
       if (isOwn && !offered.some(({ value }) => value === stored.value)) offered.unshift(stored);
       candidate.choices = offered;
-      candidate.value = offered.some(({ value }) => value === chosen) ? chosen : "";
+      if (!offered.some(({ value }) => value === chosen)) chosen = "";
+      candidate.value = chosen;
     },
   });
 }

@@ -80,14 +80,21 @@ describe("an interview", () => {
     await form.settled();
     const [first, second] = info.CandiID.choices as { value: string; text: string }[];
     expect(info.CandiID.choices).toHaveLength(2);
-    info.CandiID.input(second!.value);
-    info.JobPosting.input(ids[1]!);
+    const chooseBeside = async (candidate: string, posting: string) => {
+      info.CandiID.input(candidate);
+      info.JobPosting.input(posting);
+      await form.settled();
+      return info.CandiID.value;
+    };
+    expect(await chooseBeside(first!.value, ids[1]!)).toBe(first!.value);
+    info.JobPosting.input(ids[0]!);
     await form.settled();
-    const offered = info.CandiID.choices.map(({ value }) => value);
-    expect(info.CandiID.value).toBe(offered.includes(second!.value) ? second!.value : "");
+    expect(await chooseBeside(second!.value, ids[1]!)).toBe("");
+    // who has gone doesn't come back by himself; only the newest of two choices counts
     info.JobPosting.input(ids[2]!);
     info.JobPosting.input(ids[0]!);
     await form.settled();
+    expect(info.CandiID.value).toBe("");
     info.CandiID.input(first!.value);
     expect(saved()).toEqual(
       expect.arrayContaining([

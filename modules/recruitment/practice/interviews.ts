@@ -1,78 +1,13 @@
-/** From a requisition to a hire, on the practice server. */
-import { CConfig, GetNowDate } from "#records";
+/** Who is interviewed and hired, on the practice server. */
+import { GetNowDate } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import type { Scheme } from "../../../server/schemes.ts";
-import { values } from "../../../server/trees.ts";
 import { CandidateState } from "../records-postings.ts";
 import { requestTypes } from "../request-types.ts";
+import { mustHave } from "./must-have.ts";
 import type { Postings } from "./postings.ts";
-import type { Quotas } from "./quotas.ts";
-
-const { nJobRequstionWftId, nInterviewWftId, nHireWftId } = requestTypes;
-
-function mustHave(section: CConfig, names: readonly string[]): void {
-  const missing = names.find((name) => ["", "0"].includes(String(section.ReadRawValue("", name) ?? "")));
-  if (missing) throw new Refusal("err.hr.stf.wf.incomplete", missing, 400);
-}
-
-/** Of a job that the company's table has under this id. */
-type JobOf = (id: number) => { stTitle: string; nGrade: number; stLevel: string } | undefined;
-
-export function addRequisitions(company: Company, quotas: Quotas, postings: Postings, jobOf: JobOf): Scheme {
-  const made = new WeakMap<Request, CConfig>();
-  const asked = ({ form }: Request) => {
-    const job = form.ObtainSubkeyIfExist("Job Requstion");
-    return { job, department: job.ReadString("", "Department"), count: job.ReadDWord("", "Hire Count") };
-  };
-  return requestsOf(company).addScheme({
-    name: "招聘申请",
-    type: nJobRequstionWftId,
-    columns: {
-      "Job Requstion": {
-        Precursor: "qword",
-        Department: "text",
-        JobPos: "dword",
-        Site: "dword",
-        "Hire Count": "dword",
-        Reason: "text",
-      },
-    },
-    steps: [{ path: "M,1" }, { path: "R,2" }],
-    check(request) {
-      const { job, department, count } = asked(request);
-      mustHave(job, ["Department", "JobPos", "Site", "Hire Count"]);
-      quotas.allocate(department, count);
-    },
-    supplements: (request) => made.get(request) ?? new CConfig(),
-    extInfo(request) {
-      const { count } = asked(request);
-      const allocation = made.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
-      return [count, count - (allocation?.ReadDWord("", "") ?? 0)];
-    },
-    approved(request) {
-      const { job, department, count } = asked(request);
-      const gAllocations = quotas.allocate(department, count);
-      quotas.take(gAllocations);
-      const nJobPos = job.ReadDWord("", "JobPos");
-      const { stTitle = "", nGrade = 0, stLevel = "" } = jobOf(nJobPos) ?? {};
-      const posting = postings.add({
-        ...postings.place(department, job.ReadDWord("", "Site")),
-        nJobPos,
-        stJobName: stTitle,
-        nJobGrade: nGrade,
-        stJobLevel: stLevel,
-        nJobCount: count,
-        nCreator: request.applicant.id,
-        stPrecursor: request.id,
-        gAllocations,
-      });
-      const supplements = { Successor: BigInt(posting), "JobCount Alloc.": Object.fromEntries(gAllocations) };
-      made.set(request, values(supplements));
-    },
-  });
-}
 
 const recordColumns = {
   "Interview Record": {
@@ -105,7 +40,7 @@ function resultOf({ form, decisions }: Request) {
 export function addInterviews(company: Company, postings: Postings): Scheme {
   return requestsOf(company).addScheme({
     name: "面试流程",
-    type: nInterviewWftId,
+    type: requestTypes.nInterviewWftId,
     columns: {
       "Interview Info": {
         JobPosting: "qword",
@@ -160,7 +95,7 @@ export function addInterviews(company: Company, postings: Postings): Scheme {
 export function addHires(company: Company, postings: Postings): Scheme {
   return requestsOf(company).addScheme({
     name: "录用申请",
-    type: nHireWftId,
+    type: requestTypes.nHireWftId,
     columns: {
       "Hire Info": {
         JobPosting: "qword",

@@ -1,0 +1,67 @@
+/** Who asks for new people, on the practice server. */
+import { CConfig } from "#records";
+import type { Company } from "../../../server/company.ts";
+import { type Request, requestsOf } from "../../../server/requests.ts";
+import type { Scheme } from "../../../server/schemes.ts";
+import { values } from "../../../server/trees.ts";
+import { requestTypes } from "../request-types.ts";
+import { mustHave } from "./must-have.ts";
+import type { Postings } from "./postings.ts";
+import type { Quotas } from "./quotas.ts";
+
+/** Of a job that the company's table has under this id. */
+type JobOf = (id: number) => { stTitle: string; nGrade: number; stLevel: string } | undefined;
+
+export function addRequisitions(company: Company, quotas: Quotas, postings: Postings, jobOf: JobOf): Scheme {
+  const made = new WeakMap<Request, CConfig>();
+  const asked = ({ form }: Request) => {
+    const job = form.ObtainSubkeyIfExist("Job Requstion");
+    return { job, department: job.ReadString("", "Department"), count: job.ReadDWord("", "Hire Count") };
+  };
+  return requestsOf(company).addScheme({
+    name: "招聘申请",
+    type: requestTypes.nJobRequstionWftId,
+    columns: {
+      "Job Requstion": {
+        Precursor: "qword",
+        Department: "text",
+        JobPos: "dword",
+        Site: "dword",
+        "Hire Count": "dword",
+        Reason: "text",
+      },
+    },
+    steps: [{ path: "M,1" }, { path: "R,2" }],
+    check(request) {
+      const { job, department, count } = asked(request);
+      mustHave(job, ["Department", "JobPos", "Site", "Hire Count"]);
+      quotas.allocate(department, count);
+    },
+    supplements: (request) => made.get(request) ?? new CConfig(),
+    extInfo(request) {
+      const { count } = asked(request);
+      const allocation = made.get(request)?.ObtainSubkeyIfExist("JobCount Alloc.");
+      return [count, count - (allocation?.ReadDWord("", "") ?? 0)];
+    },
+    approved(request) {
+      const { job, department, count } = asked(request);
+      const gAllocations = quotas.allocate(department, count);
+      quotas.take(gAllocations);
+      const nJobPos = job.ReadDWord("", "JobPos");
+      const { stTitle = "", nGrade = 0, stLevel = "" } = jobOf(nJobPos) ?? {};
+      const posting = postings.add({
+        ...postings.place(department, job.ReadDWord("", "Site")),
+        nJobPos,
+        stJobName: stTitle,
+        nJobGrade: nGrade,
+        stJobLevel: stLevel,
+        nJobCount: count,
+        nCreator: request.applicant.id,
+        stPrecursor: request.id,
+        gAllocations,
+      });
+      const supplements = { Successor: BigInt(posting), "JobCount Alloc.": Object.fromEntries(gAllocations) };
+      made.set(request, values(supplements));
+    },
+  });
+}
