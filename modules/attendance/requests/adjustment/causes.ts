@@ -33,8 +33,11 @@ function followPicker<M>(
     facts,
     isUndone: true,
     fill(request) {
-      if (request.nSchemeType !== type) ShowError(lpk("Error"), lpk("err.wft.invalid"));
-      else fill(new Model(request.cfgForm as never), request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm"));
+      if (request.nSchemeType !== type) {
+        ShowError(lpk("Error"), lpk("err.wft.invalid"));
+        return false;
+      }
+      fill(new Model(request.cfgForm as never), request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm"));
     },
   });
   form.on([employee], () => {

@@ -218,7 +218,7 @@ describe("an adjustment after a leave", () => {
     expect(leave().Precursor.query).toMatchObject({ nExportFor: 3, nTarget: 2 });
   });
 
-  it("counts whole days where the type does; a leave that can't be loaded leaves all as it was", async () => {
+  it("counts whole days where the type does; a request that can't be loaded or is no leave changes nothing", async () => {
     const form = await begin("销假", adjusted());
     leave().Precursor.input(citable(2, "4320,24"));
     await form.settled();
@@ -236,6 +236,10 @@ describe("an adjustment after a leave", () => {
     leave().Precursor.input("12345");
     await form.settled();
     expect([words(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 1]);
+    const request = { scheme: schemeOf("计件统计"), applicant: 1, state: 3, days: 9, form: {} };
+    leave().Precursor.input(requestsOf(practice.server.company).seed(request).id);
+    await form.settled();
+    expect([words(), info()["Vacation Type"].text, practice.boxes.length]).toEqual([before, "婚假", 2]);
   });
 
   it("a step in which nobody has said a size begins with it", async () => {
@@ -257,7 +261,7 @@ describe("an adjustment after a leave", () => {
   });
 });
 
-it("a trip gives its days, a compensation its hours", async () => {
+it("a trip gives its days", async () => {
   const form = await begin("出差补休", schemeOf("出差补休").steps[0]!.fields!.SaveIni());
   const travel = forms.model.fields["Travel Info"];
   info()["Vacation Type"].input(1);
@@ -279,14 +283,16 @@ it("a trip gives its days, a compensation its hours", async () => {
   travel.Precursor.input("0");
   await form.settled();
   expect(trips).not.toHaveBeenCalled();
+});
 
-  const other = await begin("假期补偿", schemeOf("假期补偿").steps[0]!.fields!.SaveIni());
+it("a compensation gives its hours, and none of them to another type", async () => {
+  const form = await begin("假期补偿", schemeOf("假期补偿").steps[0]!.fields!.SaveIni());
   const compensation = forms.model.fields["Compensation Info"]["Comp. Minutes"];
   info()["Vacation Type"].input(1);
   compensation.input(90);
   expect([
     balance()["Remaining Minutes Detla"].value,
-    lines(other.export().ObtainSubkey("Compensation Info")).sort(),
+    lines(form.export().ObtainSubkey("Compensation Info")).sort(),
   ]).toEqual([90, ["!Comp. Minutes:STRING=1.5,h", "Comp. Minutes:DWORD=90"]]);
   info()["Vacation Type"].input(2);
   expect([compensation.value, compensation.unit, balance()["Remaining Minutes Detla"].value]).toEqual([null, 1440, 0]);

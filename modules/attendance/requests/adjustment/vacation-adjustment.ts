@@ -52,9 +52,10 @@ export const vacationAdjustment = defineWorkflow({
     const balance = new AdjustedBalance(form, () => causedMinutes(form));
     const compensation = form.fields["Compensation Info"]["Comp. Minutes"];
     const typeChanged = () => {
-      balance.show();
+      // the adjustment that shows then follows from it
       compensation.value = null;
       compensation.unit = balance.unit;
+      balance.show();
     };
     return {
       "Vacation Info": () => infoRules(form, balance, typeChanged),
