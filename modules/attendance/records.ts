@@ -1,8 +1,6 @@
 /** The rows of the module's tables, in the order of the wire. The practice server uses them too. */
 import {
   as,
-  BITS_READ,
-  BITS_WRITE,
   bool,
   type CConfig,
   type Column,
@@ -40,10 +38,8 @@ const period = {
 };
 export class CPartAmPrd extends listRow(period) {}
 export class CAmPrd extends withRights(fullRecord(period), {
-  AmPrdBasicCanRead: ["#hr.am.period.basic.", BITS_READ],
-  AmPrdBasicCanWrite: ["#hr.am.period.basic.", BITS_WRITE],
-  AmPrdCustCanRead: ["#hr.am.period.cust.", BITS_READ],
-  AmPrdCustCanWrite: ["#hr.am.period.cust.", BITS_WRITE],
+  AmPrdBasic: "#hr.am.period.basic.",
+  AmPrdCust: "#hr.am.period.cust.",
 }) {}
 
 // ---- schedule rules ----

@@ -1,19 +1,5 @@
 /** A working-time rule with its week, holidays and punch windows. */
-import {
-  as,
-  BITS_READ,
-  BITS_WRITE,
-  bool,
-  type Column,
-  double,
-  dword,
-  fullRecord,
-  key,
-  nested,
-  rows,
-  text,
-  withRights,
-} from "#records";
+import { as, bool, type Column, double, dword, fullRecord, key, nested, rows, text, withRights } from "#records";
 import { clock, scheduleRule } from "./records.ts";
 
 type WeekDay = [day: string, begin: string, breakBegin: string, breakEnd: string, end: string];
@@ -109,10 +95,7 @@ const wholeRule = fullRecord({
 });
 
 export class CSchdRule extends withRights(wholeRule, {
-  BasicCanRead: ["#hr.am.schdrule.basic.", BITS_READ],
-  BasicCanWrite: ["#hr.am.schdrule.basic.", BITS_WRITE],
-  CustCanRead: ["#hr.am.schdrule.cust.", BITS_READ],
-  CustCanWrite: ["#hr.am.schdrule.cust.", BITS_WRITE],
-  FurtherCanRead: ["#hr.am.schdrule.further.", BITS_READ],
-  FurtherCanWrite: ["#hr.am.schdrule.further.", BITS_WRITE],
+  Basic: "#hr.am.schdrule.basic.",
+  Cust: "#hr.am.schdrule.cust.",
+  Further: "#hr.am.schdrule.further.",
 }) {}

@@ -1,25 +1,11 @@
 import { ExtensionMgr, extension, type Failure, Service } from "#client";
-import {
-  BITS_READ,
-  BITS_WRITE,
-  bool,
-  type Column,
-  double,
-  or,
-  qword,
-  ReadDate,
-  ReadTime,
-  TimeFormat,
-  withRights,
-} from "#records";
+import { bool, type Column, double, or, qword, ReadDate, ReadTime, TimeFormat, withRights } from "#records";
 import { siteSections } from "./sections.ts";
 
 /** What this module keeps of a site: its schedule rules, and where people punch. */
 export class CExtSite extends withRights(extension(siteSections), {
-  SchedulingCanRead: ["#site.hr.scheduling.", BITS_READ],
-  SchedulingCanWrite: ["#site.hr.scheduling.", BITS_WRITE],
-  GpsAttCanRead: ["#site.hr.gps-att.", BITS_READ],
-  GpsAttCanWrite: ["#site.hr.gps-att.", BITS_WRITE],
+  Scheduling: "#site.hr.scheduling.",
+  GpsAtt: "#site.hr.gps-att.",
 }) {}
 
 const onlyYes: Column<boolean | undefined> = {

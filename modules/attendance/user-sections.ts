@@ -1,16 +1,13 @@
 import { ExtensionMgr, extension, models, type RecordExtInfo } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, withRights } from "#records";
+import { BIT_MANAGE, withRights } from "#records";
 import { Balance } from "./balances.ts";
 import { userSections } from "./sections.ts";
 
 /** What this module keeps of a user: how they work and are counted, and what they have of each kind of leave. */
 export class CUserExt extends withRights(extension(userSections), {
-  VacationCanRead: ["#user.hr.vacation.", BITS_READ],
-  VacationCanWrite: ["#user.hr.vacation.", BITS_WRITE],
-  SchedulingCanRead: ["#user.hr.scheduling.", BITS_READ],
-  SchedulingCanWrite: ["#user.hr.scheduling.", BITS_WRITE],
-  AttendtypeCanRead: ["#user.hr.attendtype.", BITS_READ],
-  AttendtypeCanWrite: ["#user.hr.attendtype.", BITS_WRITE],
+  Vacation: "#user.hr.vacation.",
+  Scheduling: "#user.hr.scheduling.",
+  Attendtype: "#user.hr.attendtype.",
 }) {
   /** The visible balances as desktop pages know them, with the texts that held when they were made. */
   declare gVacation: Balance["row"][];

@@ -1,7 +1,5 @@
 /** A kind of leave with the rules by which the server grants it. The client carries them and computes none. */
 import {
-  BITS_READ,
-  BITS_WRITE,
   type CConfig,
   type Column,
   day,
@@ -156,12 +154,9 @@ const wholeType = fullRecord({
 });
 
 export class CVacationType extends withRights(wholeType, {
-  BasicCanRead: ["#hr.am.vatype.basic.", BITS_READ],
-  BasicCanWrite: ["#hr.am.vatype.basic.", BITS_WRITE],
-  FurtherCanRead: ["#hr.am.vatype.further.", BITS_READ],
-  FurtherCanWrite: ["#hr.am.vatype.further.", BITS_WRITE],
-  CustCanRead: ["#hr.am.vatype.cust.", BITS_READ],
-  CustCanWrite: ["#hr.am.vatype.cust.", BITS_WRITE],
+  Basic: "#hr.am.vatype.basic.",
+  Further: "#hr.am.vatype.further.",
+  Cust: "#hr.am.vatype.cust.",
 }) {
   /** Who the type binds to is only written back while it binds by itself. */
   declare bChangeAutoBind: boolean;

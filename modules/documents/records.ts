@@ -1,7 +1,5 @@
 import {
   attachments,
-  BITS_READ,
-  BITS_WRITE,
   type Column,
   dword,
   editorRows,
@@ -35,12 +33,9 @@ const wholeFolder = fullRecord({
 });
 
 export class CDocTree extends withRights(wholeFolder, {
-  CustCanWrite: ["#gen.dmgr.doctree.cust.", BITS_WRITE],
-  CustCanRead: ["#gen.dmgr.doctree.cust.", BITS_READ],
-  BasicCanWrite: ["#gen.dmgr.doctree.basic.", BITS_WRITE],
-  BasicCanRead: ["#gen.dmgr.doctree.basic.", BITS_READ],
-  FurtherCanWrite: ["#gen.dmgr.doctree.further.", BITS_WRITE],
-  FurtherCanRead: ["#gen.dmgr.doctree.further.", BITS_READ],
+  Cust: "#gen.dmgr.doctree.cust.",
+  Basic: "#gen.dmgr.doctree.basic.",
+  Further: "#gen.dmgr.doctree.further.",
 }) {
   GetPathName(): string[] {
     return stepsOf(this.stName);
@@ -91,8 +86,7 @@ const wholeDocument = record({
 });
 
 export class CDoc extends withRights(wholeDocument, {
-  BasicCanWrite: ["#gen.dmgr.doc.basic.", BITS_WRITE],
-  BasicCanRead: ["#gen.dmgr.doc.basic.", BITS_READ],
+  Basic: "#gen.dmgr.doc.basic.",
 }) {
   GetAttInfo() {
     return this.iAttInfo.GetAttInfo();

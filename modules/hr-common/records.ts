@@ -1,8 +1,6 @@
 /** What the module's tables and sections hold, in the order of the wire. The practice server uses it too. */
 import {
   as,
-  BITS_READ,
-  BITS_WRITE,
   type CConfig,
   type Column,
   day,
@@ -56,12 +54,9 @@ export class CJobPosition extends withRights(
     cfgExt: subtree("Ext."),
   }),
   {
-    JobPositionBasicCanRead: ["#hr.jobpos.basic.", BITS_READ],
-    JobPositionBasicCanWrite: ["#hr.jobpos.basic.", BITS_WRITE],
-    PayGrdCanRead: ["#hr.jobpos.paygrd.", BITS_READ],
-    PayGrdCanWrite: ["#hr.jobpos.paygrd.", BITS_WRITE],
-    JobPositionCustCanRead: ["#hr.jobpos.cust.", BITS_READ],
-    JobPositionCustCanWrite: ["#hr.jobpos.cust.", BITS_WRITE],
+    JobPositionBasic: "#hr.jobpos.basic.",
+    PayGrd: "#hr.jobpos.paygrd.",
+    JobPositionCust: "#hr.jobpos.cust.",
   },
 ) {
   /** Who holds the job: the manager asks for it. */
@@ -87,12 +82,9 @@ const payGrade = {
 export class CPartPayGrd extends listRow(payGrade) {}
 
 export class CPayGrd extends withRights(fullRecord(payGrade), {
-  BasicCanRead: ["#hr.paygrd.basic.", BITS_READ],
-  BasicCanWrite: ["#hr.paygrd.basic.", BITS_WRITE],
-  SalaryCanRead: ["#hr.paygrd.salary.", BITS_READ],
-  SalaryCanWrite: ["#hr.paygrd.salary.", BITS_WRITE],
-  CustCanRead: ["#hr.paygrd.cust.", BITS_READ],
-  CustCanWrite: ["#hr.paygrd.cust.", BITS_WRITE],
+  Basic: "#hr.paygrd.basic.",
+  Salary: "#hr.paygrd.salary.",
+  Cust: "#hr.paygrd.cust.",
 }) {}
 
 // ---- competency models ----
@@ -121,10 +113,8 @@ const competency = { nType: dword("Type"), stNum: text("Num."), stName: text("Na
 export class CPartCmpMdl extends listRow(competency) {}
 
 export class CCmpMdl extends withRights(fullRecord({ ...competency, gLvList: levels }), {
-  CmpMdlBasicCanRead: ["#hr.compmdl.basic.", BITS_READ],
-  CmpMdlBasicCanWrite: ["#hr.compmdl.basic.", BITS_WRITE],
-  CmpMdlCustCanRead: ["#hr.compmdl.cust.", BITS_READ],
-  CmpMdlCustCanWrite: ["#hr.compmdl.cust.", BITS_WRITE],
+  CmpMdlBasic: "#hr.compmdl.basic.",
+  CmpMdlCust: "#hr.compmdl.cust.",
 }) {}
 
 // ---- bank-account sets ----
@@ -144,12 +134,9 @@ const accountSet = {
 export class CPartBankAcct extends listRow(accountSet) {}
 
 export class CBankAcct extends withRights(fullRecord(accountSet), {
-  BasicCanRead: ["#hr.bankacct.basic.", BITS_READ],
-  BasicCanWrite: ["#hr.bankacct.basic.", BITS_WRITE],
-  FurtherCanRead: ["#hr.bankacct.further.", BITS_READ],
-  FurtherCanWrite: ["#hr.bankacct.further.", BITS_WRITE],
-  CustCanRead: ["#hr.bankacct.cust.", BITS_READ],
-  CustCanWrite: ["#hr.bankacct.cust.", BITS_WRITE],
+  Basic: "#hr.bankacct.basic.",
+  Further: "#hr.bankacct.further.",
+  Cust: "#hr.bankacct.cust.",
 }) {}
 
 // ---- the sections of a user ----

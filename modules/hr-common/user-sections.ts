@@ -1,21 +1,15 @@
 import { ExtensionMgr, extension, lpkList, models } from "#client";
-import { BITS_READ, BITS_WRITE, withRights } from "#records";
+import { withRights } from "#records";
 import { userSections } from "./records.ts";
 
 /** What this module keeps of a user. */
 export class CUserExt extends withRights(extension(userSections), {
-  HRCMNEducationCanRead: ["#user.hr.edubak.", BITS_READ],
-  HRCMNEducationCanWrite: ["#user.hr.edubak.", BITS_WRITE],
-  HRCMNJobHistoryCanRead: ["#user.hr.jobhis.", BITS_READ],
-  HRCMNJobHistoryCanWrite: ["#user.hr.jobhis.", BITS_WRITE],
-  HRCMNWorkExpCanRead: ["#user.hr.workexp.", BITS_READ],
-  HRCMNWorkExpCanWrite: ["#user.hr.workexp.", BITS_WRITE],
-  HRCMNRPNCanRead: ["#user.hr.rnp.", BITS_READ],
-  HRCMNRPNCanWrite: ["#user.hr.rnp.", BITS_WRITE],
-  HRCMNJobPositionCanRead: ["#user.hr.jobpos.", BITS_READ],
-  HRCMNJobPositionCanWrite: ["#user.hr.jobpos.", BITS_WRITE],
-  BankAcctCanRead: ["#user.hr.bankacct.", BITS_READ],
-  BankAcctCanWrite: ["#user.hr.bankacct.", BITS_WRITE],
+  HRCMNEducation: "#user.hr.edubak.",
+  HRCMNJobHistory: "#user.hr.jobhis.",
+  HRCMNWorkExp: "#user.hr.workexp.",
+  HRCMNRPN: "#user.hr.rnp.",
+  HRCMNJobPosition: "#user.hr.jobpos.",
+  BankAcct: "#user.hr.bankacct.",
 }) {
   GetHrcmnSumJobHistoryLoS(): number {
     return this.gJobHisList.reduce((sum, { InternalLoS }) => sum + InternalLoS, 0);

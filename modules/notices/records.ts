@@ -1,7 +1,5 @@
 import {
   attachments,
-  BITS_READ,
-  BITS_WRITE,
   bool,
   type CAttMgr,
   CConfig,
@@ -73,10 +71,8 @@ const wholeNotice = record({
 });
 
 export class CInfo extends withRights(wholeNotice, {
-  BasicCanWrite: ["#gen.ipub.msg.basic.", BITS_WRITE],
-  BasicCanRead: ["#gen.ipub.msg.basic.", BITS_READ],
-  FurtherCanWrite: ["#gen.ipub.msg.further.", BITS_WRITE],
-  FurtherCanRead: ["#gen.ipub.msg.further.", BITS_READ],
+  Basic: "#gen.ipub.msg.basic.",
+  Further: "#gen.ipub.msg.further.",
 }) {
   /** Notices are sent by calls with values of their own. */
   override Export(tree = new CConfig()): CConfig {

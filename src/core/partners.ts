@@ -1,7 +1,6 @@
 /** Who works for the company from outside: providers of exams and talents, training institutions. */
 
 import type { CConfig } from "./config.ts";
-import { BITS_READ, BITS_WRITE } from "./permissions.ts";
 import { type Column, dword, nested, text } from "./record.ts";
 
 /** What lists show of one. */
@@ -47,12 +46,8 @@ export const partnerDetails = {
 /** For `withRights`: "#hr.trn.trnins." */
 export const partnerRights = (right: string) =>
   ({
-    BasicCanWrite: [`${right}basic.`, BITS_WRITE],
-    BasicCanRead: [`${right}basic.`, BITS_READ],
-    ContactCanWrite: [`${right}contact.`, BITS_WRITE],
-    ContactCanRead: [`${right}contact.`, BITS_READ],
-    AccountCanWrite: [`${right}account.`, BITS_WRITE],
-    AccountCanRead: [`${right}account.`, BITS_READ],
-    CustCanWrite: [`${right}cust.`, BITS_WRITE],
-    CustCanRead: [`${right}cust.`, BITS_READ],
+    Basic: `${right}basic.`,
+    Contact: `${right}contact.`,
+    Account: `${right}account.`,
+    Cust: `${right}cust.`,
   }) as const;

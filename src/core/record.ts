@@ -3,6 +3,7 @@ import { type Bag, readColumns, writeColumns } from "./column-groups.ts";
 import { type Columns, type Fields, type Id, qword, type RecordClass, text } from "./columns.ts";
 import { CConfig } from "./config.ts";
 import { NOT_VALID_Number, ReadTime } from "./date-time.ts";
+import { BITS_READ, BITS_WRITE } from "./permissions.ts";
 
 export * from "./column-groups.ts";
 export * from "./columns.ts";
@@ -153,22 +154,35 @@ export const record: Made<Row> = make(Row);
 export const listRow: Made<ListRow> = make(ListRow);
 export const fullRecord: Made<FullRecord> = make(FullRecord);
 
-type RightTests = Record<string, readonly [right: string, bits: number]>;
+type RightTests = Record<string, string | readonly [right: string, bits: number]>;
+type TestNames<R> = {
+  [N in keyof R & string]: R[N] extends string ? `${N}CanRead` | `${N}CanWrite` : N;
+}[keyof R & string];
 
-/** Tests of the rights on a record, as a table: `{ BasicCanRead: ["#hr.visit.basic.", BITS_READ] }`. */
+/**
+ * Tests of the rights on a record: `{ Basic: "#hr.visit.basic." }` gives `BasicCanRead` and `BasicCanWrite`,
+ * `{ CanClose: ["#hr.visit.", BIT_MANAGE] }` any other.
+ */
 export function withRights<A extends unknown[], T extends object, const R extends RightTests>(
   base: new (...args: A) => T,
   tests: R,
 ): new (
   ...args: A
-) => T & Record<keyof R, () => boolean> {
+) => T & Record<TestNames<R>, () => boolean> {
   class Made extends (base as unknown as typeof Row) {}
-  for (const [name, [right, bits]] of Object.entries(tests)) {
+  const add = (name: string, right: string, bits: number) =>
     Object.defineProperty(Made.prototype, name, {
       value(this: Made) {
         return this.may(right, bits);
       },
     });
+  for (const [name, test] of Object.entries(tests)) {
+    if (typeof test !== "string") {
+      add(name, ...test);
+      continue;
+    }
+    add(`${name}CanRead`, test, BITS_READ);
+    add(`${name}CanWrite`, test, BITS_WRITE);
   }
   return Made as never;
 }

@@ -1,4 +1,4 @@
-import { BITS_READ, BITS_WRITE, withRights } from "#records";
+import { withRights } from "#records";
 import { HREMPPLANTYPE } from "../codes.ts";
 import { byNumber, entriesOf, GetPlanSortNumber } from "../goals/plans.ts";
 import { GoalSample, sampleGoals, sampleProjects, sampleRoutines } from "./goal-sets.ts";
@@ -8,10 +8,8 @@ type Goal = NonNullable<GoalSample["iGoals"][number]>;
 
 /** Goals and plans are reached by their keys; what somebody takes out leaves its place empty. */
 export class CGoalModel extends withRights(namedByPath(GoalSample), {
-  CustCanWrite: ["#hr.pe.empsample.cust.", BITS_WRITE],
-  CustCanRead: ["#hr.pe.empsample.cust.", BITS_READ],
-  BasicCanWrite: ["#hr.pe.empsample.basic.", BITS_WRITE],
-  BasicCanRead: ["#hr.pe.empsample.basic.", BITS_READ],
+  Cust: "#hr.pe.empsample.cust.",
+  Basic: "#hr.pe.empsample.basic.",
 }) {
   GetGoals() {
     return entriesOf(this.iGoals).map((goal) => {

@@ -1,5 +1,5 @@
 /** Evaluation periods and department targets, in the order of the wire. The practice server uses them too. */
-import { as, BITS_READ, BITS_WRITE, day, dword, fullRecord, key, nested, rows, text, withRights } from "#records";
+import { as, day, dword, fullRecord, key, nested, rows, text, withRights } from "#records";
 import { period, span, target } from "./rows.ts";
 
 // ---- evaluation periods ----
@@ -17,10 +17,8 @@ const fullPeriod = fullRecord({
   iDptPePrdDef: nested("Dpt", span),
 });
 export class CPePrd extends withRights(fullPeriod, {
-  PePrdBasicCanRead: ["#hr.pe.period.basic.", BITS_READ],
-  PePrdBasicCanWrite: ["#hr.pe.period.basic.", BITS_WRITE],
-  PePrdCustCanRead: ["#hr.pe.period.cust.", BITS_READ],
-  PePrdCustCanWrite: ["#hr.pe.period.cust.", BITS_WRITE],
+  PePrdBasic: "#hr.pe.period.basic.",
+  PePrdCust: "#hr.pe.period.cust.",
 }) {}
 
 // ---- department targets ----
@@ -37,10 +35,8 @@ export const criteriaLevels = as(
 export const scoreBand = (floor: number): string => `${floor}-${floor + 9}`;
 
 export class CDptPeTarget extends withRights(fullRecord({ ...target, gCriteria: criteriaLevels }), {
-  BasicCanRead: ["#hr.pe.dpttarget.basic.", BITS_READ],
-  BasicCanWrite: ["#hr.pe.dpttarget.basic.", BITS_WRITE],
-  CustCanRead: ["#hr.pe.dpttarget.cust.", BITS_READ],
-  CustCanWrite: ["#hr.pe.dpttarget.cust.", BITS_WRITE],
+  Basic: "#hr.pe.dpttarget.basic.",
+  Cust: "#hr.pe.dpttarget.cust.",
 }) {
   GetCriteriaLevel(): [level: number, description: string, band: string][] {
     return this.gCriteria

@@ -1,4 +1,4 @@
-import { BITS_READ, BITS_WRITE, withRights } from "#records";
+import { withRights } from "#records";
 import { byNumber, entriesOf, GetPlanSortNumber } from "../goals/plans.ts";
 import { GoalTemplate, templateProjects, templateRoutines } from "./goal-sets.ts";
 import { namedByPath } from "./named-by-path.ts";
@@ -6,10 +6,8 @@ import { namedByPath } from "./named-by-path.ts";
 const inOrder = <T>(entries: T[], bReverse = false): T[] => (bReverse ? entries.reverse() : entries);
 
 export class CPersonPeTarget extends withRights(namedByPath(GoalTemplate), {
-  BasicCanWrite: ["#hr.pe.goaltmpl.basic.", BITS_WRITE],
-  BasicCanRead: ["#hr.pe.goaltmpl.basic.", BITS_READ],
-  CustCanWrite: ["#hr.pe.goaltmpl.cust.", BITS_WRITE],
-  CustCanRead: ["#hr.pe.goaltmpl.cust.", BITS_READ],
+  Basic: "#hr.pe.goaltmpl.basic.",
+  Cust: "#hr.pe.goaltmpl.cust.",
 }) {
   GetProject() {
     const rows = entriesOf(this.iProject).map(({ nId, stNumber, stName, nWeight, stBegin, stSchdEnd }) => {
