@@ -25,7 +25,7 @@ export function seedRequests(
     const place = { Department: "12", "Dpt. Path": posting.stDptPath, Site: 3, "Site Path": posting.stSitePath };
     const position = {
       JobPos: 5,
-      JobName: posting.stJobName,
+      JobName: `${posting.stJobName} [D01]`,
       JobGrade: posting.nJobGrade,
       JobLevel: posting.stJobLevel,
     };
