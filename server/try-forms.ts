@@ -6,7 +6,7 @@ import { screens } from "../src/app/screens.ts";
 import type { CConfig } from "../src/core/config.ts";
 import { CLangPack } from "../src/core/lang-pack.ts";
 import { CModelMgr } from "../src/model/model-mgr.ts";
-import { LiveForm } from "../src/workflow/forms/engine.ts";
+import { LiveForm } from "../src/workflow/forms/live-form.ts";
 import { CWorkFlow } from "../src/workflow/model/workflow.ts";
 import { withWorkflowModels } from "../src/workflow/model/workflow-models.ts";
 import type { Area } from "./area.ts";

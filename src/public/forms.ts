@@ -1,8 +1,8 @@
 /** The door for a module's screens. */
 
 import { defineAsyncComponent } from "vue";
-import { registerWorkflow } from "../workflow/forms/engine.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
+import { registerWorkflow } from "../workflow/forms/register-workflow.ts";
 import { completeView, requestCategory } from "./module.ts";
 import type { Panel } from "./module-view.ts";
 import { publish } from "./names.ts";
@@ -30,13 +30,13 @@ export { goBack, panelComponent, viewport } from "../ui/viewport.ts";
 export { ShownWords } from "../ui/words.ts";
 export { type Bringing, bring } from "../workflow/forms/bring.ts";
 export * from "../workflow/forms/employee.ts";
-export { defineWorkflow } from "../workflow/forms/engine.ts";
 export * from "../workflow/forms/field.ts";
 export { fieldKind, type Wire } from "../workflow/forms/form-field.ts";
 export { formModel } from "../workflow/forms/form-model.ts";
 export { withGetters } from "../workflow/forms/getters.ts";
 export * from "../workflow/forms/kinds.ts";
 export { paged } from "../workflow/forms/paged-picker.ts";
+export { defineWorkflow } from "../workflow/forms/register-workflow.ts";
 export * from "../workflow/forms/scheme-fields.ts";
 export { userType } from "../workflow/forms/user-type.ts";
 export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflow/paged-lists.ts";

@@ -6,9 +6,9 @@ import { models, setModels } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
 import { registerDefaultForm } from "./default-form.ts";
-import type { LiveForm } from "./forms/engine.ts";
 import type { Field } from "./forms/field.ts";
 import { WftFormPanel } from "./forms/form-panel.ts";
+import type { LiveForm } from "./forms/live-form.ts";
 import { CWorkFlow } from "./model/workflow.ts";
 import { withWorkflowModels } from "./model/workflow-models.ts";
 

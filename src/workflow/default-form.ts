@@ -3,11 +3,11 @@ import { defaultWft, hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { CConfig } from "../core/config.ts";
 import { GetValueByType, WriteValueByType } from "../core/config-values.ts";
-import { formBuilder } from "./forms/engine.ts";
 import type { Field, FieldSet, Kind, Kinds, Options, Sections, Setting, Workflow } from "./forms/field.ts";
 import { fieldKind } from "./forms/form-field.ts";
 import { additionalSection, formModel } from "./forms/form-model.ts";
 import { costCenter, department, fieldSet, number, site, user } from "./forms/kinds.ts";
+import { formBuilder } from "./forms/register-workflow.ts";
 
 const pickers: Record<string, (label: string, o?: Options<never>) => Kind<Field>> = {
   User: user as never,

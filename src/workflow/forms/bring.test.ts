@@ -13,10 +13,10 @@ import { withWorkflowModels } from "../model/workflow-models.ts";
 import type { PagedList } from "../paged-lists.ts";
 import { bring } from "./bring.ts";
 import { type EmployeeBlock, employeeFact, followEmployee } from "./employee.ts";
-import { LiveForm } from "./engine.ts";
 import type { Form } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
+import { LiveForm } from "./live-form.ts";
 import { paged } from "./paged-picker.ts";
 import { citeRequests, type RequestPicker } from "./request-picker.ts";
 

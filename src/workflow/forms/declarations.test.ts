@@ -6,11 +6,12 @@ import { models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { CWorkFlow } from "../model/workflow.ts";
-import { defineWorkflow, LiveForm } from "./engine.ts";
 import type { Setting } from "./field.ts";
 import { fieldKind } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
+import { LiveForm } from "./live-form.ts";
+import { defineWorkflow } from "./register-workflow.ts";
 
 beforeEach(async () => {
   answerInProcess([]);

@@ -3,11 +3,11 @@ import { expect, it } from "vitest";
 import { tree } from "../../../server/ini.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
-import { LiveForm } from "./engine.ts";
 import type { Field, FieldSet, Kinds, Rows } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
 import { lineText } from "./line-brief.ts";
+import { LiveForm } from "./live-form.ts";
 import type { RequestPicker } from "./request-picker.ts";
 
 async function open<F extends Kinds>(A: FieldSet<F>, text: string, isNew = false) {

@@ -7,10 +7,10 @@ import { CModelMgr } from "../../model/model-mgr.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
 import { loadScripts, type Scripts } from "../scripts/scripts.ts";
-import { LiveForm } from "./engine.ts";
 import type { Field, Form, Rows, Setting } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import { fieldSet, lines, user } from "./kinds.ts";
+import { LiveForm } from "./live-form.ts";
 import { resultText, schemeFields, schemeInputs, schemeKind } from "./scheme-fields.ts";
 
 beforeEach(async () => {

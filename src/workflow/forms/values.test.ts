@@ -7,11 +7,11 @@ import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { companyPicker } from "./company-pickers.ts";
-import { LiveForm } from "./engine.ts";
 import type { Field, FieldSet, Kinds } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
+import { LiveForm } from "./live-form.ts";
 
 beforeEach(async () => {
   answerInProcess([]);

@@ -3,7 +3,7 @@ import { chosen } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { fill, lpk, lpkTip } from "../../app/lpk.ts";
 import { guarded } from "../../core/rethrow.ts";
-import type { LiveForm } from "../forms/engine.ts";
+import type { LiveForm } from "../forms/live-form.ts";
 
 /** The events of one type; its own form comes behind the argument that every hook gets. */
 export class TypeEvents {

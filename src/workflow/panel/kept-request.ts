@@ -1,8 +1,8 @@
 /** A request that was being filled in, answered or discussed when the session ended, and the way back into it. */
 import { showFailure } from "../../app/boxes.ts";
 import { CConfig } from "../../core/config.ts";
-import type { LiveForm } from "../forms/engine.ts";
 import type { WftFormPanel } from "../forms/form-panel.ts";
+import type { LiveForm } from "../forms/live-form.ts";
 import { dueCitations } from "../forms/request-picker.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 

@@ -17,6 +17,7 @@ interface EditOptions {
 }
 
 const place = { title: "EditWorkFlow", query: "EditWorkFlow" };
+const approvePlace = { title: "ApproveWorkFlow", query: "ApproveWorkFlow" };
 
 export abstract class RequestPanel extends FormsPanel implements CardPanel {
   readonly name = "WorkFlowMain";
@@ -32,6 +33,18 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
   private hasLeft = false;
 
   // ---- moving between the views ----
+
+  /** From the main list: shows the lists, or what somebody was writing when a message covered it. */
+  open(): void {
+    const isUnsaved = this.isOpen && this.hasUnsavedInput;
+    // a request that was opened from a to-do may still stand there
+    if (!isUnsaved) this.showLists();
+    viewport.show(this);
+    if (!isUnsaved) return;
+    this.fnCustEditGoBack = null;
+    pageNav().PushState(place);
+    if (this.state.card === "approve") pageNav().PushState(approvePlace);
+  }
 
   showLists(): void {
     this.ClearEdit();
@@ -54,7 +67,7 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
   ActiveApprove(): void {
     this.state.card = "approve";
     // a step of its own: without it the last step back would leave the page
-    pageNav().PushState({ title: "ApproveWorkFlow", query: "ApproveWorkFlow" });
+    pageNav().PushState(approvePlace);
   }
 
   private showArea(area: Area): void {

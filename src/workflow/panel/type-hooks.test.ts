@@ -10,10 +10,10 @@ import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
-import { registerWorkflow } from "../forms/engine.ts";
 import type { Field, Form, Rows, Setting, Workflow } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { choice, fieldSet, lines, number, textBox } from "../forms/kinds.ts";
+import { registerWorkflow } from "../forms/register-workflow.ts";
 import { withWorkflowModels } from "../model/workflow-models.ts";
 import { CWorkFlowPanel } from "./workflow-panel.ts";
 

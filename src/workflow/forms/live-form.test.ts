@@ -11,11 +11,12 @@ import { CModelMgr } from "../../model/model-mgr.ts";
 import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import { withWorkflowModels } from "../model/workflow-models.ts";
-import { defineWorkflow, type LiveForm, registerWorkflow } from "./engine.ts";
 import type { Field, Form, Setting } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import { WftFormPanel } from "./form-panel.ts";
 import * as k from "./kinds.ts";
+import type { LiveForm } from "./live-form.ts";
+import { defineWorkflow, registerWorkflow } from "./register-workflow.ts";
 
 const type = 777;
 const lines = k.lines(

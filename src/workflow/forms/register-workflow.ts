@@ -12,8 +12,6 @@ import type { WftFormPanel } from "./form-panel.ts";
 import { type AnyModel, LiveForm } from "./live-form.ts";
 import { citeRequests } from "./request-picker.ts";
 
-export { LiveForm } from "./live-form.ts";
-
 export interface GenerateArgs {
   nWft?: number;
   /** 0 request form, 1 approval forms. */
