@@ -16,7 +16,9 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
       .GetVaTypeMgr()
       .GetEntityById(type.value ?? 0);
   if (!employee.value) employee.value = models.GetAppMgr().GetLoginUserId();
-  let dayLength = 0;
+  /** Hours of the employee's day; null until their record is there. */
+  let dayLength: number | null = null;
+  let loaded: Promise<void> | null = null;
   let wanted: number | null = null;
   let isOther = isNew || department.value === "";
 
@@ -29,6 +31,7 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
   }
 
   const loadEmployee = task(async (ask) => {
+    dayLength = null;
     const id = employee.value;
     if (!id) return;
     const types = attendance().GetVaTypeMgr();
@@ -36,12 +39,15 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
     const all = isReader
       ? types.GetVaTypes().filter(Boolean)
       : await ask(types.RetriveListByUID(id), "hr_am.err.set.vat.loadcfg", () => {
+          loaded = null;
           // what was stored stays
           if (!isOther) return;
           employee.value = null;
           precursor.reload({ nTarget: 0 });
         });
-    const person = await ask(models.GetUserMgr().GetUserById(id), "err.basic.user.loadcfg");
+    const person = await ask(models.GetUserMgr().GetUserById(id), "err.basic.user.loadcfg", () => {
+      loaded = null;
+    });
     const ext = attendance().GetExtUserMgr().SetCurSelUserExtInfo(person);
     dayLength = attendance().GetSchdRuleMgr().dayLength(ext.iSchd._nSchdRule);
     if (isOther) department.value = models.GetUserMgr().GetGroupNameById(person.stDepartment);
@@ -51,7 +57,6 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
     type.choices = offeredTypes(all, ext, allowsOthers);
     if (wanted !== null && type.choices.some(({ value }) => value === wanted)) type.input(wanted);
   });
-  let loaded = Promise.resolve();
 
   on([employee], () => {
     // what came from the employee before goes with them; the type comes back if it is offered
@@ -74,9 +79,11 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
   loaded = loadEmployee();
 
   followLength({ on, task }, length, [employee, type, beginDay, begin, endDay, end], async (ask) => {
+    // who could not be loaded is asked for once more
+    loaded ??= loadEmployee();
     await ask(loaded.then(() => ({ bOk: true, value: undefined })));
     const chosen = typeOf();
-    if (!chosen) return null;
+    if (!chosen || dayLength === null) return null;
     const [from, to] = [GetUTCSecond(beginDay.value), GetUTCSecond(endDay.value)];
     if (chosen.bWithNatureDay) return { minutes: (to - from) / 60_000_000 + wholeDay, dayLength: 24 };
     const { nHolidayAlgorithm } = chosen;

@@ -119,6 +119,25 @@ describe("somebody who asks for leave", () => {
   });
 });
 
+it("a draft whose employee could not be loaded asks for them again before it counts", async () => {
+  practice.server.refused.add("POST /KVB/LCore/User/Get");
+  const friday = 1_709_251_200_000_000;
+  const form = await open(`[Leave Info]
+    Employee:DWORD=1
+    Vacation Type:DWORD=1
+    Begin Day:QWORD=${friday}
+    End Day:QWORD=${friday}
+    End Offset:DWORD=1440
+    !Duration:STRING=480,8`);
+  info()["End Day"].input("2024-03-04");
+  await form.settled();
+  expect([info()["!Duration"].value, practice.boxes.length]).toEqual([null, 2]);
+  practice.server.refused.clear();
+  info()["End Day"].input("2024-03-05");
+  await form.settled();
+  expect(info()["!Duration"].value).toEqual({ minutes: 1440, dayLength: 8 });
+});
+
 it("somebody with nothing left is offered nothing, unless the scheme lets an approver decide on the type", async () => {
   const balances = practice.server.company.people.get(1)!.ext.ObtainSubkey("#user.hr.vacation.");
   for (const type of balances.GetAllSubkeys(false)) {
