@@ -6,14 +6,15 @@ import { screens } from "../src/app/screens.ts";
 import type { CConfig } from "../src/core/config.ts";
 import { CLangPack } from "../src/core/lang-pack.ts";
 import { CModelMgr } from "../src/model/model-mgr.ts";
-import { LiveForm } from "../src/workflow/forms/live-form.ts";
-import { CWorkFlow } from "../src/workflow/model/workflow.ts";
+import type { LiveForm } from "../src/workflow/forms/live-form.ts";
+import type { CWorkFlow } from "../src/workflow/model/workflow.ts";
 import { withWorkflowModels } from "../src/workflow/model/workflow-models.ts";
 import type { Area } from "./area.ts";
 import workflowArea from "./areas/workflow-area.ts";
 import type { Company } from "./company.ts";
 import { answerInProcess, type InProcess } from "./in-process.ts";
 import { tree } from "./ini.ts";
+import { openForm } from "./open-form.ts";
 import { requestsOf } from "./requests.ts";
 
 export { lines, tree } from "./ini.ts";
@@ -69,14 +70,9 @@ export function tryForms<M extends object>({ server }: Practice, type: { id: num
     /** The step's columns, or those of the request. */
     columns: (step?: number) => (step === undefined ? scheme.columns : scheme.steps[step]!.fields!).SaveIni(),
     async open(text: string, o: Opening = {}): Promise<LiveForm> {
-      const { isBlank = false, editable = true, level = 0, options = scheme.options } = o;
-      const { request = CWorkFlow.begin(1) } = o;
       trees.push(tree(text));
-      const isNew = isBlank && level === 0;
-      if (isNew) await models().GetWFSMgr().GetWfsById(scheme.id);
-      const at = { isNew, editable, level, options, request, models: models(), trees: [...trees] };
-      const form = new LiveForm(type as never, model as never, at, "");
-      await form.build(isBlank);
+      if (o.isBlank && !o.level) await models().GetWFSMgr().GetWfsById(scheme.id);
+      const form = await openForm(type, model, tree(text), { options: scheme.options, trees: [...trees], ...o });
       await form.settled();
       return form;
     },

@@ -2,14 +2,13 @@
 import { CConfig } from "#records";
 import mainPack from "../../lpk/en/main/shell.json";
 import { answerInProcess } from "../../server/in-process.ts";
+import { openForm } from "../../server/open-form.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import type { Field, FieldEvent, Rows, Setting } from "../../src/workflow/forms/field.ts";
 import type { FormField } from "../../src/workflow/forms/form-field.ts";
-import { LiveForm } from "../../src/workflow/forms/live-form.ts";
-import { CWorkFlow } from "../../src/workflow/model/workflow.ts";
 import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
 import { CWftCustom, customWorkflow } from "./custom-form.ts";
 import pack from "./lpk/en/main.json";
@@ -26,9 +25,7 @@ export async function open(form: CConfig, o: Partial<Setting> = {}) {
   const { options = eventOptions, editable = true, level = 0, isNew = false } = o;
   const tree = form.Export();
   if (editable) customWorkflow.complete!(tree, options, level);
-  const setting = { isNew, editable, level, options, request: CWorkFlow.begin(1), models: models(), trees: [tree] };
-  const live = new LiveForm(customWorkflow as never, new CWftCustom() as never, setting, "");
-  await live.build(isNew);
+  const live = await openForm(customWorkflow, new CWftCustom(), tree, { isBlank: isNew, editable, level, options });
   const field = (name: string) => live.find(name) as Field;
   const lines = (set: string) => live.find(`Fields\\${set}_Lines`) as Rows;
   const cells = (set: string, line: number) =>

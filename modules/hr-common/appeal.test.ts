@@ -3,13 +3,12 @@ import { CConfig } from "#records";
 import mainPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
 import { tree } from "../../server/ini.ts";
+import { openForm } from "../../server/open-form.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import type { Setting } from "../../src/workflow/forms/field.ts";
-import { LiveForm } from "../../src/workflow/forms/live-form.ts";
-import { CWorkFlow } from "../../src/workflow/model/workflow.ts";
 import { appeal, CWftAppeal } from "./appeal.ts";
 import pack from "./lpk/en/main.json";
 
@@ -27,11 +26,7 @@ beforeEach(async () => {
 const options = tree("Appeal Types:STRING_SET=考勤|薪资|");
 
 async function open(text: string, o: Partial<Setting> & { isBlank?: boolean } = {}) {
-  const { isBlank = false, ...rest } = o;
-  const setting = { isNew: isBlank, editable: true, level: 0, options, request: CWorkFlow.begin(1), models: models() };
-  const form = new LiveForm(appeal as never, model as never, { ...setting, trees: [tree(text)], ...rest }, "");
-  await form.build(isBlank);
-  return form;
+  return openForm(appeal, model, tree(text), { options, ...o });
 }
 
 const columns = `[Appeal]

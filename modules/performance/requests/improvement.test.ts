@@ -5,6 +5,7 @@ import workflowPack from "../../../lpk/en/main/workflow.json";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { tree } from "../../../server/ini.ts";
+import { openForm } from "../../../server/open-form.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { setMainPack } from "../../../src/app/lpk.ts";
 import { models, setModels } from "../../../src/app/models.ts";
@@ -12,8 +13,6 @@ import { screens } from "../../../src/app/screens.ts";
 import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../../src/model/model-mgr.ts";
 import type { Setting } from "../../../src/workflow/forms/field.ts";
-import { LiveForm } from "../../../src/workflow/forms/live-form.ts";
-import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { withWorkflowModels } from "../../../src/workflow/model/workflow-models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";
@@ -37,15 +36,7 @@ beforeEach(async () => {
 
 async function open(form: CConfig, o: Partial<Setting> = {}) {
   model = new CWftPerformanceUpdate();
-  const isNew = o.isNew === true;
-  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: models(), trees: [form] };
-  const live = new LiveForm(
-    improvement as never,
-    model as never,
-    { request: CWorkFlow.begin(1), ...setting, ...o },
-    "",
-  );
-  await live.build(isNew);
+  const live = await openForm(improvement, model, form, { isBlank: o.isNew, ...o });
   await live.settled();
   return live;
 }

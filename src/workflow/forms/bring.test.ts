@@ -3,12 +3,11 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { tree } from "../../../server/ini.ts";
+import { openForm } from "../../../server/open-form.ts";
 import { models, setModels } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
-import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import type { Answer } from "../../model/service.ts";
-import { CWorkFlow } from "../model/workflow.ts";
 import { withWorkflowModels } from "../model/workflow-models.ts";
 import type { PagedList } from "../paged-lists.ts";
 import { bring } from "./bring.ts";
@@ -16,7 +15,6 @@ import { type EmployeeBlock, employeeFact, followEmployee } from "./employee.ts"
 import type { Form } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
-import { LiveForm } from "./live-form.ts";
 import { paged } from "./paged-picker.ts";
 import { citeRequests, type RequestPicker } from "./request-picker.ts";
 
@@ -38,10 +36,7 @@ async function open(rule: (form: Form, fields: Fields) => void, o: { text?: stri
   const model = new CWftVisit();
   const fields = model.fields;
   const type = { id: 1, title: "", model: CWftVisit, rules: { A: (form: Form) => rule(form, fields.A) } } as never;
-  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: models(), trees: [tree(text)] };
-  const form = new LiveForm(type, model as never, { ...setting, request: CWorkFlow.begin(1) }, "");
-  await form.build(isNew);
-  return { form, fields: fields.A };
+  return { form: await openForm(type, model, tree(text), { isBlank: isNew }), fields: fields.A };
 }
 
 const pages: PagedList<{ nStatus?: number; nOffset?: number | null }> = {

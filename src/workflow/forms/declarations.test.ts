@@ -2,15 +2,14 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { answerInProcess } from "../../../server/in-process.ts";
 import { tree } from "../../../server/ini.ts";
+import { openForm } from "../../../server/open-form.ts";
 import { models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
-import { CWorkFlow } from "../model/workflow.ts";
 import type { Setting } from "./field.ts";
 import { fieldKind } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
-import { LiveForm } from "./live-form.ts";
 import { defineWorkflow } from "./register-workflow.ts";
 
 beforeEach(async () => {
@@ -18,14 +17,6 @@ beforeEach(async () => {
   setModels(new CModelMgr());
   await models().BatchRetriveList();
 });
-
-async function open(type: object, model: object, form: CConfig, o: Partial<Setting> & { isBlank?: boolean } = {}) {
-  const { isBlank = false, ...rest } = o;
-  const setting = { isNew: isBlank, editable: true, level: 0, options: new CConfig(), models: models(), trees: [form] };
-  const live = new LiveForm(type as never, model as never, { request: CWorkFlow.begin(1), ...setting, ...rest }, "");
-  await live.build(isBlank);
-  return live;
-}
 
 const currencies = [
   { value: 1, text: "CNY" },
@@ -95,7 +86,7 @@ const columns = () =>
 describe("an expense claim", () => {
   it("grows by a line for each that is begun, offers what the header allows, and keeps the sums", async () => {
     const model = new CWftExpense();
-    const form = await open(expense, model, columns(), { isBlank: true });
+    const form = await openForm(expense, model, columns(), { isBlank: true });
     const { "Expense Info": head, Details, Subtotal } = model.fields;
     const lines = Details.Details_Grid;
     head.Category.input("Travel");
@@ -128,7 +119,7 @@ describe("an expense claim", () => {
 
     // what was sent is what the next one reads
     const again = new CWftExpense();
-    const stored = await open(expense, again, sent, { editable: false });
+    const stored = await openForm(expense, again, sent, { editable: false });
     expect(again.fields.Details.Details_Grid.items.length).toBe(101);
     expect(again.fields.Details.Details_Grid.items[7]!.Amount.value).toBe(1.5);
     expect(again.fields.Subtotal.Subtotal_Grid.items.map((row) => row.Subtotal.value)).toEqual([51, 50.5]);
@@ -177,7 +168,7 @@ it("a field stands in its own group, under its own name, and with its neighbour"
     },
   });
   const model = new CWftShift();
-  const form = await open(type, model, tree("[Employee]\nUID:DWORD=0\nDate:QWORD=0"), { isBlank: true });
+  const form = await openForm(type, model, tree("[Employee]\nUID:DWORD=0\nDate:QWORD=0"), { isBlank: true });
   const { Employee: now } = model.fields;
   expect(form.groups.map(({ title, fields }) => [title, fields.map(({ name }) => name)])).toEqual([
     ["Now", ["Employee_UID", "Employee_Date", "Employee_Begin", "Employee_!Length"]],
@@ -209,7 +200,7 @@ it("sections may follow from the scheme's options", async () => {
   const options = new CConfig();
   options.WriteVStr("", "Items", ["Skill", "Manner"]);
   const live = new model();
-  const form = await open(
+  const form = await openForm(
     defineWorkflow({ id: 3, title: "", model }),
     live,
     tree("[Skill]\nScore:DWORD=0\n[Manner]\nScore:DWORD=7"),

@@ -1,21 +1,20 @@
 /** Lines that people fill in, and lists that a form makes. */
 import { expect, it } from "vitest";
 import { tree } from "../../../server/ini.ts";
-import { CConfig } from "../../core/config.ts";
-import { CWorkFlow } from "../model/workflow.ts";
+import { openForm } from "../../../server/open-form.ts";
+import { setModels } from "../../app/models.ts";
 import type { Field, FieldSet, Kinds, Rows } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
 import { lineText } from "./line-brief.ts";
-import { LiveForm } from "./live-form.ts";
 import type { RequestPicker } from "./request-picker.ts";
+
+// no rule asks for a manager here
+setModels({} as never);
 
 async function open<F extends Kinds>(A: FieldSet<F>, text: string, isNew = false) {
   const model = new (formModel({ A }))();
-  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: {} as never, trees: [tree(text)] };
-  const type = { id: 1, title: "", model: Object } as never;
-  const form = new LiveForm(type, model as never, { ...setting, request: CWorkFlow.begin(1) }, "");
-  await form.build(isNew);
+  const form = await openForm({}, model, tree(text), { isBlank: isNew });
   return { form, fields: model.fields.A, sent: () => form.export().SaveIni().trim().split("\r\n").filter(Boolean) };
 }
 

@@ -1,6 +1,7 @@
 /** A sheet whose columns a scheme defines, as a module declares it: each row computes its own formulas. */
 import { beforeEach, expect, it } from "vitest";
 import { answerInProcess } from "../../../server/in-process.ts";
+import { openForm } from "../../../server/open-form.ts";
 import { models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
@@ -10,7 +11,6 @@ import { loadScripts, type Scripts } from "../scripts/scripts.ts";
 import type { Field, Form, Rows, Setting } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import { fieldSet, lines, user } from "./kinds.ts";
-import { LiveForm } from "./live-form.ts";
 import { resultText, schemeFields, schemeInputs, schemeKind } from "./scheme-fields.ts";
 
 beforeEach(async () => {
@@ -68,7 +68,6 @@ it("columns of a scheme are fields of their kinds, lists among them, and formula
   answer.Replace("Scheme Info", scheme);
   const form = new CConfig();
   form.WriteDWord("Sheet", "Employee", 0);
-  const setting = { isNew: false, editable: true, level: 0, options, models: models(), trees: [form] };
   const declared = {
     id: 1,
     title: "",
@@ -78,13 +77,8 @@ it("columns of a scheme are fields of their kinds, lists among them, and formula
     },
     rules: { Sheet: sheetRules },
   };
-  const live = new LiveForm(
-    declared as never,
-    new model() as never,
-    { ...setting, request: new CWorkFlow().Import("7", answer) },
-    "",
-  );
-  await live.build(true);
+  const request = new CWorkFlow().Import("7", answer);
+  const live = await openForm(declared, new model(), form, { isBlank: true, isNew: false, options, request });
   const grid = live.fields.Sheet!.Grid as unknown as Rows;
   const cells = () => grid.items.map((row) => Object.values(row) as Field[]);
   expect(cells()[0]!.map(({ control, readOnly }) => [control, readOnly])).toEqual([

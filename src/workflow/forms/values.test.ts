@@ -2,16 +2,15 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { answerInProcess } from "../../../server/in-process.ts";
 import { tree as ini, lines } from "../../../server/ini.ts";
+import { openForm } from "../../../server/open-form.ts";
 import { models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
-import { CWorkFlow } from "../model/workflow.ts";
 import { companyPicker } from "./company-pickers.ts";
 import type { Field, FieldSet, Kinds } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
-import { LiveForm } from "./live-form.ts";
 
 beforeEach(async () => {
   answerInProcess([]);
@@ -24,14 +23,7 @@ const tree = (text: string) => ini(`[A]\n${text.trim()}`);
 async function open<F extends Kinds>(fields: F | FieldSet<F>, text: string, isNew = false) {
   const A = "order" in fields ? (fields as FieldSet<F>) : k.fieldSet("A", fields as F);
   const model = new (formModel({ A }))();
-  const setting = { isNew, editable: true, level: 0, options: new CConfig(), models: models(), trees: [tree(text)] };
-  const form = new LiveForm(
-    { id: 1, title: "", model: Object } as never,
-    model as never,
-    { ...setting, request: CWorkFlow.begin(1) },
-    "",
-  );
-  await form.build(isNew);
+  const form = await openForm({}, model, tree(text), { isBlank: isNew });
   return { form, model, fields: model.fields.A, sent: () => form.export().ObtainSubkey("A") };
 }
 

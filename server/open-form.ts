@@ -1,0 +1,21 @@
+/** For tests: one form of a request, without a page. */
+import { models } from "../src/app/models.ts";
+import { CConfig } from "../src/core/config.ts";
+import type { Setting } from "../src/workflow/forms/field.ts";
+import { LiveForm } from "../src/workflow/forms/live-form.ts";
+import { CWorkFlow } from "../src/workflow/model/workflow.ts";
+
+/** `isBlank`: a new request, or a step in which nothing has been saved. */
+export async function openForm(
+  type: object,
+  model: object,
+  tree: CConfig,
+  { isBlank = false, ...given }: Partial<Setting> & { isBlank?: boolean } = {},
+): Promise<LiveForm> {
+  const at = { editable: true, level: 0, options: new CConfig(), request: CWorkFlow.begin(1), ...given };
+  const isNew = isBlank && at.level === 0;
+  const setting = { isNew, models: models(), trees: [tree], ...at };
+  const form = new LiveForm(type as never, model as never, setting, "");
+  await form.build(isBlank);
+  return form;
+}
