@@ -114,6 +114,29 @@ test("a tapped notification opens its conversation, also when the tap starts the
   expect(heard).toEqual(["1"]);
 });
 
+test("a request that was being written waits while a message is read and answered", async () => {
+  const page = await app.start();
+  await page.click("#idListRequestAndApproval");
+  await page.click('.bottom-bar >> visible=true >> text="New Request"');
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(".pick-page >> text=用印申请");
+  await page.fill("textarea[name=Remarks]", "half a request");
+  await app.tapNotification(await notifiedOf("A question"));
+  await page.locator(".message >> text=A question").waitFor();
+  await app.pressBack();
+  await page.waitForSelector(".talk-page", { state: "detached" });
+  await app.pressBack();
+  await mainList(page);
+  await page.click("#idListRequestAndApproval");
+  await eventually(() => page.inputValue("textarea[name=Remarks]")).toBe("half a request");
+  // back asks, leads to the lists, and on to the main list
+  await app.pressBack();
+  await page.click(".message-box >> text=Don't save");
+  await page.waitForSelector(".request-lists");
+  await app.pressBack();
+  await mainList(page);
+});
+
 test("the server learns where pushes go, and a tapped one opens what it was about", async () => {
   const page = await app.start();
   await mainList(page);

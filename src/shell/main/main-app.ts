@@ -86,11 +86,7 @@ export class MainApp implements MainPage {
   // ---- requests and approvals ----
 
   ActiveWorkFlowPnl(): void {
-    this.workflow.ChangeStatusToWaiting(() => {
-      // a request that was opened from a to-do may still stand there
-      this.pnlWorkFlow!.showLists();
-      viewport.show(this.pnlWorkFlow!);
-    });
+    this.workflow.ChangeStatusToWaiting(() => this.pnlWorkFlow!.open());
   }
 
   /** From a to-do or a notification; the panel may still be on its way. */
