@@ -18,6 +18,7 @@ import { MemberPick } from "./member-pick.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileName, fileType } from "./message-text.ts";
 import { PanelLists } from "./panel-lists.ts";
+import { Reading } from "./reading.ts";
 import { Talk } from "./talk.ts";
 import { VoicePlayer } from "./voice-player.ts";
 
@@ -48,14 +49,14 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly lists: PanelLists;
   readonly userId = models().GetAppMgr().GetLoginUserId();
   readonly mayAudit = models().GetAppMgr().EntityCanRead("#instmsg.audit.");
-  private readonly ctl: CInstantMessagerCtl;
+  private readonly reading: Reading;
   /** Each conversation that somebody asks to see has a number: the last one counts. */
   private wanted = 0;
   private hasHistoryList = false;
 
   constructor(mdl: CInstantMessageMgr, ctl: CInstantMessagerCtl) {
     this.mdl = mdl;
-    this.ctl = ctl;
+    this.reading = new Reading(mdl, ctl);
     this.talk = new Talk(mdl);
     this.history = new History(mdl);
     this.groups = new Groups(mdl, this.talk.outbox);
@@ -68,12 +69,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       .RegistUpLimitCb(() => void this.readAnew());
     watch(
       () => viewport.state.active === this,
-      (isShown) => (isShown ? this.ctl.CancelNotification() : this.player.StopPlayAudio()),
+      (isShown) => (isShown ? ctl.CancelNotification() : this.player.StopPlayAudio()),
     );
     // what came while something else covered the conversation has been seen when one comes back
     watch(
       () => this.isReading(this.GetCurConJId()),
-      (isReading) => isReading && void this.catchUp(this.GetCurConJId()),
+      (isReading) => isReading && void this.reading.catchUp(this.GetCurConJId()),
     );
     // without the list people still write
     void loadEmoji().then(
@@ -106,18 +107,6 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   ShowEmoji(): void {
     this.state.showsEmoji = true;
     pageNav().PushState({ title: "IMsgEmoji", query: "IMsgEmoji", prepage: "IMsgTalk" });
-  }
-
-  /** Its messages are here, and the server knows that they have been read. */
-  private isHere = (id: string): boolean => !this.mdl.IsConJNeedRetrive(id) && !this.mdl.IsConJNeedSendAck(id);
-
-  private async catchUp(id: string): Promise<void> {
-    if (!this.isHere(id) && (await this.mdl.AppendTask(() => this.prepare(id)))) this.seen(id);
-  }
-
-  private seen(stConJId: string): void {
-    this.mdl.ClearConJUnReadCount({ stConJId });
-    this.mdl.MarkNeedSendAck(stConJId, false);
   }
 
   private enter(card: "talk" | "history", query: string): void {
@@ -163,7 +152,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   private async readAnew(): Promise<void> {
     await this.LoadSessionConJ(null, { bShowLoadMask: false });
     const id = this.GetCurConJId();
-    if (this.isReading(id)) await this.catchUp(id);
+    if (this.isReading(id)) await this.reading.catchUp(id);
   }
 
   AddSessionConJIfNotExist(given: { stConJId: ConJId; nLeader?: number; stMembers?: string; stTime?: string }): void {
@@ -200,27 +189,13 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const id = String(given);
     this.wanted += 1;
     const own = this.wanted;
-    const isReady = this.isHere(id) || (await this.mdl.AppendTask(() => own === this.wanted && this.prepare(id)));
+    const isReady =
+      this.reading.isReady(id) || (await this.mdl.AppendTask(() => own === this.wanted && this.reading.prepare(id)));
     const conj = this.mdl.GetConJById(id);
     if (!isReady || own !== this.wanted || !conj) return;
-    this.seen(id);
+    this.reading.seen(id);
     this.talk.show(conj);
     this.enter("talk", "IMsgTalk");
-  }
-
-  private async prepare(stConJId: string): Promise<boolean> {
-    if (this.mdl.IsConJNeedRetrive(stConJId)) {
-      const answer = await this.mdl.RetriveMsgs({ stConJId });
-      if (!answer.bOk) {
-        showFailure("err.im.loadlist", answer);
-        return false;
-      }
-    }
-    if (!this.mdl.IsConJNeedSendAck(stConJId)) return true;
-    const last = () => this.mdl.GetConJMsgs(stConJId).at(-1);
-    const before = last();
-    // the server takes what came meanwhile for unread
-    return (await this.ctl.acknowledge(stConJId)) && (last() === before || this.prepare(stConJId));
   }
 
   // ---- history ----
