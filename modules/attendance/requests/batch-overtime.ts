@@ -6,7 +6,7 @@ import { attendance } from "../attendance.ts";
 import module from "../module.json";
 import { requestTypes } from "../request-types.ts";
 import { type BatchForm, CWftBatchOtInfo, isLocked, type Line } from "./batch-sheet.ts";
-import { followLength, type Length, mustBeGiven } from "./length.ts";
+import { followLength, type Length } from "./length.ts";
 
 /** Each line has its own length. What changes all of them has them counted one after the other, the last line first. */
 function sheetRules(form: BatchForm): void {
@@ -38,7 +38,6 @@ function sheetRules(form: BatchForm): void {
     }
     const ownTimes = isLocked(form) ? [] : times;
     counts.set(line, followLength(form, Duration, [day, Employee, begin, end], count, [Employee, ...ownTimes]));
-    mustBeGiven(Duration);
     if (!isLocked(form)) return;
     const first = sheet.items[0];
     for (const name of ["Begin Offset", "End Offset"] as const) {

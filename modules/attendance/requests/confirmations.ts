@@ -3,7 +3,7 @@
 import { watch } from "vue";
 import { type Ask, date, endTime, type Field, type Form, fieldSet, number, textArea, timeOfDay } from "#forms";
 import { type CConfig, GetUTCSecond } from "#records";
-import { followLength, type Length, length, mustBeGiven } from "./length.ts";
+import { followLength, type Length, length } from "./length.ts";
 
 export interface Times {
   readonly Date: Field<string>;
@@ -88,9 +88,7 @@ export function followManager(
   if (isZero(stored, "Date")) day.value = asked.Date.value;
   if (!hasTimes(stored)) [begin.value, end.value] = [asked["Begin Offset"].value, asked["End Offset"].value];
   if (length.value === null) length.value = asked["!Duration"].value;
-  if (!form.editable) return;
-  followDay(form, asked.Employee, confirmed, length, count);
-  mustBeGiven(length);
+  if (form.editable) followDay(form, asked.Employee, confirmed, length, count);
 }
 
 /** HR adds to what the manager has confirmed, or else to what was asked for. */

@@ -65,42 +65,44 @@ export function length(label: string, older: OlderNames, o: LengthOptions): Kind
 
 const isMissing = ({ value }: Field): boolean => value === null || value === "";
 
+/** Nothing is sent while the server has not given the length: it is asked once more. 0 is an answer. */
+export function mustBeGiven(
+  { on }: Pick<Form, "on">,
+  length: Field<Length | null>,
+  askAgain: () => unknown,
+  isExpected = () => true,
+): void {
+  length.valid = () => length.value !== null || !isExpected();
+  const tell = () => {
+    ShowError(lpk("Error"), lpk("err.hr.am.no_duration"));
+    return askAgain();
+  };
+  on([length], tell, "refused");
+}
+
 /**
  * A length belongs to the values that it is made of: a change of any empties it, and only the newest answer fills it.
  * While a value is missing or the server fails, there is none. What was saved without one gets it when it is opened.
  * `hears` are those at whose change it begins by itself; what is returned begins it for the others.
  */
 export function followLength(
-  { on, task }: Pick<Form, "on" | "task">,
+  form: Pick<Form, "on" | "task">,
   length: Field<Length | null>,
   madeOf: readonly Field[],
   measure: (ask: Ask) => Promise<Length | null> | Length | null,
   hears: readonly Field[] = madeOf,
 ): () => Promise<void> {
-  const run = task(async (ask) => {
+  const hasAll = () => !madeOf.some(isMissing);
+  const run = form.task(async (ask) => {
     length.value = null;
-    if (madeOf.some(isMissing)) return;
+    if (!hasAll()) return;
     const measured = Promise.resolve(measure(ask));
     length.value = await ask(measured.then((value) => ({ bOk: true, value })));
   });
-  on(hears, run);
+  form.on(hears, run);
   if (!length.value?.minutes) void run();
-  length.valid = () => {
-    // who submits without it has it asked for once more
-    if (length.value === null) void run();
-    return true;
-  };
+  mustBeGiven(form, length, run, hasAll);
   return run;
-}
-
-/** Nothing is sent while the server has not given the length; 0 is an answer. */
-export function mustBeGiven(length: Field<Length | null>): void {
-  const { valid } = length;
-  length.valid = () => {
-    const isGiven = length.value !== null;
-    if (!isGiven) ShowError(lpk("Error"), lpk("err.hr.am.no_duration"));
-    return valid() && isGiven;
-  };
 }
 
 /** Before a submit: less than an hour is told and refused. */

@@ -8,7 +8,7 @@ import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
 import { mealAllowance, presenceType } from "./day-choices.ts";
 import { readableDay } from "./day-model.ts";
-import { length, mustBeGiven } from "./length.ts";
+import { length } from "./length.ts";
 
 const sections = {
   "Attend Info": fieldSet("hr_am.sa.Attendant Info", {
@@ -59,7 +59,6 @@ export const specialAttendance = defineWorkflow({
       chooseOnly(asked["Present Type"]);
       followApplicant(form, asked);
       followDay(form, asked.Employee, asked, asked["!Duration"], countWork);
-      mustBeGiven(asked["!Duration"]);
     },
     "HR Confirm": (form) =>
       followHr(form, form.fields["Attend Info"], form.fields["Manager Confirm"], form.fields["HR Confirm"]),

@@ -41,7 +41,7 @@ export interface Field<V = unknown> {
   unit: number;
   /** Of a number in units of 1: digits behind the point. */
   decimals: number | undefined;
-  /** Its own check. */
+  /** Its own check. The page asks it as well, so it changes nothing. */
   valid: () => boolean;
   /** The text of a value that is not among the choices; a rule's function may read other fields. */
   show?(value: NonNullable<V>): Words;
@@ -72,7 +72,8 @@ export interface Place {
   notify(field: Field | Rows, event: FieldEvent): void;
 }
 
-export type FieldEvent = "input" | "focus" | "blur" | "key";
+/** "refused": the form was not sent because of this field. */
+export type FieldEvent = "input" | "focus" | "blur" | "key" | "refused";
 
 export type Kinds = Record<string, Kind<Field | Rows>>;
 export type Live<F> = { readonly [K in keyof F]: F[K] extends Kind<infer L> ? L : never };

@@ -162,7 +162,10 @@ describe("a stored form", () => {
     expect([live.check(), live.focused]).toEqual([false, info.Date]);
     info.Date.input("2024-03-06");
     info.Length.valid = () => false;
+    const refused = vi.fn();
+    live.on([info.Date, info.Length], refused, "refused");
     expect([live.check(), live.focused]).toEqual([false, info.Length]);
+    expect(refused).toHaveBeenCalledOnce();
     info.Length.valid = () => true;
     const [first, last] = fields.Lines.Grid.items;
     last!.Item.input("a");

@@ -183,7 +183,10 @@ export class LiveForm implements Form, ShownForm {
       return asFormField(field).isWrong || field.valid() === false;
     });
     this.focused = undefined;
-    if (wrong) this.goTo(wrong);
+    if (wrong) {
+      this.goTo(wrong);
+      this.rules.hear(wrong, "refused");
+    }
     return !wrong;
   }
 

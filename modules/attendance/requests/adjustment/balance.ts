@@ -155,12 +155,8 @@ export class AdjustedBalance {
       this.compute();
     });
     const before = fields["!Before Adj Remaining Minutes"];
-    before.valid = () => {
-      if (before.value === null) void load();
-      return true;
-    };
     // without it the server would be told a wrong number of times
-    mustBeGiven(before);
+    mustBeGiven(form, before, load);
     // on a new form the employee's record is on its way, and brings the balance
     if (!form.isNew && (form.level === 0 || before.value === null)) void load();
   }
