@@ -106,3 +106,20 @@ it.each([
   expect((await saving).postData()).toMatch(/!Duration:STRING=0[,\r]/);
   await page.waitForSelector(".request-lists");
 });
+
+it("overtime that the server has not counted stays here, is counted, and can then be filed", async () => {
+  const page = await open("employee");
+  const error = page.locator("text=The server has not given the duration yet");
+  await begin(page, "加班");
+  await pick(page, "OT Info_OT Type", "Paid");
+  await pick(page, "OT Info_Present Type", "在家");
+  await page.fill(`${field("OT Info_Reason")} textarea`, "盘点");
+  phones.server.faults.add({ path: "/KVB/DAPI/HR/AM/SchdRule/Calc", status: 500 });
+  await pickDay(page, "OT Info_Date", "2024-03-01");
+  await tapBar(page, "Submit");
+  await error.waitFor();
+  await page.click('text="OK"');
+  await expect.poll(() => page.locator(field("_OTDuration")).innerText()).toContain("15 hours");
+  await tapBar(page, "Submit");
+  await page.waitForSelector(".request-lists");
+});
