@@ -135,6 +135,12 @@ export async function launch(): Promise<void> {
   });
 }
 
+/** Who taps the list as soon as it shows has the processor for that view; the rest loads afterwards. */
+function atRest(): Promise<void> {
+  const whenIdle = globalThis.requestIdleCallback ?? ((run: () => void) => setTimeout(run));
+  return new Promise((resolve) => setTimeout(() => whenIdle(() => resolve(), { timeout: 1000 }), 300));
+}
+
 async function whenShown(app: MainApp, controllers: ReturnType<typeof makeControllers>): Promise<void> {
   controllers.todo.UpdateMainPanelTodoCount();
   await phone()?.writeLocal("qx_islogin", "true");
@@ -148,11 +154,12 @@ async function whenShown(app: MainApp, controllers: ReturnType<typeof makeContro
   const report = (error: unknown) => showException(failed, error);
   // whoever taps first waits the least: the lists of requests come before messages and the views of modules
   const requests = app.AdvanceLoadWorkFlowPnl();
-  void requests.then(() => app.AdvanceLoadMsgPnl().catch(() => {}));
+  const calm = requests.then(atRest);
+  void calm.then(() => app.AdvanceLoadMsgPnl().catch(() => {}));
   // request types of modules come with their views
   void requests.then(() => controllers.workflow.typesLoaded).then(() => bringBackInput(app));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
-  const turn = Promise.race([requests, moduleTapped]);
+  const turn = Promise.race([calm, moduleTapped]);
   // without what they share, the views of modules fail one by one and say so when they are tapped
   const late = turn.then(() => import("./late.ts"));
   const shared = late.then(({ publishLate }) => publishLate(controllers, app)).catch(report);
