@@ -32,6 +32,7 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
 
   const loadEmployee = task(async (ask) => {
     dayLength = null;
+    if (isOther) type.choices = [];
     const id = employee.value;
     if (!id) return;
     const types = attendance().GetVaTypeMgr();
@@ -57,6 +58,11 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
     type.choices = offeredTypes(all, ext, allowsOthers);
     if (wanted !== null && type.choices.some(({ value }) => value === wanted)) type.input(wanted);
   });
+  /** Who could not be loaded is asked for once more. */
+  function knownEmployee(): Promise<void> {
+    loaded ??= loadEmployee();
+    return loaded;
+  }
 
   on([employee], () => {
     // what came from the employee before goes with them; the type comes back if it is offered
@@ -64,11 +70,11 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
     wanted = type.value ?? wanted;
     department.value = "";
     type.value = null;
-    type.choices = [];
     precursor.reload({ nTarget: employee.value ?? 0 });
     loaded = loadEmployee();
   });
   on([type], followType);
+  on([type], knownEmployee, "focus");
   on([begin, end], () => {
     const isOneDay = beginDay.value !== "" && beginDay.value === endDay.value;
     if (isOneDay && (begin.value ?? 0) > (end.value ?? wholeDay)) end.value = null;
@@ -76,12 +82,10 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
 
   followType();
   precursor.query.nTarget = employee.value ?? 0;
-  loaded = loadEmployee();
+  void knownEmployee();
 
   followLength({ on, task }, length, [employee, type, beginDay, begin, endDay, end], async (ask) => {
-    // who could not be loaded is asked for once more
-    loaded ??= loadEmployee();
-    await ask(loaded.then(() => ({ bOk: true, value: undefined })));
+    await ask(knownEmployee().then(() => ({ bOk: true, value: undefined })));
     const chosen = typeOf();
     if (!chosen || dayLength === null) return null;
     const [from, to] = [GetUTCSecond(beginDay.value), GetUTCSecond(endDay.value)];

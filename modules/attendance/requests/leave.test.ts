@@ -119,6 +119,16 @@ describe("somebody who asks for leave", () => {
   });
 });
 
+it("a new request offers no types while its employee can't be loaded; a tap on them asks again", async () => {
+  practice.server.refused.add("POST /KVB/LCore/User/Get");
+  const form = await open(columns, { isBlank: true });
+  expect([info()["Vacation Type"].choices, practice.boxes.length]).toEqual([[], 1]);
+  practice.server.refused.clear();
+  (info()["Vacation Type"] as unknown as { happen(event: "focus"): void }).happen("focus");
+  await form.settled();
+  expect([info()["Vacation Type"].choices.length, info()["!Dpt"].text]).toEqual([4, "恒远精密\\销售部"]);
+});
+
 it("a draft whose employee could not be loaded asks for them again before it counts", async () => {
   practice.server.refused.add("POST /KVB/LCore/User/Get");
   const friday = 1_709_251_200_000_000;
