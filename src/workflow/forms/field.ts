@@ -67,6 +67,8 @@ export interface Place {
   isBlank: boolean;
   /** The field is there, whatever columns the scheme names. */
   hasAll?: boolean;
+  /** A cell of a list's line. */
+  isCell?: boolean;
   readOnly: boolean;
   /** Tells the form what the user did. */
   notify(field: Field | Rows, event: FieldEvent): void;

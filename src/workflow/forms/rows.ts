@@ -140,6 +140,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
       tree,
       isBlank: name === undefined,
       hasAll: allColumns === true,
+      isCell: true,
       notify: (field, event) => {
         if (event === "input") this.grow();
         this.place.notify(field, event);

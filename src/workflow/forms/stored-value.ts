@@ -50,11 +50,25 @@ function isStart(tree: CConfig, path: string, name: string): boolean {
   return !["", "0", "false", String(NOT_VALID_Number)].includes(String(tree.ReadRawValue(path, name)));
 }
 
-export function storedValue<V>(wire: Wire<V>, o: Options<V>, { tree, at, isBlank }: Place, { found }: Stored): V {
+/**
+ * A number can only say 0, which is an answer. So what is still missing in a draft has an empty text beside it,
+ * where others expect the text of the answer.
+ */
+const openMark = (key: string): string => `!${key.replaceAll("\\", " ")}`;
+
+function isOpenStill({ tree, key, readOnly }: Place, path: string, name: string): boolean {
+  if (readOnly || !tree!.IsValueExist("", openMark(key)) || tree!.ReadString("", openMark(key)) !== "") return false;
+  return ["0", "false"].includes(String(tree!.ReadRawValue(path, name)));
+}
+
+export function storedValue<V>(wire: Wire<V>, o: Options<V>, place: Place, { found }: Stored): V {
+  const { tree, at, isBlank } = place;
   const [path, name] = split(found ?? "");
   if (tree && found && (!isBlank || isStart(tree, path, name))) {
     const value = wire.read(tree.ObtainSubkeyIfExist(path), name);
-    return o.none && !isBlank && isEmptyValue(value) ? (wire.none as V) : value;
+    if (isBlank) return value;
+    if (isEmptyValue(value)) return o.none ? (wire.none as V) : value;
+    return isOpenStill(place, path, name) ? wire.read(new CConfig(), name) : value;
   }
   return tree && o.start ? o.start(at) : wire.read(new CConfig(), name);
 }
@@ -74,6 +88,10 @@ export function writeStored<V>(
   // what nobody touched keeps all that it holds
   if (field.isAsRead && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
   else wire.write(target, name, field.value);
+  const isOpen = !place.readOnly && !place.isCell && field.present && !field.hidden && field.isMissing;
+  const mark = openMark(key);
+  // a field of the form may have that name
+  if (isOpen && !isEmptyValue(wire.read(target, name)) && !has(section, mark)) section.WriteString("", mark, "");
   const text = textNames(o, place)[0];
   if (text) section.WriteString(...split(text), field.text);
 }

@@ -48,6 +48,27 @@ describe("a value", () => {
   });
 });
 
+it("a question that is open in a draft is still open when the draft is", async () => {
+  const o = { required: true };
+  const fields = {
+    Result: k.choice("dword", "R", { ...o, choices: () => [{ value: 0, text: "Good" }] }),
+    Renew: k.choice("bool", "R", o),
+    Amount: k.number("double", "A", o),
+    Begin: k.timeOfDay("B", o),
+    End: k.endTime("E", o),
+    Who: k.user("W", o),
+    Size: k.choice("dword", "S"),
+  };
+  const columns =
+    "Result:DWORD=0\nRenew:BOOL=false\nAmount:FLOAT=0\nBegin:DWORD=0\nEnd:DWORD=0\nWho:DWORD=0\nSize:DWORD=0";
+  const draft = (await open(fields, columns, true)).sent().SaveIni();
+  const again = await open(fields, draft);
+  expect(Object.values(again.fields).map(({ value }) => value)).toEqual([null, null, null, null, null, null, 0]);
+  expect([again.form.check(), again.sent().SaveIni()]).toEqual([false, draft]);
+  again.fields.Result.input(0);
+  expect(again.sent().GetValueType("", "Result")).toBe(CConfig.TYPE_DWORD);
+});
+
 it("a whole number that would come back as another is wrong", async () => {
   const { form, fields } = await open({ V: k.number("dword", "V") }, "V:DWORD=0");
   const isRight = [2 ** 31 - 1, 2 ** 31, 1.5].map((value) => {
