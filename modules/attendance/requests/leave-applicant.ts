@@ -70,6 +70,7 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
     wanted = type.value ?? wanted;
     department.value = "";
     type.value = null;
+    followType();
     precursor.reload({ nTarget: employee.value ?? 0 });
     loaded = loadEmployee();
   });

@@ -407,3 +407,12 @@ it("a renewed request takes up all that the rejected one had cited", async () =>
   (vacationAdjustment.renew as (form: object, from: object) => void)(form, { nModelWfeId: "7", cfgModelForm });
   expect([info().Precursor.value, forms.model.fields["Leave Info"].Precursor.readOnly]).toEqual(["7", true]);
 });
+
+it("a request that takes up another keeps its type, until it is about somebody else", async () => {
+  const form = await forms.open("[Vacation Info]\nPrecursor:QWORD=7\nEmployee:DWORD=1\nVacation Type:DWORD=1");
+  const { Employee: employee, "Vacation Type": type } = info();
+  expect(type.readOnly).toBe(true);
+  employee.input(2);
+  await form.settled();
+  expect([type.readOnly, type.value, info().Precursor.value]).toEqual([false, 1, "0"]);
+});

@@ -32,6 +32,8 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
     if (!isOfLeave) wanted = type.value ?? wanted;
     type.value = null;
     type.choices = [];
+    // the request that is taken up goes as well, and with it its hold on the type
+    type.readOnly = isOfLeave;
     balance.take(null);
     balance.show();
   });
