@@ -101,6 +101,24 @@ describe("a reply", () => {
     expect([thread.editor.GetValue(), idsOf(thread.state.pending)]).toEqual(["text", ["11"]]);
   });
 
+  it("that failed is tried again as the same one; a changed one and the next one are others", async () => {
+    const thread = new CDiscussEditor();
+    thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
+    for (const [text, reply] of [
+      ["a", noReply],
+      ["a", noReply],
+      ["ab", ok],
+      ["ab", ok],
+    ] as const) {
+      thread.editor.val(text);
+      const posted = thread.post();
+      answer(reply);
+      await posted;
+    }
+    const tokens = requests.map(({ body }) => /Token[^\r\n]*/.exec(body as string)![0]);
+    expect([tokens[0] === tokens[1], new Set(tokens).size]).toEqual([true, 3]);
+  });
+
   it("needs a text or an attachment", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });

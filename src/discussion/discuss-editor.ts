@@ -4,7 +4,7 @@ import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
 import type { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
-import { escapeMarkup } from "../core/text.ts";
+import { escapeMarkup, makeToken } from "../core/text.ts";
 import { uploadedRow } from "./attachment-list.ts";
 import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
 import { CFileUpload, type UploadAnswer } from "./file-upload.ts";
@@ -47,6 +47,8 @@ export class CDiscussEditor {
     upload: new CFileUpload({}),
   });
   private iDizArgData: DizArguments | null = null;
+  /** The post on its way. After a failure it may have arrived all the same: unchanged, it is tried again as the same one. */
+  private attempt = { content: "", stToken: "" };
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
 
   constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: EditorOptions = {}) {
@@ -68,6 +70,7 @@ export class CDiscussEditor {
     this.state.upload = this.uploadTo(data);
     if (!isOther) return;
     this.state.busy = false;
+    this.attempt.content = "";
     if (this.editor.bIsPreview) this.editor.Preview();
     this.editor.val("");
   }
@@ -116,13 +119,18 @@ export class CDiscussEditor {
     if (stContent === "" && sent.length === 0) return;
     this.state.busy = true;
     const gstAttID = sent.map(([id]) => id);
-    const answer = await models().GetDiscussMgr().PostDizMsg({ stTitle: "", stContent, gstAttID, stUrl, fnBeforePost });
+    const content = [...gstAttID, stContent].join();
+    if (this.attempt.content !== content) this.attempt = { content, stToken: makeToken() };
+    const { stToken } = this.attempt;
+    const message = { stTitle: "", stContent, gstAttID, stToken, stUrl, fnBeforePost };
+    const answer = await models().GetDiscussMgr().PostDizMsg(message);
     const isShown = this.iDizArgData?.iDiz === iDiz;
     if (isShown) this.state.busy = false;
     if (!answer.bOk) {
       showFailure("err.diz.post", answer);
       return;
     }
+    if (isShown) this.attempt.content = "";
     iDiz.gDizData.push(this.CreateDizItem(stContent, sent, iDiz.gDizData.length));
     iDiz.gPendingAtt = iDiz.gPendingAtt.filter(([id]) => !gstAttID.includes(id));
     if (!isShown) return;

@@ -68,6 +68,8 @@ interface DizMessage {
   stContent: string;
   /** The pending attachments that go with it: more may arrive while the post is on its way. */
   gstAttID?: string[];
+  /** The same one when a post that failed is tried again: the server may have it already. */
+  stToken?: string;
   stUrl: string;
   fnBeforePost?: (tree: CConfig) => void;
 }
@@ -78,7 +80,7 @@ export class CDiscussMgr extends CBaseModel {
     const cfgSendData = new CConfig();
     cfgSendData.WriteString("", "Title", post.stTitle);
     cfgSendData.WriteString("", "Content", post.stContent);
-    cfgSendData.WriteString("", "Token", makeToken());
+    cfgSendData.WriteString("", "Token", post.stToken ?? makeToken());
     if (post.gstAttID) cfgSendData.WriteString("", "Attachments", post.gstAttID.join(","));
     post.fnBeforePost?.(cfgSendData);
     return this.tell({ stUrl: post.stUrl, stMethod: "POST", cfgSendData }, fnCb, scope);

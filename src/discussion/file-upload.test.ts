@@ -59,6 +59,7 @@ describe("an upload ends, and says why it failed as text", () => {
     ["the status does not matter", reply(stored, 500), []],
     ["a reason", reply('{"success":false,"helpid":"err.x<b>"}'), ["<br/>err.x&lt;b&gt;"]],
     ["a page of a proxy", reply("<img src=x onerror=alert(1)>", 502), ["&lt;img src=x onerror=alert(1)&gt;"]],
+    ["a page of a hotel", reply("<html>Welcome</html>"), ["err.network.foreign"]],
     ["no text at all", reply("", 500), ["err.network"]],
     ["too large for a proxy", reply("<html>413</html>", 413), ["err.websvo.too_large"]],
     ["a session that is over", reply("", 401), ["err.websvo.invalid_session"]],

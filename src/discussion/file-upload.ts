@@ -73,7 +73,8 @@ const refusals: Record<number, string> = {
 function reasonOf(reply: Reply): string {
   if (reply === noAnswer) return lpk(unanswered);
   if (reply.status === 0) return refused;
-  if (reply.status === 200) return "";
+  // a proxy's page, and not ours around an answer
+  if (reply.status === 200) return /^\s*<(?!.*"success")/s.test(reply.text) ? lpk("err.network.foreign") : "";
   const key = reply.header("X-HelpID") ?? refusals[reply.status] ?? (reply.text === "" ? "err.network" : "");
   return key && lpk(key);
 }
