@@ -185,6 +185,15 @@ describe("message boxes", () => {
     expect(buttons().length).toBe(1);
   });
 
+  it("say the same thing once, and tell everybody who waits for it", () => {
+    const read = [vi.fn(), vi.fn()];
+    for (const one of read) ShowInfo("Title", "text", one);
+    ShowInfo("Title", "another text");
+    expect(document.querySelectorAll(".message-box").length).toBe(2);
+    buttons()[0]!.click();
+    expect(read.map((one) => one.mock.calls.length)).toEqual([1, 1]);
+  });
+
   it("count as refused or read when the back button closes them", async () => {
     const read = vi.fn();
     ShowInfo("Title", "text", read);
