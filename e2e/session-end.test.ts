@@ -86,3 +86,69 @@ it("a message that was on its way stands in its conversation again", async () =>
   await page.waitForSelector(`.talk-page .title-bar >> text=${names.manager}`);
   expect(await field.innerText()).toBe("See you at 9");
 });
+
+const typing: Record<string, { account: string; type(page: Page): Promise<void>; shown(page: Page): Promise<string> }> =
+  {
+    "a new request": {
+      account: "employee",
+      type: writeRequest,
+      shown: (page) => page.inputValue("textarea[name=Remarks]"),
+    },
+    "a decision": {
+      account: "manager",
+      async type(page) {
+        await page.click("#idListRequestAndApproval");
+        await page.click(".request-lists >> text=My Approvals");
+        await page.click(".record >> nth=1");
+        await page.click('.bottom-bar >> visible=true >> text="Approve..."');
+        await page.fill(".approve-page textarea", remarks);
+      },
+      shown: (page) => page.inputValue(".approve-page textarea"),
+    },
+    "a comment": {
+      account: "manager",
+      async type(page) {
+        await page.click("#idListRequestAndApproval");
+        await page.click(".request-lists >> text=My Approvals");
+        await page.click(".record >> nth=1");
+        await page.click(".request-view .title-bar >> text=Diz");
+        await page.fill(".thread textarea", remarks);
+      },
+      shown: (page) => page.inputValue(".thread textarea"),
+    },
+    "a message": {
+      account: "employee",
+      async type(page) {
+        await openWith(page, names.manager);
+        await page.locator(".message-field").pressSequentially(remarks);
+      },
+      shown: (page) => page.locator(".message-field").innerText(),
+    },
+  };
+
+it.each(Object.entries(typing))("%s comes back when the page waits for news as the session ends", async (_, one) => {
+  const page = await phones.open(one.account);
+  await one.type(page);
+  await page.context().clearCookies();
+  for (const user of [1, 2]) phones.server.events.push(user, "Test", "");
+  await logIn(page, one.account);
+  await expect.poll(() => one.shown(page), { timeout: 10_000 }).toBe(remarks);
+  expect(await kept(page)).toBe(0);
+});
+
+it("logging out leaves nothing of what was typed", async () => {
+  const page = await phones.open("employee");
+  await writeRequest(page);
+  await page.context().clearCookies();
+  phones.server.events.push(1, "Test", "");
+  await page.waitForSelector("#idSessionEnded");
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/Create", status: 500, times: 20 });
+  await logIn(page, "employee");
+  await page.click(".message-box button.main");
+  // the server would not take it: it waits for the next start
+  expect(await kept(page)).toBe(1);
+  await page.click(".icon-exit");
+  await page.click(".message-box button.main");
+  await page.waitForSelector("#idLoginUserName");
+  expect([await kept(page), await page.locator("#idSessionEnded").count()]).toEqual([0, 0]);
+});
