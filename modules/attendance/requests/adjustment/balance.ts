@@ -49,15 +49,23 @@ export class AdjustedBalance {
       .dayLength(this.holder?.iSchd._nSchdRule ?? 0);
   }
 
+  /** Somebody's, whose record is there. */
+  get isKnown(): boolean {
+    return this.holder !== null;
+  }
   take(person: Person | null): void {
     this.holder = person && attendance().GetExtUserMgr().CreateTempUseExtUser(person);
     this.holderId = person?.nId ?? 0;
   }
-  /** The employee in the form, who may have been named long ago. */
-  async known(ask: Ask): Promise<void> {
-    const id = this.form.fields["Vacation Info"].Employee.value ?? 0;
-    if (id === 0 || id === this.holderId) return;
-    this.take(await ask(this.form.models.GetUserMgr().GetUserById(id), "err.basic.user.loadcfg"));
+  /** The employee in the form, who may have been named long ago; false when it is about somebody else by now. */
+  async known(ask: Ask): Promise<boolean> {
+    const { Employee: employee } = this.form.fields["Vacation Info"];
+    const id = employee.value ?? 0;
+    if (id === 0 || id === this.holderId) return true;
+    const person = await ask(this.form.models.GetUserMgr().GetUserById(id), "err.basic.user.loadcfg");
+    if (employee.value !== id) return false;
+    this.take(person);
+    return true;
   }
 
   /** The balance as it is now, and nothing adjusted that does not follow from elsewhere. */
@@ -146,8 +154,8 @@ export class AdjustedBalance {
     form.on([times], () => this.computeTimes());
     this.open();
     const load = form.task(async (ask) => {
+      if (!(await this.known(ask))) return;
       const entered = [adjustment.value, rollIn.value, times.value] as const;
-      await this.known(ask);
       this.show();
       adjustment.value = entered[0] ?? this.caused() ?? 0;
       rollIn.value = entered[1] ?? 0;

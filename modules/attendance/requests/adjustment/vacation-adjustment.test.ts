@@ -416,3 +416,49 @@ it("a request that takes up another keeps its type, until it is about somebody e
   await form.settled();
   expect([type.readOnly, type.value, info().Precursor.value]).toEqual([false, 1, "0"]);
 });
+
+it("types that come late for the employee before are nobody's", async () => {
+  const form = await begin("假期调整");
+  const { Employee: employee, "Vacation Type": type } = info();
+  type.input(1);
+  const types = models().mdlHRAMMgr!.GetVaTypeMgr();
+  const answers: (() => void)[] = [];
+  types.RetriveListByUID = ((id: number) =>
+    new Promise((resolve) => {
+      const value = id === 2 ? types.GetVaTypes().filter(Boolean) : [types.GetVaTypes()[3]];
+      answers.push(() => resolve({ bOk: true, value }));
+    })) as never;
+  employee.input(2);
+  await vi.waitFor(() => expect(answers.length).toBe(1));
+  employee.input(3);
+  answers[0]!();
+  await vi.waitFor(() => expect(answers.length).toBe(2));
+  answers[1]!();
+  await form.settled();
+  expect([type.value, type.choices.length]).toEqual([null, 1]);
+});
+
+it("a draft's balance that comes late does not stand beside another employee", async () => {
+  const users = models().GetUserMgr();
+  const load = users.GetUserById.bind(users);
+  let answer = () => {};
+  vi.spyOn(users, "GetUserById").mockImplementationOnce((async (id: number) => {
+    await new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    return load(id);
+  }) as never);
+  const { ext } = practice.server.company.people.get(2)!;
+  ext.WriteDWord("#user.hr.vacation.\\1", "_Remaining Minutes", 60);
+  const opened = forms.open(`[Vacation Info]
+    Employee:DWORD=1
+    Vacation Type:DWORD=1
+    [Vacation Adj.]
+    Remaining Minutes Detla:DWORD=120`);
+  await vi.waitFor(() => expect(users.GetUserById).toHaveBeenCalled());
+  info().Employee.input(2);
+  await vi.waitFor(() => expect(shown()[0]).toBe("1 hours"));
+  answer();
+  await opened;
+  expect([shown()[0], balance()["Remaining Minutes Detla"].value]).toEqual(["1 hours", 0]);
+});

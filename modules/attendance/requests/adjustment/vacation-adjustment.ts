@@ -18,6 +18,7 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
   let wanted: number | null = null;
 
   const offer = form.task(async (ask) => {
+    if (!balance.isKnown) return;
     const types = attendance().GetVaTypeMgr();
     const isReader = employee.value === form.models.GetAppMgr().GetLoginUserId();
     type.choices =
@@ -36,6 +37,8 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
     type.readOnly = isOfLeave;
     balance.take(null);
     balance.show();
+    // an answer about the employee before is late now
+    void offer();
   });
   followApplicant(form, info, (person) => {
     balance.take(person);
