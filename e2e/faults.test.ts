@@ -4,12 +4,14 @@
  */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
+import { messagesOf } from "../server/areas/messages.ts";
 import type { Fault } from "../server/faults.ts";
 import { type Request, requestsOf, State } from "../server/requests.ts";
 import { quietly } from "../server/todos.ts";
 import { values } from "../server/trees.ts";
 import { CConfig } from "../src/core/config.ts";
 
+import { names, openWith, write } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
 interface Panel {
@@ -239,12 +241,67 @@ async function meet(page: Page, action: Action, [, fault, end, text = lost]: Fai
   expect(await page.locator(".message-box").count()).toBe(0);
 }
 
+/** All requests wait for a busy server in one way: it is seen where most is at stake. */
+const isSample = (name: string, action: Action) => name !== "busy" || [actions.submit, actions.upload].includes(action);
+
 it.each(Object.entries(actions))("%s", async (_, action) => {
   const page = await phones.open(action.account ?? "employee");
   page.setDefaultTimeout(6000);
-  for (const failure of failures) {
+  for (const failure of failures.filter(([name]) => isSample(name, action))) {
     await meet(page, action, failure).catch((error) => {
       throw new Error(`${failure[0]}: ${error.message}`);
     });
   }
+});
+
+it("a message stands in its conversation, and Retry brings it there once", async () => {
+  const page = await phones.open("employee");
+  await openWith(page, names.manager);
+  for (const [name, fault, end] of failures.filter(([name]) => name !== "busy")) {
+    const text = `${name} ${typed}`;
+    if (fault.never) await page.clock.install();
+    phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", ...fault });
+    await write(page, text);
+    if (fault.never) {
+      await page.waitForTimeout(300);
+      await page.clock.runFor(61_000);
+    }
+    if (end === "told") {
+      const failed = page.locator(".message.failed", { hasText: text });
+      expect(await failed.innerText()).not.toMatch(/\berr\./);
+      phones.server.faults.clear();
+      await failed.locator(".message-retry").click();
+    } else if (end === "back") {
+      await soon(() => page.locator(".message-field").innerText()).toBe(text);
+      await page.click(".talk-send");
+    }
+    await page.waitForSelector(`.message.own:not(.failed) >> text=${text}`);
+    const arrived = messagesOf(phones.server.company)
+      .all(1, "2")
+      .filter(({ stBody }) => stBody === text);
+    expect([name, arrived.length]).toEqual([name, 1]);
+  }
+});
+
+it.each<[string, Fault, RegExp]>([
+  ["busy", { status: 600 }, /The server is busy/],
+  ["an error without a word", { status: 500 }, lost],
+  ["an error with its text", { status: 500, helpId: "err.websvo.auth_cd" }, /wait 5 minutes/],
+  ["a connection lost", { silent: true, times: 20 }, lost],
+  ["no answer", { never: true }, lost],
+])("a login that fails keeps name and password: %s", async (_, fault, text) => {
+  const { page } = await phones.openPhone();
+  await page.fill("#idLoginUserName", "employee");
+  await page.fill("#idLoginPs", "practice");
+  if (fault.never) await page.clock.install();
+  phones.server.faults.add({ path: "/KVB/Auth/LoginAnswer", ...fault });
+  await page.click("#idLoginBtn");
+  if (fault.never) {
+    await page.waitForTimeout(300);
+    await page.clock.runFor(61_000);
+  }
+  await page.locator(".message-box", { hasText: text }).locator("button.main").click();
+  phones.server.faults.clear();
+  await page.click("#idLoginBtn");
+  await page.waitForSelector("#idMainNavUL");
 });

@@ -82,8 +82,9 @@ export class LoginApp {
       return;
     }
     this.form.busy = false;
-    const isBusy = reply.stErrorId === "" && this.mdlLoginMgr.nStatus === 600;
-    const failure = { stErrId: isBusy ? "err.websvo.busy" : reply.stErrorId, stErrMsg: reply.iReturnData };
+    // without a word of the server's own
+    const reason = this.mdlLoginMgr.nStatus === 600 ? "err.websvo.busy" : "err.network";
+    const failure = { stErrId: reply.stErrorId || reason, stErrMsg: reply.iReturnData };
     showFailure("Unable to accomplish the specified operation", failure, () => this.focus("password"));
   }
 
