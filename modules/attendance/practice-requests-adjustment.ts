@@ -3,7 +3,7 @@ import type { CConfig } from "#records";
 import type { Company } from "../../server/company.ts";
 import { type Request, requestsOf } from "../../server/requests.ts";
 import type { ColumnTree } from "../../server/trees.ts";
-import { addToBalance, employeeOf, targetIn } from "./practice-requests-common.ts";
+import { addToBalance, employeeOf, targetIn, timesLeft } from "./practice-requests-common.ts";
 import { requestTypes } from "./request-types.ts";
 
 const adjustment: ColumnTree = {
@@ -56,10 +56,12 @@ export function addAdjustments(company: Company): void {
       approved(request) {
         const info = request.form.ObtainSubkey("Vacation Info");
         const adjusted = adjustedBy(request);
-        addToBalance(employeeOf(company, info), info.ReadDWord("", "Vacation Type"), {
+        const [person, type] = [employeeOf(company, info), info.ReadDWord("", "Vacation Type")];
+        const isAnyNumber = timesLeft(person, type) === -1;
+        addToBalance(person, type, {
           "_Remaining Minutes": signed(adjusted, "Remaining Minutes Detla"),
           "_Roll-in Minutes": signed(adjusted, "Roll-in Minutes Detla"),
-          "_Remaining Times": Number(adjusted.ReadString("", "!AdjTimes")) || 0,
+          "_Remaining Times": isAnyNumber ? 0 : Number(adjusted.ReadString("", "!AdjTimes")) || 0,
         });
       },
     });

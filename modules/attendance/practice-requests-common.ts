@@ -39,6 +39,10 @@ export function remainingOf({ ext }: Person, type: number): number | undefined {
   return ext.IsSubkeyExist(path) ? CConfig.DWordToSigned(ext.ReadDWord(path, "_Remaining Minutes")) : undefined;
 }
 
+/** How often the type may still be taken; -1 stands for any number. */
+export const timesLeft = ({ ext }: Person, type: number): number =>
+  CConfig.DWordToSigned(ext.ReadDWord(pathOf(type), "_Remaining Times"));
+
 export function addToBalance(person: Person, type: number, amounts: Record<string, number>): void {
   if (remainingOf(person, type) === undefined) return;
   const balance = person.ext.ObtainSubkey(pathOf(type));

@@ -4,7 +4,15 @@ import { Refusal } from "../../server/area.ts";
 import type { Company, Person } from "../../server/company.ts";
 import { type Request, requestsOf, State } from "../../server/requests.ts";
 import type { DayBook } from "./practice-days.ts";
-import { addToBalance, employeeOf, markDays, remainingOf, spanOf, targetIn } from "./practice-requests-common.ts";
+import {
+  addToBalance,
+  employeeOf,
+  markDays,
+  remainingOf,
+  spanOf,
+  targetIn,
+  timesLeft,
+} from "./practice-requests-common.ts";
 import { wholeDay } from "./practice-time.ts";
 import { requestTypes } from "./request-types.ts";
 
@@ -35,10 +43,7 @@ function takeFromBalance(person: Person, type: number, request: Request): void {
     "_Used Times": 1,
     "_Total Used Times": 1,
   });
-  const balance = person.ext.ObtainSubkeyIfExist(`#user.hr.vacation.\\${type}`);
-  // -1 stands for any number
-  const times = balance.ReadDWord("", "_Remaining Times");
-  if (times > 0 && times < 2 ** 31) addToBalance(person, type, { "_Remaining Times": -1 });
+  if (timesLeft(person, type) > 0) addToBalance(person, type, { "_Remaining Times": -1 });
 }
 
 /** The cells from which the client makes the line in its lists. */

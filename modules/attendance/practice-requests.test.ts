@@ -5,7 +5,7 @@ import { type Company, makeCompany } from "../../server/company.ts";
 import { requestsOf, State } from "../../server/requests.ts";
 import type { ValueTree } from "../../server/trees.ts";
 import attendanceArea from "./practice.ts";
-import { remainingOf } from "./practice-requests-common.ts";
+import { remainingOf, timesLeft } from "./practice-requests-common.ts";
 import { requestTypes } from "./request-types.ts";
 
 let company: Company;
@@ -78,9 +78,11 @@ describe("an approved request", () => {
     const adjusted = { "Remaining Minutes Detla": 2 ** 32 - 60, "!AdjDurationsResult": "2340,8" };
     file(requestTypes.nChangeVaTypeWftId, {
       "Vacation Info": { Employee: employee, "Vacation Type": 1 },
-      "Vacation Adj.": adjusted,
+      "Vacation Adj.": { ...adjusted, "!AdjTimes": "2" },
     });
     expect(left(1)).toBe(2340);
+    // any number of times stays any number
+    expect(timesLeft(company.people.get(employee)!, 1)).toBe(-1);
   });
 
   it("gives somebody another schedule", () => {
