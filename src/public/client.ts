@@ -12,6 +12,7 @@ export {
   showSecret,
 } from "../app/boxes.ts";
 export { ShowToPcProcess } from "../app/desktop-only.ts";
+export { unanswered } from "../app/early.ts";
 export { lpk, lpkList, lpkTip } from "../app/lpk.ts";
 export { mainPage } from "../app/main-page.ts";
 export { post } from "../app/messages.ts";

@@ -93,7 +93,12 @@ it.each([
   expect([page.state.punchedAt, boxes.splice(0)]).toEqual(["", [expect.stringMatching(/^\d\d:\d\d$/)]]);
   server.refused.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
   await page.punch();
-  expect([page.state.punchedAt, boxes.length]).toEqual(["", 1]);
+  expect([page.state.punchedAt, boxes.splice(0)]).toEqual(["", ["Failed"]]);
+  server.refused.clear();
+  server.lost.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
+  await vi.advanceTimersByTimeAsync(120_000);
+  await page.punch();
+  expect([page.state.times, boxes]).toEqual([expect.stringMatching(/To 10:3[2-9]$/), ["Failed"]]);
 });
 
 it("the notice comes once, and goes with the user, also when the page was closed in between", async () => {

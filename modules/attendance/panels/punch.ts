@@ -1,5 +1,14 @@
 import { shallowReactive } from "vue";
-import { CancelNotification, lpk, models, raiseNotification, ShowError, ShowInfo } from "#client";
+import {
+  CancelNotification,
+  lpk,
+  models,
+  raiseNotification,
+  ShowError,
+  ShowInfo,
+  showFailure,
+  unanswered,
+} from "#client";
 import {
   CalcDistanceOnMap,
   type Drawing,
@@ -194,7 +203,10 @@ export class PunchPage {
     const answer = await attendance().GetExtSiteMgr().GpsPunch(this.place);
     PunchPage.isPunching = false;
     if (!answer.isAccepted) {
-      ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.Failed"));
+      if (answer.failure?.stErrId === unanswered) showFailure("hr_am.user.eal.gps.Failed", answer.failure);
+      else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.Failed"));
+      // when only the answer was lost, the punch counts
+      if (answer.failure) await this.showTimes();
       return;
     }
     // who has closed the page meanwhile wants to know it, too
