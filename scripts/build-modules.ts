@@ -111,7 +111,6 @@ export async function buildModule(folder: string, out: string): Promise<void> {
     await writeFile(join(place, "main.js"), handOver(name, "texts", JSON.stringify(pack)));
   }
   await copy(join(folder, "config"), join(target, "config"));
-  await copy(join(folder, "style.css"), join(target, "mobile/css/style.css"));
 }
 
 /** All modules of a folder, side by side. */

@@ -35,7 +35,6 @@ export interface ModuleDeclaration<P extends Panel = Panel> {
   id?: string;
   /** What the page publishes, by the object that holds it: "QXMS.MODEL". */
   names?: Record<string, object>;
-  style?: boolean;
   models?(): Partial<ModuleModels>;
   /** Asked at once, all modules side by side; the start-up queue waits for the answers. */
   startUp?: (() => Promise<unknown> | undefined)[];
@@ -74,7 +73,6 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   running.set(name, { view, declaration: module } as unknown as RunningModule);
   const version = models().GetAppMgr().GetBModVerByName(name);
   publishModule(module, version);
-  if (module.style) addStyle(versionedUrl(`${moduleFolder(name)}/mobile/css/style.css`, version));
   if (module.models) Object.assign(models() as Models, module.models());
   for (const ask of module.startUp ?? []) waitFor(name, ask);
   if (mainRow) addMainRow(mainRow, () => view.open());
@@ -96,10 +94,6 @@ function publishModule<P extends Panel>({ id, name, names = {} }: ModuleDeclarat
     publish({ [`QXMS.${id}`]: { stBMODNAME: name, stBMODPATH, stBModVersion }, [`app.IMPL.BMOD.${id}`]: {} });
   }
   publish(names);
-}
-
-function addStyle(href: string): void {
-  document.head.append(Object.assign(document.createElement("link"), { rel: "stylesheet", href }));
 }
 
 /** The request leaves now; the queue's task only waits, and moves the queue on whatever comes. */
