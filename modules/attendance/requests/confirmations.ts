@@ -26,7 +26,7 @@ export const managerConfirm = (texts: string) =>
     "!MCDuration": length(
       `${texts}.Actual Duration:`,
       { minutes: "~ManagerConfirmDurationValue", text: "~ManagerConfirmDurationSaveRawValue" },
-      { with: "Date", name: "_ManagerConfirmDuration", dayLength: 0 },
+      { with: "Date", name: "_ManagerConfirmDuration", member: "Duration", dayLength: 0 },
     ),
     Remarks: remarks(),
   });
@@ -42,7 +42,7 @@ export const hrConfirm = (texts: string, o: { required?: boolean } = {}) =>
     "!HRCDuration": length(
       `${texts}.Confirmed Duration:`,
       { text: "~HRConfirmDurationSaveRawValue" },
-      { with: "Adj. Mintues", name: "_HRConfirmDuration", dayLength: 0 },
+      { with: "Adj. Mintues", name: "_HRConfirmDuration", member: "Duration", dayLength: 0 },
     ),
     Remarks: remarks(),
   });

@@ -33,7 +33,8 @@ describe.each(Object.entries({ ...storedDays, ...storedSheets }))(
 );
 
 it("other code fills a section by the names of its record", () => {
-  const [model, form] = [new CWftOT(), new CConfig()];
+  const steps = tree("[Manager Confirm]\nDate:QWORD=0\n[HR Confirm]\nAdj. Mintues:DWORD=0");
+  const [model, form] = [new CWftOT(steps), new CConfig()];
   const day = { stDate: "2024-03-01", nBeginOffset: "18:30", nEndOffset: "24:00" };
   model.ResetOTInfo({
     nEmployee: 2,
@@ -44,6 +45,10 @@ it("other code fills a section by the names of its record", () => {
     stDurationSRV: 330,
   });
   model.ExportOTInfo(form);
+  model.ResetManagerConfirm({ ...day, stDurationSRV: 300 });
+  model.ExportManagerConfirm(form);
+  model.ResetHRConfirm({ nAdjMintues: -30, stDurationSRV: 270 });
+  model.ExportHRConfirm(form);
   expect(lines(form).sort()).toEqual(
     lines(
       tree(`[OT Info]
@@ -54,7 +59,15 @@ it("other code fills a section by the names of its record", () => {
         Date:QWORD=${friday}
         Begin Offset:DWORD=1110
         End Offset:DWORD=1440
-        !Duration:STRING=330`),
+        !Duration:STRING=330
+        [Manager Confirm]
+        Date:QWORD=${friday}
+        Begin Offset:DWORD=1110
+        End Offset:DWORD=1440
+        !MCDuration:STRING=300
+        [HR Confirm]
+        Adj. Mintues:DWORD=-30
+        !HRCDuration:STRING=270`),
     ).sort(),
   );
 });
