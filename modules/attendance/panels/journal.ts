@@ -4,7 +4,8 @@ import { GetCurrentAccuracyPosition, isAllowed, PageList, type Panel, panelCompo
 import { attendance } from "../attendance.ts";
 import type { CPartAttendantLog } from "../day-record.ts";
 import JournalView from "./JournalView.vue";
-import { PunchPage, type PunchSite, RangeNotice } from "./punch.ts";
+import { PunchPage, type PunchSite } from "./punch.ts";
+import { RangeNotice } from "./range-notice.ts";
 
 const quietly = { bShowLoadMask: false };
 /** The attendance type of people who punch with their phone. */

@@ -1,14 +1,5 @@
 import { shallowReactive } from "vue";
-import {
-  CancelNotification,
-  lpk,
-  models,
-  raiseNotification,
-  ShowError,
-  ShowInfo,
-  showFailure,
-  unanswered,
-} from "#client";
+import { lpk, models, ShowError, ShowInfo, showFailure, unanswered } from "#client";
 import {
   CalcDistanceOnMap,
   type Drawing,
@@ -21,6 +12,7 @@ import {
 } from "#forms";
 import { FormatTime, GetNowDate, TimeFormat } from "#records";
 import { attendance } from "../attendance.ts";
+import type { RangeNotice } from "./range-notice.ts";
 
 const oneSecond = 1000;
 const longestTrail = 20;
@@ -31,23 +23,6 @@ export interface PunchSite extends MapPoint {
   nPunchRange: number;
   /** The user's way is drawn, not only where they are. */
   bCanTrack: boolean;
-}
-
-/** Tells once that the user has come into the range, and takes it back when they leave. */
-export class RangeNotice {
-  private id = "";
-
-  follow(isInRange: boolean): void {
-    if (isInRange && this.id === "") {
-      // the small numbers are those of the shell's own notifications
-      this.id = String(1000 + Math.floor(Math.random() * 1e9));
-      const text = lpk("hr_am.You have entered the valid range, please do the attendance punch");
-      raiseNotification(this.id, lpk("hr_am.site.GPS Attendance"), () => text);
-    } else if (!isInRange && this.id !== "") {
-      CancelNotification(this.id);
-      this.id = "";
-    }
-  }
 }
 
 const onMap = ({ coords }: MeasuredPoint): MapPoint => ({
