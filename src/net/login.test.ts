@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { place } from "../app/address.ts";
 import { screens } from "../app/screens.ts";
 import { CLoginMgr } from "./login.ts";
 import { noReply, type Reply, setTransport } from "./transport.ts";
@@ -24,6 +25,14 @@ afterEach(() => {
 });
 
 describe("the login handshake", () => {
+  it("goes on in the phone app, which stays when the product's site opens", async () => {
+    answer = { status: 410 };
+    place.isNative = true;
+    const reply = await new CLoginMgr().LoginBegin(false);
+    place.isNative = false;
+    expect([left, reply.bReqIsOk]).toEqual([["/"], false]);
+  });
+
   it("asks a busy server ten times more in its life, a second apart, then leaves for the product's site", async () => {
     answer = { status: 600 };
     const login = new CLoginMgr();

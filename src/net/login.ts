@@ -68,9 +68,10 @@ async function saveSession(id: string): Promise<void> {
   await device?.writeLocal("session_host", place.serverBase);
 }
 
-async function leaveForProductSite(): Promise<never> {
+async function leaveForProductSite(): Promise<LoginReply> {
   screens.goTo((await loadSettings()).productSite);
-  return new Promise(() => {});
+  // the phone app opens other sites beside itself, and its page must not wait for ever
+  return place.isNative ? failed : new Promise(() => {});
 }
 
 const asReply = (reply: Reply): LoginReply => ({
