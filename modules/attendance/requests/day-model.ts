@@ -2,6 +2,7 @@
 import type { Field, Live } from "#forms";
 import { type CConfig, FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 import { type Asked, hasTimes, type hrConfirm, type managerConfirm } from "./confirmations.ts";
+import { readableLengths } from "./length-model.ts";
 
 interface AskedDay extends Asked {
   readonly "!Dpt": Field<string>;
@@ -52,7 +53,7 @@ export function readableDay<M extends Model>(
 ): new (
   form?: CConfig,
 ) => M & ReturnType<typeof getters> {
-  const Base = model as unknown as new (form?: CConfig) => Model;
+  const Base = readableLengths(model) as unknown as new (form?: CConfig) => Model;
   class Readable extends Base {
     constructor(form?: CConfig) {
       super(form);

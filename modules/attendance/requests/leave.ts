@@ -19,6 +19,7 @@ import { requestTypes } from "../request-types.ts";
 import { applicant, precursor } from "./applicant.ts";
 import { applicantRules } from "./leave-applicant.ts";
 import { isLongEnough, length } from "./length.ts";
+import { readableLengths } from "./length-model.ts";
 import { asChoice } from "./offered-types.ts";
 
 const leaveType = requestTypes.nLeaveWftId;
@@ -74,7 +75,7 @@ const sections = {
 };
 export type LeaveForm = Form<typeof sections>;
 
-export class CWftLeave extends formModel(sections) {
+export class CWftLeave extends readableLengths(formModel(sections)) {
   private get info() {
     return this.fields["Leave Info"];
   }

@@ -49,6 +49,8 @@ it("other code fills a section by the names of its record", () => {
   model.ExportManagerConfirm(form);
   model.ResetHRConfirm({ nAdjMintues: -30, stDurationSRV: 270 });
   model.ExportHRConfirm(form);
+  const { nDurationSV, stDurationSVTxt } = model.iManagerConfirm;
+  expect([nDurationSV, stDurationSVTxt]).toEqual([300, "5 hours"]);
   expect(lines(form).sort()).toEqual(
     lines(
       tree(`[OT Info]

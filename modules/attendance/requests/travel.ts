@@ -20,6 +20,7 @@ import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { mealAllowance } from "./day-choices.ts";
 import { followLength, length } from "./length.ts";
+import { readableLengths } from "./length-model.ts";
 
 const places = () => models().GetSiteGeoMgr();
 /** "中国\\广州", as in the list from which it is picked. */
@@ -55,7 +56,7 @@ const sections = {
   }),
 };
 
-export class CWftTravel extends formModel(sections) {
+export class CWftTravel extends readableLengths(formModel(sections)) {
   private get info() {
     return this.fields["Travel Info"];
   }
