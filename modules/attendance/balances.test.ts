@@ -1,0 +1,72 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { models } from "../../src/app/models.ts";
+import { attendance } from "./attendance.ts";
+import { completeManagers } from "./complete-managers.ts";
+import { type Practice, startPractice, tree } from "./requests/try-form.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+  completeManagers();
+});
+
+describe("what an employee has", () => {
+  async function own(userId: number) {
+    practice.server.userId = userId;
+    await models().GetAppMgr().GetSelfInfo();
+    models().GetAppMgr().InitVRInfo();
+    await attendance().BatchRetriveList();
+    await models().GetUserMgr().GetUserById(1);
+    return attendance().GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
+  }
+
+  it("shows without hidden leave; whoever manages it sees all", async () => {
+    const rows = (await own(1)).gVacation;
+    expect(rows.map((row) => row[9])).toEqual(["年假", "婚假", "调休", "往年积假"]);
+    const [annual, marriage, shifted] = rows;
+    expect(marriage![18]).toBe("10 Days (240 hours total)");
+    expect([annual![2], annual![10], annual![11], annual![18]]).toEqual([
+      `Duration: 1 Days (8 hours total), Last Day: ${new Date().getFullYear() + 1}-03-31`,
+      "5 Days (40 hours total)",
+      "〈Any〉",
+      "4 Days (32 hours total) Every 3 month(s)",
+    ]);
+    expect([marriage![2], marriage![11], marriage![12]]).toEqual(["〈None〉", "1 Times", "10 Days (240 hours total)"]);
+    expect([shifted![5], shifted![12]]).toEqual(["1 Days (8 hours total)", "0 hours"]);
+    expect((await own(4)).gVacation.map((row) => row[22])).toEqual([false, false, false, true, false, true]);
+  });
+
+  it("is read signed, in the order of the types; nothing but the attendance type goes back", async () => {
+    await attendance().BatchRetriveList();
+    const cfgExt = tree(`[#user.hr.vacation.\\15]
+      _Used Times:DWORD=2
+      _Remaining Times:DWORD=3
+      _Remaining Minutes:DWORD=4294967236
+      _Roll-in Minutes:DWORD=60
+      _Roll-in Last Day:QWORD=-62135596800000000
+      [#user.hr.vacation.\\7]
+      _Used Times:DWORD=1
+      [#user.hr.attendtype.]
+      Attendant Type:DWORD=4
+      Old:DWORD=1`);
+    const info = { cfgExt, cfgPermInfo: tree("~#user.hr.vacation.:DWORD=1") };
+    const user = attendance().GetExtUserMgr().CreateTempUseExtUser(info);
+    const [first, second] = user.gVacation;
+    expect([first![0], first![8], second![0], second![9]]).toEqual(["7", "1970-01-01", "15", "〈Invalid〉"]);
+    expect([second![2], second![4], second![11], second![13]]).toEqual([
+      "Duration: 1 hours, Last Day: 〈Any〉",
+      -60,
+      "5 Times",
+      "3 Times",
+    ]);
+    expect([user.VacationCanRead(), user.VacationCanWrite()]).toEqual([true, false]);
+    const before = cfgExt.ObtainSubkey("#user.hr.vacation.").SaveIni();
+    user.Export(info);
+    expect(cfgExt.ObtainSubkey("#user.hr.vacation.").SaveIni()).toBe(before);
+    expect(cfgExt.ObtainSubkey("#user.hr.attendtype.").SaveIni().trim().split("\r\n")).toEqual([
+      "Attendant Type:DWORD=4",
+      "Manual Schd.:BOOL=no",
+    ]);
+    expect(cfgExt.IsSubkeyExist("#user.hr.scheduling.")).toBe(false);
+  });
+});

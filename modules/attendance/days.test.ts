@@ -1,0 +1,102 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import type { CConfig } from "#records";
+import { answerInProcess } from "../../server/in-process.ts";
+import { attendance } from "./attendance.ts";
+import { completeManagers } from "./complete-managers.ts";
+import { type Practice, startPractice, tree } from "./requests/try-form.ts";
+
+let _practice: Practice;
+beforeEach(async () => {
+  _practice = await startPractice();
+  completeManagers();
+});
+
+describe("days", () => {
+  const row = (id: number, more: string) => `[${id}]\nEmployee:DWORD=1\n${more}\n`;
+  const call = "POST /KVB/DAPI/HR/AM/SVO/Attend/RetriveList";
+  const dayOf = (days: number) => {
+    const date = new Date();
+    return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate() - days) * 1000;
+  };
+  const red = (text: string) => [{ text, tone: "no" }];
+
+  it("come sorted by their ids and once; what the server didn't send is no time", async () => {
+    const late = "Late & Early:DWORD=20\nAbsent:DWORD=480\nStart Attendant:DWORD=0";
+    const bodies: CConfig[] = [];
+    const list = ({ body }: { body: CConfig }) => {
+      bodies.push(body);
+      const [today, yesterday] = [0, 1].map(
+        (days) => `Attendant Day:QWORD=${dayOf(days)}\nStateDesc:STRING=NE\n${late}`,
+      );
+      return tree(row(12, "SchdRule:DWORD=77") + row(3, today!) + row(7, yesterday!));
+    };
+    answerInProcess([() => ({ [call]: list })]);
+    const days = attendance().GetAttendantLogMgr();
+    await days.RetriveList({ nEmployee: 1, mixStatus: -1 });
+    await days.RetriveList({ mixStatus: "E", nLastDay: "5", nOffset: 20, nLimit: 7 });
+    expect(bodies.map((body) => body.SaveIni().trim().split("\r\n").sort())).toEqual([
+      ["Employee:DWORD=1", "Limit:DWORD=20", "Offset:DWORD=0"],
+      ["Last Day:QWORD=5", "Limit:DWORD=7", "Offset:DWORD=20", "States:STRING=E"],
+    ]);
+    const [today, yesterday, nothing] = days.GetAttendantLogInfo();
+    expect(days.GetAttendantLogInfo()).toEqual([]);
+    expect([today![0], yesterday![0], nothing![0]]).toEqual(["3", "7", "12"]);
+    // nobody knows yet how today ends
+    expect([today![14], today![15], today![16]]).toEqual([red("0.33 Hours"), "", ""]);
+    expect([yesterday![6], yesterday![7], yesterday![15], yesterday![16]]).toEqual([
+      "00:00",
+      "",
+      red("8 Hours"),
+      ["Normal", ", ", { text: "Late", tone: "no" }],
+    ]);
+    expect([nothing![6], nothing![14], nothing![20]]).toEqual(["", "0 Hours", "〈Invalid〉"]);
+  });
+
+  it("tell who asks for one what happened on it", async () => {
+    const days = attendance().GetAttendantLogMgr();
+    const asked = { nUserId: 1, stAttendantDay: "2000-01-03" };
+    const gps = `[Punchs\\Stop GPS]
+      Latitude:FLOAT=31.5
+      [Workflows\\2]
+      ProcID:QWORD=727415193600000001
+      ProcType:DWORD=66579
+      [Workflows\\2\\Affect Range]
+      Begin Offset:DWORD=540
+      End Offset:DWORD=4294966936
+      Effect Duration:DWORD=90`;
+    answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": () => tree(`StateDesc:STRING=N\n${gps}`) })]);
+    await days.GetAttendantLogById(asked);
+    const { nStartAttendant, iPunch, gWorkflows } = days.GetCurAttendantLog();
+    expect([
+      nStartAttendant,
+      iPunch.nStartWork,
+      iPunch.bExistStartGPS,
+      iPunch.bExistStopGPS,
+      iPunch.iStopGPS.fLatitude,
+    ]).toEqual(["00:00", "", false, true, 31.5]);
+    expect([gWorkflows.length, gWorkflows[2]!.stProcID]).toEqual([3, "727415193600000001"]);
+    const text = (type: number) => `T${type}`;
+    const texts = { GetTypeDisValue: text, GetTimeDisValue: text, GetOperDisValue: text };
+    const names = Array(3).fill("T66579");
+    expect(days.GetCurAttendantLog().GetWorkflows(texts)).toEqual([
+      ["727415193600000001", 66579, "", "From 09:00 To 18:00 (1.5 Hours)", ...names],
+    ]);
+    answerInProcess([]).refused.add("POST /KVB/DAPI/HR/AM/SVO/Attend/Get");
+    await days.GetAttendantLogById(asked);
+    expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
+  });
+
+  it("can be searched by what the editor of queries offers", () => {
+    const days = attendance().GetAttendantLogMgr() as never as Record<
+      string,
+      () => Record<number, (typed: string) => unknown>
+    >;
+    const sending = days.GetSetOperByValueField!();
+    expect([sending[5]!("EA"), sending[8]!("09:30"), sending[10]!("12:00")]).toEqual([["[EA]", 7], [570], [720]]);
+    expect((days.GetQueryField!() as never as unknown[][]).slice(0, 3)).toEqual([
+      [0, "Record No."],
+      [4, "Attendance Day"],
+      [5, "Status"],
+    ]);
+  });
+});

@@ -1,0 +1,53 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { CConfig } from "#records";
+import { answerInProcess } from "../../server/in-process.ts";
+import { attendance } from "./attendance.ts";
+import { completeManagers } from "./complete-managers.ts";
+import { type Practice, startPractice, tree } from "./requests/try-form.ts";
+
+let _practice: Practice;
+beforeEach(async () => {
+  _practice = await startPractice();
+  completeManagers();
+});
+
+describe("a site", () => {
+  it("without a range offers no punch; texts of ranges have the decimals that they need", () => {
+    const site = (text: string) =>
+      attendance()
+        .GetExtSiteMgr()
+        .CreateTempUseExtSite({ cfgExt: tree(text), cfgPermInfo: new CConfig() }).iGpsAtt;
+    expect(site("X:DWORD=1")).toMatchObject({ fPunchRange: 0, stPunchRange: "0" });
+    expect(site("[#site.hr.gps-att.]\nPunchRange:FLOAT=150.5").stPunchRange).toBe("150.5");
+    expect(site("[#site.hr.gps-att.]\nPunchRange:FLOAT=100").stPunchRange).toBe("100");
+  });
+
+  it("has its sections written anew", () => {
+    const info = { cfgExt: tree("[#site.hr.gps-att.]\nPunchRange:FLOAT=5\nOld:DWORD=1"), cfgPermInfo: new CConfig() };
+    attendance().GetExtSiteMgr().CreateTempUseExtSite(info).Export(info);
+    const written = info.cfgExt.ObtainSubkey("#site.hr.gps-att.");
+    expect([written.ReadDouble("", "PunchRange"), written.IsValueExist("", "Old")]).toEqual([5, false]);
+    expect(info.cfgExt.ReadString("#site.hr.scheduling.", "AvaRules", "none")).toBe("");
+  });
+
+  it("counts a punch only when the server says so", async () => {
+    const bodies: string[] = [];
+    let isValid = "yes";
+    const punch = ({ body }: { body: CConfig }) => {
+      bodies.push(body.SaveIni());
+      const time = new Date(2024, 2, 1, 23, 5, 59).getTime() * 1000;
+      return tree(`IsValid:BOOL=${isValid}\nAttDay:QWORD=1709251200000000\nPunchTime:QWORD=${time}`);
+    };
+    answerInProcess([() => ({ "PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch": punch })]);
+    const told: unknown[][] = [];
+    const site = attendance().GetExtSiteMgr();
+    await site.GpsPunch({ fLatitude: 1.5, fLongitude: 2 }, (...all) => told.push(all.slice(0, 4)));
+    isValid = "no";
+    await site.GpsPunch({ bOnlyCalcAttDay: true }, (...all) => told.push(all.slice(0, 4)));
+    expect(told).toEqual([
+      [true, "23:05", "2024-03-01", true],
+      [false, "", "", true],
+    ]);
+    expect(bodies.map((body) => body.includes("OnlyCalcAttDay"))).toEqual([false, true]);
+  });
+});

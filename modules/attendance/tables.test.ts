@@ -1,0 +1,107 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { answerInProcess } from "../../server/in-process.ts";
+import { attendance } from "./attendance.ts";
+import { completeManagers } from "./complete-managers.ts";
+import { type Practice, startPractice, tree } from "./requests/try-form.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+  completeManagers();
+});
+
+const live = "Deprecated:QWORD=0";
+const retired = "Deprecated:QWORD=1609459200000000";
+
+describe("the tables", () => {
+  it("come in one answer; a part that is missing empties its table, a failure leaves all as they were", async () => {
+    await attendance().BatchRetriveList();
+    expect(attendance().GetSchdRuleMgr().GetNameById(2)).toBe("夜班");
+    expect(attendance().GetAmPrdMgr().GetComboInfo().at(-1)).toEqual([0, "〈Any〉", ""]);
+    expect(attendance().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo()).toEqual([
+      ["0", 2],
+      ["10", 1],
+    ]);
+    const call = "GET /KVB/DAPI/HR/AM/BatchRetriveList";
+    practice.server.refused.add(call);
+    await attendance().BatchRetriveList();
+    expect([attendance().GetVaTypeMgr().GetNameById(1), practice.boxes]).toEqual(["年假", []]);
+    answerInProcess([() => ({ [call]: () => tree(`[SchdRule\\Content\\1]\nName:STRING=A\n${live}`) })]);
+    await attendance().BatchRetriveList();
+    expect(attendance().GetSchdRuleMgr().GetNameById(1)).toBe("A");
+    expect([
+      attendance().GetVaTypeMgr().GetVaTypes(),
+      attendance().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo(),
+    ]).toEqual([[], []]);
+  });
+
+  it("are listed one after the other up to the first failure, which is told", async () => {
+    practice.server.asked.length = 0;
+    await attendance().RefreshAll();
+    expect([practice.server.asked.length, practice.boxes]).toEqual([4, []]);
+    practice.server.refused.add("GET /KVB/DAPI/HR/AM/VA/Type/RetriveList");
+    await attendance().RefreshAll();
+    expect([practice.server.asked.length, practice.boxes.length]).toEqual([6, 1]);
+  });
+
+  it("name rules in service, former and unknown ones, and offer those of a site", () => {
+    const rules = attendance().GetSchdRuleMgr();
+    const rule = (id: number, state = live) => `[Content\\${id}]\nName:STRING=R${id}\nDayLen:DWORD=450\n${state}\n`;
+    rules.RefreshSchdRuleTbl(tree(rule(12) + rule(7) + rule(9, retired) + rule(8, "")));
+    expect([0, 12, 9, 8, 77].map((id) => rules.GetNameById(id))).toEqual([
+      "〈None〉",
+      "R12",
+      "[Former] R9",
+      "[Former] R8",
+      "〈Invalid〉",
+    ]);
+    expect(rules.GetComboInfo().map(([id]) => id)).toEqual([7, 12, 0]);
+    expect(rules.GetComboInfoByIds("12,,7,12,9,77", 7).map(([id]) => id)).toEqual([12, 12]);
+    expect([rules.GetComboInfoByIds(""), rules.GetComboInfoByIds(["7"], 0).length]).toEqual([[], 1]);
+    expect([rules.dayLength(12), rules.dayLength(0)]).toEqual([7.5, 0]);
+  });
+
+  it("keep a rule's week and holidays when it is saved as it came", async () => {
+    const rules = attendance().GetSchdRuleMgr();
+    practice.server.userId = 4;
+    await rules.GetSchdRuleById(1);
+    const rule = rules.GetCurSchdRule();
+    expect(rule.gSchedule[0]).toEqual(["0", "09:00", "12:00", "13:00", "18:00"]);
+    expect(rule.gHolidays.slice(-2)).toEqual([
+      ["02", 3, 3, true, "国庆节", 4],
+      [0, "Workday", 1.5, true, "", 1, true],
+    ]);
+    const before = rule.Export();
+    expect([before.ObtainSubkey("Schedule").GetAllSubkeys(false).length, before.ReadDWord("", "DayLen")]).toEqual([
+      7, 480,
+    ]);
+    expect(before.ObtainSubkey("Holidays").GetAllSubkeys(false)).toEqual(["00", "01", "02"]);
+    rule.stName = "新工时";
+    expect((await rules.ResetSchdRule()).bOk).toBe(true);
+    await rules.GetSchdRuleById(1);
+    expect(rules.GetCurSchdRule().Export().ObtainSubkey("Schedule").SaveIni()).toBe(
+      before.ObtainSubkey("Schedule").SaveIni(),
+    );
+    // the desktop's editor has records
+    rule.gSchedule = [{ WeekDay: 1, BeginofDay: "08:00", BeginofBreak: "", EndofBreak: "", EndofDay: "24:00" }];
+    rule.gHolidays = Array.from({ length: 101 }, () => ({
+      TimdPeriod: 4,
+      OvertimePayRate: 2.5,
+      IncludedInWorkingHours: true,
+      Remarks: "x",
+    }));
+    rule.iPunchRule.iStartWork.nMaxForward = "" as never;
+    rule.nDayLen = 490 / 60;
+    const edited = rule.Export();
+    expect([edited.ReadDWord("Schedule\\1", "End of Day"), edited.ReadDWord("Schedule\\1", "End of Break", 9)]).toEqual(
+      [1440, 0],
+    );
+    expect([edited.ReadDouble("Holidays\\100", "Overtime pay rate"), edited.ReadDWord("", "DayLen")]).toEqual([
+      2.5, 490,
+    ]);
+    expect(["Start Work", "Stop Work"].map((name) => edited.IsSubkeyExist(`Punch Rule\\${name}`))).toEqual([
+      false,
+      true,
+    ]);
+  });
+});

@@ -1,0 +1,73 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { answerInProcess } from "../../server/in-process.ts";
+import { attendance } from "./attendance.ts";
+import { completeManagers } from "./complete-managers.ts";
+import { type Practice, startPractice, tree } from "./requests/try-form.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+  completeManagers();
+});
+
+describe("the server counts", () => {
+  // 2024-03-01 is a Friday, 2024-10-01 a holiday that some leave includes
+  const day = (text: string) => String(Date.parse(text) * 1000);
+  const ask = async (UID: number, from: string, begin: number, to: string, end: number, more = {}) => {
+    const span = { UID, BeginDay: day(from), BeginOffset: begin, EndDay: day(to), EndOffset: end };
+    const answer = await attendance()
+      .GetSchdRuleMgr()
+      .CalcWorkingDuration({ ...span, ...more });
+    return answer.bOk && answer.value;
+  };
+
+  it("working time by week, break, holidays and steps", async () => {
+    const table: [unknown, number][] = [
+      [await ask(1, "2024-03-01", 0, "2024-03-04", 1440), 960],
+      [await ask(1, "2024-03-01", 0, "2024-03-04", 1440, { nHDayOpt: 2 }), 1920],
+      [await ask(1, "2024-03-01", 690, "2024-03-01", 800), 30],
+      [await ask(1, "2024-03-01", 690, "2024-03-01", 800, { bRoundUp: true }), 60],
+      [await ask(1, "2024-05-01", 0, "2024-05-01", 1440, { nHDayOpt: 1 }), 0],
+      [await ask(1, "2024-10-01", 0, "2024-10-01", 1440, { nHDayOpt: 1 }), 480],
+      [await ask(1, "2024-10-01", 0, "2024-10-01", 1440, { nHDayOpt: "" }), 0],
+    ];
+    for (const [found, expected] of table) expect(found).toBe(expected);
+    // a night shift
+    practice.server.company.people.get(5)!.ext.WriteDWord("#user.hr.scheduling.", "_Schd Rule", 2);
+    expect(await ask(5, "2024-03-01", 1320, "2024-03-02", 360)).toBe(450);
+    const rules = attendance().GetSchdRuleMgr();
+    const night = { UID: 5, BeginDay: day("2024-03-01"), BeginOffset: 1380, EndDay: day("2024-03-02"), EndOffset: 60 };
+    expect(await rules.CalcWorkingDurationInSingleDay(night)).toEqual({ bOk: true, value: 120 });
+  });
+
+  it("overtime before and after work, over midnight, and on free days", async () => {
+    const overtime = async (date: string, BeginOffset: number, EndOffset: number, bCalcDoubleEnd = false) => {
+      const answer = await attendance()
+        .GetSchdRuleMgr()
+        .CalcOvertimeDuration({ UID: 1, Date: day(date), BeginOffset, EndOffset, bCalcDoubleEnd });
+      return answer.bOk && answer.value;
+    };
+    expect([
+      await overtime("2024-03-01", 420, 1200),
+      await overtime("2024-03-01", 420, 1200, true),
+      await overtime("2024-03-01", 420, 600),
+      await overtime("2024-03-01", 1320, 120),
+      await overtime("2024-03-02", 600, 720),
+    ]).toEqual([120, 240, 120, 240, 120]);
+  });
+
+  it("tells a failure, and lengths below zero", async () => {
+    const call = "PUT /KVB/DAPI/HR/AM/SchdRule/CalcOvertimeDuration";
+    const given: unknown[][] = [];
+    const asked = { UID: 1, Date: "0", BeginOffset: 0, EndOffset: 0, bCalcDoubleEnd: false };
+    const rules = attendance().GetSchdRuleMgr();
+    answerInProcess([() => ({ [call]: () => tree("Duration:DWORD=4294967295") })]);
+    await rules.CalcOvertimeDuration(asked, (...all: unknown[]) => given.push(all.slice(0, 2)));
+    answerInProcess([]).refused.add(call);
+    await rules.CalcOvertimeDuration(asked, (...all: unknown[]) => given.push(all.slice(0, 3)));
+    expect(given).toEqual([
+      [-1, true],
+      [0, false, "err.practice.refused"],
+    ]);
+  });
+});
