@@ -33,6 +33,30 @@ const withUnit: Record<string, readonly [section: string, key: string]> = {
   stAdjRollDurationsSaveRawValue: ["Vacation Adj.", "Roll-in Minutes Detla"],
   stCompMinutesSRV: ["Compensation Info", "Comp. Minutes"],
 };
+/** What the records hold besides the values of the form, each with the getter that gives it. */
+const derived = {
+  nBeforeAdjRemainingMinutes: "GetVacationAdjBeforeAdjRM",
+  stBeforeAdjRemainingMinutesSRVTxt: "GetVacationAdjBeforeAdjRMTxt",
+  nAdjDurationSaveValue: "GetVacationAdj",
+  stAdjDurationSaveRawValueTxt: "GetVacationAdjTxt",
+  nAdjDurationsResultSaveValue: "GetVacationAdjResultSV",
+  stAdjDurationsResultSaveRawValueTxt: "GetVacationAdjResultTxt",
+  nBeforeAdjRollRemainingMinutes: "GetVacationRollInAdjBeforeAdjRM",
+  stBeforeAdjRollRemainingMinutesSRVTxt: "GetVacationRollInAdjBeforeAdjRMTxt",
+  nAdjRollDurationsSaveValue: "GetVacationRollInAdj",
+  stAdjRollDurationsSaveRawValueTxt: "GetVacationRollInAdjTxt",
+  stAdjRollDurationsResultSaveRawValueTxt: "GetVacationRollInAdjResultTxt",
+  nLeaveDurationSV: "GetLeaveInfoLeaveDuration",
+  nDayLen: "GetLeaveInfoLeaveDayLen",
+  stLeaveDurationSRVTxt: "GetLeaveInfoLeaveDurationTxt",
+  nAdjBeginDay: "GetLeaveInfoAdjBeginDaySV",
+  nAdjEndDay: "GetLeaveInfoAdjEndDaySV",
+  nLeaveAdjDurationSV: "GetLeaveInfoLeaveAdjDuration",
+  nAdjDayLen: "GetLeaveInfoLeaveAdjDayLen",
+  stLeaveAdjDurationSRVTxt: "GetLeaveInfoLeaveAdjDurationTxt",
+  stDaysSVTxt: "GetTravelDaysTxt",
+  fCompMinutesSV: "GetCompensationInfoCompMinutesSV",
+} as const;
 type Reset = (values: Record<string, unknown>) => void;
 
 export class CWftChangeVacation extends formModel(sections) {
@@ -59,6 +83,11 @@ export class CWftChangeVacation extends formModel(sections) {
   protected override find(section: string, property: string) {
     const field = this.fields[section as "Vacation Adj."]?.[otherNames[property] as "Remarks"];
     return field ? { field: field as Field, part: "value" as const } : super.find(section, property);
+  }
+
+  override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
+    if (!(property in derived)) return super._ReadProperty(record, property, otherwise);
+    return this[derived[property as keyof typeof derived]]() as T;
   }
 
   private get info() {

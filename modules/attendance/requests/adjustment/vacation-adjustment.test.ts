@@ -351,6 +351,8 @@ it("other code fills the sections by the names of their records", () => {
     nAdjTimesResultSV: 4,
     stRemarks: "x",
   });
+  const { nAdjDurationSaveValue, stBeforeAdjRemainingMinutesSRVTxt } = model.iVacationAdj;
+  expect([nAdjDurationSaveValue, stBeforeAdjRemainingMinutesSRVTxt]).toEqual([2, "1 Days (24 hours total)"]);
   model.ExportVacationAdj(form);
   model.ResetLeaveInfo({
     stPrecursor: "7",
