@@ -21,7 +21,8 @@ export const pageAddress = (uri: string): string => Capacitor.convertFileSrc(uri
 export function toBase64(content: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,/, ""));
+    // older web views give no comma for nothing
+    reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,?/, ""));
     reader.onerror = () => reject(reader.error);
     reader.readAsDataURL(content);
   });
