@@ -3,7 +3,7 @@ import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { columns } from "../server/trees.ts";
 import { withPhones } from "./phones.ts";
-import { begin, tapBar } from "./request-forms.ts";
+import { approve, begin, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -21,18 +21,6 @@ async function today(page: Page, name: string): Promise<void> {
   await field(page, name).click();
   await page.click(".van-picker__confirm");
   await page.waitForSelector(".van-picker", { state: "detached" });
-}
-
-async function approve(page: Page, fill: () => Promise<void>): Promise<void> {
-  await page.click("#idListRequestAndApproval");
-  await page.click("text=My Approvals");
-  await page.click(".record >> text=活动申请");
-  await fill();
-  await page.click(".request-view .bottom-bar >> text=Approve");
-  await page.click(".approve-page .result-0");
-  await page.fill(".approve-page textarea", "ok");
-  await page.click(".approve-page >> text=OK");
-  await page.waitForSelector(".request-lists");
 }
 
 it("a form of the company computes, refuses, comes back from a draft, and is approved step by step", async () => {
@@ -64,13 +52,13 @@ it("a form of the company computes, refuses, comes back from a draft, and is app
   await employee.waitForSelector(".request-lists");
 
   const manager = await open("manager");
-  await approve(manager, async () => {
+  await approve(manager, "活动申请", async () => {
     await type(manager, "经理审批_批准金额", "1000");
     await type(manager, "经理审批_承担比例", "75");
     expect(await shown(manager, "经理审批_公司承担")).toBe("750");
   });
   const clerk = await open("hr");
-  await approve(clerk, () => choose(clerk, "行政登记_场地确认", "待预订"));
+  await approve(clerk, "活动申请", () => choose(clerk, "行政登记_场地确认", "待预订"));
 
   await employee.click(".record >> nth=0");
   await employee.click("text=Approvals Info");

@@ -1,10 +1,10 @@
 import { appendFile, cp, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
 import { afterAll, expect, it } from "vitest";
 import { createPracticeServer } from "../server/practice.ts";
 import { withPhones } from "./phones.ts";
+import { approve, begin, field, pick, tapBar } from "./request-forms.ts";
 
 /** A served tree of its own, so that the module can be changed under a running server. */
 let root: string;
@@ -16,35 +16,11 @@ const phones = withPhones(async () => {
 const { open } = phones;
 afterAll(() => rm(root, { recursive: true }));
 
-const field = (name: string) => `.request-view [data-field="${name}"]`;
-
-async function pick(page: Page, name: string, text: string): Promise<void> {
-  await page.click(field(name));
-  await page.click(`text="${text}"`);
-}
-
-async function beginAppeal(page: Page): Promise<void> {
-  await page.click("#idListRequestAndApproval");
-  await page.click(".bottom-bar >> text=New Request");
-  await page.click("#idEditWorkFlowScheme");
-  await page.click(".pick-page >> text=员工申诉");
-}
-
-async function decide(page: Page, fill: () => Promise<void>): Promise<void> {
-  await page.click("#idListRequestAndApproval");
-  await page.click("text=My Approvals");
-  await page.click(".record >> nth=0");
-  await fill();
-  await page.click(".request-view .bottom-bar >> text=Approve");
-  await page.click(".approve-page .result-0");
-  await page.fill(".approve-page textarea", "ok");
-  await page.click(".approve-page >> text=OK");
-  await page.waitForSelector(".request-lists");
-}
+const scheme = "员工申诉";
 
 it("an appeal gets its results from one approver and its review from another, and each keeps their own", async () => {
   const employee = await open("employee");
-  await beginAppeal(employee);
+  await begin(employee, scheme);
   await pick(employee, "Appeal_Type", "薪资");
   await employee.click(field("Appeal_Indictee"));
   await employee.click(".pick-page li >> nth=3");
@@ -58,12 +34,16 @@ it("an appeal gets its results from one approver and its review from another, an
   await employee.waitForSelector(".request-lists");
 
   const clerk = await open("hr");
-  await decide(clerk, async () => {
-    await pick(clerk, "Results_Verification", "Partially truth");
+  await approve(clerk, scheme, async () => {
     await clerk.fill(`${field("Results_Conclusion")} textarea`, "补发");
+    await tapBar(clerk, "Save");
+    await clerk.click(`.record >> text=${scheme}`);
+    // nobody has answered it yet
+    expect(await clerk.inputValue(`${field("Results_Verification")} input`)).toBe("");
+    await pick(clerk, "Results_Verification", "Partially truth");
   });
   const head = await open("admin");
-  await decide(head, () => pick(head, "Review_Satisfaction", "Satisfied"));
+  await approve(head, scheme, () => pick(head, "Review_Satisfaction", "Satisfied"));
 
   await employee.click(".record >> nth=0");
   await employee.waitForSelector(field("Review_Satisfaction"));
@@ -84,7 +64,7 @@ it("the module is updated, broken, left without texts and removed without touchi
   await writeFile(entry, "throw new Error('broken')");
   const broken = await open("employee");
   await broken.click(".message-box button.main");
-  await beginAppeal(broken);
+  await begin(broken, scheme);
   await broken.waitForSelector(".message-box");
   expect(await broken.locator("[data-field]").count()).toBe(0);
 
@@ -96,7 +76,7 @@ it("the module is updated, broken, left without texts and removed without touchi
   await rm(folder, { recursive: true });
   const before = phones.complaints().length;
   const removed = await open("employee");
-  await beginAppeal(removed);
+  await begin(removed, scheme);
   await removed.waitForSelector(".message-box");
   expect(phones.complaints().slice(before)).toEqual([]);
 });
