@@ -1,3 +1,4 @@
+import { readFile } from "node:fs/promises";
 import { beforeEach, describe, expect, it } from "vitest";
 import { answerInProcess } from "../../server/in-process.ts";
 import { attendance } from "./attendance.ts";
@@ -59,6 +60,11 @@ describe("the tables", () => {
     expect(rules.GetComboInfoByIds("12,,7,12,9,77", 7).map(([id]) => id)).toEqual([12, 12]);
     expect([rules.GetComboInfoByIds(""), rules.GetComboInfoByIds(["7"], 0).length]).toEqual([[], 1]);
     expect([rules.dayLength(12), rules.dayLength(0)]).toEqual([7.5, 0]);
+  });
+
+  it("have all options that a new rule begins with", async () => {
+    const text = await readFile("modules/attendance/config/default_cust_opt/schd_rule.ini", "utf8");
+    expect(tree(text).SaveIni()).toBe(text);
   });
 
   it("keep a rule's week and holidays when it is saved as it came", async () => {
