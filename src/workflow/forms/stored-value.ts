@@ -57,7 +57,8 @@ function isStart(tree: CConfig, path: string, name: string): boolean {
 const openMark = (key: string): string => `!${key.replaceAll("\\", " ")}`;
 
 function isOpenStill({ tree, key, readOnly }: Place, path: string, name: string): boolean {
-  if (readOnly || !tree!.IsValueExist("", openMark(key)) || tree!.ReadString("", openMark(key)) !== "") return false;
+  // another value may have the mark's name, and be a number
+  if (readOnly || tree!.ReadRawValue("", openMark(key)) !== "") return false;
   return ["0", "false"].includes(String(tree!.ReadRawValue(path, name)));
 }
 
