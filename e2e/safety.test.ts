@@ -87,3 +87,21 @@ it("a server that never answers gives the page back, and its outcome is called o
   await page.click(".message-box button.main");
   expect(await page.inputValue(".thread textarea")).toBe("in a tunnel");
 });
+
+it("who goes back no longer waits, and what was on its way doesn't open any more", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", delay: 3000 });
+  await page.click(".record >> nth=3");
+  await page.waitForSelector(".loading-w.shown", { state: "attached" });
+  const late = page.waitForResponse("**/KVB/GEN/WFE/Get*");
+  await page.goBack();
+  await page.click("#idListIMsgItem", { timeout: 2000 });
+  await page.waitForSelector(".conversation-row");
+  await late;
+  await page.waitForTimeout(300);
+  await page.goBack();
+  await page.click("#idListRequestAndApproval");
+  await page.waitForSelector(".request-lists >> visible=true");
+  expect(await page.locator(".request-view").count()).toBe(0);
+});

@@ -1,3 +1,4 @@
+import { screens } from "../app/screens.ts";
 import { rethrowLater } from "../core/rethrow.ts";
 
 /**
@@ -128,6 +129,8 @@ export class CPageNav {
   }
 
   GoPrePage(): void {
+    // who goes back no longer waits for what is on its way: the page before can be used at once
+    screens.loadMask.EnsureHide();
     for (const name of CPageNav.order) {
       // a layer that fails must not keep the others from closing
       try {

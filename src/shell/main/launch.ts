@@ -69,7 +69,8 @@ async function readUser(): Promise<boolean> {
   const answers = [await mgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
   const failure = answers.find((answer) => !answer.bOk);
   if (failure && !failure.bOk) {
-    offerAgain(`${failed}\n${failure.stErrMsg || failure.stErrId}`);
+    const { stErrId, stErrMsg } = failure;
+    offerAgain(`${failed}\n${stErrMsg || (stErrId.startsWith("err.network") ? "Network failure" : stErrId)}`);
     return false;
   }
   mgr.InitVRInfo();

@@ -78,6 +78,8 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
     if (this.state.card === "approve") {
       this.ActiveEdit();
     } else if (this.state.card === "main") {
+      // a request that is still loading no longer opens
+      this.wanted += 1;
       mainPage()?.ActiveMain({ stPrePage: "WorkFlowMain" });
     } else if (this.hasUnsavedInput) {
       this.askBeforeLeaving();
