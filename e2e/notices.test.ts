@@ -66,7 +66,7 @@ it("whom a notice is for is notified, reads it at a tap and answers with a file"
   await author.click("#idListInfoPubItem");
   await author.click(".notice >> text=Fire <drill>");
   await author.click("#idInfoPubDetailPnl >> text=Diz");
-  expect(await author.locator(".post").last().innerText()).toMatch(/I come[\s\S]*\.png/);
+  await expect.poll(() => author.locator(".post").last().innerText()).toMatch(/I come[\s\S]*\.png/);
   expect([...phones.complaints(), ...app.complaints]).toEqual([]);
 });
 
