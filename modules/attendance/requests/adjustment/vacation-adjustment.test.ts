@@ -200,6 +200,9 @@ describe("an adjustment after a leave", () => {
       "480,8",
       "420,8",
     ]);
+    const again = tryForms(practice, vacationAdjustment, CWftChangeVacation);
+    const draft = await again.open(form.export().SaveIni());
+    expect(draft.export().ObtainSubkey("Leave Info").SaveIni()).toBe(sent.SaveIni());
     // the end lies before the begin
     leave()["Begin Day"].input("2024-03-02");
     await form.settled();
