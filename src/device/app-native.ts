@@ -2,15 +2,16 @@
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { fileUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
-import { OnNotificationClick, type TappedNotification, tblScheduleCount } from "../app/notifications.ts";
+import { tblScheduleCount } from "../app/notifications.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { audioLength, PlaySound, playAudio, stopAudio } from "./audio.ts";
-import * as buttons from "./buttons.ts";
+import { hideKeyboard, showKeyboard } from "./buttons.ts";
+import { events, listenToAbsence, NotificationClickHandler } from "./events.ts";
 import * as files from "./files.ts";
 import { type KeyValueStore, keyValues } from "./key-value.ts";
 import { openAddress } from "./links.ts";
-import { afterLocation, GetLocation, IsNeedGetLocation } from "./location-timer.ts";
+import { GetLocation, IsNeedGetLocation } from "./location-timer.ts";
 import { attempt, hasPlugin, isAndroid, isIos, toBase64 } from "./native.ts";
 import { isAllowed } from "./permissions.ts";
 import { GetPushPlatform, ParseLocalPushToken, startPush } from "./push.ts";
@@ -18,69 +19,7 @@ import { readFile } from "./recorder.ts";
 import { readSecret, writeSecret } from "./secrets.ts";
 import { CheckUpdate } from "./version-check.ts";
 
-type Listener = (...given: never[]) => unknown;
 type Done = (() => void) | undefined;
-
-const away: Listener[] = [];
-const back: Listener[] = [];
-const tapped: Listener[] = [];
-/** A tap that starts the app comes before the modules of others listen. */
-let missed: TappedNotification | null = null;
-
-const add =
-  (list: Listener[]) =>
-  (fn?: Listener | null): void => {
-    if (fn) list.push(fn);
-  };
-const empty = (list: unknown[]) => (): void => {
-  list.length = 0;
-};
-
-/** Events of the phone stop at nobody's exception. */
-const ExecuteEventHandler = (fn?: Listener): void => void attempt(() => fn?.());
-const tellAll = (list: Listener[]): void => {
-  for (const listener of list) ExecuteEventHandler(listener);
-};
-
-/** A tap that its own receiver has turned down, with exactly false, reaches nobody else. */
-export function NotificationClickHandler(notification: TappedNotification): void {
-  if (OnNotificationClick(notification) === false) return;
-  missed = tapped.length === 0 ? notification : null;
-  for (const listener of tapped) void attempt(() => listener(notification as never));
-}
-
-function RegistNotificationCb(fn?: Listener | null): void {
-  if (!fn) return;
-  tapped.push(fn);
-  if (missed) void attempt(() => fn(missed as never));
-}
-
-const events = {
-  // the page starts when the phone is ready
-  bIsReady: true,
-  RegistDeviceReadyCb: (fn?: Listener) => fn?.(),
-  ResetDeviceReadyHandler() {},
-  ExecuteEventHandler,
-  RegistBackButtonCb: add(buttons.listeners.back),
-  ResetBackButtonEventHandler: empty(buttons.listeners.back),
-  RegistKeyBoardShowOrHideCb: add(buttons.listeners.keyboard as Listener[]),
-  ResetKeyBoardShowOrHideEventHandler: empty(buttons.listeners.keyboard),
-  RegistOnBackgroundActiveCb: add(away),
-  ResetOnBackgroundActiveEventHandler: empty(away),
-  RegistOnBackgroundDeActiveCb: add(back),
-  ResetOnBackgroundDeActiveEventHandler: empty(back),
-  RegistNotificationCb,
-  ResetNotificationHandler: empty(tapped),
-  RegistAfterGetLocationCb: add(afterLocation as Listener[]),
-  ResetAfterGetLocationHandler: empty(afterLocation),
-  ResetAllEventHandler() {
-    for (const list of [buttons.listeners.back, buttons.listeners.keyboard, away, back, tapped, afterLocation]) {
-      list.length = 0;
-    }
-  },
-  SetPreventBackButton: buttons.SetPreventBackButton,
-  IsPreventBackButton: buttons.IsPreventBackButton,
-};
 
 const protectedStore: KeyValueStore = {
   read: async (key) => (await readSecret(key)) || null,
@@ -193,8 +132,8 @@ const other = {
     else o.fnFailedCb?.();
   },
   CheckUpdate: () => CheckUpdate(),
-  HideKey: buttons.hideKeyboard,
-  ShowKeyBoard: buttons.showKeyboard,
+  HideKey: hideKeyboard,
+  ShowKeyBoard: showKeyboard,
   OpenWindow(url: string) {
     void openAddress(url);
     return null;
@@ -210,7 +149,7 @@ const other = {
 };
 
 export async function publishAppNative(): Promise<void> {
-  document.addEventListener("visibilitychange", () => tellAll(document.visibilityState === "hidden" ? away : back));
+  listenToAbsence();
   const stScheduleIcon = fileUrl("/images/app/logo.png");
   const appNative = { ...events, ...store, ...filing, ...sounds, ...other, stScheduleIcon };
   Object.assign(globalThis, { appNative });
