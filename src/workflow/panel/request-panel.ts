@@ -31,6 +31,8 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
   private fnCustEditGoBack: (() => void) | null = null;
   private creating: Promise<boolean> | null = null;
   private hasLeft = false;
+  /** The first attachment has made a request of it, which the lists don't have yet. */
+  private isUnlisted = false;
 
   // ---- moving between the views ----
 
@@ -95,6 +97,7 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
 
   private leaveRequest(): void {
     this.hasLeft = true;
+    if (this.isUnlisted) void this.lists.reload({ bShowLoadMask: false });
     const goBack = this.fnCustEditGoBack;
     this.fnCustEditGoBack = null;
     if (goBack) goBack();
@@ -144,6 +147,7 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
     this.iCurWf = request;
     this.creating = null;
     this.hasLeft = false;
+    this.isUnlisted = false;
     SetAddFlag({ name: "bAddWorkFlow", value: isNew });
     this.fnCustEditGoBack = o.fnCustEditGoBack ?? null;
     Object.assign(this.state, {
@@ -207,6 +211,7 @@ export abstract class RequestPanel extends FormsPanel implements CardPanel {
     }
     SetAddFlag({ name: "bAddWorkFlow", value: false });
     this.cmbScheme.SetReadOnly(true);
+    this.isUnlisted = true;
     return true;
   }
 }

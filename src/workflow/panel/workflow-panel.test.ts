@@ -186,6 +186,16 @@ describe("filing a request", () => {
     expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, State.preparing]);
   });
 
+  it("is in the list also when only its first attachment has made it", async () => {
+    await write("");
+    await panel.ensureCreated();
+    const { stId } = panel.iCurWf;
+    panel.pnlRequestInfoForm.clear();
+    panel.GoBack();
+    await settled();
+    expect(panel.lists.requests.rows[0]!.IdDisplayValue).toBe(stId);
+  });
+
   it("keeps the scheme under which it was created, with its options", async () => {
     await panel.OnEditWfe();
     await panel.SaveRequest();
