@@ -86,3 +86,18 @@ test("a place that is looked for, one that isn't there, and a tap", async () => 
   expect(tapped!.nLongitude).toBeCloseTo(121.4737 - (95 * 360) / (256 * 2 ** 16), 3);
   expect((await tips()).pins).toHaveLength(1);
 });
+
+test("a search that answers late changes neither what was picked meanwhile nor a newer map", async () => {
+  const search = () =>
+    phone.page.evaluate(async () => {
+      const { TOOLS } = globalThis as unknown as { TOOLS: { ShowGeoMap(o: object): Promise<unknown> } };
+      await TOOLS.ShowGeoMap({ stRenderId: "map", stSearchKeyword: "head" });
+    });
+  server.faults.add({ path: "/practice/map/search", delay: 500, times: 2 });
+  await search();
+  await search();
+  await phone.page.locator("#map").click({ position: { x: 100, y: 300 } });
+  await phone.page.waitForTimeout(1000);
+  expect((await tips()).pins).toEqual([[100, 300]]);
+  expect(await phone.page.getByRole("alertdialog").count()).toBe(0);
+});

@@ -16,6 +16,9 @@ const pin = L.divIcon({ className: "map-pin", iconSize: [26, 34], iconAnchor: [1
 export type Drawing = L.Layer;
 
 export class GeoMap {
+  /** Grows with each place that is picked or looked for: an answer to an earlier search comes too late. */
+  choices = 0;
+  isClosed = false;
   private readonly map: L.Map;
   private readonly drawings = L.layerGroup();
   private readonly system: CoordinateSystem;
@@ -83,6 +86,7 @@ export class GeoMap {
 
   /** Ends the map; its element can become another one. */
   close(): void {
+    this.isClosed = true;
     this.sizes.disconnect();
     this.map.remove();
   }

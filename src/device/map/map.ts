@@ -45,16 +45,23 @@ export async function CreateGeoMap(o: {
   return map;
 }
 
-/** The first place that is found becomes the centre, or else the default one. */
+/** The first place that is found becomes the centre, or else the default one; what the user picks meanwhile stays. */
 export async function SearchKeywordInGeoMap(o: {
   iMap: GeoMap;
   stSearchKeyword?: string;
   nPunchRange?: number;
   fnNotFindCb?(): void;
-  fnSearchFinishProxy?(point: MapPoint): void;
+  fnSearchFinishProxy?(point?: MapPoint): void;
 }): Promise<void> {
   const { iMap, stSearchKeyword = "" } = o;
+  iMap.choices += 1;
+  const own = iMap.choices;
   const places = stSearchKeyword === "" ? null : await findPlaces(await mapSettings(), stSearchKeyword);
+  if (iMap.isClosed) return;
+  if (own !== iMap.choices) {
+    o.fnSearchFinishProxy?.();
+    return;
+  }
   for (const place of places ?? []) iMap.marker(place, place.name);
   const first = places?.[0];
   iMap.center(first ?? defaultCenter);
@@ -70,6 +77,7 @@ function mark(map: GeoMap, point: MapPoint, range = 0): void {
 
 function pickOnTap(map: GeoMap, options: MapOptions): void {
   map.onTap((point) => {
+    map.choices += 1;
     options.fnMapClickCb?.(fromMap(point));
     map.clear();
     mark(map, point, options.nPunchRange);
@@ -122,5 +130,5 @@ export const AddMarkerToMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }):
 
 export async function OpenInfoWindowOnMap(o: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
   const text = o.stCnt || (await addressOf(await mapSettings(), o.iPoint));
-  o.iMap.info(o.iPoint, lpk("Address:"), text);
+  if (!o.iMap.isClosed) o.iMap.info(o.iPoint, lpk("Address:"), text);
 }
