@@ -88,6 +88,13 @@ describe("a reply", () => {
     expect([first.iDiz.gDizData.length, idsOf(first.iDiz.gPendingAtt)]).toEqual([1, ["99"]]);
     expect([thread.state.posts.length, idsOf(thread.state.pending)]).toEqual([0, ["12"]]);
     expect(thread.editor.GetValue()).toBe("for one and two");
+    // what was posted is gone, what was begun waits
+    thread.LoadData(record("1"));
+    expect(thread.editor.GetValue()).toBe("");
+    thread.LoadData(record("2"));
+    expect(thread.editor.GetValue()).toBe("for one and two");
+    thread.LoadData(record("2"));
+    expect(thread.editor.GetValue()).toBe("for one and two");
   });
 
   it("stays when the server does not take it, and so does an attachment", async () => {

@@ -2,7 +2,7 @@ import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
-import type { CConfig } from "../core/config.ts";
+import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { escapeMarkup, makeToken } from "../core/text.ts";
 import { uploadedRow } from "./attachment-list.ts";
@@ -30,6 +30,13 @@ interface EditorOptions {
   fnGetDefaultAutoCmpData?: () => MiniUserRow[];
 }
 
+/** As its calls name it. */
+function recordOf({ stUrl, fnBeforePost }: DizArguments): string {
+  const names = new CConfig();
+  fnBeforePost(names);
+  return stUrl + names.SaveIni();
+}
+
 /** Entities keep the characters of markdown as text; code shows what it holds as it is. */
 const asText = (markdown: string): string =>
   markdown
@@ -47,6 +54,9 @@ export class CDiscussEditor {
     upload: new CFileUpload({}),
   });
   private iDizArgData: DizArguments | null = null;
+  private record = "";
+  /** Replies that were begun and left, by their records. */
+  private readonly begun = new Map<string, string>();
   /** The post on its way. After a failure it may have arrived all the same: unchanged, it is tried again as the same one. */
   private attempt = { content: "", stToken: "" };
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
@@ -62,17 +72,18 @@ export class CDiscussEditor {
     });
   }
 
-  /** A reply that was begun belongs to its record and does not come along to the next one. */
+  /** A reply that was begun belongs to its record: it waits there while the user reads others. */
   LoadData(data: DizArguments): void {
-    const isOther = this.iDizArgData?.iDiz !== data.iDiz;
+    const record = recordOf(data);
     this.iDizArgData = data;
     this.showThread();
     this.state.upload = this.uploadTo(data);
-    if (!isOther) return;
+    if (record === this.record) return;
+    this.begun.set(this.record, this.editor.GetValue());
+    this.record = record;
     this.state.busy = false;
-    this.attempt.content = "";
     if (this.editor.bIsPreview) this.editor.Preview();
-    this.editor.val("");
+    this.editor.val(this.begun.get(record) ?? "");
   }
 
   private showThread(): void {
@@ -115,28 +126,30 @@ export class CDiscussEditor {
     const data = this.iDizArgData;
     if (!data || this.state.busy) return;
     const { stUrl, fnBeforePost, iDiz } = data;
+    const { record } = this;
     const [stContent, sent] = [this.editor.GetValue(), [...iDiz.gPendingAtt]];
     if (stContent === "" && sent.length === 0) return;
     this.state.busy = true;
     const gstAttID = sent.map(([id]) => id);
-    const content = [...gstAttID, stContent].join();
+    const content = [record, ...gstAttID, stContent].join();
     if (this.attempt.content !== content) this.attempt = { content, stToken: makeToken() };
     const { stToken } = this.attempt;
     const message = { stTitle: "", stContent, gstAttID, stToken, stUrl, fnBeforePost };
     const answer = await models().GetDiscussMgr().PostDizMsg(message);
-    const isShown = this.iDizArgData?.iDiz === iDiz;
+    const isShown = record === this.record;
     if (isShown) this.state.busy = false;
     if (!answer.bOk) {
       showFailure("err.diz.post", answer);
       return;
     }
-    if (isShown) this.attempt.content = "";
+    if (this.attempt.stToken === stToken) this.attempt.content = "";
     iDiz.gDizData.push(this.CreateDizItem(stContent, sent, iDiz.gDizData.length));
     iDiz.gPendingAtt = iDiz.gPendingAtt.filter(([id]) => !gstAttID.includes(id));
-    if (!isShown) return;
     this.showThread();
-    const text = this.editor.GetValue();
-    if (text.startsWith(stContent)) this.editor.val(text.slice(stContent.length));
+    const text = isShown ? this.editor.GetValue() : (this.begun.get(record) ?? "");
+    const rest = text.startsWith(stContent) ? text.slice(stContent.length) : text;
+    if (isShown) this.editor.val(rest);
+    else this.begun.set(record, rest);
   }
 
   private CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {
