@@ -1,5 +1,5 @@
 /** What the shell and business modules add to one's own user card, each behind a button at its top. */
-import type { Component } from "vue";
+import { type Component, shallowReactive } from "vue";
 
 export interface UserDetailButton {
   /** Order. */
@@ -14,7 +14,8 @@ export interface UserDetailButton {
   isUrgent?(): boolean;
 }
 
-const buttons: UserDetailButton[] = [];
+/** Views of modules add theirs late: an open card follows. */
+const buttons: UserDetailButton[] = shallowReactive([]);
 
 export function RegistUserDetailTopBtn(button: UserDetailButton): void {
   if (button.text) buttons.push(button);

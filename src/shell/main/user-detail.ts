@@ -1,4 +1,4 @@
-import { reactive, shallowRef } from "vue";
+import { computed, reactive } from "vue";
 import { attachmentUrl } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage, type UserDetailArgs } from "../../app/main-page.ts";
@@ -14,8 +14,7 @@ export class UserDetailPanel implements CardPanel {
   readonly name = "UserDetail";
   readonly component = panelComponent(UserCard);
   readonly state = reactive({ userId: 0, part: "card", canSendMessage: false, picture: "" });
-  /** Read anew at every visit: views of modules come late. */
-  readonly parts = shallowRef(GetUserDetailTopBtn());
+  readonly parts = computed(GetUserDetailTopBtn);
   readonly upload: CFileUpload;
   private fnBack: (() => void) | null = null;
 
@@ -40,7 +39,6 @@ export class UserDetailPanel implements CardPanel {
     this.fnBack = fnBack ?? null;
     const userId = nUserId ?? models().GetAppMgr().GetLoginUserId();
     Object.assign(this.state, { userId, canSendMessage: bShowSendMsgBtn, part: "card", picture: "" });
-    this.parts.value = GetUserDetailTopBtn();
     const urgent = this.isOwn && this.parts.value.find((part) => part.isUrgent?.());
     if (urgent) this.state.part = urgent.text;
   }
