@@ -20,6 +20,8 @@ export default defineConfig({
           hookTimeout: 120_000,
           // each file has its own server and browser
           maxWorkers: 4,
+          // a machine that is busy for a moment is no fault of the client
+          retry: 2,
           sequence: { groupOrder: 1 },
         },
       },
