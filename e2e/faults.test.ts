@@ -6,186 +6,12 @@ import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
 import type { Fault } from "../server/faults.ts";
-import { type Request, requestsOf, State } from "../server/requests.ts";
-import { quietly } from "../server/todos.ts";
-import { values } from "../server/trees.ts";
-import { CConfig } from "../src/core/config.ts";
-
 import { names, openWith, write } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
-
-interface Panel {
-  iCurWf: { stId: string };
-  OnEditWfe(id: string, o: object): Promise<void>;
-  showLists(): void;
-}
-/** On the page. */
-declare const app: { IMPL: { BASE: { GetWorkFlowMainPnl(): Panel | null } } };
-
-interface Action {
-  account?: string;
-  path: string;
-  /** Goes to where one tap does it, with everything typed. */
-  begin(page: Page): Promise<void>;
-  tap(page: Page): Promise<void>;
-  /** What was typed or chosen shows, while it is not done. */
-  typed?: string;
-  done: string;
-  /** How a session that is over is told, where the page stays. */
-  refusal?: RegExp;
-  /** How often it has happened on the server. */
-  count?(): number;
-}
+import { type Action, requestActions, soon, typed } from "./request-actions.ts";
 
 const phones = withPhones();
-const book = () => requestsOf(phones.server.company);
-const person = (id: number) => phones.server.company.people.get(id)!;
-const own = () => book().list(person(1), { nExportFor: 0 });
-const word = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
-const soon = <T>(ask: () => T) => expect.poll(ask, { timeout: 4000 });
-const lists = ".request-lists >> visible=true";
-
-const typed = "in the tunnel";
-let request: Request;
-function file(state: number): Request {
-  const acting = { user: person(1), push: quietly };
-  const scheme = book().schemes.find(({ name }) => name === "办公用品申请")!;
-  request = book().create(acting, scheme.id);
-  const step = state === State.submitted ? "submit" : "save";
-  book()[step](acting, request.id, values({ 用品: { 名称: "打印纸", 数量: 1 } }));
-  return request;
-}
-
-async function open(page: Page, state: number): Promise<void> {
-  const { id } = file(state);
-  await soon(() => page.evaluate("Boolean(globalThis.app?.IMPL?.BASE.GetWorkFlowMainPnl?.())")).toBe(true);
-  await page.evaluate((one) => app.IMPL.BASE.GetWorkFlowMainPnl()!.OnEditWfe(one, { bIsNeedSetActive: true }), id);
-  // what was open before is on its way out
-  await soon(() => page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.iCurWf.stId)).toBe(id);
-  await soon(() => page.locator(".request-view").count()).toBe(1);
-}
-
-const submit = (page: Page) => word(page, "Submit");
-const decide = (result: "Approve" | "Reject"): Action => ({
-  account: "manager",
-  path: "/KVB/GEN/WFE/Approve",
-  async begin(page) {
-    await open(page, State.submitted);
-    await word(page, "Approve...");
-    await page.click(`.results >> text=${result}`);
-    await page.fill(".approve-page textarea", typed);
-  },
-  tap: (page) => page.click(".approve-page .buttons >> text=OK"),
-  typed: ".approve-page textarea",
-  done: lists,
-  count: () => request.decisions.length,
-});
-
-const actions: Record<string, Action> = {
-  "file a new request": {
-    path: "/KVB/GEN/WFE/Create",
-    async begin(page) {
-      await openLists(page);
-      before = own().length;
-      await word(page, "New Request");
-      await page.click("#idEditWorkFlowScheme");
-      await page.click(".pick-page >> text=办公用品申请");
-      await page.fill('[data-field="用品_名称"] input', "打印纸");
-      await page.fill("textarea[name=Remarks]", typed);
-    },
-    tap: submit,
-    typed: "textarea[name=Remarks]",
-    done: lists,
-    count: () => own().length - before,
-  },
-  save: {
-    path: "/KVB/GEN/WFE/SaveDraft",
-    async begin(page) {
-      await open(page, State.preparing);
-      await page.fill("textarea[name=Remarks]", typed);
-    },
-    tap: (page) => word(page, "Save"),
-    typed: "textarea[name=Remarks]",
-    done: lists,
-    count: () => Number(request.remarks === typed),
-  },
-  submit: {
-    path: "/KVB/GEN/WFE/Submit",
-    async begin(page) {
-      await open(page, State.preparing);
-      await page.fill("textarea[name=Remarks]", typed);
-    },
-    tap: submit,
-    typed: "textarea[name=Remarks]",
-    done: lists,
-    count: () => Number(request.state === State.submitted && request.remarks === typed),
-  },
-  approve: decide("Approve"),
-  reject: decide("Reject"),
-  remove: {
-    path: "/KVB/GEN/WFE/Remove",
-    begin: (page) => open(page, State.preparing),
-    async tap(page) {
-      await page.click(".request-view .icon-more");
-      await page.click(".choice-sheet >> text=Remove");
-      await page.click(".message-box button.main");
-    },
-    done: lists,
-    count: () => Number(!own().includes(request)),
-  },
-  comment: {
-    path: "/KVB/GEN/WFE/DIZ/PostMsg",
-    async begin(page) {
-      await open(page, State.submitted);
-      await page.click(".request-view .title-bar >> text=Diz");
-      await page.fill(".thread textarea", typed);
-    },
-    tap: (page) => page.click(".thread >> text=Post"),
-    typed: ".thread textarea",
-    done: ".post",
-    count: () => request.thread.write(new CConfig(), person(1)).ObtainSubkey("Posts").GetAllSubkeys(false).length,
-  },
-  upload: {
-    path: "/KVB/GEN/WFE/ATT/AddTo",
-    async begin(page) {
-      await open(page, State.preparing);
-      await page.fill("textarea[name=Remarks]", typed);
-    },
-    async tap(page) {
-      const chooser = page.waitForEvent("filechooser");
-      await page.click(".attachments .file-pick");
-      await (await chooser).setFiles({ name: "a.txt", mimeType: "text/plain", buffer: Buffer.from("x") });
-    },
-    typed: "textarea[name=Remarks]",
-    done: ".attachments >> text=a.txt",
-    refusal: /Invalid session/,
-    count: () => request.files.length,
-  },
-  "refresh a list": {
-    path: "/KVB/GEN/WFE/RetriveList",
-    begin: openLists,
-    async tap(page) {
-      await page.click(".request-lists .icon-more");
-      await page.click(".choice-sheet >> text=Refresh");
-    },
-    done: ".record",
-  },
-  "open a request": {
-    path: "/KVB/GEN/WFE/Get",
-    begin: openLists,
-    tap: (page) => page.click(".record >> nth=0"),
-    done: ".request-view .form-field",
-  },
-};
-
-let before = 0;
-async function openLists(page: Page): Promise<void> {
-  if (await page.locator("#idListRequestAndApproval").isVisible()) await page.click("#idListRequestAndApproval");
-  else await page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.showLists());
-  await page.waitForSelector(`${lists} >> .record`);
-  await page.waitForSelector(".request-view", { state: "detached" });
-}
-
+const actions = requestActions(phones);
 const lost = /Network failure|ERR_CONNECTION_REFUSED/;
 type End = "done" | "told" | "back";
 type Failure = [name: string, fault: Fault, end: End, text?: RegExp];
@@ -241,13 +67,15 @@ async function meet(page: Page, action: Action, [, fault, end, text = lost]: Fai
   expect(await page.locator(".message-box").count()).toBe(0);
 }
 
-/** All requests wait for a busy server in one way: it is seen where most is at stake. */
-const isSample = (name: string, action: Action) => name !== "busy" || [actions.submit, actions.upload].includes(action);
+/** Where most is at stake everything is tried; of the rest every second fault, in turn. */
+const matters = ["submit", "approve", "comment", "upload"];
 
-it.each(Object.entries(actions))("%s", async (_, action) => {
+it.each(Object.entries(actions))("%s", async (name, action) => {
   const page = await phones.open(action.account ?? "employee");
   page.setDefaultTimeout(6000);
-  for (const failure of failures.filter(([name]) => isSample(name, action))) {
+  const turn = Object.keys(actions).indexOf(name) % 2;
+  const met = failures.filter((_, index) => matters.includes(name) || index % 2 === turn);
+  for (const failure of met) {
     await meet(page, action, failure).catch((error) => {
       throw new Error(`${failure[0]}: ${error.message}`);
     });

@@ -1,0 +1,182 @@
+/** What people do with requests, each thing up to the tap that does it: for tests of what may go wrong with it. */
+import type { Page } from "playwright-core";
+import { expect } from "vitest";
+import { type Request, requestsOf, State } from "../server/requests.ts";
+import { quietly } from "../server/todos.ts";
+import { values } from "../server/trees.ts";
+import { CConfig } from "../src/core/config.ts";
+import type { Phones } from "./phones.ts";
+
+interface Panel {
+  iCurWf: { stId: string };
+  OnEditWfe(id: string, o: object): Promise<void>;
+  showLists(): void;
+}
+/** On the page. */
+declare const app: { IMPL: { BASE: { GetWorkFlowMainPnl(): Panel | null } } };
+
+export interface Action {
+  account?: string;
+  path: string;
+  /** Goes to where one tap does it, with everything typed. */
+  begin(page: Page): Promise<void>;
+  tap(page: Page): Promise<void>;
+  /** What was typed or chosen shows, while it is not done. */
+  typed?: string;
+  done: string;
+  /** How a session that is over is told, where the page stays. */
+  refusal?: RegExp;
+  /** How often it has happened on the server. */
+  count?(): number;
+}
+
+export const typed = "in the tunnel";
+export const soon = <T>(ask: () => T) => expect.poll(ask, { timeout: 4000 });
+const lists = ".request-lists >> visible=true";
+
+export function requestActions(phones: Phones): Record<string, Action> {
+  const book = () => requestsOf(phones.server.company);
+  const person = (id: number) => phones.server.company.people.get(id)!;
+  const own = () => book().list(person(1), { nExportFor: 0 });
+  const word = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
+
+  let request: Request;
+  function file(state: number): Request {
+    const acting = { user: person(1), push: quietly };
+    const scheme = book().schemes.find(({ name }) => name === "办公用品申请")!;
+    request = book().create(acting, scheme.id);
+    const step = state === State.submitted ? "submit" : "save";
+    book()[step](acting, request.id, values({ 用品: { 名称: "打印纸", 数量: 1 } }));
+    return request;
+  }
+
+  async function open(page: Page, state: number): Promise<void> {
+    const { id } = file(state);
+    await soon(() => page.evaluate("Boolean(globalThis.app?.IMPL?.BASE.GetWorkFlowMainPnl?.())")).toBe(true);
+    await page.evaluate((one) => app.IMPL.BASE.GetWorkFlowMainPnl()!.OnEditWfe(one, { bIsNeedSetActive: true }), id);
+    // what was open before is on its way out
+    await soon(() => page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.iCurWf.stId)).toBe(id);
+    await soon(() => page.locator(".request-view").count()).toBe(1);
+  }
+
+  const submit = (page: Page) => word(page, "Submit");
+  const decide = (result: "Approve" | "Reject"): Action => ({
+    account: "manager",
+    path: "/KVB/GEN/WFE/Approve",
+    async begin(page) {
+      await open(page, State.submitted);
+      await word(page, "Approve...");
+      await page.click(`.results >> text=${result}`);
+      await page.fill(".approve-page textarea", typed);
+    },
+    tap: (page) => page.click(".approve-page .buttons >> text=OK"),
+    typed: ".approve-page textarea",
+    done: lists,
+    count: () => request.decisions.length,
+  });
+
+  let before = 0;
+  async function openLists(page: Page): Promise<void> {
+    if (await page.locator("#idListRequestAndApproval").isVisible()) await page.click("#idListRequestAndApproval");
+    else await page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.showLists());
+    await page.waitForSelector(`${lists} >> .record`);
+    await page.waitForSelector(".request-view", { state: "detached" });
+  }
+
+  return {
+    "file a new request": {
+      path: "/KVB/GEN/WFE/Create",
+      async begin(page) {
+        await openLists(page);
+        before = own().length;
+        await word(page, "New Request");
+        await page.click("#idEditWorkFlowScheme");
+        await page.click(".pick-page >> text=办公用品申请");
+        await page.fill('[data-field="用品_名称"] input', "打印纸");
+        await page.fill("textarea[name=Remarks]", typed);
+      },
+      tap: submit,
+      typed: "textarea[name=Remarks]",
+      done: lists,
+      count: () => own().length - before,
+    },
+    save: {
+      path: "/KVB/GEN/WFE/SaveDraft",
+      async begin(page) {
+        await open(page, State.preparing);
+        await page.fill("textarea[name=Remarks]", typed);
+      },
+      tap: (page) => word(page, "Save"),
+      typed: "textarea[name=Remarks]",
+      done: lists,
+      count: () => Number(request.remarks === typed),
+    },
+    submit: {
+      path: "/KVB/GEN/WFE/Submit",
+      async begin(page) {
+        await open(page, State.preparing);
+        await page.fill("textarea[name=Remarks]", typed);
+      },
+      tap: submit,
+      typed: "textarea[name=Remarks]",
+      done: lists,
+      count: () => Number(request.state === State.submitted && request.remarks === typed),
+    },
+    approve: decide("Approve"),
+    reject: decide("Reject"),
+    remove: {
+      path: "/KVB/GEN/WFE/Remove",
+      begin: (page) => open(page, State.preparing),
+      async tap(page) {
+        await page.click(".request-view .icon-more");
+        await page.click(".choice-sheet >> text=Remove");
+        await page.click(".message-box button.main");
+      },
+      done: lists,
+      count: () => Number(!own().includes(request)),
+    },
+    comment: {
+      path: "/KVB/GEN/WFE/DIZ/PostMsg",
+      async begin(page) {
+        await open(page, State.submitted);
+        await page.click(".request-view .title-bar >> text=Diz");
+        await page.fill(".thread textarea", typed);
+      },
+      tap: (page) => page.click(".thread >> text=Post"),
+      typed: ".thread textarea",
+      done: ".post",
+      count: () => request.thread.write(new CConfig(), person(1)).ObtainSubkey("Posts").GetAllSubkeys(false).length,
+    },
+    upload: {
+      path: "/KVB/GEN/WFE/ATT/AddTo",
+      async begin(page) {
+        await open(page, State.preparing);
+        await page.fill("textarea[name=Remarks]", typed);
+      },
+      async tap(page) {
+        const chooser = page.waitForEvent("filechooser");
+        await page.click(".attachments .file-pick");
+        await (await chooser).setFiles({ name: "a.txt", mimeType: "text/plain", buffer: Buffer.from("x") });
+      },
+      typed: "textarea[name=Remarks]",
+      done: ".attachments >> text=a.txt",
+      refusal: /Invalid session/,
+      count: () => request.files.length,
+    },
+    "refresh a list": {
+      path: "/KVB/GEN/WFE/RetriveList",
+      begin: openLists,
+      async tap(page) {
+        await page.click(".request-lists .icon-more");
+        await page.click(".choice-sheet >> text=Refresh");
+      },
+      done: ".record",
+    },
+    "open a request": {
+      path: "/KVB/GEN/WFE/Get",
+      begin: openLists,
+      tap: (page) => page.click(".record >> nth=0"),
+      done: ".request-view .form-field",
+    },
+  };
+}
