@@ -4,7 +4,10 @@ import module from "./module.json";
 
 const view = defineModule({
   ...module,
-  names: { app: { ActiveDocMgrPnl: () => view.open() } },
+  names: {
+    app: { ActiveDocMgrPnl: () => view.open() },
+    "app.IMPL.BMOD.DOC": { ctlDoc: { GetContainerStatus: () => view.GetContainerStatus() } },
+  },
   models: () => ({ mdlDocModelMgr: new CDocModelMgr() }),
   startUp: [() => models().mdlDocModelMgr?.GetDocTreeMgr().RetriveList(null, { bShowLoadMask: false })],
   mainRow: {

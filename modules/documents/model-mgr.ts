@@ -14,4 +14,7 @@ export class CDocModelMgr {
 
   GetDocTreeMgr = () => this.mdlDocTreeMgr;
   GetDocMgr = () => this.mdlDocMgr;
+
+  /** Others call it of every module. Folders come when the client starts, documents when somebody looks at them. */
+  async RefreshAll(): Promise<void> {}
 }

@@ -15,7 +15,10 @@ function replyText(id: string): string {
 
 const view = defineModule<InfoPubIFramePanel>({
   ...module,
-  names: { app: { ActiveInfoPubPnl: () => view.open() } },
+  names: {
+    app: { ActiveInfoPubPnl: () => view.open() },
+    "app.IMPL.BMOD.IPUB": { ctlPubInfoCtl: { GetContainerStatus: () => view.GetContainerStatus() } },
+  },
   models: () => ({ mdlInfoPubModelMgr: new CInfoPubModelMgr() }),
   mainRow: {
     id: "idListInfoPubItem",
