@@ -115,6 +115,9 @@ describe("a form that a company has designed", () => {
     expect(again.live.export().SaveIni()).toBe(stored.SaveIni());
     expect([again.field("活动_日期").value, again.field("活动_负责人").text]).toEqual(["2024-03-05", "陈悦"]);
     expect(Object.keys(again.cells("采购", 1)).length).toBe(6);
+    // what a formula offers does not wait for the first change
+    expect(again.cells("采购", 0).规格!.choices.map(({ text }) => text)).toEqual(["瓶", "箱"]);
+    expect(again.live.isTouched).toBe(false);
   });
 
   it("has the definitions of its own step, and keeps what nobody defines any more", async () => {

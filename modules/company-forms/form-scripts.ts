@@ -34,7 +34,11 @@ export class FormScripts {
     const fields = this.form.fields[sectionOf(set)]!;
     if (set.isLines) {
       const lines = fields.Lines as Rows | undefined;
-      lines?.each((line) => this.listen(set, cellsOf(set, line)));
+      lines?.each((line) => {
+        const cells = cellsOf(set, line);
+        this.listen(set, cells);
+        this.offer(set, cells);
+      });
       // a line that was removed counts as well
       if (lines) this.form.on([lines], () => this.run(() => this.tellOthers(set)));
       return;
@@ -99,6 +103,13 @@ export class FormScripts {
   private pass(set: VariableSet, cells: Cells): void {
     const isComputed = this.compute(set, cells, change);
     if (isComputed && !set.isLines) this.tellOthers(set);
+  }
+
+  /** What formulas let people choose in a line is there before the first change; its values stay as they are. */
+  private offer(set: VariableSet, cells: Cells): void {
+    const isOffer = ({ name, expression }: Variable) =>
+      expression !== "" && ["choice", "combo"].includes(cells[name]!.control);
+    if (set.variables.some(isOffer)) this.compute(set, cells, () => {});
   }
 
   /** Computes a set or one of its lines; false when there is nothing to compute, or a formula has failed. */
