@@ -94,6 +94,15 @@ const typing: Record<string, { account: string; type(page: Page): Promise<void>;
       type: writeRequest,
       shown: (page) => page.inputValue("textarea[name=Remarks]"),
     },
+    "a remark without a type of request": {
+      account: "employee",
+      async type(page) {
+        await page.click("#idListRequestAndApproval");
+        await page.click('.bottom-bar >> visible=true >> text="New Request"');
+        await page.fill("textarea[name=Remarks]", remarks);
+      },
+      shown: (page) => page.inputValue("textarea[name=Remarks]"),
+    },
     "a decision": {
       account: "manager",
       async type(page) {

@@ -1,6 +1,7 @@
 /** A request that was being filled in, answered or discussed when the session ended, and the way back into it. */
 import { showFailure } from "../../app/boxes.ts";
 import { CConfig } from "../../core/config.ts";
+import { viewport } from "../../ui/viewport.ts";
 import type { WftFormPanel } from "../forms/form-panel.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import { dueCitations } from "../forms/request-picker.ts";
@@ -37,7 +38,7 @@ export function keepRequest(panel: CWorkFlowPanel): KeptRequest | null {
     reply: thread.editor.GetValue(),
   };
   if (panel.hasInput) {
-    const form = formText(state.canEdit ? pnlRequestInfoForm : pnlApproveInfoForm);
+    const form = scheme === 0 ? "" : formText(state.canEdit ? pnlRequestInfoForm : pnlApproveInfoForm);
     const { remarks, comments } = state;
     if (state.canEdit && form !== null) {
       kept.draft = { form, remarks, cited: dueCitations(pnlRequestInfoForm.edited?.pickers ?? []) };
@@ -45,7 +46,7 @@ export function keepRequest(panel: CWorkFlowPanel): KeptRequest | null {
       kept.decision = { form: form ?? "", comments, step: iCurWf.iApr.nNextStep };
     }
   }
-  return kept.id !== "" || (kept.draft && scheme > 0) ? kept : null;
+  return kept.id !== "" || kept.draft ? kept : null;
 }
 
 function treeOf(text: string): CConfig {
@@ -85,7 +86,16 @@ function failed(key: string, answer: Parameters<typeof showFailure>[1]): boolean
   return false;
 }
 
+/** No scheme was chosen yet: there is nothing to ask the server for. */
+async function beginAgain(panel: CWorkFlowPanel, remarks: string): Promise<boolean> {
+  viewport.show(panel);
+  await panel.OnEditWfe();
+  panel.state.remarks = remarks;
+  return true;
+}
+
 export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
+  if (kept.id === "" && kept.scheme === 0) return beginAgain(panel, kept.draft?.remarks ?? "");
   if (!(await saveDraft(panel, kept))) return false;
   await panel.OnEditWfe(kept.id, { bIsNeedSetActive: true });
   if (panel.iCurWf.stId !== kept.id) return false;
