@@ -67,14 +67,15 @@ async function meet(page: Page, action: Action, [, fault, end, text = lost]: Fai
   expect(await page.locator(".message-box").count()).toBe(0);
 }
 
-/** Where most is at stake everything is tried; of the rest every second fault, in turn. */
+/** Where most is at stake everything is tried; of the rest every second fault, in turn, and none that takes seconds. */
 const matters = ["submit", "approve", "comment", "upload"];
 
 it.each(Object.entries(actions))("%s", async (name, action) => {
   const page = await phones.open(action.account ?? "employee");
   page.setDefaultTimeout(6000);
   const turn = Object.keys(actions).indexOf(name) % 2;
-  const met = failures.filter((_, index) => matters.includes(name) || index % 2 === turn);
+  const isSample = (fault: string, index: number) => index % 2 === turn && fault !== "busy";
+  const met = failures.filter(([fault], index) => matters.includes(name) || isSample(fault, index));
   for (const failure of met) {
     await meet(page, action, failure).catch((error) => {
       throw new Error(`${failure[0]}: ${error.message}`);

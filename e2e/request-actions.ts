@@ -165,7 +165,11 @@ export function requestActions(phones: Phones): Record<string, Action> {
     },
     "refresh a list": {
       path: "/KVB/GEN/WFE/RetriveList",
-      begin: openLists,
+      async begin(page) {
+        await openLists(page);
+        // the rows stay while they are asked for anew: let the last time end
+        await page.waitForTimeout(500);
+      },
       async tap(page) {
         await page.click(".request-lists .icon-more");
         await page.click(".choice-sheet >> text=Refresh");
