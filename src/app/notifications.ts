@@ -56,5 +56,13 @@ export function OnNotificationClick(notification: TappedNotification): unknown {
   return tap?.(notification);
 }
 
-export const LockOrientationP = (): void => phone()?.lockPortrait();
-export const UnLockOrientation = (): void => phone()?.unlockOrientation();
+let mayTurn = false;
+export const isOrientationFree = (): boolean => mayTurn;
+export function LockOrientationP(): void {
+  mayTurn = false;
+  phone()?.lockPortrait();
+}
+export function UnLockOrientation(): void {
+  mayTurn = true;
+  phone()?.unlockOrientation();
+}

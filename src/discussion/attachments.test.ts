@@ -1,13 +1,14 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { place } from "../app/address.ts";
+import { LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
 import { type AttachedFile, type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { picViewer } from "../ui/pic-viewer.ts";
 import { AttPanel, CAttMgr } from "./attachments.ts";
 import { MarkDownMakeHtml } from "./markdown.ts";
-import type { AttachmentRow } from "./show-attachment.ts";
+import { type AttachmentRow, fnDiscussShowAtt } from "./show-attachment.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -52,6 +53,25 @@ describe("in a browser", () => {
 });
 
 describe("in the phone app", () => {
+  it("the phone may be turned while a picture shows, and after it only over a text", () => {
+    const [unlockOrientation, lockPortrait] = [vi.fn(), vi.fn()];
+    setPhone({ unlockOrientation, lockPortrait } as unknown as Phone);
+    vi.spyOn(picViewer(), "ShowPic").mockImplementation(async ({ fnShowCb, fnCloseCb }) => {
+      fnShowCb?.();
+      fnCloseCb?.();
+    });
+    const look = () => {
+      fnDiscussShowAtt("image/png", "7", "a.png");
+      vi.runAllTimers();
+      return [unlockOrientation.mock.calls.length, lockPortrait.mock.calls.length];
+    };
+    expect(look()).toEqual([1, 1]);
+    UnLockOrientation();
+    expect(look()).toEqual([2, 1]);
+    LockOrientationP();
+    expect(look()).toEqual([3, 3]);
+  });
+
   const song: AttachmentRow = ["1", "a.b.mp3", "audio/mpeg"];
   it("sounds play, and silence or a failure frees the page", async () => {
     const mask = vi

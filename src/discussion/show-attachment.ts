@@ -1,5 +1,5 @@
 import { attachmentUrl } from "../app/address.ts";
-import { LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
+import { isOrientationFree, LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { opensInPage } from "./mime-types.ts";
@@ -37,6 +37,7 @@ export function ShowAttDetail({ stAttType, stAttId, fileName = "", ...picture }:
 
 /** Attachments of discussions: while a picture shows, the phone may be turned. */
 export function fnDiscussShowAtt(stAttType: string, stAttId: string, fileName: string): void {
-  const turning = { fnPicShowCb: UnLockOrientation, fnPicHideCb: LockOrientationP };
+  // below a notice's discussion lies its text, which may be turned as well
+  const turning = isOrientationFree() ? {} : { fnPicShowCb: UnLockOrientation, fnPicHideCb: LockOrientationP };
   setTimeout(() => ShowAttDetail({ stAttType, stAttId, fileName, ...turning }));
 }
