@@ -17,7 +17,7 @@ export interface DizArguments {
   stUrl: string;
   stAddAttUrl: string;
   stDelAttUrl: string;
-  fnBeforePost(tree: CConfig): void;
+  fnBeforePost?(tree: CConfig): void;
   fnBeforeDelAtt(tree: CConfig): void;
   iDiz: CDiscuss;
 }
@@ -33,7 +33,7 @@ interface EditorOptions {
 /** As its calls name it. */
 function recordOf({ stUrl, fnBeforePost }: DizArguments): string {
   const names = new CConfig();
-  fnBeforePost(names);
+  fnBeforePost?.(names);
   return stUrl + names.SaveIni();
 }
 
