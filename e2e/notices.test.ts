@@ -67,6 +67,12 @@ it("whom a notice is for is notified, reads it at a tap and answers with a file"
   await author.click(".notice >> text=Fire <drill>");
   await author.click("#idInfoPubDetailPnl >> text=Diz");
   await expect.poll(() => author.locator(".post").last().innerText()).toMatch(/I come[\s\S]*\.png/);
+  // a reply that was begun waits for its author
+  await author.fill(".thread textarea", "Bring a");
+  await author.goBack();
+  await author.click(".notice >> text=Fire <drill>");
+  await author.click("#idInfoPubDetailPnl >> text=Diz");
+  expect(await author.inputValue(".thread textarea")).toBe("Bring a");
   expect([...phones.complaints(), ...app.complaints]).toEqual([]);
 });
 
