@@ -25,10 +25,20 @@ it("an appeal gets its results from one approver and its review from another, an
   await employee.click(field("Appeal_Indictee"));
   await employee.click(".pick-page li >> nth=3");
   // somebody chosen by mistake is taken back
-  await employee.click(field("Appeal_Arbiter"));
-  await employee.click(".pick-page li >> nth=4");
-  await employee.click(`${field("Appeal_Arbiter")} .take-back`);
-  expect(await employee.inputValue(`${field("Appeal_Arbiter")} input`)).toBe("");
+  const takeBack = [
+    () => employee.click(`${field("Appeal_Arbiter")} .take-back`),
+    async () => {
+      await employee.click(field("Appeal_Arbiter"));
+      await employee.click(".pick-page >> text=OK");
+    },
+  ];
+  for (const takesBack of takeBack) {
+    await employee.click(field("Appeal_Arbiter"));
+    await employee.click(".pick-page li >> nth=4");
+    expect(await employee.inputValue(`${field("Appeal_Arbiter")} input`)).not.toBe("");
+    await takesBack();
+    expect(await employee.inputValue(`${field("Appeal_Arbiter")} input`)).toBe("");
+  }
   await employee.fill(`${field("Appeal_Desc")} textarea`, "加班未计");
   await employee.click(".request-view .bottom-bar >> text=Submit");
   await employee.waitForSelector(".request-lists");

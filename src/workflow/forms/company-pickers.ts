@@ -32,5 +32,8 @@ export function companyPicker(field: FormField<unknown>): MultiContentSelectFiel
     const picked = editor.GetValue();
     field.input(String(picked) === String(none) ? none : picked, editor.state.text);
   };
+  // "OK" without a choice takes back an answer that nobody needs
+  editor.config.bHideOkBtn = required;
+  editor.config.fnOkCb = () => field.input(none ?? (typeof value === "string" ? "" : null));
   return editor;
 }
