@@ -127,6 +127,26 @@ it("a goal that comes late doesn't replace a newer choice", async () => {
   expect([chosen.nId, chosen.stName]).toEqual([2, "late"]);
 });
 
+it("what comes late stays out of a record that was begun meanwhile", async () => {
+  answers = { Get: "Name:STRING=late", Create: "ID:QWORD=7", CreateGoal: "ID:DWORD=8" };
+  const [periods, departments, goals] = [pe.GetPePrdMgr(), pe.GetDptCheckMgr(), pe.GetEmpGoalMgr()];
+  const sent = [departments.GetCurDptCheck(true)!, goals.GetCurGoal(true)!] as const;
+  const coming = [
+    periods.GetPePrdById(5),
+    departments.CreateDptCheck({ stDptID: "1" }),
+    goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }),
+  ];
+  const begun = [periods.GetCurPePrd(true), departments.GetCurDptCheck(true)!, goals.GetCurGoal(true)!] as const;
+  await Promise.all(coming);
+  expect([periods.GetCurPePrd() === begun[0], begun[0].stName, begun[1].stId, begun[2].nId]).toEqual([
+    true,
+    "",
+    "0",
+    0,
+  ]);
+  expect([sent[0].stId, sent[1].nId]).toEqual(["7", 8]);
+});
+
 it("open plans: what is closed or complete enough stays out", async () => {
   const goals = pe.GetEmpGoalMgr();
   answers = {

@@ -3,6 +3,7 @@ import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { type Columns, dword, type Id, or, qword, type RecordClass, type Row, rows } from "../core/record.ts";
 import { type Conditions, conditions, limitTo, type Paging } from "./conditions.ts";
+import { CurrentRecord } from "./current-record.ts";
 import { type Answer, type Args, idWithRights, type Look, type Operation, Service } from "./service.ts";
 import { type Choice, type LastChoice, lastChoices, type Page } from "./table-rows.ts";
 
@@ -25,9 +26,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   abstract record: RecordClass<F>;
   /** The last answer, in its order. */
   protected page: R[] = [];
-  private own: F | undefined;
-  private asked = 0;
-  private taken = 0;
+  private readonly own = new CurrentRecord<F>();
 
   /** Rows that were looked up beside the page. */
   private readonly known = new Map<string, Promise<R | null>>();
@@ -123,26 +122,17 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   // ---- single records ----
 
   protected current(bNew = false): F | undefined {
-    if (bNew) {
-      this.own = new this.record();
-      this.taken = this.asked + 1;
-    }
-    return this.own;
+    return bNew ? this.own.choose(new this.record()) : this.own.record;
   }
 
   /** With the rights on it. It becomes the current one, unless a newer choice already did. */
   GetById: Operation<[id: Id], F> = (id, ...rest) => {
-    this.own ??= new this.record();
-    this.asked += 1;
-    const turn = this.asked;
-    const ask = this.request("POST Get", oneRecord, (answer) => {
-      const record = new this.record(id, answer);
-      if (turn >= this.taken) {
-        this.taken = turn;
-        this.own = record;
-      }
-      return record;
-    }) as Operation<[Id], F>;
+    if (!this.current()) this.current(true);
+    const take = this.own.await();
+    const ask = this.request("POST Get", oneRecord, (answer) => take(new this.record(id, answer))) as Operation<
+      [Id],
+      F
+    >;
     return ask(id, ...rest);
   };
 

@@ -14,6 +14,7 @@ import {
   rows,
 } from "../core/record.ts";
 import { type Conditions, conditions } from "./conditions.ts";
+import { CurrentRecord } from "./current-record.ts";
 import { RowTable } from "./row-table.ts";
 import { idWithRights, type Look, type Operation } from "./service.ts";
 import { nameInTime, type Page } from "./table-rows.ts";
@@ -49,7 +50,7 @@ export const TransRevOperator = (nOperator: number): string => models().GetUserM
 export abstract class SettingTable<R extends ListRow, F extends FullRecord> extends RowTable<R, F> {
   abstract record: RecordClass<F>;
 
-  private own: F | undefined;
+  private readonly own = new CurrentRecord<F>();
   private options = new CConfig();
   private hasOptions = false;
 
@@ -79,8 +80,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   SetAdvOpt: Operation<[]> = this.request("PUT SetAdvOpt", () => this.options);
 
   protected current(bNew = false): F {
-    if (bNew || !this.own) this.own = new this.record();
-    return this.own;
+    return bNew || !this.own.record ? this.own.choose(new this.record()) : this.own.record;
   }
 
   /** The table shows what the current record holds. */
@@ -91,10 +91,15 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     this.put(row);
   }
 
-  protected load: Operation<[Id], F> = this.request("POST Get", oneRecord, (answer, id) => {
-    this.own = new this.record(id, answer);
-    return this.own;
-  });
+  protected load: Operation<[Id], F> = (id, ...rest) => {
+    this.current();
+    const take = this.own.await();
+    const ask = this.request("POST Get", oneRecord, (answer) => take(new this.record(id, answer))) as Operation<
+      [Id],
+      F
+    >;
+    return ask(id, ...rest);
+  };
   /** Loads into the field `out` of what is asked: `{ nId }`. The current record stays. */
   protected aside<const M extends string>(out: M): Operation<[Look<M, F>], F> {
     return this.look(() => new this.record(), { call: "POST Get", sends: oneRecord, id: "nId", out });
@@ -154,19 +159,14 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   // What a past view shows is emptied when it asks: a failed answer must not leave another revision's values there.
 
   protected loadAt: Operation<[Past], F> = (past, ...rest) => {
-    this.take(past, new CConfig());
-    return this.askRecordAt(past, ...rest);
+    const { nId, stToPoint = "" } = past;
+    const revision = (tree: CConfig): F =>
+      Object.assign(new this.record(nId, tree), { bRevision: true, stCurToPoint: stToPoint });
+    this.own.choose(revision(new CConfig()));
+    const take = this.own.await();
+    const ask = this.request("POST GetRev", atPoint, (answer) => take(revision(answer))) as Operation<[Past], F>;
+    return ask(past, ...rest);
   };
-  private readonly askRecordAt = this.request("POST GetRev", atPoint, (answer, past) =>
-    this.take(past as Past, answer),
-  ) as Operation<[Past], F>;
-
-  private take({ nId, stToPoint = "" }: Past, tree: CConfig): F {
-    this.own = new this.record(nId, tree);
-    this.own.bRevision = true;
-    this.own.stCurToPoint = stToPoint;
-    return this.own;
-  }
 
   protected revisions: Operation<[Past]> = (past, ...rest) => {
     past.ggmixResults = [];

@@ -38,8 +38,8 @@ export class C360CheckMgr extends Evaluations<CPart360Check, C360Check> {
   Get360ForTempUse = this.aside("iOut360", "stId");
   GetCur360Check = (bNew?: boolean) => this.current(bNew);
 
-  Create360Check = this.creating(
-    this.request("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewers }, this.takeId),
+  Create360Check = this.creating((takeId) =>
+    this.request("POST Create", { nUID: dword("UID"), nJobId: dword("JobPos"), ...reviewers }, takeId),
   );
   SaveDraft = this.request("POST SaveDraft", draft);
   Submit = this.request("POST Submit", draft);

@@ -38,7 +38,9 @@ export class CDptCheckMgr extends ReportedEvaluations<CPartDptCheck, CDptCheck> 
   GetCurDptCheck = (bNew?: boolean) => this.current(bNew);
   GetCurEditDptCheckGroupId = () => this.current()?.stUnderEvaluation ?? "";
 
-  CreateDptCheck = this.creating(this.request("POST Create", { stDptID: text("DptID"), ...measures }, this.takeId));
+  CreateDptCheck = this.creating((takeId) =>
+    this.request("POST Create", { stDptID: text("DptID"), ...measures }, takeId),
+  );
   SaveReportDraft = this.request("PUT SaveReportDraft", report);
   Submit = this.request("PUT Submit", report);
   SaveApproveDraft = this.request("POST SaveApproveDraft", { ...process, stComments, ...measures });

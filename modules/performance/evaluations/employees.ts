@@ -111,7 +111,7 @@ export class CEmpCheckMgr extends ReportedEvaluations<CPartEmployeCheck, CEmploy
   GetPrePeriodEmpCheckById = valueSecond<[user: number, period: number], CEmployeCheck>(2, (nUser, nPeriod, ...rest) =>
     this.loadOfPeriod({ stId: "0", nUser, nPeriod }, ...rest),
   );
-  CreateEmpCheck = this.creating(this.request("POST Create", { nEmpUid: dword("EmpUID") }, this.takeId));
+  CreateEmpCheck = this.creating((takeId) => this.request("POST Create", { nEmpUid: dword("EmpUID") }, takeId));
 
   // ---- from phase to phase ----
 

@@ -45,18 +45,18 @@ export abstract class Evaluations<R extends Row, F extends Row & { stId: string 
     return this.ask(conditions, ...rest);
   };
 
-  /** The current record gets the new one's id. */
-  protected creating<A>(ask: Operation<[A], string>): Operation<[A], string> {
-    return (asked, ...rest) => {
-      if (!this.current()) this.current(true);
+  /** The new one's id goes to the record that was current when it was asked for. */
+  protected creating<A>(request: (takeId: (answer: CConfig) => string) => Operation<[A], string>) {
+    const create: Operation<[A], string> = (asked, ...rest) => {
+      const record = this.current() ?? this.current(true)!;
+      const ask = request((answer) => {
+        record.stId = answer.ReadQWord("", "ID");
+        return record.stId;
+      });
       return ask(asked, ...rest);
     };
+    return create;
   }
-  protected readonly takeId = (answer: CConfig): string => {
-    const id = answer.ReadQWord("", "ID");
-    this.current()!.stId = id;
-    return id;
-  };
 }
 
 /** Evaluations whose reports may have attachments. */

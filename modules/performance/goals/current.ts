@@ -33,4 +33,18 @@ export class Current<T extends Row> {
       return request(take)(asked, ...rest);
     };
   }
+
+  /** What a good answer tells goes to the record that was current when somebody asked, unless it holds another by then. */
+  creates<A>(
+    request: (take: (answer: CConfig) => void) => Operation<[A]>,
+    tell: (record: T, answer: CConfig) => void,
+  ): Operation<[A]> {
+    return (asked, ...rest) => {
+      const { record, turn } = this;
+      const take = (answer: CConfig) => {
+        if (record && (record !== this.record || turn === this.turn)) tell(record, answer);
+      };
+      return request(take)(asked, ...rest);
+    };
+  }
 }

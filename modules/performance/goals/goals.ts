@@ -12,8 +12,8 @@ const { goalAt, planAt, goalPart, projectPart, routinePart, withRights } = body;
 const nNewMgrUid = dword("NewMgrUid");
 
 /** The server gives a new plan its id and its number. */
-function name(plan: CProject | CRoutine | undefined, answer: CConfig): void {
-  if (plan) Object.assign(plan, { nId: answer.ReadDWord("", "ID"), stNumber: answer.ReadString("", "Number") });
+function name(plan: CProject | CRoutine, answer: CConfig): void {
+  Object.assign(plan, { nId: answer.ReadDWord("", "ID"), stNumber: answer.ReadString("", "Number") });
 }
 
 /** A record beside the current one; null when it did not come. */
@@ -42,7 +42,12 @@ export class CEmpGoalMgr extends PendingPlans {
   );
   private readonly addGoal = ordered(
     body.wholeGoal<{ stWorkFlowId: string } & body.GivenGoal>,
-    this.request("POST CreateGoal", { ...body.process, ...goalPart }),
+    this.goal.creates(
+      (take) => this.request("POST CreateGoal", { ...body.process, ...goalPart }, take),
+      (goal, answer) => {
+        goal.nId = answer.ReadDWord("", "ID");
+      },
+    ),
   );
   /** The current goal and `iOut` get the new one's id. */
   CreateGoal(
@@ -52,7 +57,7 @@ export class CEmpGoalMgr extends PendingPlans {
     iOut?: { nId?: number },
   ) {
     return this.addGoal(asked, (bOk: boolean, stErrId: string, stErrMsg: string, answer: CConfig) => {
-      for (const out of [this.goal.record, iOut]) if (bOk && out) out.nId = answer.ReadDWord("", "ID");
+      if (bOk && iOut) iOut.nId = answer.ReadDWord("", "ID");
       fnCb?.apply(scope ?? this, [bOk, stErrId, stErrMsg] as never[]);
     });
   }
@@ -78,7 +83,7 @@ export class CEmpGoalMgr extends PendingPlans {
   );
   CreateProject = ordered(
     body.wholeProject<body.AtGoal & body.GivenProject>,
-    this.request("POST CreateProject", { ...goalAt, ...projectPart }, (answer) => name(this.project.record, answer)),
+    this.project.creates((take) => this.request("POST CreateProject", { ...goalAt, ...projectPart }, take), name),
   );
   SaveProject = ordered(
     body.wholeProject<body.AtPlan & body.GivenProject>,
@@ -101,7 +106,7 @@ export class CEmpGoalMgr extends PendingPlans {
   );
   CreateRoutine = ordered(
     body.wholeRoutine<body.AtGoal & body.GivenRoutine>,
-    this.request("POST CreateRoutine", { ...goalAt, ...routinePart }, (answer) => name(this.routine.record, answer)),
+    this.routine.creates((take) => this.request("POST CreateRoutine", { ...goalAt, ...routinePart }, take), name),
   );
   SaveRoutine = ordered(
     body.wholeRoutine<body.AtPlan & body.GivenRoutine>,
