@@ -154,6 +154,7 @@ export class CWftCheckIn extends withGetters(formModel(sections), {
   GetContractBeginDate: ({ Contract }) => String(GetUTCSecond(Contract["Begin date"].value)),
   GetContractPeriod: ({ Contract }) => monthsOf(Contract.Period),
   GetContractProbation: ({ Contract }) => monthsOf(Contract.Probation),
+  GetContractEmployerPath: ({ Contract }) => Contract.Employer.text,
   GetContractProbEndDateTxt: ({ Contract }) => Contract["Prob End"].value,
 }) {}
 

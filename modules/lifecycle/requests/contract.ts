@@ -69,7 +69,11 @@ export class CWftRenewOrStop extends withGetters(formModel(sections), {
   GetReason: ({ Suggestion }) => Suggestion.Reason.value,
   GetContractPeriod: ({ Contract }) => monthsOf(Contract.Period),
   GetContractEndDateTxt: ({ Contract }) => Contract["End Date"].value,
-}) {}
+}) {
+  get iEvaluation() {
+    return this.iSuggestion;
+  }
+}
 
 export const contract = defineWorkflow({
   id: 66308,

@@ -39,7 +39,11 @@ export class CWftFire extends withGetters(formModel(sections), {
   GetStatusTxt: ({ Employee }) => Employee["!Status"].text,
   GetEndDateTxt: ({ Employee }) => Employee["!EndDate"].value,
   GetReason: ({ Suggestion }) => Suggestion.Reason.value,
-}) {}
+}) {
+  get iEvaluation() {
+    return this.iSuggestion;
+  }
+}
 
 export const dismissal = defineWorkflow({
   id: 66311,

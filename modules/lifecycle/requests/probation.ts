@@ -39,7 +39,11 @@ export class CWftHireOrFire extends withGetters(formModel(sections), {
   GetType: ({ Employee }) => Employee["!Type"].value ?? "",
   GetPositive: ({ Suggestion }) => Suggestion.Positive.value ?? true,
   GetReason: ({ Suggestion }) => Suggestion.Reason.value,
-}) {}
+}) {
+  get iEvaluation() {
+    return this.iSuggestion;
+  }
+}
 
 export const probation = defineWorkflow({
   id: 66307,

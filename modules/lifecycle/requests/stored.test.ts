@@ -395,6 +395,15 @@ it("other code fills a request in by the names of its records", () => {
       "!Specialist:STRING=王悦",
     ]),
   );
+  const renewed = new CWftRenewOrStop(tree(stored.contract!.current));
+  renewed.ResetEmployee({ nUID: 5, stEmployee: "Name then" });
+  renewed.ResetContract({ stEmployer: "1", stEmployerPath: "Path then" });
+  const { iEmployee, iContract, iEvaluation } = renewed;
+  expect([iEmployee.stEmployee, iContract.stEmployerPath, iEvaluation.nPerformance]).toEqual([
+    "Name then",
+    "Path then",
+    5,
+  ]);
   const moved = new CWftTransfer();
   moved.ResetEmployee({ nUID: 5, stJobPosition: "Clerk", bIsMgr: true, stCheckInDateTxt: "2024-03-01" });
   expect([moved.GetJobPositionTxt(), moved.GetEmployeeIsMgr(), moved.GetCheckInDateTxt()]).toEqual([

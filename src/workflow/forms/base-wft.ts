@@ -28,6 +28,19 @@ export const isRows = (field: Field | Rows): field is Rows => field.control === 
 const memberName = (key: string, field: Field | Rows): string =>
   ((field as Partial<FormField<unknown>>).member ?? shortName(key)).toLowerCase();
 
+interface Found {
+  field: Field;
+  part: "value" | "text";
+}
+
+/** A text that is saved under a name of its own is known by that: "Employer Path" as "stEmployerPath". */
+function findText(fields: [string, Field | Rows][], name: string): Found | undefined {
+  const isMeant = ({ textKey }: Partial<FormField<unknown>>) =>
+    !!textKey && shortName(textKey).toLowerCase() === name.toLowerCase();
+  const [, field] = fields.find(([, one]) => isMeant(one as Partial<FormField<unknown>>)) ?? [];
+  return field && { field: field as Field, part: "text" };
+}
+
 const isId = (id: string): boolean => id !== "" && id !== "0";
 const idText = (id: string): string => (isId(id) ? FormatBigId(id) : lpk("<None>"));
 
@@ -124,12 +137,14 @@ export class CBaseWft {
     return found?.field.present ? (found.field[found.part] as T) : otherwise;
   }
 
-  protected find(section: string, property: string): { field: Field; part: "value" | "text" } | undefined {
+  protected find(section: string, property: string): Found | undefined {
     const [, type, rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
     const key = rest.replace(/(SaveRawValue|SRV|Txt)$/, "");
     const isMeant = ([name, field]: [string, Field | Rows]) => memberName(name, field) === key.toLowerCase();
-    const [name, field] = Object.entries(this.fields[section] ?? {}).find(isMeant) ?? [];
-    if (!name || !field || isRows(field)) return undefined;
+    const own = Object.entries(this.fields[section] ?? {});
+    const [name, field] = own.find(isMeant) ?? [];
+    if (!name || !field) return findText(own, rest);
+    if (isRows(field)) return undefined;
     // a day is its own text
     if (field.control === "day") return { field: field as Field, part: "value" };
     // "nArbiter" is the id, "stArbiter" the name that is shown for it; a text that is saved alone is its own value

@@ -36,6 +36,8 @@ export class FormField<V> implements Field<V> {
   readonly group: Label | undefined;
   readonly hint: string;
   readonly member: string | undefined;
+  /** The value that keeps its text, if not "!Key". */
+  readonly textKey: string;
   required: boolean;
   hidden: boolean;
   unit = 1;
@@ -67,6 +69,8 @@ export class FormField<V> implements Field<V> {
     this.present = stored.isPresent;
     this.group = o.group;
     this.member = o.member;
+    const [textKey] = [o.savedText].flat();
+    this.textKey = typeof textKey === "string" ? textKey : "";
     this.hint = o.hint ? labelText(o.hint) : "";
     this.isLocked = place.readOnly;
     this.isReadOnly = o.readOnly === true;
