@@ -20,8 +20,6 @@ beforeEach(() => {
   setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
 });
 
-const _live = "Deprecated:QWORD=0";
-const _retired = "Deprecated:QWORD=1609459200000000";
 it("the start fills all tables from one answer", async () => {
   await pe.BatchRetriveList({ bShowLoadMask: false });
   expect(server.asked).toEqual(["GET /KVB/DAPI/HR/PE/BatchRetriveList"]);

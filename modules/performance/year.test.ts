@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import shellPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { tree } from "../../server/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
@@ -8,6 +9,7 @@ import { CModelMgr } from "../../src/model/model-mgr.ts";
 import type { Answer } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS as S } from "./codes.ts";
 import { completeManagers } from "./complete-managers.ts";
+import { CProject } from "./goals/records.ts";
 import evaluations from "./lpk/en/evaluations.json";
 import { CHRPEModelMgr } from "./model-mgr.ts";
 import performanceArea from "./practice.ts";
@@ -183,4 +185,31 @@ it("an employee's year, from a goal with a project and a routine to the closed p
     ["2", 2, "G1.2", "Calls", 1, 3, 87.5, expect.any(String), "Evaluated"],
   ]);
   expect([record.nFinalScore, record.nFinalGrade, record.gOperations.filter(Boolean).length]).toEqual([78.375, 2, 13]);
+});
+
+it("a plan is read as it was saved last, also without what it had before", async () => {
+  const [processes, goals] = [pe.GetEmpCheckMgr(), pe.GetEmpGoalMgr()];
+  await as(clerk, () => processes.CreateEmpCheck({ nEmpUid: employee }));
+  const at = { stWorkFlowId: processes.GetCurEmpCheck()!.stId };
+  const plan = { ...at, nSchdID: 1 };
+  const { iRation } = new CProject(0, tree("[Ration]\nUnit:STRING=kg"));
+  const read = async () => {
+    expect(await as(employee, () => goals.RetriveProject(plan))).toBe("");
+    const { stName, bExistRation, gCoworkers } = goals.GetCurProject()!;
+    return [stName, bExistRation, gCoworkers.length];
+  };
+  const made = await as(
+    employee,
+    () => goals.CreateGoal({ ...at, iBasicInfo: { stName: "g", nPercentage: 100 } }),
+    () =>
+      goals.CreateProject({
+        ...at,
+        nGoalID: 1,
+        iProject: { stName: "a", iRation },
+        gCoworkers: [["D,", "", 3]],
+      }),
+  );
+  expect([made, await read()]).toEqual(["", ["a", true, 1]]);
+  await as(employee, () => goals.SaveProject({ ...plan, iProject: { stName: "b" }, gCoworkers: [] }));
+  expect(await read()).toEqual(["b", false, 0]);
 });

@@ -5,7 +5,6 @@ import { HR360CHECKSTATUS } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";
 import { hasRole, now } from "./processes.ts";
 import type { Settings } from "./settings.ts";
-
 import { Sheets, takeReviewers } from "./sheets.ts";
 
 /** Competencies that count for everybody here: a real server takes those of the job. */

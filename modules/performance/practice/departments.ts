@@ -7,7 +7,6 @@ import { HRDPTCHECKSTATUS } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";
 import { hasRole, now } from "./processes.ts";
 import type { Settings } from "./settings.ts";
-
 import { Sheets, takeReviewers } from "./sheets.ts";
 
 const [submit, approve, isRejected, evaluate] = [1, 2, 3, 4];

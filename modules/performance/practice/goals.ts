@@ -31,6 +31,11 @@ const take = (section: string) => (_: CConfig, meant: CConfig, body: CConfig) =>
   for (const list of given.GetAllSubkeys(false)) meant.RemoveSubkey(list);
   meant.Import("", given);
 };
+/** A plan without quantities is no longer scored by them. */
+const takePlan = (section: string) => (process: CConfig, plan: CConfig, body: CConfig) => {
+  plan.RemoveSubkey("Ration");
+  take(section)(process, plan, body);
+};
 const takeDWord =
   (name: string, given = name) =>
   (_: CConfig, meant: CConfig, body: CConfig) =>
@@ -94,8 +99,8 @@ const onGoals: Record<string, Operation> = {
 };
 
 const onPlans: Record<string, Operation> = {
-  "PUT SaveProject": { ...planning, run: take("Project") },
-  "PUT SaveRoutine": { ...planning, run: take("Routine") },
+  "PUT SaveProject": { ...planning, run: takePlan("Project") },
+  "PUT SaveRoutine": { ...planning, run: takePlan("Routine") },
   "PUT ChangeProject": { ...byManager, log: O.nCHANGE_PROJ, run: take("Project") },
   "PUT ChangeProjectManager": { ...byManager, log: O.nCHANGE_PROJ_MGR, run: takeDWord("PM", "NewMgrUid") },
   "PUT CloseProject": {
