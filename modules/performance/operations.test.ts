@@ -207,6 +207,11 @@ it("evaluations can be searched by their fields, each with its operators and edi
     bDisableEdit: true,
     m_gValueEditorValue: { length: 3 },
   });
+  edit(leaves[5]!, 5);
+  const { m_iQueryEditorParams: grid } = editor as unknown as {
+    m_iQueryEditorParams: { stAutoExpandCol: string; gCm: object[] };
+  };
+  expect(grid.gCm[1]).toMatchObject({ dataIndex: "Title", id: grid.stAutoExpandCol });
 });
 
 it("causes that nobody knows say nothing, and neither does what is gone", async () => {

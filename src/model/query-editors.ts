@@ -88,8 +88,12 @@ export const userEditor = gridEditor(
 );
 
 const header = (title: number) => lpk("hr_cmn.grid.job_match", null, title);
-export const jobPositionEditor: ValueEditor = (operator) =>
-  gridEditor(
+let gridCount = 0;
+export const jobPositionEditor: ValueEditor = (operator) => {
+  gridCount += 1;
+  // the wide column is found by an element's id, of which a page has only one
+  const stAutoExpandCol = `jobPositions${gridCount}autoExpandColumn`;
+  return gridEditor(
     () => jobPositions()?.GetJobPositionInfo() ?? [],
     () => jobPositions()?.GetJobPositionInfoForCombo() ?? [],
     {
@@ -97,9 +101,11 @@ export const jobPositionEditor: ValueEditor = (operator) =>
       iNotSeaFields: { ID: "yes", Category: "yes", Function: "yes", Family: "yes", Level: "yes" },
       gCm: [
         { header: header(0), dataIndex: "Number", width: 200 },
-        { header: header(1), dataIndex: "Title", width: 200 },
+        { header: header(1), dataIndex: "Title", width: 200, id: stAutoExpandCol },
       ],
+      stAutoExpandCol,
       stDisplayField: "Title",
       nTplWidth: 540,
     },
   )(operator);
+};
