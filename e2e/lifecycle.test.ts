@@ -82,7 +82,8 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
   await box.locator("button.secret").click();
   const password = await box.locator("strong.secret").innerText();
   await box.getByText("OK").click();
-  expect(await hr.content()).not.toContain(password);
+  const stored = await hr.evaluate(() => JSON.stringify([localStorage, sessionStorage, history.state]));
+  expect((await hr.content()) + stored).not.toContain(password);
 
   const manager = await open("manager");
   await begin(manager, "试用期转正");
