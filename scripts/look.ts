@@ -2,7 +2,7 @@
 import { closeBrowser, openPhone, startServer } from "../e2e/harness.ts";
 
 const [path = "page.png", account, locale, ...taps] = process.argv.slice(2);
-const server = await startServer(["build/e2e"]);
+const server = await startServer();
 const { page, complaints } = await openPhone(server, { account, locale });
 await page.waitForTimeout(1500);
 for (const text of taps) {
