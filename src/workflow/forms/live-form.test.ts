@@ -240,12 +240,14 @@ describe("rules", () => {
     expect(seen).toEqual([2]);
   });
 
-  it("see that a failed load leaves nothing to save", async () => {
+  it("see that a failed load leaves nothing to save, and can be asked for again", async () => {
+    let isGood = false;
     const failing = defineWorkflow({
       id: 778,
       title: "",
       model: CWftClaim,
-      load: (_, ask) => ask(Promise.resolve({ bOk: false, stErrId: "err.network", stErrMsg: "" }), "err.wfe.load"),
+      load: (_, ask) =>
+        isGood || ask(Promise.resolve({ bOk: false, stErrId: "err.network", stErrMsg: "" }), "err.wfe.load"),
     });
     registerWorkflow(failing as never);
     const boxes: string[] = [];
@@ -262,6 +264,9 @@ describe("rules", () => {
     expect(boxes).toHaveLength(1);
     // who saves it learns why nothing happens
     expect([await at.pnlRequestInfoForm.edited!.settled(), boxes.length]).toEqual([false, 2]);
+    isGood = true;
+    at.pnlRequestInfoForm.forms[0]!.again();
+    expect(await at.pnlRequestInfoForm.edited!.settled()).toBe(true);
   });
 });
 

@@ -96,9 +96,16 @@ export class LiveForm implements Form, ShownForm {
 
   /** Loads what the type needs while the forms before it are built, then makes the fields and starts the rules. */
   build(isBlank: boolean, before?: LiveForm): Promise<void> {
+    this.again = () => {
+      this.shown.state = "loading";
+      void this.build(isBlank, before);
+    };
     this.built = this.make(isBlank, before);
     return this.built;
   }
+
+  /** For a form whose data did not come. */
+  again = (): void => {};
 
   private async make(isBlank: boolean, before: LiveForm | undefined): Promise<void> {
     try {
