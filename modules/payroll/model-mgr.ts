@@ -1,5 +1,4 @@
-import { type Quiet, Service, showFailure } from "#client";
-import type { CConfig } from "#records";
+import { TablesMgr } from "#client";
 import type { CPayRollMgr } from "./payslips.ts";
 import type { CHRPRSiteExtMgr, CHRPRUserExtMgr } from "./sections.ts";
 import { CPayRollSsobMgr } from "./tables/books.ts";
@@ -12,7 +11,7 @@ declare global {
   }
 }
 
-export class CPayRollModelMgr extends Service {
+export class CPayRollModelMgr extends TablesMgr {
   path = "HR/PR";
   readonly mdlPrdMgr = new CPayRollPrdMgr();
   readonly mdlSosecMgr = new CPayRollSosecMgr();
@@ -29,25 +28,14 @@ export class CPayRollModelMgr extends Service {
   GetExtUserMgr = () => this.mdlExtUserMgr;
   GetExtSiteMgr = () => this.mdlExtSiteMgr;
 
-  private readonly loadAll = this.request("GET BatchRetriveList", undefined, (answer: CConfig) => {
-    this.mdlPrdMgr.RefreshPayRollTbl(answer.ObtainSubkeyIfExist("Period"));
-    this.mdlSosecMgr.RefreshSoSecTbl(answer.ObtainSubkeyIfExist("SoSec"));
-    this.mdlSsobMgr.RefreshPayRollSsobTbl(answer.ObtainSubkeyIfExist("SSoB"));
+  BatchRetriveList = this.batch({
+    Period: (part) => this.mdlPrdMgr.RefreshPayRollTbl(part),
+    SoSec: (part) => this.mdlSosecMgr.RefreshSoSecTbl(part),
+    SSoB: (part) => this.mdlSsobMgr.RefreshPayRollSsobTbl(part),
   });
-  BatchRetriveList = (o?: Quiet) => this.loadAll(null, null, o);
-
-  /** One table after the other; the first that fails is reported and ends it. */
-  async RefreshAll(): Promise<void> {
-    const steps = [
-      ["hr_pr.err.set.ssob.loadcfg", this.mdlSsobMgr],
-      ["hr_pr.err.set.prprd.loadcfg", this.mdlPrdMgr],
-      ["hr_pr.err.set.sosec.loadcfg", this.mdlSosecMgr],
-    ] as const;
-    for (const [errorKey, table] of steps) {
-      const answer = await table.RetriveList();
-      if (answer.bOk) continue;
-      showFailure(errorKey, answer);
-      return;
-    }
-  }
+  RefreshAll = this.inTurn([
+    ["hr_pr.err.set.ssob.loadcfg", this.mdlSsobMgr.RetriveList],
+    ["hr_pr.err.set.prprd.loadcfg", this.mdlPrdMgr.RetriveList],
+    ["hr_pr.err.set.sosec.loadcfg", this.mdlSosecMgr.RetriveList],
+  ]);
 }

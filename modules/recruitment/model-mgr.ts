@@ -1,5 +1,4 @@
-import { type Quiet, Service, showFailure } from "#client";
-import type { CConfig } from "#records";
+import { type Quiet, showFailure, TablesMgr } from "#client";
 import type { CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr } from "./extensions.ts";
 import type { CJobPosMgr } from "./postings.ts";
 import { CExamProMgr, CTalProMgr } from "./providers.ts";
@@ -11,7 +10,7 @@ declare global {
   }
 }
 
-export class CStaffingModelMgr extends Service {
+export class CStaffingModelMgr extends TablesMgr {
   path = "HR/STF";
   mdlTalProMgr = new CTalProMgr();
   mdlExamMgr = new CExamProMgr();
@@ -28,27 +27,18 @@ export class CStaffingModelMgr extends Service {
   GetTalentMgr = () => this.mdlTalentMgr;
   GetJobPostingMgr = () => this.mdlJobPostingMgr;
 
-  private readonly loadAll = this.request("GET BatchRetriveList", undefined, (answer: CConfig) => {
-    this.mdlTalProMgr.RefreshTalProTbl(answer.ObtainSubkeyIfExist("TalentProvider"));
-    this.mdlExamMgr.RefreshExamProTbl(answer.ObtainSubkeyIfExist("ExamProvider"));
+  private readonly loadAll = this.batch({
+    TalentProvider: (part) => this.mdlTalProMgr.RefreshTalProTbl(part),
+    ExamProvider: (part) => this.mdlExamMgr.RefreshExamProTbl(part),
   });
 
   async BatchRetriveList(o?: Quiet): Promise<void> {
-    const answer = await this.loadAll(null, null, o);
+    const answer = await this.loadAll(o);
     if (!answer.bOk) showFailure("err.tq.bmod.model_init", answer);
   }
 
-  /** One table after the other; the first that fails is reported and ends it. */
-  async RefreshAll(): Promise<void> {
-    const steps = [
-      ["hr_stf.err.set.tp.loadcfg", this.mdlTalProMgr],
-      ["hr_stf.err.set.ep.loadcfg", this.mdlExamMgr],
-    ] as const;
-    for (const [errorKey, table] of steps) {
-      const answer = await table.RetriveList();
-      if (answer.bOk) continue;
-      showFailure(errorKey, answer);
-      return;
-    }
-  }
+  RefreshAll = this.inTurn([
+    ["hr_stf.err.set.tp.loadcfg", this.mdlTalProMgr.RetriveList],
+    ["hr_stf.err.set.ep.loadcfg", this.mdlExamMgr.RetriveList],
+  ]);
 }

@@ -1,5 +1,4 @@
-import { lpk, type Quiet, Service, showFailure } from "#client";
-import type { CConfig } from "#records";
+import { lpk, type Quiet, showFailure, TablesMgr } from "#client";
 import { CCourseMgr } from "./courses.ts";
 import { CTrnOrgMgr } from "./institutions.ts";
 import type { CLessonMgr } from "./lessons.ts";
@@ -12,7 +11,7 @@ declare global {
   }
 }
 
-export class CTrnModelMgr extends Service {
+export class CTrnModelMgr extends TablesMgr {
   path = "HR/TRN";
   mdlTrnOrgMgr = new CTrnOrgMgr();
   mdlCourceMgr = new CCourseMgr();
@@ -33,13 +32,13 @@ export class CTrnModelMgr extends Service {
   GetScore = (): [score: number, title: string][] =>
     [5, 4, 3, 2, 1].map((score, index) => [score, lpk("hr_trn.eles.score", null, index)]);
 
-  private readonly loadAll = this.request("GET BatchRetriveList", undefined, (answer: CConfig) => {
-    this.mdlTrnOrgMgr.RefreshTrnOrgTbl(answer.ObtainSubkeyIfExist("TrnInst"));
-    this.mdlCourceMgr.RefreshCourceTbl(answer.ObtainSubkeyIfExist("Course"));
+  private readonly loadAll = this.batch({
+    TrnInst: (part) => this.mdlTrnOrgMgr.RefreshTrnOrgTbl(part),
+    Course: (part) => this.mdlCourceMgr.RefreshCourceTbl(part),
   });
 
   async BatchRetriveList(o?: Quiet): Promise<void> {
-    const answer = await this.loadAll(null, null, o);
+    const answer = await this.loadAll(o);
     if (!answer.bOk) showFailure("err.tq.bmod.model_init", answer);
   }
 }
