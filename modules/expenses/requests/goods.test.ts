@@ -60,6 +60,20 @@ describe("a purchase", () => {
     expect(form.export().ObtainSubkey("Subtotal\\Currency\\1").SaveIni()).toContain("Disbursements:FLOAT=0");
   });
 
+  it("a description alone neither begins the next line nor keeps a purchase from being submitted", async () => {
+    const { model, open, columns } = tryForms(practice, purchase, CWftPurchase);
+    const form = await open(columns(), { isBlank: true });
+    const { "Purchase Info": head, Details, Subtotal } = model.fields;
+    head.Category.input(head.Category.choices[0]!.value as string);
+    for (const day of [head.Date, head["Finish Day"]]) day.input("2024-03-01");
+    Subtotal["Invoice Title"].input("title");
+    const line = Details.Grid.items[0]!;
+    line.Desc.input("black");
+    expect([Details.Grid.items.length, form.check()]).toEqual([1, true]);
+    line.Name.input("n");
+    expect([Details.Grid.items.length, form.check(), form.focused]).toEqual([2, false, line["Sub-Category"]]);
+  });
+
   it("counts in hundredths, half of one upwards", () => {
     expect([product(1.115, 3), product(0.1, 0.2), product(1299.9, 2)]).toEqual([3.35, 0.02, 2599.8]);
   });

@@ -58,7 +58,8 @@ const sections = {
       {
         with: "Sub-Category",
         digits: 3,
-        grows: ["Sub-Category", "Name", "Currency", "Price", "Amount", "Sum"],
+        // a description alone is no line yet
+        countsBy: ["Sub-Category", "Name", "Currency", "Price", "Amount", "Sum"],
         brief: { title: "Sub-Category", amount: ["Currency", "Sum"] },
       },
     ),
