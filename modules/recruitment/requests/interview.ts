@@ -156,6 +156,10 @@ function followPosting({ fields, models, on, task, isNew }: Form<ReturnType<type
     errorKey: "hr_stf.err.jp.loadcfg",
     facts: [Department, Site, JobPos, JobGrade, JobLevel, candidate] as Field[],
     isUndone: true,
+    // a failed load brings back who stood there before: he counts, not who was chosen meanwhile
+    changed: () => {
+      if (candidate.value !== "") chosen = candidate.value;
+    },
     fill(record) {
       setNamed(Department, record.stDepartment, record.stDptPath);
       setNamed(Site, record.nSite || null, record.stSitePath);

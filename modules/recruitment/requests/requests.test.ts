@@ -123,6 +123,15 @@ describe("an interview", () => {
     info.JobPosting.input(ids[1]!);
     await form.settled();
     expect([saved(), practice.boxes.length]).toEqual([before, 1]);
+    // somebody else chosen during such a load doesn't turn up beside the next posting
+    const [first, second] = info.CandiID.choices;
+    info.JobPosting.input(ids[1]!);
+    info.CandiID.input(second!.value as string);
+    await form.settled();
+    practice.server.refused.clear();
+    info.JobPosting.input(ids[0]!);
+    await form.settled();
+    expect(info.CandiID.value).toBe(first!.value);
   });
 
   it("has grade and level of its posting for a job that the company's table lacks", async () => {
