@@ -22,9 +22,9 @@ import {
   userType,
   withGetters,
 } from "#forms";
-import { CSV, GetUTCSecond } from "#records";
+import { CSV } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { CWftInterview } from "./interview.ts";
+import { CWftInterview, timeOf } from "./interview.ts";
 
 const interviewType = requestTypes.nInterviewWftId;
 const needed = { required: true };
@@ -84,8 +84,6 @@ const sections = () => ({
 });
 type Hire = Form<ReturnType<typeof sections>>;
 
-const timeOf = (day: string): string => String(GetUTCSecond(day));
-
 export class CWftHire extends withGetters(formModel(sections), {
   GetJobPosting: ({ "Hire Info": hire }: Hire["fields"]) => hire.JobPosting.value,
   GetJobPostingTxt: ({ "Hire Info": hire }) => hire.JobPosting.text,
@@ -142,13 +140,20 @@ function copy<V>(to: Field<V>, from: Field<V>): void {
 
 function followInterview(form: Hire): void {
   const { "Hire Info": hire, "Interview Info": own, "Job Info": job } = form.fields;
-  const { JobPosting, CandiID, Department, Site, "!Manager": manager } = hire;
+  const { JobPosting, CandiID, Department, Site, "!Manager": manager, "As Manager": isManager } = hire;
   const facts = [JobPosting, CandiID, Department, Site, manager, job["Job Position"], own.Date, own.Score];
+  let wasManager = isManager.value;
   bring(form, own.Precursor as Field<string>, {
     load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id),
     errorKey: "err.wfe.load",
     facts: facts as Field[],
     isUndone: true,
+    // the name that a failed load brings back doesn't know what was ticked meanwhile
+    changed() {
+      if (Department.value === "" || isManager.value === wasManager) return;
+      wasManager = isManager.value;
+      showManager(form);
+    },
     fill({ nSchemeType, cfgForm, stEffectiveDay, stExtInfo }) {
       if (nSchemeType !== interviewType) {
         ShowError(lpk("Error"), lpk("err.wft.invalid"));

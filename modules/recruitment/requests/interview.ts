@@ -75,7 +75,8 @@ const sections = (at?: Setting) => ({
 });
 
 type Fields = Form<ReturnType<typeof sections>>["fields"];
-const timeOf = (day: string): string => String(GetUTCSecond(day));
+/** For other code, which knows a day that nobody has set as "0". */
+export const timeOf = (day: string): string => (day === "" ? "0" : String(GetUTCSecond(day)));
 
 const read = withGetters(formModel(sections), {
   GetJobPosting: ({ "Interview Info": info }: Fields) => info.JobPosting.value,

@@ -258,7 +258,12 @@ describe("a hire", () => {
     cited.Precursor.input(empty);
     await form.settled();
     expect([cited.Precursor.value, shown(), practice.boxes.length]).toEqual([id, copied, 1]);
-    practice.server.refused.clear();
     expect(form.export().ReadString("Hire Info", "!Manager")).toBe(copied[4]);
+    // what is ticked during such a load counts for the department that comes back
+    cited.Precursor.input(empty);
+    own["As Manager"].input(false);
+    await form.settled();
+    copied[4] = models().GetUserMgr().GetUserNameById(2);
+    expect(shown()).toEqual(copied);
   });
 });

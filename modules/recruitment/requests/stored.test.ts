@@ -83,8 +83,9 @@ it("an interview is read and written without a request around it", () => {
     model.iInterviewInfo.stName,
     model.GetJobPosting(),
     model.GetAppointmentTxt(),
+    model.GetAppointment(),
     model.GetFinalDecisionHire(),
-  ]).toEqual(["Ann", "", "", false]);
+  ]).toEqual(["Ann", "", "", "0", false]);
   const sent = new CConfig();
   model.ResetInterviewRecord({ cfgSpecialInterviewer: form.ObtainSubkey("Interview Record").Export() });
   model.ExportInterviewRecord(sent);
