@@ -75,6 +75,9 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
       row.stPrecursor,
     ]);
   GetCurJobPos = (bNew?: boolean): CJobPos => this.current(bNew) ?? this.current(true)!;
+  RefreshJobPosTbl = (answer: CConfig): void => {
+    this.page = this.rowsOf(answer);
+  };
   GetEntityById = (id: Id) => this.find(id);
   RemoveEntityById = (id: Id) => this.drop(id);
   AddOrUpdateEntity = () => this.file();

@@ -16,6 +16,21 @@ beforeEach(async () => {
 const managers = () => models().mdlStaffingMgr!;
 const pair = (text: string) => ({ cfgExt: tree(text), cfgPermInfo: new CConfig() });
 
+it("postings and talents can be taken from an answer that the page has got itself", () => {
+  const answer = tree(
+    "[10]\nID:QWORD=9007199254740993\nJobName:STRING=B\nName:STRING=B\n[9]\nID:QWORD=5\nJobName:STRING=A\nName:STRING=A",
+  );
+  const [postings, talents] = [managers().GetJobPostingMgr(), managers().GetTalentMgr()];
+  postings.RefreshJobPosTbl(answer);
+  talents.RefreshTalentTbl(answer);
+  for (const manager of [postings, talents]) {
+    expect(manager.GetComboInfo()).toEqual([
+      ["5", "A", ""],
+      ["9007199254740993", "B", ""],
+    ]);
+  }
+});
+
 describe("job postings", () => {
   it("are listed page by page, and found by what the page asks", async () => {
     const postings = managers().GetJobPostingMgr();

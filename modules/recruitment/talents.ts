@@ -87,6 +87,9 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
     ]);
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stName);
+  RefreshTalentTbl = (answer: CConfig): void => {
+    this.page = this.rowsOf(answer);
+  };
   GetEntityById = (id: Id) => this.find(id);
   RemoveEntityById = (id: Id) => this.drop(id);
   AddOrUpdateEntity = () => this.file();
