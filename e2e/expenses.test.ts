@@ -14,6 +14,8 @@ const today = "today";
 /** Into the empty line at the end, which the first answer makes the last but one: texts are typed, lists are choices. */
 async function addLine(page: Page, answers: Answers): Promise<void> {
   const lines = page.locator(`${field("Details_Grid")} > section`);
+  // a form that is still on its way has none
+  await lines.first().waitFor();
   const line = lines.nth((await lines.count()) - 1);
   for (const [name, answer] of Object.entries(answers)) {
     const cell = line.locator(`[data-field="Details_Grid_${name}"]`);
