@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig, GetUTCSecond } from "#records";
 import queryPack from "../../lpk/en/main/query.json";
 import mainPack from "../../lpk/en/main/shell.json";
@@ -37,6 +37,8 @@ beforeEach(async () => {
   boxes.length = 0;
   screens.showBox = ({ markup }) => boxes.push(markup);
 });
+
+afterEach(() => void vi.useRealTimers());
 
 const wellAnswered = async <V>(
   asked: Promise<{ bOk: true; value: V } | { bOk: false; stErrId: string }>,
@@ -193,6 +195,8 @@ describe("pay is private", () => {
     expect(adjusted.iSalary.gRules.find(([name]) => name === "福利")).toEqual(["福利", "餐补", "new"]);
     await wellAnswered(payslips.Recalculate({ ...given, nCompDays: 3 }));
     expect((await payslip()).iSalary.nFinalNetPay).toBeGreaterThan(adjusted.iSalary.nFinalNetPay);
+    await wellAnswered(payslips.Recalculate({ ...given, nCompDays: 0 }));
+    expect((await payslip()).iSalary.nCompDays).toBe(0);
     expect(await payslips.Pay(id)).toMatchObject({ stErrId: "err.pr.payroll.state" });
     await wellAnswered(payslips.Confirm(id));
     await wellAnswered(payslips.BatchPay(1));
@@ -210,6 +214,22 @@ describe("pay is private", () => {
     const [one] = await wellAnswered(payslips.RetriveList({ nState: 1 }));
     await wellAnswered(payslips.Remove(one!.nId));
     expect(await waiting(1)).toBe(count - 1);
+  });
+
+  it.each([
+    ["2023-02-10", 28, "2023-01-29", "2023-02-28"],
+    ["2024-02-29", 29, "2024-02-01", "2024-02-29"],
+    ["2025-01-01", 5, "2024-12-06", "2025-01-05"],
+  ])("each day is paid once: on %s for the %i.", async (today, settlementDay, begin, end) => {
+    vi.useFakeTimers({ toFake: ["Date"], now: new Date(`${today}T12:00:00`) });
+    const { company } = answerInProcess([payrollArea]);
+    const period = Object.assign(own.GetPrdMgr().GetCurPrd(true), { stName: "new", stSettlementDay: settlementDay });
+    await wellAnswered(own.GetPrdMgr().Add());
+    company.people.get(20)!.ext.WriteDWord("#user.hr.pr.settings.", "Payroll Period", period.nId);
+    await wellAnswered(payslips.BatchCreate(period.nId));
+    const [row] = await wellAnswered(payslips.RetriveList({ nPeriod: period.nId }));
+    const payslip = await wellAnswered(payslips.GetById(row!.nId));
+    expect([payslip.stBeginDate, payslip.stEndDate]).toEqual([begin, end]);
   });
 
   it("a salary plan begins with a request, and its callback gets the answer first", async () => {

@@ -119,8 +119,8 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   }
 
   GetListInfo = () => this.page.map(rowOf);
-  GetAdvQueryListInfo = (state?: number) =>
-    this.found.filter(({ nState }) => state === undefined || nState === state).map(rowOf);
+  GetAdvQueryListInfo = (state?: number | null) =>
+    this.found.filter(({ nState }) => nState === (state ?? nState)).map(rowOf);
 
   /** Hands the page over, with the names of people whom the client doesn't know yet. */
   async GetMobileListInfo({ fnCb }: { fnCb(rows: ListInfo[]): void }): Promise<void> {

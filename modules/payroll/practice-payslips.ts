@@ -5,6 +5,7 @@ import type { Company, Person } from "../../server/company.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { CPartPayRoll, STATUS, wholePayslip } from "./payslip-records.ts";
 import type { Tables } from "./practice-tables.ts";
+import { endOfMonth } from "./tables/records.ts";
 
 export const payslipPath = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [settings, structure] = ["#user.hr.pr.settings.", "#user.hr.pr.ssob."];
@@ -48,12 +49,14 @@ export class Payroll {
       order: (a, b) => b.stSettlementDay.localeCompare(a.stSettlementDay) || a.nEmployee - b.nEmployee,
       query: {
         0: ({ nId }) => nId,
+        2: ({ stTimestamp }) => stTimestamp,
         3: ({ nPeriod }) => nPeriod,
         4: ({ stSettlementDay }) => stSettlementDay,
         5: ({ nSalarySoB }) => nSalarySoB,
         6: ({ nState }) => nState,
         7: ({ nEmployee }) => nEmployee,
         8: ({ nCreator }) => nCreator,
+        9: ({ stCreateTime }) => stCreateTime,
         10: ({ iSalary }) => iSalary.nFinalNetPay,
         11: ({ iSalary }) => iSalary.nFinalRemitPay,
         12: ({ nAccounting }) => nAccounting,
@@ -92,7 +95,7 @@ export class Payroll {
       nSoSec: ext.ReadDWord(settings, "Social Security"),
       nSalarySoB: ext.ReadDWord(structure, "SSoB"),
       stSettlementDay: day,
-      stBeginDate: AddUTCMonth(day, -1, "-", 1),
+      stBeginDate: this.dayAfterLast(ext.ReadDWord(settings, "Payroll Period"), day),
       stEndDate: day,
       stCreateTime: ReadTime(time * 1000),
       nCenter: this.company.group(department).costCenter,
@@ -126,13 +129,22 @@ export class Payroll {
     }
   }
 
-  nextDay(period: number): string {
+  private nextDay(period: number): string {
+    return this.settlementIn(period, GetNowDate().slice(0, 7));
+  }
+
+  /** Nothing is paid twice, and no day is left out, also around the ends of months. */
+  private dayAfterLast(period: number, day: string): string {
+    const lastMonth = AddUTCMonth(`${day.slice(0, 7)}-01`, -1).slice(0, 7);
+    return AddUTCMonth(this.settlementIn(period, lastMonth), 0, "-", 1);
+  }
+
+  /** `month` is "2024-02". */
+  private settlementIn(period: number, month: string): string {
     const day = this.tables.periods.get(period)?.stSettlementDay;
     if (!day) throw new Refusal("err.websvo.no_record", String(period), 404);
-    const month = GetNowDate().slice(0, 7);
-    const last = AddUTCMonth(`${month}-01`, 1, "-", -1);
-    const asked = `${month}-${String(day).padStart(2, "0")}`;
-    return day >= 29 || asked > last ? last : asked;
+    const isLast = day >= endOfMonth;
+    return isLast ? AddUTCMonth(`${month}-01`, 1, "-", -1) : `${month}-${String(day).padStart(2, "0")}`;
   }
 
   /** Only what nobody has confirmed can be changed. */

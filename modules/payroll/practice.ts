@@ -47,13 +47,13 @@ export default function payrollArea(company: Company): Area {
     return { nCreator: call.user.id, iSalary };
   };
   const adjust =
-    ({ body }: Call) =>
+    ({ body }: Call, compDays?: number) =>
     (payslip: StoredPayslip) => {
       Object.assign(payslip.iSalary, {
+        nCompDays: compDays ?? payslip.iSalary.nCompDays,
         iNetPayAdj: netPay!.read(body, ""),
         iRemitPayAdj: remitPay!.read(body, ""),
         stRemarks: body.ReadString("Args", "Remarks"),
-        nCompDays: body.ReadDWord("Args", "CompDays", payslip.iSalary.nCompDays),
       });
       if (body.IsSubkeyExist("Args\\Comments")) payslip.iSalary.cfgComments = body.ObtainSubkey("Args\\Comments");
     };
@@ -89,7 +89,10 @@ export default function payrollArea(company: Company): Area {
       payroll.createFor(personIn(call), begun(call));
     }),
     [`POST ${payslipPath}/BatchCreate`]: managing((call) => payroll.createAll(numberIn(call, "PrPrd"), begun(call))),
-    [`POST ${payslipPath}/Recalculate`]: managing((call) => payroll.edit(idIn(call), adjust(call), true)),
+    [`POST ${payslipPath}/Recalculate`]: managing((call) => {
+      // 0 is never sent
+      payroll.edit(idIn(call), adjust(call, call.body.ReadDWord("Args", "CompDays")), true);
+    }),
     [`POST ${payslipPath}/PayAdjust`]: managing((call) => payroll.edit(idIn(call), adjust(call))),
     [`POST ${payslipPath}/BatchRecalculate`]: managing((call) => {
       const compDays = numberIn(call, "CompDays");

@@ -191,6 +191,9 @@ describe("what is kept of people and sites", () => {
 
 describe("salary requests are read and written without a form", () => {
   it("for one person", () => {
+    const blank = new CWftSalaryAdj();
+    blank.ResetSalaryAdj({ stEffectiveDay: "2024-02-29" });
+    expect(blank.GetEffectiveDay()).toBe(String(GetUTCSecond("2024-02-29")));
     expect([new CWftSalaryAdj(new CConfig()).GetUID(), new CWftSalaryAdj().GetEffectiveDay()]).toEqual([0, ""]);
     const form = new CConfig();
     const section = form.GainSubkey("Salary Adj.");
@@ -239,6 +242,7 @@ describe("salary requests are read and written without a form", () => {
     model.ResetSalaryAdjustment({ cfgGrad });
     model.ExportSalaryAdjustment(sent);
     expect(sent.ReadDWord("SalaryAdjustment\\Grades", "5")).toBe(11);
+    expect(model.GetTblUser()).toBe("");
   });
 });
 

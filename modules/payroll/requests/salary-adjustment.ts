@@ -34,7 +34,10 @@ export class CWftSalaryAdj extends formModel({
   GetBenefitsChanges = () => this.own["Benefits Changes"].value;
   GetReason = () => this.own.Reason.value;
   /** As it travels. */
-  GetEffectiveDay = () => (this.own["Effective Day"].present ? String(GetUTCSecond(this.GetEffectiveDayTxt())) : "");
+  GetEffectiveDay = () => {
+    const { present, value } = this.own["Effective Day"];
+    return present || value ? String(GetUTCSecond(value)) : "";
+  };
   GetEffectiveDayTxt = () => this.own["Effective Day"].value;
   GetManager = () => this.own["!Manager"].value;
   GetDpt = () => this.own["!Dpt"].value;

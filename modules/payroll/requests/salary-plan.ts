@@ -1,6 +1,6 @@
 /** The server proposes new salaries for many people. A page on a computer makes the section, and hands it over as a tree. */
 import { fieldSet, formModel, info, request } from "#forms";
-import type { CConfig } from "#records";
+import { CConfig } from "#records";
 
 const section = "SalaryAdjustment";
 const table = (name: string) => info("", { older: `~${name}` });
@@ -20,6 +20,10 @@ export class CWftSalarySchemeAdj extends formModel({
   }
 
   override ResetSalaryAdjustment = ({ cfgGrad }: { cfgGrad?: CConfig }): void => {
+    // the tables that were read belong to the old section
+    const form = new CConfig();
+    form.GainSubkey(section);
+    this.Import(form);
     this.cfgGrad = cfgGrad;
   };
   override ExportSalaryAdjustment = (form: CConfig): void => {
