@@ -12,6 +12,23 @@ async function find(page: Page, name: string, text: string): Promise<void> {
   await page.click(`.pick-page li >> text=${text}`);
 }
 
+it("a search goes on in the trainings that come later; what was chosen can be none again", async () => {
+  const page = await open("employee");
+  await begin(page, "培训报名");
+  const training = field("Register Info_LessonID");
+  await page.click(training);
+  await page.fill(".choice-sheet input", "急救");
+  const found = page.locator(".choice-sheet >> text=消防与急救");
+  await expect.poll(() => found.count()).toBe(6);
+  await page.click(".choice-sheet >> text=More...");
+  await expect.poll(() => found.count()).toBe(7);
+  await found.last().click();
+  await page.waitForSelector(`${training} >> text=/消防与急救 .7274/`);
+  await page.click(training);
+  await page.click(".choice-sheet >> text=〈None〉");
+  await expect.poll(() => page.inputValue(`${training} input`)).toBe("〈None〉");
+});
+
 interface Lessons {
   GetById(id: string): Promise<{ value: { nRegistrated: number } }>;
   SwitchToEvaluate(): Promise<unknown>;

@@ -161,7 +161,8 @@ it.each(["missing", "useless"])(
 it("a list of a module comes page by page, and begins anew with another question", async () => {
   const { fields } = await open(() => {});
   const { Lesson } = fields;
-  await Lesson.loadMore();
+  // two quick taps
+  await Promise.all([Lesson.loadMore(), Lesson.loadMore()]);
   expect([Lesson.choices.length, Lesson.hasMore]).toEqual([30, true]);
   await Lesson.loadMore();
   expect([Lesson.choices.length, Lesson.hasMore]).toEqual([35, false]);

@@ -37,30 +37,39 @@ function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedLis
   let offset = 0;
   let age = 0;
   let isFixed = false;
+  /** On its way: a second tap doesn't ask again, or the page after it would be left out. */
+  let page: Promise<void> | null = null;
 
   const picker = field as unknown as Picker<Q> & { hasMore: boolean; query: Q };
+  async function load(): Promise<void> {
+    const own = age;
+    const answer = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
+    if (own !== age) return;
+    page = null;
+    // a page that failed is asked for again
+    if (!answer.bOk) {
+      showFailure(list.errorKey, answer);
+      return;
+    }
+    offset += pageSize;
+    const known = new Set(loaded.map((one) => one.value));
+    const rows = answer.value.map(([value, text, phrase = ""]) => [value, text, phrase].map(String));
+    const choices = rows.map(([value = "", text = "", phrase]) => ({ value, text, phrase }));
+    loaded = [...loaded, ...choices.filter(({ value }) => !known.has(value))];
+    field.choices = loaded;
+    picker.hasMore = answer.value.length >= pageSize;
+  }
+
   return Object.assign(picker, {
     query,
     hasMore: true,
-    async loadMore(): Promise<void> {
-      const own = age;
-      const answer = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
-      if (own !== age) return;
-      // a page that failed is asked for again
-      if (!answer.bOk) {
-        showFailure(list.errorKey, answer);
-        return;
-      }
-      offset += pageSize;
-      const known = new Set(loaded.map((one) => one.value));
-      const rows = answer.value.map(([value, text, phrase = ""]) => [value, text, phrase].map(String));
-      const choices = rows.map(([value = "", text = "", phrase]) => ({ value, text, phrase }));
-      loaded = [...loaded, ...choices.filter(({ value }) => !known.has(value))];
-      field.choices = loaded;
-      picker.hasMore = answer.value.length >= pageSize;
+    loadMore(): Promise<void> {
+      page ??= load();
+      return page;
     },
     reload(change: Partial<Q>): void {
       age += 1;
+      page = null;
       offset = 0;
       Object.assign(query, change);
       loaded = [];
