@@ -15,15 +15,15 @@ import {
   writeColumns,
 } from "#records";
 import { course } from "./list-rows.ts";
-import { dayAndTime, notSet, restore, score, source } from "./shortened.ts";
+import { dayAndTime, microTime, restore, score, source } from "./shortened.ts";
 
 const scores = { "Teacher Score": score("Teacher Score"), "Arrangements Score": score("Arrangements Score") };
 
 /** A lesson in which the course was held; what people read of it stands behind what travels. */
 const heldLesson = [
   key(),
-  qword("Begin", notSet),
-  qword("End", notSet),
+  microTime("Begin"),
+  microTime("End"),
   qword("Teacher"),
   text("Teacher Name"),
   dword("Participants"),
@@ -38,8 +38,8 @@ type HeldLesson = Fields<typeof heldLesson>;
 
 /** The same as editors hand it over. */
 const editedLesson = {
-  Begin: qword("Begin"),
-  End: qword("End"),
+  Begin: microTime("Begin"),
+  End: microTime("End"),
   Teacher: qword("Teacher"),
   TeacherName: text("Teacher Name"),
   Participants: dword("Participants"),

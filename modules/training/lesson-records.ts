@@ -14,11 +14,13 @@ import {
   nested,
   ownId,
   qword,
+  ReadTime,
   readColumns,
   record,
   rows,
   shown,
   subtree,
+  TimeFormat,
   text,
   time,
   uploadedRow,
@@ -72,7 +74,15 @@ export class CPartLesson extends record({
   }),
   /** Only full records know it. */
   _bSignedIn: computed((): boolean | undefined => undefined),
-}) {}
+}) {
+  /** Times are shown as text, also when an editor put the wire's own numbers into the record. */
+  override AssignFrom(lesson: CPartLesson | CLesson): void {
+    super.AssignFrom(lesson);
+    for (const member of Object.keys(timeNames) as (keyof typeof timeNames)[]) {
+      if (isMicroTime(this[member])) this[member] = ReadTime(this[member], TimeFormat.YMDHM);
+    }
+  }
+}
 
 const wholeLesson = record({
   nId: ownId(),
@@ -163,6 +173,8 @@ export class CLesson extends withRights(wholeLesson, {
 
   override write(tree: CConfig, server = false): CConfig {
     super.write(tree, server);
+    // planners may change their mind
+    if (!this.bEnableDiscuss) tree.RemoveSubkey("Diz");
     const texts = Object.entries(timeNames).filter(([member]) => !isMicroTime(this[member as keyof typeof timeNames]));
     restore(tree, this.cfgRead, Object.fromEntries(texts.map(([, name]) => [name, schedule(name)])));
     return tree;

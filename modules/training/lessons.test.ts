@@ -43,10 +43,10 @@ const rating = {
   Arrangement: { fArrangements: 3, fEnvironment: 3, fServices: 4, fOverall: 4 },
 };
 
-const feedbackOf = (user: number) =>
+const feedbackOf = (user: number, course = 2) =>
   todosOf(practice.server.company)
     .of(practice.server.company.people.get(user)!)
-    .filter(({ type, content }) => type === 67344 && content.ReadDWord("", "CourseID") === 2);
+    .filter(({ type, content }) => type === 67344 && content.ReadDWord("", "CourseID") === course);
 
 it("a lesson goes from its plan to its end, each step for those who may", async () => {
   const { server } = practice;
@@ -112,6 +112,30 @@ it("teachers are kept with their courses, and named once", async () => {
   expect([await teachers.GetNameById(teacher.nId), await teachers.GetNameById(0)]).toEqual(["Li", "〈None〉"]);
 });
 
+it("what an editor takes out of a record is gone, and with a lesson the questions about it", async () => {
+  const [lessons, teachers] = [trainings.GetLessonMgr(), trainings.GetTeacherMgr()];
+  const plan = Object.assign(lessons.GetCurLesson(true)!, { nCourse: 1, bEnableDiscuss: true });
+  await lessons.Create();
+  plan.bEnableDiscuss = false;
+  await lessons.SaveDraft();
+  await lessons.GetById(plan.nId);
+  expect(lessons.GetCurLesson()!.bEnableDiscuss).toBe(false);
+
+  const teacher = teachers.GetCurTeacher(true)!;
+  const held = (lesson: string) => ["", 1, "2026-01-02", 6, "4.5", lesson] as never;
+  teacher.ggmixLessons = [held("5"), held("6")];
+  await teachers.Create();
+  teacher.ggmixLessons = [held("6")];
+  await teachers.Update();
+  await teachers.GetById(teacher.nId);
+  expect(teachers.GetCurTeacher()!.ggmixLessons.map((row) => row[5])).toEqual(["6"]);
+
+  await lessons.RetriveList({ nStatus: lessonState.evaluating });
+  expect(feedbackOf(5, 3)).toHaveLength(1);
+  await lessons.RemoveById(String(lessons.GetListInfo()[0]![0]));
+  expect(feedbackOf(5, 3)).toEqual([]);
+});
+
 it("what a call leaves out, and what it gets back empty", async () => {
   const lessons = trainings.GetLessonMgr();
   const sent: CConfig[] = [];
@@ -173,6 +197,10 @@ it("nobody registers for a lesson that is full, closed for them or not chosen, n
   for (const [id, reason] of Object.entries(refusals)) {
     expect(file(id, State.submitted)).toThrow(expect.objectContaining({ helpId: `err.trn.lesson.${reason}` }));
   }
+  Object.assign(lessons.GetCurLesson(true)!, { nCourse: 1, nMaxRegistrable: 1 });
+  await lessons.Create();
+  await lessons.Submit();
+  expect(file(lessons.GetCurLesson()!.nId, State.submitted), "without a deadline").not.toThrow();
   file(open, State.approved)();
   expect(file(open, State.submitted)).toThrow(expect.objectContaining({ helpId: "err.trn.lesson.registered" }));
   await lessons.GetById(open);

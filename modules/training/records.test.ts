@@ -92,6 +92,24 @@ it("editors hand over times as the wire has them, and rows with names", () => {
   expect(rows.ReadDouble("0001", "Teacher Score")).toBe(4.333333);
 });
 
+it("what editors leave empty is not set, neither 1970 nor a score of 0", () => {
+  const of = new (trainings.GetCourseMgr().record)(3, tree(course));
+  const named = { Begin: "5", End: "", TeacherScore: null };
+  const listed = ["", "5", "", "7", "A", 2, null, "", "9", "", ""];
+  of.gmixRecords = [named, listed] as never[];
+  const rows = of.Export().ObtainSubkey("Records");
+  const notSet = "-62135596800000000";
+  for (const row of ["0000", "0001"]) {
+    expect([rows.ReadQWord(row, "End"), rows.IsValueExist(row, "Teacher Score")]).toEqual([notSet, false]);
+  }
+  const lessons = trainings.GetLessonMgr();
+  const stBegin = String(new Date(2026, 0, 2, 10, 30).getTime() * 1000);
+  const planned = Object.assign(lessons.GetCurLesson(true)!, { stBegin, stEnd: null as never });
+  expect(planned.Export().ReadQWord("", "End")).toBe(notSet);
+  lessons.AddOrUpdateEntity();
+  expect(lessons.GetListInfo()[0]![8]).toBe("2026-01-02 10:30");
+});
+
 it("an institution's password goes back as it came", async () => {
   const institutions = trainings.GetTrnOrgMgr();
   const account = "[Account]\nUser:STRING=u\nPass:STRING= p$&";

@@ -1,7 +1,7 @@
 /** What this module keeps of people and of job positions. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
 import { as, BITS_READ, BITS_WRITE, bool, dword, key, qword, rows, text, withRights } from "#records";
-import { dayAndTime, notSet } from "./shortened.ts";
+import { dayAndTime, microTime } from "./shortened.ts";
 
 const recordsSection = "#user.hr.trn.records.";
 const coursesSection = "#hr.jobpos.trn.course.";
@@ -16,8 +16,8 @@ const course = as(
 /** A lesson that somebody attended; what people read of its times stands behind what travels. */
 const attended = [
   key(),
-  qword("Begin", notSet),
-  qword("End", notSet),
+  microTime("Begin"),
+  microTime("End"),
   course,
   qword("LessonID"),
   text("Teacher Name"),

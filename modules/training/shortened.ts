@@ -6,8 +6,10 @@ import {
   computed,
   copyValue,
   double,
+  IsEmpty,
   localTime,
   NOT_VALID_Number,
+  qword,
   ReadTime,
   TimeFormat,
   ToFixedStr,
@@ -25,21 +27,24 @@ export const score = (name: string): Column<string> => {
     ...given,
     read: (tree, key) => (given.has(tree) ? given.read(tree, key) : ""),
     write(tree, value, server) {
-      if (value !== "") given.write(tree, value, server);
+      if (!IsEmpty(value)) given.write(tree, value, server);
     },
   };
 };
 
 export const isMicroTime = (value: unknown): boolean => /^-?\d+$/.test(String(value));
 
-/** Editors may also put the wire's own number here. */
+/** Editors may also put the wire's own number here, and nothing for a time that is not set. */
 export const schedule = (name: string): Column<string> => ({
   ...localTime(name),
   write(tree, value) {
     if (isMicroTime(value)) tree.WriteQWord("", name, value);
-    else localTime(name).write(tree, value);
+    else localTime(name).write(tree, value ?? "");
   },
 });
+
+/** The wire's own number; editors may put there what `schedule` takes. */
+export const microTime = (name: string): Column<string> => ({ ...schedule(name), read: qword(name, notSet).read });
 
 /** Day and time, or a blank. */
 export const dayAndTime = (name: string): Column<string> =>
@@ -52,7 +57,8 @@ export const dayAndTime = (name: string): Column<string> =>
 export const source = (): Column<CConfig> => computed((tree) => tree);
 
 /** What still reads as it did goes back as it came. */
-export function restore(tree: CConfig, before: CConfig, texts: Record<string, Column<string>>): void {
+export function restore(tree: CConfig, before: CConfig | undefined, texts: Record<string, Column<string>>): void {
+  if (!before) return;
   for (const [name, text] of Object.entries(texts)) {
     if (text.has(before) && text.read(tree, "") === text.read(before, "")) copyValue(before, tree, name);
   }

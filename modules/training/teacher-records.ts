@@ -65,7 +65,7 @@ const heldLessons: Column<HeldLesson[]> = {
     list.forEach((lesson, index) => {
       const row = tree.GainSubkey(`Lessons\\${AssignLength(index, 4)}`);
       writeColumns(heldLesson, row, lesson);
-      restore(row, lesson[6] ?? new CConfig(), scores);
+      restore(row, lesson[6], scores);
     });
   },
 };

@@ -89,6 +89,18 @@ it("a person's training records are renumbered; without any there is no section"
   expect(cfgExt.IsValueExist("#hr.jobpos.trn.course.", "Courses")).toBe(true);
 });
 
+it("courses that were found can be taken from an answer that the page has got itself", () => {
+  const courses = trainings.GetCourseMgr();
+  courses.RefreshAdvQueryCourceTbl(
+    tree("[10]\nTitle:STRING=B\nDeprecated:QWORD=0\n[9]\nTitle:STRING=A\nDeprecated:QWORD=0"),
+  );
+  expect(courses.GetQueryData().map(([id, , , title]) => [id, title])).toEqual([
+    [9, "A"],
+    [10, "B"],
+  ]);
+  expect(courses.GetQueryData()).toEqual([]);
+});
+
 type Offered = Record<string, () => never>;
 
 it("editors of queries get the fields of lessons, courses and teachers", async () => {

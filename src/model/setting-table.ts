@@ -131,7 +131,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   // ---- queries: what the last one found can be taken once ----
 
   private found: R[] = [];
-  private readonly keepFound = (answer: CConfig): void => {
+  protected readonly keepFound = (answer: CConfig): void => {
     this.found = (rows("", this.row).read(answer, "") as R[]).sort((a, b) => a.nId - b.nId);
     for (const row of this.found) this.adopt(row);
   };

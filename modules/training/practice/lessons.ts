@@ -71,6 +71,13 @@ export function askForFeedback(
   }
 }
 
+/** Nobody waits for it any more, or not from these people. */
+function forgetFeedback({ company, push }: Call, lesson: string, isTheirs = (_owner: number) => true): void {
+  const isAboutIt = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson;
+  const isOver = ({ owner, type, content }: Todo) => type === feedbackTodo && isTheirs(owner) && isAboutIt(content);
+  todosOf(company).remove(isOver, push);
+}
+
 export function lessonArea(lessons: Lessons): Area {
   const ratings = new Ratings();
   const idIn = ({ body }: Call, name = "ID") => body.ReadQWord("", name);
@@ -80,6 +87,7 @@ export function lessonArea(lessons: Lessons): Area {
     const tree = lesson.write(new CConfig(), true);
     const sent = new CLesson(lesson.nId, body.ObtainSubkeyIfExist("Lesson")).Export();
     sent.RemoveValue("", "Registrated");
+    if (!sent.IsSubkeyExist("Diz")) tree.RemoveSubkey("Diz");
     tree.Import("", sent);
     lesson.Import(lesson.nId, tree);
   };
@@ -102,9 +110,7 @@ export function lessonArea(lessons: Lessons): Area {
         mustBe(one, ...from);
         one.nStatus = to;
       });
-      const isAboutIt = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson.nId;
-      const isOld = ({ type, content }: Todo) => type === feedbackTodo && isAboutIt(content);
-      todosOf(call.company).remove(isOld, call.push);
+      forgetFeedback(call, lesson.nId);
       if (to === evaluating) askForFeedback(call.company, lesson, call.push, ratings.of(lesson.nId));
       return undefined;
     };
@@ -134,6 +140,11 @@ export function lessonArea(lessons: Lessons): Area {
       if (own) tree.Replace("Eval", own);
       return tree;
     },
+    [`DELETE ${path}/Remove`]: async (call) => {
+      await lessons.area[`DELETE ${path}/Remove`]!(call);
+      forgetFeedback(call, idIn(call));
+      return undefined;
+    },
     [`POST ${path}/Create`]: (call) => {
       mustHave(call, `${right}basic.`, BITS_WRITE);
       const answer = new CConfig();
@@ -154,11 +165,7 @@ export function lessonArea(lessons: Lessons): Area {
         ratings.of(id).set(user, call.body.ObtainSubkeyIfExist("Eval").Export());
         lesson.iScore = ratings.results(id);
       });
-      const isDone = (tree: CConfig) => tree.ReadQWord("", "LessonID") === id;
-      todosOf(call.company).remove(
-        ({ owner, type, content }) => owner === user && type === feedbackTodo && isDone(content),
-        call.push,
-      );
+      forgetFeedback(call, id, (owner) => owner === user);
       return undefined;
     },
     [`PUT ${path}/SignedIn`]: (call) => {

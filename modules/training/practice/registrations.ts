@@ -19,7 +19,7 @@ function mustHaveRoom(lesson: CLesson, employee: number): void {
 }
 
 function mustBeInTime({ stRegistrationdeadline }: CLesson): void {
-  if (stRegistrationdeadline >= GetNowDateTime({ stFormat: TimeFormat.YMDHM })) return;
+  if (!stRegistrationdeadline || stRegistrationdeadline >= GetNowDateTime({ stFormat: TimeFormat.YMDHM })) return;
   throw new Refusal("err.trn.lesson.deadline", stRegistrationdeadline, 409);
 }
 

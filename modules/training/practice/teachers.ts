@@ -56,6 +56,7 @@ export function teacherArea(company: Company): Area {
   const edit = (id: string, { body }: Call) =>
     teachers.change(id, (teacher) => {
       const tree = teacher.write(new CConfig(), true);
+      for (const part of tree.GetAllSubkeys(false)) tree.RemoveSubkey(part);
       tree.Import("", new CTeacher(id, body.ObtainSubkeyIfExist("Teacher")).Export());
       teacher.Import(id, tree);
     });
