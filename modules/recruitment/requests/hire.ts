@@ -84,6 +84,13 @@ const sections = () => ({
 });
 type Hire = Form<ReturnType<typeof sections>>;
 
+/** The name stands beside the candidate's id; the job position's id is known as a text. */
+const ownNames: Record<string, string> = {
+  stName: "stCandiIDSRV",
+  stJobPosition: "nJobPosition",
+  stScore: "stScoreSRV",
+};
+
 export class CWftHire extends withGetters(formModel(sections), {
   GetJobPosting: ({ "Hire Info": hire }: Hire["fields"]) => hire.JobPosting.value,
   GetJobPostingTxt: ({ "Hire Info": hire }) => hire.JobPosting.text,
@@ -116,9 +123,8 @@ export class CWftHire extends withGetters(formModel(sections), {
   GetJobInfoSalaryType: ({ "Job Info": job }) => job["Salary Type"].value ?? 0,
   GetJobInfoOthers: ({ "Job Info": job }) => job.Others.value,
 }) {
-  /** The name stands beside the candidate's id. */
   protected override find(section: string, property: string) {
-    return super.find(section, property === "stName" ? "stCandiIDSRV" : property);
+    return super.find(section, ownNames[property] ?? property);
   }
 
   ResettHireInfo = this.ResetHireInfo;

@@ -112,6 +112,7 @@ const besides: Record<string, string> = {
   stSitePath: "stSiteSRV",
   stJobName: "stJobPosSRV",
 };
+const scoreText = "stScore";
 
 interface Given {
   cfgSpecialInterviewer?: CConfig;
@@ -119,7 +120,14 @@ interface Given {
 
 export class CWftInterview extends read {
   protected override find(section: string, property: string) {
+    if (property === scoreText) return super.find(section, `${scoreText}SRV`);
     return super.find(section, section === "Interview Info" ? (besides[property] ?? property) : property);
+  }
+
+  override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
+    if (property === "tblItems") return this.GetSpecialApprovers() as T;
+    if (property !== "cfgScoringItems") return super._ReadProperty(record, property, otherwise);
+    return (this.trees["Interview Record"]?.ObtainSubkeyIfExist("Scoring Items") as T | undefined) ?? otherwise;
   }
 
   /** Both come as a whole tree. */

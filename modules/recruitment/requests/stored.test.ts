@@ -85,7 +85,9 @@ it("an interview is read and written without a request around it", () => {
     model.GetAppointmentTxt(),
     model.GetAppointment(),
     model.GetFinalDecisionHire(),
-  ]).toEqual(["Ann", "", "", "0", false]);
+    (model.iInterviewRecord.cfgScoringItems as CConfig).ReadDWord("", "态度"),
+    Object.keys(model.iSpecialInterviewer.tblItems as object),
+  ]).toEqual(["Ann", "", "", "0", false, 5, ["02"]]);
   const sent = new CConfig();
   model.ResetInterviewRecord({ cfgSpecialInterviewer: form.ObtainSubkey("Interview Record").Export() });
   model.ExportInterviewRecord(sent);
@@ -95,6 +97,21 @@ it("an interview is read and written without a request around it", () => {
     written.ReadString("", "Own"),
     written.ReadDWord("", "Method"),
   ]).toEqual([5, "kept", 0]);
+});
+
+it("what other code writes can be read at once, and an id of 0 has no name", () => {
+  const [interview, hire, form] = [new CWftInterview(), new CWftHire(), new CConfig()];
+  interview.ResetInterviewInfo({ nJobPos: 0, stCandiID: "0", stJobPosting: "9007199254740993" });
+  interview.ExportInterviewInfo(form);
+  const texts = ["JobName", "Name"].map((name) => form.ReadString("Interview Info", name));
+  expect([texts, interview.iInterviewInfo.stJobPosting]).toEqual([["", ""], "9007199254740993"]);
+  hire.ResettJobInfo({ stJobPosition: 3, stJobPositionSRV: "Sales" });
+  hire.ResetInterviewInfo({ stPrecursor: "5", fScore: 4.25 });
+  const { stJobPosition, stJobPositionSRV } = hire.iJobInfo;
+  expect([stJobPosition, stJobPositionSRV, hire.GetPrecursor(), hire.iInterviewInfo.stScore]).toEqual([
+    ...[3, "Sales"],
+    ...["5", "4.25"],
+  ]);
 });
 
 it("a record that an interviewer has only saved opens as it was", async () => {

@@ -62,6 +62,8 @@ export class CBaseWft {
   /** The trees from which the newest fields were read. */
   readonly trees: Record<string, CConfig> = {};
   private precursorOwner = "";
+  /** Sections that other code has filled in: all their values are there, whatever columns a form has. */
+  protected readonly filledIn = new Set<string>();
 
   /** The record ("iAppeal") whose precursor counts; needed by models of others, and where several have one. */
   SetPrecursorOwnerObjName(record: string): void {
@@ -81,9 +83,12 @@ export class CBaseWft {
   }
   GetPrecursorTxt = (): string => idText(this.GetPrecursor());
 
+  private isThere(section: string, field: Field): boolean {
+    return field.present || this.filledIn.has(section);
+  }
   private citedIn(section: string): string {
     const precursor = this.fields[section]?.Precursor as Field<string> | undefined;
-    return precursor?.present ? precursor.value : "";
+    return precursor && this.isThere(section, precursor) ? precursor.value : "";
   }
   /** What an expense refers to, by its kind; only those requests have these sections. */
   GetTravelInfoPrecursorTxt = () => idText(this.citedIn("Travel Info"));
@@ -134,7 +139,7 @@ export class CBaseWft {
       return own && property in own ? own[property] : otherwise;
     }
     const found = this.find(section, property);
-    return found?.field.present ? (found.field[found.part] as T) : otherwise;
+    return found && this.isThere(section, found.field) ? (found.field[found.part] as T) : otherwise;
   }
 
   protected find(section: string, property: string): Found | undefined {

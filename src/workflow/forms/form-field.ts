@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { lpk } from "../../app/lpk.ts";
-import type { CConfig } from "../../core/config.ts";
+import { CConfig } from "../../core/config.ts";
 import type { Choice, Choices, Field, FieldEvent, Kind, Label, Options, Place, Words } from "./field.ts";
 import { findColumn, isEmptyValue, type Stored, storedValue, writeStored } from "./stored-value.ts";
 
@@ -142,6 +142,14 @@ export class FormField<V> implements Field<V> {
   /** For controls: the cursor came or went, or a key was pressed. */
   happen(event: Exclude<FieldEvent, "input">): void {
     this.tell(event);
+  }
+
+  /** What a request that holds this value would show: an id of 0 is none. */
+  asStored(value: V): V {
+    const tree = new CConfig();
+    this.wire.write(tree, "Value", value);
+    const read = this.wire.read(tree, "Value");
+    return isEmptyValue(read) && this.none !== undefined ? this.none : read;
   }
 
   get isMissing(): boolean {

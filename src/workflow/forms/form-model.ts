@@ -11,8 +11,9 @@ import type { FormField } from "./form-field.ts";
 export { additionalSection, CBaseWft, isRows } from "./base-wft.ts";
 
 /** Other code has days and times as the wire has them, or as people read them. */
-function asHeld({ control }: Field, value: unknown): unknown {
-  const text = String(value);
+function asHeld(field: Field, part: "value" | "text", value: unknown): unknown {
+  const [{ control }, text] = [field, String(value)];
+  if (part === "value" && text === "0") return asFormField(field).asStored(value);
   if (control === "time" && /^\d+:\d+$/.test(text)) {
     const [hours, minutes] = text.split(":").map(Number) as [number, number];
     return hours * 60 + minutes;
@@ -97,6 +98,7 @@ export function formModel<S extends Sections>(
         const { isBlank = false, notify = () => {} } = o;
         const place: Place = { section: name, key: "", tree, at, isBlank, readOnly: !at.editable, notify };
         this.fields[name] = makeFields(section, place);
+        this.filledIn.delete(name);
         if (!this.places[name]) this.nameSection(name);
         this.places[name] = place;
         if (!tree) continue;
@@ -144,8 +146,9 @@ export function formModel<S extends Sections>(
       for (const { field, part, value } of given.sort(
         (a, b) => Number(a.part === "text") - Number(b.part === "text"),
       )) {
-        field[part] = asHeld(field, value) as string;
+        field[part] = asHeld(field, part, value) as string;
       }
+      this.filledIn.add(name);
       if (section.isKept) this.keepReset(name, tree);
     }
 
