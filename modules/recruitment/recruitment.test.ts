@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { todosOf } from "../../server/todos.ts";
 import { models } from "../../src/app/models.ts";
 import { CConfig } from "../../src/core/config.ts";
+import { setTransport } from "../../src/net/transport.ts";
 import { CExtGroup, CUserExt } from "./extensions.ts";
 import { CJobPos } from "./postings.ts";
 import { CTalent } from "./records-talents.ts";
@@ -148,6 +149,15 @@ describe("talents", () => {
     await talents.RemoveById(nId);
     await talents.RetriveList({ stDpt: "14" });
     expect(talents.GetListInfo()).toEqual([]);
+  });
+
+  it("that are added to the table get its shorter ids, whoever is shown by then", async () => {
+    const talents = managers().GetTalentMgr();
+    const added = talents.GetCurTalent(true);
+    setTransport(async () => ({ status: 200, text: "ID:DWORD=44\r\n", header: () => null }));
+    const answer = talents.Add();
+    const next = talents.GetCurTalent(true);
+    expect([(await answer).bOk, added.nId, next.nId]).toEqual([true, "44", "0"]);
   });
 
   it("leave out no job that has no end, and number their lists anew", () => {

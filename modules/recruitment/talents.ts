@@ -51,9 +51,14 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
     if (talent.nId !== "0") tree.WriteQWord("", "ID", talent.nId);
     return tree;
   };
-  Add = this.request(`POST ${table}/Add`, this.ownTree, (answer) => {
-    this.GetCurTalent().nId = answer.ReadQWord("", "ID");
-  });
+  /** The new talent gets its id, whoever is the current one by then. The table's ids are shorter than the list's. */
+  Add: Operation<[]> = (...rest) => {
+    const talent = this.GetCurTalent();
+    const ask = this.request(`POST ${table}/Add`, this.ownTree, (answer) => {
+      talent.nId = String(answer.ReadRawValue("", "ID") ?? 0);
+    });
+    return ask(...rest);
+  };
   Reset = this.request(`POST ${table}/Reset`, this.ownTree);
 
   // ---- options of the whole table ----

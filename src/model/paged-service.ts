@@ -2,6 +2,7 @@ import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { type Columns, dword, type Id, or, qword, type RecordClass, type Row, rows } from "../core/record.ts";
+import { IsEmpty } from "../core/text.ts";
 import { type Conditions, conditions, limitTo, type Paging } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
 import { type Answer, type Args, idWithRights, type Look, type Operation, Service } from "./service.ts";
@@ -51,8 +52,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       return found;
     }) as unknown as Operation<[object], R[]>;
     return (query = {} as Args<C> & Page, ...rest) => {
-      query.nOffset ??= 0;
-      query.nLimit ??= models().GetBrowserMgr().GetDefaultItemsPerPage();
+      if (IsEmpty(query.nOffset)) query.nOffset = 0;
+      if (IsEmpty(query.nLimit)) query.nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage();
       return ask(query, ...rest);
     };
   }

@@ -1,4 +1,5 @@
 /** How fields of these kinds are compared and typed, and short ways to write many of them. */
+import { models } from "#client";
 import {
   cityEditor,
   dateEditor,
@@ -9,6 +10,7 @@ import {
   type QueryField,
   siteEditor,
   titlesEditor,
+  treeEditor,
   yesOrNo,
 } from "#forms";
 
@@ -20,6 +22,13 @@ export const number = { ...compared, editor: numberEditor() };
 export const decision = { ...equal, editor: yesOrNo };
 export const department = { operators: "membership", editor: departmentEditor } as const;
 export const city = { operators: "membership", editor: cityEditor } as const;
+/** The places that lie in no other one. */
+const countries = () =>
+  models()
+    .GetSiteGeoMgr()
+    .GetMobileSiteGeoComboInfo()
+    .filter(([, , , , above]) => above === "");
+export const country = { operators: "membership", editor: treeEditor(countries, true) } as const;
 export const site = { ...equal, editor: siteEditor };
 export const jobPosition = { ...equal, editor: jobPositionEditor };
 

@@ -1,7 +1,7 @@
 /** What a talent's resume can be searched by. */
 import { models } from "#client";
 import { choiceEditor, numberEditor, type QueryField } from "#forms";
-import { city, compared, day, equal, fieldsOf, folder, moment, titled } from "./kinds.ts";
+import { city, compared, country, day, equal, fieldsOf, folder, moment, titled } from "./kinds.ts";
 
 const user = "usr.field.";
 const common = "hr_cmn.user.field.";
@@ -43,7 +43,7 @@ export function resume(): QueryField {
   const diploma = { ...compared, editor: choiceEditor(() => []) };
   return folder("Resume", "hr_stf.tal.Resume", [
     ...fieldsOf(user, [
-      ["Nationality", "200100", city],
+      ["Nationality", "200100", country],
       ["Race", "200200", { ...equal, editor: choiceEditor(() => races.GetRaceForComboInfo()) }],
       ["Gender", "200300", { ...equal, editor: titled("list.basic.user.gender", 3) }],
       ["Birthday", "200400", day],

@@ -1,5 +1,5 @@
 /** What talents can be searched by: values of the list, and all that a record holds. */
-import { choiceEditor, hasOrNot, type QueryField, queryFields, userEditor } from "#forms";
+import { choiceEditor, hasOrNot, type QueryField, queryFields } from "#forms";
 import type { CStaffingModelMgr } from "../model-mgr.ts";
 import { interviewSection } from "../sections.ts";
 import {
@@ -15,6 +15,7 @@ import {
   number,
   site,
 } from "./kinds.ts";
+import { personEditor } from "./people.ts";
 import { resume } from "./resume.ts";
 
 const user = "usr.field.";
@@ -95,7 +96,7 @@ export function talentFields(managers: CStaffingModelMgr) {
   const interview = folder(`${history}\\Interview`, "hr_stf.wfiv.Interview Info", [
     ...fieldsOf(own, [
       ["Talent Provider", "talent_provider", { ...equal, editor: providers }],
-      ["Recommender", "recommender", { ...equal, editor: userEditor }],
+      ["Recommender", "recommender", { ...equal, editor: personEditor }],
       ["Never hire", "never_hire", decision],
       ["Reason", "reason"],
       ["Remarks", "remarks"],
