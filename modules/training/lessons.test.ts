@@ -26,7 +26,10 @@ it("lessons come by pages; the name of another one is asked for once, until the 
   expect([page.length, page[0]!.length, page[0]![11], page[0]![21]]).toEqual([30, 23, "20 Persons", "Registring"]);
   const [shown, calls] = [String(page[0]![0]), server.asked.length];
   expect(await lessons.GetNameById(shown)).toBe(page[0]![17]);
-  expect(await lessons.GetNameById("0")).toBe("〈None〉");
+  // pages of others may have nothing there
+  for (const none of ["0", "", 0, undefined, null]) {
+    expect(await lessons.GetNameById(none as string)).toBe("〈None〉");
+  }
   expect(server.asked).toHaveLength(calls);
 
   await lessons.RetriveList({ nStatus: lessonState.closed });
@@ -170,6 +173,7 @@ it("what a call leaves out, and what it gets back empty", async () => {
     [[], false],
   ]);
   // what failed leaves the page, and an empty record to work on
+  expect((await lessons.RetriveList(null as never)).bOk).toBe(false);
   await lessons.GetById("5");
   expect([lessons.GetListInfo().length, lessons.GetCurLesson()?.nId]).toEqual([2, "0"]);
   expect(trainings.GetCourseMgr().GetQueryData()).toEqual([]);

@@ -88,11 +88,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     ]);
 
   /** That of its course; a lesson that isn't on the page is asked for. */
-  async GetNameById(id: Id): Promise<string> {
-    if (id === "" || String(id) === "0") return lpk("<None>");
-    const lesson = await this.lookUp(id);
-    return lesson ? courseName(lesson.nCourse) : lpk("<Invalid>");
-  }
+  GetNameById = (id: Id) => this.lookUpName(id, ({ nCourse }) => courseName(nCourse));
   SynAjaxTranName = this.GetNameById;
 
   /** By the lessons' ids: their places in the page would take the first one for "<None>". */

@@ -1,5 +1,5 @@
 import { lpk, type Operation, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, dword, given, type Id, nonZero, qword, text } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, given, type Id, nonZero, qword, text } from "#records";
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
 import { cityName, departmentName, institutionName } from "./titles.ts";
 
@@ -44,6 +44,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
 
   // ---- the last page ----
 
+  RefreshTeacherTbl = (answer: CConfig): void => this.keep(this.rowsOf(answer));
   GetListInfo = () =>
     this.page.map((row) => [
       row.nId,
@@ -62,10 +63,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
     ]);
 
   /** A teacher who isn't on the page is asked for. */
-  async GetNameById(id: Id): Promise<string> {
-    if (id === "" || String(id) === "0") return lpk("<None>");
-    return (await this.lookUp(id))?.stName ?? lpk("<Invalid>");
-  }
+  GetNameById = (id: Id) => this.lookUpName(id, ({ stName }) => stName);
   SynAjaxTranName = this.GetNameById;
 
   /** By the teachers' ids: their places in the page would take the first one for "<None>". */

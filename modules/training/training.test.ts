@@ -89,7 +89,7 @@ it("a person's training records are renumbered; without any there is no section"
   expect(cfgExt.IsValueExist("#hr.jobpos.trn.course.", "Courses")).toBe(true);
 });
 
-it("courses that were found can be taken from an answer that the page has got itself", () => {
+it("courses that were found, and teachers, can be taken from an answer that the page has got itself", async () => {
   const courses = trainings.GetCourseMgr();
   courses.RefreshAdvQueryCourceTbl(
     tree("[10]\nTitle:STRING=B\nDeprecated:QWORD=0\n[9]\nTitle:STRING=A\nDeprecated:QWORD=0"),
@@ -99,6 +99,11 @@ it("courses that were found can be taken from an answer that the page has got it
     [10, "B"],
   ]);
   expect(courses.GetQueryData()).toEqual([]);
+  const teachers = trainings.GetTeacherMgr();
+  expect(await teachers.GetNameById("9007199254740993")).toBe("〈Invalid〉");
+  teachers.RefreshTeacherTbl(tree("[10]\nID:QWORD=9007199254740993\nName:STRING=B\n[9]\nID:QWORD=5\nName:STRING=A"));
+  expect(teachers.GetListInfo().map((row) => row[1])).toEqual(["A", "B"]);
+  expect(await teachers.GetNameById("9007199254740993")).toBe("B");
 });
 
 type Offered = Record<string, () => never>;

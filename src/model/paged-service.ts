@@ -8,6 +8,7 @@ import { CurrentRecord } from "./current-record.ts";
 import { type Answer, type Args, idWithRights, type Look, type Operation, Service } from "./service.ts";
 import { type Choice, type LastChoice, lastChoices, type Page } from "./table-rows.ts";
 
+const isNone = (id: Id | null | undefined): boolean => !id || id === "0";
 const rowOrNull = <R>(answer: Answer<R>): R | null => (answer.bOk ? answer.value : null);
 
 type Take<R, A> = (rows: R[], asked: A) => void;
@@ -32,7 +33,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   /** Rows that were looked up beside the page. */
   private readonly known = new Map<string, Promise<R | null>>();
 
-  private readonly keep = (found: R[]): void => {
+  protected readonly keep = (found: R[]): void => {
     this.page = found;
     this.known.clear();
   };
@@ -51,7 +52,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       take(found, query as unknown as Args<C> & Page);
       return found;
     }) as unknown as Operation<[object], R[]>;
-    return (query = {} as Args<C> & Page, ...rest) => {
+    return (given, ...rest) => {
+      const query = given ?? ({} as Args<C> & Page);
       if (IsEmpty(query.nOffset)) query.nOffset = 0;
       if (IsEmpty(query.nLimit)) query.nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage();
       return ask(query, ...rest);
@@ -65,8 +67,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       take(found, asked);
       return found;
     }) as Operation<[Conditions], R[]>;
-    return (asked, paging = {}, ...rest) => {
-      limitTo(paging, asked);
+    return (asked, paging, ...rest) => {
+      limitTo(paging ?? {}, asked);
       return ask(asked, ...rest);
     };
   }
@@ -99,7 +101,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
 
   /** "<None>" for 0, "<Invalid>" for a record that isn't on the page. */
   protected nameOf(id: Id, name: (row: R) => string): string {
-    if (id === "" || String(id) === "0") return lpk("<None>");
+    if (isNone(id)) return lpk("<None>");
     const row = this.find(id);
     return row ? name(row) : lpk("<Invalid>");
   }
@@ -113,10 +115,16 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   protected lookUp(id: Id): Promise<R | null> {
     const key = String(id);
     const row = this.find(id);
-    if (row || key === "" || key === "0") return Promise.resolve(row);
+    if (row || isNone(id)) return Promise.resolve(row);
     const asked = this.known.get(key) ?? this.askRow(key, null, null, { bShowLoadMask: false }).then(rowOrNull<R>);
     this.known.set(key, asked);
     return asked;
+  }
+  /** As `nameOf`, also for a record that isn't on the page. */
+  protected async lookUpName(id: Id, name: (row: R) => string): Promise<string> {
+    if (isNone(id)) return lpk("<None>");
+    const row = await this.lookUp(id);
+    return row ? name(row) : lpk("<Invalid>");
   }
   private readonly askRow = this.request("POST Get", qword("ID"), (answer, id) => new this.row(id, answer));
 
