@@ -2,6 +2,7 @@
 
 import { lpk, lpkList, models } from "#client";
 import {
+  alwaysSaved,
   checkBox,
   choice,
   date,
@@ -27,7 +28,7 @@ import { checklistGetters, checklists } from "./checklists.ts";
 import { contractEnd, describeMonths, followMonths, months, monthsOf, probationEnd } from "./contract-dates.ts";
 import { sectionGetters } from "./getters.ts";
 import { welcome } from "./new-employee.ts";
-import { alwaysSaved, userStatuses } from "./present-data.ts";
+import { userStatuses } from "./present-data.ts";
 
 const others = "hr_em.wf.Others:";
 const items = {

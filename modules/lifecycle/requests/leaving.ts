@@ -2,6 +2,7 @@
 import { lpk } from "#client";
 import {
   type Ask,
+  alwaysSaved,
   choice,
   defineWorkflow,
   type Form,
@@ -15,7 +16,6 @@ import {
 } from "#forms";
 import { citeSamePrecursor, fillFacts } from "./follow-person.ts";
 import {
-  alwaysSaved,
   contractEndFact,
   dataGetters,
   employments,

@@ -1,10 +1,10 @@
 /** Place, position and contract of the employee as they are when a request is written: saved for all who read it later. */
 import {
+  alwaysSaved,
   choice,
   date,
   type Field,
   info,
-  type Kind,
   languageChoices,
   type Options,
   type PrecursorQuery,
@@ -22,12 +22,6 @@ export const employments = { nState: 3, stWfTypes: "0x00010301,0x00010303,0x0001
 
 export const employee = (o?: Options<number | null>) =>
   user("usr.Name:", { savedText: ["!Employee", "~Employee_UIDSaveRawValue"], ...o });
-
-/** What shows with another value of its section, but is saved in any case. */
-export const alwaysSaved = <F extends Field>(kind: Kind<F>): Kind<F> => ({
-  ...kind,
-  write: (field, section, place) => kind.write(field, section, field.present ? place : { ...place, tree: null }),
-});
 
 export interface Naming {
   with: string;

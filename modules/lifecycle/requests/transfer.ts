@@ -2,6 +2,7 @@
 import { lpk, models } from "#client";
 import {
   always,
+  alwaysSaved,
   checkBox,
   choice,
   date,
@@ -26,7 +27,7 @@ import {
 import { GetUTCSecond } from "#records";
 import { fillFacts, hideWithout, takeExtensions } from "./follow-person.ts";
 import { moveWhenDue } from "./move.ts";
-import { alwaysSaved, dayFact, hireDay, type Naming, statusFact, typeFact } from "./present-data.ts";
+import { dayFact, hireDay, type Naming, statusFact, typeFact } from "./present-data.ts";
 
 const transferType = 66309;
 const names: Record<string, string> = {

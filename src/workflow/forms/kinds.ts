@@ -37,6 +37,12 @@ export const always = <F extends Field>(kind: Kind<F>): Kind<F> => ({
   create: (place) => kind.create({ ...place, hasAll: true }),
 });
 
+/** What shows with another value of its section, but is saved in any case. */
+export const alwaysSaved = <F extends Field>(kind: Kind<F>): Kind<F> => ({
+  ...kind,
+  write: (field, section, place) => kind.write(field, section, field.present ? place : { ...place, tree: null }),
+});
+
 type Make<V> = (label: Label, o?: Options<V>) => Kind<Field<V>>;
 
 const make =

@@ -1,5 +1,6 @@
 /** A line at a glance: what it was for, how much, and what else it says. */
 import type { Brief, Field, Words } from "./field.ts";
+import type { FormField } from "./form-field.ts";
 import { asFormField } from "./form-model.ts";
 
 export interface LineText {
@@ -28,6 +29,10 @@ function joined(words: readonly Words[]): Words {
   return words.flatMap((one, index) => [index > 0 ? " " : "", ...(typeof one === "string" ? [one] : one)]);
 }
 
+/** "<None>" is an answer, but says no more than nothing. */
+const saysNothing = ({ text, value, none }: FormField<unknown>): boolean =>
+  text === "" || (none !== undefined && value === none);
+
 /** Nothing that is empty takes room; neither do fields that stand below the block. */
 export function lineText(row: object, { title, amount = [] }: Brief, below: readonly Field[] = []): LineText {
   const cells = row as Record<string, Field>;
@@ -36,6 +41,6 @@ export function lineText(row: object, { title, amount = [] }: Brief, below: read
   return {
     title: cells[title]!.text,
     amount: joined(amount.map((key) => asFormField(cells[key]!).words)),
-    more: wordsOf(rest.filter((cell) => cell.text !== "" && !below.includes(cell))),
+    more: wordsOf(rest.filter((cell) => !saysNothing(asFormField(cell)) && !below.includes(cell))),
   };
 }

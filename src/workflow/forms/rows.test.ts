@@ -111,6 +111,7 @@ it("a finished line shows as one small block", () => {
     Vouchers: cell("number", "Vouchers", "2"),
     Note: cell("area", "Note", ""),
     Rest: cell("text", "Rest", "x", true),
+    Loan: { ...cell("request", "Loan", "<None>"), value: "0", none: "0" } as unknown as Field,
   };
   const brief: NonNullable<Rows["brief"]> = { title: "Item", amount: ["Currency", "Amount"] };
   const more = ["2024-03-05 – 2024-03-06", "Vouchers 2"];
