@@ -17,7 +17,7 @@ function linesTotals(form: CConfig, amount: string): Total[] {
   return totalsOf(names.map((name) => [lines.ReadDWord(name, "Currency"), lines.ReadDouble(name, amount)]));
 }
 
-/** What a request says about itself must be what its lines say; a purchase may leave totals out until it is paid. */
+/** What a request says about itself must be what its lines say; where people type beside the totals some may lack. */
 function mustAddUp(form: CConfig, amount: string, mayLack: boolean): void {
   const sent = form.ObtainSubkeyIfExist("Subtotal\\Currency");
   const left = new Set(sent.GetAllSubkeys(false));
@@ -66,7 +66,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<Kind, Schem
         Subtotal: { "Invoice Title": "text", "Pay Type": "dword", "Card Info": "text", Currency: "dword" },
       },
       steps,
-      ...counted("Expense Info"),
+      ...counted("Expense Info", "Amount", true),
     }),
     loan: book.addScheme({
       name: "员工借款",

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { sum, totalsOf } from "./amounts.ts";
 import { CWftExpense, claim } from "./claim.ts";
-import { startPractice, tryForms } from "./try-form.ts";
+import { lines, startPractice, tree, tryForms } from "./try-form.ts";
 
 let open: ReturnType<typeof tryForms<CWftExpense>>["open"];
 let model: CWftExpense;
@@ -114,6 +114,19 @@ describe("a stored claim", () => {
     expect(totals()).toEqual([[3000000000.5, 0]]);
     expect(live.export().ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["1"]);
   });
+
+  it("leaves out a total whose personal part was emptied; readers get it from the lines", async () => {
+    const live = await open(stored);
+    model.fields.Subtotal.Grid.items[0]!["Personal Part"].input(null);
+    const sent = live.export();
+    expect(sent.ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["4"]);
+    await open(sent.SaveIni(), { editable: false });
+    const cells = model.fields.Subtotal.Grid.items.map((row) => Object.values(row).map(({ text }) => text));
+    expect(cells).toEqual([
+      ["人民币", "3,000,000,000.50", "", ""],
+      ["[Former] 马克", "1.234", "0.00", "1.234"],
+    ]);
+  });
 });
 
 it("a new claim is about its reader; what was typed while their record came stays", async () => {
@@ -152,6 +165,23 @@ it("a new claim is about its reader; what was typed while their record came stay
   expect(sent.ReadString("Subtotal", "!Card Info")).toBe("工资卡 : 工商银行(上海分行) 6222021001000001");
   await open(sent.SaveIni());
   expect(model.fields.Details.Grid.complete.length).toBe(3);
+});
+
+it("without their columns employee and payment are nobody's, and say so; the applicant's cards are offered", async () => {
+  const without = (section: string, column: string) => {
+    const form = tree(columns);
+    form.RemoveValue(section, column);
+    return form.SaveIni();
+  };
+  const live = await open(without("Expense Info", "Employee"), { isBlank: true });
+  expect(model.fields.Subtotal["Card Info"].choices.length).toBe(2);
+  expect(lines(live.export().ObtainSubkey("Expense Info"))).toEqual(
+    expect.arrayContaining(["Employee:DWORD=0", "!Employee:STRING=", "!Branch:STRING=", "!Site:STRING="]),
+  );
+  const unpaid = await open(without("Subtotal", "Pay Type"), { isBlank: true });
+  expect(lines(unpaid.export().ObtainSubkey("Subtotal"))).toEqual(
+    expect.arrayContaining(["Pay Type:DWORD=0", "Card Info:STRING=", "!Card Info:STRING="]),
+  );
 });
 
 it("amounts add up as people add", () => {

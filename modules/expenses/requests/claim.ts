@@ -6,6 +6,7 @@ import {
   fieldSet,
   formModel,
   kept,
+  type Live,
   lines,
   number,
   request,
@@ -14,13 +15,13 @@ import {
 } from "#forms";
 import { type CConfig, computed, day, double, dword, qword, ReadTime, ToFixed, text } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { money, sum } from "./amounts.ts";
+import { type Amount, money, sum } from "./amounts.ts";
 import { applicant, followApplicant, payer, precursor } from "./applicant.ts";
 import { category, followCategory, subCategory } from "./categories.ts";
 import { lineList, readable, totalList } from "./model.ts";
 import { currency } from "./offered.ts";
 import { followPayment, offerCards, payment } from "./payment.ts";
-import { followLines, perCurrency } from "./totals.ts";
+import { followLines, perCurrency, showMissing } from "./totals.ts";
 
 const claimType = requestTypes.nExpenseWftId;
 const cell = (title: number) => ["fin_exp.exp.details.grid", title] as const;
@@ -74,13 +75,16 @@ const sections = {
         "Personal Part": number("double", total(2), { start: () => 0, show: money }),
         "Organization Part": number("double", total(3), { readOnly: true, saved: false, show: money }),
       },
-      perCurrency,
+      { ...perCurrency, sendsWith: "Personal Part" },
     ),
   }),
   "Travel Info": kept(cited),
   "OT Info": kept(cited),
   "Purchase Info": kept(cited),
 };
+
+type Line = Live<(typeof sections)["Details"]["fields"]>["Grid"]["items"][number];
+const amountOf = ({ Currency, Amount }: Line): Amount => [Currency.value, Amount.value ?? 0];
 
 /** As its own request showed it, or else by this phone's clock. */
 const journeyTime = (shown: string, time: string) =>
@@ -155,25 +159,22 @@ export const claim = defineWorkflow({
         line.Begin.required = isAsked("Begin");
         line.End.required = isAsked("End");
       });
-      followLines(
-        form,
-        Details.Grid,
-        Subtotal.Grid,
-        ({ Currency, Amount }) => [Currency.value, Amount.value ?? 0],
-        (row) => row["Personal Part"],
-      );
+      followLines(form, Details.Grid, Subtotal.Grid, amountOf, (row) => row["Personal Part"]);
     },
     Subtotal: (form) => followPayment(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
   },
   shownRules: {
-    Subtotal({ fields: { Subtotal }, on }) {
+    Subtotal({ fields: { Details, Subtotal }, editable, on }) {
       Subtotal.Grid.each((row) => {
         const rest = () => {
-          row["Organization Part"].value = sum(row.Subtotal.value ?? 0, -(row["Personal Part"].value ?? 0));
+          const part = row["Personal Part"].value;
+          const isOpen = !editable && part === null;
+          row["Organization Part"].value = isOpen ? null : sum(row.Subtotal.value ?? 0, -(part ?? 0));
         };
         on([row["Personal Part"]], rest);
         rest();
       });
+      if (!editable) showMissing(Details.Grid, Subtotal.Grid, amountOf, "Personal Part");
     },
   },
 });

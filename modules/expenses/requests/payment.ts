@@ -1,6 +1,6 @@
 /** How people get their money: on one of their bank cards, or in cash. */
 import { models } from "#client";
-import { type Choice, choice, type Field, type Form, languageChoices, type Setting } from "#forms";
+import { alwaysSaved, type Choice, choice, type Field, type Form, languageChoices, type Setting } from "#forms";
 import type { Person } from "./applicant.ts";
 
 const [byCard, methods] = [0, 2];
@@ -15,15 +15,17 @@ export const payment = {
     start: (at) => Number(asked(at, "Pay Type") ?? byCard),
     choices: () => languageChoices("fin_exp.wf.subtotal.paymtd_list", methods),
   }),
-  "Card Info": choice("text", "fin_exp.wf.Card Info:", {
-    required: true,
-    start: (at) => String(asked(at, "Card Info") ?? ""),
-    // not everybody may see somebody's cards
-    show: (card, at) => String((asked(at, "Card Info") === card && asked(at, "!Card Info")) || card),
-    with: "Pay Type",
-    name: "Card Info",
-    savedText: ["!Card Info", "Subtotal_Card InfoSaveRawValue"],
-  }),
+  "Card Info": alwaysSaved(
+    choice("text", "fin_exp.wf.Card Info:", {
+      required: true,
+      start: (at) => String(asked(at, "Card Info") ?? ""),
+      // not everybody may see somebody's cards
+      show: (card, at) => String((asked(at, "Card Info") === card && asked(at, "!Card Info")) || card),
+      with: "Pay Type",
+      name: "Card Info",
+      savedText: ["!Card Info", "Subtotal_Card InfoSaveRawValue"],
+    }),
+  ),
 };
 
 interface Payment {
@@ -44,9 +46,12 @@ export function offerCards({ "Card Info": card }: Payment, person: Person): void
   card.choices = cardsOf(person);
 }
 
-/** A stored request asks for the cards of its employee; on a new one they come with the head. */
+/**
+ * A stored request asks for the cards of its employee; on a new one they come with the head. Where the scheme has no
+ * column for the employee, the applicant gets their own.
+ */
 export function followPayment(form: object, fields: Payment, employee: Field<number | null>): void {
-  const { isNew, models: managers, on, task } = form as Form;
+  const { isNew, level, models: managers, on, task } = form as Form;
   const { "Pay Type": method, "Card Info": card } = fields;
   const follow = () => {
     const isByCard = method.value === byCard;
@@ -55,8 +60,10 @@ export function followPayment(form: object, fields: Payment, employee: Field<num
     if (!isByCard) card.value = "";
   };
   const load = task(async (ask) => {
-    if (!employee.value) return;
-    const person = await ask(managers.GetUserMgr().GetUserById(employee.value), "err.basic.user.loadcfg");
+    const isReader = !employee.present && level === 0;
+    const owner = isReader ? managers.GetAppMgr().GetLoginUserId() : employee.value;
+    if (!owner) return;
+    const person = await ask(managers.GetUserMgr().GetUserById(owner), "err.basic.user.loadcfg");
     offerCards(fields, person);
   });
   on([method], () => {
@@ -65,5 +72,5 @@ export function followPayment(form: object, fields: Payment, employee: Field<num
     if (method.value === byCard && card.choices.length === 0) return load();
   });
   follow();
-  if (!isNew && method.present) void load();
+  if (method.present && !(isNew && employee.present)) void load();
 }

@@ -14,12 +14,12 @@ import {
 } from "#forms";
 import { as, double, dword, ToFixed, ToFixedStr, text } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { type Amount, money, product, sum, totalsOf } from "./amounts.ts";
+import { type Amount, money, product, sum } from "./amounts.ts";
 import { applicant, followApplicant, payer, precursor, shownTelephone } from "./applicant.ts";
 import { category, followCategory, subCategory } from "./categories.ts";
 import { lineList, readable, timeOf, totalList } from "./model.ts";
 import { currency } from "./offered.ts";
-import { followLines, perCurrency, showTotals } from "./totals.ts";
+import { followLines, perCurrency, showMissing } from "./totals.ts";
 
 const purchaseType = requestTypes.nPurchaseWftId;
 const categories = "Product Categories";
@@ -146,10 +146,7 @@ export const purchase = defineWorkflow({
         on([row.Disbursements], compare);
         compare();
       });
-      // totals are stored with what was paid; until then readers get those of the lines
-      if (!editable && Subtotal.Grid.items.length === 0) {
-        showTotals(Subtotal.Grid, totalsOf(Details.Grid.items.map(sumOf)));
-      }
+      if (!editable) showMissing(Details.Grid, Subtotal.Grid, sumOf, "Disbursements");
     },
   },
 });

@@ -55,5 +55,22 @@ export function followLines<L extends Kinds, T extends TotalCells>(
   form.on([lines], follow);
 }
 
-export const showTotals = <T extends TotalCells>(rows: Rows<T>, totals: readonly Total[]): void =>
+/** Only totals beside which something was typed are stored: readers get the others from the lines. */
+export function showMissing<L extends Kinds, T extends TotalCells>(
+  lines: Rows<L>,
+  totals: Rows<T>,
+  count: (line: Live<L>) => Amount,
+  typed: string & keyof T,
+): void {
+  const stored = new Map(totals.items.map((row) => [totalOf(row)[0], row]));
+  const missing = totalsOf(lines.items.map(count)).filter(([currency]) => !stored.has(currency));
+  if (!totals.present || missing.length === 0) return;
+  const all = [...totals.items.map(totalOf), ...missing].sort(([a], [b]) => a - b);
+  const cells = all.map(([Currency, Subtotal]) => {
+    return { Currency, Subtotal, [typed]: (stored.get(Currency)?.[typed] as Field | undefined)?.value ?? null };
+  });
+  totals.set(cells as never);
+}
+
+const showTotals = <T extends TotalCells>(rows: Rows<T>, totals: readonly Total[]): void =>
   rows.set(totals.map(([Currency, Subtotal]) => ({ Currency, Subtotal })) as never);
