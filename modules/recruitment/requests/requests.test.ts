@@ -35,7 +35,8 @@ describe("a requisition", () => {
     count.input(1);
     Department.input("13");
     await form.settled();
-    expect([above.value, practice.boxes]).toEqual([
+    expect([above.value, above.text.trim(), practice.boxes]).toEqual([
+      "",
       "",
       [expect.stringContaining("unscheduled hire count<br/>The hire cound schedule are disabled")],
     ]);

@@ -48,11 +48,15 @@ export class CWftJobRequstion extends withGetters(formModel(sections), {
   GetReason: ({ "Job Requstion": job }) => job.Reason.value,
 }) {}
 
+/** "<None>" would say that all hires are planned, while nobody knows yet. */
+const unknown = "\u00a0";
+
 /** Tells at once how many of the hires nobody has planned. */
 function followQuota({ fields, models, on, task }: Form<typeof sections>): void {
   const { Department, "Hire Count": count, "!Unscheduled": aboveQuota } = fields["Job Requstion"];
   const calculate = task(async (ask) => {
     aboveQuota.value = "";
+    aboveQuota.text = unknown;
     const [stDptId, nHireCount] = [Department.value, count.value ?? 0];
     if (stDptId === "" || nHireCount === 0) return;
     const groups = models.mdlStaffingMgr!.GetExtGroupMgr();
