@@ -157,6 +157,23 @@ it("a stored registration shows what was saved then; columns that the scheme lac
   expect(model._ReadProperty("iRegisterInfo", "nEmployee")).toBe(5);
 });
 
+it("a stored training shows its name, also when it comes back because another one could not be loaded", async () => {
+  const { training } = await begin();
+  const [stored, other] = training.choices;
+  await trainings.GetLessonMgr().RetriveList({ nStatus: 1 });
+  const type = tryForms(practice, registration, CWftCourseRegister);
+  const form = await type.open(`[Register Info]\nLessonID:QWORD=${stored!.value}`);
+  const { LessonID } = form.fields["Register Info"] as unknown as Record<string, Field<unknown>>;
+  await form.settled();
+  expect(LessonID!.text).toBe(stored!.text);
+  practice.server.refused.add(getLesson);
+  LessonID!.input(other!.value);
+  // who submits at once meant the other one
+  expect(await form.settled()).toBe(false);
+  await form.settled();
+  expect(LessonID!.text).toBe(stored!.text);
+});
+
 it("other code fills a registration in by its own names", () => {
   const empty = new CWftCourseRegister();
   expect([empty.GetEmployee(), empty.GetLessonID(), empty.GetCostCenter(), empty.GetHostDpt()]).toEqual([0, "", 0, ""]);

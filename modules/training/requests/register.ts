@@ -6,6 +6,7 @@ import {
   defineWorkflow,
   department,
   employeeFact,
+  type Field,
   fieldSet,
   followEmployee,
   formModel,
@@ -75,6 +76,14 @@ export class CWftCourseRegister extends withGetters(form, {
 
 const managers = () => models().mdlTrnMgr!;
 
+/** A stored training is only an id; people want to know which one it is. */
+async function nameTraining(training: Field<string>): Promise<void> {
+  const id = training.value;
+  if (id === "" || id === "0" || training.text !== FormatBigId(id)) return;
+  const name = await managers().GetLessonMgr().GetNameById(id);
+  if (training.value === id && name !== lpk("<Invalid>")) training.text = `${name} [${FormatBigId(id)}]`;
+}
+
 export const registration = defineWorkflow({
   id: registrationType,
   title: "hr_trn.Training Register",
@@ -103,20 +112,10 @@ export const registration = defineWorkflow({
           info["!HostLocation"].value = cityName(nGeoSite);
         },
         isUndone: true,
+        // the stored one may come back
+        changed: () => void nameTraining(info.LessonID),
       });
     },
   },
-  shownRules: {
-    /** A stored training is only an id; approvers want to know which one it is. */
-    async "Register Info"({
-      fields: {
-        "Register Info": { LessonID },
-      },
-    }) {
-      const id = LessonID.value;
-      if (id === "" || id === "0") return;
-      const name = await managers().GetLessonMgr().GetNameById(id);
-      if (LessonID.value === id && name !== lpk("<Invalid>")) LessonID.text = `${name} [${FormatBigId(id)}]`;
-    },
-  },
+  shownRules: { "Register Info": ({ fields }) => nameTraining(fields["Register Info"].LessonID) },
 });

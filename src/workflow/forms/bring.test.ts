@@ -149,7 +149,8 @@ it.each(["missing", "useless"])(
     // the second choice comes while the first is on its way
     fields.Lesson.input("2");
     fields.Lesson.input(kind);
-    await form.settled();
+    // who sends the form right now meant another choice; the next time they have seen it
+    expect([await form.settled(), await form.settled()]).toEqual([false, true]);
     expect([fields.Lesson.value, fields.Host.value, boxes.length]).toEqual([
       "1",
       "somebody else",

@@ -2,6 +2,7 @@
 import type { Answer } from "../../model/service.ts";
 import type { Field, Form } from "./field.ts";
 import { isEmptyValue } from "./form-field.ts";
+import { Failed } from "./running-rules.ts";
 
 export interface Bringing<V, T> {
   load(value: NonNullable<V>): Promise<Answer<T>>;
@@ -57,7 +58,7 @@ export function bring<V, T>(
       const record = await ask(load(value as NonNullable<V>), errorKey, isUndone ? back : undefined);
       if (fill(record) === false) {
         if (isUndone) back();
-        return;
+        throw new Failed();
       }
     }
     undoChoice = remember([choice as Field]);

@@ -167,11 +167,14 @@ export class LiveForm implements Form, ShownForm {
     return this.allFields.find((field) => field.name === name);
   }
 
-  /** Built, rules have ended, and computed fields have their values. Nobody waits once the form has closed. */
+  /**
+   * Built, rules have ended, and computed fields have their values. Nobody waits once the form has closed. What could
+   * not be loaded meanwhile has been told, and whoever sends the form looks at it first.
+   */
   async settled(): Promise<boolean> {
-    await this.rules.settled(this.built);
+    const isAsSeen = await this.rules.settled(this.built);
     if (this.state === "failed") ShowError(lpk("Error"), lpk(failed));
-    if (this.state !== "ready") return false;
+    if (this.state !== "ready" || !isAsSeen) return false;
     try {
       await this.computing.catch(() => this.additional?.compute());
       return true;

@@ -6,6 +6,9 @@ import type { Ask, Field, FieldEvent, Rows } from "./field.ts";
 /** Ends a run quietly: its answer failed, came late, or nobody waits for it any more. */
 export class Ended extends Error {}
 
+/** A choice brought nothing: the form differs from what people saw when they sent it. */
+export class Failed extends Ended {}
+
 type Run = (ask: Ask) => unknown;
 
 export class RunningRules {
@@ -13,6 +16,7 @@ export class RunningRules {
   /** A row that is gone takes its listeners along. */
   private readonly listeners = new WeakMap<object, { when: FieldEvent; run: () => unknown }[]>();
   private readonly running = new Set<Promise<void>>();
+  private failures = 0;
   private tellClosed = () => {};
   private readonly closed = new Promise<void>((resolve) => {
     this.tellClosed = resolve;
@@ -59,6 +63,7 @@ export class RunningRules {
     try {
       await run(this.askUntil(replaced));
     } catch (error) {
+      if (error instanceof Failed) this.failures += 1;
       if (!(error instanceof Ended)) rethrowLater(error);
     }
   }
@@ -73,15 +78,18 @@ export class RunningRules {
       if (!result || isReplaced || this.isClosed) throw new Ended();
       if (result.bOk) return result.value;
       onFailure?.();
-      if (errorKey) showFailure(errorKey, result);
-      throw new Ended();
+      if (!errorKey) throw new Ended();
+      showFailure(errorKey, result);
+      throw new Failed();
     };
   }
 
-  /** Nobody waits once the form has closed. */
-  async settled(built: Promise<void>): Promise<void> {
+  /** Says whether all went well meanwhile. Nobody waits once the form has closed. */
+  async settled(built: Promise<void>): Promise<boolean> {
+    const { failures } = this;
     await Promise.race([built, this.closed]);
     // one may begin the next
     while (this.running.size > 0 && !this.isClosed) await Promise.race([Promise.all(this.running), this.closed]);
+    return failures === this.failures;
   }
 }
