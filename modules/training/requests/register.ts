@@ -44,7 +44,8 @@ const form = formModel({
       older: "~HostLocationSaveRawValue",
       name: "_HostLocation",
     }),
-    Employee: user("hr_trn.wfreg.Employee:"),
+    // nobody can't take part
+    Employee: user("hr_trn.wfreg.Employee:", { required: true }),
     "!Branch": employeeFact("branch", "Branch:"),
     "!Dpt": employeeFact("department", "Department:"),
     "!Manager": employeeFact("manager", "Manager:"),
