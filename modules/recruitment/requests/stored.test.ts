@@ -104,7 +104,8 @@ it("what other code writes can be read at once, and an id of 0 has no name", () 
   interview.ResetInterviewInfo({ nJobPos: 0, stCandiID: "0", stJobPosting: "9007199254740993" });
   interview.ExportInterviewInfo(form);
   const texts = ["JobName", "Name"].map((name) => form.ReadString("Interview Info", name));
-  expect([texts, interview.iInterviewInfo.stJobPosting]).toEqual([["", ""], "9007199254740993"]);
+  const { stJobPosting, nJobPos, nSite } = interview.iInterviewInfo;
+  expect([texts, stJobPosting, nJobPos, nSite]).toEqual([["", ""], "9007199254740993", 0, 0]);
   hire.ResettJobInfo({ stJobPosition: 3, stJobPositionSRV: "Sales" });
   hire.ResetInterviewInfo({ stPrecursor: "5", fScore: 4.25 });
   const { stJobPosition, stJobPositionSRV } = hire.iJobInfo;

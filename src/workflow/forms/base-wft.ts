@@ -139,7 +139,8 @@ export class CBaseWft {
       return own && property in own ? own[property] : otherwise;
     }
     const found = this.find(section, property);
-    return found && this.isThere(section, found.field) ? (found.field[found.part] as T) : otherwise;
+    if (!found || !this.isThere(section, found.field)) return otherwise;
+    return (found.field[found.part] ?? (found.field as FormField<unknown>).sent) as T;
   }
 
   protected find(section: string, property: string): Found | undefined {

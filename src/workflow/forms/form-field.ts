@@ -152,6 +152,13 @@ export class FormField<V> implements Field<V> {
     return isEmptyValue(read) && this.none !== undefined ? this.none : read;
   }
 
+  /** For other code, which knows no open questions: an open number is 0. */
+  get sent(): unknown {
+    const tree = new CConfig();
+    this.wire.write(tree, "Value", this.value);
+    return tree.ReadRawValue("", "Value");
+  }
+
   get isMissing(): boolean {
     return this.required && isEmptyValue(this.value);
   }
