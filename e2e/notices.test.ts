@@ -12,7 +12,7 @@ afterAll(() => app.remove());
 
 async function openAuthor(): Promise<Page> {
   const page = await phones.open("hr");
-  await expect.poll(() => page.evaluate("typeof app.GetInfoPubPnl")).toBe("function");
+  await page.waitForFunction("app.GetInfoPubPnl");
   return page;
 }
 

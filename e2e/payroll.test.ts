@@ -58,6 +58,8 @@ it("people read all that they were paid, whatever fails in between, and nobody e
   await page.goBack();
   await page.waitForSelector("#idPayRollDetailPnl", { state: "detached" });
   expect(await scrollTop()).toBe(place);
+  await page.click("[aria-label=Refresh]");
+  await expect.poll(scrollTop).toBe(0);
 
   const others = await openPayslips("manager");
   const id = await others.evaluate(`${manager}.RetriveList().then(({ value }) => value[0].nId)`);

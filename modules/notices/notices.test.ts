@@ -151,10 +151,11 @@ describe("the panel", () => {
     panel.close();
     server.refused.add(`POST ${path}/Get`);
     const late = panel.ShowInfoPubItem(first!.stId);
+    // and has come back before the answer
     viewport.state.active = null;
+    viewport.state.active = panel;
     await late;
     expect([panel.state.notice, boxes]).toEqual([null, []]);
-    viewport.state.active = panel;
     await panel.ShowInfoPubItem(first!.stId);
     expect(boxes.join()).toContain("Error occured while loading the message");
   });

@@ -302,10 +302,11 @@ describe("the panel", () => {
     expect(panel.state).toEqual({ payslip: null, lines: [] });
     server.refused.add(`POST ${path}/Get`);
     const late = panel.OnPrListItemTap(first!);
+    // and has come back before the answer
     viewport.state.active = null;
+    viewport.state.active = panel;
     await late;
     expect(boxes).toEqual([]);
-    viewport.state.active = panel;
     await panel.OnPrListItemTap(first!);
     expect([boxes.length, panel.state.payslip]).toEqual([1, null]);
   });

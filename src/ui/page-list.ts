@@ -29,6 +29,8 @@ export class PageList<R> {
     failed: null as LoadOptions | null,
     /** The rows that the last scroll brought. */
     fresh: new Set<string>(),
+    /** How often its reader has begun anew. */
+    beginnings: 0,
   });
   /** Grows with every refresh: an answer from before is dropped. */
   private age = 0;
@@ -56,6 +58,9 @@ export class PageList<R> {
   get failed(): LoadOptions | null {
     return this.state.failed;
   }
+  get beginnings(): number {
+    return this.state.beginnings;
+  }
   isFresh = (row: R): boolean => this.state.fresh.has(this.source.id(row));
   /** They have been seen: coming back to the list doesn't make them new again. */
   settle(): void {
@@ -76,6 +81,13 @@ export class PageList<R> {
     });
     this.running = run;
     return run;
+  }
+
+  /** For a button: whoever asks for the newest rows sees them, from further down, too. */
+  async refresh(): Promise<boolean> {
+    const hasCome = await this.load();
+    if (hasCome) this.state.beginnings += 1;
+    return hasCome;
   }
 
   /** The server's list has changed. Who reads further down keeps rows and place until they are back at the top. */

@@ -40,7 +40,7 @@ export class AmIFramePanel implements Panel {
   }
 
   LoadFirst = () => this.days.load(quietly);
-  LoadAmInfo = () => this.days.load();
+  LoadAmInfo = () => this.days.refresh();
 
   /** Decided once, and without a word to those who may not. */
   async JudeCanPunchGps(): Promise<void> {

@@ -57,7 +57,7 @@ export class DocMgrFramePanel implements Panel {
 
   LoadDocListInfo(): Promise<boolean> {
     if (this.isTop) managers().GetDocTreeMgr().bIsLoaded = false;
-    return this.documents.load();
+    return this.documents.refresh();
   }
 
   private loadDocuments(page: { nOffset: number; nLimit: number } & Quiet): Promise<Answer<CPartDoc[]>> {

@@ -29,18 +29,19 @@ export class InfoPubIFramePanel implements Panel {
   });
 
   LoadFirst = () => this.notices.load({ bShowLoadMask: false });
-  LoadInfoPubInfo = () => this.notices.load();
+  LoadInfoPubInfo = () => this.notices.refresh();
   renew = () => this.notices.renew();
 
   /** Also one that the list doesn't have. The server takes it as read. */
   async ShowInfoPubItem(stId: string): Promise<void> {
     this.wanted += 1;
     const turn = this.wanted;
+    const { visit } = viewport;
     // its notification was tapped while it is open: a reply that was begun stays
     if (this.state.notice?.stId === stId) return;
     const answer = await managers().GetInfoPubMgr().GetById(stId);
     // the user has gone on meanwhile
-    if (turn !== this.wanted || viewport.active !== this) return;
+    if (turn !== this.wanted || visit !== viewport.visit) return;
     if (!answer.bOk) {
       showFailure(loadFailed, answer);
       return;

@@ -32,14 +32,15 @@ export class PayRollIFramePanel implements Panel {
   });
 
   LoadFirst = () => this.payslips.load({ bShowLoadMask: false });
-  LoadPayRollInfo = () => this.payslips.load();
+  LoadPayRollInfo = () => this.payslips.refresh();
 
   async OnPrListItemTap({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {
     this.wanted += 1;
     const turn = this.wanted;
+    const { visit } = viewport;
     const answer = await managers().GetPayRollMgr().GetById(nId);
     // the user has gone on meanwhile
-    if (turn !== this.wanted || viewport.active !== this) return;
+    if (turn !== this.wanted || visit !== viewport.visit) return;
     if (!answer.bOk) {
       showFailure(loadFailed, answer);
       return;
