@@ -51,7 +51,8 @@ const operators: ((own: string | number, value: string) => boolean)[] = [
 export function fits<F>(fields: QueryFields<F>, query: CConfig, record: F): boolean {
   const conditions = query.ObtainSubkeyIfExist("Expr");
   return conditions.GetAllSubkeys(false).reduce((isFitting, key, index) => {
-    const read = fields[conditions.ReadDWord(key, "Field")];
+    // places in a record have texts as ids, which this server doesn't search by
+    const read = fields[Number(conditions.ReadRawValue(key, "Field"))];
     const compare = operators[conditions.ReadDWord(key, "Oper")];
     if (!read || !compare) throw new Refusal("err.websvo.invalid_query", key, 400);
     const [own, value] = [[read(record)].flat() as (string | number)[], conditions.ReadString(key, "Rhs")];

@@ -41,12 +41,21 @@ export function makePostings(company: Company, talents: Talents) {
     },
     query: {
       0: ({ nId }) => nId,
+      2: ({ stTimestamp }) => stTimestamp,
       3: ({ nStatus }) => nStatus,
       4: ({ stDepartment }) => stDepartment,
       5: ({ nSite }) => nSite,
       6: ({ nJobPos }) => nJobPos,
+      7: ({ stSubmitTime }) => stSubmitTime,
       8: ({ nJobCount }) => nJobCount,
+      9: ({ nHiredCount }) => nHiredCount,
       10: ({ stJobName }) => stJobName,
+      11: ({ stJobLevel }) => stJobLevel,
+      12: ({ nJobGrade }) => nJobGrade,
+      13: ({ stDptPath }) => stDptPath,
+      14: ({ stSitePath }) => stSitePath,
+      16: ({ nCreator }) => nCreator,
+      17: ({ stPrecursor }) => stPrecursor,
     },
   });
 

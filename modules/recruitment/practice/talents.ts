@@ -31,6 +31,7 @@ export function makeTalents(company: Company) {
     filters: { stDepartment: text("Dpt.") },
     query: {
       0: ({ nId }) => nId,
+      2: ({ stTimestamp }) => stTimestamp,
       3: ({ stDepartment }) => stDepartment,
       4: ({ nSite }) => nSite,
       6: ({ nJobPos }) => nJobPos,
