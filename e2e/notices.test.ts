@@ -12,7 +12,7 @@ afterAll(() => app.remove());
 
 async function openAuthor(): Promise<Page> {
   const page = await phones.open("hr");
-  await page.waitForFunction("app.GetInfoPubPnl");
+  await expect.poll(() => page.evaluate("typeof app.GetInfoPubPnl"), { timeout: 10_000 }).toBe("function");
   return page;
 }
 
