@@ -1,0 +1,40 @@
+/** A browser makes a document of its own for every SVG picture: the pictograms of a page come in one. */
+import { readFileSync } from "node:fs";
+import { dirname, resolve } from "node:path";
+import type { Plugin } from "vite";
+
+const side = 256;
+/** Beside each other with room between them, so that rounding never shows a neighbour. */
+const step = side + 32;
+const rule = /(\.icon-[\w-]+) \{\s*--icon: url\("([^"]+\.svg)"\);\s*\}\s*/g;
+
+/** What stands between the tags; all of them are drawn on the same square. */
+function drawing(file: string): string {
+  const [, content] = /^<svg [^>]*viewBox="0 0 256 256"[^>]*>(.*)<\/svg>\s*$/s.exec(readFileSync(file, "utf8")) ?? [];
+  if (content === undefined) throw new Error(`${file} is no pictogram of ${side} by ${side}`);
+  return content;
+}
+
+export function iconSheet(css: string, folder: string): string {
+  const icons = [...css.matchAll(rule)].map(([, selector, file]) => ({ selector, file: resolve(folder, file!) }));
+  const width = step * icons.length - (step - side);
+  const drawings = icons.map(({ file }, index) => `<g transform="translate(${index * step})">${drawing(file)}</g>`);
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${side}">${drawings.join("")}</svg>`;
+  const picture = `url("data:image/svg+xml,${svg.replaceAll('"', "'").replace(/[<>#%]/g, encodeURIComponent)}")`;
+  const places = icons.map(
+    ({ selector }, index) => `${selector} { -webkit-mask-position: ${((index * step) / (width - side)) * 100}% 0; }`,
+  );
+  // every browser knows the prefixed names, and the picture stands there once
+  return `${css.replace(rule, "")}
+${icons.map(({ selector }) => selector).join()} {
+  -webkit-mask-image: ${picture};
+  -webkit-mask-size: ${(width / side) * 100}% 100%;
+}
+${places.join("\n")}`;
+}
+
+export const oneIconSheet: Plugin = {
+  name: "one-icon-sheet",
+  enforce: "pre",
+  transform: (code, id) => (/\/ui\/style\/icons[\w-]*\.css$/.test(id) ? iconSheet(code, dirname(id)) : undefined),
+};
