@@ -30,6 +30,20 @@ const interviewType = requestTypes.nInterviewWftId;
 const needed = { required: true };
 const copied = { readOnly: true };
 
+const salaryType = choice("dword", "hr_stf.wfhi.Salary Type:", {
+  ...needed,
+  with: "Salary",
+  start: () => 0,
+  choices: () => languageChoices("hr_stf.wfhi.saltype_list", 2),
+});
+/** Some schemes leave the salary out. */
+const withSalary: typeof salaryType = {
+  ...salaryType,
+  write(type, section, place) {
+    if (section.IsValueExist("", "Salary")) salaryType.write(type, section, place);
+  },
+};
+
 const sections = () => ({
   "Hire Info": fieldSet(["hr_stf.wfhi.info.formdef", 0], {
     CandiID: choice("qword", "hr_stf.wfhi.Candidate:", { ...copied, savedText: "Name", name: "HireInfo_CandiName" }),
@@ -73,12 +87,7 @@ const sections = () => ({
       savedText: ["!Job Position", "~JobPositionName"],
     }),
     Salary: number("double", "hr_stf.wfhi.Salary:", { optionalColumn: true, decimals: 2 }),
-    "Salary Type": choice("dword", "hr_stf.wfhi.Salary Type:", {
-      ...needed,
-      with: "Salary",
-      start: () => 0,
-      choices: () => languageChoices("hr_stf.wfhi.saltype_list", 2),
-    }),
+    "Salary Type": withSalary,
     Others: textArea("hr_stf.wfhi.hire.Others:", { optionalColumn: true }),
   }),
 });

@@ -107,6 +107,8 @@ it("what other code writes can be read at once, and an id of 0 has no name", () 
   const { stJobPosting, nJobPos, nSite } = interview.iInterviewInfo;
   expect([texts, stJobPosting, nJobPos, nSite]).toEqual([["", ""], "9007199254740993", 0, 0]);
   hire.ResettJobInfo({ stJobPosition: 3, stJobPositionSRV: "Sales" });
+  hire.ExportJobInfo(form);
+  expect(lines(form.ObtainSubkey("Job Info"))).toEqual(["Job Position:DWORD=3", "!Job Position:STRING=Sales"]);
   hire.ResetInterviewInfo({ stPrecursor: "5", fScore: 4.25 });
   const { stJobPosition, stJobPositionSRV } = hire.iJobInfo;
   expect([stJobPosition, stJobPositionSRV, hire.GetPrecursor(), hire.iInterviewInfo.stScore]).toEqual([
