@@ -95,13 +95,14 @@ export function addLeave(company: Company, days: DayBook): void {
   });
 
   /** Somebody was away for a day, some weeks ago. */
-  for (const { id, account } of company.people.values()) {
+  for (const { id, account, department } of company.people.values()) {
     if (!account) continue;
     const date = new Date(Date.now() - (30 + id) * 86_400_000);
     while ([0, 6].includes(date.getUTCDay())) date.setUTCDate(date.getUTCDate() - 1);
     const day = BigInt(GetUTCSecond(FormatUTCDate(date)));
     const span = { "Begin Day": day, "End Day": day, "End Offset": wholeDay };
-    const leave = { Employee: id, "Vacation Type": 3, ...span, "!Duration": "480,8", Reason: "搬家" };
+    const who = { Employee: id, "!Dpt": company.group(department).name };
+    const leave = { ...who, "Vacation Type": 3, ...span, "!Duration": "480,8", Reason: "搬家" };
     requestsOf(company).seed({ scheme, applicant: id, state: State.approved, days: 40, form: { "Leave Info": leave } });
   }
 }
