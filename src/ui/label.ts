@@ -5,3 +5,6 @@ export const asLabel = (title: string): string => lpk("{LABEL}:", { LABEL: title
 
 /** "State:" where no value follows. */
 export const asTitle = (label: string): string => label.replace(/\s*[:：]$/, "");
+
+/** A wide colon brings its own space. */
+export const beforeValue = (label: string): string => (label.endsWith("：") ? label : `${label} `);
