@@ -137,7 +137,7 @@ it("a list that fails says so, and people still find somebody to write to", asyn
   await page.click("#idListIMsgItem");
   await page.click(".contact-search");
   await page.fill(".pick-page input", names.manager);
-  await page.click(".pick-page li >> nth=0");
+  await page.click(`.pick-page li >> text=${names.manager}`);
   await page.waitForSelector(`.talk-page .title-bar >> text=${names.manager}`);
   await page.goBack();
   await page.click(".ask-again");
