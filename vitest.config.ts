@@ -3,6 +3,14 @@ import { defineConfig } from "vitest/config";
 import { asScript } from "./scripts/as-script.ts";
 import { TotalReporter } from "./scripts/total-reporter.ts";
 
+const browserTests = {
+  testTimeout: 60_000,
+  hookTimeout: 120_000,
+  // a machine that is busy for a moment is no fault of the client
+  retry: 2,
+};
+const measuring = "e2e/smooth.test.ts";
+
 export default defineConfig({
   test: {
     reporters: ["default", new TotalReporter()],
@@ -14,17 +22,16 @@ export default defineConfig({
       {
         plugins: [vue(), asScript],
         test: {
+          ...browserTests,
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
-          testTimeout: 60_000,
-          hookTimeout: 120_000,
+          exclude: [measuring],
           // each file has its own server and browser
           maxWorkers: 4,
-          // a machine that is busy for a moment is no fault of the client
-          retry: 2,
           sequence: { groupOrder: 1 },
         },
       },
+      { test: { ...browserTests, name: "alone", include: [measuring], sequence: { groupOrder: 2 } } },
     ],
   },
 });

@@ -54,29 +54,3 @@ it("the query opens where the user is", async () => {
   const box = await page.locator(".query-form").boundingBox();
   expect(box!.y).toBeGreaterThanOrEqual(0);
 });
-
-it("a thread of 1,000 posts keeps its order and the page free", { retry: 2 }, async () => {
-  const { company } = phones.server;
-  const [author, manager] = [company.people.get(1)!, company.people.get(2)!];
-  const request = requestsOf(company).list(author, { nExportFor: 0, nState: State.submitted })[0]!;
-  for (let index = 1; index <= 1000; index += 1)
-    request.thread.post(manager, { content: `**${index}** words\n\n- of a list` });
-  const page = await phones.open("employee");
-  await page.click("#idListRequestAndApproval");
-  await page.click('.record:has-text("Submitted") >> nth=0');
-  await page.waitForTimeout(500);
-  await page.evaluate(() => {
-    const tasks: number[] = [];
-    const observer = new PerformanceObserver((list) => tasks.push(...list.getEntries().map((task) => task.duration)));
-    observer.observe({ type: "longtask" });
-    Object.assign(globalThis, { longTasks: tasks });
-  });
-  await page.click(".request-view .title-bar >> text=Diz");
-  await page.waitForSelector(".post >> text=/^1000 words/");
-  await expect.poll(() => page.locator(".post").count(), { timeout: 30_000 }).toBeGreaterThanOrEqual(1000);
-  const texts = await page.locator(".post .markdown-body strong").allTextContents();
-  expect(texts.slice(-1000)).toEqual(Array.from({ length: 1000 }, (_, index) => String(index + 1)));
-  const tasks = await page.evaluate<number[]>("longTasks");
-  const longest = Math.max(0, ...tasks);
-  expect(longest).toBeLessThan(100);
-});

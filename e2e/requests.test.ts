@@ -270,21 +270,4 @@ describe("long lists", () => {
     const states = await page.locator(".record .strip b:first-of-type").allInnerTexts();
     expect(states.filter((state) => ["Submitted", "Approved", "Uncommitted"].includes(state))).toEqual([]);
   });
-
-  it("keep the page free while they scroll: no task over 50 ms", { retry: 2 }, async () => {
-    const page = await open("employee");
-    await openLists(page);
-    await page.waitForTimeout(1000);
-    await page.evaluate(() => {
-      const tasks: number[] = [];
-      const observer = new PerformanceObserver((list) => tasks.push(...list.getEntries().map((task) => task.duration)));
-      observer.observe({ type: "longtask" });
-      Object.assign(globalThis, { longTasks: tasks });
-    });
-    for (const end of [-1, -1, -1, -1, -1, -1, -1, -1, 0, 0, 0, 0]) {
-      await page.evaluate((index) => [...document.querySelectorAll(".record")].at(index)?.scrollIntoView(), end);
-      await page.waitForTimeout(300);
-    }
-    expect(await page.evaluate("longTasks")).toEqual([]);
-  });
 });

@@ -1,0 +1,50 @@
+/** Long tasks keep a page from answering a tap. These tests run when no others do. */
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { requestsOf, State } from "../server/requests.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+
+/** Gives the milliseconds of the longest task that has kept the page busy since. */
+async function watchTasks(page: Page): Promise<() => Promise<number>> {
+  await page.evaluate(() => {
+    const tasks: number[] = [];
+    const observer = new PerformanceObserver((list) => tasks.push(...list.getEntries().map((task) => task.duration)));
+    observer.observe({ type: "longtask" });
+    Object.assign(globalThis, { longTasks: tasks });
+  });
+  return async () => Math.max(0, ...(await page.evaluate<number[]>("longTasks")));
+}
+
+it("a long list scrolls: no task over 50 ms", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.waitForSelector(".record");
+  await page.waitForTimeout(1000);
+  const longest = await watchTasks(page);
+  for (const end of [-1, -1, -1, -1, -1, -1, -1, -1, 0, 0, 0, 0]) {
+    await page.evaluate((index) => [...document.querySelectorAll(".record")].at(index)?.scrollIntoView(), end);
+    await page.waitForTimeout(300);
+  }
+  expect(await longest()).toBeLessThanOrEqual(50);
+});
+
+it("a thread of 1,000 posts opens in order: no task over 100 ms", async () => {
+  const { company } = phones.server;
+  const [author, manager] = [company.people.get(1)!, company.people.get(2)!];
+  const request = requestsOf(company).list(author, { nExportFor: 0, nState: State.submitted })[0]!;
+  for (let index = 1; index <= 1000; index += 1)
+    request.thread.post(manager, { content: `**${index}** words\n\n- of a list` });
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click('.record:has-text("Submitted") >> nth=0');
+  await page.waitForTimeout(500);
+  const longest = await watchTasks(page);
+  await page.click(".request-view .title-bar >> text=Diz");
+  await page.waitForSelector(".post >> text=/^1000 words/");
+  await expect.poll(() => page.locator(".post").count(), { timeout: 30_000 }).toBeGreaterThanOrEqual(1000);
+  const texts = await page.locator(".post .markdown-body strong").allTextContents();
+  expect(texts.slice(-1000)).toEqual(Array.from({ length: 1000 }, (_, index) => String(index + 1)));
+  expect(await longest()).toBeLessThan(100);
+});
