@@ -2,14 +2,12 @@ import { type ExtInfoTranslator, type Hook, hooks, type WftTypeEntry } from "../
 import { fill, lpk } from "../app/lpk.ts";
 import { type Message, post } from "../app/messages.ts";
 import { models } from "../app/models.ts";
-import { CConfig } from "../core/config.ts";
+import { readColumns } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
-import { CBaseModel } from "../net/base-model.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import { type Options, process } from "./message-processor.ts";
 import { TranslateApprovePath, TranslateApprovePathScope } from "./model/approve-path.ts";
-import { workflowTodo } from "./model/records.ts";
-import { CWorkFlow } from "./model/workflow.ts";
+import { todoContent } from "./model/records.ts";
 
 const typeOf = (options: Options): number => Number(options.nWft);
 
@@ -106,7 +104,7 @@ export class CWorkflowCtl {
   private todoText(id: string): string {
     const todo = models().GetTodoMgr().GetTodoById(id);
     if (!todo) return "";
-    const { nCause, nScheme } = contentOf(todo.cfgContent);
+    const { nCause, nScheme } = readColumns(todoContent, todo.cfgContent);
     const User = models().GetUserMgr().GetUserNameById(todo.nTarget);
     return todoTexts[nCause]
       ? fill(lpk(todoTexts[nCause]), { User, WFS: models().GetWFSMgr().GetNameById(nScheme) })
@@ -115,19 +113,15 @@ export class CWorkflowCtl {
 
   EditWfeByTodoTaskId(id: string): void {
     const todo = models().GetTodoMgr().GetTodoById(id);
-    if (todo) this.openRequest(contentOf(todo.cfgContent).stRequest);
+    if (todo) this.openRequest(readColumns(todoContent, todo.cfgContent).stRequest);
   }
 
   /** Reads the request again: when it is at its end, its type hears of it, with the form that was sent. */
   async ExeOnFinishedCallBack(id: string, type: number, form?: object): Promise<void> {
-    const cfgSendData = new CConfig();
-    cfgSendData.WriteQWord("", "ID", id);
-    cfgSendData.WriteBool("", "WithPermInfo", false);
-    const answer = await new CBaseModel().Ajax({ stUrl: "/KVB/GEN/WFE/Get", stMethod: "POST", cfgSendData });
+    const answer = await models().GetWorkFlowMgr().LoadEntityById(id);
     if (!answer.bOk) return;
-    const request = new CWorkFlow().Import(id, answer.cfgResult);
-    const bIsApprove = request.SelectStateIsApproved();
-    if (!bIsApprove && !request.SelectStateIsRejected()) return;
+    const bIsApprove = answer.value.SelectStateIsApproved();
+    if (!bIsApprove && !answer.value.SelectStateIsRejected()) return;
     guarded(() => hooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
   }
 }
@@ -139,9 +133,3 @@ function replyText(id: string): string {
   const WFS = models().GetWFSMgr().GetNameById(scheme);
   return fill(lpk("mob.I just replied to you in discussion forums of {WFS}"), { WFS });
 }
-
-const contentOf = (content: CConfig) => {
-  const tree = new CConfig();
-  tree.Insert("Content", content);
-  return workflowTodo.read(tree, "");
-};

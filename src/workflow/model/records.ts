@@ -125,11 +125,13 @@ export const todoColumns = {
 };
 export const todoPage = { nTotal: dword("Total"), gTodos: rows("Content", todoColumns, 4) };
 
-export const workflowTodo = nested("Content", {
+/** What a to-do about a request says of it. */
+export const todoContent = {
   nCause: dword("Caused By"),
   nScheme: dword("WfScheme"),
   stRequest: qword("WfID"),
-});
+};
+export const workflowTodo = nested("Content", todoContent);
 
 /** A choice that lets the user type a value of their own. */
 export const openListMarker = "...";

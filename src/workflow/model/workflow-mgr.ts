@@ -5,7 +5,7 @@ import { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { ReadTime } from "../../core/date-time.ts";
 import { FormatBigId } from "../../core/numbers.ts";
-import { type Column, type Fields, qword, writeColumns } from "../../core/record.ts";
+import { bool, type Fields, qword, writeColumns } from "../../core/record.ts";
 import { guarded } from "../../core/rethrow.ts";
 import { uploadedRow } from "../../discussion/attachment-list.ts";
 import { type Answer, type Callback, type Operation, type Quiet, Service } from "../../model/service.ts";
@@ -92,15 +92,7 @@ function listRow(row: ListRow, index: number): CWorkFlowListRow {
 
 type Rest = [fnCb?: Callback | null, scope?: unknown, o?: Quiet];
 
-const asked = (withRights: boolean): Column<string> => ({
-  sent: true,
-  has: () => true,
-  read: (tree) => tree.ReadQWord("", "ID"),
-  write(tree, id) {
-    tree.WriteQWord("", "ID", id);
-    tree.WriteBool("", "WithPermInfo", withRights);
-  },
-});
+const oneRequest = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
 
 /** The client's requests: one is current, others are loaded on the side. */
 export class CWorkFlowMgr extends Service {
@@ -122,17 +114,18 @@ export class CWorkFlowMgr extends Service {
   GetById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
     this.lastOpened += 1;
     const opened = this.lastOpened;
-    const load = this.request("POST Get", asked(true), (answer) => {
+    const load = this.request("POST Get", oneRequest, (answer) => {
       const workflow = new CWorkFlow().Import(id, answer);
       if (opened === this.lastOpened) this.own = workflow;
       return workflow;
     });
-    return load(id, ...rest);
+    return load({ stId: id, bWithRights: true }, ...rest);
   }
 
   /** A request to look at before anything changes; `SetCurWf` then makes it the current one. */
   LoadForView(id: string): Promise<Answer<CWorkFlow>> {
-    return this.request("POST Get", asked(true), (answer) => new CWorkFlow().Import(id, answer))(id);
+    const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow().Import(id, answer));
+    return load({ stId: id, bWithRights: true });
   }
 
   SetCurWf(workflow: CWorkFlow): void {
@@ -142,13 +135,8 @@ export class CWorkFlowMgr extends Service {
 
   /** The callback gets the loaded request first, an empty one after a failure. */
   LoadEntityById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
-    const load = this.request(
-      "POST Get",
-      asked(false),
-      (answer) => new CWorkFlow().Import(id, answer),
-      new CWorkFlow(),
-    );
-    return load(id, ...rest);
+    const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow().Import(id, answer), new CWorkFlow());
+    return load({ stId: id, bWithRights: false }, ...rest);
   }
 
   /** The current object becomes the new request, with its scheme's options. */
