@@ -1,7 +1,7 @@
 /** Runs inside the interpreter: this is all that a company's script can reach. */
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
-import { isTree, treeMark } from "./travel.ts";
+import { isTree, treeFrom, treeMark } from "./travel.ts";
 
 /** Gives a tree as data, since many scripts never look at the large ones. */
 type Fetch = (number: number) => string;
@@ -12,12 +12,6 @@ Object.assign(CConfig.prototype, {
   },
 });
 
-function treeFrom(data: string): CConfig {
-  const tree = new CConfig();
-  tree.Replace("", new CConfig(JSON.parse(data) as KeyNode));
-  return tree;
-}
-
 /** A tree is made when a script first reads it. */
 function revive(holder: object, fetch: Fetch): void {
   for (const [key, value] of Object.entries(holder)) {
@@ -25,7 +19,7 @@ function revive(holder: object, fetch: Fetch): void {
       const place = (tree: unknown) =>
         Object.defineProperty(holder, key, { value: tree, writable: true, enumerable: true, configurable: true });
       const get = () => {
-        const tree = treeFrom(fetch(value[treeMark]));
+        const tree = treeFrom(JSON.parse(fetch(value[treeMark])) as KeyNode);
         place(tree);
         return tree;
       };

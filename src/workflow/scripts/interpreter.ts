@@ -16,18 +16,12 @@ import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 import inside from "./inside.ts?as-script";
 import type { Inputs, Outcome, RunOptions, Scripts } from "./scripts.ts";
-import { isTree, treeMark } from "./travel.ts";
+import { isTree, treeFrom, treeMark } from "./travel.ts";
 
 const patience = { formula: 200, script: 1000 };
 const megabyte = 1024 * 1024;
 /** The interpreter counts roughly; its whole memory, in pages of 64 KB, is the hard limit. */
 const limits = { counted: 8 * megabyte, stack: megabyte / 8, pages: { initial: 256, maximum: 1024 } };
-
-function treeFrom(node: KeyNode): CConfig {
-  const tree = new CConfig();
-  tree.Replace("", new CConfig(node));
-  return tree;
-}
 
 /** Starting one takes as long as a hundred formulas. */
 class Interpreter {

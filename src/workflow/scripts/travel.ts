@@ -1,7 +1,15 @@
 /** How config trees travel in the JSON between the page and the interpreter. */
+import { CConfig } from "../../core/config.ts";
+import type { KeyNode } from "../../core/config-node.ts";
 
 /** No name that a company gives to a field begins like this. */
 export const treeMark = "\0tree";
 
 export const isTree = <D>(value: unknown): value is { [treeMark]: D } =>
   typeof value === "object" && value !== null && Object.hasOwn(value, treeMark);
+
+export function treeFrom(node: KeyNode): CConfig {
+  const tree = new CConfig();
+  tree.Replace("", new CConfig(node));
+  return tree;
+}
