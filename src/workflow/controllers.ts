@@ -5,7 +5,7 @@ import { models } from "../app/models.ts";
 import { readColumns } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
-import { type Options, process } from "./message-processor.ts";
+import { type Options, onMessage } from "./message-processor.ts";
 import { TranslateApprovePath, TranslateApprovePathScope } from "./model/approve-path.ts";
 import { todoContent } from "./model/records.ts";
 
@@ -19,20 +19,20 @@ export class CWfsCtl {
   constructor() {
     const hasType = ({ options }: Message) => options?.nWft;
     const isInner = ({ options }: Message) => options?.bInnerExt;
-    process(
+    onMessage(
       "WFS/AddWft",
       (entry) => hooks.AddWfsType(entry as unknown as WftTypeEntry),
       ({ iOption }) => iOption,
       "iOption",
     );
-    process("WFS/AddWftFormDef", (o, callback) => hooks.AddWfsTypeRenderFormCallback(typeOf(o), callback), isInner);
-    process("WFS/AddWftTransExtInfo", (o) => hooks.AddWftExtInfoTransObj(o as unknown as ExtInfoTranslator), isInner);
-    process("WFS/AddCanNotCreateWft", (o) => hooks.AddCanNotCreateWft(typeOf(o)), hasType);
-    process("WFS/AddCanNotRefuseWft", (o) => hooks.AddCanNotRefuseWft(typeOf(o)), hasType);
-    process("WFS/AddCanNotOkWftOnceTime", (o) => hooks.AddCanNotOkOnceTimeWft(typeOf(o)), hasType);
-    process("WFS/AddCanNotRefuseWftOnceTime", (o) => hooks.AddCanNotRefuseOnceTimeWft(typeOf(o)), hasType);
+    onMessage("WFS/AddWftFormDef", (o, callback) => hooks.AddWfsTypeRenderFormCallback(typeOf(o), callback), isInner);
+    onMessage("WFS/AddWftTransExtInfo", (o) => hooks.AddWftExtInfoTransObj(o as unknown as ExtInfoTranslator), isInner);
+    onMessage("WFS/AddCanNotCreateWft", (o) => hooks.AddCanNotCreateWft(typeOf(o)), hasType);
+    onMessage("WFS/AddCanNotRefuseWft", (o) => hooks.AddCanNotRefuseWft(typeOf(o)), hasType);
+    onMessage("WFS/AddCanNotOkWftOnceTime", (o) => hooks.AddCanNotOkOnceTimeWft(typeOf(o)), hasType);
+    onMessage("WFS/AddCanNotRefuseWftOnceTime", (o) => hooks.AddCanNotRefuseOnceTimeWft(typeOf(o)), hasType);
     const isTree = (message: Message) => message.callback && isInner(message);
-    process("WFS/AddWftTreeDef", (_, callback) => hooks.AddWfsTypeTreeDef(callback), isTree);
+    onMessage("WFS/AddWftTreeDef", (_, callback) => hooks.AddWfsTypeTreeDef(callback), isTree);
   }
 }
 
@@ -63,27 +63,27 @@ export class CWorkflowCtl {
 
   constructor() {
     const hasCallback = ({ callback }: Message) => callback;
-    const add = (name: string, store: (type: number, hook: Hook) => void) =>
-      process(name, (o, callback) => store(typeOf(o), callback!), hasCallback);
-    process(
+    const addHook = (name: string, store: (type: number, hook: Hook) => void) =>
+      onMessage(name, (o, callback) => store(typeOf(o), callback!), hasCallback);
+    onMessage(
       "WorkFlow/AddWftEvent",
       (o, callback) => hooks.AddWftEventCb(typeOf(o), String(o.stEventName), callback!),
       hasCallback,
     );
-    add("WorkFlow/WftCreateFromModel", hooks.AddEditWfeFromModelCallback);
-    add("WorkFlow/WftCreateFromModelOnlyCopyData", hooks.AddEditWfeFromModelOnlyCopyDataCallback);
+    addHook("WorkFlow/WftCreateFromModel", hooks.AddEditWfeFromModelCallback);
+    addHook("WorkFlow/WftCreateFromModelOnlyCopyData", hooks.AddEditWfeFromModelOnlyCopyDataCallback);
     const buttons = ({ iOption }: Message) => iOption?.mixButtons;
-    process("WorkFlow/AddButtons", (o) => hooks.AddEditWfeExtButtons(o.mixButtons), buttons, "iOption");
-    const form = (name: string, store: (type: number, hook: Hook) => void) =>
-      process(
+    onMessage("WorkFlow/AddButtons", (o) => hooks.AddEditWfeExtButtons(o.mixButtons), buttons, "iOption");
+    const addFormHook = (name: string, store: (type: number, hook: Hook) => void) =>
+      onMessage(
         name,
         (o) => store(Number(o.nWftType), o.callback as Hook),
         ({ iOption }) => iOption?.nWftType,
         "iOption",
       );
-    form("WorkFlow/GetApplicantForm", hooks.AddEditWfeGetApplicantFormCallBack);
-    form("WorkFlow/GetApproveForm", hooks.AddEditWfeGetApproveFormCallBack);
-    process(
+    addFormHook("WorkFlow/GetApplicantForm", hooks.AddEditWfeGetApplicantFormCallBack);
+    addFormHook("WorkFlow/GetApproveForm", hooks.AddEditWfeGetApproveFormCallBack);
+    onMessage(
       "User/EditWinBeforeLoaded",
       (o, callback) => {
         hooks.AddBeforeEditWorkFlowCallBack(callback);
@@ -91,8 +91,8 @@ export class CWorkflowCtl {
       },
       () => true,
     );
-    const text = (id: string) => this.todoText(id);
-    post({ type: "Todo/TodoListShow", callback: text, options: { nType: 1 } });
+    const todoText = (id: string) => this.todoText(id);
+    post({ type: "Todo/TodoListShow", callback: todoText, options: { nType: 1 } });
     post({ type: "IMsg/IMsgShow", callback: replyText, options: { stType: "WF/Diz" } });
   }
 
@@ -106,9 +106,8 @@ export class CWorkflowCtl {
     if (!todo) return "";
     const { nCause, nScheme } = readColumns(todoContent, todo.cfgContent);
     const User = models().GetUserMgr().GetUserNameById(todo.nTarget);
-    return todoTexts[nCause]
-      ? fill(lpk(todoTexts[nCause]), { User, WFS: models().GetWFSMgr().GetNameById(nScheme) })
-      : "";
+    const text = todoTexts[nCause];
+    return text ? fill(lpk(text), { User, WFS: models().GetWFSMgr().GetNameById(nScheme) }) : "";
   }
 
   EditWfeByTodoTaskId(id: string): void {

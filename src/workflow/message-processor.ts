@@ -5,8 +5,8 @@ import { appCtl, type Message } from "../app/messages.ts";
 export type Options = Record<string, unknown>;
 type Store = (options: Options, callback: Hook | undefined) => void;
 
-/** A message without what its processor needs is dropped. */
-export function process(
+/** A message without what it needs is dropped. */
+export function onMessage(
   name: string,
   store: Store,
   needs: (message: Message) => unknown,

@@ -10,7 +10,7 @@ import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { PageList } from "../ui/page-list.ts";
 import { PlaySound } from "../ui/sound.ts";
-import { process } from "./message-processor.ts";
+import { onMessage } from "./message-processor.ts";
 import type { TodoListRow, TodoRecord } from "./model/todo-mgr.ts";
 
 const mostCounted = 20;
@@ -25,12 +25,12 @@ export class CTodoTaskCtl {
 
   constructor() {
     const needs = ({ options, callback }: Message) => options?.nType && callback;
-    process(
+    onMessage(
       "Todo/TodoListShow",
       (o, callback) => hooks.AddTodoTypeForRetrieveCauseBy(Number(o.nType), callback),
       needs,
     );
-    process(
+    onMessage(
       "Todo/TodoListItemClick",
       (o, callback) => hooks.AddTodoTypeForShowEditor(Number(o.nType), callback!, String(o.stTitle ?? "")),
       needs,
