@@ -55,30 +55,29 @@ function treeOf(text: string): CConfig {
   return tree;
 }
 
-/** The draft goes to the server first, so that the request opens like any other; false when it still has to wait. */
+/** A new request gets its place on the server, and its id with it. */
 async function saveDraft(panel: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
   const { mdlWorkFlow } = panel;
-  const { draft, decision } = kept;
-  if (draft) {
-    if (kept.id === "") {
-      mdlWorkFlow.GetCurWf(true);
-      const created = await mdlWorkFlow.CreateWorkFlow({ nWfsID: kept.scheme });
-      if (!created.bOk) return failed("err.wfe.reset", created);
-      kept.id = mdlWorkFlow.GetCurWf().stId;
-    }
-    const cfgFormData = treeOf(draft.form);
-    cfgFormData.WriteString("", "Remarks", draft.remarks);
-    const saved = await mdlWorkFlow.SaveFormDraft({ nWfID: kept.id, cfgFormData });
-    if (!saved.bOk) return failed("err.wfe.save", saved);
-    for (const stCited of draft.cited) await mdlWorkFlow.SetRefBy({ stCited, stRefBy: kept.id });
-    void panel.OnReloadWorkFlow();
+  const { form, remarks, cited } = kept.draft!;
+  if (kept.id === "") {
+    mdlWorkFlow.GetCurWf(true);
+    const created = await mdlWorkFlow.CreateWorkFlow({ nWfsID: kept.scheme });
+    if (!created.bOk) return failed("err.wfe.reset", created);
+    kept.id = mdlWorkFlow.GetCurWf().stId;
   }
-  if (decision) {
-    const { form, comments: stComments, step: nStep } = decision;
-    const saved = await mdlWorkFlow.SaveApproveDraft({ nId: kept.id, nStep, stComments, cfgFormData: treeOf(form) });
-    if (!saved.bOk) return failed("err.wfe.save", saved);
-  }
+  const cfgFormData = treeOf(form);
+  cfgFormData.WriteString("", "Remarks", remarks);
+  const saved = await mdlWorkFlow.SaveFormDraft({ nWfID: kept.id, cfgFormData });
+  if (!saved.bOk) return failed("err.wfe.save", saved);
+  for (const stCited of cited) await mdlWorkFlow.SetRefBy({ stCited, stRefBy: kept.id });
+  void panel.OnReloadWorkFlow();
   return true;
+}
+
+async function saveDecision({ mdlWorkFlow }: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
+  const { form, comments: stComments, step: nStep } = kept.decision!;
+  const saved = await mdlWorkFlow.SaveApproveDraft({ nId: kept.id, nStep, stComments, cfgFormData: treeOf(form) });
+  return saved.bOk || failed("err.wfe.save", saved);
 }
 
 function failed(key: string, answer: Parameters<typeof showFailure>[1]): boolean {
@@ -96,7 +95,9 @@ async function beginAgain(panel: CWorkFlowPanel, remarks: string): Promise<boole
 
 export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
   if (kept.id === "" && kept.scheme === 0) return beginAgain(panel, kept.draft?.remarks ?? "");
-  if (!(await saveDraft(panel, kept))) return false;
+  // what was typed goes to the server first, so that the request opens like any other; else it still has to wait
+  if (kept.draft && !(await saveDraft(panel, kept))) return false;
+  if (kept.decision && !(await saveDecision(panel, kept))) return false;
   await panel.OnEditWfe(kept.id, { bIsNeedSetActive: true });
   if (panel.iCurWf.stId !== kept.id) return false;
   if (kept.reply !== "") {
