@@ -6,8 +6,8 @@ import { post } from "../../app/messages.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import type { ApprovalStepRow } from "../model/workflow.ts";
+import { isRows } from "./base-wft.ts";
 import type { Sections, Workflow } from "./field.ts";
-import { isRows } from "./form-model.ts";
 import type { WftFormPanel } from "./form-panel.ts";
 import { type AnyModel, LiveForm } from "./live-form.ts";
 import { citeRequests } from "./request-picker.ts";
@@ -29,37 +29,38 @@ const stepTitle = ([, approver, delegation]: ApprovalStepRow): string => {
 /** The forms of one request have their fields in common, so these are made in the forms' order. */
 const newest = new WeakMap<AnyModel, LiveForm>();
 
+/** The request's form alone, or one for each given approval step: what each of them knows of those before it. */
+function settingsOf(form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel<LiveForm>) {
+  const request = models().GetWorkFlowMgr().GetCurWf();
+  const isNew = args.nGenerateStatus === 0 && (request.stId === "" || GetAddFlag("bAddWorkFlow") === true);
+  const common = { isNew, editable: args.bEditable, options: args.cfgCust, request, models: models() };
+  if (!Array.isArray(form)) return [{ ...common, level: 0, trees: [form], title: "" }];
+  const before = [request.GetRequestFormInfo(), ...owner.forms.map(({ tree }) => tree)];
+  return form.map((step, index) => ({
+    ...common,
+    // only the waiting step can be filled in
+    level: args.bEditable ? request.iApr.nNextStep + 1 : before.length + index,
+    trees: [...before, ...form.slice(0, index + 1).map((one) => one[6])],
+    title: args.bEditable ? "" : stepTitle(step),
+  }));
+}
+
 /** What the panel calls for a type: with a tree, or with a row for each approval step. */
 export function formBuilder(type: Workflow) {
   return (form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel<LiveForm>): void => {
     const model = (owner.GetWftModelEntity() ?? new type.model()) as AnyModel;
     owner.SetWftModelEntity(model);
-    const request = models().GetWorkFlowMgr().GetCurWf();
-    const isNew = args.nGenerateStatus === 0 && (request.stId === "" || GetAddFlag("bAddWorkFlow") === true);
-    const steps = Array.isArray(form) ? form : null;
-    const trees = steps ? steps.map((step) => step[6]) : [form as CConfig];
-    const before = owner.forms.map((one) => one.tree);
-    const first = steps ? [request.GetRequestFormInfo(), ...before] : [];
-    trees.forEach((tree, index) => {
-      const setting = {
-        isNew,
-        editable: args.bEditable,
-        level: steps ? (args.bEditable ? request.iApr.nNextStep : before.length + index) + 1 : 0,
-        trees: [...first, ...trees.slice(0, index), tree],
-        options: args.cfgCust,
-        request,
-        models: models(),
-      };
-      const title = steps && !args.bEditable ? stepTitle(steps[index]!) : "";
+    for (const { title, ...setting } of settingsOf(form, args, owner)) {
+      const { isNew, editable, level, request } = setting;
       const live = new LiveForm(type, model, setting, title);
       owner.forms.push(live);
-      const isBlank = isNew || (steps !== null && args.bEditable && !request.HasApproveDraft());
-      if (args.bEditable) owner.SetGetFormValueCb(() => live.export());
+      if (editable) owner.SetGetFormValueCb(() => live.export());
+      const isBlank = isNew || (level > 0 && editable && !request.HasApproveDraft());
       void live.build(isBlank, newest.get(model)).then(() => {
-        if (args.bEditable) owner.gFieldNames = entriesOf(live);
+        if (editable) owner.gFieldNames = entriesOf(live);
       });
       newest.set(model, live);
-    });
+    }
   };
 }
 
