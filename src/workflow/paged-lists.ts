@@ -5,6 +5,11 @@ import type { Answer, Failure } from "../model/service.ts";
 import type { PickRow } from "../ui/multi-content-select.ts";
 import type { PrecursorQuery } from "./forms/field.ts";
 
+export const pageSize = 30;
+
+/** An id that names no record. */
+export const isNone = (id: string | number): boolean => id === "" || String(id) === "0";
+
 export interface PageQuery {
   /** Only records in this state. */
   nStatus?: number;

@@ -3,9 +3,8 @@ import { showFailure } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
 import type { PickRow } from "../ui/multi-content-select.ts";
 import { type SuggestConfig, SuggestSelectField } from "../ui/suggest-select.ts";
-import type { PagedList, PageQuery } from "./paged-lists.ts";
+import { type PagedList, type PageQuery, pageSize } from "./paged-lists.ts";
 
-const pageSize = 30;
 const more = -1;
 
 export interface PagedConfig<Q extends PageQuery> extends SuggestConfig {

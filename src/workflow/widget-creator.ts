@@ -6,7 +6,7 @@ import { jobPositions } from "../model/job-positions.ts";
 import { MultiContentSelectField, type PickConfig, type PickRow } from "../ui/multi-content-select.ts";
 import { type SuggestConfig, SuggestSelectField } from "../ui/suggest-select.ts";
 import type { PrecursorQuery } from "./forms/field.ts";
-import { jobPostings, lessons, type PagedList, type PageQuery, requests } from "./paged-lists.ts";
+import { isNone, jobPostings, lessons, type PagedList, type PageQuery, requests } from "./paged-lists.ts";
 import { type PagedConfig, PagedSelectField } from "./paged-select.ts";
 
 export interface EditorConfig extends PickConfig {
@@ -15,12 +15,12 @@ export interface EditorConfig extends PickConfig {
   stSaveValueName?: string;
 }
 
-const isNone = (id: string | number): boolean => id === "" || String(id) === "0";
+const noneOf = ({ bAddNone }: { bAddNone?: boolean }): PickRow[] => (bAddNone ? [["0", lpk("<None>"), ""]] : []);
 
-function withNone(config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig {
-  const none: PickRow[] = config.bAddNone ? [["0", lpk("<None>"), ""]] : [];
-  return { ...config, ggmixData: [...none, ...(config.ggmixData ?? [])] };
-}
+const withNone = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig => ({
+  ...config,
+  ggmixData: [...noneOf(config), ...(config.ggmixData ?? [])],
+});
 
 /** What forms of others hold of a searchable picker: its text box. */
 type PickerText = ReturnType<MultiContentSelectField["GetTxt"]>;
@@ -30,8 +30,7 @@ export function searchablePicker(
   rows: () => readonly PickRow[],
   own: PickConfig,
 ): MultiContentSelectField {
-  const none: PickRow[] = config.bAddNone ? [["0", lpk("<None>"), ""]] : [];
-  const ggmixInitData = [...none, ...(config.fnGetCmbData ?? rows)()];
+  const ggmixInitData = [...noneOf(config), ...(config.fnGetCmbData ?? rows)()];
   return new MultiContentSelectField({ ...own, ...config, ggmixInitData });
 }
 const textOf = (config: EditorConfig, rows: () => readonly PickRow[], own: PickConfig): PickerText =>

@@ -4,6 +4,7 @@ import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { FormatBigId } from "../../core/numbers.ts";
+import { isNone } from "../paged-lists.ts";
 import type { Field, Rows } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 
@@ -15,7 +16,8 @@ export const shortName = (name: string): string =>
     .split("\\")
     .at(-1)!
     .replace(/[ ._!]/g, "");
-const namedRecords = { user: 1, site: 1, place: 1, costCenter: 1, jobPosition: 1 };
+/** Controls of fields whose value is the id of a record that people know by its name. */
+const namedRecords = ["user", "site", "place", "costCenter", "jobPosition"];
 
 interface AdditionalValue {
   name: string;
@@ -41,8 +43,7 @@ function findText(fields: [string, Field | Rows][], name: string): Found | undef
   return field && { field: field as Field, part: "text" };
 }
 
-const isId = (id: string): boolean => id !== "" && id !== "0";
-const idText = (id: string): string => (isId(id) ? FormatBigId(id) : lpk("<None>"));
+const idText = (id: string): string => (isNone(id) ? lpk("<None>") : FormatBigId(id));
 
 /** The forms of the open request, or the columns of the scheme under which a new one will be filed. */
 function openForms(): CConfig[] {
@@ -79,7 +80,7 @@ export class CBaseWft {
     );
   }
   IsExistPrecursor(): boolean {
-    return isId(this.GetPrecursor());
+    return !isNone(this.GetPrecursor());
   }
   GetPrecursorTxt = (): string => idText(this.GetPrecursor());
 
@@ -94,9 +95,9 @@ export class CBaseWft {
   GetTravelInfoPrecursorTxt = () => idText(this.citedIn("Travel Info"));
   GetOTInfoPrecursorTxt = () => idText(this.citedIn("OT Info"));
   GetPurchaseInfoPrecursorTxt = () => idText(this.citedIn("Purchase Info"));
-  IsTravelInfoExistPrecursor = () => isId(this.citedIn("Travel Info"));
-  IsOTInfoExistPrecursor = () => isId(this.citedIn("OT Info"));
-  IsPurchaseInfoExistPrecursor = () => isId(this.citedIn("Purchase Info"));
+  IsTravelInfoExistPrecursor = () => !isNone(this.citedIn("Travel Info"));
+  IsOTInfoExistPrecursor = () => !isNone(this.citedIn("OT Info"));
+  IsPurchaseInfoExistPrecursor = () => !isNone(this.citedIn("Purchase Info"));
 
   /** "_" and a blank in a value's name are equal. */
   IsNeedCol(section: string, name: string): boolean {
@@ -155,7 +156,7 @@ export class CBaseWft {
     if (field.control === "day") return { field: field as Field, part: "value" };
     // "nArbiter" is the id, "stArbiter" the name that is shown for it; a text that is saved alone is its own value
     const isOwnText = name.startsWith("!") && typeof field.value === "string";
-    const isText = !isOwnText && (key !== rest || (type === "st" && field.control in namedRecords));
+    const isText = !isOwnText && (key !== rest || (type === "st" && namedRecords.includes(field.control)));
     return { field: field as Field, part: isText ? "text" : "value" };
   }
 }

@@ -2,13 +2,9 @@
 import { showFailure } from "../../app/boxes.ts";
 import type { CConfig } from "../../core/config.ts";
 import { FormatBigId } from "../../core/numbers.ts";
-import type { PagedList, PageQuery } from "../paged-lists.ts";
+import { isNone, type PagedList, type PageQuery, pageSize } from "../paged-lists.ts";
 import type { Choice, Field, Kind, Label, Options, Picker } from "./field.ts";
 import { type FormField, fieldKind } from "./form-field.ts";
-
-const pageSize = 30;
-
-export const isNone = (id: string): boolean => id === "" || id === "0";
 
 const wire = {
   read: (tree: CConfig, name: string) => tree.ReadQWord("", name).replace(/^0$/, ""),
