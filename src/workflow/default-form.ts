@@ -3,9 +3,10 @@ import { defaultWft, hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { CConfig } from "../core/config.ts";
 import { GetValueByType, WriteValueByType } from "../core/config-values.ts";
+import { additionalSection } from "./forms/base-wft.ts";
 import type { Field, FieldSet, Kind, Kinds, Options, Sections, Setting, Workflow } from "./forms/field.ts";
 import { fieldKind } from "./forms/form-field.ts";
-import { additionalSection, formModel } from "./forms/form-model.ts";
+import { formModel } from "./forms/form-model.ts";
 import { costCenter, department, fieldSet, number, site, user } from "./forms/kinds.ts";
 import { formBuilder } from "./forms/register-workflow.ts";
 
@@ -20,9 +21,8 @@ const pickers: Record<string, (label: string, o?: Options<never>) => Kind<Field>
 function plain(name: string, columns: CConfig, required: boolean): Kind<Field> {
   const type = columns.GetValueType("", name);
   if (type === CConfig.TYPE_DWORD || type === CConfig.TYPE_DOUBLE) {
-    const start = () => CConfig.DWordToSigned(Number(columns.ReadRawValue("", name)));
     const wire = type === CConfig.TYPE_DWORD ? "dword" : "double";
-    return number(wire, name, { required, start }) as unknown as Kind<Field>;
+    return number(wire, name, { required, start: () => 0 }) as unknown as Kind<Field>;
   }
   const wire = {
     control: type === CConfig.TYPE_BOOL ? "check" : "text",

@@ -4,8 +4,9 @@ import type { CConfig } from "../../core/config.ts";
 import { openListMarker } from "../model/records.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
 import { loadScripts } from "../scripts/scripts.ts";
+import { additionalSection, type CBaseWft } from "./base-wft.ts";
 import type { Field, Kind, Place, Rows, Setting } from "./field.ts";
-import { additionalSection, asFormField, type CBaseWft } from "./form-model.ts";
+import { asFormField } from "./form-field.ts";
 import { resultText, type SchemeField, schemeFields, schemeInputs, schemeKind } from "./scheme-fields.ts";
 
 export interface AdditionalFields {

@@ -1,8 +1,8 @@
 /** A choice that brings others: what is known of the chosen record stands beside it. */
 import type { Answer } from "../../model/service.ts";
 import type { Field, Form } from "./field.ts";
-import { isEmptyValue } from "./form-field.ts";
 import { Failed } from "./running-rules.ts";
+import { isEmptyValue } from "./stored-value.ts";
 
 export interface Bringing<V, T> {
   load(value: NonNullable<V>): Promise<Answer<T>>;

@@ -1,10 +1,8 @@
 import { shallowReactive } from "vue";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
-import type { Choice, Choices, Field, FieldEvent, Kind, Label, Options, Place, Words } from "./field.ts";
+import type { Choice, Choices, Field, FieldEvent, Kind, Label, Options, Place, Rows, Words } from "./field.ts";
 import { findColumn, isEmptyValue, type Stored, storedValue, writeStored } from "./stored-value.ts";
-
-export { isEmptyValue } from "./stored-value.ts";
 
 /** How a kind of value looks, and how it travels. */
 export interface Wire<V> {
@@ -170,6 +168,9 @@ export class FormField<V> implements Field<V> {
     return this.wire.accepts?.(value as NonNullable<V>) !== false;
   }
 }
+
+/** Every field is one; declarations and rules only know what `Field` says. */
+export const asFormField = (field: Field | Rows): FormField<unknown> => field as unknown as FormField<unknown>;
 
 /** A kind of field: made of how its value travels, and of what one field wants of its own. */
 export function fieldKind<V>(wire: Wire<V>, label: Label, o: Options<V> = {}): Kind<Field<V>> {

@@ -6,13 +6,12 @@ import { RequestScheme } from "../model/request-scheme.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { additionalSection, CBaseWft, isRows, shortName } from "./base-wft.ts";
 import type { Field, FieldSet, FormModel, Place, Rows, Sections, Setting } from "./field.ts";
-import type { FormField } from "./form-field.ts";
-
-export { additionalSection, CBaseWft, isRows } from "./base-wft.ts";
+import { asFormField } from "./form-field.ts";
 
 /** Other code has days and times as the wire has them, or as people read them. */
 function asHeld(field: Field, part: "value" | "text", value: unknown): unknown {
-  const [{ control }, text] = [field, String(value)];
+  const { control } = field;
+  const text = String(value);
   if (part === "value" && text === "0") return asFormField(field).asStored(value);
   if (control === "time" && /^\d+:\d+$/.test(text)) {
     const [hours, minutes] = text.split(":").map(Number) as [number, number];
@@ -179,5 +178,3 @@ function makeFields(section: FieldSet, place: Place): Record<string, Field | Row
   const entries = Object.entries(section.fields).map(([key, kind]) => [key, kind.create({ ...place, key })]);
   return Object.fromEntries(entries);
 }
-
-export const asFormField = (field: Field | Rows): FormField<unknown> => field as unknown as FormField<unknown>;

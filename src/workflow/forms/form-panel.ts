@@ -1,8 +1,8 @@
 /** The place in a request's view where a type's forms stand. */
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
+import type { CBaseWft } from "./base-wft.ts";
 import type { Field } from "./field.ts";
-import type { CBaseWft } from "./form-model.ts";
 
 export interface FormFieldEntry {
   stName: string;

@@ -1,7 +1,6 @@
 /** A line at a glance: what it was for, how much, and what else it says. */
 import type { Brief, Field, Words } from "./field.ts";
-import type { FormField } from "./form-field.ts";
-import { asFormField } from "./form-model.ts";
+import { asFormField, type FormField } from "./form-field.ts";
 
 export interface LineText {
   title: string;

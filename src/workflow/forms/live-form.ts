@@ -6,11 +6,13 @@ import { CConfig } from "../../core/config.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { type RequestScheme, schemeOf } from "../model/request-scheme.ts";
 import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
+import { additionalSection, isRows } from "./base-wft.ts";
 import type { Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
-import { labelText } from "./form-field.ts";
-import { additionalSection, asFormField, isRows, type OpenModel } from "./form-model.ts";
+import { asFormField, type FormField, labelText } from "./form-field.ts";
+import type { OpenModel } from "./form-model.ts";
 import type { ShownForm } from "./form-panel.ts";
 import type { RequestPicker } from "./request-picker.ts";
+import { cellsOf, gapIn } from "./rows.ts";
 import { Ended, RunningRules } from "./running-rules.ts";
 
 const failed = "Unable to accomplish the specified operation";
@@ -163,6 +165,11 @@ export class LiveForm implements Form, ShownForm {
     return this.shown.groups.flatMap((group) => group.fields);
   }
 
+  /** All fields, with those of the lines that count. */
+  private withCellsOf(lines: "filled" | "complete"): FormField<unknown>[] {
+    return this.allFields.flatMap((field) => (isRows(field) ? field[lines].flatMap(cellsOf) : [asFormField(field)]));
+  }
+
   find(name: string): Field | Rows | undefined {
     return this.allFields.find((field) => field.name === name);
   }
@@ -185,12 +192,9 @@ export class LiveForm implements Form, ShownForm {
   }
 
   check(): boolean {
-    const cells = this.allFields.flatMap((field) =>
-      isRows(field) ? field.filled.flatMap((row) => Object.values(row) as Field[]) : [field],
-    );
-    const wrong = cells.find((field) => {
+    const wrong = this.withCellsOf("filled").find((field) => {
       if (!field.present || field.hidden) return false;
-      return asFormField(field).isWrong || field.valid() === false;
+      return field.isWrong || field.valid() === false;
     });
     this.focused = undefined;
     if (wrong) {
@@ -206,10 +210,7 @@ export class LiveForm implements Form, ShownForm {
   }
 
   get gaps(): Field[] {
-    const isGap = (cell: Field) => cell.present && asFormField(cell).isMissing;
-    return this.allFields
-      .filter(isRows)
-      .flatMap((rows) => rows.withGaps.map((row) => (Object.values(row) as Field[]).find(isGap)!));
+    return this.allFields.filter(isRows).flatMap((rows) => rows.withGaps.map((row) => gapIn(row)!));
   }
 
   export(): CConfig {
@@ -222,9 +223,7 @@ export class LiveForm implements Form, ShownForm {
 
   /** The requests that this form cites, in its lines too; the precursor is linked last. */
   get pickers(): RequestPicker[] {
-    const fields = this.allFields.flatMap((field) =>
-      isRows(field) ? field.complete.flatMap((row) => Object.values(row) as Field[]) : [field],
-    );
+    const fields: Field[] = this.withCellsOf("complete");
     const pickers = fields.filter((field) => field.control === "request") as RequestPicker[];
     return pickers.sort((a, b) => Number(isPrecursor(a)) - Number(isPrecursor(b)));
   }

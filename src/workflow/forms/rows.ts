@@ -3,7 +3,8 @@ import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
 import type { Brief, Field, Kind, Kinds, Live, Place, Rows, Values } from "./field.ts";
-import { type FormField, isEmptyValue } from "./form-field.ts";
+import type { FormField } from "./form-field.ts";
+import { isEmptyValue } from "./stored-value.ts";
 
 export interface RowOptions<C> {
   /** Shown with this value of the section. */
@@ -29,9 +30,11 @@ export interface RowOptions<C> {
 
 type Cell = FormField<unknown>;
 
-const cellsOf = (row: Live<Kinds>): Cell[] => Object.values(row) as unknown as Cell[];
+export const cellsOf = (row: Live<Kinds>): Cell[] => Object.values(row) as unknown as Cell[];
 const isNothing = (value: unknown): boolean => isEmptyValue(value) || value === false;
-const hasGap = (row: Live<Kinds>): boolean => cellsOf(row).some((cell) => cell.present && cell.isMissing);
+/** The first missing value of a line. */
+export const gapIn = (row: Live<Kinds>): Cell | undefined =>
+  cellsOf(row).find((cell) => cell.present && cell.isMissing);
 
 export class RowList<C extends Kinds> implements Rows<C> {
   readonly name: string;
@@ -78,10 +81,10 @@ export class RowList<C extends Kinds> implements Rows<C> {
     return this.state.items.filter((row) => !this.isBlank(row));
   }
   get complete(): readonly Live<C>[] {
-    return this.filled.filter((row) => !hasGap(row));
+    return this.filled.filter((row) => !gapIn(row));
   }
   get withGaps(): readonly Live<C>[] {
-    return this.filled.filter(hasGap);
+    return this.filled.filter(gapIn);
   }
 
   private isBlank(row: Live<C>): boolean {
