@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
@@ -51,7 +51,11 @@ beforeEach(async () => {
   await as(employee);
 });
 
-const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
+const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+const settled = () => pause(5);
+// a way back that the test's browser never ends is given up after half a second, which still needs the page
+afterAll(() => pause(600));
+
 const asked = (name: string) => server.asked.filter((one) => one.endsWith(call + name)).length;
 const book = () => requestsOf(server.company);
 const own = () => book().list(server.company.people.get(employee)!, { nExportFor: 0 });
