@@ -14,12 +14,13 @@ import {
 } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
+import { readColumns } from "../core/record.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileName, messageText } from "./message-text.ts";
-import { BASE_IMSG_BASETYPE, GroupAction } from "./records.ts";
+import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
 
 type Event = readonly string[];
 
@@ -90,11 +91,9 @@ export class CInstantMessagerCtl {
 
   /** false: the user is no longer in the group. */
   private changeGroup(stConJId: string, { cfgArgs }: CImMsg): boolean {
-    const action = cfgArgs.ReadDWord("", "Action");
-    const [members, nLeader] = [cfgArgs.ReadString("", "Members"), cfgArgs.ReadDWord("", "Leader")];
-    const stGrpName = cfgArgs.ReadString("", "Name");
+    const { nAction: action, stMembers: members, stName: stGrpName, nLeader } = readColumns(groupChange, cfgArgs);
     const { created, added, removed, left, renamed, newLeader } = GroupAction;
-    if ([removed, left].includes(action as never) && members === "") {
+    if ((action === removed || action === left) && members === "") {
       this.panel?.ExitGroupSuccess(stConJId);
       return false;
     }

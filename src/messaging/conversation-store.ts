@@ -7,7 +7,7 @@ import { FormatBigId } from "../core/numbers.ts";
 import { Service } from "../model/service.ts";
 import { CConJ, type CImMsg, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
 import { Meanwhile } from "./meanwhile.ts";
-import { userName } from "./names.ts";
+import { namesOf, userName } from "./names.ts";
 import { type ConversationRecord, idsOf } from "./records.ts";
 
 /** The recent table holds no more; whoever has been silent the longest makes room. */
@@ -130,10 +130,10 @@ export abstract class ConversationStore extends Service {
 
   private nameOf({ stId, stName, gnMembers }: CConJ): string {
     if (!ConJIDIsGrpID(stId)) return userName(Number(stId));
-    return stName || this.GetMembersName(gnMembers.join(",")) || FormatBigId(stId);
+    return stName || namesOf(gnMembers) || FormatBigId(stId);
   }
 
-  GetMembersName = (members: string): string => idsOf(members).map(userName).join(", ");
+  GetMembersName = (members: string): string => namesOf(idsOf(members));
 
   // ---- messages ----
 

@@ -4,12 +4,13 @@ import { lpk, lpkTip } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime } from "../core/date-time.ts";
+import { type Fields, writeColumns } from "../core/record.ts";
 import { CTaskQueue } from "../net/task-queue.ts";
 import type { CConJ } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { userName } from "./names.ts";
 import type { Outbox } from "./outbox.ts";
-import { BASE_IMSG_BASETYPE, GroupAction } from "./records.ts";
+import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
 
 /** One request on a queue of its own. */
 const outcomeOf = (ask: (queue: CTaskQueue) => void): Promise<CTaskQueue> =>
@@ -62,7 +63,7 @@ export class Groups {
       return true;
     }
     this.mdl.UpdateConJInfo({ stConJId: stGID, stRemoveMembers: stMembers });
-    this.DisplayGroupOperMsg(stGID, { Action: GroupAction.removed, Members: stMembers });
+    this.DisplayGroupOperMsg(stGID, { nAction: GroupAction.removed, stMembers });
     return true;
   }
 
@@ -71,7 +72,7 @@ export class Groups {
     const ask = (queue: CTaskQueue) => this.mdl.AddMembers(queue, { stGID, stMembers });
     if (!(await this.succeeds("err.im.Failed to add the group member", ask))) return false;
     this.mdl.UpdateConJInfo({ stConJId: stGID, stAddMembers: stMembers });
-    this.DisplayGroupOperMsg(stGID, { Action: GroupAction.added, Members: stMembers });
+    this.DisplayGroupOperMsg(stGID, { nAction: GroupAction.added, stMembers });
     return true;
   }
 
@@ -80,7 +81,7 @@ export class Groups {
     if (stName === "" || stName === before) return true;
     const ask = (queue: CTaskQueue) => this.mdl.Rename(queue, { stGID, stName });
     if (!(await this.succeeds("err.im.Failed to rename the group", ask))) return false;
-    this.DisplayGroupOperMsg(stGID, { Action: GroupAction.renamed, Name: stName });
+    this.DisplayGroupOperMsg(stGID, { nAction: GroupAction.renamed, stName });
     return true;
   }
 
@@ -91,7 +92,7 @@ export class Groups {
     const ask = (queue: CTaskQueue) => this.mdl.ChangeLeader(queue, { stGID, nId });
     if (!(await this.succeeds("err.im.Failed to set up the group leader", ask))) return false;
     this.mdl.UpdateConJInfo({ stConJId: stGID, nLeader: nId });
-    this.DisplayGroupOperMsg(stGID, { Action: GroupAction.newLeader, Leader: nId });
+    this.DisplayGroupOperMsg(stGID, { nAction: GroupAction.newLeader, nLeader: nId });
     return true;
   }
 
@@ -103,20 +104,8 @@ export class Groups {
   }
 
   /** The line that the others get from the server. */
-  private DisplayGroupOperMsg(
-    stConJId: string,
-    {
-      Action,
-      Members = "",
-      Name = "",
-      Leader = 0,
-    }: { Action: number; Members?: string; Name?: string; Leader?: number },
-  ): void {
-    const args = new CConfig();
-    args.WriteDWord("", "Action", Action);
-    args.WriteString("", "Members", Members);
-    args.WriteString("", "Name", Name);
-    args.WriteDWord("", "Leader", Leader);
+  private DisplayGroupOperMsg(stConJId: string, change: Partial<Fields<typeof groupChange>>): void {
+    const args = writeColumns(groupChange, new CConfig(), { stMembers: "", stName: "", nLeader: 0, ...change });
     this.mdl.AddConJMsg({ stConJId, iMsg: this.outbox.makeMessage(stConJId, BASE_IMSG_BASETYPE.GRP, args) });
   }
 }

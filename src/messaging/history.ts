@@ -9,8 +9,7 @@ export type Turn = "earlier" | "later" | "latest";
 
 function pageSize(): number {
   const settings = models().GetBrowserMgr();
-  const own = settings.GetCustDWord("Basic\\IMsg", "HistoryConJ_PageSize");
-  const size = Number.parseInt(String(own === 0 ? settings.GetDefaultItemsPerPage() : own), 10);
+  const size = settings.GetCustDWord("Basic\\IMsg", "HistoryConJ_PageSize") || settings.GetDefaultItemsPerPage();
   // a page of nothing would never end
   return size > 0 ? size : 50;
 }
@@ -63,11 +62,8 @@ export class History {
     this.busy = false;
     if (!messages || this.state.conj !== conj || this.state.audited !== audited) return;
     const isFull = messages.length >= this.size;
-    this.state.can = {
-      earlier: turn === "earlier" ? isFull : true,
-      later: turn === "earlier" || (turn === "later" && isFull),
-      latest: turn === "earlier" || (turn === "later" && isFull),
-    };
+    const hasLater = turn === "earlier" || (turn === "later" && isFull);
+    this.state.can = { earlier: turn !== "earlier" || isFull, later: hasLater, latest: hasLater };
     // beyond the last page the last one stays
     if (messages.length > 0) Object.assign(this.state, { messages, turn });
   }

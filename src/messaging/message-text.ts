@@ -3,9 +3,11 @@ import { hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { GetNowDate } from "../core/date-time.ts";
+import { readColumns } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
-import { BASE_IMSG_BASETYPE, GroupAction } from "./records.ts";
+import { userName } from "./names.ts";
+import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
 
 export type MessageKind = "text" | "picture" | "voice" | "file" | "line" | "system";
 
@@ -23,9 +25,9 @@ export function kindOf(message: CImMsg): MessageKind {
 }
 
 function groupLine({ cfgArgs }: CImMsg): string {
-  const mgr = models().GetInstantMessageMgr!();
-  const Members = mgr.GetMembersName(cfgArgs.ReadString("", "Members"));
-  switch (cfgArgs.ReadDWord("", "Action")) {
+  const { nAction, stMembers, stName, nLeader } = readColumns(groupChange, cfgArgs);
+  const Members = models().GetInstantMessageMgr!().GetMembersName(stMembers);
+  switch (nAction) {
     case GroupAction.created:
       return lpk("im.New group created, Members: {Name}", { Name: Members });
     case GroupAction.added:
@@ -33,11 +35,9 @@ function groupLine({ cfgArgs }: CImMsg): string {
     case GroupAction.removed:
       return lpk("im.Member removed: {Members}", { Members });
     case GroupAction.renamed:
-      return lpk("im.Rename the group: {GroupName}", { GroupName: cfgArgs.ReadString("", "Name") });
+      return lpk("im.Rename the group: {GroupName}", { GroupName: stName });
     case GroupAction.newLeader:
-      return lpk("im.Change leader to: {Leader}", {
-        Leader: mgr.GetMembersName(String(cfgArgs.ReadDWord("", "Leader"))),
-      });
+      return lpk("im.Change leader to: {Leader}", { Leader: userName(nLeader) });
     case GroupAction.left:
       return lpk("im.Has left the group");
     default:

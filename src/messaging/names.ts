@@ -14,3 +14,5 @@ export function userName(id: number): string {
   }
   return name ?? "";
 }
+
+export const namesOf = (ids: readonly number[]): string => ids.map(userName).join(", ");

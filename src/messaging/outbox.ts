@@ -11,7 +11,7 @@ import { CFileUpload, type FailedUpload, type UploadAnswer } from "../discussion
 import { CImMsg } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { BASE_IMSG_BASETYPE } from "./records.ts";
-import { recordClip, sendClip } from "./voice.ts";
+import { recordClip, sendClip, sendUrl } from "./voice.ts";
 
 const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 
@@ -41,7 +41,7 @@ export class Outbox {
         if (this.state.sending > 0 || this.chosenFor === "") return;
         this.state.sending += 1;
         this.sentTo = this.chosenFor;
-        this.upload.SetUrl(`/KVB/GEN/IM/SendAtt?to_id=${this.sentTo}`);
+        this.upload.SetUrl(sendUrl(this.sentTo));
         queue.GoNext();
       },
       fnSuccessCb: ({ result }) => {

@@ -21,6 +21,14 @@ export const BASE_IMSG_BASETYPE = { TXT: "TXT", ATT: "ATT", GRP: "GRP", TEMPSYS:
 /** What a line about a group tells. */
 export const GroupAction = { created: 0, added: 1, removed: 2, renamed: 3, newLeader: 4, left: 5 } as const;
 
+/** The arguments of such a line; each action has its own of them. */
+export const groupChange = {
+  nAction: dword("Action"),
+  stMembers: text("Members"),
+  stName: text("Name"),
+  nLeader: dword("Leader"),
+};
+
 /** Users' ids lie below, groups' ids do not. */
 export const userCutPoint = 4294967295n;
 

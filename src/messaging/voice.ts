@@ -6,6 +6,8 @@ import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
 import { CFileUpload, type UploadOptions } from "../discussion/file-upload.ts";
 
+export const sendUrl = (to: string): string => `/KVB/GEN/IM/SendAtt?to_id=${to}`;
+
 export interface Clip {
   path: string;
   file: File;
@@ -36,6 +38,6 @@ export function sendClip(
     iHeader: { Connection: "close", "X-Supplements": encodeURIComponent(length.SaveIni()) },
     fnNameCb: () => `${GetNowDateTime({ stFormat: TimeFormat.YYYYMMDDHHMMSS })}.m4a`,
   });
-  upload.SetUrl(`/KVB/GEN/IM/SendAtt?to_id=${stConJId}`);
+  upload.SetUrl(sendUrl(stConJId));
   void upload.upload(file);
 }
