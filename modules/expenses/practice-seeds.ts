@@ -2,7 +2,7 @@
 import type { Company } from "../../server/company.ts";
 import { requestsOf, State } from "../../server/requests.ts";
 import type { Scheme } from "../../server/schemes.ts";
-import { columns, type ValueTree, values } from "../../server/trees.ts";
+import { columns, type ValueTree } from "../../server/trees.ts";
 import { type Kind, things } from "./practice-schemes.ts";
 import { totalsOf } from "./requests/amounts.ts";
 
@@ -15,9 +15,8 @@ interface Line {
   Amount: number;
   [name: string]: string | number | bigint;
 }
-const money = columns({ Amount: "double", Price: "double", Sum: "double" });
-const numbered = (lines: readonly ValueTree[], like = money): ValueTree =>
-  Object.fromEntries(lines.map((line, index) => [String(index).padStart(3, "0"), values(line, like)]));
+const numbered = (lines: readonly ValueTree[]): ValueTree =>
+  Object.fromEntries(lines.map((line, index) => [String(index).padStart(3, "0"), line]));
 
 /** What was paid, or is to be paid to the employee, stands beside each total. */
 function totals(lines: readonly Line[], amount = "Amount", beside?: string): ValueTree {
@@ -99,7 +98,7 @@ const used: ValueTree = {
     Date: march,
     "Finish Day": march + day,
   },
-  Details: numbered([{ "Sub-Category": "投影仪", Name: "便携投影仪", Amount: 1, Purpose: "客户演示" }], columns({})),
+  Details: numbered([{ "Sub-Category": "投影仪", Name: "便携投影仪", Amount: 1, Purpose: "客户演示" }]),
 };
 
 /** As clients wrote it years ago. */

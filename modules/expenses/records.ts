@@ -1,5 +1,5 @@
 /** What the module's table holds. The practice server uses it too. */
-import { as, BITS_READ, BITS_WRITE, double, fullRecord, type ListRow, listRow, ToFixed, text } from "#records";
+import { as, double, fullRecord, type ListRow, listRow, ToFixed, text, withRights } from "#records";
 
 const currency = { stName: text("Name"), stAbbreviative: text("Abbreviative") };
 const rate = double("Exchange Rate");
@@ -23,22 +23,12 @@ export class CPartCurrency extends listRow({
 }
 
 /** Its rate is exact: a save sends it back as it came. */
-export class CCurrency extends fullRecord({
-  ...currency,
-  nExchangeRate: rate,
-  stSequence: text("Sequence"),
-  stRemarks: text("Remarks"),
-}) {
-  BasicCanRead() {
-    return this.may("#fin.exp.currency.basic.", BITS_READ);
-  }
-  BasicCanWrite() {
-    return this.may("#fin.exp.currency.basic.", BITS_WRITE);
-  }
-  CustCanRead() {
-    return this.may("#fin.exp.currency.cust.", BITS_READ);
-  }
-  CustCanWrite() {
-    return this.may("#fin.exp.currency.cust.", BITS_WRITE);
-  }
-}
+export class CCurrency extends withRights(
+  fullRecord({
+    ...currency,
+    nExchangeRate: rate,
+    stSequence: text("Sequence"),
+    stRemarks: text("Remarks"),
+  }),
+  { Basic: "#fin.exp.currency.basic.", Cust: "#fin.exp.currency.cust." },
+) {}

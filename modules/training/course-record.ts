@@ -1,8 +1,6 @@
 /** A whole course. The practice server uses it too. */
 import {
   AssignLength,
-  BITS_READ,
-  BITS_WRITE,
   type Column,
   dword,
   type Fields,
@@ -76,11 +74,8 @@ export class CCourse extends withRights(
     gmixRecords: heldLessons,
   }),
   {
-    BasicCanWrite: ["#hr.trn.course.basic.", BITS_WRITE],
-    BasicCanRead: ["#hr.trn.course.basic.", BITS_READ],
-    RecordsCanWrite: ["#hr.trn.course.records.", BITS_WRITE],
-    RecordsCanRead: ["#hr.trn.course.records.", BITS_READ],
-    CustCanWrite: ["#hr.trn.course.cust.", BITS_WRITE],
-    CustCanRead: ["#hr.trn.course.cust.", BITS_READ],
+    Basic: "#hr.trn.course.basic.",
+    Records: "#hr.trn.course.records.",
+    Cust: "#hr.trn.course.cust.",
   },
 ) {}

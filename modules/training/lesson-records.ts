@@ -1,8 +1,6 @@
 /** Lessons are courses on a date, in the order of the wire. The practice server uses them too. */
 import {
   attachments,
-  BITS_READ,
-  BITS_WRITE,
   bool,
   type CConfig,
   CDiscuss,
@@ -116,14 +114,10 @@ const wholeLesson = record({
 });
 
 export class CLesson extends withRights(wholeLesson, {
-  BasicCanWrite: ["#hr.trn.lesson.basic.", BITS_WRITE],
-  BasicCanRead: ["#hr.trn.lesson.basic.", BITS_READ],
-  ParticiCanWrite: ["#hr.trn.lesson.partici.", BITS_WRITE],
-  ParticiCanRead: ["#hr.trn.lesson.partici.", BITS_READ],
-  ScoreCanWrite: ["#hr.trn.lesson.score.", BITS_WRITE],
-  ScoreCanRead: ["#hr.trn.lesson.score.", BITS_READ],
-  CostCanWrite: ["#hr.trn.lesson.cost.", BITS_WRITE],
-  CostCanRead: ["#hr.trn.lesson.cost.", BITS_READ],
+  Basic: "#hr.trn.lesson.basic.",
+  Partici: "#hr.trn.lesson.partici.",
+  Score: "#hr.trn.lesson.score.",
+  Cost: "#hr.trn.lesson.cost.",
 }) {
   IsPlanning(): boolean {
     return this.nStatus === lessonState.planning;

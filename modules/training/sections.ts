@@ -1,6 +1,6 @@
 /** What this module keeps of people and of job positions. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
-import { as, BITS_READ, BITS_WRITE, bool, dword, key, qword, rows, text, withRights } from "#records";
+import { as, bool, dword, key, qword, rows, text, withRights } from "#records";
 import { dayAndTime, microTime } from "./shortened.ts";
 
 const recordsSection = "#user.hr.trn.records.";
@@ -27,8 +27,7 @@ const attended = [
 ] as const;
 
 export class CUserExt extends withRights(extension({ gmixRecords: rows(recordsSection, attended, 3) }), {
-  RecordsCanWrite: [recordsSection, BITS_WRITE],
-  RecordsCanRead: [recordsSection, BITS_READ],
+  Records: recordsSection,
 }) {
   override Export(info: RecordExtInfo): void {
     info.cfgExt.RemoveSubkey(recordsSection);
@@ -37,8 +36,7 @@ export class CUserExt extends withRights(extension({ gmixRecords: rows(recordsSe
 }
 
 export class CJobPositionExt extends withRights(extension({ stCourses: text(`${coursesSection}\\Courses`) }), {
-  RecordsCanWrite: [coursesSection, BITS_WRITE],
-  RecordsCanRead: [coursesSection, BITS_READ],
+  Records: coursesSection,
 }) {
   override Export(info: RecordExtInfo): void {
     info.cfgExt.RemoveSubkey(coursesSection);

@@ -2,8 +2,6 @@
 import {
   AssignLength,
   as,
-  BITS_READ,
-  BITS_WRITE,
   CConfig,
   type Column,
   day,
@@ -93,12 +91,9 @@ export class CTeacher extends withRights(
     stPortrait: shown(qword("Portrait")),
   }),
   {
-    BasicCanWrite: ["#hr.trn.teacher.basic.", BITS_WRITE],
-    BasicCanRead: ["#hr.trn.teacher.basic.", BITS_READ],
-    ContactCanWrite: ["#hr.trn.teacher.contact.", BITS_WRITE],
-    ContactCanRead: ["#hr.trn.teacher.contact.", BITS_READ],
-    LessonsCanWrite: ["#hr.trn.teacher.lessons.", BITS_WRITE],
-    LessonsCanRead: ["#hr.trn.teacher.lessons.", BITS_READ],
+    Basic: "#hr.trn.teacher.basic.",
+    Contact: "#hr.trn.teacher.contact.",
+    Lessons: "#hr.trn.teacher.lessons.",
   },
 ) {
   /** Of an upload's answer. */
