@@ -4,7 +4,7 @@ import { type Company, makeCompany, type Person } from "./company.ts";
 import { type Acting, type Requests, requestsOf, State } from "./requests.ts";
 import type { Scheme } from "./schemes.ts";
 import { quietly } from "./todos.ts";
-import { values } from "./trees.ts";
+import { columns, values } from "./trees.ts";
 
 let company: Company;
 let book: Requests;
@@ -105,4 +105,9 @@ it("can be opened by the server, and waits among the to-dos until it is submitte
   expect(book.todos.of(person(3))).toHaveLength(1);
   book.submit(as(3), request.id, request.form);
   expect([request.state, request.target, book.todos.of(person(3))]).toEqual([State.approved, 9, []]);
+});
+
+it("seeds the cells of lines in the types of their section's columns", () => {
+  const sheet = columns({ Sheet: { Amount: "double" } });
+  expect(values({ Sheet: { "0000": { Amount: 40 } } }, sheet).ReadDouble("Sheet\\0000", "Amount")).toBe(40);
 });

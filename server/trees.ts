@@ -50,14 +50,18 @@ function kindOf(value: unknown): Kind {
   return Number.isInteger(value) ? "dword" : "double";
 }
 
-/** `{ "Appeal Types": ["考勤", "薪资"], Days: 3 }`; where `like` has a value of that name, in its type. */
+/**
+ * `{ "Appeal Types": ["考勤", "薪资"], Days: 3 }`; where `like` has a value of that name, in its type. Lines have no
+ * subkeys there: the columns of their section say what their cells are.
+ */
 export function values(given: ValueTree | CConfig, like = new CConfig(), tree = new CConfig()): CConfig {
   if (given instanceof CConfig) return given;
   for (const [name, value] of Object.entries(given)) {
     if (value instanceof CConfig) {
       tree.Replace(name, value);
     } else if (typeof value === "object" && !Array.isArray(value)) {
-      values(value as ValueTree, like.ObtainSubkeyIfExist(name), tree.GainSubkey(name));
+      const inside = like.IsSubkeyExist(name) ? like.ObtainSubkeyIfExist(name) : like;
+      values(value as ValueTree, inside, tree.GainSubkey(name));
     } else {
       const known = like.IsValueExist("", name) ? wordOf[like.GetValueType("", name)] : undefined;
       writers[known ?? kindOf(value)](tree, name, value);

@@ -43,7 +43,6 @@ const view = defineModule({
   mainRow: {
     id: "idListAmItem",
     title: "hr_am.user.Attendance Info",
-    icon: "",
     glyph: "icon-attendlog icon-kaoqinjilu",
     order: 3000,
     window: "#hr.am.attend.",

@@ -13,7 +13,6 @@ const view = defineModule({
   mainRow: {
     id: "idListDocMgr",
     title: "gen_dmgr.Document Management",
-    icon: "",
     glyph: "icon-req icon-wendangguanli",
     order: 6000,
     window: "#gen_dmgr.",

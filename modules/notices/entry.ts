@@ -23,7 +23,6 @@ const view = defineModule<InfoPubIFramePanel>({
   mainRow: {
     id: "idListInfoPubItem",
     title: "gen_ipub.Information Publishing",
-    icon: "",
     glyph: "icon-infopub icon-xinwen",
     order: 900,
     window: "#gen.ipub.",

@@ -13,7 +13,6 @@ const view = defineModule({
   mainRow: {
     id: "idListPayRollItem",
     title: "hr_pr.qpr.Payroll",
-    icon: "",
     glyph: "icon-payroll icon-gongzidan",
     order: 4000,
     window: "#payroll_mgr.",

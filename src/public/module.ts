@@ -21,7 +21,7 @@ import { publish } from "./names.ts";
 interface MainRow {
   id: string;
   title: string;
-  icon: string;
+  /** A class of `ui/style/icons.css`. */
   glyph: string;
   order: number;
   window: string;
@@ -109,9 +109,9 @@ const mayUse = ({ rights }: MainRow): boolean =>
   !rights || rights.some((right) => models().GetAppMgr().HasPermission(right, BITS_READ));
 
 function addMainRow(row: MainRow, open: () => void): void {
-  const { id, title, icon, order, glyph, window } = row;
+  const { id, title, order, glyph, window } = row;
   RegistInitMainViewCb(({ ggstMainListData }) => {
-    const item: MainListItem = [id, lpk(title), icon, order, glyph, window];
+    const item: MainListItem = [id, lpk(title), "", order, glyph, window];
     if (mayUse(row)) ggstMainListData.push(item);
   });
   RegistMainNavListClickCb((tapped) => {

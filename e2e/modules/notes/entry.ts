@@ -32,7 +32,6 @@ defineModule({
   mainRow: {
     id: "idListNotes",
     title: "e2e.Notes",
-    icon: "",
     glyph: "icon-xinwen",
     order: 2000,
     window: "#req_apv.",
