@@ -1,5 +1,5 @@
 /** The requests for lists of conversations: recent ones, those of the history, and another user's. */
-import { bool, type Fields, qword, time } from "../core/record.ts";
+import { bool, type Fields, qword, readColumns, time } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import type { Answer, Callback, Quiet } from "../model/service.ts";
 import { CConJ, type ConJId } from "./conversation.ts";
@@ -9,18 +9,14 @@ import { Meanwhile } from "./meanwhile.ts";
 import { asked, conversationColumns, conversationPage } from "./records.ts";
 
 const pageSize = 20;
+const existence = { bExist: bool("Exist"), stTime: time("Time") };
 type Table = "recent" | "history" | "audit";
 type Page = Fields<typeof conversationPage>;
 
-/** Tells a callback what a promise answers; look-ups give it their value first. */
-export function told<A extends Answer<unknown>>(
-  answer: A,
-  fnCb?: Callback | null,
-  scope?: unknown,
-  value: unknown[] = [],
-): A {
+/** Tells a callback what a promise answers. */
+export function told<A extends Answer<unknown>>(answer: A, fnCb?: Callback | null, scope?: unknown): A {
   const { stErrId, stErrMsg } = answer.bOk ? { stErrId: "", stErrMsg: "" } : answer;
-  guarded(() => fnCb?.apply(scope as never, [...value, answer.bOk, stErrId, stErrMsg] as never[]));
+  guarded(() => fnCb?.apply(scope as never, [answer.bOk, stErrId, stErrMsg] as never[]));
   return answer;
 }
 
@@ -123,15 +119,15 @@ export abstract class ConversationLists extends ConversationStore {
     if (!isKnown) this.tables.history = [...this.tables.history, this.GetConJById(stConJId) ?? new CConJ(stConJId)];
   }
 
-  private readonly askExistence = this.request("POST IsConJExist", asked.existence, {
-    bExist: bool("Exist"),
-    stTime: time("Time"),
-  });
-
-  async IsConJExist(o: Quiet & { stBuddy2: ConJId; nAsUID?: number }, fnCb?: Callback | null, scope?: unknown) {
-    const answer = await this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) });
-    return told(answer, fnCb, scope, [answer.bOk ? answer.value : { bExist: false, stTime: "" }]);
-  }
+  private readonly askExistence = this.request(
+    "POST IsConJExist",
+    asked.existence,
+    (answer) => readColumns(existence, answer),
+    { bExist: false, stTime: "" },
+  );
+  /** The callback gets what was found first. */
+  IsConJExist = (o: Quiet & { stBuddy2: ConJId; nAsUID?: number }, fnCb?: Callback | null, scope?: unknown) =>
+    this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) }, fnCb, scope);
 
   private readonly askGroup = this.request("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
 

@@ -138,13 +138,15 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   // ---- lists ----
 
-  async LoadSessionConJ(queue?: Queue, { bLoadMore = false, bShowLoadMask = true }: LoadOptions = {}): Promise<void> {
-    await this.lists.recent.load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
-    queue?.GoNext();
-  }
+  LoadSessionConJ = (queue?: Queue, o?: LoadOptions): Promise<void> => this.loadList("recent", queue, o);
+  LoadAuditUserConJ = (queue?: Queue, o?: LoadOptions): Promise<void> => this.loadList("audit", queue, o);
 
-  async LoadAuditUserConJ(queue?: Queue, { bLoadMore = false, bShowLoadMask = true }: LoadOptions = {}): Promise<void> {
-    await this.lists.audit.load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
+  private async loadList(
+    name: "recent" | "audit",
+    queue?: Queue,
+    { bLoadMore = false, bShowLoadMask = true }: LoadOptions = {},
+  ): Promise<void> {
+    await this.lists[name].load({ bIsBottomLoad: bLoadMore, bShowLoadMask });
     queue?.GoNext();
   }
 
