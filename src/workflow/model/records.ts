@@ -2,7 +2,7 @@
 
 import type { CConfig } from "../../core/config.ts";
 import { NOT_VALID_Number } from "../../core/date-time.ts";
-import { bool, day, dword, given, nested, qword, record, rows, subtree, text } from "../../core/record.ts";
+import { bool, day, dword, given, nested, nonZero, qword, record, rows, subtree, text } from "../../core/record.ts";
 import { attachmentRows } from "../../discussion/attachment-list.ts";
 
 const instant = (name: string) => qword(name, String(NOT_VALID_Number));
@@ -69,8 +69,8 @@ export const requestRows = rows("Content", requestRow, 4);
 /** What a list of requests is asked for. */
 export const requestQuery = {
   nExportFor: dword("ExportFor"),
-  nWfType: given(dword("WfType")),
-  nWfScheme: given(dword("WfScheme")),
+  nWfType: nonZero(dword("WfType")),
+  nWfScheme: nonZero(dword("WfScheme")),
   nState: given(dword("State")),
   nRefBy: given(dword("RefBy")),
   nTarget: given(dword("Target")),

@@ -75,19 +75,35 @@ export function typeColumns(nWftId: number, stExtInfo: string, stWfeId: string) 
   };
 }
 
+const shownTime = (time: string): string => (time === "0" ? "" : ReadTime(time));
+
 function listRow(row: ListRow, index: number): CWorkFlowListRow {
   const users = models().GetUserMgr();
-  const { TypeDisValue, ExtInfoDesc, bAlignRight } = typeColumns(row.nType, row.stExtInfo, row.stId);
-  const ids = [row.nNextApprover, row.nNextTruestee, row.nType, row.nScheme, row.nTargetUID];
-  const shown = [
-    users.GetUserNameById(row.nApplicant),
-    users.GetUserNameById(row.nTargetUID),
-    TypeDisValue,
-    models().GetWFSMgr().GetNameById(row.nScheme),
-  ];
-  const times = [row.stTime, row.stSubmitTime].map((time) => (time === "0" ? "" : ReadTime(time)));
-  const head = [index, row.stId, row.nApplicant, row.stDepartment, row.nState, ...times];
-  return [...head, ...ids, row.stExtInfo, row.stEffectiveDay, ...shown, ExtInfoDesc, bAlignRight, row.stId, "", ""];
+  const cells: Record<(typeof listColumns)[number], unknown> = {
+    SequenceId: index,
+    ID: row.stId,
+    Applicant: row.nApplicant,
+    Department: row.stDepartment,
+    State: row.nState,
+    Timestamp: shownTime(row.stTime),
+    SubmitTime: shownTime(row.stSubmitTime),
+    NextApprover: row.nNextApprover,
+    NextTruestee: row.nNextTruestee,
+    Type: row.nType,
+    Scheme: row.nScheme,
+    TargetUID: row.nTargetUID,
+    ExtInfo: row.stExtInfo,
+    EffectiveDay: row.stEffectiveDay,
+    ApplicantDisValue: users.GetUserNameById(row.nApplicant),
+    TargetUIDDisValue: users.GetUserNameById(row.nTargetUID),
+    SchemeDisValue: models().GetWFSMgr().GetNameById(row.nScheme),
+    ...typeColumns(row.nType, row.stExtInfo, row.stId),
+    IdDisplayValue: row.stId,
+    // the page that shows the list fills these in
+    StateDisValue: "",
+    NextOperDisavlue: "",
+  };
+  return listColumns.map((name) => cells[name]);
 }
 
 type Rest = [fnCb?: Callback | null, scope?: unknown, o?: Quiet];
@@ -187,7 +203,6 @@ export class CWorkFlowMgr extends Service {
   RetriveList: Operation<[WorkflowListQuery], CWorkFlowListRow[]> = (query, fnCb, scope, o) => {
     const { nOffset = 0, nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage() } = query;
     const asked = { ...query, nExportFor: query.nExportFor ?? 0, nOffset, nLimit };
-    for (const name of ["nWfType", "nWfScheme"] as const) if (!asked[name]) delete asked[name];
     const ask = this.request(
       "POST RetriveList",
       () => writeColumns(requestQuery, new CConfig(), asked),

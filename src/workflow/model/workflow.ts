@@ -29,6 +29,13 @@ export const requestState = { uncommitted: 1, submitted: 2, approved: 3, rejecte
 const stepKey = (step: number): string => String(step).padStart(2, "0");
 const nameOf = (user: number): string => (user === 0 ? "" : models().GetUserMgr().GetUserNameById(user));
 
+function approvalRow(step: Fields<typeof requestColumns>["gApprovals"][number]): ApprovalStepRow {
+  const { stId, nApprover, nDelegation, stTime, stCause, stComments, cfgForm } = step;
+  const cause = TranslateApprovePath(stCause);
+  const delegation = nDelegation === 0 ? lpk("<None>") : nameOf(nDelegation);
+  return [stId, nApprover, nDelegation, ReadTime(stTime), cause, stComments, cfgForm, nameOf(nApprover), delegation];
+}
+
 /** One request; only its manager fills it. */
 export class CWorkFlow {
   private data: Fields<typeof requestColumns> = readColumns(requestColumns, new CConfig());
@@ -105,22 +112,15 @@ export class CWorkFlow {
     return this.data.cfgSupplements;
   }
 
-  get iApr(): { gApprovals: ApprovalStepRow[]; nNextStep: number } {
-    const gApprovals = this.data.gApprovals.map((step): ApprovalStepRow => {
-      const { stId, nApprover, nDelegation, stTime, stCause, stComments, cfgForm } = step;
-      const shown = [nameOf(nApprover), nDelegation === 0 ? lpk("<None>") : nameOf(nDelegation)] as const;
-      return [
-        stId,
-        nApprover,
-        nDelegation,
-        ReadTime(stTime),
-        TranslateApprovePath(stCause),
-        stComments,
-        cfgForm,
-        ...shown,
-      ];
-    });
-    return { gApprovals, nNextStep: this.data.nNextStep };
+  get iApr(): { readonly gApprovals: ApprovalStepRow[]; nNextStep: number } {
+    const { gApprovals, nNextStep } = this.data;
+    return {
+      // most only want to know the step
+      get gApprovals() {
+        return gApprovals.map(approvalRow);
+      },
+      nNextStep,
+    };
   }
 
   SelectStateIsPreparing = (): boolean => this.nState === requestState.uncommitted;
