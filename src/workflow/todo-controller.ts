@@ -76,7 +76,8 @@ export class CTodoTaskCtl {
   UpdateMainPanelTodoCount(): void {
     const count = models().GetTodoMgr().GetTodoTaskCount();
     const isShown = count > 0 && models().GetAppMgr().CanShowWin("#todo.");
-    mainPage()?.showTodoCount(isShown ? (count > mostCounted ? `${mostCounted}+` : String(count)) : "");
+    const text = count > mostCounted ? `${mostCounted}+` : String(count);
+    mainPage()?.showTodoCount(isShown ? text : "");
   }
 
   GetPageSize(): number {

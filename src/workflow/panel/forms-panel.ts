@@ -22,6 +22,9 @@ export type Card = "main" | "edit" | "approve";
 export type Area = "info" | "approvals" | "diz";
 
 export const loginUser = (): number => models().GetAppMgr().GetLoginUserId();
+/** The user decides on it, alone or for somebody else. */
+const waitsForUser = ({ nNextApprover, nNextTruestee }: CWorkFlow): boolean =>
+  [nNextApprover, nNextTruestee].includes(loginUser());
 const custOf = (request: CWorkFlow): CConfig => request.cfgScheme.ObtainSubkeyIfExist("CUST");
 
 async function masked(wait: Promise<void>): Promise<void> {
@@ -125,13 +128,13 @@ export class FormsPanel extends ListsPanel {
 
   StartJudgeAuth(): void {
     const request = this.iCurWf;
-    const { nSchemeType, nApplicant, nNextApprover, nNextTruestee } = request;
+    const { nSchemeType, nApplicant } = request;
     const cfgCust = custOf(request);
     const { canEdit: bEditable } = this.state;
     const stored = request.GetRequestFormInfo();
     const form = bEditable ? this.completed(nSchemeType, stored, cfgCust) : stored;
     this._GenerateWFTRequestForm(nSchemeType, form, { nWft: nSchemeType, nGenerateStatus: 0, bEditable, cfgCust });
-    const isOnlyApplicant = nApplicant === loginUser() && ![nNextApprover, nNextTruestee].includes(loginUser());
+    const isOnlyApplicant = nApplicant === loginUser() && !waitsForUser(request);
     const maySee = isOnlyApplicant
       ? !request.SelectStateIsPreparing()
       : request.SelectStateCanManage() || request.SelectStateCanRead();
@@ -163,9 +166,7 @@ export class FormsPanel extends ListsPanel {
     this.pnlApproveInfoForm.clear();
     build(request.GetSelWorkFlowFinishApproveForm(), false);
     const isOpen = !request.SelectStateIsApproved() && !request.SelectStateIsRejected();
-    if (isOpen && [request.nNextApprover, request.nNextTruestee].includes(loginUser())) {
-      build(request.GetSelWorkFlowApproveWfsTypeCol(), true);
-    }
+    if (isOpen && waitsForUser(request)) build(request.GetSelWorkFlowApproveWfsTypeCol(), true);
     const { nNextStep } = request.iApr;
     this.presetComments =
       request.GetApproveDraftComments() || request.GetSelWorkFlowApproveDefaultsComments(nNextStep + 1);
