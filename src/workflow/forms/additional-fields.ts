@@ -31,6 +31,16 @@ function kindOf(field: SchemeField): Kind<Field> {
   return schemeKind(field, title.replace(/^\*\s*/, ""), { required });
 }
 
+function makeField(definition: SchemeField, place: Place, model: CBaseWft): Field {
+  const field = kindOf(definition).create({ ...place, key: definition.name });
+  if (place.at.isNew) return field;
+  const stored = model.GetAdditionalFieldValue(definition.name);
+  // the definition itself is no value
+  const isDefinition = Array.isArray(stored) || stored === definition.expression || stored === openListMarker;
+  field.value = isDefinition ? "" : stored;
+  return field;
+}
+
 export function makeAdditionalFields(
   at: Setting,
   model: CBaseWft,
@@ -41,15 +51,7 @@ export function makeAdditionalFields(
   const definitions = schemeFields(tree);
   if (definitions.length === 0) return null;
   const place: Place = { section: additionalSection, key: "", tree, at, isBlank: true, readOnly: !at.editable, notify };
-  const fields = definitions.map((definition) => {
-    const field = kindOf(definition).create({ ...place, key: definition.name });
-    const stored = at.isNew ? "" : model.GetAdditionalFieldValue(definition.name);
-    const value = Array.isArray(stored) ? "" : stored;
-    // the definition itself is no value
-    const isDefinition = value === definition.expression || value === openListMarker;
-    if (!at.isNew) field.value = isDefinition ? "" : value;
-    return field;
-  });
+  const fields = definitions.map((definition) => makeField(definition, place, model));
   const computed = definitions.flatMap((definition, index) =>
     definition.expression ? [{ ...definition, field: fields[index]! }] : [],
   );
