@@ -3,6 +3,8 @@ import { BIT_VIEW, CConfig } from "#records";
 import type { Area, Call } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
 import { lessonArea } from "./practice/lessons.ts";
+import { participantArea } from "./practice/participants.ts";
+import { Ratings } from "./practice/ratings.ts";
 import { addRegistrations } from "./practice/registrations.ts";
 import { makeLessons } from "./practice/seeds.ts";
 import { courseTable, institutionTable } from "./practice/tables.ts";
@@ -13,10 +15,12 @@ export default function trainingArea(company: Company): Area {
   const [courses, institutions] = [courseTable(), institutionTable()];
   const lessons = makeLessons(company);
   addRegistrations(company, lessons);
+  const ratings = new Ratings();
   return {
     ...courses.area,
     ...institutions.area,
-    ...lessonArea(lessons),
+    ...lessonArea(lessons, ratings),
+    ...participantArea(lessons, ratings),
     ...teacherArea(company),
     "GET /KVB/DAPI/HR/TRN/BatchRetriveList": () => {
       const tree = new CConfig();

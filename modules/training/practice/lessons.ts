@@ -5,10 +5,10 @@ import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { type Todo, todosOf } from "../../../server/todos.ts";
 import { CLesson, CPartLesson, lessonState } from "../lesson-records.ts";
-import { Ratings } from "./ratings.ts";
+import type { Ratings } from "./ratings.ts";
 
-const path = "/KVB/DAPI/HR/TRN/SVO/Lesson";
-const right = "#hr.trn.lesson.";
+export const path = "/KVB/DAPI/HR/TRN/SVO/Lesson";
+export const right = "#hr.trn.lesson.";
 const feedbackTodo = 67344;
 
 export const lessonList = (company: Company) =>
@@ -43,10 +43,13 @@ type State = (typeof lessonState)[keyof typeof lessonState];
 export function mustBe(lesson: CLesson, ...states: State[]): void {
   if (!states.some((state) => state === lesson.nStatus)) throw new Refusal("err.trn.lesson.state", "", 409);
 }
-const mustHave = (call: Call, key: string, bits: number) => {
+export const mustHave = (call: Call, key: string, bits: number) => {
   if (!(bitsOf(call, key) & bits)) throw new Refusal("err.websvo.no_right", "", 403);
 };
-const participantOf = ({ gmixParticipants }: CLesson, user: number) => gmixParticipants.find(([, id]) => id === user);
+export const participantOf = ({ gmixParticipants }: CLesson, user: number) =>
+  gmixParticipants.find(([, id]) => id === user);
+
+export const idIn = ({ body }: Call, name = "ID"): string => body.ReadQWord("", name);
 
 const { planning, registering, executing, evaluating, closed, canceled } = lessonState;
 /** From which states each call leads where, and who may ask for it. */
@@ -72,16 +75,13 @@ export function askForFeedback(
 }
 
 /** Nobody waits for it any more, or not from these people. */
-function forgetFeedback({ company, push }: Call, lesson: string, isTheirs = (_owner: number) => true): void {
+export function forgetFeedback({ company, push }: Call, lesson: string, isTheirs = (_owner: number) => true): void {
   const isAboutIt = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson;
   const isOver = ({ owner, type, content }: Todo) => type === feedbackTodo && isTheirs(owner) && isAboutIt(content);
   todosOf(company).remove(isOver, push);
 }
 
-export function lessonArea(lessons: Lessons): Area {
-  const ratings = new Ratings();
-  const idIn = ({ body }: Call, name = "ID") => body.ReadQWord("", name);
-
+export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
   /** Only what planners decide. */
   const edit = (lesson: CLesson, { body }: Call) => {
     const tree = lesson.write(new CConfig(), true);
@@ -114,20 +114,6 @@ export function lessonArea(lessons: Lessons): Area {
       if (to === evaluating) askForFeedback(call.company, lesson, call.push, ratings.of(lesson.nId));
       return undefined;
     };
-  /** Gives back who isn't a participant. */
-  const signIn = (call: Call, users: number[]): number[] => {
-    mustHave(call, `${right}partici.`, BITS_WRITE);
-    const strangers: number[] = [];
-    lessons.change(idIn(call, "LessonID"), (lesson) => {
-      mustBe(lesson, executing, evaluating);
-      for (const user of users) {
-        const participant = participantOf(lesson, user);
-        if (participant) participant[2] = call.body.ReadBool("", "SignIn");
-        else strangers.push(user);
-      }
-    });
-    return strangers;
-  };
 
   return {
     ...lessons.area,
@@ -157,28 +143,6 @@ export function lessonArea(lessons: Lessons): Area {
     [`POST ${path}/Submit`]: saving((lesson) => {
       lesson.nStatus = registering;
     }),
-    [`POST ${path}/Evaluate`]: (call) => {
-      const [id, user] = [idIn(call), call.user.id];
-      lessons.change(id, (lesson) => {
-        mustBe(lesson, evaluating);
-        if (!participantOf(lesson, user)) throw new Refusal("err.trn.lesson.participant", "", 403);
-        ratings.of(id).set(user, call.body.ObtainSubkeyIfExist("Eval").Export());
-        lesson.iScore = ratings.results(id);
-      });
-      forgetFeedback(call, id, (owner) => owner === user);
-      return undefined;
-    },
-    [`PUT ${path}/SignedIn`]: (call) => {
-      const [stranger] = signIn(call, [call.body.ReadDWord("", "UserID")]);
-      if (stranger !== undefined) throw new Refusal("err.trn.lesson.participant", String(stranger), 404);
-      return undefined;
-    },
-    [`PUT ${path}/BatchSignedIn`]: (call) => {
-      const users = call.body.ReadString("", "UidList").split(",").filter(Boolean).map(Number);
-      const answer = new CConfig();
-      answer.WriteString("", "InvUidList", signIn(call, users).join(","));
-      return answer;
-    },
     [`DELETE ${path}/ATT/RemoveFrom`]: (call) => {
       mustHave(call, `${right}basic.`, BITS_WRITE);
       const file = idIn(call, "AttID");

@@ -1,0 +1,50 @@
+/** Who takes part in a lesson on the practice server: whether they came, and how they found it. */
+import { BITS_WRITE, CConfig } from "#records";
+import { type Area, type Call, Refusal } from "../../../server/area.ts";
+import { lessonState } from "../lesson-records.ts";
+import { forgetFeedback, idIn, type Lessons, mustBe, mustHave, participantOf, path, right } from "./lessons.ts";
+import type { Ratings } from "./ratings.ts";
+
+const { executing, evaluating } = lessonState;
+
+export function participantArea(lessons: Lessons, ratings: Ratings): Area {
+  /** Gives back who isn't a participant. */
+  const signIn = (call: Call, users: number[]): number[] => {
+    mustHave(call, `${right}partici.`, BITS_WRITE);
+    const strangers: number[] = [];
+    lessons.change(idIn(call, "LessonID"), (lesson) => {
+      mustBe(lesson, executing, evaluating);
+      for (const user of users) {
+        const participant = participantOf(lesson, user);
+        if (participant) participant[2] = call.body.ReadBool("", "SignIn");
+        else strangers.push(user);
+      }
+    });
+    return strangers;
+  };
+
+  return {
+    [`POST ${path}/Evaluate`]: (call) => {
+      const [id, user] = [idIn(call), call.user.id];
+      lessons.change(id, (lesson) => {
+        mustBe(lesson, evaluating);
+        if (!participantOf(lesson, user)) throw new Refusal("err.trn.lesson.participant", "", 403);
+        ratings.of(id).set(user, call.body.ObtainSubkeyIfExist("Eval").Export());
+        lesson.iScore = ratings.results(id);
+      });
+      forgetFeedback(call, id, (owner) => owner === user);
+      return undefined;
+    },
+    [`PUT ${path}/SignedIn`]: (call) => {
+      const [stranger] = signIn(call, [call.body.ReadDWord("", "UserID")]);
+      if (stranger !== undefined) throw new Refusal("err.trn.lesson.participant", String(stranger), 404);
+      return undefined;
+    },
+    [`PUT ${path}/BatchSignedIn`]: (call) => {
+      const users = call.body.ReadString("", "UidList").split(",").filter(Boolean).map(Number);
+      const answer = new CConfig();
+      answer.WriteString("", "InvUidList", signIn(call, users).join(","));
+      return answer;
+    },
+  };
+}
