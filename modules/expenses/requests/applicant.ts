@@ -16,7 +16,8 @@ import {
   user,
 } from "#forms";
 
-const needed = { required: true, optionalColumn: true };
+/** The scheme may leave it out; who sees it answers it. */
+export const needed = { required: true, optionalColumn: true };
 
 /** An earlier request of the same type that was rejected, or others. */
 export const precursor = (query: number | Partial<PrecursorQuery>) =>

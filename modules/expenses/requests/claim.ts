@@ -16,7 +16,7 @@ import {
 import { type CConfig, computed, day, double, dword, qword, ReadTime, ToFixed, text } from "#records";
 import { requestTypes } from "../request-types.ts";
 import { type Amount, money, sum } from "./amounts.ts";
-import { applicant, followApplicant, payer, precursor } from "./applicant.ts";
+import { applicant, followApplicant, needed, payer, precursor } from "./applicant.ts";
 import { category, followCategory, subCategory } from "./categories.ts";
 import { lineList, readable, totalList } from "./model.ts";
 import { currency } from "./offered.ts";
@@ -66,7 +66,7 @@ const sections = {
     ),
   }),
   Subtotal: fieldSet("fin_exp.exp.Subtotal", {
-    "Invoice Title": textBox("fin_exp.sub.Invoice Title:", { required: true, optionalColumn: true }),
+    "Invoice Title": textBox("fin_exp.sub.Invoice Title:", needed),
     ...payment,
     Grid: lines(
       {

@@ -2,7 +2,7 @@
 import { choice, chooseOnly, defineWorkflow, fieldSet, formModel, textBox } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { amountLines, amountList, followAmounts } from "./amount-lines.ts";
-import { applicant, followApplicant, payer, precursor } from "./applicant.ts";
+import { applicant, followApplicant, needed, payer, precursor } from "./applicant.ts";
 import { readable, totalList } from "./model.ts";
 import { listedIn } from "./offered.ts";
 import { totalsList } from "./totals.ts";
@@ -15,7 +15,7 @@ const sections = {
     Precursor: precursor({ stWfTypes }),
     Type: choice("text", "fin_exp.pay.Type:", { required: true, choices: listedIn("Payment Type") }),
     Employee: applicant.Employee,
-    Telephone: textBox("fin_exp.wf.Telephone:", { required: true, optionalColumn: true }),
+    Telephone: textBox("fin_exp.wf.Telephone:", needed),
     "!Branch": applicant["!Branch"],
     "!Department": applicant["!Department"],
     "!Site": applicant["!Site"],

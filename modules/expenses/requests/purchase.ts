@@ -15,7 +15,7 @@ import {
 import { as, double, dword, ToFixed, ToFixedStr, text } from "#records";
 import { requestTypes } from "../request-types.ts";
 import { type Amount, money, product, sum } from "./amounts.ts";
-import { applicant, followApplicant, payer, precursor, shownTelephone } from "./applicant.ts";
+import { applicant, followApplicant, needed, payer, precursor, shownTelephone } from "./applicant.ts";
 import { category, followCategory, subCategory } from "./categories.ts";
 import { lineList, readable, timeOf, totalList } from "./model.ts";
 import { currency } from "./offered.ts";
@@ -37,8 +37,8 @@ const sections = {
     "!Telephone": shownTelephone("Purchase Info"),
     "!Branch": applicant["!Branch"],
     "!Department": applicant["!Department"],
-    Date: date("fin_exp.pur.Date:", { required: true, optionalColumn: true }),
-    "Finish Day": date("fin_exp.pur.Finish Day:", { required: true, optionalColumn: true }),
+    Date: date("fin_exp.pur.Date:", needed),
+    "Finish Day": date("fin_exp.pur.Finish Day:", needed),
     "Pay Department": payer(),
     "!Site": applicant["!Site"],
     "!Manager": applicant["!Manager"],

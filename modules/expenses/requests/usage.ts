@@ -1,14 +1,13 @@
 /** Use of the company's equipment. */
 import { chooseOnly, date, defineWorkflow, fieldSet, formModel, lines, number, textArea, textBox } from "#forms";
 import { dword, text } from "#records";
-import { applicant, followApplicant, payer, precursor, shownTelephone } from "./applicant.ts";
+import { applicant, followApplicant, needed, payer, precursor, shownTelephone } from "./applicant.ts";
 import { category, followCategory, subCategory } from "./categories.ts";
 import { lineList, readable, timeOf } from "./model.ts";
 
 const usageType = 131350;
 const categories = "Equipment Categories";
 const cell = (title: number) => ["fin_exp.equ.details.grid", title] as const;
-const needed = { required: true, optionalColumn: true };
 
 const sections = {
   "Usage Info": fieldSet("dlg.fin_exp.equ.Summary Info", {
