@@ -24,11 +24,13 @@ it("overtime of two people with common times is kept, opened again and filed", a
   await pickTime(page, cell("End Offset"), "20:30");
   await pick(page, cell("OT Type"), "Paid");
   await pick(page, cell("MA Type"), "With Allowance");
+  await pick(page, cell("Present Type"), "在公司");
   await name(1, "陈");
   await tapBar(page, "Save");
   await page.click('text="Fill them in"');
   await pick(page, cell("OT Type"), "Shift");
   await pick(page, cell("MA Type"), "Without Allowance");
+  await pick(page, cell("Present Type"), "在家");
   await tapBar(page, "Save");
   await page.waitForSelector(".request-lists");
 

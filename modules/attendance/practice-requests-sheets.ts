@@ -24,7 +24,7 @@ export function addBatchOvertime(company: Company, days: DayBook): void {
     options: { "Lock OT Time": true, "Enable double end OT": false, "Present Type": ["在公司 [P]", "在家"] },
     columns: {
       "OT Info": { Precursor: "qword", Date: "qword", Reason: "text" },
-      "OT Sheet": { "MA Type": "dword", Remarks: "text" },
+      "OT Sheet": { "MA Type": "dword", "Present Type": "text", Remarks: "text" },
     },
     steps: [{ path: "TM,1" }, { path: "R,2" }],
     check(request) {

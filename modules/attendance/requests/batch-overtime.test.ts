@@ -40,11 +40,15 @@ describe("with times that all have in common", () => {
     for (const one of sheet.filled) {
       one["OT Type"].input(2);
       one["MA Type"].input(0);
+      one["Present Type"].input("在公司 [P]");
     }
     expect([form.check(), submits(form), form.gaps]).toEqual([true, true, []]);
     sheet.remove(line(0));
     expect(lines(form.export().ObtainSubkey("OT Sheet\\0000"))).toEqual(
-      expect.arrayContaining(["Employee:DWORD=2", "Begin Offset:DWORD=1080", "Duration:DWORD=180"]),
+      expect.arrayContaining([
+        ...["Employee:DWORD=2", "Begin Offset:DWORD=1080", "Duration:DWORD=180"],
+        "Present Type:STRING=在公司 [P]",
+      ]),
     );
   });
 
@@ -80,13 +84,14 @@ describe("with times that all have in common", () => {
 });
 
 it("without them a line has its own times; one that the server did not count stops the submit, 0 does not", async () => {
-  const { form, info, line } = await begin({ "Lock OT Time": false });
+  const { form, info, line } = await begin({ "Lock OT Time": false, "Present Type": ["在家"] });
   info.Date.input("2024-03-01");
   info.Reason.input("盘点");
   for (const [index, id] of [1, 2].entries()) {
     line(index).Employee.input(id);
     line(index)["OT Type"].input(0);
     line(index)["MA Type"].input(1);
+    line(index)["Present Type"].input("在家");
   }
   const calc = vi.spyOn(rules(), "CalcOvertimeDuration");
   line(0)["Begin Offset"].input(1080);
