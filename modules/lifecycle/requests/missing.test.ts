@@ -1,6 +1,9 @@
 /** What a scheme doesn't ask, and what another module should have brought. */
 import { beforeEach, expect, it } from "vitest";
+import { readMainPack, readPackFolder } from "../../../scripts/language-packs.ts";
+import { setMainPack } from "../../../src/app/lpk.ts";
 import { models } from "../../../src/app/models.ts";
+import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { lines, type Practice, tryForms } from "../../attendance/requests/try-form.ts";
 import { CWftCheckIn, checkIn } from "./check-in.ts";
 import { CWftRenewOrStop, contract } from "./contract.ts";
@@ -43,8 +46,11 @@ it("without a column for the employee, all that is known of them is empty", asyn
 
 it("without the common HR records the forms open, with empty lists and positions that nobody knows", async () => {
   Object.assign(models(), { mdlHRCMNMgr: undefined });
+  const packs = await Promise.all([readMainPack("lpk", "en"), readPackFolder("modules/lifecycle/lpk/en")]);
+  setMainPack(new CLangPack(Object.assign({}, ...packs)));
   const { model, open, columns } = tryForms(practice, checkIn, CWftCheckIn);
-  expect((await open(columns(), { isBlank: true })).state).toBe("ready");
+  const opened = await open(columns(), { isBlank: true });
+  expect(opened.state).toBe("ready");
   const { Recruitment, Job } = model.fields;
   Job["Job Position"].value = 5;
   expect([Recruitment["Account Set"].choices, Job["Salary Type"].choices, Job["Job Position"].text]).toEqual([
@@ -58,4 +64,9 @@ it("without the common HR records the forms open, with empty lists and positions
   UID.input(12);
   await form.settled();
   expect([Position.value, Department.value, Type.text]).toEqual(["〈Invalid〉", "研发部", "〈Invalid〉"]);
+  // the forms bring all their own words
+  const groups = [opened, form].flatMap((one) => one.groups);
+  const labels = groups.flatMap(({ fields }) => fields.map(({ label }) => label));
+  expect(labels.filter((label) => label.startsWith("hr_"))).toEqual([]);
+  expect(labels).toEqual(expect.arrayContaining(["Account Set:", "Reasons:"]));
 });
