@@ -20,6 +20,14 @@ export interface Brief<K = string> {
   amount?: readonly K[];
 }
 
+/** A line that somebody has begun, as it would be stored, and its place in the list. */
+export interface BegunLine {
+  at: number;
+  line: string;
+  /** What is not answered yet: stored numbers are never open. */
+  open: Record<string, unknown>;
+}
+
 /** Who listens to a list hears of every change in its lines, and of removed ones. */
 export interface Rows<C extends Kinds = Kinds> {
   readonly name: string;
@@ -37,6 +45,10 @@ export interface Rows<C extends Kinds = Kinds> {
   readonly complete: readonly Live<C>[];
   /** Filled, but something is missing: they are left out of what is stored. */
   readonly withGaps: readonly Live<C>[];
+  /** Whatever people have typed into lines that are left out, for whoever keeps the form without storing it. */
+  readonly leftOut: readonly BegunLine[];
+  /** Puts such lines back. */
+  bringBack(lines: readonly BegunLine[]): void;
   /** For every row, now and later. What it sets in an empty line does not fill it. */
   each(run: (row: Live<C>) => void): void;
   set(rows: readonly Partial<Values<C>>[]): void;

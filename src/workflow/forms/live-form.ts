@@ -7,7 +7,7 @@ import { rethrowLater } from "../../core/rethrow.ts";
 import { type RequestScheme, schemeOf } from "../model/request-scheme.ts";
 import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
 import { additionalSection, isRows } from "./base-wft.ts";
-import type { Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
+import type { BegunLine, Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
 import { asFormField, type FormField, labelText } from "./form-field.ts";
 import type { OpenModel } from "./form-model.ts";
 import type { ShownForm } from "./form-panel.ts";
@@ -211,6 +211,15 @@ export class LiveForm implements Form, ShownForm {
 
   get gaps(): Field[] {
     return this.allFields.filter(isRows).flatMap((rows) => rows.withGaps.map((row) => gapIn(row)!));
+  }
+
+  /** Begun lines that are not stored, by their lists. */
+  get leftOut(): Record<string, readonly BegunLine[]> {
+    return Object.fromEntries(this.allFields.filter(isRows).map((rows) => [rows.name, rows.leftOut]));
+  }
+
+  bringBack(lines: Record<string, readonly BegunLine[]>): void {
+    for (const rows of this.allFields.filter(isRows)) rows.bringBack(lines[rows.name] ?? []);
   }
 
   export(): CConfig {

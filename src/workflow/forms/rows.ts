@@ -2,7 +2,7 @@
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
-import type { Brief, Field, Kind, Kinds, Live, Place, Rows, Values } from "./field.ts";
+import type { BegunLine, Brief, Field, Kind, Kinds, Live, Place, Rows, Values } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
@@ -87,13 +87,50 @@ export class RowList<C extends Kinds> implements Rows<C> {
     return this.filled.filter(gapIn);
   }
 
-  private isBlank(row: Live<C>): boolean {
+  /** The cells that hold more than the line began with. */
+  private typedIn(row: Live<C>): string[] {
     const begun = this.begun.get(row);
-    const { countsBy } = this.o;
-    return Object.entries(row).every(([key, cell], index) => {
-      const { value } = cell as unknown as Cell;
-      return isNothing(value) || value === begun?.[index] || (countsBy && !countsBy.includes(key));
+    return Object.keys(row).filter((key, index) => {
+      const { value } = row[key] as unknown as Cell;
+      return !isNothing(value) && value !== begun?.[index];
     });
+  }
+
+  private isBlank(row: Live<C>): boolean {
+    const { countsBy } = this.o;
+    return this.typedIn(row).every((key) => countsBy && !countsBy.includes(key));
+  }
+
+  get leftOut(): readonly BegunLine[] {
+    // who names lines after a cell makes them by itself
+    if (!this.grows || this.o.key) return [];
+    const { sent } = this;
+    return this.items.flatMap((row, at) => {
+      if (sent.includes(row) || this.typedIn(row).length === 0) return [];
+      const line = new CConfig();
+      this.writeRow(row, line);
+      const open = Object.entries(row).flatMap(([key, cell]) => {
+        const { value } = cell as unknown as Cell;
+        return isEmptyValue(value) ? [[key, value]] : [];
+      });
+      return [{ at, line: line.SaveIni(), open: Object.fromEntries(open) }];
+    });
+  }
+
+  bringBack(lines: readonly BegunLine[]): void {
+    if (!this.grows || lines.length === 0) return;
+    const items = [...this.state.items];
+    for (const { at, line, open } of lines) {
+      const tree = new CConfig();
+      tree.OpenIni(line);
+      const row = this.makeRow(tree, "");
+      for (const [key, cell] of Object.entries(row)) if (key in open) (cell as Field).value = open[key];
+      this.visit(row);
+      items.splice(at, 0, row);
+    }
+    this.state.items = items;
+    this.grow();
+    this.place.notify(this as unknown as Rows, "input");
   }
 
   each(run: (row: Live<C>) => void): void {
@@ -174,19 +211,26 @@ export class RowList<C extends Kinds> implements Rows<C> {
     return grows.some((key) => !isNothing((row[key] as unknown as Cell).value));
   }
 
-  write(section: CConfig): void {
-    this.keepColumns(section);
-    const { at, key, digits = 4, sendsAll, sendsWith } = this.o;
-    const sent = (sendsAll ? this.items : this.complete).filter((row) => {
+  private get sent(): readonly Live<C>[] {
+    const { sendsAll, sendsWith } = this.o;
+    return (sendsAll ? this.items : this.complete).filter((row) => {
       return !sendsWith || !isEmptyValue((row[sendsWith] as unknown as Cell).value);
     });
-    sent.forEach((row, index) => {
+  }
+
+  write(section: CConfig): void {
+    this.keepColumns(section);
+    const { at, key, digits = 4 } = this.o;
+    this.sent.forEach((row, index) => {
       const name = key ? String((row[key] as unknown as Cell).value) : String(index).padStart(digits, "0");
-      const tree = section.GainSubkey(at ? `${at}\\${name}` : name);
-      for (const [cell, kind] of Object.entries(this.columns)) {
-        if (cell !== key) kind.write(row[cell] as never, tree, { ...this.places.get(row)!, key: cell });
-      }
+      this.writeRow(row, section.GainSubkey(at ? `${at}\\${name}` : name));
     });
+  }
+
+  private writeRow(row: Live<C>, tree: CConfig): void {
+    for (const [cell, kind] of Object.entries(this.columns)) {
+      if (cell !== this.o.key) kind.write(row[cell] as never, tree, { ...this.places.get(row)!, key: cell });
+    }
   }
 
   /** The section's own values say which columns there are: without them a stored list would open without its lines. */

@@ -2,6 +2,7 @@
 import { showFailure } from "../../app/boxes.ts";
 import { CConfig } from "../../core/config.ts";
 import { viewport } from "../../ui/viewport.ts";
+import type { BegunLine } from "../forms/field.ts";
 import type { WftFormPanel } from "../forms/form-panel.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import { dueCitations } from "../forms/request-picker.ts";
@@ -13,6 +14,8 @@ export interface KeptRequest {
   /** What its applicant or its approver had typed, as it would be saved; null when that is on the server. */
   draft: { form: string; remarks: string; cited: string[] } | null;
   decision: { form: string; comments: string; step: number } | null;
+  /** The server gets only finished lines; these are for the form when it is open again. */
+  lines?: Record<string, readonly BegunLine[]>;
   result: 0 | 1 | null;
   isDeciding: boolean;
   reply: string;
@@ -24,8 +27,11 @@ function formText(panel: WftFormPanel<LiveForm>): string | null {
   return isReadable && (!form || form.state === "ready") ? read().SaveIni() : null;
 }
 
+const editedPanel = ({ state, pnlRequestInfoForm, pnlApproveInfoForm }: CWorkFlowPanel): WftFormPanel<LiveForm> =>
+  state.canEdit ? pnlRequestInfoForm : pnlApproveInfoForm;
+
 export function keepRequest(panel: CWorkFlowPanel): KeptRequest | null {
-  const { state, iCurWf, pnlRequestInfoForm, pnlApproveInfoForm, thread } = panel;
+  const { state, iCurWf, pnlRequestInfoForm, thread } = panel;
   if (!panel.isOpen) return null;
   const scheme = iCurWf.nScheme || Number(panel.cmbScheme.GetValue());
   const kept: KeptRequest = {
@@ -38,13 +44,14 @@ export function keepRequest(panel: CWorkFlowPanel): KeptRequest | null {
     reply: thread.editor.GetValue(),
   };
   if (panel.hasInput) {
-    const form = scheme === 0 ? "" : formText(state.canEdit ? pnlRequestInfoForm : pnlApproveInfoForm);
+    const form = scheme === 0 ? "" : formText(editedPanel(panel));
     const { remarks, comments } = state;
     if (state.canEdit && form !== null) {
       kept.draft = { form, remarks, cited: dueCitations(pnlRequestInfoForm.edited?.pickers ?? []) };
     } else if (!state.canEdit) {
       kept.decision = { form: form ?? "", comments, step: iCurWf.iApr.nNextStep };
     }
+    kept.lines = editedPanel(panel).edited?.leftOut;
   }
   return kept.id !== "" || kept.draft ? kept : null;
 }
@@ -93,6 +100,15 @@ async function beginAgain(panel: CWorkFlowPanel, remarks: string): Promise<boole
   return true;
 }
 
+/** Into the form that has come back from the server without them; false while that could not be built. */
+async function bringBackLines(panel: CWorkFlowPanel, lines: KeptRequest["lines"] = {}): Promise<boolean> {
+  if (Object.values(lines).every(({ length }) => length === 0)) return true;
+  const { edited } = editedPanel(panel);
+  if (!edited || !(await edited.settled())) return false;
+  edited.bringBack(lines);
+  return true;
+}
+
 export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
   if (kept.id === "" && kept.scheme === 0) return beginAgain(panel, kept.draft?.remarks ?? "");
   // what was typed goes to the server first, so that the request opens like any other; else it still has to wait
@@ -100,11 +116,12 @@ export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest)
   if (kept.decision && !(await saveDecision(panel, kept))) return false;
   await panel.OnEditWfe(kept.id, { bIsNeedSetActive: true });
   if (panel.iCurWf.stId !== kept.id) return false;
+  const hasLines = await bringBackLines(panel, kept.lines);
   if (kept.reply !== "") {
     panel.ActiveDiz();
     panel.thread.editor.val(kept.reply);
   }
   if (kept.result !== null) panel.state.result = kept.result;
   if (kept.isDeciding) panel.ActiveApprove();
-  return true;
+  return hasLines;
 }

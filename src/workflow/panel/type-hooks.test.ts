@@ -182,6 +182,26 @@ describe("lines with gaps", () => {
     await again;
     expect(request.form.ObtainSubkey("Costs").GetAllSubkeys()).toEqual(["0000"]);
   });
+
+  it("are back in their places after a session that ended, and the server has never seen them", async () => {
+    const request = await draft({});
+    type Costs = Rows<Record<"Item" | "Sum", never>>;
+    const rows = () => (panel.findField("Costs_Grid") as unknown as Costs).items as unknown as Record<string, Field>[];
+    for (const [index, sum] of [80, null, 2].entries()) {
+      rows()[index]!.Item!.input("Taxi");
+      rows()[index]!.Sum!.input(sum);
+    }
+    const kept = JSON.parse(JSON.stringify(panel.keepInput()));
+    await as(employee);
+    expect(await panel.bringBack(kept)).toBe(true);
+    expect(rows().map(({ Item, Sum }) => [Item!.value, Sum!.value])).toEqual([
+      ["Taxi", 80],
+      ["Taxi", null],
+      ["Taxi", 2],
+      ["", null],
+    ]);
+    expect([request.form.ObtainSubkey("Costs").GetAllSubkeys(), panel.hasInput]).toEqual([["0000", "0001"], true]);
+  });
 });
 
 describe("going back", () => {
