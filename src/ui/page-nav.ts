@@ -36,6 +36,7 @@ export class CPageNav {
   private depth = depthOf(history.state);
   /** Steps that wait while the browser is on its way to another entry. */
   private waiting: (() => void)[] | null = null;
+  private givingUp: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
     window.addEventListener("popstate", ({ state }) => this.arrive(depthOf(state)));
@@ -79,10 +80,11 @@ export class CPageNav {
     this.waiting = [];
     history.go(steps);
     // an entry that is not there is never reached
-    setTimeout(() => this.goOn(), 500);
+    this.givingUp = setTimeout(() => this.goOn(), 500);
   }
 
   private goOn(): void {
+    clearTimeout(this.givingUp);
     const steps = this.waiting ?? [];
     this.waiting = null;
     for (const step of steps) this.whenStill(step);

@@ -66,6 +66,27 @@ describe("the load mask", () => {
 });
 
 describe("the back button", () => {
+  it("knows its own way back from the user's, also right after another one", () => {
+    const go = vi.spyOn(history, "go").mockImplementation(() => {});
+    const arriveAt = (depth: number) => window.dispatchEvent(new PopStateEvent("popstate", { state: { depth } }));
+    const nav = new CPageNav();
+    const left = vi.fn();
+    nav.setView(left);
+    nav.ReplaceState({ query: "list", view: "list" });
+    const returnFromRequest = () => {
+      nav.PushState({ query: "request", view: "request" });
+      nav.ReturnTo({ query: "list", view: "list" });
+    };
+    returnFromRequest();
+    arriveAt(0);
+    vi.advanceTimersByTime(480);
+    returnFromRequest();
+    vi.advanceTimersByTime(40);
+    arriveAt(0);
+    expect([go.mock.calls, left.mock.calls]).toEqual([[[-1], [-1]], []]);
+    go.mockRestore();
+  });
+
   it("closes one layer at a time, also when another layer fails", () => {
     const nav = new CPageNav();
     const steps: string[] = [];
