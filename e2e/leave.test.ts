@@ -23,6 +23,9 @@ async function showsBalance(remaining: string): Promise<void> {
 }
 
 it("a leave is asked for and approved, HR takes off an hour, balance and journal show it, and the hour is given back", async () => {
+  // five days are left, also when this has been tried before
+  const { ext } = phones.server.company.people.get(1)!;
+  ext.WriteDWord("#user.hr.vacation.\\1", "_Remaining Minutes", 2400);
   const employee = await open("employee");
   const day = workingDay();
   await begin(employee, "请假");
