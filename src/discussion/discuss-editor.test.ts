@@ -3,6 +3,7 @@ import { setModels } from "../app/models.ts";
 import { type Box, screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { noReply, type Reply, type Request, setTransport } from "../net/transport.ts";
+import { begunReplies, bringBackReplies } from "./begun-replies.ts";
 import { CDiscuss, CDiscussMgr } from "./discuss.ts";
 import { CDiscussEditor, type DizArguments } from "./discuss-editor.ts";
 
@@ -95,6 +96,26 @@ describe("a reply", () => {
     expect(thread.editor.GetValue()).toBe("for one and two");
     thread.LoadData(record("2"));
     expect(thread.editor.GetValue()).toBe("for one and two");
+  });
+
+  it("that was begun is there again on the next page, until its record has been opened", () => {
+    const thread = new CDiscussEditor();
+    for (const id of ["7", "8", "9"]) {
+      thread.LoadData(record(id));
+      thread.editor.val(`for ${id}`);
+    }
+    thread.LoadData(record("8"));
+    thread.editor.val("");
+    const kept = JSON.parse(JSON.stringify(begunReplies()));
+    const texts = (ids: string[]) => {
+      const next = new CDiscussEditor();
+      return ids.map((id) => {
+        next.LoadData(record(id));
+        return next.editor.GetValue();
+      });
+    };
+    bringBackReplies(kept);
+    expect([texts(["8", "9", "7"]), texts(["7"])]).toEqual([["", "for 9", "for 7"], [""]]);
   });
 
   it("stays when the server does not take it, and so does an attachment", async () => {

@@ -6,6 +6,7 @@ import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { escapeMarkup, makeToken } from "../core/text.ts";
 import { uploadedRow } from "./attachment-list.ts";
+import { addReplies, takeReply } from "./begun-replies.ts";
 import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
 import { CFileUpload, type UploadAnswer } from "./file-upload.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
@@ -70,6 +71,12 @@ export class CDiscussEditor {
           .filter(([, , type]) => type.startsWith("image/"))
           .map(([id, name]) => ({ src: attachmentUrl(id), text: name })),
     });
+    addReplies(() => this.replies);
+  }
+
+  private get replies(): Record<string, string> {
+    const all = new Map(this.begun).set(this.record, this.editor.GetValue());
+    return Object.fromEntries([...all].filter(([record, text]) => record !== "" && text !== ""));
   }
 
   /** A reply that was begun belongs to its record: it waits there while the user reads others. */
@@ -83,7 +90,7 @@ export class CDiscussEditor {
     this.record = record;
     this.state.busy = false;
     if (this.editor.bIsPreview) this.editor.Preview();
-    this.editor.val(this.begun.get(record) ?? "");
+    this.editor.val(this.begun.get(record) || takeReply(record));
   }
 
   private showThread(): void {

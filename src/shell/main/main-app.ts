@@ -3,6 +3,7 @@ import { keepInput } from "../../app/kept-input.ts";
 import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
+import { begunReplies } from "../../discussion/begun-replies.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import type { Messages } from "../../messaging/start.ts";
 import { pause } from "../../net/exchange.ts";
@@ -142,6 +143,7 @@ export class MainApp implements MainPage {
 
   keepInput(): void {
     const user = models().GetAppMgr().GetLoginUserId();
-    keepInput(user, { request: this.pnlWorkFlow?.keepInput() ?? null, message: this.iMsgPnl?.talk.draft ?? null });
+    const request = this.pnlWorkFlow?.keepInput() ?? null;
+    keepInput(user, { request, message: this.iMsgPnl?.talk.draft ?? null, replies: begunReplies() });
   }
 }

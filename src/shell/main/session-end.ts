@@ -2,9 +2,17 @@
 import { forgetInput, keptInput } from "../../app/kept-input.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
+import { bringBackReplies } from "../../discussion/begun-replies.ts";
 import type { Draft } from "../../messaging/talk.ts";
 import type { KeptRequest } from "../../workflow/panel/kept-request.ts";
 import type { MainApp } from "./main-app.ts";
+
+interface Kept {
+  request: KeptRequest | null;
+  message: Draft | null;
+  /** They wait for whoever opens their records. */
+  replies?: Record<string, string>;
+}
 
 export function keepWhenSessionEnds(app: MainApp): void {
   let hasEnded = false;
@@ -20,9 +28,10 @@ export function keepWhenSessionEnds(app: MainApp): void {
 /** Once requests and their types are there. What the server doesn't take yet goes on waiting. */
 export async function bringBackInput(app: MainApp): Promise<void> {
   const user = models().GetAppMgr().GetLoginUserId();
-  const kept = keptInput(user) as { request: KeptRequest | null; message: Draft | null } | null;
+  const kept = keptInput(user) as Kept | null;
   if (!kept) return;
-  const { request, message } = kept;
+  const { request, message, replies = {} } = kept;
+  bringBackReplies(replies);
   if (message) await bringBackMessage(app, message);
   const isBack = !request || (await app.pnlWorkFlow?.bringBack(request));
   if (isBack) forgetInput();
