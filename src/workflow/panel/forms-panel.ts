@@ -43,7 +43,7 @@ export class FormsPanel extends ListsPanel {
     result: null as 0 | 1 | null,
     comments: "",
     /** Where the cursor belongs: what is missing for the next step. */
-    missing: "" as "" | "scheme" | "comments",
+    missing: "" as "" | "scheme" | "result" | "comments",
     /** An action is on its way: a second tap is not a second action. */
     busy: false,
     steps: [] as ApprovalStepRow[],

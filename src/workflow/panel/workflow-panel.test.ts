@@ -336,10 +336,13 @@ describe("deciding", () => {
 
   it("needs a result, a reason for a refusal and what the step asks, and sends only the step's own form", async () => {
     const id = await passOn();
-    await panel.OnApproveWfe();
-    panel.state.result = 1;
-    await panel.OnApproveWfe();
-    expect(panel.state.missing).toBe("comments");
+    const missing: string[] = [];
+    for (const result of [null, 1] as const) {
+      panel.state.result = result;
+      await panel.OnApproveWfe();
+      missing.push(panel.state.missing);
+    }
+    expect(missing).toEqual(["result", "comments"]);
     panel.state.result = 0;
     panel.ActiveApprove();
     await panel.OnApproveWfe();

@@ -152,7 +152,10 @@ export class CWorkFlowPanel extends RequestPanel {
   OnApproveWfe(): Promise<void> {
     return this.act(async (isCurrent) => {
       const { result, comments } = this.state;
-      if (result === null) return;
+      if (result === null) {
+        this.state.missing = "result";
+        return;
+      }
       this.state.missing = result === 1 && comments === "" ? "comments" : "";
       const filled = this.state.missing ? null : await this.takeFilled(this.pnlApproveInfoForm);
       if (!filled || !isCurrent()) return;
