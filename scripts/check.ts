@@ -67,7 +67,7 @@ const beginningOf = (key: string): string => /^[a-z]\w*\./.exec(key)?.[0] ?? "";
  * or end like a label. Some are the beginning of several keys.
  */
 function misspeltLabels(text: string, keys: readonly string[], beginnings: ReadonlySet<string>): string[] {
-  const isLabel = (one: string) => beginnings.has(beginningOf(one)) || /^[A-Z][^/]*\w:$/.test(one);
+  const isLabel = (one: string) => beginnings.has(beginningOf(one)) || /^(?:[A-Z]|[a-z]\w*\.)[^/]*\w:$/.test(one);
   const code = text.replace(/^\s*(?:\/\*|\*|\/\/).*$/gm, "");
   const literals = [...code.matchAll(/(["'])((?:(?!\1)[^\n\\])+)\1/g)].map(([, , literal]) => literal!);
   return literals.filter((one) => isLabel(one) && !keys.some((key) => key.startsWith(one)));
