@@ -27,6 +27,7 @@ export { default as RefreshButton } from "../ui/RefreshButton.vue";
 export { default as TabBar } from "../ui/TabBar.vue";
 export { default as TitleBar } from "../ui/TitleBar.vue";
 export { goBack, panelComponent, viewport } from "../ui/viewport.ts";
+export { wish } from "../ui/wish.ts";
 export { ShownWords } from "../ui/words.ts";
 export { type Bringing, bring } from "../workflow/forms/bring.ts";
 export * from "../workflow/forms/employee.ts";

@@ -1,5 +1,6 @@
 import { screens } from "../app/screens.ts";
 import { rethrowLater } from "../core/rethrow.ts";
+import { goneOn } from "./wish.ts";
 
 /**
  * Every full-screen view and every pop-up is an entry of the browser's history; back does one step.
@@ -19,6 +20,8 @@ interface PageState {
   prepage?: string;
   /** The full-screen view that begins here; what follows belongs to it, too. */
   view?: string;
+  /** A box came by itself: its reader still waits for what they asked for. */
+  isBox?: boolean;
 }
 
 /** Each entry knows how many lie below it. */
@@ -43,6 +46,7 @@ export class CPageNav {
   }
 
   PushState(page: PageState): void {
+    if (!page.isBox) goneOn();
     if (page.prepage) this.previous.push(page.prepage);
     this.whenStill(() => {
       this.depth += 1;
@@ -56,6 +60,7 @@ export class CPageNav {
 
   /** To where the user has been before: of a view, the last place in it. What has no entry gets one. */
   ReturnTo(page: PageState): void {
+    goneOn();
     const name = page.view ? "view" : "query";
     this.whenStill(() => {
       const depth = this.entries.map((entry) => entry[name]).lastIndexOf(page[name], this.depth);
@@ -138,12 +143,14 @@ export class CPageNav {
       try {
         const layer = this.layers.get(name);
         if (!layer?.isOpen()) continue;
+        if (name !== "box") goneOn();
         layer.close();
         return;
       } catch (error) {
         rethrowLater(error);
       }
     }
+    goneOn();
     this.goBackInView();
   }
 }

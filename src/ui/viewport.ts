@@ -1,5 +1,6 @@
 import { type Component, markRaw, shallowReactive, watch } from "vue";
 import { pageNav } from "./page-nav.ts";
+import { goneOn } from "./wish.ts";
 
 /** A full-screen view: a plain class with its state; its component gets it as `panel`. */
 export interface CardPanel {
@@ -13,20 +14,12 @@ type Direction = "forward" | "back";
 
 const state = shallowReactive({ active: null as CardPanel | null, direction: "forward" as Direction });
 
-let visits = 0;
-const countVisit = () => {
-  visits += 1;
-};
-watch(() => state.active, countVisit, { flush: "sync" });
+watch(() => state.active, goneOn, { flush: "sync" });
 
 export const viewport = {
   state,
   get active(): CardPanel | null {
     return state.active;
-  },
-  /** Another one after each step between views: tells whoever waited whether the user has left, and maybe come back. */
-  get visit(): number {
-    return visits;
   },
   /** Brings a view to the front; going forward is a step that back undoes. */
   show(panel: CardPanel, direction: Direction = "forward", prepage = state.active?.name): void {

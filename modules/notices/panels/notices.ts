@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { models, showFailure } from "#client";
-import { CDiscussEditor, PageList, type Panel, panelComponent, threadCalls, viewport } from "#forms";
+import { CDiscussEditor, PageList, type Panel, panelComponent, threadCalls, wish } from "#forms";
 import { managers } from "../managers.ts";
 import type { CInfo, CPartInfo } from "../records.ts";
 import { noticeState } from "../states.ts";
@@ -15,7 +15,6 @@ export class InfoPubIFramePanel implements Panel {
   readonly state = shallowReactive({ notice: null as CInfo | null, author: "", tab: "text" as "text" | "thread" });
   readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => this.authorRow() });
   /** Only the notice that was tapped last opens. */
-  private wanted = 0;
   private hasThread = false;
 
   readonly notices = new PageList<CPartInfo>({
@@ -34,14 +33,11 @@ export class InfoPubIFramePanel implements Panel {
 
   /** Also one that the list doesn't have. The server takes it as read. */
   async ShowInfoPubItem(stId: string): Promise<void> {
-    this.wanted += 1;
-    const turn = this.wanted;
-    const { visit } = viewport;
+    const isWanted = wish();
     // its notification was tapped while it is open: a reply that was begun stays
     if (this.state.notice?.stId === stId) return;
     const answer = await managers().GetInfoPubMgr().GetById(stId);
-    // the user has gone on meanwhile
-    if (turn !== this.wanted || visit !== viewport.visit) return;
+    if (!isWanted()) return;
     if (!answer.bOk) {
       showFailure(loadFailed, answer);
       return;

@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { lpk, models, showFailure } from "#client";
-import { PageList, type Panel, panelComponent, viewport } from "#forms";
+import { PageList, type Panel, panelComponent, wish } from "#forms";
 import { managers } from "../managers.ts";
 import { type CPartPayRoll, STATUS } from "../payslip-records.ts";
 import type { CPayRoll, SalaryLine } from "../payslips.ts";
@@ -17,7 +17,6 @@ export class PayRollIFramePanel implements Panel {
   readonly component = panelComponent(PayslipsView);
   readonly state = shallowReactive({ payslip: null as CPayRoll | null, lines: [] as [name: string, value: string][] });
   /** Only the payslip that was tapped last opens. */
-  private wanted = 0;
 
   readonly payslips = new PageList<CPartPayRoll>({
     load: async (page) => {
@@ -35,12 +34,9 @@ export class PayRollIFramePanel implements Panel {
   LoadPayRollInfo = () => this.payslips.refresh();
 
   async OnPrListItemTap({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {
-    this.wanted += 1;
-    const turn = this.wanted;
-    const { visit } = viewport;
+    const isWanted = wish();
     const answer = await managers().GetPayRollMgr().GetById(nId);
-    // the user has gone on meanwhile
-    if (turn !== this.wanted || visit !== viewport.visit) return;
+    if (!isWanted()) return;
     if (!answer.bOk) {
       showFailure(loadFailed, answer);
       return;

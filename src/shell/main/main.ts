@@ -30,7 +30,7 @@ screens.showBox = async (box) => {
   }
   pageNav().setLayer("box", { isOpen: boxes.isBoxOpen, close: boxes.hideBox });
   boxes.showBox(box);
-  pageNav().PushState({ title: "ShowError", query: "ShowError" });
+  pageNav().PushState({ title: "ShowError", query: "ShowError", isBox: true });
 };
 pageNav().setView(() => {
   const { active } = viewport;
