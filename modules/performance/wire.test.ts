@@ -61,6 +61,16 @@ const each = (cases: Case[]) =>
     expect(sent).toEqual(expected);
   });
 
+describe("settings at a past time", () => {
+  const periods = () => pe.GetPePrdMgr();
+  const time = { nId: 2, stToPoint: "1709251200000000" };
+  each([
+    [() => periods().GetPrdRev(time), "POST Period/GetRev", "ID:DWORD=2", `To Point:${march}`],
+    [() => periods().GetPrdRev({ nId: 2, stToPoint: "" }), "POST Period/GetRev", "ID:DWORD=2"],
+    [() => periods().RetrivePrdListRev(time), "POST Period/RetriveListRev", `To Point:${march}`],
+  ]);
+});
+
 describe("goals and plans", () => {
   const goals = () => pe.GetEmpGoalMgr();
   const iProject = { stNumber: "P1", nPM: 5, nFocusedOn: 2, stBegin: "2024-03-01", stName: "a", iRation: ration };

@@ -8,6 +8,7 @@ import {
   given,
   type Id,
   type ListRow,
+  nonZero,
   or,
   qword,
   type RecordClass,
@@ -30,7 +31,8 @@ export interface Past extends Page {
 }
 
 const oneRecord = idWithRights(dword("ID"));
-const atPoint = { nId: given(dword("ID")), stToPoint: given(qword("To Point")) };
+/** Without a time it is the record as it is now. */
+const atPoint = { nId: given(dword("ID")), stToPoint: nonZero(qword("To Point")) };
 const atPointOrNow = { nId: given(dword("ID")), stToPoint: or(qword("To Point"), "0") };
 const revisionPage = {
   nId: given(dword("ID")),
@@ -40,7 +42,7 @@ const revisionPage = {
     ...given(dword("Limit")),
     write: (tree: CConfig, limit?: number) => tree.WriteDWord("", "Limit", limit || 30),
   },
-  nBefore: given(qword("Before")),
+  nBefore: nonZero(qword("Before")),
 };
 
 /** Who made a revision. */
@@ -152,8 +154,10 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   // ---- past times ----
 
-  protected listAt: Operation<[Past]> = this.request("POST RetriveListRev", atPoint, (answer) =>
-    this.refillPast(answer),
+  protected listAt: Operation<[Past]> = this.request(
+    "POST RetriveListRev",
+    { stToPoint: given(qword("To Point")) },
+    (answer) => this.refillPast(answer),
   ) as Operation<[Past]>;
 
   // What a past view shows is emptied when it asks: a failed answer must not leave another revision's values there.
