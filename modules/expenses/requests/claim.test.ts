@@ -100,7 +100,7 @@ describe("a stored claim", () => {
   });
 
   it("adds its lines up anew, and keeps what was typed beside the totals until they change", async () => {
-    const live = await open(stored.replace("Subtotal:FLOAT=3000000000.5", "Subtotal:FLOAT=5"));
+    const live = await open(stored);
     const { Details, Subtotal } = model.fields;
     const totals = () => Subtotal.Grid.items.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
     expect(totals()).toEqual([
@@ -113,6 +113,10 @@ describe("a stored claim", () => {
     Details.Grid.remove(Details.Grid.items[0]!);
     expect(totals()).toEqual([[3000000000.5, 0]]);
     expect(live.export().ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["1"]);
+
+    await open(stored.replace("Subtotal:FLOAT=3000000000.5", "Subtotal:FLOAT=5"));
+    const [corrected] = model.fields.Subtotal.Grid.items;
+    expect([corrected!.Subtotal.value, corrected!["Personal Part"].value]).toEqual([3000000000.5, 0]);
   });
 
   it("leaves out a total whose personal part was emptied; readers get it from the lines", async () => {

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { product } from "./amounts.ts";
 import { CWftPurchase, purchase } from "./purchase.ts";
-import { type Practice, startPractice, tryForms } from "./try-form.ts";
+import { lines, type Practice, startPractice, tryForms } from "./try-form.ts";
 import { CWftUsage, usage } from "./usage.ts";
 
 let practice: Practice;
@@ -54,10 +54,15 @@ describe("a purchase", () => {
     expect([total!.Subtotal.value, total!.Rebate.text]).toEqual([10, ""]);
 
     const edited = tryForms(practice, purchase, CWftPurchase);
-    const form = await edited.open(`${stored}\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=5`);
-    expect(edited.model.fields.Subtotal.Grid.items[0]!.Subtotal.value).toBe(10);
-    // one that was stored without it counts as not paid
-    expect(form.export().ObtainSubkey("Subtotal\\Currency\\1").SaveIni()).toContain("Disbursements:FLOAT=0");
+    // one that was stored without it counts as not paid, as long as it is the total of the lines
+    for (const [total, sent] of [
+      [10, ["Subtotal:FLOAT=10", "Disbursements:FLOAT=0"]],
+      [5, [""]],
+    ] as const) {
+      const form = await edited.open(`${stored}\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=${total}`);
+      expect(edited.model.fields.Subtotal.Grid.items[0]!.Subtotal.value).toBe(10);
+      expect(lines(form.export().ObtainSubkeyIfExist("Subtotal\\Currency\\1"))).toEqual(sent);
+    }
   });
 
   it("a description alone neither begins the next line nor keeps a purchase from being submitted", async () => {

@@ -5,22 +5,24 @@ import type { Person } from "./applicant.ts";
 
 const [byCard, methods] = [0, 2];
 
-/** An approver who decides on the payment begins with what was asked for. */
-const asked = ({ trees: [request] }: Setting, name: string) =>
-  request?.ObtainSubkeyIfExist("Subtotal").ReadRawValue("", name);
+/** Who decides on the payment begins with the newest decision before theirs; the first is the applicant's. */
+const decided = ({ trees }: Setting, name: string) => {
+  const before = trees.slice(0, -1).findLast((form) => form.IsValueExist("Subtotal", "Pay Type"));
+  return before?.ReadRawValue("Subtotal", name);
+};
 
 export const payment = {
   "Pay Type": choice("dword", "fin_exp.wf.Payment Method:", {
     required: true,
-    start: (at) => Number(asked(at, "Pay Type") ?? byCard),
+    start: (at) => Number(decided(at, "Pay Type") ?? byCard),
     choices: () => languageChoices("fin_exp.wf.subtotal.paymtd_list", methods),
   }),
   "Card Info": alwaysSaved(
     choice("text", "fin_exp.wf.Card Info:", {
       required: true,
-      start: (at) => String(asked(at, "Card Info") ?? ""),
+      start: (at) => String(decided(at, "Card Info") ?? ""),
       // not everybody may see somebody's cards
-      show: (card, at) => String((asked(at, "Card Info") === card && asked(at, "!Card Info")) || card),
+      show: (card, at) => String((decided(at, "Card Info") === card && decided(at, "!Card Info")) || card),
       with: "Pay Type",
       name: "Card Info",
       savedText: ["!Card Info", "Subtotal_Card InfoSaveRawValue"],

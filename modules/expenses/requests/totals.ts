@@ -30,10 +30,7 @@ interface TotalCells extends Kinds {
 
 const totalOf = (row: Live<TotalCells>): Total => [row.Currency!.value ?? 0, row.Subtotal!.value ?? 0];
 
-/**
- * The totals follow the lines. What people type beside a total goes when the lines come to something else; what was
- * stored stays with its currency when the request opens.
- */
+/** The totals follow the lines. What people type beside a total stays only as long as the total does. */
 export function followLines<L extends Kinds, T extends TotalCells>(
   form: Pick<Form, "on">,
   lines: Rows<L>,
@@ -46,10 +43,10 @@ export function followLines<L extends Kinds, T extends TotalCells>(
     const found = totalsOf(lines.items.map(count));
     if (String(found) !== String(totals.items.map(totalOf))) showTotals(totals, found);
   };
-  const stored = new Map(totals.items.map((total) => [totalOf(total)[0], typed?.(total).value ?? 0]));
+  const stored = new Map(totals.items.map((total) => [String(totalOf(total)), typed?.(total).value ?? 0]));
   follow();
   for (const total of totals.items) {
-    const [part, value] = [typed?.(total), stored.get(totalOf(total)[0])];
+    const [part, value] = [typed?.(total), stored.get(String(totalOf(total)))];
     if (part && value !== undefined && part.value !== value) part.value = value;
   }
   form.on([lines], follow);
