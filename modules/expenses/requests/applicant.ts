@@ -1,6 +1,5 @@
 /** The head of all expense requests: who asks, and who pays. */
 import {
-  alwaysSaved,
   costCenter,
   department,
   employeeFact,
@@ -28,17 +27,17 @@ export const payer = (label: Label = "fin_exp.wf.Pay Department:") => department
 /** Each type has them in its own order. */
 export const applicant = {
   Employee: user("usr.Name:", { readOnly: true }),
-  "!Branch": alwaysSaved(employeeFact("branch", "fin_exp.user.Branch:")),
-  "!Department": alwaysSaved(employeeFact("department", "fin_exp.user.Department:")),
-  "!Manager": alwaysSaved(employeeFact("manager", "fin_exp.user.Manager:")),
-  "!Site": alwaysSaved(employeeFact("site", "fin_exp.user.Site:")),
+  "!Branch": employeeFact("branch", "fin_exp.user.Branch:"),
+  "!Department": employeeFact("department", "fin_exp.user.Department:"),
+  "!Manager": employeeFact("manager", "fin_exp.user.Manager:"),
+  "!Site": employeeFact("site", "fin_exp.user.Site:"),
   Telephone: textBox("fin_exp.wf.Telephone:", { optionalColumn: true }),
   "Cost Center": costCenter("fin_exp.wf.Cost Center:", needed),
 };
 
 /** Where the number is not asked for, but only shown and saved for those who read. */
 export const shownTelephone = (section: string) =>
-  alwaysSaved(employeeFact("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` }));
+  employeeFact("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` });
 
 type Text = Field<string>;
 export interface Head {

@@ -4,7 +4,7 @@ import { dueCitations, type RequestPicker } from "../../../src/workflow/forms/re
 import { CWftLoan, loan } from "./loan.ts";
 import { CWftPayment, paymentRequest } from "./payment-request.ts";
 import { CWftRepayment, repayment } from "./repayment.ts";
-import { type Practice, startPractice, tryForms } from "./try-form.ts";
+import { type Practice, startPractice, tree, tryForms } from "./try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {
@@ -75,9 +75,17 @@ it("who pays a loan out begins with the way that was asked for, and may choose a
   ]);
 
   practice.server.userId = 5;
-  await open(columns(1), { isBlank: true, level: 2 });
-  const { "Card Info": seen } = model.fields.Subtotal;
+  const again = tryForms(practice, loan, CWftLoan);
+  await again.open(asked.SaveIni(), { editable: false });
+  await again.open(columns(1), { isBlank: true, level: 2 });
+  const { "Card Info": seen } = again.model.fields.Subtotal;
   expect([seen.text, seen.choices]).toEqual(["Card then", []]);
+
+  // the next one who decides begins with this decision
+  await open(form.export().SaveIni(), { editable: false, level: 2 });
+  await open(columns(1), { isBlank: true, level: 3 });
+  const { "Pay Type": next, "Card Info": noCard } = model.fields.Subtotal;
+  expect([next.value, noCard.value]).toEqual([1, ""]);
 });
 
 it("only its applicant's form takes the reader for whom the request is about", async () => {
@@ -91,6 +99,20 @@ it("only its applicant's form takes the reader for whom the request is about", a
   expect(practice.server.asked.slice(asked)).toEqual([]);
   await open(nobody);
   expect(model.fields["Loan Info"].Employee.text).toBe("林悦");
+});
+
+it("the only type is chosen where the form asks for one", async () => {
+  const options = tree("Loan Type:STRING_SET=备用金");
+  const { model, open, columns } = tryForms(practice, loan, CWftLoan);
+  const without = tree(columns());
+  without.RemoveValue("Loan Info", "Type");
+  for (const [form, type] of [
+    [columns(), "备用金"],
+    [without.SaveIni(), ""],
+  ] as const) {
+    const sent = (await open(form, { isBlank: true, options })).export();
+    expect([model.fields["Loan Info"].Type.value, sent.ReadString("Loan Info", "Type")]).toEqual([type, type]);
+  }
 });
 
 it("cards that could not be loaded are asked for again with the next choice of them", async () => {

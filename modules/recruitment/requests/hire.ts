@@ -1,6 +1,7 @@
 /** An approved interview becomes a hire: what was agreed there stands here, and the terms of employment come along. */
 import { lpk, ShowError } from "#client";
 import {
+  alwaysSaved,
   bring,
   checkBox,
   choice,
@@ -51,16 +52,20 @@ const sections = () => ({
       ...copied,
       savedText: ["!JobPosting", "~JobPostingSaveRawValue"],
     }),
-    "As Manager": checkBox(
-      `${lpk("hr_stf.wfhi.As manager")}: ${lpk("hr_stf.wfhi.The new employee is the manager of above department")}`,
-      { with: "Department" },
+    "As Manager": alwaysSaved(
+      checkBox(
+        `${lpk("hr_stf.wfhi.As manager")}: ${lpk("hr_stf.wfhi.The new employee is the manager of above department")}`,
+        { with: "Department" },
+      ),
     ),
     Department: department("hr_stf.wfjr.Department:", { ...copied, savedText: ["!Department", "~DptPath"] }),
-    "!Manager": info("Report Manager:", {
-      with: "Department",
-      older: "~Hire Info_Department_ManagerSaveRawValue",
-      name: "Hire Info_Department_Manager",
-    }),
+    "!Manager": alwaysSaved(
+      info("Report Manager:", {
+        with: "Department",
+        older: "~Hire Info_Department_ManagerSaveRawValue",
+        name: "Hire Info_Department_Manager",
+      }),
+    ),
     Site: site("hr_stf.wfjr.Site:", { ...copied, savedText: ["!Site", "~SitePath"] }),
     "Cost Center": costCenter("hr_stf.wfhi.Cost Center:", needed),
     Branch: department("hr_stf.wfhi.Branch:", needed),
@@ -145,13 +150,16 @@ function showManager({ fields, models }: Hire): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = fields["Hire Info"];
   const users = models.GetUserMgr();
   const id = users.GetGroupMgrByUIDAndGroupId(0, Department.value, isManager.value ? 2 : undefined);
-  manager.value = users.GetUserNameById(id);
+  put(manager, users.GetUserNameById(id));
 }
 
-function copy<V>(to: Field<V>, from: Field<V>): void {
-  to.value = from.value;
-  to.text = from.text;
+/** A form may lack the field, and then it sends nothing of the kind. */
+function put<V>(field: Field<V>, value: V, text?: string): void {
+  if (!field.present) return;
+  field.value = value;
+  if (text !== undefined) field.text = text;
 }
+const copy = <V>(to: Field<V>, { value, text }: Field<V>): void => put(to, value, text);
 
 function followInterview(form: Hire): void {
   const { "Hire Info": hire, "Interview Info": own, "Job Info": job } = form.fields;
@@ -183,8 +191,8 @@ function followInterview(form: Hire): void {
       copy(job["Job Position"], interview.JobPos);
       showManager(form);
       const [[, score] = []] = CSV.Import(stExtInfo);
-      own.Date.value = stEffectiveDay;
-      own.Score.value = Number(score) || 0;
+      put(own.Date, stEffectiveDay);
+      put(own.Score, Number(score) || 0);
       return true;
     },
   });

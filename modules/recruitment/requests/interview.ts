@@ -1,6 +1,7 @@
 /** Somebody who has applied is interviewed; in the end they are hired or not. */
 import { lpk, post } from "#client";
 import {
+  alwaysSaved,
   bring,
   choice,
   date,
@@ -50,14 +51,16 @@ const interviewInfo = fieldSet("hr_stf.wfiv.Interview Info", {
   ),
   Department: department("hr_stf.wfiv.Department:", { ...needed, savedText: "Dpt. Path" }),
   JobPos: jobPosition("hr_stf.wfiv.Job Position:", { ...needed, savedText: "JobName" }),
-  JobGrade: choice("dword", "hr_stf.ejp.Job Grade:", {
-    ...withJob,
-    // interviews without a grade are for the top grade
-    start: ({ isNew }) => (isNew ? null : 0),
-    choices: () => jobGrades().map(([value, text]) => ({ value, text })),
-  }),
-  JobLevel: info("hr_stf.ejp.Job Level:", withJob),
-  CandiID: choice("qword", "hr_stf.wfhi.Candidate:", { ...needed, with: "JobPosting", savedText: "Name" }),
+  JobGrade: alwaysSaved(
+    choice("dword", "hr_stf.ejp.Job Grade:", {
+      ...withJob,
+      // interviews without a grade are for the top grade
+      start: ({ isNew }) => (isNew ? null : 0),
+      choices: () => jobGrades().map(([value, text]) => ({ value, text })),
+    }),
+  ),
+  JobLevel: alwaysSaved(info("hr_stf.ejp.Job Level:", withJob)),
+  CandiID: alwaysSaved(choice("qword", "hr_stf.wfhi.Candidate:", { ...needed, with: "JobPosting", savedText: "Name" })),
   Site: site("hr_stf.wfjr.Site:", { ...needed, savedText: "Site Path" }),
   Appointment: date("hr_stf.wfiv.Appointment:"),
 });

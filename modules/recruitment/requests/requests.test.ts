@@ -223,7 +223,7 @@ describe("a hire", () => {
     "Dpt. Path": "Sales",
   };
   const place = { Site: 2, "Site Path": "Suzhou", JobPos: 3, JobName: "Seller", JobGrade: 1, JobLevel: "" };
-  async function begin() {
+  async function begin(without = "") {
     const scheme = requestsOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
     const { check, submitted, approved } = scheme;
     Object.assign(scheme, { check: undefined, submitted: undefined, approved: undefined });
@@ -238,7 +238,9 @@ describe("a hire", () => {
     const [id, empty] = [seed({ "Interview Info": { ...info, ...place } }), seed({})];
     Object.assign(scheme, { check, submitted, approved });
     const { model, open, columns } = tryForms(practice, hire, CWftHire);
-    const form = await open(columns(), { isBlank: true });
+    const asked = tree(columns());
+    asked.RemoveValue("Hire Info", without);
+    const form = await open(asked.SaveIni(), { isBlank: true });
     return { form, id, empty, ...model.fields };
   }
 
@@ -266,5 +268,15 @@ describe("a hire", () => {
     await form.settled();
     copied[4] = models().GetUserMgr().GetUserNameById(2);
     expect(shown()).toEqual(copied);
+  });
+
+  it("takes nothing of an interview for which its form has no field", async () => {
+    const { form, id, "Interview Info": cited } = await begin("Site");
+    cited.Precursor.input(id);
+    await form.settled();
+    const sent = form.export().ObtainSubkey("Hire Info");
+    expect([sent.ReadString("", "Name"), sent.ReadDWord("", "Site"), sent.ReadString("", "!Site")]).toEqual([
+      ...["Ann", 0, ""],
+    ]);
   });
 });

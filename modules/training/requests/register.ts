@@ -1,6 +1,7 @@
 /** Somebody registers an employee for a training. */
 import { lpk, models } from "#client";
 import {
+  alwaysSaved,
   bring,
   costCenter,
   defineWorkflow,
@@ -25,6 +26,10 @@ import { cityName, departmentName } from "../titles.ts";
 
 const needed = { required: true, optionalColumn: true };
 
+/** `name` is the one that older requests and the page have. */
+const ofTraining = (label: string, name: string) =>
+  alwaysSaved(info(label, { with: "LessonID", older: `~${name}SaveRawValue`, name: `_${name}` }));
+
 const form = formModel({
   "Register Info": fieldSet("hr_trn.wfreg.Register Info", {
     Precursor: request("hr_trn.wf.Precursor:", { nState: 4, nWfType: registrationType }, needed),
@@ -34,16 +39,8 @@ const form = formModel({
       { nStatus: lessonState.registering },
       { required: true, none: true },
     ),
-    "!HostDpt": info("hr_trn.wfreg.Department:", {
-      with: "LessonID",
-      older: "~HostDepartmentSaveRawValue",
-      name: "_HostDepartment",
-    }),
-    "!HostLocation": info("hr_trn.wfreg.Location:", {
-      with: "LessonID",
-      older: "~HostLocationSaveRawValue",
-      name: "_HostLocation",
-    }),
+    "!HostDpt": ofTraining("hr_trn.wfreg.Department:", "HostDepartment"),
+    "!HostLocation": ofTraining("hr_trn.wfreg.Location:", "HostLocation"),
     // nobody can't take part
     Employee: user("hr_trn.wfreg.Employee:", { required: true }),
     "!Branch": employeeFact("branch", "Branch:"),
@@ -88,6 +85,7 @@ async function nameTraining(training: Field<string>): Promise<void> {
 export const registration = defineWorkflow({
   id: registrationType,
   title: "hr_trn.Training Register",
+  revocable: true,
   model: CWftCourseRegister,
   rules: {
     "Register Info"(form) {

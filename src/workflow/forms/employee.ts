@@ -6,7 +6,7 @@ import { jobPositions } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
 import { bring } from "./bring.ts";
 import type { Field, Form, Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
-import { info } from "./kinds.ts";
+import { alwaysSaved, info } from "./kinds.ts";
 
 export type Person = CUser;
 
@@ -43,10 +43,10 @@ export type EmployeeFact = keyof typeof facts;
 /** For forms that fill a fact in by rules of their own. */
 export const employeeFactOf = (fact: EmployeeFact, person: Person): string => facts[fact][2](person);
 
-/** `"!Branch": employeeFact("branch", "usr.Branch:")`, in a section that has "Employee"; else say `with`. */
+/** `"!Branch": employeeFact("branch", "usr.Branch:")`, shown in a section that has "Employee"; else say `with`. */
 export function employeeFact(fact: EmployeeFact, label: Label, o?: Options<string>): Kind<Field<string>> {
   const [name, older] = facts[fact];
-  return info(label, { with: "Employee", name, older, ...o });
+  return alwaysSaved(info(label, { with: "Employee", name, older, ...o }));
 }
 
 export interface EmployeeBlock {

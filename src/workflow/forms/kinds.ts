@@ -154,7 +154,7 @@ export const languageChoices = (key: string, count: number, from = 0): Choice<nu
 /** Where there is no choice, nobody has to make it. */
 export function chooseOnly(field: Field<string>): void {
   const [only, ...others] = field.choices;
-  if (field.value === "" && only && others.length === 0) field.value = only.value as string;
+  if (field.present && field.value === "" && only && others.length === 0) field.value = only.value as string;
 }
 
 /** What managers give for pickers: value, text, and another spelling by which it is found. */
