@@ -39,13 +39,14 @@ export class Events {
     session?: string,
   ): Promise<{ events: PushedEvent[]; last: number; limit: boolean }> {
     const until = Date.now() + patience;
-    // a page that outlived a restart of the server knows numbers that are still to come
-    const start = number > this.last ? 0 : number;
+    // a page that outlived a restart of the server knows numbers that are still to come: it has to learn that at once
+    const isFromBefore = number > this.last;
+    const start = isFromBefore ? 0 : number;
     for (;;) {
       const all = this.byUser.get(user) ?? [];
       const newer = all.filter((event) => event.number > start);
       const events = newer.filter(({ except }) => !except || except !== session);
-      if (events.length > 0 || Date.now() >= until || this.stopped) {
+      if (events.length > 0 || isFromBefore || Date.now() >= until || this.stopped) {
         return { events, last: this.last, limit: newer.length === kept };
       }
       await this.change(until - Date.now());

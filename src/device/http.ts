@@ -5,9 +5,6 @@ import { patience } from "../net/patience.ts";
 import { noAnswer, noReply, type Reply, type Request, type Transport } from "../net/transport.ts";
 import { toBase64 } from "./native.ts";
 
-/** The server answers a waiting request when something happens. */
-const longest = 3_600_000;
-
 /** Pictures and sounds that the page asks for; the phone answers this address by a request of its own. */
 export const carrier = "/_capacitor_http_interceptor_?u=";
 
@@ -37,7 +34,7 @@ export const viaPhone: Transport = async (request) => {
   // what HTTP cannot carry fails here, as in a browser
   void new Headers(headers);
   const { headers: ownHeaders, ...content } = await bodyOf(request);
-  const readTimeout = isWaiting ? longest : patience.milliseconds;
+  const readTimeout = isWaiting ? patience.waiting : patience.milliseconds;
   const started = Date.now();
   const answer = CapacitorHttp.request({
     url,

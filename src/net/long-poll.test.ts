@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { CLpWaitMessageMgr } from "./long-poll.ts";
 import { noReply, setTransport } from "./transport.ts";
 
@@ -61,6 +61,37 @@ it.each([
   expect(asked.length).toBe(1);
   await vi.advanceTimersByTimeAsync(1);
   expect(asked.length).toBe(2);
+});
+
+describe("lists are read anew", () => {
+  const anew = vi.fn();
+  beforeEach(() => {
+    anew.mockClear();
+    events.RegistUpLimitCb(anew);
+  });
+
+  it.each([
+    ["the server has dropped events", "Last:QWORD=90\r\nLimit:BOOL=true", false],
+    ["its numbers have begun again", "Last:QWORD=9", false],
+    ["it was out of reach: it may have begun again unseen", "Last:QWORD=90", true],
+  ])("when %s, and only once", async (_, answer, hasFailed) => {
+    await asked.at(-1)!.answer(200, pushed(80, "a"));
+    if (hasFailed) await asked.at(-1)!.answer(502);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(anew).not.toHaveBeenCalled();
+    await asked.at(-1)!.answer(200, answer);
+    expect(anew).toHaveBeenCalledOnce();
+    await vi.advanceTimersByTimeAsync(1000);
+    await asked.at(-1)!.answer(200, pushed(100, "a"));
+    expect(anew).toHaveBeenCalledOnce();
+  });
+
+  it("after a long absence", async () => {
+    events.ReStartLpWaitMsg();
+    await vi.advanceTimersByTimeAsync(0);
+    await asked.at(-1)!.answer(200, pushed(3, "a"));
+    expect(anew).toHaveBeenCalledOnce();
+  });
 });
 
 it("has one request waiting, also after a new start", async () => {

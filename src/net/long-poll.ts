@@ -22,6 +22,8 @@ export class CLpWaitMessageMgr extends CBaseModel {
   private readonly normalPass: (() => void)[] = [];
   private readonly upperLimit: (() => void)[] = [];
   private loop: AbortController | null = null;
+  /** The server may have started anew since its last answer: its numbers begin again then, and it has forgotten its events. */
+  private isInDoubt = false;
   /** The last event that this page knows of. */
   last = "0";
 
@@ -33,7 +35,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.normalPass.push(fn);
   }
 
-  /** The server kept fewer events than came: lists must be read anew. */
+  /** Events may have been lost: lists must be read anew. */
   RegistUpLimitCb(fn: () => void): void {
     this.upperLimit.push(fn);
   }
@@ -43,6 +45,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
   }
 
   ReStartLpWaitMsg(): void {
+    if (this.loop) this.isInDoubt = true;
     this.loop?.abort();
     this.loop = new AbortController();
     void this.wait(this.loop.signal);
@@ -66,6 +69,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
       if (signal.aborted) return;
       const count = outcome.bOk ? this.take(outcome.cfgResult) : null;
       if (count === null) {
+        this.isInDoubt = true;
         await pause(Math.min(shortPause * 2 ** failures, longestPause));
         failures += 1;
       } else {
@@ -80,16 +84,21 @@ export class CLpWaitMessageMgr extends CBaseModel {
   private take(answer: CConfig): number | null {
     let events: { key: string; event: LpEvent }[];
     let isLimit: boolean;
+    let last: string;
     try {
       events = eventsOf(answer);
       isLimit = answer.ReadBool("", "Limit");
-      this.last = answer.ReadQWord("", "Last", this.last);
+      last = answer.ReadQWord("", "Last", this.last);
     } catch {
       return null;
     }
+    const hasLost = isLimit || this.isInDoubt || BigInt(last) < BigInt(this.last);
+    this.last = last;
+    this.isInDoubt = false;
     // one callback's exception must neither end the loop nor cost the others their event
     for (const { key, event } of events) guarded(() => this.callbacks.get(key)?.(event));
-    for (const run of isLimit ? this.upperLimit : this.normalPass) guarded(run);
+    if (hasLost) for (const run of this.upperLimit) guarded(run);
+    if (!isLimit) for (const run of this.normalPass) guarded(run);
     return events.length;
   }
 }

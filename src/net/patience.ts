@@ -1,13 +1,20 @@
-/** Breaks a request off in which nothing has moved for a while. */
-export const patience = { milliseconds: 60_000 };
+/** How long nothing may move in a request. */
+export const patience = {
+  milliseconds: 60_000,
+  /** With or without news the server answers a waiting request within 50 seconds: after that its connection is dead. */
+  waiting: 65_000,
+};
 
+/** Breaks a request off in which nothing has moved for that long. */
 export class Watch {
   isOver = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private readonly breakOff: () => void;
+  private readonly longest: number;
 
-  constructor(breakOff: () => void) {
+  constructor(breakOff: () => void, longest = patience.milliseconds) {
     this.breakOff = breakOff;
+    this.longest = longest;
     this.moves();
   }
 
@@ -16,7 +23,7 @@ export class Watch {
     this.timer = setTimeout(() => {
       this.isOver = true;
       this.breakOff();
-    }, patience.milliseconds);
+    }, this.longest);
   };
 
   end(): void {

@@ -87,6 +87,49 @@ describe("to-dos", () => {
     expect(badge).toBe("");
   });
 
+  it("that come and go while their list is on its way are right in it, and so is their number", async () => {
+    const mgr = models().GetTodoMgr();
+    const lists = requestsOf(server.company).todos;
+    const own = () => lists.of(server.company.people.get(manager)!);
+    const tell = (_: number, key: string, payload: unknown) =>
+      todos[key === "Todo.Add" ? "AddTask" : "RemoveTask"]([key, String(payload)]);
+    const ask = mgr.RetriveList;
+    // the first answer was written before, and comes afterwards
+    mgr.RetriveList = async (...asked) => {
+      mgr.RetriveList = ask;
+      const answer = await ask(...asked);
+      const [, gone] = own();
+      lists.remove((todo) => todo === gone, tell);
+      for (const time of [1, 2]) {
+        lists.add({ owner: manager, type: 9, target: 1, content: {}, time: Date.now() + time }, tell);
+      }
+      return answer;
+    };
+    await todos.list.load();
+    await vi.waitFor(() => expect([mgr.GetTodoTaskCount(), todos.list.rows.length]).toEqual([26, 20]));
+    const newest = own().slice(0, 20);
+    expect(todos.list.rows.map(([, id]) => id)).toEqual(newest.map(({ id }) => id));
+  });
+
+  it("of a whole night make the lists be read once", async () => {
+    server.asked.length = 0;
+    for (let id = 1000; id < 1040; id += 1) todos.AddTask(pushed(id));
+    todos.RemoveTask(["Todo.Remove", "1000"]);
+    // what was pushed and is not the server's any more doesn't count
+    await vi.waitFor(() => expect(models().GetTodoMgr().GetTodoTaskCount()).toBe(25));
+    expect([reloads, server.asked]).toEqual([1, ["POST /KVB/LCore/Todo/RetriveList"]]);
+  });
+
+  it("that nobody had counted show when their list brings them", async () => {
+    const lists = requestsOf(server.company).todos;
+    lists.remove(
+      ({ owner }) => owner === manager,
+      () => {},
+    );
+    await todos.list.load();
+    expect(badge).toBe("");
+  });
+
   it("notify on a phone, one notification a kind, and can be cancelled again and again", () => {
     const shown: unknown[] = [];
     const notify = ({ id, text, data }: { id: string; text: string; data?: string }) => shown.push([id, text, data]);

@@ -8,20 +8,41 @@ import { models } from "../app/models.ts";
 import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
-import { PageList } from "../ui/page-list.ts";
+import type { Answer } from "../model/service.ts";
+import { PageList, type PageSource } from "../ui/page-list.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { onMessage } from "./message-processor.ts";
 import type { TodoListRow, TodoRecord } from "./model/todo-mgr.ts";
 
 const mostCounted = 20;
 
+/** Runs at the first call, and not again before the page has done what it is doing. */
+function onceATurn(run: () => void): () => void {
+  let hasRun = false;
+  return () => {
+    if (hasRun) return;
+    hasRun = true;
+    queueMicrotask(() => {
+      hasRun = false;
+    });
+    run();
+  };
+}
+
 /** Messages that begin with "Todo/", and what the server pushes of to-dos. */
 export class CTodoTaskCtl {
   readonly list = new PageList<TodoListRow>({
-    load: (page) => models().GetTodoMgr().RetriveList(page, null, null, { bShowLoadMask: page.bShowLoadMask }),
+    load: (page) => this.loadPage(page),
     id: (row) => row[1],
     failed: (answer) => showFailure("err.todo.loadlist", answer),
   });
+
+  /** Pages of the list that are on their way. */
+  private loading = 0;
+  // one answer of the server may bring all that has happened in a night
+  private readonly renewRequests = onceATurn(() => mainPage()?.UpdateWorkFlow());
+  private readonly renewList = onceATurn(() => this.list.renew());
+  private readonly countAgain = onceATurn(() => queueMicrotask(() => void this.count()));
 
   constructor() {
     const needs = ({ options, callback }: Message) => options?.nType && callback;
@@ -38,6 +59,30 @@ export class CTodoTaskCtl {
     const events = models().GetLpWaitMessageMgr();
     events.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
     events.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
+    events.RegistUpLimitCb(() => {
+      this.renewRequests();
+      this.renewList();
+      this.countAgain();
+    });
+  }
+
+  private async loadPage(page: Parameters<PageSource<TodoListRow>["load"]>[0]): Promise<Answer<TodoListRow[]>> {
+    this.loading += 1;
+    const answer = await models().GetTodoMgr().RetriveList(page);
+    this.loading -= 1;
+    this.UpdateMainPanelTodoCount();
+    return answer;
+  }
+
+  /** A page on its way may not know yet what was pushed, and the number may have known it before. */
+  private catchUp(): void {
+    if (this.loading > 0) this.renewList();
+    this.countAgain();
+  }
+
+  private async count(): Promise<void> {
+    await models().GetTodoMgr().RetriveCount();
+    this.UpdateMainPanelTodoCount();
   }
 
   AddTask([, payload]: readonly string[]): void {
@@ -49,8 +94,9 @@ export class CTodoTaskCtl {
     const { stType, stCausedBy } = todo;
     if (!isKnown) todos.AddTaskCount();
     this.AddTodoListItem(todo);
-    if (stType === 1) mainPage()?.UpdateWorkFlow();
+    if (stType === 1) this.renewRequests();
     this.UpdateMainPanelTodoCount();
+    this.catchUp();
     if (phone()) this.notify(stType, stCausedBy, tree.ReadQWord("Content", "WfID"));
   }
 
@@ -68,9 +114,10 @@ export class CTodoTaskCtl {
 
   RemoveTask([, id = ""]: readonly string[]): void {
     models().GetTodoMgr().ReduceTaskCount();
-    mainPage()?.UpdateWorkFlow();
+    this.renewRequests();
     this.RemoveTodoListItem(id);
     this.UpdateMainPanelTodoCount();
+    this.catchUp();
   }
 
   UpdateMainPanelTodoCount(): void {

@@ -2,7 +2,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import type { CConfig } from "../../core/config.ts";
 import { ReadTime } from "../../core/date-time.ts";
 import { dword, type Fields, readColumns } from "../../core/record.ts";
-import { type Operation, Service } from "../../model/service.ts";
+import { type Answer, type Operation, Service } from "../../model/service.ts";
 import { todoColumns, todoPage } from "./records.ts";
 
 export type CTodo = Fields<typeof todoColumns>;
@@ -31,6 +31,9 @@ export class CTodoMgr extends Service {
   private readonly known = new Map<string, CTodo>();
   private page: TodoListRow[] = [];
   private count = 0;
+  /** Requests by their number: an answer counts only when it knows more than what was heard last. */
+  private asked = 0;
+  private heard = 0;
 
   GetTodoById(id: string): CTodo | undefined {
     return this.known.get(String(id));
@@ -53,22 +56,42 @@ export class CTodoMgr extends Service {
     this.count = readColumns(todoPage, list).nTotal;
   }
 
+  /** A guess until the server has counted: it may have known of this when it was asked last, or not. */
+  private guess(count: number): void {
+    this.count = Math.max(0, count);
+    this.heard = this.asked;
+  }
   AddTaskCount(): void {
-    this.count += 1;
+    this.guess(this.count + 1);
   }
   ReduceTaskCount(): void {
-    this.count = Math.max(0, this.count - 1);
+    this.guess(this.count - 1);
   }
   GetTodoTaskCount(): number {
     return this.count;
   }
 
-  RetriveList = this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (answer) => {
-    const { nTotal, gTodos } = readColumns(todoPage, answer);
-    this.count = nTotal;
-    this.page = gTodos.map((todo) => this.row(todo));
-    return this.page;
-  }) as Operation<[Page], TodoListRow[]>;
+  /** Each page also says how many there are. */
+  private askForPage<V>(take: (todos: CTodo[]) => V): Operation<[Page], V> {
+    this.asked += 1;
+    const own = this.asked;
+    return this.request("POST RetriveList", { nOffset: dword("Offset"), nLimit: dword("Limit") }, (answer) => {
+      const { nTotal, gTodos } = readColumns(todoPage, answer);
+      if (own > this.heard) {
+        this.count = nTotal;
+        this.heard = own;
+      }
+      return take(gTodos);
+    }) as Operation<[Page], V>;
+  }
+
+  RetriveList: Operation<[Page], TodoListRow[]> = (...asked) =>
+    this.askForPage((todos) => {
+      this.page = todos.map((todo) => this.row(todo));
+      return this.page;
+    })(...asked);
+
+  RetriveCount = (): Promise<Answer> => this.askForPage(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
 
   GetTodoInfo(): TodoListRow[] {
     return this.page;
