@@ -139,6 +139,7 @@ export async function MakeSureNeedSaveConfirm(options: {
   }
   const key = bRevision ? "msg.revision_changed_save" : "msg.save_changed_confirm";
   const buttons = [
+    { id: "stay", text: lpk("mob.Keep editing") },
     { id: "ok", text: lpk("Save") },
     { id: "cancel", text: lpk("Don't save") },
   ];

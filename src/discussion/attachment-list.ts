@@ -19,7 +19,9 @@ export class CAttMgr {
     return this.rows.map((row) => [...row]);
   }
 
+  /** The list may have been read from the server since the file was sent. */
   AddAtt(row: AttachmentRow): void {
+    this.RemoveAtt(row[0]);
     this.rows.push(row);
   }
 

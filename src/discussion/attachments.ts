@@ -12,6 +12,8 @@ export { attachmentRows, CAttMgr } from "./attachment-list.ts";
 interface PanelOptions {
   fnBeforeChangeCb(upload: CFileUpload, queue: CTaskQueue): void;
   fnSendFileSuccess(sent: SentFile): void;
+  /** The user has read why. */
+  fnSendFileFailure(): void;
   fnRemoveCb(id: string, removed: () => void): void;
 }
 
@@ -27,6 +29,7 @@ export class AttPanel {
     this.upload = new CFileUpload({
       fnBeforeChangeCb: (queue) => options.fnBeforeChangeCb?.(this.upload, queue),
       fnSuccessCb: (sent) => options.fnSendFileSuccess?.(sent),
+      fnFailureCb: () => options.fnSendFileFailure?.(),
     });
   }
 

@@ -8,6 +8,7 @@ import { CContainerStatus } from "../ui/container-status.ts";
 import { type Options, onMessage } from "./message-processor.ts";
 import { TranslateApprovePath, TranslateApprovePathScope } from "./model/approve-path.ts";
 import { todoContent } from "./model/records.ts";
+import type { CWorkFlow } from "./model/workflow.ts";
 
 const typeOf = (options: Options): number => Number(options.nWft);
 
@@ -116,12 +117,14 @@ export class CWorkflowCtl {
   }
 
   /** Reads the request again: when it is at its end, its type hears of it, with the form that was sent. */
-  async ExeOnFinishedCallBack(id: string, type: number, form?: object): Promise<void> {
+  async ExeOnFinishedCallBack(id: string, type: number, form?: object): Promise<CWorkFlow | null> {
     const answer = await models().GetWorkFlowMgr().LoadEntityById(id);
-    if (!answer.bOk) return;
+    if (!answer.bOk) return null;
     const bIsApprove = answer.value.SelectStateIsApproved();
-    if (!bIsApprove && !answer.value.SelectStateIsRejected()) return;
-    guarded(() => hooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
+    if (bIsApprove || answer.value.SelectStateIsRejected()) {
+      guarded(() => hooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
+    }
+    return answer.value;
   }
 }
 

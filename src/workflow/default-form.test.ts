@@ -23,7 +23,7 @@ beforeEach(async () => {
 async function open(form: CConfig, cfgCust = new CConfig()): Promise<LiveForm> {
   const owner = new WftFormPanel<LiveForm>();
   const args = { nWft: defaultWft, nGenerateStatus: 0, bEditable: true, cfgCust };
-  hooks.GetFormFieldByWfsType({}, defaultWft, form, args, owner);
+  hooks.GetFormFieldByWfsType({ iCurWf: models().GetWorkFlowMgr().GetCurWf() }, defaultWft, form, args, owner);
   await vi.waitFor(() => expect(owner.edited?.state).toBe("ready"));
   return owner.forms[0]!;
 }

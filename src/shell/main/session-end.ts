@@ -8,7 +8,7 @@ import type { KeptRequest } from "../../workflow/panel/kept-request.ts";
 import type { MainApp } from "./main-app.ts";
 
 interface Kept {
-  request: KeptRequest | null;
+  request: KeptRequest[] | null;
   message: Draft | null;
   /** They wait for whoever opens their records. */
   replies?: Record<string, string>;
@@ -33,8 +33,9 @@ export async function bringBackInput(app: MainApp): Promise<void> {
   const { request, message, replies = {} } = kept;
   bringBackReplies(replies);
   if (message) await bringBackMessage(app, message);
-  const isBack = !request || (await app.pnlWorkFlow?.bringBack(request));
-  if (isBack) forgetInput();
+  const back: unknown[] = [];
+  for (const one of request ?? []) back.push(await app.pnlWorkFlow?.bringBack(one));
+  if (back.every(Boolean)) forgetInput();
 }
 
 async function bringBackMessage(app: MainApp, { to, text }: Draft): Promise<void> {

@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { tree } from "../../../server/ini.ts";
-import { SetAddFlag } from "../../app/context.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { models, setModels } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
@@ -70,14 +69,18 @@ beforeEach(async () => {
   new CWfsCtl();
   new CWorkflowCtl();
   registerWorkflow(claim as never);
-  SetAddFlag({ name: "bAddWorkFlow", value: false });
   models().GetWorkFlowMgr().SetCurWf(new CWorkFlow().Import("7", new CConfig()));
 });
 
-type Panels = { pnlRequestInfoForm: WftFormPanel<LiveForm>; pnlApproveInfoForm: WftFormPanel<LiveForm> };
+type Panels = {
+  iCurWf: CWorkFlow;
+  pnlRequestInfoForm: WftFormPanel<LiveForm>;
+  pnlApproveInfoForm: WftFormPanel<LiveForm>;
+};
 function panels(): Panels {
   const pnlRequestInfoForm = new WftFormPanel<LiveForm>();
-  return { pnlRequestInfoForm, pnlApproveInfoForm: new WftFormPanel<LiveForm>(pnlRequestInfoForm as never) };
+  const pnlApproveInfoForm = new WftFormPanel<LiveForm>(pnlRequestInfoForm as never);
+  return { iCurWf: models().GetWorkFlowMgr().GetCurWf(), pnlRequestInfoForm, pnlApproveInfoForm };
 }
 
 async function open(form: CConfig | ApprovalStepRow[], bEditable = true, at = panels(), isApproval = false) {

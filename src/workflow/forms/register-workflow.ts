@@ -1,11 +1,10 @@
 /** Hangs a type's declaration into the shell, as every business module does it: its forms, and what happens around them. */
-import { GetAddFlag } from "../../app/context.ts";
 import type { Hook } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { post } from "../../app/messages.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
-import type { ApprovalStepRow } from "../model/workflow.ts";
+import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import { isRows } from "./base-wft.ts";
 import type { Sections, Workflow } from "./field.ts";
 import type { WftFormPanel } from "./form-panel.ts";
@@ -30,9 +29,13 @@ const stepTitle = ([, approver, delegation]: ApprovalStepRow): string => {
 const newest = new WeakMap<AnyModel, LiveForm>();
 
 /** The request's form alone, or one for each given approval step: what each of them knows of those before it. */
-function settingsOf(form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel<LiveForm>) {
-  const request = models().GetWorkFlowMgr().GetCurWf();
-  const isNew = args.nGenerateStatus === 0 && (request.stId === "" || GetAddFlag("bAddWorkFlow") === true);
+function settingsOf(
+  request: CWorkFlow,
+  form: CConfig | ApprovalStepRow[],
+  args: GenerateArgs,
+  owner: WftFormPanel<LiveForm>,
+) {
+  const isNew = args.nGenerateStatus === 0 && request.stId === "";
   const common = { isNew, editable: args.bEditable, options: args.cfgCust, request, models: models() };
   if (!Array.isArray(form)) return [{ ...common, level: 0, trees: [form], title: "" }];
   const before = [request.GetRequestFormInfo(), ...owner.forms.map(({ tree }) => tree)];
@@ -47,10 +50,15 @@ function settingsOf(form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner
 
 /** What the panel calls for a type: with a tree, or with a row for each approval step. */
 export function formBuilder(type: Workflow) {
-  return (form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel<LiveForm>): void => {
+  return function (
+    this: Pick<PanelOfForms, "iCurWf">,
+    form: CConfig | ApprovalStepRow[],
+    args: GenerateArgs,
+    owner: WftFormPanel<LiveForm>,
+  ): void {
     const model = (owner.GetWftModelEntity() ?? new type.model()) as AnyModel;
     owner.SetWftModelEntity(model);
-    for (const { title, ...setting } of settingsOf(form, args, owner)) {
+    for (const { title, ...setting } of settingsOf(this.iCurWf, form, args, owner)) {
       const { isNew, editable, level, request } = setting;
       const live = new LiveForm(type, model, setting, title);
       owner.forms.push(live);
@@ -77,6 +85,7 @@ const entriesOf = (form: LiveForm) =>
     });
 
 interface PanelOfForms {
+  iCurWf: CWorkFlow;
   pnlRequestInfoForm: WftFormPanel<LiveForm>;
   pnlApproveInfoForm: WftFormPanel<LiveForm>;
 }
@@ -95,8 +104,7 @@ export function registerWorkflow(type: Workflow): void {
   post({ type: "WFS/AddWft", iOption: { stName: lpk(title), nId: nWft, bCanRevoke, stCategory } });
   post({ type: "WFS/AddWftFormDef", callback: formBuilder(type), options: { bInnerExt: true, nWft } });
   const cite = async function (this: PanelOfForms, goOn: () => void): Promise<void> {
-    const requestId = models().GetWorkFlowMgr().GetCurWf().stId;
-    if (await citeRequests(lastForm(this.pnlRequestInfoForm)?.pickers ?? [], requestId)) goOn();
+    if (await citeRequests(lastForm(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId)) goOn();
   };
   on("OnSave", cite);
   on("OnSubmit", cite);

@@ -126,6 +126,11 @@ export class CWorkFlowMgr extends Service {
     return this.own;
   }
 
+  /** This manager for what belongs to one request: that is the current one here, whatever is open on the screen. */
+  forRequest(request: CWorkFlow): CWorkFlowMgr {
+    return Object.create(this, { own: { value: request, writable: true } });
+  }
+
   /** Makes the request the current one, unless another has been opened since. */
   GetById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
     this.lastOpened += 1;

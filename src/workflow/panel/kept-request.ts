@@ -1,15 +1,19 @@
-/** A request that was being filled in, answered or discussed when the session ended, and the way back into it. */
+/** Requests that were being filled in, answered or discussed when the page ended, and the way back into them. */
 import { showFailure } from "../../app/boxes.ts";
 import { CConfig } from "../../core/config.ts";
-import { viewport } from "../../ui/viewport.ts";
+import type { Answer } from "../../model/service.ts";
 import type { BegunLine } from "../forms/field.ts";
 import type { WftFormPanel } from "../forms/form-panel.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import { dueCitations } from "../forms/request-picker.ts";
+import { CWorkFlow } from "../model/workflow.ts";
+import type { Area, OpenRequest } from "./open-request.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 export interface KeptRequest {
   id: string;
+  /** Names a request without an id to the server: when it has just been made there, it is not made again. */
+  token: string;
   scheme: number;
   /** What its applicant or its approver had typed, as it would be saved; null when that is on the server. */
   draft: { form: string; remarks: string; cited: string[] } | null;
@@ -17,8 +21,8 @@ export interface KeptRequest {
   /** The server gets only finished lines; these are for the form when it is open again. */
   lines?: Record<string, readonly BegunLine[]>;
   result: 0 | 1 | null;
+  area: Area;
   isDeciding: boolean;
-  reply: string;
 }
 
 /** null while the form is not complete: it would replace a stored one. */
@@ -27,31 +31,26 @@ function formText(panel: WftFormPanel<LiveForm>): string | null {
   return isReadable && (!form || form.state === "ready") ? read().SaveIni() : null;
 }
 
-const editedPanel = ({ state, pnlRequestInfoForm, pnlApproveInfoForm }: CWorkFlowPanel): WftFormPanel<LiveForm> =>
-  state.canEdit ? pnlRequestInfoForm : pnlApproveInfoForm;
+const editedPanel = ({ canEdit, forms }: OpenRequest): WftFormPanel<LiveForm> =>
+  canEdit ? forms.request : forms.approval;
 
-export function keepRequest(panel: CWorkFlowPanel): KeptRequest | null {
-  const { state, iCurWf, pnlRequestInfoForm, thread } = panel;
-  if (!panel.isOpen) return null;
-  const scheme = iCurWf.nScheme || Number(panel.cmbScheme.GetValue());
-  const kept: KeptRequest = {
-    id: iCurWf.stId,
-    scheme,
-    draft: null,
-    decision: null,
-    result: state.result,
-    isDeciding: state.card === "approve",
-    reply: thread.editor.GetValue(),
-  };
-  if (panel.hasInput) {
-    const form = scheme === 0 ? "" : formText(editedPanel(panel));
-    const { remarks, comments } = state;
-    if (state.canEdit && form !== null) {
-      kept.draft = { form, remarks, cited: dueCitations(pnlRequestInfoForm.edited?.pickers ?? []) };
-    } else if (!state.canEdit) {
-      kept.decision = { form: form ?? "", comments, step: iCurWf.iApr.nNextStep };
+export function keepRequest(open: OpenRequest): KeptRequest | null {
+  const { request, forms, canEdit, hasInput } = open;
+  const { remarks, comments, area, isDeciding } = open.state;
+  if (open.isLeft && !hasInput) return null;
+  const { scheme } = forms;
+  const { result } = open.panel.opened.state;
+  const about = { id: request.stId, token: request.stToken, scheme, result, area, isDeciding };
+  const kept: KeptRequest = { ...about, draft: null, decision: null };
+  if (hasInput) {
+    const edited = editedPanel(open);
+    const form = scheme === 0 ? "" : formText(edited);
+    if (canEdit && form !== null) {
+      kept.draft = { form, remarks, cited: dueCitations(edited.edited?.pickers ?? []) };
+    } else if (!canEdit) {
+      kept.decision = { form: form ?? "", comments, step: request.iApr.nNextStep };
     }
-    kept.lines = editedPanel(panel).edited?.leftOut;
+    kept.lines = edited.edited?.leftOut;
   }
   return kept.id !== "" || kept.draft ? kept : null;
 }
@@ -62,66 +61,77 @@ function treeOf(text: string): CConfig {
   return tree;
 }
 
+function isDone(key: string, answer: Answer<unknown>): boolean {
+  if (!answer.bOk) showFailure(key, answer);
+  return answer.bOk;
+}
+
 /** A new request gets its place on the server, and its id with it. */
-async function saveDraft(panel: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
-  const { mdlWorkFlow } = panel;
-  const { form, remarks, cited } = kept.draft!;
-  if (kept.id === "") {
-    mdlWorkFlow.GetCurWf(true);
-    const created = await mdlWorkFlow.CreateWorkFlow({ nWfsID: kept.scheme });
-    if (!created.bOk) return failed("err.wfe.reset", created);
-    kept.id = mdlWorkFlow.GetCurWf().stId;
-  }
+async function create({ mdlWorkFlow }: CWorkFlowPanel, { token, scheme }: KeptRequest): Promise<CWorkFlow | null> {
+  const request = Object.assign(new CWorkFlow(), { stToken: token });
+  const answer = await mdlWorkFlow.forRequest(request).CreateWorkFlow({ nWfsID: scheme });
+  return isDone("err.wfe.reset", answer) ? request : null;
+}
+
+async function saveDraft({ mdlWorkFlow }: CWorkFlowPanel, nWfID: string, draft: KeptRequest["draft"]) {
+  const { form, remarks, cited } = draft!;
   const cfgFormData = treeOf(form);
   cfgFormData.WriteString("", "Remarks", remarks);
-  const saved = await mdlWorkFlow.SaveFormDraft({ nWfID: kept.id, cfgFormData });
-  if (!saved.bOk) return failed("err.wfe.save", saved);
-  for (const stCited of cited) await mdlWorkFlow.SetRefBy({ stCited, stRefBy: kept.id });
-  void panel.OnReloadWorkFlow();
+  if (!isDone("err.wfe.save", await mdlWorkFlow.SaveFormDraft({ nWfID, cfgFormData }))) return false;
+  for (const stCited of cited) await mdlWorkFlow.SetRefBy({ stCited, stRefBy: nWfID });
   return true;
 }
 
-async function saveDecision({ mdlWorkFlow }: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
-  const { form, comments: stComments, step: nStep } = kept.decision!;
-  const saved = await mdlWorkFlow.SaveApproveDraft({ nId: kept.id, nStep, stComments, cfgFormData: treeOf(form) });
-  return saved.bOk || failed("err.wfe.save", saved);
-}
-
-function failed(key: string, answer: Parameters<typeof showFailure>[1]): boolean {
-  showFailure(key, answer);
-  return false;
-}
-
-/** No scheme was chosen yet: there is nothing to ask the server for. */
-async function beginAgain(panel: CWorkFlowPanel, remarks: string): Promise<boolean> {
-  viewport.show(panel);
-  await panel.OnEditWfe();
-  panel.state.remarks = remarks;
-  return true;
+async function saveDecision({ mdlWorkFlow }: CWorkFlowPanel, nId: string, decision: KeptRequest["decision"]) {
+  const { form, comments: stComments, step: nStep } = decision!;
+  const record = { nId, nStep, stComments, cfgFormData: treeOf(form) };
+  return isDone("err.wfe.save", await mdlWorkFlow.SaveApproveDraft(record));
 }
 
 /** Into the form that has come back from the server without them; false while that could not be built. */
-async function bringBackLines(panel: CWorkFlowPanel, lines: KeptRequest["lines"] = {}): Promise<boolean> {
+async function bringBackLines(open: OpenRequest, lines: KeptRequest["lines"] = {}): Promise<boolean> {
   if (Object.values(lines).every(({ length }) => length === 0)) return true;
-  const { edited } = editedPanel(panel);
+  const { edited } = editedPanel(open);
   if (!edited || !(await edited.settled())) return false;
   edited.bringBack(lines);
   return true;
 }
 
+/** No scheme was chosen yet: there is nothing to ask the server for. */
+async function beginAgain(panel: CWorkFlowPanel, remarks: string): Promise<boolean> {
+  await panel.OnEditWfe("", { bIsNeedSetActive: true });
+  panel.shown.state.remarks = remarks;
+  return true;
+}
+
+/** The server speaks of the request itself, and not of the way to it. */
+const isGone = (stErrId: string): boolean => !/^err\.(network|websvo)/.test(stErrId);
+
+/** What was typed goes to the server first, so that the request opens like any other; else it still has to wait. */
 export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
-  if (kept.id === "" && kept.scheme === 0) return beginAgain(panel, kept.draft?.remarks ?? "");
-  // what was typed goes to the server first, so that the request opens like any other; else it still has to wait
-  if (kept.draft && !(await saveDraft(panel, kept))) return false;
-  if (kept.decision && !(await saveDecision(panel, kept))) return false;
-  await panel.OnEditWfe(kept.id, { bIsNeedSetActive: true });
-  if (panel.iCurWf.stId !== kept.id) return false;
-  const hasLines = await bringBackLines(panel, kept.lines);
-  if (kept.reply !== "") {
-    panel.ActiveDiz();
-    panel.thread.editor.val(kept.reply);
+  const { draft, decision } = kept;
+  if (kept.id === "" && kept.scheme === 0) return beginAgain(panel, draft?.remarks ?? "");
+  let request: CWorkFlow | null;
+  if (kept.id === "") {
+    request = await create(panel, kept);
+  } else {
+    const answer = await panel.mdlWorkFlow.LoadForView(kept.id);
+    if (!answer.bOk && isGone(answer.stErrId)) return true;
+    request = isDone("err.wfe.load", answer) && answer.bOk ? answer.value : null;
   }
-  if (kept.result !== null) panel.state.result = kept.result;
-  if (kept.isDeciding) panel.ActiveApprove();
+  if (!request) return false;
+  // whoever has submitted or decided it meanwhile has sent all this
+  const isDraft = request.SelectStateIsPreparing();
+  const isWaiting = request.SelectStateCanManage() && request.iApr.nNextStep === decision?.step;
+  if (draft && isDraft && !(await saveDraft(panel, request.stId, draft))) return false;
+  if (decision && isWaiting && !(await saveDecision(panel, request.stId, decision))) return false;
+  await panel.OnEditWfe(request.stId, { bIsNeedSetActive: true });
+  const open = panel.shown;
+  if (open.request.stId !== request.stId) return true;
+  if (draft && !isDraft) return true;
+  const hasLines = await bringBackLines(open, kept.lines);
+  if (kept.area === "diz") open.panel.ActiveDiz();
+  if (kept.result !== null) panel.opened.state.result = kept.result;
+  if (kept.isDeciding && request.SelectStateCanManage()) open.panel.ActiveApprove();
   return hasLines;
 }

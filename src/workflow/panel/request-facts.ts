@@ -1,6 +1,9 @@
 /** What the request view tells beside the form: the steps, the people, and what can be done. */
+import { ShowError } from "../../app/boxes.ts";
+import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import type { MiniUserRow } from "../../discussion/discuss-editor.ts";
 import { TranslateApprovePath } from "../model/approve-path.ts";
@@ -24,6 +27,23 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
     const user = models().GetUserMgr().GetUserEntityById(id);
     return user ? [[id, id, `${user.stName} [${user.stNumber}]`, "", "", "", "", "", user.stSp, user.stNumber]] : [];
   });
+}
+
+async function masked(wait: Promise<void>): Promise<void> {
+  screens.loadMask.Show();
+  await wait;
+  screens.loadMask.Hide();
+}
+
+/** The type must be known, and have a form for the phone; an extension has its own on the desktop. */
+export async function isShowable(typesLoaded: Promise<void>, type: number, isExtension: boolean): Promise<boolean> {
+  const title = lpk("Error");
+  if (!hooks.IsWftExist(type)) await masked(typesLoaded);
+  if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
+  else if (isExtension || !hooks.IsSupportWft(type))
+    ShowError(title, lpk("Please login the desktop version to continue"));
+  else return true;
+  return false;
 }
 
 export interface RequestAction {

@@ -4,15 +4,16 @@ import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { PageList } from "../../ui/page-list.ts";
-import { requestState } from "../model/workflow.ts";
+import { type CWorkFlow, requestState } from "../model/workflow.ts";
 import { listColumns, typeColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
 
 export type ListName = "requests" | "approvals";
 
 type Column = (typeof listColumns)[number];
 /** A row by the names of its columns. */
-export type RequestRow = Record<Exclude<Column, "bAlignRight">, string> &
-  Record<"State" | "Applicant" | "NextApprover" | "NextTruestee" | "TargetUID", number> & { bAlignRight: boolean };
+type Numbers = "State" | "Applicant" | "NextApprover" | "NextTruestee" | "TargetUID";
+export type RequestRow = Record<Exclude<Column, Numbers | "bAlignRight">, string> &
+  Record<Numbers, number> & { bAlignRight: boolean };
 
 const asRow = (cells: readonly unknown[]): RequestRow =>
   Object.fromEntries(listColumns.map((name, index) => [name, cells[index]])) as unknown as RequestRow;
@@ -56,7 +57,7 @@ export class RequestLists {
   }
 
   /** Names that the tables lack are fetched before the rows show. */
-  private async describe(rows: RequestRow[]): Promise<RequestRow[]> {
+  private async describe(rows: readonly RequestRow[]): Promise<RequestRow[]> {
     const users = models().GetUserMgr();
     const ids = new Set(rows.flatMap((row) => [row.TargetUID, row.Applicant, row.NextApprover, row.NextTruestee]));
     await Promise.all([...ids].map((id) => users.fetchName(id)));
@@ -96,6 +97,42 @@ export class RequestLists {
   /** A list that fails has said so; the other one is asked all the same. */
   async reload({ bShowLoadMask = true } = {}): Promise<void> {
     await Promise.all([this.requests.load({ bShowLoadMask }), this.approvals.load({ bShowLoadMask })]);
+  }
+
+  /** For whoever asks for the newest rows. */
+  async refresh(): Promise<void> {
+    await Promise.all([this.requests.refresh(), this.approvals.refresh()]);
+  }
+
+  /** Something has changed on the server: who reads further down keeps rows and place. */
+  renew(): void {
+    this.requests.renew();
+    this.approvals.renew();
+  }
+
+  /** A request was read from the server: its row tells the same. */
+  async learn(request: CWorkFlow): Promise<void> {
+    const { stId, nState, nApplicant, nNextApprover, nNextTruestee, nTargetUID, stTimestamp, stExtInfo } = request;
+    const isMeant = (row: RequestRow) => row.IdDisplayValue === stId;
+    for (const list of [this.requests, this.approvals]) {
+      const row = list.rows.find(isMeant);
+      if (!row) continue;
+      const [learnt] = await this.describe([
+        {
+          ...row,
+          State: nState,
+          Applicant: nApplicant,
+          NextApprover: nNextApprover,
+          NextTruestee: nNextTruestee,
+          TargetUID: nTargetUID,
+          Timestamp: stTimestamp,
+          ExtInfo: stExtInfo,
+          EffectiveDay: request.stEffectiveDay,
+          ...typeColumns(request.nSchemeType, stExtInfo, stId),
+        },
+      ]);
+      list.change((one) => (isMeant(one) ? learnt! : one));
+    }
   }
 
   showQuery(name: ListName, isShown: boolean): void {

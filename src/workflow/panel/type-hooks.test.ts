@@ -111,7 +111,7 @@ describe("sending", () => {
     });
     field("Trip_To").input("nowhere");
     await panel.OnSubmitBtn();
-    expect([told, request.state, panel.state.card, panel.state.busy]).toEqual([
+    expect([told, request.state, panel.card, panel.shown.state.busy]).toEqual([
       [true, 9],
       State.preparing,
       "edit",
@@ -141,7 +141,7 @@ describe("sending", () => {
     await panel.OnSubmitBtn();
     await settled();
     expect(told).toEqual(["after", "Xi'an", undefined, "finished", "Xi'an", { bIsApprove: true }]);
-    expect([reported, panel.state.card]).toEqual([["Error: after", "Error: finished"], "edit"]);
+    expect([reported, panel.card]).toEqual([["Error: after", "Error: finished"], "edit"]);
   });
 });
 
@@ -154,7 +154,7 @@ it("a module that builds its form itself says how to read it, and that is what i
   });
   await panel.OnEditWfe(request.id);
   await panel.SaveRequest();
-  expect([request.form.ReadString("Trip", "To"), panel.state.card]).toEqual(["own page", "main"]);
+  expect([request.form.ReadString("Trip", "To"), panel.card]).toEqual(["own page", "main"]);
 });
 
 describe("lines with gaps", () => {
@@ -171,7 +171,7 @@ describe("lines with gaps", () => {
     boxes[0]!.done!("ok");
     await saved;
     const { edited } = panel.pnlRequestInfoForm;
-    expect([edited!.focused === cell(1, "Sum"), panel.state.card, request.form.IsSubkeyExist("Costs\\0000")]).toEqual([
+    expect([edited!.focused === cell(1, "Sum"), panel.card, request.form.IsSubkeyExist("Costs\\0000")]).toEqual([
       true,
       "edit",
       false,
@@ -191,7 +191,7 @@ describe("lines with gaps", () => {
       rows()[index]!.Item!.input("Taxi");
       rows()[index]!.Sum!.input(sum);
     }
-    const kept = JSON.parse(JSON.stringify(panel.keepInput()));
+    const [kept] = JSON.parse(JSON.stringify(panel.keepInput()));
     await as(employee);
     expect(await panel.bringBack(kept)).toBe(true);
     expect(rows().map(({ Item, Sum }) => [Item!.value, Sum!.value])).toEqual([
@@ -200,7 +200,10 @@ describe("lines with gaps", () => {
       ["Taxi", 2],
       ["", null],
     ]);
-    expect([request.form.ObtainSubkey("Costs").GetAllSubkeys(), panel.hasInput]).toEqual([["0000", "0001"], true]);
+    expect([request.form.ObtainSubkey("Costs").GetAllSubkeys(), panel.shown.hasInput]).toEqual([
+      ["0000", "0001"],
+      true,
+    ]);
   });
 });
 
@@ -208,24 +211,24 @@ describe("going back", () => {
   it("asks when something is not saved yet", async () => {
     const request = await draft({});
     panel.GoBack();
-    expect([panel.state.card, boxes.length]).toEqual(["main", 0]);
+    expect([panel.card, boxes.length]).toEqual(["main", 0]);
     await panel.OnEditWfe(request.id);
     field("Trip_To").input("Kunming");
     panel.GoBack();
-    expect([panel.state.card, boxes.length]).toEqual(["edit", 1]);
+    expect([panel.card, boxes.length]).toEqual(["edit", 1]);
     boxes[0]!.dismissed!();
     await settled();
     expect(field("Trip_To").value).toBe("Kunming");
     panel.GoBack();
     boxes[1]!.done!("ok");
-    await vi.waitFor(() => expect(panel.state.card).toBe("main"));
+    await vi.waitFor(() => expect(panel.card).toBe("main"));
     expect(request.form.ReadString("Trip", "To")).toBe("Kunming");
     await panel.OnEditWfe(request.id);
-    panel.state.remarks = "not to be kept";
+    panel.shown.state.remarks = "not to be kept";
     panel.GoBack();
     boxes[2]!.done!("cancel");
     await settled();
-    expect([panel.state.card, request.form.ReadString("", "Remarks")]).toEqual(["main", ""]);
+    expect([panel.card, request.form.ReadString("", "Remarks")]).toEqual(["main", ""]);
   });
 });
 
@@ -268,7 +271,7 @@ it("fields that stand only in the scheme's options show in the form and in the s
       `${name} ${name === "First" ? 1 : 2}`,
     ]);
     field(`${name}_Value`).input(`${name} is fine`);
-    panel.state.result = 0;
+    panel.opened.state.result = 0;
     await panel.OnApproveWfe();
   }
   await as(employee);

@@ -9,15 +9,16 @@ import { setModels } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
+import { GetCreateFromModelCb, GetSaveOrSubmitCb } from "../precursor.ts";
 import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
 import type { Ask, Field, Setting } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { fieldSet, textBox } from "../forms/kinds.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
-import type { RequestPicker } from "../forms/request-picker.ts";
+import { citeRequests, type RequestPicker } from "../forms/request-picker.ts";
+import type { CWorkFlow } from "../model/workflow.ts";
 import { withWorkflowModels } from "../model/workflow-models.ts";
-import { GetCreateFromModelCb, GetSaveOrSubmitCb } from "../precursor.ts";
-import { actionsOn } from "./request-facts.ts";
+import { actionsOn, stepsOf } from "./request-facts.ts";
 import { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const [employee, manager, clerk] = [1, 2, 3];
@@ -61,6 +62,9 @@ const book = () => requestsOf(server.company);
 const own = () => book().list(server.company.people.get(employee)!, { nExportFor: 0 });
 const field = (name: string) => panel.findField(name) as Field;
 
+const isPanelOf = (receiver: unknown, request: CWorkFlow) =>
+  receiver instanceof CWorkFlowPanel && receiver.iCurWf === request && receiver.mdlWorkFlow.GetCurWf() === request;
+
 async function choose(scheme: number): Promise<void> {
   panel.cmbScheme.SetValue({ value: scheme });
   await panel.OnSchemeChange();
@@ -79,7 +83,7 @@ describe("filing a request", () => {
     const order: unknown[] = [];
     const on = (name: string, hook: Hook) =>
       hooks.AddWftEventCb(defaultWft, name, function (this: unknown, ...given: unknown[]) {
-        order.push(name, this === panel);
+        order.push(name, isPanelOf(this, panel.iCurWf));
         return hook(...given);
       });
     await write("笔");
@@ -91,7 +95,7 @@ describe("filing a request", () => {
     on("OnSubmit", () => {});
     await panel.OnSubmitBtn();
     expect(order).toEqual(["BeforeSubmit", true, true, "笔"]);
-    expect([own()[0]!.state, panel.state.card, panel.state.busy, GetAddFlag("bAddWorkFlow")]).toEqual([
+    expect([own()[0]!.state, panel.card, panel.shown.state.busy, GetAddFlag("bAddWorkFlow")]).toEqual([
       State.preparing,
       "edit",
       false,
@@ -100,7 +104,7 @@ describe("filing a request", () => {
     answer = undefined;
     void panel.OnSubmitBtn();
     await settled();
-    expect([asked("Submit"), panel.state.busy]).toEqual([0, false]);
+    expect([asked("Submit"), panel.shown.state.busy]).toEqual([0, false]);
     on("OnSubmit", (goOn) => setTimeout(goOn));
     on("OnAfterSubmit", () => order.push(own()[0]!.state, field("用品_名称").value));
     order.length = 0;
@@ -113,7 +117,7 @@ describe("filing a request", () => {
       State.submitted,
       "笔",
     ]);
-    expect([asked("Create"), asked("Submit"), panel.state.card]).toEqual([1, 1, "main"]);
+    expect([asked("Create"), asked("Submit"), panel.card]).toEqual([1, 1, "main"]);
   });
 
   it("happens once, however often the button is tapped", async () => {
@@ -149,7 +153,7 @@ describe("filing a request", () => {
     ] as const) {
       server.refused.add(`${method} ${call}${name}`);
       await act();
-      expect([boxes.length, panel.state.card, panel.state.busy, field("用品_名称").value]).toEqual([
+      expect([boxes.length, panel.card, panel.shown.state.busy, field("用品_名称").value]).toEqual([
         1,
         "edit",
         false,
@@ -162,22 +166,31 @@ describe("filing a request", () => {
     expect([own().length - before, own()[0]!.form.ReadString("用品", "名称")]).toEqual([1, "笔"]);
   });
 
-  it.each(["SaveRequest", "OnSubmitBtn"] as const)(
-    "keeps what was typed, and the request that it cites, when the user leaves during %s",
-    async (act) => {
+  it.each([
+    ["SaveRequest", State.preparing],
+    ["OnSubmitBtn", State.submitted],
+  ] as const)(
+    "goes on to its end with all that was typed when the user begins another one during %s",
+    async (act, end) => {
       const cited = own().find(({ state, referencedBy }) => state === State.rejected && referencedBy === "0")!;
+      for (const event of ["OnSave", "OnSubmit"]) {
+        hooks.AddWftEventCb(defaultWft, event, async function (this: CWorkFlowPanel, goOn: () => void) {
+          if (await citeRequests(this.pnlRequestInfoForm.edited!.pickers, this.mdlWorkFlow.GetCurWf().stId)) goOn();
+        });
+      }
       await write("笔");
       const picker = { cite: undefined, bNeedSetRefBy: true, value: cited.id } as RequestPicker;
       vi.spyOn(panel.pnlRequestInfoForm.forms[0]!, "pickers", "get").mockReturnValue([picker]);
-      const create = panel.mdlWorkFlow.CreateWorkFlow.bind(panel.mdlWorkFlow);
-      panel.mdlWorkFlow.CreateWorkFlow = async (...given) => {
-        panel.ActiveMain();
-        return create(...given);
+      const create = panel.mdlWorkFlow.CreateWorkFlow;
+      panel.mdlWorkFlow.CreateWorkFlow = async function (...given) {
+        panel.GoBack();
+        await write("纸");
+        return create.apply(this, given);
       };
       await panel[act]();
       const [{ id, state, form }] = own() as [ReturnType<typeof own>[0]];
-      expect(cited.referencedBy).toBe(id);
-      expect([state, form.ReadString("用品", "名称"), panel.state.card]).toEqual([State.preparing, "笔", "main"]);
+      expect([state, form.ReadString("用品", "名称"), cited.referencedBy]).toEqual([end, "笔", id]);
+      expect([panel.card, panel.iCurWf.stId, field("用品_名称").value, boxes]).toEqual(["edit", "", "纸", []]);
     },
   );
 
@@ -185,14 +198,15 @@ describe("filing a request", () => {
     await write("笔");
     const other = own().find(({ state }) => state === State.preparing)!;
     const before = other.form.SaveIni();
-    panel.attachments.upload.settled = () => panel.OnEditWfe(other.id);
+    panel.shown.files.upload.settled = () => panel.OnEditWfe(other.id);
     await panel.OnSubmitBtn();
     expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, State.preparing]);
   });
 
   it("is in the list also when only its first attachment has made it", async () => {
     await write("");
-    await panel.ensureCreated();
+    panel.shown.files.upload.fnBeforeChangeCb!({ GoNext() {} } as never);
+    await settled();
     const { stId } = panel.iCurWf;
     panel.pnlRequestInfoForm.clear();
     panel.GoBack();
@@ -203,12 +217,12 @@ describe("filing a request", () => {
   it("keeps the scheme under which it was created, with its options", async () => {
     await panel.OnEditWfe();
     await panel.SaveRequest();
-    expect([panel.state.missing, asked("Create")]).toEqual(["scheme", 0]);
+    expect([panel.shown.state.missing, asked("Create")]).toEqual(["scheme", 0]);
     await choose(office);
-    const upload = vi.spyOn(panel.attachments.upload, "SetUrl");
+    const upload = vi.spyOn(panel.shown.files.upload, "SetUrl");
     const go = vi.fn();
     // a file and the button at once still make one request
-    panel.attachments.upload.fnBeforeChangeCb!({ GoNext: go } as never);
+    panel.shown.files.upload.fnBeforeChangeCb!({ GoNext: go } as never);
     await panel.SaveRequest();
     expect(asked("Create")).toBe(1);
     expect([upload.mock.calls[0]![0], go.mock.calls.length]).toEqual([`${call}ATT/AddTo?wf_id=${own()[0]!.id}`, 1]);
@@ -231,7 +245,7 @@ describe("filing a request", () => {
     panel.cmbScheme.SetValue({ value: 1 });
     await panel.OnSchemeChange();
     await panel.SaveRequest();
-    expect([panel.state.missing, asked("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
+    expect([panel.shown.state.missing, asked("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
     server.refused.clear();
     // a type without a phone form, and an extension
     for (const scheme of [4, 5]) {
@@ -280,12 +294,12 @@ describe("opening a request", () => {
       boxes = [];
     }
     await Promise.all([panel.OnEditWfe(second), panel.OnEditWfe(third)]);
-    expect([panel.iCurWf.stId, panel.state.busy]).toEqual([third, false]);
+    expect([panel.iCurWf.stId, panel.shown.state.busy]).toEqual([third, false]);
     // who has gone back to the lists stays there
     const late = panel.OnEditWfe(second);
     panel.ActiveMain();
     await late;
-    expect([panel.state.card, panel.iCurWf.stId]).toEqual(["main", third]);
+    expect([panel.card, panel.iCurWf.stId]).toEqual(["main", third]);
   });
 
   it("waits for the types that business modules bring", async () => {
@@ -308,7 +322,7 @@ describe("opening a request", () => {
   it("names the step that has nobody to decide it", async () => {
     const stuck = own().find(({ approver, state }) => state === State.submitted && approver === 0)!;
     await panel.OnEditWfe(stuck.id);
-    expect(panel.state.steps.map((step) => [step[1], step[4], step[7]])).toEqual([
+    expect(stepsOf(panel.iCurWf).map((step) => [step[1], step[4], step[7]])).toEqual([
       [0, expect.stringContaining(" - "), "err.wf.invalid_approver"],
     ]);
     expect(panel.iCurWf.iApr.gApprovals).toEqual([]);
@@ -338,23 +352,23 @@ describe("deciding", () => {
     const id = await passOn();
     const missing: string[] = [];
     for (const result of [null, 1] as const) {
-      panel.state.result = result;
+      panel.opened.state.result = result;
       await panel.OnApproveWfe();
-      missing.push(panel.state.missing);
+      missing.push(panel.shown.state.missing);
     }
     expect(missing).toEqual(["result", "comments"]);
-    panel.state.result = 0;
+    panel.opened.state.result = 0;
     panel.ActiveApprove();
     await panel.OnApproveWfe();
     // the missing field is shown
-    expect([asked("Approve"), panel.state.card, field("Note_Text").required]).toEqual([0, "edit", true]);
+    expect([asked("Approve"), panel.card, field("Note_Text").required]).toEqual([0, "edit", true]);
     field("Note_Text").input("first");
     const told: unknown[] = [];
     hooks.AddWftEventCb(defaultWft, "OnBeforeApprove", ({ cfgFormData, bIsApprove }) =>
       told.push(cfgFormData.ReadString("Note", "Text"), bIsApprove),
     );
     await Promise.all([panel.OnApproveWfe(), panel.OnApproveWfe()]);
-    expect([told, asked("Approve"), panel.state.card]).toEqual([["first", true], 1, "main"]);
+    expect([told, asked("Approve"), panel.card]).toEqual([["first", true], 1, "main"]);
     expect(panel.lists.approvals.rows.some((row) => row.IdDisplayValue === id)).toBe(false);
 
     await as(clerk);
@@ -368,22 +382,22 @@ describe("deciding", () => {
     // stored, not decided; a failure keeps it on the screen
     server.refused.add(`PUT ${call}SaveApproveDraft`);
     await panel.OnSaveWfeApproveInfo();
-    expect([panel.state.card, boxes.length, panel.state.busy]).toEqual(["edit", 1, false]);
+    expect([panel.card, boxes.length, panel.shown.state.busy]).toEqual(["edit", 1, false]);
     server.refused.clear();
-    panel.state.comments = "later";
+    panel.shown.state.comments = "later";
     await panel.OnSaveWfeApproveInfo();
     await panel.OnEditWfe(id);
-    expect([panel.state.card, field("Note_Text").value, panel.state.comments]).toEqual(["edit", "second", "later"]);
+    expect([panel.card, field("Note_Text").value, panel.shown.state.comments]).toEqual(["edit", "second", "later"]);
   });
 
   it("stays on the page when the server refuses", async () => {
     await passOn();
     field("Note_Text").input("x");
-    panel.state.result = 0;
+    panel.opened.state.result = 0;
     panel.ActiveApprove();
     server.refused.add(`POST ${call}Approve`);
     await panel.OnApproveWfe();
-    expect([panel.state.card, panel.state.busy, boxes.length]).toEqual(["approve", false, 1]);
+    expect([panel.card, panel.shown.state.busy, boxes.length]).toEqual(["approve", false, 1]);
   });
 });
 
@@ -397,7 +411,7 @@ describe("renewing and removing", () => {
     scheme.columns.WriteQWord("用印信息", name, "0");
     const cited: unknown[] = [];
     hooks.AddEditWfeFromModelCallback(defaultWft, function (this: CWorkFlowPanel, from) {
-      cited.push(from.nModelWfeId, from.cfgModelForm.ReadString("用印信息", "文件名称"), this === panel);
+      cited.push(from.nModelWfeId, from.cfgModelForm.ReadString("用印信息", "文件名称"), isPanelOf(this, panel.iCurWf));
       GetCreateFromModelCb({ stPrecursorId: "用印信息_Nothing" })!.call(this, from);
     });
     const { id } = revoked();
@@ -423,14 +437,14 @@ describe("renewing and removing", () => {
     await panel.OnEditWfe(draft!.id);
     screens.showBox = ({ done }) => done?.("cancel");
     await panel.RemoveWfe();
-    expect([own().includes(draft!), panel.state.card]).toEqual([true, "edit"]);
+    expect([own().includes(draft!), panel.card]).toEqual([true, "edit"]);
     screens.showBox = ({ done }) => done?.("ok");
     server.refused.add(`DELETE ${call}Remove`);
     await panel.RemoveWfe();
-    expect(panel.state.card).toBe("edit");
+    expect(panel.card).toBe("edit");
     server.refused.clear();
     await panel.RemoveWfe();
-    expect([own().includes(draft!), panel.state.card]).toEqual([false, "main"]);
+    expect([own().includes(draft!), panel.card]).toEqual([false, "main"]);
   });
 });
 

@@ -1,231 +1,248 @@
 /**
  * "Request and Approval": the user's own requests, those that wait for them, and one request in full.
- * Pages of others know all of it as one object; its layers are the lists, the forms, the opened request,
- * and here what can be done with that.
+ * Pages of others know all of it as one object; what is done here belongs to the lists or to the request that shows.
  */
-import { confirmed, showFailure } from "../../app/boxes.ts";
-import { hooks } from "../../app/hook-registry.ts";
-import { lpk, lpkTip } from "../../app/lpk.ts";
+import { showFailure } from "../../app/boxes.ts";
+import { models } from "../../app/models.ts";
+import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import type { CConfig } from "../../core/config.ts";
-import { panelComponent } from "../../ui/viewport.ts";
-import type { FilledForm, WftFormPanel } from "../forms/form-panel.ts";
+import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
+import { threadCalls } from "../../discussion/thread-calls.ts";
+import type { PickRow } from "../../ui/multi-content-select.ts";
+import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
+import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
+import { goneOn, wish } from "../../ui/wish.ts";
+import type { CWorkflowCtl } from "../controllers.ts";
+import { registerDefaultForm } from "../default-form.ts";
 import type { LiveForm } from "../forms/live-form.ts";
-import { citeRequests } from "../forms/request-picker.ts";
+import type { GenerateArgs } from "../forms/register-workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
-import { acceptsGaps, TypeEvents } from "./before-sending.ts";
+import { decide, storeDecision } from "./deciding.ts";
+import { remove, renew, save, submit } from "./filing.ts";
 import { bringBackRequest, type KeptRequest, keepRequest } from "./kept-request.ts";
-import type { OneAction } from "./one-action.ts";
-import { RequestPanel } from "./request-panel.ts";
+import { OpenRequest } from "./open-request.ts";
+import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
+import { isShowable, peopleOf } from "./request-facts.ts";
+import { type ListName, RequestLists, type RequestRow } from "./request-lists.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 
-type Filled = FilledForm<LiveForm>;
+type Queue = { GoNext(): void } | null;
+type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
 
-export class CWorkFlowPanel extends RequestPanel {
+export class CWorkFlowPanel implements CardPanel {
+  readonly name = "WorkFlowMain";
   readonly component = panelComponent(WorkflowPanel);
+  readonly mdlWorkFlow = models().GetWorkFlowMgr();
+  readonly m_mdlWorkFlow = this.mdlWorkFlow;
+  readonly mdlWfsMgr = models().GetWFSMgr();
+  readonly mdlUserMgr = models().GetUserMgr();
+  readonly mdlAppMgr = models().GetAppMgr();
+  readonly mdlTodoMgr = models().GetTodoMgr();
 
-  private act(run: Parameters<OneAction["run"]>[0]): Promise<void> {
-    // a request that was still loading no longer takes the place of this one
-    if (!this.state.busy) this.wanted += 1;
-    return this.action.run(run);
+  readonly lists: RequestLists;
+  readonly opened: OpenRequests;
+  /** One for all requests: it keeps the replies that were begun. */
+  readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => peopleOf(this.iCurWf) });
+  private readonly talk = { about: null as OpenRequest | null };
+  /** The schemes under which the user may file requests, once somebody has asked. */
+  readonly offered: { schemes?: readonly PickRow[] } = {};
+  private readonly ctlWorkFlow: CWorkflowCtl;
+
+  constructor(ctlWorkFlow: CWorkflowCtl, lists = new RequestLists()) {
+    this.ctlWorkFlow = ctlWorkFlow;
+    this.lists = lists;
+    this.opened = new OpenRequests(this);
+    void ctlWorkFlow.typesLoaded.then(() => lists.describeTypes());
+    registerDefaultForm();
   }
 
-  private get type(): number {
-    return this.iCurWf.nSchemeType || this.mdlWfsMgr.GetTypeById(Number(this.cmbScheme.GetValue()));
+  // ---- the request that shows ----
+
+  get shown(): OpenRequest {
+    return this.opened.state.shown;
   }
 
-  private consent(type: number, event: string): Promise<void> {
-    return this.action.consent(hooks.GetEventCb(type, event), this);
+  /** This panel for whoever belongs to one request: it holds that one, also when another shows by then. */
+  showing(open: OpenRequest): CWorkFlowPanel {
+    const { manager } = open;
+    return Object.create(this, {
+      shown: { value: open },
+      mdlWorkFlow: { value: manager },
+      m_mdlWorkFlow: { value: manager },
+    });
   }
 
-  // ---- the applicant ----
-
-  private submitValue(read: () => CConfig, nWfID = this.iCurWf.stId): WfeSubmitValue {
-    const cfgFormData = read();
-    cfgFormData.WriteString("", "Remarks", this.state.remarks);
-    return { nWfID, cfgFormData };
+  get card(): Card {
+    return this.opened.card;
   }
-  GetSubmitValue = (): WfeSubmitValue =>
-    this.submitValue(this.pnlRequestInfoForm.DoGetFormValueCb, this.mdlWorkFlow.GetCurWf().stId);
-
-  /** The form with all that is computed; null when it could not be built or computed. */
-  private async takeFilled(panel: WftFormPanel<LiveForm>): Promise<Filled | null> {
-    await this.choosing;
-    const filled = panel.take();
-    const isComplete = !filled.form || (await filled.form.settled());
-    return isComplete ? filled : null;
+  get iCurWf() {
+    return this.shown.request;
+  }
+  get pnlRequestInfoForm() {
+    return this.shown.forms.request;
+  }
+  get pnlApproveInfoForm() {
+    return this.shown.forms.approval;
+  }
+  get cmbScheme() {
+    return this.shown.forms.cmbScheme;
+  }
+  get fnCustEditGoBack() {
+    return this.shown.fnCustEditGoBack;
+  }
+  loadSchemes(): Promise<void> {
+    return this.shown.forms.loadSchemes();
+  }
+  findField(name: string) {
+    return this.shown.forms.find(name);
   }
 
-  private async takeRequestForm(): Promise<Filled | null> {
-    const request = this.iCurWf;
-    if (!this.hasScheme()) return null;
-    const filled = await this.takeFilled(this.pnlRequestInfoForm);
-    return filled?.isReadable && request === this.iCurWf ? filled : null;
+  async OnEditWfe(id = "", o: EditOptions = {}): Promise<void> {
+    const begun = this.opened.begun(id);
+    if (begun || !id) {
+      this.opened.show(begun ?? new OpenRequest(this, this.mdlWorkFlow.GetCurWf(true)), o);
+      return;
+    }
+    const isWanted = wish();
+    // loaded and checked first: what the user sees changes only when there is something to show
+    const answer = await this.mdlWorkFlow.LoadForView(id);
+    if (!isWanted()) return;
+    if (!answer.bOk) {
+      showFailure("err.wfe.load", answer);
+      return;
+    }
+    this.lists.learn(answer.value);
+    if (!(await this.isShowable(answer.value.nSchemeType)) || !isWanted()) return;
+    this.opened.show(new OpenRequest(this, answer.value), o);
   }
 
-  private async keepDraft(value: WfeSubmitValue): Promise<boolean> {
-    const answer = await this.mdlWorkFlow.SaveFormDraft(value);
-    if (!answer.bOk) showFailure("err.wfe.save", answer);
-    return answer.bOk;
+  isShowable(type: number, isExtension = false): Promise<boolean> {
+    return isShowable(this.ctlWorkFlow.typesLoaded, type, isExtension);
   }
+
+  ClearEdit(): void {
+    this.shown.forms.clear();
+  }
+  StartJudgeAuth(): void {
+    this.shown.forms.build();
+  }
+  _GenerateWFTRequestForm(type: number, form: CConfig, args: GenerateArgs): void {
+    this.shown.forms.buildRequest(type, form, args);
+  }
+  _GenerateWFTApproveForm(): void {
+    this.shown.forms.buildApproval();
+  }
+  OnSchemeChange(): Promise<void> {
+    return this.shown.forms.chooseScheme();
+  }
+  GetSubmitValue(): WfeSubmitValue {
+    return this.shown.submitValue({ read: this.pnlRequestInfoForm.DoGetFormValueCb });
+  }
+  GetCurApproveFormInfo(): CConfig {
+    return this.pnlApproveInfoForm.DoGetFormValueCb();
+  }
+
+  // ---- its views ----
+
+  ActiveEdit(): void {
+    this.shown.showInfo();
+  }
+  ActiveEditWfeReqInfo(): void {
+    this.shown.state.area = "info";
+  }
+  ActiveWfeApprovalInfo(): void {
+    this.shown.state.area = "approvals";
+  }
+  ActiveDiz(): void {
+    this.shown.state.area = "diz";
+    if (this.talk.about === this.shown) return;
+    this.talk.about = this.shown;
+    const { stId: id, iDiz } = this.iCurWf;
+    this.thread.LoadData(threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz }));
+  }
+  ActiveApprove(): void {
+    this.opened.decide(this.shown);
+  }
+
+  // ---- what can be done with it ----
 
   SaveRequest(): Promise<void> {
-    return this.act(async (isCurrent) => {
-      const filled = await this.takeRequestForm();
-      if (!filled || (isCurrent() && !(await acceptsGaps(filled.form, () => this.ActiveEdit())))) return;
-      if (!(await this.ensureCreated())) return;
-      const value = this.submitValue(filled.read);
-      if (!(await this.keepDraft(value))) return;
-      // the type's hook works on a form that is still open
-      if (isCurrent()) await this.consent(this.type, "OnSave");
-      else await citeRequests(filled.form?.pickers ?? [], value.nWfID);
-      if (isCurrent()) this.finish("EditWorkFlow");
-      else void this.OnReloadWorkFlow();
-    });
+    return this.opened.act(this.shown, save, "EditWorkFlow");
   }
-
   OnSubmitBtn(): Promise<void> {
-    return this.act(async (isCurrent) => {
-      const filled = await this.takeRequestForm();
-      if (!filled || (isCurrent() && filled.form?.check() === false)) return;
-      const request = this.iCurWf;
-      await this.attachments.upload.settled();
-      if (request !== this.iCurWf || !(await this.ensureCreated())) return;
-      const { type } = this;
-      const { form } = filled;
-      const events = new TypeEvents(this, type, form);
-      const value = this.submitValue(filled.read);
-      if (isCurrent() && !(await events.allow("BeforeSubmit", value))) return;
-      if (!isCurrent()) {
-        // who has left finds the request among the uncommitted ones
-        if (await this.keepDraft(value)) await citeRequests(form?.pickers ?? [], value.nWfID);
-        void this.OnReloadWorkFlow();
-        return;
-      }
-      await this.consent(type, "OnSubmit");
-      if (!isCurrent()) return;
-      const answer = await this.mdlWorkFlow.SubmitWorkFlow(value);
-      if (!answer.bOk) {
-        showFailure("err.wfe.reset", answer);
-        return;
-      }
-      events.tell("OnAfterSubmit");
-      void this.ctlWorkFlow.ExeOnFinishedCallBack(value.nWfID, type, form);
-      if (isCurrent()) this.finish("EditWorkFlow");
-      else void this.OnReloadWorkFlow();
-    });
+    return this.opened.act(this.shown, submit, "EditWorkFlow");
   }
-
   RemoveWfe(): Promise<void> {
-    return this.act(async (isCurrent) => {
-      const { stId } = this.iCurWf;
-      const key = "msg.wfe.remove_confirm";
-      if (stId === "" || !(await confirmed(lpk(key), lpkTip(key)))) return;
-      const answer = await this.mdlWorkFlow.RemoveWorkFlow(stId);
-      if (!answer.bOk) showFailure("err.wfe.reset", answer);
-      else if (isCurrent()) this.finish();
-    });
+    return this.opened.act(this.shown, remove);
   }
-
   OnCreateFromModel(): Promise<void> {
-    return this.act(async (isCurrent) => {
-      const { stId, nScheme, nSchemeType, cfgForm } = this.iCurWf;
-      const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
-      const answer = await this.mdlWorkFlow.CreateWorkFlow({ nWfsID: nScheme, nFromTmpl: stId });
-      if (!answer.bOk) {
-        showFailure("err.wfe.reset", answer);
-        return;
-      }
-      void this.OnReloadWorkFlow();
-      if (!isCurrent()) return;
-      // the answer holds the new request in full: nothing more can fail before it is shown
-      const successor = this.mdlWorkFlow.GetCurWf();
-      this.showRequest(successor, {});
-      await this.pnlRequestInfoForm.edited?.settled();
-      if (successor === this.iCurWf) hooks.DoEditWfeFromModelCallback(this, nSchemeType, from);
-    });
+    return this.opened.act(this.shown, renew);
   }
-
-  // ---- the approver ----
-
-  GetCurApproveFormInfo = (): CConfig => this.pnlApproveInfoForm.DoGetFormValueCb();
-
   OnApproveWfe(): Promise<void> {
-    return this.act(async (isCurrent) => {
-      const { result, comments } = this.state;
-      if (result === null) {
-        this.state.missing = "result";
-        return;
-      }
-      this.state.missing = result === 1 && comments === "" ? "comments" : "";
-      const filled = this.state.missing ? null : await this.takeFilled(this.pnlApproveInfoForm);
-      if (!filled || !isCurrent()) return;
-      if (filled.form?.check() === false) {
-        this.ActiveEdit();
-        return;
-      }
-      const { stId, nSchemeType, iApr } = this.iCurWf;
-      // a step may ask for nothing of its own
-      const form = filled.form ?? this.pnlRequestInfoForm.forms.at(-1);
-      const events = new TypeEvents(this, nSchemeType, form);
-      await this.consent(nSchemeType, "OnApprove");
-      if (!isCurrent()) return;
-      const bIsApprove = result === 0;
-      const value = { cfgFormData: filled.read(), bIsApprove };
-      if (!(await events.allow("OnBeforeApprove", value)) || !isCurrent()) return;
-      const { cfgFormData } = value;
-      const record = { nId: stId, nResult: result, nStep: iApr.nNextStep, stComments: comments, cfgFormData };
-      const answer = await this.mdlWorkFlow.Approve(record);
-      if (!answer.bOk) {
-        showFailure("err.wfe.reset", answer);
-        return;
-      }
-      events.tell("OnAfterApproved", { bIsApprove });
-      void this.ctlWorkFlow.ExeOnFinishedCallBack(stId, nSchemeType, form);
-      this.lists.approvals.remove(stId);
-      if (isCurrent()) this.leave();
-      this.UpdateWorkFlow();
-    });
+    return this.opened.act(this.shown, decide);
   }
-
   OnSaveWfeApproveInfo(): Promise<void> {
-    return this.act(async (isCurrent) => {
-      const { stId, nSchemeType, iApr } = this.iCurWf;
-      const filled = await this.takeFilled(this.pnlApproveInfoForm);
-      if (!filled || !isCurrent() || !(await acceptsGaps(filled.form, () => this.ActiveEdit()))) return;
-      const record = {
-        nId: stId,
-        nStep: iApr.nNextStep,
-        stComments: this.state.comments,
-        cfgFormData: filled.read(),
-      };
-      await this.consent(nSchemeType, "OnSaveApprove");
-      if (!isCurrent()) return;
-      const answer = await this.mdlWorkFlow.SaveApproveDraft(record);
-      if (!answer.bOk) {
-        showFailure("err.wfe.save", answer);
-        return;
-      }
-      if ((await this.lists.approvals.load()) && isCurrent()) this.leave();
-    });
+    return this.opened.act(this.shown, storeDecision);
   }
 
-  // ---- afterwards ----
-
-  keepInput = (): KeptRequest | null => keepRequest(this);
-  bringBack = (kept: KeptRequest): Promise<boolean> => bringBackRequest(this, kept);
-
-  /** Going back with something unsaved: the user wants it kept. */
-  protected saveInput(): Promise<void> {
-    return this.state.canEdit ? this.SaveRequest() : this.OnSaveWfeApproveInfo();
+  /** The type hears of a request that is at its end, and the lists of whatever has become of it. */
+  async tellWhenFinished(id: string, type: number, form?: LiveForm): Promise<void> {
+    const request = await this.ctlWorkFlow.ExeOnFinishedCallBack(id, type, form);
+    if (request) this.lists.learn(request);
   }
 
-  private leave(prepage?: string): void {
-    this.state.busy = false;
-    this.ActiveMain(prepage);
+  // ---- the lists ----
+
+  open(): void {
+    this.opened.comeBack();
+  }
+  GoBack(): void {
+    this.opened.goBack();
+  }
+  ActiveMain(prepage?: string): void {
+    goneOn();
+    this.opened.leave(prepage);
   }
 
-  private finish(prepage?: string): void {
-    this.leave(prepage);
-    void this.OnReloadWorkFlow();
+  get bReqAdv(): boolean {
+    return this.lists.state.inForce.requests;
+  }
+  get bApprovalAdv(): boolean {
+    return this.lists.state.inForce.approvals;
+  }
+  ActiveMyRequest = (): void => this.lists.show("requests");
+  ActiveMyApproval = (): void => this.lists.show("approvals");
+  ShowReqSearch = (isShown: boolean): void => this.lists.showQuery("requests", isShown);
+  ShowApprovalSearch = (isShown: boolean): void => this.lists.showQuery("approvals", isShown);
+  CancelMyReqSearch = (): Promise<void> => this.lists.dropQuery("requests");
+  CancelMyApprovalSearch = (): Promise<void> => this.lists.dropQuery("approvals");
+  LoadMyRequest = (queue: Queue, o?: LoadOptions): Promise<void> => this.loadList("requests", queue, o);
+  LoadMyApprove = (queue: Queue, o?: LoadOptions): Promise<void> => this.loadList("approvals", queue, o);
+  GetNextOperRender = (row: RequestRow): string => this.lists.GetNextOperRender(row);
+
+  private async loadList(name: ListName, queue: Queue, o?: LoadOptions): Promise<void> {
+    if (!(await this.lists[name].load(o))) return;
+    queue?.GoNext();
+    o?.fnInvokeCb?.();
+  }
+
+  OnReloadWorkFlow(): Promise<void> {
+    return this.lists.refresh();
+  }
+  /** The server has changed something. */
+  UpdateWorkFlow(): void {
+    this.lists.renew();
+    CancelNotification(NotificationType.WORKFLOW);
+  }
+
+  // ---- a page that ends ----
+
+  /** Changes nothing: whoever keeps it may ask at any time. */
+  keepInput(): KeptRequest[] {
+    return this.opened.all.flatMap((open) => keepRequest(open) ?? []);
+  }
+  /** False while the server doesn't take it. */
+  bringBack(kept: KeptRequest): Promise<boolean> {
+    return bringBackRequest(this, kept);
   }
 }

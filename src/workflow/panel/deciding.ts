@@ -1,0 +1,47 @@
+/** What an approver does with a request. */
+import { CancelNotification, NotificationType } from "../../app/notifications.ts";
+import { acceptsGaps, TypeEvents } from "./before-sending.ts";
+import type { OpenRequest } from "./open-request.ts";
+
+export async function decide(open: OpenRequest): Promise<boolean> {
+  const { state, forms, manager, panel, type } = open;
+  const { stId: nId, iApr } = open.request;
+  const { comments: stComments } = state;
+  const { result: nResult } = panel.opened.state;
+  if (nResult === null) state.missing = "result";
+  else state.missing = nResult === 1 && stComments === "" ? "comments" : "";
+  if (nResult === null || state.missing) return false;
+  const filled = await forms.take(forms.approval);
+  if (!filled) return false;
+  if (filled.form?.check() === false) {
+    open.showInfo();
+    return false;
+  }
+  // a step may ask for nothing of its own
+  const form = filled.form ?? forms.request.forms.at(-1);
+  const events = new TypeEvents(panel, type, form);
+  if (!(await open.consent("OnApprove"))) return false;
+  const bIsApprove = nResult === 0;
+  const value = { cfgFormData: filled.read(), bIsApprove };
+  if (!(await events.allow("OnBeforeApprove", value))) return false;
+  const { cfgFormData } = value;
+  const answer = await manager.Approve({ nId, nResult, nStep: iApr.nNextStep, stComments, cfgFormData });
+  if (!answer.bOk) return open.fail("err.wfe.reset", answer);
+  events.tell("OnAfterApproved", { bIsApprove });
+  void panel.tellWhenFinished(nId, type, form);
+  panel.lists.approvals.remove(nId);
+  panel.lists.renew();
+  CancelNotification(NotificationType.WORKFLOW);
+  return true;
+}
+
+export async function storeDecision(open: OpenRequest): Promise<boolean> {
+  const { state, forms, manager, panel } = open;
+  const { stId: nId, iApr } = open.request;
+  const filled = await forms.take(forms.approval);
+  if (!filled || !(await acceptsGaps(filled.form, () => open.showInfo()))) return false;
+  const record = { nId, nStep: iApr.nNextStep, stComments: state.comments, cfgFormData: filled.read() };
+  if (!(await open.consent("OnSaveApprove"))) return false;
+  const answer = await manager.SaveApproveDraft(record);
+  return answer.bOk ? panel.lists.approvals.load() : open.fail("err.wfe.save", answer);
+}

@@ -1,0 +1,82 @@
+/** What its applicant does with a request. */
+import { confirmed } from "../../app/boxes.ts";
+import { hooks } from "../../app/hook-registry.ts";
+import { lpk, lpkTip } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { dueCitations } from "../forms/request-picker.ts";
+import { CWorkFlow } from "../model/workflow.ts";
+import { acceptsGaps, TypeEvents } from "./before-sending.ts";
+import { OpenRequest } from "./open-request.ts";
+import type { Filled } from "./request-forms.ts";
+
+/** Who has just filed a request finds it at the top of their list. */
+function showInLists({ panel, isNew, isLeft }: OpenRequest): void {
+  panel.lists.renew();
+  if (isNew && !isLeft) void panel.lists.requests.refresh();
+}
+
+/** Its type then links the requests that it cites. */
+async function store(open: OpenRequest, filled: Filled): Promise<boolean> {
+  const answer = await open.manager.SaveFormDraft(open.submitValue(filled));
+  return answer.bOk ? open.consent("OnSave") : open.fail("err.wfe.save", answer);
+}
+
+export async function save(open: OpenRequest): Promise<boolean> {
+  const filled = await open.forms.takeRequest();
+  if (!filled || !(await acceptsGaps(filled.form, () => open.showInfo()))) return false;
+  if (!(await open.ensureCreated()) || !(await store(open, filled))) return false;
+  showInLists(open);
+  return true;
+}
+
+export async function submit(open: OpenRequest): Promise<boolean> {
+  const { manager, panel } = open;
+  const filled = await open.forms.takeRequest();
+  if (!filled || filled.form?.check() === false) return false;
+  await open.files.upload.settled();
+  if (!(await open.ensureCreated())) return false;
+  const events = new TypeEvents(panel, open.type, filled.form);
+  const value = open.submitValue(filled);
+  if (!(await events.allow("BeforeSubmit", value)) || !(await open.consent("OnSubmit"))) return false;
+  const answer = await manager.SubmitWorkFlow(value);
+  if (!answer.bOk) return open.fail("err.wfe.reset", answer);
+  events.tell("OnAfterSubmit");
+  void panel.tellWhenFinished(value.nWfID, open.type, filled.form);
+  showInLists(open);
+  return true;
+}
+
+export async function remove(open: OpenRequest): Promise<boolean> {
+  const { stId } = open.request;
+  const key = "msg.wfe.remove_confirm";
+  if (stId === "" || !(await confirmed(lpk(key), lpkTip(key)))) return false;
+  const answer = await open.manager.RemoveWorkFlow(stId);
+  if (!answer.bOk) return open.fail("err.wfe.reset", answer);
+  open.panel.lists.renew();
+  return true;
+}
+
+/** The successor opens at once, and cites the request from which it was made before anybody can leave it. */
+export async function renew(open: OpenRequest): Promise<boolean> {
+  const { panel } = open;
+  const { stId, stToken, nScheme, nSchemeType, cfgForm } = open.request;
+  const request = Object.assign(new CWorkFlow(), { stToken });
+  const created = await models()
+    .GetWorkFlowMgr()
+    .forRequest(request)
+    .CreateWorkFlow({ nWfsID: nScheme, nFromTmpl: stId });
+  if (!created.bOk) return open.fail("err.wfe.reset", created);
+  panel.lists.renew();
+  const successor = new OpenRequest(panel, request);
+  panel.opened.follow(open, successor);
+  await panel.opened.run(successor, async () => {
+    const { edited } = successor.forms.request;
+    await edited?.settled();
+    const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
+    hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, from);
+    if (dueCitations(edited?.pickers ?? []).length === 0) return true;
+    const filled = await successor.forms.takeRequest();
+    return filled !== null && store(successor, filled);
+  });
+  return true;
+}

@@ -1,0 +1,175 @@
+/** One request that somebody reads, fills in or decides: all that belongs to it, whether it is on the screen or not. */
+import { reactive } from "vue";
+import { showFailure } from "../../app/boxes.ts";
+import { SetAddFlag } from "../../app/context.ts";
+import { unanswered } from "../../app/early.ts";
+import { hooks } from "../../app/hook-registry.ts";
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { rethrowLater } from "../../core/rethrow.ts";
+import type { AttPanel } from "../../discussion/attachments.ts";
+import type { Failure } from "../../model/service.ts";
+import type { FilledForm } from "../forms/form-panel.ts";
+import type { LiveForm } from "../forms/live-form.ts";
+import type { CWorkFlow } from "../model/workflow.ts";
+import type { CWorkFlowMgr, WfeSubmitValue } from "../model/workflow-mgr.ts";
+import { filesOf } from "./request-files.ts";
+import { RequestForms } from "./request-forms.ts";
+import type { CWorkFlowPanel } from "./workflow-panel.ts";
+
+export type Area = "info" | "approvals" | "diz";
+/** Says whether it has come to its end; what stopped it has been told. */
+export type Action = (open: OpenRequest) => Promise<boolean>;
+
+export class OpenRequest {
+  /** Each opening has a view of its own. */
+  readonly key = Symbol();
+  readonly request: CWorkFlow;
+  /** The server didn't have it when it was opened. */
+  readonly isNew: boolean;
+  /** The panel with this request in it, whatever it shows by now: for the request's view and the hooks of its type. */
+  readonly panel: CWorkFlowPanel;
+  readonly manager: CWorkFlowMgr;
+  readonly canEdit: boolean;
+  readonly forms: RequestForms;
+  readonly files: AttPanel;
+  readonly state = reactive({
+    area: "info" as Area,
+    isDeciding: false,
+    remarks: "",
+    comments: "",
+    /** Where the cursor belongs: what is missing for the next step. */
+    missing: "" as "" | "scheme" | "result" | "comments",
+    /** An action is on its way: a second tap is not a second action. */
+    busy: false,
+  });
+  fnCustEditGoBack: (() => void) | null = null;
+  isBuilt = false;
+  /** The user has gone on to something else. */
+  isLeft = false;
+  /** Why the last action failed, for who had left. */
+  failure = "";
+  /** The comments that stood there before the user came. */
+  presetComments = "";
+  private creating: Promise<boolean> | null = null;
+  private waiting: ((mayGoOn: boolean) => void) | null = null;
+
+  constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
+    this.request = request;
+    this.isNew = request.stId === "";
+    this.manager = models().GetWorkFlowMgr().forRequest(request);
+    this.panel = panel.showing(this);
+    this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.SelectStateIsPreparing();
+    this.state.remarks = request.stRemarks;
+    this.forms = new RequestForms(this);
+    this.files = filesOf(this);
+  }
+
+  get type(): number {
+    return this.request.nSchemeType || models().GetWFSMgr().GetTypeById(this.forms.scheme);
+  }
+  get name(): string {
+    return this.forms.scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(this.forms.scheme);
+  }
+
+  get hasInput(): boolean {
+    const { remarks, comments } = this.state;
+    if (this.canEdit) return this.forms.request.edited?.isTouched === true || remarks !== this.request.stRemarks;
+    return this.forms.approval.edited?.isTouched === true || comments !== this.presetComments;
+  }
+  /** An action that is on its way takes along what was typed. */
+  get hasUnsavedInput(): boolean {
+    return !this.state.busy && this.hasInput;
+  }
+
+  showInfo(): void {
+    this.state.isDeciding = false;
+    this.state.area = "info";
+  }
+
+  // ---- its one action ----
+
+  async run(action: Action): Promise<boolean> {
+    this.waiting = null;
+    this.failure = "";
+    this.state.busy = true;
+    try {
+      return await action(this);
+    } finally {
+      this.state.busy = false;
+    }
+  }
+
+  /** Who has left learns later which request it was. */
+  fail(operation: string, answer: Failure): false {
+    const reason = lpk(answer.stErrId);
+    if (this.isLeft) this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
+    else showFailure(operation, answer);
+    return false;
+  }
+
+  /**
+   * Asks the type whether the action may go on. A hook that returns without a word may still agree later; until then the
+   * user can begin another action, which then counts.
+   */
+  consent(event: string): Promise<boolean> {
+    const hook = hooks.GetEventCb(this.type, event);
+    if (!hook) return Promise.resolve(true);
+    return new Promise((goOn) => {
+      this.waiting = goOn;
+      const agree = () => {
+        if (this.waiting !== goOn) return;
+        this.waiting = null;
+        this.state.busy = true;
+        goOn(true);
+      };
+      const refuse = (error?: unknown) => {
+        if (error) rethrowLater(error);
+        goOn(false);
+      };
+      try {
+        const asked: unknown = hook.call(this.panel, agree);
+        if (asked instanceof Promise) asked.then(() => refuse(), refuse);
+        else if (this.waiting === goOn) this.state.busy = false;
+      } catch (error) {
+        refuse(error);
+      }
+    });
+  }
+
+  // ---- its place on the server ----
+
+  hasScheme(): boolean {
+    this.state.missing = this.forms.scheme === 0 ? "scheme" : "";
+    return this.state.missing === "";
+  }
+
+  /** A new request gets its place once, also when a file is on its way while the user saves. */
+  ensureCreated(): Promise<boolean> {
+    if (this.request.stId !== "") return Promise.resolve(true);
+    if (!this.hasScheme()) return Promise.resolve(false);
+    this.creating ??= this.create().finally(() => {
+      this.creating = null;
+    });
+    return this.creating;
+  }
+
+  private async create(): Promise<boolean> {
+    const answer = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
+    if (!answer.bOk) return this.fail("err.wfe.reset", answer);
+    // a request keeps the scheme under which it was created
+    this.forms.cmbScheme.SetReadOnly(true);
+    if (models().GetWorkFlowMgr().GetCurWf() === this.request) SetAddFlag({ name: "bAddWorkFlow", value: false });
+    return true;
+  }
+
+  submitValue({ read }: Pick<FilledForm<LiveForm>, "read">): WfeSubmitValue {
+    const cfgFormData = read();
+    cfgFormData.WriteString("", "Remarks", this.state.remarks);
+    return { nWfID: this.request.stId, cfgFormData };
+  }
+
+  close(): void {
+    this.forms.clear();
+  }
+}

@@ -1,0 +1,211 @@
+/**
+ * The requests that are open. One shows. Those that something else has covered before they were stored lie below it, and
+ * come back when it is left; others have been left while the server was still at work.
+ */
+import { shallowReactive } from "vue";
+import { chosen, MakeSureNeedSaveConfirm } from "../../app/boxes.ts";
+import { SetAddFlag } from "../../app/context.ts";
+import { lpk } from "../../app/lpk.ts";
+import { mainPage } from "../../app/main-page.ts";
+import { models } from "../../app/models.ts";
+import { pageNav } from "../../ui/page-nav.ts";
+import { viewport } from "../../ui/viewport.ts";
+import { goneOn } from "../../ui/wish.ts";
+import { CWorkFlow } from "../model/workflow.ts";
+import { storeDecision } from "./deciding.ts";
+import { save } from "./filing.ts";
+import { type Action, OpenRequest } from "./open-request.ts";
+import { showFiles } from "./request-files.ts";
+import type { CWorkFlowPanel } from "./workflow-panel.ts";
+
+export interface EditOptions {
+  bIsNeedSetActive?: boolean;
+  fnCustEditGoBack?: () => void;
+  fnCb?: () => void;
+}
+export type Card = "main" | "edit" | "approve";
+
+const listsPlace = { title: "WorkFlowMain", query: "WorkFlowMain" };
+const place = { title: "EditWorkFlow", query: "EditWorkFlow" };
+const decisionPlace = { title: "ApproveWorkFlow", query: "ApproveWorkFlow" };
+
+export class OpenRequests {
+  readonly state: { shown: OpenRequest; isOpen: boolean; result: 0 | 1 | null };
+  private readonly panel: CWorkFlowPanel;
+  private readonly covered: OpenRequest[] = [];
+  private readonly left = new Set<OpenRequest>();
+
+  constructor(panel: CWorkFlowPanel) {
+    this.panel = panel;
+    // the result stays from one decision to the next
+    this.state = shallowReactive({ shown: new OpenRequest(panel, new CWorkFlow()), isOpen: false, result: null });
+  }
+
+  get card(): Card {
+    const { isOpen, shown } = this.state;
+    if (!isOpen) return "main";
+    return shown.state.isDeciding ? "approve" : "edit";
+  }
+
+  /** From the lowest on; the last one shows. */
+  get all(): OpenRequest[] {
+    const { isOpen, shown } = this.state;
+    return [...this.left, ...this.covered, ...(isOpen ? [shown] : [])];
+  }
+
+  /** The same request may have been left and opened again. */
+  sameAs = (open: OpenRequest): OpenRequest[] => [
+    ...new Set([open, ...this.all.filter(({ request }) => request.stId === open.request.stId)]),
+  ];
+
+  /** One that still holds what was typed, or what the server is just getting. */
+  begun(id: string): OpenRequest | undefined {
+    return this.all.find((open) => {
+      if (open.request.stId !== id) return false;
+      return open.hasUnsavedInput || (id !== "" && open.state.busy);
+    });
+  }
+
+  // ---- to a request ----
+
+  show(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: EditOptions = {}): void {
+    const { isOpen, shown } = this.state;
+    if (!isOpen || shown !== open) {
+      if (isOpen) this.putAside(shown);
+      this.left.delete(open);
+      if (this.covered.includes(open)) this.covered.splice(this.covered.indexOf(open), 1);
+      open.fnCustEditGoBack = fnCustEditGoBack ?? null;
+      this.bringUp(open);
+    }
+    if (bIsNeedSetActive) viewport.show(this.panel);
+    pageNav().PushState({ ...place, prepage: "WorkFlowMain" });
+    fnCb?.();
+  }
+
+  private putAside(open: OpenRequest): void {
+    if (open.hasUnsavedInput) this.covered.push(open);
+    else this.drop(open);
+  }
+
+  private drop(open: OpenRequest): void {
+    open.isLeft = true;
+    if (open.state.busy) this.left.add(open);
+    else open.close();
+  }
+
+  private bringUp(open: OpenRequest): void {
+    open.isLeft = false;
+    // what others ask for as the current request
+    SetAddFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
+    models().GetWorkFlowMgr().SetCurWf(open.request);
+    this.state.shown = open;
+    this.state.isOpen = true;
+    if (open.isBuilt) return;
+    open.isBuilt = true;
+    open.forms.build();
+    showFiles(open);
+  }
+
+  // ---- and back ----
+
+  /** To what lies below the request that shows; without that, to the lists. */
+  leave(prepage?: string): void {
+    this.uncover();
+    if (!this.state.isOpen) pageNav().ReturnTo({ ...listsPlace, prepage });
+  }
+
+  private uncover(): void {
+    if (this.state.isOpen) this.drop(this.state.shown);
+    const below = this.covered.pop();
+    if (below) this.bringUp(below);
+    else this.state.isOpen = false;
+  }
+
+  goBack(): void {
+    const { shown } = this.state;
+    if (this.card === "main") mainPage()?.ActiveMain({ stPrePage: "WorkFlowMain" });
+    else if (this.card === "approve") shown.showInfo();
+    else if (shown.hasUnsavedInput) this.askBeforeLeaving(shown);
+    else this.stepBack(shown);
+  }
+
+  private stepBack(open: OpenRequest): void {
+    open.fnCustEditGoBack?.();
+    this.uncover();
+  }
+
+  private askBeforeLeaving(open: OpenRequest): void {
+    // the step back has been made already
+    const stay = () => pageNav().PushState(place);
+    MakeSureNeedSaveConfirm({
+      fnYesCb: () => {
+        stay();
+        void this.act(open, open.canEdit ? save : storeDecision);
+      },
+      fnNoCb: () => this.stepBack(open),
+      fnStayCb: stay,
+    });
+  }
+
+  /** The panel comes from the main list: with its lists, or with what somebody was writing when a message covered it. */
+  comeBack(): void {
+    const { isOpen, shown } = this.state;
+    if (isOpen && !shown.hasUnsavedInput) this.uncover();
+    viewport.show(this.panel);
+    if (!this.state.isOpen) return;
+    // each of them is a step back of its own
+    for (const open of [...this.covered, this.state.shown]) {
+      open.fnCustEditGoBack = null;
+      pageNav().PushState(place);
+      if (open.state.isDeciding) pageNav().PushState(decisionPlace);
+    }
+  }
+
+  decide(open: OpenRequest): void {
+    open.state.isDeciding = true;
+    // without a step of its own the last step back would leave the page
+    pageNav().PushState(decisionPlace);
+  }
+
+  // ---- actions ----
+
+  /** An action belongs to its request, from the tap to the last answer; who still looks at that goes back at its end. */
+  async act(open: OpenRequest, action: Action, prepage?: string): Promise<void> {
+    if (open.state.busy) return;
+    // a request that was still loading no longer takes the place of this one
+    goneOn();
+    if ((await this.run(open, action)) && !open.isLeft) this.leave(prepage);
+  }
+
+  async run(open: OpenRequest, action: Action): Promise<boolean> {
+    const isDone = await open.run(action);
+    if (open.isLeft && isDone) this.finish(open);
+    else if (open.isLeft) void this.offer(open);
+    return isDone;
+  }
+
+  private finish(open: OpenRequest): void {
+    this.left.delete(open);
+    open.close();
+  }
+
+  /** Its row, or "New Request", opens it too. */
+  private async offer(open: OpenRequest): Promise<void> {
+    const buttons = [
+      { id: "ok", text: lpk("mob.Open") },
+      { id: "cancel", text: lpk("mob.Later") },
+    ];
+    const reason = open.failure || lpk("mob.Something is missing or was refused");
+    if ((await chosen(open.name, reason, buttons)) === "ok") this.show(open, { bIsNeedSetActive: true });
+  }
+
+  /** The successor of a request; who has left that one isn't taken to it. */
+  follow(open: OpenRequest, successor: OpenRequest): void {
+    if (!open.isLeft) {
+      this.show(successor);
+      return;
+    }
+    successor.isLeft = true;
+    successor.forms.build();
+  }
+}

@@ -1,0 +1,170 @@
+/** The forms of one request as its type builds them, and the choice of the scheme under which a new one is filed. */
+import { ShowError, showFailure } from "../../app/boxes.ts";
+import { hooks } from "../../app/hook-registry.ts";
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import type { CConfig } from "../../core/config.ts";
+import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
+import type { Field, Rows } from "../forms/field.ts";
+import { type FilledForm, WftFormPanel } from "../forms/form-panel.ts";
+import type { LiveForm } from "../forms/live-form.ts";
+import type { GenerateArgs } from "../forms/register-workflow.ts";
+import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
+import { ctlWidgetCreator } from "../widget-creator.ts";
+import type { OpenRequest } from "./open-request.ts";
+import { showFiles } from "./request-files.ts";
+
+export type Filled = FilledForm<LiveForm>;
+
+const loginUser = (): number => models().GetAppMgr().GetLoginUserId();
+/** The user decides on it, alone or for somebody else. */
+const waitsForUser = ({ nNextApprover, nNextTruestee }: CWorkFlow): boolean =>
+  [nNextApprover, nNextTruestee].includes(loginUser());
+const custOf = (request: CWorkFlow): CConfig => request.cfgScheme.ObtainSubkeyIfExist("CUST");
+
+/** Some types have their fields in the scheme's options, and add them to a form that is about to be filled in. */
+function completed(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
+  const cfgForm = stored.Export();
+  hooks.DoEditWfeGetApplicantFormCallback(type, { cfgForm, cfgCust });
+  return cfgForm;
+}
+
+export class RequestForms {
+  readonly request = new WftFormPanel<LiveForm>();
+  readonly approval = new WftFormPanel<LiveForm>(
+    this.request as unknown as WftFormPanel,
+  ) as unknown as WftFormPanel<LiveForm>;
+  readonly cmbScheme: MultiContentSelectField;
+  /** The one whose form stands here or is on its way; while their list is open, the field itself has no value. */
+  scheme: number;
+  private choosing: Promise<void> = Promise.resolve();
+  private readonly open: OpenRequest;
+
+  constructor(open: OpenRequest) {
+    this.open = open;
+    this.scheme = open.request.nScheme;
+    this.cmbScheme = ctlWidgetCreator.GetSchemeEditor({
+      label: lpk("Scheme:"),
+      placeHolder: lpk("Search Workflow Schemes"),
+      required: true,
+      readOnly: open.request.stId !== "",
+      fnEveryListTapCb: () => void this.chooseScheme(),
+    });
+    if (this.scheme !== 0) this.cmbScheme.SetValue({ value: this.scheme });
+  }
+
+  /** A field by its name: the edited form's own comes before those that are only shown. */
+  find(name: string): Field | Rows | undefined {
+    const forms = [...this.approval.forms, ...this.request.forms];
+    const edited = forms.filter((form) => form.editable);
+    return [...edited, ...forms].map((form) => form.find(name)).find(Boolean);
+  }
+
+  clear(): void {
+    this.request.clear();
+    this.approval.clear();
+    this.request.SetWftModelEntity(null);
+  }
+
+  /** What one action sends, with all that is computed; null when it could not be built or computed, which has been told. */
+  async take(panel: WftFormPanel<LiveForm>): Promise<Filled | null> {
+    await this.choosing;
+    const filled = panel.take();
+    if (filled.form) return (await filled.form.settled()) ? filled : null;
+    return filled;
+  }
+
+  /** Without a form there is nothing to store: an empty one would replace what the server has. */
+  async takeRequest(): Promise<Filled | null> {
+    await this.choosing;
+    if (!this.open.hasScheme()) return null;
+    const filled = await this.take(this.request);
+    if (!filled || filled.isReadable) return filled;
+    ShowError(lpk("Error"), lpk("Unable to accomplish the specified operation"));
+    return null;
+  }
+
+  // ---- a request that exists ----
+
+  build(): void {
+    const { request, canEdit } = this.open;
+    if (request.stId === "") return;
+    const { nSchemeType: nWft, nApplicant } = request;
+    const cfgCust = custOf(request);
+    const stored = request.GetRequestFormInfo();
+    const form = canEdit ? completed(nWft, stored, cfgCust) : stored;
+    this.buildRequest(nWft, form, { nWft, nGenerateStatus: 0, bEditable: canEdit, cfgCust });
+    const isOnlyApplicant = nApplicant === loginUser() && !waitsForUser(request);
+    const maySee = isOnlyApplicant
+      ? !request.SelectStateIsPreparing()
+      : request.SelectStateCanManage() || request.SelectStateCanRead();
+    if (maySee) this.buildApproval();
+  }
+
+  buildRequest(type: number, form: CConfig, args: GenerateArgs): void {
+    this.clear();
+    hooks.GetFormFieldByWfsType(this.open.panel, type, form, args, this.request);
+  }
+
+  buildApproval(): void {
+    const { request, panel, state } = this.open;
+    const cfgCust = custOf(request);
+    const build = (form: ApprovalStepRow[], bEditable: boolean) => {
+      const args = { nGenerateStatus: 1, bEditable, cfgCust };
+      hooks.GetFormFieldByWfsType(panel, request.nSchemeType, form, args, this.approval);
+    };
+    this.approval.clear();
+    build(request.GetSelWorkFlowFinishApproveForm(), false);
+    const isOver = request.SelectStateIsApproved() || request.SelectStateIsRejected();
+    if (!isOver && waitsForUser(request)) build(request.GetSelWorkFlowApproveWfsTypeCol(), true);
+    const preset = request.GetSelWorkFlowApproveDefaultsComments(request.iApr.nNextStep + 1);
+    this.open.presetComments = request.GetApproveDraftComments() || preset;
+    state.comments = this.open.presetComments;
+  }
+
+  // ---- the scheme of a new one ----
+
+  async loadSchemes(): Promise<void> {
+    const { offered } = this.open.panel;
+    if (!offered.schemes) {
+      const schemes = models().GetWFSMgr();
+      const answer = await schemes.RetriveListForApplicant();
+      if (!answer.bOk) {
+        showFailure("err.wfe.load", answer);
+        return;
+      }
+      offered.schemes = schemes.GetMobileSelectFieldSchemeInfo(false, hooks.GetCanNotCreateWft());
+    }
+    this.cmbScheme.SetListData(offered.schemes, true);
+  }
+
+  /** The one that is chosen already leaves its form as it is. */
+  chooseScheme(): Promise<void> {
+    const scheme = Number(this.cmbScheme.GetValue());
+    if (scheme !== 0 && scheme !== this.scheme) {
+      this.scheme = scheme;
+      this.choosing = this.buildFor(scheme);
+    }
+    return this.choosing;
+  }
+
+  private async buildFor(scheme: number): Promise<void> {
+    const { panel } = this.open;
+    // the form that was there belongs to another scheme
+    this.request.clear();
+    const answer = await models().GetWFSMgr().GetWfsById(scheme);
+    if (scheme !== this.scheme) return;
+    const isShowable = answer.bOk && (await panel.isShowable(answer.value.nType, answer.value.bExtension));
+    if (scheme !== this.scheme) return;
+    if (answer.bOk && isShowable) {
+      const { nType: nWft, cfgCust } = answer.value;
+      const form = completed(nWft, answer.value.GetColFields(), cfgCust);
+      this.buildRequest(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
+    } else {
+      this.scheme = 0;
+      this.cmbScheme.ClearValue();
+      if (!answer.bOk) showFailure("err.wfs.load", answer);
+    }
+    showFiles(this.open);
+  }
+}
