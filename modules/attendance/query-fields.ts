@@ -12,15 +12,15 @@ import {
   userEditor,
   type ValueEditor,
 } from "#forms";
-import { GetMinutes, GetTimeHourAndMinute } from "#records";
+import { GetMinutes, timesOfDay } from "#records";
 import { attendance } from "./attendance.ts";
 import { stateLetters, TranslateStates } from "./states.ts";
 
 /** Half hours of a day, or of the first hours of it. */
 const timesUpTo = (last: string): ValueEditor =>
   choiceEditor(() => {
-    const times = GetTimeHourAndMinute();
-    return times.slice(0, times.findIndex(([time]) => time === last) + 1);
+    const times = [...timesOfDay(24, 30), "24:00"];
+    return times.slice(0, times.indexOf(last) + 1).map((time) => [time]);
   });
 const timeOfDay = { operators: "comparison", editor: timesUpTo("24:00"), send: inMinutes } as const;
 const duration = { ...timeOfDay, editor: timesUpTo("12:00") };

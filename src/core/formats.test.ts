@@ -1,16 +1,8 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "./config.ts";
-import {
-  AppointJoin,
-  AvgMaxArr,
-  CalcDptPath,
-  copyValue,
-  GetValueByType,
-  IndexOf,
-  replaceAll,
-} from "./config-values.ts";
+import { CalcDptPath, copyValue, GetValueByType } from "./config-values.ts";
 import * as time from "./date-time.ts";
-import { CalcVersionString, FormatBigId, GetBigMoney, GetMicrometerMoney, ToFixed, ToFixedStr } from "./numbers.ts";
+import { FormatBigId, ToFixed, ToFixedStr } from "./numbers.ts";
 import { HtmlDecode, IsEmpty, ParseJson, ReplaceStrToURL } from "./text.ts";
 
 describe("dates and times", () => {
@@ -24,6 +16,11 @@ describe("dates and times", () => {
     const instant = time.GetUTCSecondByDateTime("2024-03-05 08:30");
     expect(time.GetUTCSecondByDateTime("2024-03-05 08:30:00")).toBe(instant);
     expect(time.ReadTime(instant, time.TimeFormat.YMDHM)).toBe("2024-03-05 08:30");
+  });
+
+  it("reads the end of a day, and writes the time without marks", () => {
+    expect(time.GetMinutes("24:00")).toBe(1440);
+    expect(time.GetNowDateTime({ stFormat: time.TimeFormat.YYYYMMDDHHMMSS })).toMatch(/^\d{14}$/);
   });
 
   it("shows nothing for no time", () => {
@@ -57,17 +54,6 @@ describe("dates and times", () => {
   ])("adds months: %s + %s months, %s days = %s", (start, months, days, end) => {
     expect(time.AddUTCMonth(start, months, "-", days)).toBe(end);
   });
-
-  it("offers times of day and reads them", () => {
-    const rows = time.GetTimeHourAndMinute({ nInterval: 15 });
-    expect([rows.length, rows[1], rows[48]]).toEqual([49, ["00:30"], ["24:00"]]);
-    expect(time.GetTimeSlot({ nMaxHour: 1, nInterval: 30, nRepeatTime: 2 })).toEqual([
-      ["00:00:00", "00:00:00"],
-      ["00:30:00", "00:30:00"],
-    ]);
-    expect([time.GetMinutes("24:00"), time.GetMicroSecondByHM("08:30")]).toEqual([1440, 30600000000]);
-    expect(time.GetNowDateTime({ stFormat: time.TimeFormat.YYYYMMDDHHMMSS })).toMatch(/^\d{14}$/);
-  });
 });
 
 describe("numbers", () => {
@@ -89,6 +75,10 @@ describe("numbers", () => {
     expect(ToFixedStr(value, options)).toBe(text);
   });
 
+  it("rounds to places; none given, or 0, is two", () => {
+    expect([ToFixed(1.239, 0), ToFixed(0.1 + 0.2), ToFixed(1.25, 1)]).toEqual([1.24, 0.3, 1.3]);
+  });
+
   it.each([
     ["1234567", "1234567"],
     ["12345678", "1234-5678"],
@@ -96,27 +86,6 @@ describe("numbers", () => {
     ["727415193600000000", "7274-1519-3600-000000"],
   ])("groups the id %s as %s", (id, text) => {
     expect(FormatBigId(id)).toBe(text);
-  });
-
-  it.each([
-    [0, "零元整"],
-    [10, "壹拾元整"],
-    [100.5, "壹佰元伍角整"],
-    [0.05, "伍分"],
-    [1010.05, "壹仟零壹拾元零伍分"],
-    [1000001, "壹佰万零壹元整"],
-    [100010000, "壹亿零壹万元整"],
-    [-3.2, "负叁元贰角整"],
-  ])("writes the amount %s as %s", (amount, text) => {
-    expect(GetBigMoney(amount)).toBe(text);
-  });
-
-  it("writes versions and grouped amounts", () => {
-    expect([CalcVersionString(432015772), GetMicrometerMoney(1234567.891), ToFixed(1.239, 0)]).toEqual([
-      "3.7.1-0412",
-      "1,234,567.89",
-      1.24,
-    ]);
   });
 });
 
@@ -152,6 +121,10 @@ describe("texts and values", () => {
     expect(() => ParseJson("<html>")).toThrow();
   });
 
+  it("names a department below its branch", () => {
+    expect([CalcDptPath("HQ", "HQ\\Sales"), CalcDptPath("HQ", "HQS\\East")]).toEqual(["Sales", "HQS\\East"]);
+  });
+
   it("shows and copies values by their type", () => {
     const tree = new CConfig();
     tree.WriteDouble("", "d", 1.2345);
@@ -164,20 +137,5 @@ describe("texts and values", () => {
       "",
     ]);
     expect([copy.ReadDouble("", "d"), copy.ReadVStr("", "l")]).toEqual([1.2345, ["", "b", "c"]]);
-  });
-
-  it("has the small operations on texts and lists", () => {
-    expect([CalcDptPath("HQ", "HQ\\Sales"), CalcDptPath("HQ", "HQS\\East")]).toEqual(["Sales", "HQS\\East"]);
-    expect([
-      replaceAll("aBb", "b", "-", true),
-      IndexOf(["4", "5"], 5),
-      AppointJoin(["a", "b", "c"], 0, 1, "\\"),
-    ]).toEqual(["a--", 1, "a\\b"]);
-    const [a, b] = [[1, 2, 3, 4, 5], [9]];
-    AvgMaxArr(a, b);
-    expect([a, b]).toEqual([
-      [1, 2, 4],
-      [9, 3, 5],
-    ]);
   });
 });

@@ -2,7 +2,7 @@ import { describe, expect, it } from "vitest";
 import { CApiNexus } from "./api-nexus.ts";
 import { CKeywordTree } from "./keyword-tree.ts";
 import { CLangPack } from "./lang-pack.ts";
-import { CompileRule, RetriveHeaderVarible, SortTable, Swap32, searchRule } from "./library.ts";
+import { CompileRule, SortTable, searchRule } from "./library.ts";
 import { BlobSha1, HexHmacSha1, HexSha1 } from "./sha1.ts";
 import { CTaskQueue } from "./task-queue.ts";
 
@@ -146,11 +146,5 @@ describe("search rule, sorting and text", () => {
       [1, "a"],
       [2, "b"],
     ]);
-  });
-
-  it("cuts texts and swaps bytes", () => {
-    expect(RetriveHeaderVarible("a=1; b=2", "b=", ";")).toBe("2");
-    expect(RetriveHeaderVarible("a=1", "c=")).toBe("");
-    expect(Swap32(0x01020380)).toBe(0x80030201 | 0);
   });
 });

@@ -1,7 +1,5 @@
 import { parseJsonText } from "./json.ts";
 
-export const IsArray = (value: unknown): value is unknown[] => Array.isArray(value);
-
 /** 0 and false are not empty. */
 export function IsEmpty(value: unknown, ignored: Record<string, unknown> = {}): boolean {
   if (value === undefined || value === null || value === "") return true;
@@ -20,13 +18,6 @@ export function SafeToStr(value: unknown): string {
 
 export const OmitStr = (text: string, length: number): string =>
   !text || !length ? "" : text.length > length ? `${text.slice(0, length)}...` : text;
-export const GetDensityArray = <T>(list: readonly (T | null | undefined)[]): T[] =>
-  list.filter((member) => member !== undefined && member !== null);
-export const GetNoneEmptyArray = <T>(list?: readonly T[]): T[] => (list ?? []).filter((member) => !IsEmpty(member));
-export const AllIsChinese = (text: string): boolean => /^[\u4e00-\u9fa5]+$/.test(text);
-export const GetClassName = (value: unknown): string => Object.prototype.toString.call(value).slice(8, -1);
-export const ExistsLast = (list: readonly unknown[], value: unknown): boolean =>
-  list.length > 0 && list[list.length - 1] === value;
 
 const entities: Record<string, string> = {
   "&": "&amp;",
@@ -40,10 +31,6 @@ const characters = Object.fromEntries(Object.entries(entities).map(([character, 
 
 /** Text that stays text inside markup. */
 export const escapeMarkup = (text: string): string => text.replace(/[&<>'"]/g, (character) => entities[character]!);
-
-export function HtmlEncode(text: string, { bUseRegExp = false } = {}): string {
-  return bUseRegExp ? text.replace(/[&<> '"]/g, (character) => entities[character]!) : escapeMarkup(text);
-}
 
 const namedEntities: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: "\u00a0" };
 

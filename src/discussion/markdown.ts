@@ -2,7 +2,7 @@
 import MarkdownIt from "markdown-it";
 import { place } from "../app/address.ts";
 import { sanitize } from "../ui/markup.ts";
-import { AddServerUrlPrefixForDomEl } from "../ui/page-tools.ts";
+import { AddServerUrlPrefixForDomEl } from "../ui/links.ts";
 
 // ![text](address =100x50)
 const sizedImage = /!\[([^\]]*)\]\(([^\s)]+)\s+=(\d*)x(\d*)\)/y;

@@ -9,7 +9,7 @@ export interface TextBox {
   setSelectionRange(start: number, end: number): void;
 }
 
-interface Pair {
+export interface Pair {
   txt: TextBox;
   stBeforeStr?: string;
   stEndStr?: string;
@@ -23,9 +23,6 @@ interface Pair {
 const linesOf = (box: TextBox): string[] => box.value.split("\n");
 const plain = (line = ""): string => line.replace(/[\r\n]/g, "");
 
-export const GetStartPos = (box: TextBox): number => box.selectionStart;
-export const GetCursorPosition = GetStartPos;
-export const GetEndPos = (box: TextBox): number => box.selectionEnd;
 export const GetSelectText = (box: TextBox): string => box.value.slice(box.selectionStart, box.selectionEnd);
 export const GetCursorLineIndex = (box: TextBox): number =>
   box.value.slice(0, box.selectionStart).split("\n").length - 1;
@@ -33,8 +30,6 @@ export const GetLineCntByRowNumber = ({ txt, nRowNumber }: { txt: TextBox; nRowN
   plain(linesOf(txt)[nRowNumber]);
 export const GetCursorLineCnt = (box: TextBox): string =>
   GetLineCntByRowNumber({ txt: box, nRowNumber: GetCursorLineIndex(box) });
-export const GetStyle = ({ txt, stAtt }: { txt?: Element; stAtt?: string }): unknown =>
-  txt && stAtt ? getComputedStyle(txt).getPropertyValue(stAtt) : {};
 
 /** Which sides of a pair are tested: an empty string is on no side. */
 function sides({ stBeforeStr = "", stEndStr = "", bDetectLeft = true, bDetectRight = true }: Pair) {
@@ -73,8 +68,6 @@ export const IsInLineHead = ({ txt, stStr }: { txt?: TextBox; stStr?: string }):
   !!txt && !!stStr && GetCursorLineCnt(txt).startsWith(stStr);
 export const IsExistSelectText = ({ txt }: { txt: TextBox }): boolean => GetSelectText(txt) !== "";
 export const IsMultiLineExistSelectText = ({ txt }: { txt: TextBox }): boolean => GetSelectText(txt).includes("\n");
-export const IsSingleLineExistSelectText = (o: { txt: TextBox }): boolean =>
-  IsExistSelectText(o) && !IsMultiLineExistSelectText(o);
 
 export function IsMultiLineWholeSelect({ txt }: { txt: TextBox }): boolean {
   const selected = GetSelectText(txt).split("\n");
@@ -98,44 +91,11 @@ export function IsSelectTextAfterExistEmptyLine({ txt }: { txt: TextBox }): bool
   return next !== undefined && plain(next) === "";
 }
 
-const pixels = (style: string, otherwise = 0): number => Number.parseFloat(style) || otherwise;
-
-/** About where the caret stands: wide characters count as one font size, others as half of it. */
-export function GetCursorLeftTop(o: { txt: HTMLTextAreaElement; nLineHeight?: number }): { left: number; top: number } {
-  const style = getComputedStyle(o.txt);
-  const [size, padding] = [pixels(style.fontSize, 16), pixels(style.paddingLeft)];
-  const room = Math.max(size, pixels(style.width) - 2 * padding);
-  const widths = o.txt.value
-    .slice(0, o.txt.selectionStart)
-    .split("\n")
-    .map((line) => [...line].reduce((sum, character) => sum + (character > "\u00ff" ? size : size / 2), 0));
-  const last = widths.pop()!;
-  const rows = widths.reduce((sum, width) => sum + Math.max(1, Math.ceil(width / room)), Math.floor(last / room));
-  return { left: padding + (last % room), top: rows * pixels(style.lineHeight, o.nLineHeight ?? 20) };
-}
-
-export const CursorIsLineEnd = ({ txt }: { txt: TextBox }): boolean =>
-  txt.selectionStart === txt.value.length || txt.value[txt.selectionStart] === "\n";
+export const pixels = (style: string, otherwise = 0): number => Number.parseFloat(style) || otherwise;
 
 export function SelectText(box: TextBox, start: number, end: number): void {
   box.focus();
   box.setSelectionRange(Math.max(0, start), Math.max(0, end));
-}
-
-/** Of a text box, or of an editable block in which nothing is selected yet. */
-export function MoveCursorToEnd(box: HTMLTextAreaElement | HTMLElement): void {
-  if ("setSelectionRange" in box) {
-    SelectText(box, box.value.length, box.value.length);
-    return;
-  }
-  const selection = getSelection();
-  if (!selection || selection.rangeCount > 0) return;
-  selection.selectAllChildren(box);
-  selection.collapseToEnd();
-}
-
-export function InsertStr(box: TextBox, text: string, position = box.selectionStart): void {
-  box.value = box.value.slice(0, position) + text + box.value.slice(position);
 }
 
 /** Replaces a part of the text; the selection is then set by its caller. */
@@ -147,14 +107,6 @@ export function CoverStr({ txt, stInsertStr }: { txt: TextBox; stInsertStr: stri
   const start = txt.selectionStart;
   replaceRange(txt, start, txt.selectionEnd, stInsertStr);
   SelectText(txt, start, start + stInsertStr.length);
-}
-
-export function InsertStrBySelectText(pair: Pair): void {
-  const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0, nRightSelectAdj = 0 } = pair;
-  const { selectionStart: start, selectionEnd: end } = txt;
-  const text = stBeforeStr + GetSelectText(txt) + stEndStr;
-  replaceRange(txt, start, end, text);
-  SelectText(txt, start + nLeftSelectAdj, start + text.length + nRightSelectAdj);
 }
 
 /** Markup such as a small picture goes to where something is selected in an editable block, else to its end. */
@@ -269,16 +221,4 @@ export function TextAreaAutoHeight(
   for (const event of ["input", "change", "focus"]) box.addEventListener(event, fnAutoHeight);
   fnAutoHeight();
   return { fnAutoHeight };
-}
-
-/** The same for boxes that may not show yet. */
-export function RegistTextAreaAutoHeight(boxes: HTMLTextAreaElement | HTMLTextAreaElement[]): void {
-  for (const box of [boxes].flat()) {
-    const observer = new ResizeObserver(() => {
-      if (box.offsetHeight === 0) return;
-      observer.disconnect();
-      TextAreaAutoHeight(box);
-    });
-    observer.observe(box);
-  }
 }

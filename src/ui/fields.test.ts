@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { ComboBoxField } from "./combo-box.ts";
 import { MultiContentSelectField, type PickRow } from "./multi-content-select.ts";
 import { SuggestSelectField } from "./suggest-select.ts";
@@ -106,35 +105,5 @@ describe("the searchable picker", () => {
   it("keeps a value that no row holds, with the caller's text for it", () => {
     const field = make({ value: 9, fnTransDsiplayValue: (value: unknown) => `former ${value}` });
     expect([field.GetValue(), field.fnSetRawValue()]).toEqual([9, "former 9"]);
-  });
-});
-
-describe("the growing text area", () => {
-  function area(bBlurResetHeight = false) {
-    const input = document.createElement("textarea");
-    const field = new AutoWrapTextArea({ bBlurResetHeight });
-    field.attach(input);
-    const type = (text: string) => {
-      input.value = text;
-      // the page has no layout here
-      Object.defineProperty(input, "scrollHeight", { value: 29 * text.split("\n").length, configurable: true });
-      input.dispatchEvent(new Event("input"));
-      vi.advanceTimersByTime(200);
-      return input.style.height;
-    };
-    return { input, type };
-  }
-
-  it("has the height of its lines, up to five", () => {
-    const { type } = area();
-    expect([type("a\nb\nc"), type("\n".repeat(9)), type("")]).toEqual(["87px", "145px", "29px"]);
-  });
-
-  it("shrinks when it is left, if wanted, and stays so at the next adjustment", () => {
-    const { input, type } = area(true);
-    type("a\nb");
-    input.dispatchEvent(new Event("blur"));
-    expect(input.style.height).toBe("29px");
-    expect([type("a\nb"), type("a\nb")]).toEqual(["29px", "58px"]);
   });
 });

@@ -1,10 +1,9 @@
 /** Maps for the screens that need one. The map itself is loaded with the first. */
-import { lpk } from "../../app/lpk.ts";
 import { convertDegrees, loadConverter } from "../coordinates.ts";
-import type { Drawing, GeoMap } from "./geo-map.ts";
+import type { GeoMap } from "./geo-map.ts";
 import type { MapOptions, MapPoint } from "./map-point.ts";
 import { mapSettings } from "./map-settings.ts";
-import { addressOf, findPlaces } from "./places.ts";
+import { findPlaces } from "./places.ts";
 
 export type { Drawing, GeoMap } from "./geo-map.ts";
 export type { MapOptions, MapPoint } from "./map-point.ts";
@@ -112,23 +111,4 @@ export async function ShowGeoMap(options: MapOptions): Promise<GeoMap | null> {
   }
   options.fnCreatedCb?.(map);
   return map;
-}
-
-/** Calls back once the map has come to rest. */
-export function SetViewportOnMap(o: { iMap?: GeoMap; giViewportPoints?: MapPoint[]; fnCb?(): void }): void {
-  if (!o.iMap || !o.giViewportPoints?.length) return;
-  o.iMap.fit(o.giViewportPoints);
-  if (o.fnCb) setTimeout(o.fnCb, 500);
-}
-
-export const SetCenterAndZoomOnMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): void => iMap.center(point);
-
-export const AddCircleToMap = (o: { iMap: GeoMap; iPoint: MapPoint; nPunchRange: number }): Drawing =>
-  o.iMap.circle(o.iPoint, o.nPunchRange);
-
-export const AddMarkerToMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.marker(point);
-
-export async function OpenInfoWindowOnMap(o: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
-  const text = o.stCnt || (await addressOf(await mapSettings(), o.iPoint));
-  if (!o.iMap.isClosed) o.iMap.info(o.iPoint, lpk("Address:"), text);
 }

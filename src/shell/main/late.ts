@@ -6,7 +6,7 @@ import { GetLocale, SetExtLocale } from "../../app/context.ts";
 import * as forms from "../../public/forms.ts";
 import { viewLoader } from "../../public/module.ts";
 import { publish } from "../../public/names.ts";
-import { publishPageNames } from "../../public/page-names.ts";
+import { publishPageNames } from "../../public/by-name/page-names.ts";
 import * as vue from "../../public/vue.ts";
 import { loadBoxes } from "../../ui/first-box.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, loadScript } from "../boot/loaders.ts";

@@ -9,7 +9,7 @@ import { setModels } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
-import { GetCreateFromModelCb, GetSaveOrSubmitCb } from "../precursor.ts";
+import { GetCreateFromModelCb, GetSaveOrSubmitCb } from "../../public/by-name/precursor.ts";
 import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
 import type { Ask, Field, Setting } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";

@@ -2,7 +2,7 @@
  * Operations that pages of others call on texts, lists and dates themselves. They don't show when members are listed,
  * and what the language has keeps its meaning.
  */
-import { AppointJoin, Format, IndexOf, reverse, SpliceById } from "../core/config-values.ts";
+import { AppointJoin, Format, IndexOf, reverse, SpliceById } from "./values.ts";
 
 type Operation = (value: never, ...rest: never[]) => unknown;
 

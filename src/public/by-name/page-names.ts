@@ -2,49 +2,50 @@
  * The names by which desktop pages and business modules of others reach the client on the main page.
  * Nothing here does anything: our own code imports what stands behind the names.
  */
-import { GetQueryStringByName, loginPageUrl, place } from "../app/address.ts";
-import * as context from "../app/context.ts";
-import { CBModeWindowMgrCtl } from "../app/hook-registry.ts";
-import { mainPack } from "../app/lpk.ts";
-import { BASE_MSGDISP, CAppCtl, g_rootApiNexus } from "../app/messages.ts";
-import * as notifications from "../app/notifications.ts";
-import { screens } from "../app/screens.ts";
-import * as configValues from "../core/config-values.ts";
-import * as permissions from "../core/permissions.ts";
-import { CAttMgr } from "../discussion/attachment-list.ts";
-import { AttPanel } from "../discussion/attachments.ts";
-import { CDiscussEditor } from "../discussion/discuss-editor.ts";
-import { CFileUpload } from "../discussion/file-upload.ts";
-import { CMarkDownEditor } from "../discussion/markdown-editor.ts";
-import { mimeTypesByExtension } from "../discussion/mime-types.ts";
-import { CAppMgr } from "../model/app-mgr.ts";
-import { CBrowserMgr } from "../model/browser-mgr.ts";
-import { CModelMgr } from "../model/model-mgr.ts";
-import { CUser } from "../model/records/company.ts";
-import * as smallMgrs from "../model/small-mgrs.ts";
-import { CUserMgr } from "../model/user-mgr.ts";
-import { CBaseModel } from "../net/base-model.ts";
-import { CLoginMgr } from "../net/login.ts";
-import { CLpWaitMessageMgr } from "../net/long-poll.ts";
-import { AutoWrapTextArea } from "../ui/auto-wrap-text-area.ts";
-import { ComboBoxField } from "../ui/combo-box.ts";
-import { MultiContentSelectField } from "../ui/multi-content-select.ts";
-import { PageList } from "../ui/page-list.ts";
-import { pageNav } from "../ui/page-nav.ts";
-import { SuggestSelectField } from "../ui/suggest-select.ts";
-import { CWfsCtl, CWorkflowCtl } from "../workflow/controllers.ts";
-import { CBaseWft } from "../workflow/forms/base-wft.ts";
-import { CTodoMgr } from "../workflow/model/todo-mgr.ts";
-import { CWftValueReader } from "../workflow/model/value-reader.ts";
-import { CWfsMgr } from "../workflow/model/wfs-mgr.ts";
-import { CWorkFlow } from "../workflow/model/workflow.ts";
-import { CWorkFlowMgr } from "../workflow/model/workflow-mgr.ts";
-import { CTodoTaskCtl } from "../workflow/todo-controller.ts";
-import { CMobileWidgetCreator } from "../workflow/widget-creator.ts";
-import { publish } from "./names.ts";
+import { GetQueryStringByName, loginPageUrl, place } from "../../app/address.ts";
+import * as context from "../../app/context.ts";
+import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
+import { mainPack } from "../../app/lpk.ts";
+import { BASE_MSGDISP, CAppCtl, g_rootApiNexus } from "../../app/messages.ts";
+import * as notifications from "../../app/notifications.ts";
+import { screens } from "../../app/screens.ts";
+import * as configValues from "../../core/config-values.ts";
+import * as permissions from "../../core/permissions.ts";
+import { CAttMgr } from "../../discussion/attachment-list.ts";
+import { AttPanel } from "../../discussion/attachments.ts";
+import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
+import { CFileUpload } from "../../discussion/file-upload.ts";
+import { CMarkDownEditor } from "../../discussion/markdown-editor.ts";
+import { mimeTypesByExtension } from "../../discussion/mime-types.ts";
+import { CAppMgr } from "../../model/app-mgr.ts";
+import { CBrowserMgr } from "../../model/browser-mgr.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { CUser } from "../../model/records/company.ts";
+import * as smallMgrs from "../../model/small-mgrs.ts";
+import { CUserMgr } from "../../model/user-mgr.ts";
+import { CBaseModel } from "../../net/base-model.ts";
+import { CLoginMgr } from "../../net/login.ts";
+import { CLpWaitMessageMgr } from "../../net/long-poll.ts";
+import { ComboBoxField } from "../../ui/combo-box.ts";
+import { MultiContentSelectField } from "../../ui/multi-content-select.ts";
+import { PageList } from "../../ui/page-list.ts";
+import { pageNav } from "../../ui/page-nav.ts";
+import { SuggestSelectField } from "../../ui/suggest-select.ts";
+import { CWfsCtl, CWorkflowCtl } from "../../workflow/controllers.ts";
+import { CBaseWft } from "../../workflow/forms/base-wft.ts";
+import { CTodoMgr } from "../../workflow/model/todo-mgr.ts";
+import { CWftValueReader } from "../../workflow/model/value-reader.ts";
+import { CWfsMgr } from "../../workflow/model/wfs-mgr.ts";
+import { CWorkFlow } from "../../workflow/model/workflow.ts";
+import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
+import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
+import { CMobileWidgetCreator } from "../../workflow/widget-creator.ts";
+import { publish } from "../names.ts";
+import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { CMobileAppCtl, contextNames } from "./page-context.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { addOperations } from "./value-operations.ts";
+import * as values from "./values.ts";
 
 type Members = Record<string, unknown>;
 
@@ -86,6 +87,7 @@ const QXMS = {
   PostCall,
   ...permissions,
   ...configValues,
+  ...values,
   ...messageNames,
   CWftValueReader,
   ...notifications,

@@ -1,5 +1,5 @@
 /** For parts that only know the mouse: a finger that moves becomes a mouse that drags; a tap stays a tap. */
-import { IsMobileRuntime } from "../app/page.ts";
+import { IsMobileRuntime } from "../../app/page.ts";
 
 const farEnough = 16 * 16;
 

@@ -1,23 +1,24 @@
 /** `app`, by which pages of others find the controllers, the managers and what the user has chosen. */
-import * as boxes from "../app/boxes.ts";
-import * as context from "../app/context.ts";
-import { ShowToPcProcess } from "../app/desktop-only.ts";
-import { hooks } from "../app/hook-registry.ts";
-import { mainPage } from "../app/main-page.ts";
-import { appCtl } from "../app/messages.ts";
-import { models, setModels } from "../app/models.ts";
-import * as notifications from "../app/notifications.ts";
-import { screens } from "../app/screens.ts";
-import { startUpQueue } from "../app/start-up.ts";
-import * as dates from "../core/date-time.ts";
-import { fnDiscussShowAtt } from "../discussion/show-attachment.ts";
-import { CTaskQueue } from "../net/task-queue.ts";
-import { pageNav } from "../ui/page-nav.ts";
-import { CPageTip } from "../ui/page-tip.ts";
-import { picViewer } from "../ui/pic-viewer.ts";
-import { viewport } from "../ui/viewport.ts";
-import * as precursor from "../workflow/precursor.ts";
-import { ctlWidgetCreator } from "../workflow/widget-creator.ts";
+import * as boxes from "../../app/boxes.ts";
+import * as context from "../../app/context.ts";
+import { ShowToPcProcess } from "../../app/desktop-only.ts";
+import { hooks } from "../../app/hook-registry.ts";
+import { mainPage } from "../../app/main-page.ts";
+import { appCtl } from "../../app/messages.ts";
+import { models, setModels } from "../../app/models.ts";
+import * as notifications from "../../app/notifications.ts";
+import { screens } from "../../app/screens.ts";
+import { startUpQueue } from "../../app/start-up.ts";
+import { ggDAYS_IN_MONTH, nOneDayMs } from "../../core/date-time.ts";
+import { fnDiscussShowAtt } from "../../discussion/show-attachment.ts";
+import { CTaskQueue } from "../../net/task-queue.ts";
+import { pageNav } from "../../ui/page-nav.ts";
+import { picViewer } from "../../ui/pic-viewer.ts";
+import { viewport } from "../../ui/viewport.ts";
+import { ctlWidgetCreator } from "../../workflow/widget-creator.ts";
+import { nOneHourMs, nOneMinMs } from "./dates.ts";
+import { CPageTip } from "./page-tip.ts";
+import * as precursor from "./precursor.ts";
 
 type Members = Record<string, unknown>;
 
@@ -50,9 +51,9 @@ export function contextNames(controllers: Record<string, () => unknown>): Record
   screens.hideInfoTip = () => tip.Hide();
   const app = {
     ...context,
-    nOneDayMs: dates.nOneDayMs,
-    nOneHourMs: dates.nOneHourMs,
-    nOneMinMs: dates.nOneMinMs,
+    nOneDayMs,
+    nOneHourMs,
+    nOneMinMs,
     bIsLowerTrident: false,
     iSound: { stReceiveMsgSrc: "/sounds/beep.mp3" },
     GlobalErrorHandler: boxes.GlobalErrorHandler,
@@ -67,7 +68,7 @@ export function contextNames(controllers: Record<string, () => unknown>): Record
   const options = {};
   const implementation = {
     ...context,
-    ggDAYS_IN_MONTH: dates.ggDAYS_IN_MONTH,
+    ggDAYS_IN_MONTH,
     GetPageNav: pageNav,
     GetInfoPageTip: () => tip,
     GetPicViewer: picViewer,

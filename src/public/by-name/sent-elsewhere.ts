@@ -1,6 +1,6 @@
 /** For pages of others, which send their requests themselves. */
-import { screens } from "../app/screens.ts";
-import { CConfig } from "../core/config.ts";
+import { screens } from "../../app/screens.ts";
+import { CConfig } from "../../core/config.ts";
 
 export const IsXhrReady = (request?: XMLHttpRequest | null): boolean =>
   !!request && (request.readyState === XMLHttpRequest.UNSENT || request.readyState === XMLHttpRequest.DONE);

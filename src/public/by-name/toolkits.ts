@@ -1,42 +1,50 @@
 /** `TOLM` and `TOOLS`: the library and the helpers that pages of others call by name. */
-import { GetXhrQueryString } from "../app/address.ts";
-import * as boxes from "../app/boxes.ts";
-import * as localData from "../app/local-data.ts";
-import * as page from "../app/page.ts";
-import * as pageFiles from "../app/page-files.ts";
-import * as phoneTools from "../app/phone-tools.ts";
-import { CApiNexus } from "../core/api-nexus.ts";
-import { CConfig } from "../core/config.ts";
-import { CSV } from "../core/csv.ts";
-import * as dates from "../core/date-time.ts";
-import { CKeywordTree } from "../core/keyword-tree.ts";
-import { CLangPack } from "../core/lang-pack.ts";
-import * as library from "../core/library.ts";
-import * as numbers from "../core/numbers.ts";
-import * as sha1 from "../core/sha1.ts";
-import * as text from "../core/text.ts";
-import * as coordinates from "../device/coordinates.ts";
-import * as maps from "../device/map/map.ts";
-import { GetCurrentAccuracyPosition } from "../device/position.ts";
-import { CDiscuss } from "../discussion/discuss.ts";
-import { CFileUpload } from "../discussion/file-upload.ts";
-import { ShowAttDetail } from "../discussion/show-attachment.ts";
-import * as textEdit from "../discussion/text-edit.ts";
-import { TransRevOperator } from "../model/setting-table.ts";
-import * as sentElsewhere from "../net/sent-elsewhere.ts";
-import { Process401RetryIfNeed, RetryAutoLogin } from "../net/session.ts";
-import { CTaskQueue, SynAjax } from "../net/task-queue.ts";
-import { CContainerStatus } from "../ui/container-status.ts";
-import * as dragDrop from "../ui/drag-drop.ts";
-import { CLoadMask } from "../ui/load-mask.ts";
-import { CPageNav } from "../ui/page-nav.ts";
-import { CPageTip } from "../ui/page-tip.ts";
-import * as pageTools from "../ui/page-tools.ts";
-import { CPicViewer, ShowPic } from "../ui/pic-viewer.ts";
-import { SlidingPagingStruct } from "../ui/sliding-paging.ts";
-import { PlaySound } from "../ui/sound.ts";
-import type { SuggestSelectField } from "../ui/suggest-select.ts";
+import { GetXhrQueryString } from "../../app/address.ts";
+import * as boxes from "../../app/boxes.ts";
+import * as localData from "../../app/local-data.ts";
+import * as page from "../../app/page.ts";
+import * as phoneTools from "../../app/phone-tools.ts";
+import { CApiNexus } from "../../core/api-nexus.ts";
+import { CConfig } from "../../core/config.ts";
+import { CSV } from "../../core/csv.ts";
+import * as dates from "../../core/date-time.ts";
+import { CKeywordTree } from "../../core/keyword-tree.ts";
+import { CLangPack } from "../../core/lang-pack.ts";
+import * as library from "../../core/library.ts";
+import * as numbers from "../../core/numbers.ts";
+import * as sha1 from "../../core/sha1.ts";
+import * as text from "../../core/text.ts";
+import * as coordinates from "../../device/coordinates.ts";
+import * as maps from "../../device/map/map.ts";
+import { GetCurrentAccuracyPosition } from "../../device/position.ts";
+import { CDiscuss } from "../../discussion/discuss.ts";
+import { CFileUpload } from "../../discussion/file-upload.ts";
+import { ShowAttDetail } from "../../discussion/show-attachment.ts";
+import * as textEdit from "../../discussion/text-edit.ts";
+import { TransRevOperator } from "../../model/setting-table.ts";
+import { Process401RetryIfNeed, RetryAutoLogin } from "../../net/session.ts";
+import { CTaskQueue, SynAjax } from "../../net/task-queue.ts";
+import { CContainerStatus } from "../../ui/container-status.ts";
+import { AddServerUrlPrefixForDomEl, OpenWindow } from "../../ui/links.ts";
+import { CLoadMask } from "../../ui/load-mask.ts";
+import { CPageNav } from "../../ui/page-nav.ts";
+import { CPicViewer, ShowPic } from "../../ui/pic-viewer.ts";
+import { SlidingPagingStruct } from "../../ui/sliding-paging.ts";
+import { PlaySound } from "../../ui/sound.ts";
+import type { SuggestSelectField } from "../../ui/suggest-select.ts";
+import * as moreDates from "./dates.ts";
+import * as dragDrop from "./drag-drop.ts";
+import * as moreMaps from "./maps.ts";
+import * as moreNumbers from "./numbers.ts";
+import * as pageElements from "./page-elements.ts";
+import * as pageFiles from "./page-files.ts";
+import { CPageTip } from "./page-tip.ts";
+import * as pictures from "./pictures.ts";
+import * as sentElsewhere from "./sent-elsewhere.ts";
+import * as moreTextEdit from "./text-boxes.ts";
+import * as moreTexts from "./texts.ts";
 
+const { RetriveHeaderVarible, Swap16, Swap32, ...otherTexts } = moreTexts;
 const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
 
 export const TOLM = {
@@ -46,14 +54,14 @@ export const TOLM = {
   CKeywordTree,
   CLangPack,
   CSV,
-  STR: { ...library, ...page },
+  STR: { ...library, ...page, RetriveHeaderVarible, Swap16, Swap32 },
   MOB: { ...page, ...dragDrop },
   EVT: page,
   IO: pageFiles,
   PLAT: {
-    Swap16: library.Swap16,
-    Swap32: library.Swap32,
-    SetScaledBackground: pageTools.SetScaledBackground,
+    Swap16,
+    Swap32,
+    SetScaledBackground: pictures.SetScaledBackground,
     HasLongPollingSupport: () => true,
     HookHostAppEnv() {},
   },
@@ -82,7 +90,7 @@ function RemoveSegBtnPressedCls(buttons: Iterable<Element>): void {
 
 /** Operations on text boxes do nothing when they get none. */
 const forTextBoxes = Object.fromEntries(
-  Object.entries(textEdit).map(([name, run]) => [
+  Object.entries({ ...textEdit, ...moreTextEdit }).map(([name, run]) => [
     name,
     (first?: { txt?: unknown } | Element, ...rest: unknown[]) =>
       first instanceof Element || first?.txt ? (run as (...all: unknown[]) => unknown)(first, ...rest) : undefined,
@@ -93,14 +101,21 @@ const { ShowError, ShowInfo, Confirm, ...otherBoxes } = boxes;
 
 export const TOOLS = {
   ...dates,
+  ...moreDates,
   ...numbers,
+  ...moreNumbers,
   ...text,
+  ...otherTexts,
   ...localData,
   ...phoneTools,
   ...maps,
+  ...moreMaps,
   CalcDistanceOnMap: coordinates.CalcDistanceOnMap,
   GPS: { ...coordinates, GetCurrentAccuracyPosition },
-  ...pageTools,
+  ...pictures,
+  ...pageElements,
+  AddServerUrlPrefixForDomEl,
+  OpenWindow,
   ...otherBoxes,
   ...sentElsewhere,
   LoadCss(addresses: string[]) {
@@ -127,7 +142,7 @@ export const TOOLS = {
   TransRevOperator,
   TEXT: forTextBoxes,
   TextAreaAutoHeight: textEdit.TextAreaAutoHeight,
-  RegistTextAreaAutoHeight: textEdit.RegistTextAreaAutoHeight,
+  RegistTextAreaAutoHeight: moreTextEdit.RegistTextAreaAutoHeight,
   UI: { CPageTip },
   CContainerStatus,
   CDiscuss,
@@ -136,7 +151,7 @@ export const TOOLS = {
   CPageNav,
   CPicViewer,
   /** Await it: the converter comes when it is needed. */
-  MarkDownMakeHtml: async (o: { stStr: string }) => (await import("../discussion/markdown.ts")).MarkDownMakeHtml(o),
+  MarkDownMakeHtml: async (o: { stStr: string }) => (await import("../../discussion/markdown.ts")).MarkDownMakeHtml(o),
   PlaySound,
   ShowAttDetail,
   ShowPic,

@@ -1,7 +1,7 @@
 /** Citing an earlier request, for forms of others: the hooks that their types register. */
-import type { CConfig } from "../core/config.ts";
-import { citeRequests, type RequestPicker } from "./forms/request-picker.ts";
-import type { CWorkFlowPanel } from "./panel/workflow-panel.ts";
+import type { CConfig } from "../../core/config.ts";
+import { citeRequests, type RequestPicker } from "../../workflow/forms/request-picker.ts";
+import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 
 interface FieldName {
   stPrecursorId?: string;

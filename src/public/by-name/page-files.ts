@@ -1,8 +1,9 @@
 /** Single files for the page, each once: its address is the element's id. */
-import { CLangPack } from "../core/lang-pack.ts";
-import { ShowError } from "./boxes.ts";
-import { lpk } from "./lpk.ts";
-import { loadFile, loadPack } from "./page.ts";
+
+import { ShowError } from "../../app/boxes.ts";
+import { lpk } from "../../app/lpk.ts";
+import { loadFile, loadPack } from "../../app/page.ts";
+import { CLangPack } from "../../core/lang-pack.ts";
 
 /** The text of one of the client's files; "" after an error box when it cannot be had. */
 export async function LoadFile(path: string, bNoVersion = false): Promise<string> {

@@ -1,0 +1,147 @@
+/** Days and times, as pages of others read and write them. */
+
+import {
+  clockOf,
+  FormatTime,
+  FormatUTCDate,
+  GetDaysOfMonth,
+  GetUTCSecond,
+  type MicroTime,
+  millisecondsOf,
+  NOT_VALID_Number,
+  nOneDayMs,
+  ReadDate,
+  TimeFormat,
+  timesOfDay,
+} from "../../core/date-time.ts";
+import { AssignLength } from "../../core/numbers.ts";
+
+export const nOneHourMs = 3600000000;
+export const nOneMinMs = 60000000;
+
+const two = (value: number): string => AssignLength(value, 2);
+
+function threeNumbers(text: string, separator: string): [number, number, number] | false {
+  const parts = text.split(separator);
+  return parts.length === 3 && (parts.map((part) => Number.parseInt(part, 10)) as [number, number, number]);
+}
+
+export function AnalysisYMD(text: string, separator = "-"): { nYear: number; nMonth: number; nDay: number } | false {
+  const parts = threeNumbers(text, separator);
+  return parts && { nYear: parts[0], nMonth: parts[1] - 1, nDay: parts[2] };
+}
+
+export function SplitDateStrForDatePickerUse(
+  text: string,
+  separator = "-",
+): { year: number; month: number; day: number } | false {
+  const parts = threeNumbers(text, separator);
+  return parts && { year: parts[0], month: parts[1], day: parts[2] };
+}
+
+export function AnalysisHMS(text: string, separator = ":") {
+  const [hour = "0", minute = "0", seconds = "0"] = text.split(separator);
+  const [second = "0", fraction = "0"] = seconds.split(".");
+  return {
+    nHour: Number.parseInt(hour, 10) || 0,
+    nMin: Number.parseInt(minute, 10) || 0,
+    nSecond: Number.parseInt(second, 10) || 0,
+    nMicroSecond: Number.parseInt(fraction, 10) || 0,
+  };
+}
+
+export function GetMicroSecondByHM(text: string, separator = ":"): MicroTime {
+  const parts = text.split(separator).map((part) => Number.parseInt(part, 10));
+  return text === "" || parts.length !== 2 ? NOT_VALID_Number : parts[0]! * nOneHourMs + parts[1]! * nOneMinMs;
+}
+
+interface TimeRows {
+  gFirstItem?: string[];
+  gLastItem?: string[];
+  nInterval?: number;
+}
+
+const between = ({ gFirstItem, gLastItem }: TimeRows, rows: string[][]): string[][] => [
+  ...(gFirstItem ? [gFirstItem] : []),
+  ...rows,
+  ...(gLastItem ? [gLastItem] : []),
+];
+
+export function GetTimeHourAndMinute(options: TimeRows & { bNeedSetInterval?: boolean } = {}): string[][] {
+  const interval = (options.bNeedSetInterval && options.nInterval) || 30;
+  return between(
+    options,
+    [...timesOfDay(24, interval), "24:00"].map((time) => [time]),
+  );
+}
+
+export function GetTimeSlot(
+  options: TimeRows & { nMaxHour?: number; nRepeatTime?: number; bWithSecond?: boolean; bInclude24?: boolean } = {},
+): string[][] {
+  const { nInterval = 15, nMaxHour = 24, nRepeatTime = 1, bWithSecond = true, bInclude24 = false } = options;
+  const times = timesOfDay(nMaxHour, nInterval).map((time) => (bWithSecond ? `${time}:00` : time));
+  if (bInclude24) times.push("24:00");
+  return between(
+    options,
+    times.map((time) => Array<string>(nRepeatTime).fill(time)),
+  );
+}
+
+export const GetNow = (): number => globalThis.performance?.now() ?? Date.now();
+
+export function GetHMByMinutes(minutes: number | string | null | undefined, bEndOfDay = false): string {
+  if (minutes === "" || minutes === null || minutes === undefined) return "";
+  return Number(minutes) === 0 && bEndOfDay ? "24:00" : clockOf(Number(minutes));
+}
+
+export const CheckTimeFormat = (text: string, fields: number): boolean =>
+  text.split(":").length === fields && text.split(":").every((field) => /^\d+$/.test(field));
+
+export const GetTimeSeg = (): string[][] => timesOfDay(61, 15).map((time) => [time]);
+
+export function GetTimeByMicroSecond(duration: number, mode?: "H" | "M"): string {
+  const seconds = Math.floor(duration / 1000000);
+  if (mode === "H")
+    return `${two(Math.floor(seconds / 3600))}:${two(Math.floor(seconds / 60) % 60)}:${two(seconds % 60)}`;
+  return mode === "M" ? `${two(Math.floor(seconds / 60))}:${two(seconds % 60)}` : "00:00:00";
+}
+
+export const ParseMS2TS = (duration: string): string => GetTimeByMicroSecond(Number(duration) || 0, "H");
+
+export function GetDateTimeByUTCMSecond(time: string | number): string {
+  const milliseconds = millisecondsOf(time);
+  if (milliseconds === null) return "";
+  const date = new Date(milliseconds);
+  const offset = -date.getTimezoneOffset() / 60;
+  const fraction = String(date.getMilliseconds()).padStart(3, "0");
+  return `${FormatTime(date)}.${fraction} UTC${offset < 0 ? "" : "+"}${offset}`;
+}
+
+export function GetDifferDate(date: Date, days: number, separator = "-"): string {
+  const moved = new Date(date.getFullYear(), date.getMonth(), date.getDate() + days);
+  return FormatTime(moved, TimeFormat.YMD).replaceAll("-", () => separator);
+}
+
+export function GetBeforeMonth(text: string): string {
+  const [year, month, day] = text.split("-").map(Number) as [number, number, number];
+  const [newYear, newMonth] = month === 1 ? [year - 1, 12] : [year, month - 1];
+  return `${newYear}-${two(newMonth)}-${two(Math.min(day, GetDaysOfMonth(newMonth, newYear)))}`;
+}
+
+export const GetDayByCompareDate = (a: string, b: string): number =>
+  Math.abs(Math.round((GetUTCSecond(a) - GetUTCSecond(b)) / nOneDayMs));
+
+export function AddDateDay(date: Date, days: number): Date;
+export function AddDateDay(date: Date, days: number, bAsText: true): string;
+export function AddDateDay(date: Date, days: number, bAsText = false): Date | string {
+  const moved = new Date(date.getTime() + days * 86400000);
+  return bAsText ? FormatUTCDate(moved) : moved;
+}
+
+export function GetAge(birthday: string | number): number {
+  const text = typeof birthday === "string" && birthday.includes("-") ? birthday : ReadDate(birthday);
+  if (text === "") return 0;
+  const today = FormatUTCDate(new Date());
+  const years = Number.parseInt(today, 10) - Number.parseInt(text, 10);
+  return Math.max(0, today.slice(-5) < text.slice(-5) ? years - 1 : years);
+}

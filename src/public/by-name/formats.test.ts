@@ -1,0 +1,50 @@
+import { expect, it } from "vitest";
+import { GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
+import { CalcVersionString, GetBigMoney, GetMicrometerMoney } from "./numbers.ts";
+import { RetriveHeaderVarible, Swap32 } from "./texts.ts";
+import { AppointJoin, AvgMaxArr, IndexOf, replaceAll } from "./values.ts";
+
+it("offers times of day and reads them", () => {
+  const rows = GetTimeHourAndMinute({ nInterval: 15 });
+  expect([rows.length, rows[1], rows[48]]).toEqual([49, ["00:30"], ["24:00"]]);
+  expect(GetTimeSlot({ nMaxHour: 1, nInterval: 30, nRepeatTime: 2 })).toEqual([
+    ["00:00:00", "00:00:00"],
+    ["00:30:00", "00:30:00"],
+  ]);
+  expect(GetMicroSecondByHM("08:30")).toBe(30600000000);
+});
+
+it.each([
+  [0, "零元整"],
+  [10, "壹拾元整"],
+  [100.5, "壹佰元伍角整"],
+  [0.05, "伍分"],
+  [1010.05, "壹仟零壹拾元零伍分"],
+  [1000001, "壹佰万零壹元整"],
+  [100010000, "壹亿零壹万元整"],
+  [-3.2, "负叁元贰角整"],
+])("writes the amount %s as %s", (amount, text) => {
+  expect(GetBigMoney(amount)).toBe(text);
+});
+
+it("writes versions and grouped amounts", () => {
+  expect([CalcVersionString(432015772), GetMicrometerMoney(1234567.891)]).toEqual(["3.7.1-0412", "1,234,567.89"]);
+});
+
+it("cuts texts and swaps bytes", () => {
+  expect(RetriveHeaderVarible("a=1; b=2", "b=", ";")).toBe("2");
+  expect(RetriveHeaderVarible("a=1", "c=")).toBe("");
+  expect(Swap32(0x01020380)).toBe(0x80030201 | 0);
+});
+
+it("has the small operations on texts and lists", () => {
+  expect([replaceAll("aBb", "b", "-", true), IndexOf(["4", "5"], 5), AppointJoin(["a", "b", "c"], 0, 1, "\\")]).toEqual(
+    ["a--", 1, "a\\b"],
+  );
+  const [a, b] = [[1, 2, 3, 4, 5], [9]];
+  AvgMaxArr(a, b);
+  expect([a, b]).toEqual([
+    [1, 2, 4],
+    [9, 3, 5],
+  ]);
+});

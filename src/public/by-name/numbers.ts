@@ -1,0 +1,65 @@
+/** Amounts, versions and bits for pages of others. */
+import { AssignLength, ToFixedStr } from "../../core/numbers.ts";
+
+export const CalcNextValidId = (value: number, maximum: number): number => (value < maximum ? value + 1 : 1);
+
+export function ToBin(value: unknown): string | 0 {
+  const whole = Number.parseInt(String(value), 10);
+  return Number.isNaN(whole) ? 0 : whole.toString(2);
+}
+
+export function CalcVersionString(version?: number): string | number | undefined {
+  if (!version) return version;
+  const [major, minor, build] = [version >>> 27, (version >>> 22) & 31, (version >>> 11) & 2047];
+  return `${major}.${minor}.${build}-${AssignLength(version & 2047, 4)}`;
+}
+
+export function GetMicrometerMoney(value: unknown, { bAddDecimals = true } = {}): unknown {
+  const text = ToFixedStr(value);
+  if (text === "") return value;
+  const [whole = "", cents] = text.split(".");
+  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ",");
+  return bAddDecimals ? `${grouped}.${cents}` : grouped;
+}
+
+export const GetValueByMicrometerMoney = (text?: string): string => (text ?? "").replaceAll(",", "");
+
+const bigDigits = "零壹贰叁肆伍陆柒捌玖";
+
+const placeUnits = ["仟", "佰", "拾", ""];
+
+/** Four digits of an amount; a run of zeros between digits shows as one. */
+function bigGroup(digits: string): string {
+  const text = Array.from(digits, (digit, place) =>
+    digit === "0" ? "零" : bigDigits[Number(digit)]! + placeUnits[place],
+  );
+  return text.join("").replace(/零+/g, "零").replace(/零$/, "");
+}
+
+function bigWhole(whole: string): string {
+  const padded = whole.padStart(12, "0");
+  const groups = [padded.slice(0, 4), padded.slice(4, 8), padded.slice(8)].map(bigGroup);
+  const [hundredMillions, tenThousands, ones] = groups as [string, string, string];
+  const text = (hundredMillions && `${hundredMillions}亿`) + (tenThousands && `${tenThousands}万`);
+  const gap = hundredMillions && !tenThousands && ones && !ones.startsWith("零") ? "零" : "";
+  return (text + gap + ones).replace(/^零/, "");
+}
+
+/** The upper-case form of financial documents; `tooLong` tells the user when the amount has too many digits. */
+export function GetBigMoney(
+  amount: string | number | null | undefined,
+  tooLong?: (title: string, text: string) => void,
+): string {
+  if (amount === "" || amount === null || amount === undefined) return "零";
+  const [signed = "", decimals = ""] = String(amount).split(".");
+  if (signed.length > 12) {
+    tooLong?.("提示", `数据${amount}过大，无法处理！`);
+    return "";
+  }
+  const whole = bigWhole(signed.replace("-", ""));
+  const [tenth, cent] = decimals.padEnd(2, "0") as unknown as [string, string];
+  const tenths = tenth === "0" ? (cent !== "0" && whole ? "零" : "") : `${bigDigits[Number(tenth)]}角`;
+  const cents = cent === "0" ? "整" : `${bigDigits[Number(cent)]}分`;
+  const text = (whole && `${whole}元`) + tenths + cents;
+  return (signed.startsWith("-") ? "负" : "") + (text === "整" ? "零元整" : text);
+}

@@ -1,0 +1,130 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { screens } from "../../app/screens.ts";
+import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
+import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
+import { AttachPanel, type DetachablePanel, DetachPanel, GetListItemTpl } from "./page-elements.ts";
+import { LoadFile } from "./page-files.ts";
+import { fitSize, RegistZoomImg } from "./pictures.ts";
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+it.each([
+  [2000, 1000, 1000, 800, 1000, 500],
+  [500, 1600, 1000, 800, 250, 800],
+  [400, 300, 1000, 800, 400, 300],
+])("%i × %i fits into %i × %i", (width, height, maxWidth, maxHeight, fitWidth, fitHeight) => {
+  expect(fitSize(width, height, maxWidth, maxHeight)).toEqual([fitWidth, fitHeight]);
+});
+
+it("a picture is moved by one finger, scaled by two, and hidden by a tap", () => {
+  const picture = document.createElement("img");
+  RegistZoomImg(picture);
+  const send = (type: string, pointerId: number, x: number) =>
+    picture.dispatchEvent(Object.assign(new MouseEvent(type, { clientX: x }), { pointerId }));
+  send("pointerdown", 1, 0);
+  send("pointermove", 1, 20);
+  send("pointerdown", 2, 120);
+  send("pointermove", 2, 220);
+  for (const finger of [1, 2]) send("pointerup", finger, 220);
+  const { translate, scale, display } = picture.style as CSSStyleDeclaration & { scale: string };
+  expect([translate, scale, display]).toEqual(["20px 0px", "2", ""]);
+  send("pointerdown", 1, 0);
+  send("pointermove", 1, 2);
+  send("pointerup", 1, 2);
+  expect(picture.style.display).toBe("none");
+});
+
+it("a moving finger drags like a mouse, a tap does nothing", () => {
+  vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Android");
+  const seen: string[] = [];
+  for (const type of ["mousedown", "mousemove", "mouseup"]) document.body.addEventListener(type, () => seen.push(type));
+  const touch = (type: string, clientX: number) => {
+    const finger = { clientX, clientY: 0, screenX: 0, screenY: 0, target: document.body };
+    const event = Object.assign(new Event(type, { bubbles: true }), { changedTouches: [finger], touches: [finger] });
+    document.body.dispatchEvent(event);
+  };
+  InstallDragDropEmulator();
+  for (const [type, x] of [
+    ["touchstart", 0],
+    ["touchmove", 10],
+    ["touchend", 10],
+  ] as const)
+    touch(type, x);
+  expect(seen).toEqual([]);
+  for (const [type, x] of [
+    ["touchstart", 0],
+    ["touchmove", 20],
+    ["touchmove", 30],
+    ["touchend", 30],
+  ] as const)
+    touch(type, x);
+  expect(seen).toEqual(["mousedown", "mousemove", "mousemove", "mouseup"]);
+  UninstallDragDropEmulator();
+});
+
+it("a file that cannot be had gives an error box and no text, whatever the server sent", async () => {
+  const boxes: unknown[] = [];
+  screens.showBox = (box) => boxes.push(box);
+  const answers = [new Response("<h1>Not found</h1>", { status: 404 }), new Response("text")];
+  vi.stubGlobal("fetch", async () => answers.shift());
+  expect([await LoadFile("/a"), await LoadFile("/a"), boxes.length]).toEqual(["", "text", 1]);
+  vi.unstubAllGlobals();
+});
+
+it("a panel comes back to its place, however often it was taken out", () => {
+  document.body.innerHTML = "<i></i><b></b><u></u>";
+  const panel: DetachablePanel = { element: document.querySelector("b") };
+  AttachPanel(panel);
+  DetachPanel(panel);
+  DetachPanel(panel);
+  expect(document.querySelector("b")).toBeNull();
+  AttachPanel(panel);
+  expect(document.body.innerHTML).toBe("<i></i><b></b><u></u>");
+});
+
+it("pairs of a list item fill rows and leave the list", () => {
+  vi.spyOn(document.body, "clientWidth", "get").mockReturnValue(250);
+  const giKeyValue = ["a", "b", "c"].map((key) => ({ key, value: `<${key}>` }));
+  const markup = GetListItemTpl({ gstLabel: ["a"], gstValue: ["b"], giKeyValue });
+  expect([markup.match(/<tr>/g)?.length, markup.includes("&lt;c&gt;"), giKeyValue.length]).toEqual([2, true, 0]);
+});
+
+describe("the growing text area", () => {
+  beforeEach(() => {
+    vi.useFakeTimers();
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+  });
+
+  function area(bBlurResetHeight = false) {
+    const input = document.createElement("textarea");
+    const field = new AutoWrapTextArea({ bBlurResetHeight });
+    field.attach(input);
+    const type = (text: string) => {
+      input.value = text;
+      // the page has no layout here
+      Object.defineProperty(input, "scrollHeight", { value: 29 * text.split("\n").length, configurable: true });
+      input.dispatchEvent(new Event("input"));
+      vi.advanceTimersByTime(200);
+      return input.style.height;
+    };
+    return { input, type };
+  }
+
+  it("has the height of its lines, up to five", () => {
+    const { type } = area();
+    expect([type("a\nb\nc"), type("\n".repeat(9)), type("")]).toEqual(["87px", "145px", "29px"]);
+  });
+
+  it("shrinks when it is left, if wanted, and stays so at the next adjustment", () => {
+    const { input, type } = area(true);
+    type("a\nb");
+    input.dispatchEvent(new Event("blur"));
+    expect(input.style.height).toBe("29px");
+    expect([type("a\nb"), type("a\nb")]).toEqual(["29px", "58px"]);
+  });
+});

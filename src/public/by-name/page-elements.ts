@@ -1,0 +1,129 @@
+/** Widths, rows, taps and panels of pages of others. */
+import { place } from "../../app/address.ts";
+import { lpk } from "../../app/lpk.ts";
+import { IsMobileRuntime, StartHookMouseDown, StopHookMouseDown } from "../../app/page.ts";
+import { screens } from "../../app/screens.ts";
+import { escapeMarkup } from "../../core/text.ts";
+
+interface LabelStyle {
+  className?: string;
+  fontSize?: string;
+  fontFamily?: string;
+  nMiniWidth?: number;
+}
+
+function measure(text: string, { className = "", fontSize = "", fontFamily = "" }: LabelStyle = {}): DOMRect {
+  const label = document.createElement("span");
+  label.className = className;
+  label.textContent = text;
+  Object.assign(label.style, {
+    position: "absolute",
+    visibility: "hidden",
+    whiteSpace: "nowrap",
+    fontSize,
+    fontFamily,
+  });
+  document.body.append(label);
+  const size = label.getBoundingClientRect();
+  label.remove();
+  return size;
+}
+
+export const GetLabelWidth = (texts?: readonly string[] | null, style: LabelStyle = {}): number =>
+  texts ? Math.max(style.nMiniWidth ?? 50, ...texts.map((text) => measure(text, style).width + 1)) : 150;
+
+export const GetStringHeight = (text: string): number => measure(text).height + 1;
+
+export const GetBtnWidth = (text: string): number => (text === "" ? 150 : Math.max(80, measure(text).width + 20));
+
+interface KeyValue {
+  key: string;
+  value: string;
+}
+
+/** A table of labels and values, as many pairs a row as fit; the records leave the given list. */
+export function GetListItemTpl(o: { gstLabel?: string[]; gstValue?: string[]; giKeyValue?: KeyValue[] }): string {
+  const { gstLabel, gstValue, giKeyValue } = o;
+  if (!gstLabel || !gstValue || !giKeyValue) return "";
+  const style = { className: "calcTableTd" };
+  const [label, value] = [GetLabelWidth(gstLabel, style), GetLabelWidth(gstValue, style)];
+  const pairsInRow = Math.max(1, Math.floor((document.body.clientWidth - 30) / (label + value)));
+  const rows: string[] = [];
+  while (giKeyValue.length > 0) {
+    const cells = giKeyValue
+      .splice(0, pairsInRow)
+      .map((pair) => `<td style="width:${label}px">${escapeMarkup(pair.key)}</td><td>${escapeMarkup(pair.value)}</td>`);
+    rows.push(`<tr>${cells.join("")}</tr>`);
+  }
+  return `<div><table class="tableCls">${rows.join("")}</table></div>`;
+}
+
+export function ArraySortWithTag(records: { nTag: number | string }[], bDescending = false): void {
+  const tag = (record: { nTag: number | string }) => Number.parseInt(String(record.nTag), 10);
+  records.sort((a, b) => (bDescending ? tag(b) - tag(a) : tag(a) - tag(b)));
+}
+
+export const GetTbarIconBtnHtml = ({ cls = "" } = {}): string =>
+  `<i class="iconfont iconfont-tbar-item${cls && ` ${escapeMarkup(cls)}`}"></i>`;
+
+export const GetTbarSpacer = ({ nWidth = 10, bNotRemove = true } = {}) => ({
+  text: "&nbsp;",
+  width: nWidth,
+  bNotRemove,
+});
+
+/** The end of a request's id is enough to tell revisions apart. */
+export const FormatRevisionWfeId = (id: string): string =>
+  id === "" ? lpk("<None>") : id.length > 4 ? `...${id.slice(-4)}` : id;
+
+export function RegistClick(element: HTMLElement, run?: ((event: Event) => void) | null): void {
+  if (run) element[IsMobileRuntime() ? "ontouchstart" : "onclick"] = run;
+}
+
+export function StopPropagation(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
+  event.stopImmediatePropagation();
+}
+
+/** Once, at the next touch anywhere. */
+export function OnMouseDownCb(run: (event: Event) => void): void {
+  const once = (event: Event) => {
+    StopHookMouseDown(once);
+    run(event);
+  };
+  StartHookMouseDown(once);
+}
+
+export function HookPullDownReloadPage(): void {
+  if (!place.isNative) document.documentElement.style.overscrollBehaviorY = "contain";
+}
+
+export function ShowErrorEventObjSkip(detail: string): void {
+  screens.alert(`${lpk("Unable to accomplish the specified operation")}\n${detail}`);
+  screens.goTo("/");
+}
+
+export interface DetachablePanel {
+  element?: HTMLElement | null;
+  bIsDetach?: boolean;
+}
+
+const placeholders = new WeakMap<DetachablePanel, Comment>();
+
+export function DetachPanel(panel: DetachablePanel): void {
+  if (!panel.element?.parentNode || panel.bIsDetach) return;
+  const placeholder = placeholders.get(panel) ?? document.createComment("");
+  placeholders.set(panel, placeholder);
+  panel.element.replaceWith(placeholder);
+  panel.bIsDetach = true;
+}
+
+export function AttachPanel(panel: DetachablePanel): void {
+  if (!panel.bIsDetach || !panel.element) return;
+  placeholders.get(panel)?.replaceWith(panel.element);
+  panel.bIsDetach = false;
+}
+
+export const ScrollPanelToTop = (panel?: DetachablePanel | null): void =>
+  panel?.element?.scrollTo({ top: 0, behavior: "smooth" });

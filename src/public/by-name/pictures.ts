@@ -1,0 +1,83 @@
+/** Pictures on pages of others: their size, how they are turned, moved and scaled. */
+
+/** Shrinks a size to fit, with its proportions. */
+export function fitSize(width: number, height: number, maxWidth: number, maxHeight: number): [number, number] {
+  const scale = Math.max(1, width / maxWidth, height / maxHeight);
+  return [width / scale, height / scale];
+}
+
+export function LoadImage(address: string, fn: (picture: HTMLImageElement) => void, scope?: unknown): void {
+  if (address === "") return;
+  const picture = new Image();
+  picture.onload = () => fn.call(scope, picture);
+  picture.src = address;
+}
+
+export function AdjustImgSize(o: {
+  domImg: HTMLImageElement;
+  nMaxWidth?: number;
+  nMaxHeight?: number;
+  bCustCenter?: boolean;
+  fnCb?: (done: { domImg: HTMLImageElement }) => void;
+}): void {
+  const { clientWidth, clientHeight } = document.body;
+  const { domImg, nMaxWidth = clientWidth, nMaxHeight = clientHeight, bCustCenter, fnCb } = o;
+  LoadImage(domImg.src, ({ naturalWidth, naturalHeight }) => {
+    const [width, height] = fitSize(naturalWidth, naturalHeight, nMaxWidth, nMaxHeight);
+    Object.assign(domImg.style, { width: `${width}px`, height: `${height}px` });
+    if (bCustCenter) {
+      const [left, top] = [(clientWidth - width) / 2, (clientHeight - height) / 2];
+      Object.assign(domImg.style, { position: "absolute", left: `${left}px`, top: `${top}px` });
+    }
+    fnCb?.({ domImg });
+  });
+}
+
+const turnsOf = (picture: HTMLElement): number => Number(picture.dataset.turns ?? 0);
+
+function turn(picture: HTMLElement, turns: number): void {
+  picture.dataset.turns = String(turns);
+  picture.style.transform = turns ? `rotate(${turns * 90}deg)` : "";
+}
+
+export const GetImgRotateStatus = turnsOf;
+
+export const ImgRotate = (picture: HTMLElement, bLeft = false): void =>
+  turn(picture, (turnsOf(picture) + (bLeft ? 3 : 1)) % 4);
+
+export const ClearImgRotate = (picture: HTMLElement): void => turn(picture, 0);
+
+/** One finger moves a picture, two scale it, a tap hides it. */
+export function RegistZoomImg(picture: HTMLElement): void {
+  const fingers = new Map<number, PointerEvent>();
+  const between = ([a, b] = [...fingers.values()]) => (a && b ? Math.hypot(a.x - b.x, a.y - b.y) : 0);
+  let [x, y, scale, way] = [0, 0, 1, 0];
+  picture.style.touchAction = "none";
+  picture.addEventListener("pointerdown", (event) => {
+    if (fingers.size === 0) way = 0;
+    fingers.set(event.pointerId, event);
+  });
+  picture.addEventListener("pointermove", (event) => {
+    const last = fingers.get(event.pointerId);
+    if (!last) return;
+    const before = between();
+    fingers.set(event.pointerId, event);
+    const [right, down] = [event.x - last.x, event.y - last.y];
+    way += Math.hypot(right, down);
+    if (before > 0) scale *= between() / before;
+    else [x, y] = [x + right, y + down];
+    // apart from `transform`, which turns pictures
+    Object.assign(picture.style, { translate: `${x}px ${y}px`, scale: String(scale) });
+  });
+  const lift = (event: PointerEvent): void => {
+    const isLast = fingers.delete(event.pointerId) && fingers.size === 0;
+    // a finger that taps is never quite still
+    if (isLast && way < 8 && event.type === "pointerup") picture.style.display = "none";
+  };
+  for (const type of ["pointerup", "pointercancel", "pointerleave"] as const) picture.addEventListener(type, lift);
+}
+
+export function SetScaledBackground(url: string, element: HTMLElement = document.body): void {
+  if (url === "") return;
+  Object.assign(element.style, { backgroundImage: `url(${JSON.stringify(url)})`, backgroundSize: "100% 100%" });
+}

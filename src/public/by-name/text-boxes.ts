@@ -1,0 +1,77 @@
+/** What pages of others ask of a text box; the markdown editor has the rest. */
+import {
+  GetSelectText,
+  IsExistSelectText,
+  IsMultiLineExistSelectText,
+  type Pair,
+  pixels,
+  replaceRange,
+  SelectText,
+  TextAreaAutoHeight,
+  type TextBox,
+} from "../../discussion/text-edit.ts";
+
+export const GetStartPos = (box: TextBox): number => box.selectionStart;
+
+export const GetCursorPosition = GetStartPos;
+
+export const GetEndPos = (box: TextBox): number => box.selectionEnd;
+
+export const GetStyle = ({ txt, stAtt }: { txt?: Element; stAtt?: string }): unknown =>
+  txt && stAtt ? getComputedStyle(txt).getPropertyValue(stAtt) : {};
+
+export const IsSingleLineExistSelectText = (o: { txt: TextBox }): boolean =>
+  IsExistSelectText(o) && !IsMultiLineExistSelectText(o);
+
+/** About where the caret stands: wide characters count as one font size, others as half of it. */
+export function GetCursorLeftTop(o: { txt: HTMLTextAreaElement; nLineHeight?: number }): { left: number; top: number } {
+  const style = getComputedStyle(o.txt);
+  const [size, padding] = [pixels(style.fontSize, 16), pixels(style.paddingLeft)];
+  const room = Math.max(size, pixels(style.width) - 2 * padding);
+  const widths = o.txt.value
+    .slice(0, o.txt.selectionStart)
+    .split("\n")
+    .map((line) => [...line].reduce((sum, character) => sum + (character > "\u00ff" ? size : size / 2), 0));
+  const last = widths.pop()!;
+  const rows = widths.reduce((sum, width) => sum + Math.max(1, Math.ceil(width / room)), Math.floor(last / room));
+  return { left: padding + (last % room), top: rows * pixels(style.lineHeight, o.nLineHeight ?? 20) };
+}
+
+export const CursorIsLineEnd = ({ txt }: { txt: TextBox }): boolean =>
+  txt.selectionStart === txt.value.length || txt.value[txt.selectionStart] === "\n";
+
+/** Of a text box, or of an editable block in which nothing is selected yet. */
+export function MoveCursorToEnd(box: HTMLTextAreaElement | HTMLElement): void {
+  if ("setSelectionRange" in box) {
+    SelectText(box, box.value.length, box.value.length);
+    return;
+  }
+  const selection = getSelection();
+  if (!selection || selection.rangeCount > 0) return;
+  selection.selectAllChildren(box);
+  selection.collapseToEnd();
+}
+
+export function InsertStr(box: TextBox, text: string, position = box.selectionStart): void {
+  box.value = box.value.slice(0, position) + text + box.value.slice(position);
+}
+
+export function InsertStrBySelectText(pair: Pair): void {
+  const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0, nRightSelectAdj = 0 } = pair;
+  const { selectionStart: start, selectionEnd: end } = txt;
+  const text = stBeforeStr + GetSelectText(txt) + stEndStr;
+  replaceRange(txt, start, end, text);
+  SelectText(txt, start + nLeftSelectAdj, start + text.length + nRightSelectAdj);
+}
+
+/** The same for boxes that may not show yet. */
+export function RegistTextAreaAutoHeight(boxes: HTMLTextAreaElement | HTMLTextAreaElement[]): void {
+  for (const box of [boxes].flat()) {
+    const observer = new ResizeObserver(() => {
+      if (box.offsetHeight === 0) return;
+      observer.disconnect();
+      TextAreaAutoHeight(box);
+    });
+    observer.observe(box);
+  }
+}

@@ -1,0 +1,32 @@
+/** Texts and lists for pages of others. */
+import { escapeMarkup, IsEmpty } from "../../core/text.ts";
+
+export const IsArray = (value: unknown): value is unknown[] => Array.isArray(value);
+
+export const GetDensityArray = <T>(list: readonly (T | null | undefined)[]): T[] =>
+  list.filter((member) => member !== undefined && member !== null);
+
+export const GetNoneEmptyArray = <T>(list?: readonly T[]): T[] => (list ?? []).filter((member) => !IsEmpty(member));
+
+export const AllIsChinese = (text: string): boolean => /^[\u4e00-\u9fa5]+$/.test(text);
+
+export const GetClassName = (value: unknown): string => Object.prototype.toString.call(value).slice(8, -1);
+
+export const ExistsLast = (list: readonly unknown[], value: unknown): boolean =>
+  list.length > 0 && list[list.length - 1] === value;
+
+export function HtmlEncode(text: string, { bUseRegExp = false } = {}): string {
+  return bUseRegExp ? escapeMarkup(text).replaceAll(" ", "&nbsp;") : escapeMarkup(text);
+}
+
+export function RetriveHeaderVarible(text: string, prefix = "", terminator?: string): string {
+  const start = text === "" ? -1 : text.indexOf(prefix);
+  if (start < 0) return "";
+  const rest = text.slice(start + prefix.length);
+  const end = terminator ? rest.indexOf(terminator) : -1;
+  return end < 0 ? rest : rest.slice(0, end);
+}
+
+export const Swap16 = (value: number): number => ((value & 0xff) << 8) | ((value >> 8) & 0xff);
+
+export const Swap32 = (value: number): number => (Swap16(value) << 16) | Swap16(value >>> 16);

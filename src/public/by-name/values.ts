@@ -1,0 +1,54 @@
+/** Small operations on texts, lists and dates, for pages of others. */
+
+/** A pattern given as text is read as a regular expression. */
+export function replaceAll(text: string, pattern: string | RegExp, replacement: string, bIgnoreCase = false): string {
+  const expression = typeof pattern === "string" ? new RegExp(pattern, bIgnoreCase ? "gim" : "gm") : pattern;
+  return text.replace(expression, replacement);
+}
+
+/** The first member whose text equals the value's: 5 is found as "5". */
+export const IndexOf = (list: readonly unknown[], value: unknown): number =>
+  // biome-ignore lint/suspicious/noDoubleEquals: ids come as numbers and as texts
+  list.findIndex((member) => member == value);
+
+export const AppointJoin = (list: readonly unknown[], first: number, last: number, separator = ""): string =>
+  list.slice(first, last + 1).join(separator);
+
+export const reverse = (text: string): string => Array.from(text).reverse().join("");
+
+export function SpliceById(rows: unknown[][], id: unknown, column = 0): void {
+  const index = IndexOf(
+    rows.map((row) => row[column]),
+    id,
+  );
+  if (index >= 0) rows.splice(index, 1);
+}
+
+const weekDays = ["日", "一", "二", "三", "四", "五", "六"];
+
+/** Writes a date by a pattern of the letters y M d H h m s q S E. */
+export function Format(date: Date, pattern: string): string {
+  const parts: Record<string, number | string> = {
+    M: date.getMonth() + 1,
+    d: date.getDate(),
+    H: date.getHours(),
+    h: date.getHours(),
+    m: date.getMinutes(),
+    s: date.getSeconds(),
+    q: Math.floor(date.getMonth() / 3) + 1,
+    S: date.getMilliseconds(),
+    E: weekDays[date.getDay()]!,
+  };
+  return pattern.replace(/y+|([MdHhmsqSE])\1*/g, (letters) => {
+    if (letters[0] === "y") return String(date.getFullYear()).slice(letters.length === 2 ? -2 : 0);
+    const part = String(parts[letters[0]!]);
+    return letters.length > 1 ? part.padStart(2, "0") : part;
+  });
+}
+
+/** Evens out two lists: what the longer one has more is dealt alternately, first to the first list. */
+export function AvgMaxArr(first: unknown[], second: unknown[]): void {
+  const shorter = Math.min(first.length, second.length);
+  const rest = [...first.splice(shorter), ...second.splice(shorter)];
+  for (const [index, member] of rest.entries()) (index % 2 === 0 ? first : second).push(member);
+}

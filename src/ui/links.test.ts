@@ -1,0 +1,50 @@
+// @vitest-environment jsdom
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { place } from "../app/address.ts";
+import { AddServerUrlPrefixForDomEl, OpenWindow } from "./links.ts";
+import { documentMarkup, serverMarkup } from "./markup.ts";
+
+afterEach(() => {
+  Object.assign(place, { isNative: false, serverBase: "" });
+  vi.restoreAllMocks();
+});
+
+describe("pictures and links", () => {
+  it("lead to the server from the phone's own pages, unless they are foreign", () => {
+    const markup = '<a href="/KVB/GEN/ATT/Retrive?att_id=1">a</a><a href="https://b.example/x">b</a>';
+    const element = Object.assign(document.createElement("div"), { innerHTML: markup });
+    AddServerUrlPrefixForDomEl(element);
+    expect(element.innerHTML).toBe(markup);
+    Object.assign(place, { isNative: true, serverBase: "https://erp.example" });
+    AddServerUrlPrefixForDomEl(element);
+    const links = [...element.querySelectorAll("a")].map((link) => link.getAttribute("href"));
+    expect(links).toEqual(["https://erp.example/KVB/GEN/ATT/Retrive?att_id=1", "https://b.example/x"]);
+  });
+
+  it("of the server's own pages come from the server, without scripts", () => {
+    Object.assign(place, { isNative: true, serverBase: "https://erp.example" });
+    const markup = '<img src="/a.png" srcset="/b.png 1x,c.png 2x, d.png" onerror="alert(1)"><script>alert(2)</script>';
+    expect(serverMarkup(markup)).toBe(
+      '<img src="https://erp.example/a.png" srcset="https://erp.example/b.png 1x, ' +
+        'https://erp.example/c.png 2x, https://erp.example/d.png">',
+    );
+  });
+
+  it("keep the look that their authors gave them, and their place on the page", () => {
+    const look = "color: red; text-align: center; margin-left: 40px";
+    const styled = `<p style="${look}; position: fixed; background-image: url(//spy.example)">A</p>`;
+    const shown = document.createElement("div");
+    shown.innerHTML = documentMarkup(
+      `${styled}<a href="javascript:alert(1)" onclick="alert(2)">B</a><style>p{}</style>`,
+    );
+    expect(shown.querySelector("p")!.getAttribute("style")).toBe(`${look};`);
+    expect([shown.querySelector("a")!.attributes.length, shown.querySelector("style")]).toEqual([0, null]);
+  });
+
+  it("never run as scripts", () => {
+    const open = vi.spyOn(window, "open").mockReturnValue(null);
+    OpenWindow(" javascript:alert(1)");
+    OpenWindow("https://a.example/");
+    expect(open.mock.calls.map(([address]) => address)).toEqual(["https://a.example/"]);
+  });
+});

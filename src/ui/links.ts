@@ -1,0 +1,34 @@
+/** Links and pictures in what people wrote. */
+import { mediaUrl, place, serverUrl } from "../app/address.ts";
+import { phone } from "../app/phone.ts";
+
+const attachment = "/KVB/GEN/ATT/Retrive";
+
+/** In the phone app the page is no page of the server: links to attachments must name it. */
+export function AddServerUrlPrefixForDomEl(element?: Element | null): void {
+  if (!place.isNative || !element) return;
+  for (const found of element.querySelectorAll<HTMLAnchorElement | HTMLImageElement>("a[href], img[src]")) {
+    const [name, atServer] =
+      found instanceof HTMLImageElement ? (["src", mediaUrl] as const) : (["href", serverUrl] as const);
+    const address = found.getAttribute(name) ?? "";
+    const start = address.indexOf(attachment);
+    if (start >= 0) found.setAttribute(name, atServer(address.slice(start)));
+  }
+}
+
+/** Links lead to pages and phones, never into this page's own scripts. A file's name tells a phone how to open it. */
+export function OpenWindow(address: string, target = "_blank", fileName = ""): void {
+  const { protocol } = new URL(address, location.href);
+  if (["javascript:", "data:", "vbscript:"].includes(protocol)) return;
+  const { openAddress } = phone() ?? {};
+  if (openAddress) openAddress(address, fileName);
+  else window.open(address, target, "noopener");
+}
+
+/** For taps on what people wrote: its links lead out of the client. */
+export function followLink(event: Event): void {
+  const link = (event.target as Element).closest("a");
+  if (!link) return;
+  event.preventDefault();
+  OpenWindow(link.href, "_blank", link.textContent);
+}
