@@ -4,12 +4,28 @@ import type { CConfig } from "../core/config.ts";
 import { type Answer, type Quiet, Service } from "./service.ts";
 
 export abstract class TablesMgr extends Service {
+  private askForAll: (o?: Quiet) => Promise<Answer> = async () => ({ bOk: true, value: undefined });
+  private newest: Promise<Answer> | undefined;
+
   /** "BatchRetriveList": what each subkey of its answer fills. */
   protected batch(parts: Record<string, (part: CConfig) => void>): (o?: Quiet) => Promise<Answer> {
     const ask = this.request("GET BatchRetriveList", undefined, (answer) => {
       for (const [path, fill] of Object.entries(parts)) fill(answer.ObtainSubkeyIfExist(path));
     });
-    return (o) => ask(null, null, o);
+    this.askForAll = (o) => {
+      this.newest = ask(null, null, o);
+      return this.newest;
+    };
+    return this.askForAll;
+  }
+
+  /** For whoever can't do without the tables: what the start of the page could not load is asked for again. */
+  async needed(): Promise<Answer> {
+    const { newest } = this;
+    const answer = await newest;
+    if (answer?.bOk) return answer;
+    // somebody else may have asked meanwhile
+    return newest === this.newest ? this.askForAll({ bShowLoadMask: false }) : this.needed();
   }
 
   /** One list after the other; the first that fails is told with its key, and ends it. */

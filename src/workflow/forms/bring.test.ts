@@ -105,6 +105,22 @@ describe("an employee", () => {
     await form.settled();
     expect([shown(fields), boxes.length]).toEqual([expected, 1]);
   });
+
+  it.each([
+    ["a new request", undefined],
+    ["a draft that was saved without the record", "[A]\nEmployee:DWORD=1\n!Dpt:STRING=\nPrecursor:QWORD=0"],
+  ])("whose record is missing is asked for again: %s may be kept, but is not submitted without it", async (_, text) => {
+    server.refused.add(load);
+    const { form, fields } = await open(follow({ isReader: true }), { text, isNew: !text });
+    await form.settled();
+    fields["!Telephone"].input("5");
+    expect([await form.settled(), await form.complete(), shown(fields)[1], boxes.length]).toEqual([true, false, "", 2]);
+    server.refused.clear();
+    // what somebody has written into the gap stays
+    expect([await form.complete(), ...shown(fields), boxes.length]).toEqual([true, 1, "销售部", "5", 1, 2]);
+    expect(await form.complete()).toBe(true);
+    expect(server.asked.filter((call) => call === load).length).toBe(3);
+  });
 });
 
 it("only the newest choice is filled in, and no choice brings nothing", async () => {

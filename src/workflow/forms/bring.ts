@@ -44,29 +44,40 @@ export function bring<V, T>(
   let undoChoice = remember([choice as Field]);
   // people may change the facts themselves: what stood there when they chose anew is what comes back
   let undoFacts: (() => void) | null = null;
-  const back = () => {
+  /** What comes back then has all its facts. */
+  let isWhole = true;
+  const back = (): boolean => {
+    if (!isUndone || !undoFacts) return false;
     undoChoice();
-    undoFacts?.();
+    undoFacts();
     undoFacts = null;
     changed?.();
+    return isWhole;
   };
-  const follow = task(async (ask) => {
-    undoFacts ??= remember(facts);
-    for (const fact of facts) fact.value = nothing(fact);
+  const fetch = task(async (ask) => {
     const { value } = choice;
     if (!isEmptyValue(value) && String(value) !== "0") {
-      const record = await ask(load(value as NonNullable<V>), errorKey, isUndone ? back : undefined);
-      if (fill(record) === false) {
-        if (isUndone) back();
-        throw new Failed();
-      }
+      // when the record is asked for again, people may have filled in themselves what it did not bring
+      const keepTyped = remember(facts.filter((fact) => fact.value !== nothing(fact)));
+      const record = await ask(load(value as NonNullable<V>), errorKey, back);
+      if (fill(record) === false) throw new Failed(!back());
+      keepTyped();
     }
     undoChoice = remember([choice as Field]);
     undoFacts = null;
+    isWhole = true;
   });
+  const follow = () => {
+    undoFacts ??= remember(facts);
+    for (const fact of facts) fact.value = nothing(fact);
+    return fetch();
+  };
   on([choice as Field], () => {
     changed?.();
     return follow();
   });
-  return follow;
+  return () => {
+    isWhole = false;
+    return follow();
+  };
 }

@@ -64,10 +64,17 @@ export interface EmployeeBlock {
   isUndone?: boolean;
 }
 
+/** A draft without a word about its employee was saved when the record could not be loaded. */
+function lacksRecord(facts: readonly Field[]): boolean {
+  const texts = facts.filter(({ present, value }) => present && typeof value === "string");
+  return texts.length > 0 && texts.every(({ value }) => value === "");
+}
+
 /** Fills the facts when the user names another employee, and on a new form; what was stored stays as it is. */
 export function followEmployee(form: Form, employee: Field<number | null>, block: EmployeeBlock): void {
   const { requests = [], also = [], query = (nTarget: number) => ({ nTarget }) } = block;
   const shown = Object.entries(block.facts) as [EmployeeFact, Field<string>][];
+  const brought = [...shown.map(([, field]) => field), ...also];
   const isNobody = !employee.value;
   if (block.isReader && isNobody && form.level === 0) employee.value = form.models.GetAppMgr().GetLoginUserId();
   for (const picker of requests) Object.assign(picker.query, query(employee.value ?? 0));
@@ -75,7 +82,7 @@ export function followEmployee(form: Form, employee: Field<number | null>, block
   const load = bring(form, employee, {
     load: (id) => form.models.GetUserMgr().GetUserById(id),
     errorKey: "err.basic.user.loadcfg",
-    facts: [...shown.map(([, field]) => field), ...also],
+    facts: brought,
     fill(person) {
       for (const [fact, field] of shown) field.value = facts[fact][2](person);
       block.fill?.(person);
@@ -85,5 +92,5 @@ export function followEmployee(form: Form, employee: Field<number | null>, block
       for (const picker of requests) picker.reload(query(employee.value ?? 0));
     },
   });
-  if (employee.value && (form.isNew || isNobody)) void load();
+  if (employee.value && (form.isNew || isNobody || lacksRecord(brought))) void load();
 }

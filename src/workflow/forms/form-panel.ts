@@ -23,6 +23,8 @@ export interface ShownForm {
   readonly gaps: readonly Field[];
   /** All is built and computed; false for a form that failed: it would replace a stored one. */
   settled(): Promise<boolean>;
+  /** The same, and nothing is missing that should have been loaded: without it the form is not submitted. */
+  complete(): Promise<boolean>;
   check(): boolean;
   goTo(field: Field): void;
   close(): void;

@@ -7,10 +7,11 @@ import { models, setModels } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
+import { TablesMgr } from "../../model/tables-mgr.ts";
 import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import { withWorkflowModels } from "../model/workflow-models.ts";
-import type { Field, Form, Setting } from "./field.ts";
+import type { Field, Form, Setting, Workflow } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import { WftFormPanel } from "./form-panel.ts";
 import * as k from "./kinds.ts";
@@ -243,16 +244,25 @@ describe("rules", () => {
     expect(seen).toEqual([2]);
   });
 
-  it("see that a failed load leaves nothing to save, and can be asked for again", async () => {
-    let isGood = false;
-    const failing = defineWorkflow({
-      id: 778,
-      title: "",
-      model: CWftClaim,
-      load: (_, ask) =>
-        isGood || ask(Promise.resolve({ bOk: false, stErrId: "err.network", stErrMsg: "" }), "err.wfe.load"),
+  const failure = { bOk: false, stErrId: "err.network", stErrMsg: "" } as const;
+  class Tables extends TablesMgr {
+    path = "T";
+    name = "";
+    BatchRetriveList = this.batch({
+      Row: (row) => {
+        this.name = row.ReadString("", "Name");
+      },
     });
-    registerWorkflow(failing as never);
+  }
+  const tables = new Tables();
+  let isGood = false;
+  it.each<[string, Partial<Workflow<never>>]>([
+    ["load", { load: (_, ask) => isGood || ask(Promise.resolve(failure), "err.wfe.load") }],
+    ["table that the start of the page did not get", { tables: () => [undefined, tables] }],
+  ])("see that a failed %s leaves nothing to save, and can be asked for again", async (_, o) => {
+    isGood = false;
+    await tables.BatchRetriveList();
+    registerWorkflow(defineWorkflow({ id: 778, title: "", model: CWftClaim, ...o } as never));
     const boxes: string[] = [];
     screens.showBox = ({ markup }) => boxes.push(markup);
     const at = panels();
@@ -268,8 +278,10 @@ describe("rules", () => {
     // who saves it learns why nothing happens
     expect([await at.pnlRequestInfoForm.edited!.settled(), boxes.length]).toEqual([false, 2]);
     isGood = true;
+    server = answerInProcess([() => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") })]);
     at.pnlRequestInfoForm.forms[0]!.again();
     expect(await at.pnlRequestInfoForm.edited!.settled()).toBe(true);
+    if (o.tables) expect([tables.name, await tables.needed(), server.asked.length]).toEqual(["here", { bOk: true }, 1]);
   });
 });
 

@@ -111,7 +111,11 @@ export class LiveForm implements Form, ShownForm {
 
   private async make(isBlank: boolean, before: LiveForm | undefined): Promise<void> {
     try {
-      if (this.type.load) await this.type.load(this, this.rules.askUntil());
+      const ask = this.rules.askUntil();
+      const tables = this.editable ? this.type.tables?.(this) : [];
+      for (const module of tables ?? [])
+        if (module) await ask(module.needed(), "Unable to accomplish the specified operation");
+      if (this.type.load) await this.type.load(this, ask);
       if (before?.state === "loading") await before.built;
       if (this.rules.isClosed) return;
       this.makeFields(isBlank);
@@ -189,6 +193,11 @@ export class LiveForm implements Form, ShownForm {
       showException(failed, error);
       return false;
     }
+  }
+
+  /** Before it is submitted: what the form depends on and could not load is asked for again, and must come. */
+  async complete(): Promise<boolean> {
+    return (await this.settled()) && (await this.rules.makeUp()) && this.settled();
   }
 
   check(): boolean {

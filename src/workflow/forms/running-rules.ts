@@ -6,8 +6,15 @@ import type { Ask, Field, FieldEvent, Rows } from "./field.ts";
 /** Ends a run quietly: its answer failed, came late, or nobody waits for it any more. */
 export class Ended extends Error {}
 
-/** A choice brought nothing: the form differs from what people saw when they sent it. */
-export class Failed extends Ended {}
+/** What was asked for did not come: the form differs from what people saw when they sent it. */
+export class Failed extends Ended {
+  /** The form lacks it still; false when all is as it was before. */
+  readonly isMissing: boolean;
+  constructor(isMissing = true) {
+    super();
+    this.isMissing = isMissing;
+  }
+}
 
 type Run = (ask: Ask) => unknown;
 
@@ -16,6 +23,8 @@ export class RunningRules {
   /** A row that is gone takes its listeners along. */
   private readonly listeners = new WeakMap<object, { when: FieldEvent; run: () => unknown }[]>();
   private readonly running = new Set<Promise<void>>();
+  /** Tasks whose last run has failed: the form lacks what they bring. */
+  private readonly missing = new Set<() => Promise<void>>();
   private failures = 0;
   private tellClosed = () => {};
   private readonly closed = new Promise<void>((resolve) => {
@@ -35,16 +44,18 @@ export class RunningRules {
 
   task = (run: Run): (() => Promise<void>) => {
     let replace = () => {};
-    return () => {
+    const start = () => {
       // who saves the form doesn't wait for an answer that nobody needs
       replace();
       const replaced = new Promise<void>((resolve) => {
         replace = resolve;
       });
-      const done = this.attempt(run, replaced);
+      this.missing.delete(start);
+      const done = this.attempt(run, replaced, () => this.missing.add(start));
       this.watch(done);
       return done;
     };
+    return start;
   };
 
   hear(field: Field | Rows, event: FieldEvent): void {
@@ -58,12 +69,15 @@ export class RunningRules {
     this.running.add(ended);
   }
 
-  private async attempt(run: Run, replaced: Promise<void>): Promise<void> {
+  private async attempt(run: Run, replaced: Promise<void>, lack: () => void): Promise<void> {
     if (this.isClosed) return;
     try {
       await run(this.askUntil(replaced));
     } catch (error) {
-      if (error instanceof Failed) this.failures += 1;
+      if (error instanceof Failed) {
+        this.failures += 1;
+        if (error.isMissing) lack();
+      }
       if (!(error instanceof Ended)) rethrowLater(error);
     }
   }
@@ -77,10 +91,10 @@ export class RunningRules {
       const result = await Promise.race([answer, replaced]);
       if (!result || isReplaced || this.isClosed) throw new Ended();
       if (result.bOk) return result.value;
-      onFailure?.();
+      const isAsBefore = onFailure?.() === true;
       if (!errorKey) throw new Ended();
       showFailure(errorKey, result);
-      throw new Failed();
+      throw new Failed(!isAsBefore);
     };
   }
 
@@ -91,5 +105,14 @@ export class RunningRules {
     // one may begin the next
     while (this.running.size > 0 && !this.isClosed) await Promise.race([Promise.all(this.running), this.closed]);
     return failures === this.failures;
+  }
+
+  /** Asks again for what could not be loaded. False while it is missing, which has been told then. */
+  async makeUp(): Promise<boolean> {
+    for (const start of [...this.missing]) {
+      await start();
+      if (this.missing.has(start)) return false;
+    }
+    return true;
   }
 }

@@ -2,6 +2,7 @@
 import type { Models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import type { Answer } from "../../model/service.ts";
+import type { TablesMgr } from "../../model/tables-mgr.ts";
 import type { RequestScheme } from "../model/request-scheme.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
@@ -23,8 +24,11 @@ export type Setting = Readonly<{
   models: Models;
 }>;
 
-/** The value of a good answer. Ends the run when it failed or is late, or the form is gone. */
-export type Ask = <T>(answer: Promise<Answer<T>>, errorKey?: string, onFailure?: () => void) => Promise<T>;
+/**
+ * The value of a good answer. Ends the run when it failed or is late, or the form is gone.
+ * `onFailure` gives exactly true when the form is again as it was before, and lacks nothing.
+ */
+export type Ask = <T>(answer: Promise<Answer<T>>, errorKey?: string, onFailure?: () => unknown) => Promise<T>;
 
 export interface FormModel<S extends Sections> {
   readonly sections: S | ((at?: Setting) => S);
@@ -39,7 +43,10 @@ export interface Form<S extends Sections = Sections> extends Setting {
   /** The view follows it. */
   focused: Field | undefined;
   on(fields: readonly (Field | Rows)[], run: () => unknown, when?: FieldEvent): void;
-  /** A new run ends the one before. Saving and submitting wait for it. */
+  /**
+   * A new run ends the one before. Saving and submitting wait for it. One that fails with an error key runs again
+   * before the form is submitted, since the form lacks what it brings.
+   */
   task(run: (ask: Ask) => unknown): () => Promise<void>;
   check(): boolean;
   export(): CConfig;
@@ -70,6 +77,8 @@ export interface Workflow<S extends Sections = Sections> {
   model: new (form?: CConfig) => FormModel<S>;
   /** Adds to a form that is about to be filled in what stands only in the scheme's options. */
   complete?: (form: CConfig, options: CConfig, level: number) => void;
+  /** Modules without whose tables nobody can fill the form in; one that is not installed is nothing to wait for. */
+  tables?: (at: Setting) => readonly (Pick<TablesMgr, "needed"> | undefined)[];
   /** Before the form is built. */
   load?: (at: Setting, ask: Ask) => unknown;
   /** Run where their section is filled in. A function gives them when the scheme says which sections there are. */

@@ -11,7 +11,7 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   if (nResult === null) state.missing = "result";
   else state.missing = nResult === 1 && stComments === "" ? "comments" : "";
   if (nResult === null || state.missing) return false;
-  const filled = await forms.take(forms.approval);
+  const filled = await forms.take(forms.approval, "final");
   if (!filled) return false;
   if (filled.form?.check() === false) {
     open.showInfo();
@@ -38,10 +38,12 @@ export async function decide(open: OpenRequest): Promise<boolean> {
 export async function storeDecision(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel } = open;
   const { stId: nId, iApr } = open.request;
-  const filled = await forms.take(forms.approval);
+  const filled = await forms.take(forms.approval, "draft");
   if (!filled || !(await acceptsGaps(filled.form, () => open.showInfo()))) return false;
   const record = { nId, nStep: iApr.nNextStep, stComments: state.comments, cfgFormData: filled.read() };
   if (!(await open.consent("OnSaveApprove"))) return false;
   const answer = await manager.SaveApproveDraft(record);
-  return answer.bOk ? panel.lists.approvals.load() : open.fail("err.wfe.save", answer);
+  if (!answer.bOk) return open.fail("err.wfe.save", answer);
+  panel.lists.approvals.renew();
+  return true;
 }

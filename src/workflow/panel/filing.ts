@@ -22,7 +22,7 @@ async function store(open: OpenRequest, filled: Filled): Promise<boolean> {
 }
 
 export async function save(open: OpenRequest): Promise<boolean> {
-  const filled = await open.forms.takeRequest();
+  const filled = await open.forms.takeRequest("draft");
   if (!filled || !(await acceptsGaps(filled.form, () => open.showInfo()))) return false;
   if (!(await open.ensureCreated()) || !(await store(open, filled))) return false;
   showInLists(open);
@@ -31,7 +31,7 @@ export async function save(open: OpenRequest): Promise<boolean> {
 
 export async function submit(open: OpenRequest): Promise<boolean> {
   const { manager, panel } = open;
-  const filled = await open.forms.takeRequest();
+  const filled = await open.forms.takeRequest("final");
   if (!filled || filled.form?.check() === false) return false;
   await open.files.upload.settled();
   if (!(await open.ensureCreated())) return false;
@@ -75,7 +75,7 @@ export async function renew(open: OpenRequest): Promise<boolean> {
     const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
     hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, from);
     if (dueCitations(edited?.pickers ?? []).length === 0) return true;
-    const filled = await successor.forms.takeRequest();
+    const filled = await successor.forms.takeRequest("draft");
     return filled !== null && store(successor, filled);
   });
   return true;

@@ -66,19 +66,23 @@ export class RequestForms {
     this.request.SetWftModelEntity(null);
   }
 
-  /** What one action sends, with all that is computed; null when it could not be built or computed, which has been told. */
-  async take(panel: WftFormPanel<LiveForm>): Promise<Filled | null> {
+  /**
+   * What one action sends, with all that is computed; null when it could not be built or computed, which has been told.
+   * A draft may lack what the server did not give, what is submitted may not.
+   */
+  async take(panel: WftFormPanel<LiveForm>, purpose: "draft" | "final"): Promise<Filled | null> {
     await this.choosing;
     const filled = panel.take();
-    if (filled.form) return (await filled.form.settled()) ? filled : null;
-    return filled;
+    const { form } = filled;
+    const isReady = !form || (purpose === "final" ? await form.complete() : await form.settled());
+    return isReady ? filled : null;
   }
 
   /** Without a form there is nothing to store: an empty one would replace what the server has. */
-  async takeRequest(): Promise<Filled | null> {
+  async takeRequest(purpose: "draft" | "final"): Promise<Filled | null> {
     await this.choosing;
     if (!this.open.hasScheme()) return null;
-    const filled = await this.take(this.request);
+    const filled = await this.take(this.request, purpose);
     if (!filled || filled.isReadable) return filled;
     ShowError(lpk("Error"), lpk("Unable to accomplish the specified operation"));
     return null;
