@@ -27,7 +27,11 @@ async function closeReports(page: Page): Promise<number> {
   await page.waitForTimeout(300);
   const boxes = page.locator(".message-box button.main");
   const count = await boxes.count();
-  for (let left = count; left > 0; left -= 1) await boxes.last().click();
+  for (let left = count; left > 0; left -= 1) {
+    await boxes.last().click();
+    // nobody reads the next one sooner, and taps that come sooner do not count
+    await page.waitForTimeout(400);
+  }
   return count;
 }
 

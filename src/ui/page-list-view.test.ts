@@ -50,15 +50,15 @@ it("loads on while full pages leave the screen unfilled", async () => {
   const { list, asked } = show(50);
   await list.load();
   await vi.advanceTimersByTimeAsync(1000);
-  expect([list.rows.length, asked]).toEqual([50, [0, 20, 40]]);
+  expect([list.rows.length, asked]).toEqual([50, [0, 19, 39]]);
 });
 
 it("asks for a lost page again at a tap, and not by itself", async () => {
   let isDown = true;
-  const { list, asked } = show(30, (nOffset) => isDown && nOffset === 20);
+  const { list, asked } = show(30, (nOffset) => isDown && nOffset === 19);
   await list.load();
   await vi.advanceTimersByTimeAsync(1000);
-  expect([asked, button()?.nextElementSibling?.className]).toEqual([[0, 20], ""]);
+  expect([asked, button()?.nextElementSibling?.className]).toEqual([[0, 19], ""]);
   isDown = false;
   button()!.click();
   await vi.advanceTimersByTimeAsync(1000);

@@ -81,6 +81,21 @@ describe("a long list", () => {
     expect((await all({ bIsBottomLoad: true }, () => list.bHasNext)).size).toBe(rows.length);
   });
 
+  it("skips none of its rows when others vanish above, unseen", async () => {
+    const { list, rows, shown } = longList(90);
+    await list.load();
+    await list.load({ bIsBottomLoad: true });
+    // more than a page of them, and the last one that is shown
+    rows.splice(0, 25);
+    rows.splice(
+      rows.findIndex(({ id }) => id === "39"),
+      1,
+    );
+    await list.load({ bIsBottomLoad: true });
+    while (list.bHasNext) await list.load({ bIsBottomLoad: true });
+    expect([list.rows.slice(39, 42).map(({ id }) => id), shown()[1]]).toEqual([["39", "40", "41"], "89"]);
+  });
+
   it("drops an answer from before a refresh", async () => {
     const { list, waiting, shown } = longList(60);
     await list.load();

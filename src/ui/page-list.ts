@@ -7,12 +7,15 @@ export interface LoadOptions {
   bIsBottomLoad?: boolean;
 }
 
-type Loaded<R> = { bOk: true; value: R[] } | { bOk: false; stErrId: string; stErrMsg: string };
+type Failure = { bOk: false; stErrId: string; stErrMsg: string };
+type Loaded<R> = { bOk: true; value: R[] } | Failure;
+/** With its place in the full list, and whether that may go on behind it. */
+type Page<R> = { bOk: true; value: R[]; nOffset: number; isFull: boolean } | Failure;
 
 export interface PageSource<R> {
   load(page: { nOffset: number; nLimit: number; bShowLoadMask?: boolean }): Promise<Loaded<R>>;
   id(row: R): string;
-  failed(answer: { bOk: false; stErrId: string; stErrMsg: string }): void;
+  failed(answer: Failure): void;
 }
 
 /** A long list of the server, page by page in both directions. */
@@ -95,7 +98,8 @@ export class PageList<R> {
     // what nobody has asked for yet will be new anyway
     if (!this.state.ready && !this.running) return;
     this.isOutdated = true;
-    this.reachTop(this.isAtTop);
+    // many changes that come together are one
+    queueMicrotask(() => this.reachTop(this.isAtTop));
   }
 
   /** Whether the list's reader is at its top; told by the view. */
@@ -106,12 +110,8 @@ export class PageList<R> {
 
   private async ask(o: LoadOptions, isRefresh: boolean, age: number): Promise<boolean> {
     const { paging } = this;
-    const { bIsTopLoad, bShowLoadMask } = o;
-    const nOffset = isRefresh ? 0 : bIsTopLoad ? paging.GetTopStartPosition() : paging.GetBottomStartPosition();
-    const isUp = !isRefresh && bIsTopLoad === true;
-    const nLimit = isUp ? paging.GetPrevPageSize() : paging.GetNextPageSize();
-    const page = { nOffset, nLimit, bShowLoadMask };
-    const answer = await (isUp ? this.loadAbove(page) : this.source.load(page));
+    const isUp = !isRefresh && o.bIsTopLoad === true;
+    const answer = await (isRefresh ? this.loadFirst(o) : isUp ? this.loadAbove(o) : this.loadBelow(o));
     if (age !== this.age) return this.running ?? answer.bOk;
     this.state.failed = answer.bOk ? null : o;
     if (!answer.bOk) {
@@ -123,28 +123,54 @@ export class PageList<R> {
       paging.ResetStatus();
       this.state.rows = [];
     } else {
-      paging.nScrollDirection = bIsTopLoad ? SCROLLUP : SCROLLDOWN;
+      paging.nScrollDirection = isUp ? SCROLLUP : SCROLLDOWN;
     }
-    this.add(answer.value, nOffset);
+    this.add(answer);
     this.state.ready = true;
     return true;
   }
 
-  /** New rows at the list's head push the others down: the page goes on until it meets the first row that is shown. */
-  private async loadAbove({
-    nOffset,
-    nLimit,
-    bShowLoadMask,
-  }: Parameters<PageSource<R>["load"]>[0]): Promise<Loaded<R>> {
-    const { load, id } = this.source;
-    const [first] = this.state.rows;
-    const answer = await load({ nOffset, nLimit: nLimit + 1, bShowLoadMask });
-    if (!answer.bOk || !first || answer.value.some((row) => id(row) === id(first))) return answer;
-    const rest = await load({ nOffset: nOffset + nLimit + 1, nLimit: this.paging.nLimit, bShowLoadMask });
-    return rest.bOk ? { bOk: true, value: [...answer.value, ...rest.value] } : rest;
+  private async loadAt(nOffset: number, nLimit: number, { bShowLoadMask }: LoadOptions): Promise<Page<R>> {
+    const answer = await this.source.load({ nOffset, nLimit, bShowLoadMask });
+    return answer.bOk ? { ...answer, nOffset, isFull: answer.value.length >= nLimit } : answer;
   }
 
-  private add(loaded: R[], nOffset: number): void {
+  private loadFirst = (o: LoadOptions): Promise<Page<R>> => this.loadAt(0, this.paging.GetNextPageSize(), o);
+
+  /** New rows at the list's head push the others down: the page goes on until it meets the first row that is shown. */
+  private async loadAbove(o: LoadOptions): Promise<Page<R>> {
+    const { paging } = this;
+    const [nOffset, nLimit] = [paging.GetTopStartPosition(), paging.GetPrevPageSize() + 1];
+    const page = await this.loadAt(nOffset, nLimit, o);
+    if (!page.bOk || this.indexOf(page.value, this.state.rows[0]) >= 0) return page;
+    const rest = await this.loadAt(nOffset + nLimit, paging.nLimit, o);
+    return rest.bOk ? { ...page, value: [...page.value, ...rest.value] } : rest;
+  }
+
+  /** Rows that left the list above pull the others up: the page begins further up until it meets a row that is shown. */
+  private async loadBelow(o: LoadOptions): Promise<Page<R>> {
+    const { paging, state, source } = this;
+    const last = state.rows.at(-1);
+    const shown = new Set(state.rows.map(source.id));
+    let nOffset = Math.max(0, paging.GetBottomStartPosition() - 1);
+    let page = await this.loadAt(nOffset, paging.GetNextPageSize() + 1, o);
+    while (page.bOk && last && nOffset > 0 && !page.value.some((row) => shown.has(source.id(row)))) {
+      const nLimit = Math.min(nOffset, paging.nLimit);
+      nOffset -= nLimit;
+      const before = await this.loadAt(nOffset, nLimit, o);
+      page = before.bOk ? { ...page, nOffset, value: [...before.value, ...page.value] } : before;
+    }
+    if (!page.bOk) return page;
+    const overlap = this.indexOf(page.value, last) + 1;
+    return { ...page, nOffset: nOffset + overlap, value: page.value.slice(overlap) };
+  }
+
+  private indexOf(rows: R[], wanted: R | undefined): number {
+    const { id } = this.source;
+    return wanted === undefined ? -1 : rows.findIndex((row) => id(row) === id(wanted));
+  }
+
+  private add({ value: loaded, nOffset, isFull }: Extract<Page<R>, { bOk: true }>): void {
     const { paging, state, source } = this;
     const known = new Set(state.rows.map(source.id));
     const isUp = paging.IsScrollUp();
@@ -155,8 +181,7 @@ export class PageList<R> {
     let rows = isUp
       ? [...loaded, ...state.rows.filter((row) => !again.has(source.id(row)))]
       : [...state.rows, ...fresh];
-    if (isUp) paging.nBottomOffset = nOffset + rows.length;
-    const nLoadCount = loaded.length;
+    paging.nBottomOffset = isUp ? nOffset + rows.length : nOffset;
     paging.OnAfterLoadData({
       nLoadCount: fresh.length,
       fnTopRemoveBottom: (count) => {
@@ -166,7 +191,8 @@ export class PageList<R> {
         rows = rows.slice(count);
       },
     });
-    paging.UpdateStatus({ nLoadCount });
+    paging.UpdateStatus({ nLoadCount: loaded.length });
+    if (!isUp) paging.bHasNext = isFull;
     state.rows = rows;
     this.showPaging();
   }

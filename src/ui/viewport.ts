@@ -12,7 +12,11 @@ export interface CardPanel {
 
 type Direction = "forward" | "back";
 
-const state = shallowReactive({ active: null as CardPanel | null, direction: "forward" as Direction });
+const state = shallowReactive({
+  active: null as CardPanel | null,
+  /** The first view stands there at once, and can be tapped. */
+  direction: "none" as Direction | "none",
+});
 
 watch(() => state.active, goneOn, { flush: "sync" });
 
@@ -27,7 +31,7 @@ export const viewport = {
     const place = { title: panel.name, query: panel.name, view: panel.name };
     if (direction === "forward" && state.active) pageNav().PushState({ ...place, prepage });
     else if (state.active) pageNav().ReturnTo(place);
-    state.direction = direction;
+    state.direction = state.active ? direction : "none";
     state.active = panel;
   },
 };

@@ -14,12 +14,14 @@ import * as records from "../../public/records.ts";
 import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { pageNav } from "../../ui/page-nav.ts";
+import { makeTapsSure } from "../../ui/sure-taps.ts";
 import Viewport from "../../ui/Viewport.vue";
 import { viewport } from "../../ui/viewport.ts";
 import { reloadWhenRestored } from "../boot/restored.ts";
 import { launch } from "./launch.ts";
 
 installErrorHandler();
+makeTapsSure();
 reloadWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => {

@@ -1,0 +1,41 @@
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { withPhones } from "./phones.ts";
+import { requestActions } from "./request-actions.ts";
+
+const phones = withPhones();
+
+/** A hasty finger doesn't look what has come under it meanwhile. */
+async function tapTwice(page: Page, target: string, pause: number): Promise<void> {
+  const { x, y, width, height } = (await page.locator(target).boundingBox())!;
+  await page.mouse.click(x + width / 2, y + height / 2);
+  await page.waitForTimeout(pause);
+  await page.mouse.click(x + width / 2, y + height / 2);
+  await page.waitForTimeout(700);
+}
+
+it("the second half of a double tap decides nothing", async () => {
+  const manager = await phones.open("manager");
+  const approve = requestActions(phones).approve!;
+  for (const pause of [200, 450]) {
+    // the result of the decision before is still chosen
+    await approve.begin(manager);
+    await manager.goBack();
+    const again = '.bottom-bar >> visible=true >> text="Approve..."';
+    await manager.click(again, { trial: true });
+    await tapTwice(manager, again, pause);
+    expect([pause, approve.count!(), await manager.isVisible(".approve-page")]).toEqual([pause, 0, true]);
+  }
+  await approve.tap(manager);
+  await expect.poll(approve.count!).toBe(1);
+});
+
+it("a row that is tapped twice opens its list, and nothing in that", async () => {
+  const employee = await phones.open("employee");
+  for (const row of ["#idListRequestAndApproval", "#idListIMsgItem"]) {
+    await tapTwice(employee, row, 200);
+    expect([row, await employee.locator(".request-view, .talk-page").count()]).toEqual([row, 0]);
+    await employee.goBack();
+    await employee.click(row, { trial: true });
+  }
+});
