@@ -131,7 +131,7 @@ function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: Modu
     post({ type: "IMsg/IMsgShow", callback, options: { stType } });
   }
   for (const [stKey, run] of Object.entries(events)) {
-    const fnCallback = ([, payload = ""]: readonly string[]) => run(payload, view);
+    const fnCallback = ([, payload = ""]: readonly (string | undefined)[]) => run(payload, view);
     models().GetLpWaitMessageMgr().RegistLpCallback({ stKey, fnCallback });
   }
   for (const [mixType, run] of Object.entries(notifications)) {
