@@ -11,6 +11,8 @@ export interface Phone {
   /** Asks the push service for its token, so that the next login can name this device. */
   preparePush?(): void;
   pushDevice(): Promise<PushDevice>;
+  /** Takes away what the user leaves behind: downloaded files and notifications. For whoever ends a login or changes the host. */
+  removeBelongings?(): Promise<void>;
   cancelNotification(id: string): Promise<void>;
   notify(notification: { id: string; title: string; text: string; data?: string }): void;
   /** Downloads an attachment, unless it is there, and opens it. */

@@ -1,4 +1,4 @@
-import { fileUrl } from "./address.ts";
+import { fileUrl, mediaUrl, place } from "./address.ts";
 
 /** What a company sets in settings.json beside the pages. */
 export interface Settings {
@@ -23,12 +23,34 @@ export const defaultSettings: Settings = {
   appleStore: "",
 };
 
-let loading: Promise<Settings> | undefined;
+const path = "/mobile/settings.json";
 
-export function loadSettings(): Promise<Settings> {
-  loading ??= fetch(fileUrl("/mobile/settings.json"))
+/** null when they cannot be read now. */
+const read = (address: string): Promise<Partial<Settings> | null> =>
+  fetch(address)
     .then((answer) => (answer.ok ? answer.json() : {}))
-    .catch(() => ({}))
-    .then((own: Partial<Settings>) => ({ ...defaultSettings, ...own }));
-  return loading;
+    .catch(() => null);
+
+let own: Promise<Settings> | undefined;
+
+/** On a phone the app's own: they are there before a host is chosen, and the same for every host. */
+export function appSettings(): Promise<Settings> {
+  own ??= read(fileUrl(path)).then((found) => {
+    // whoever needs them next asks again
+    if (!found) own = undefined;
+    return { ...defaultSettings, ...found };
+  });
+  return own;
+}
+
+let ofHost: Promise<Settings> | undefined;
+
+/** As the company of this host has set them. */
+export function loadSettings(): Promise<Settings> {
+  if (!place.isNative) return appSettings();
+  ofHost ??= Promise.all([appSettings(), read(mediaUrl(path))]).then(([app, found]) => {
+    if (!found) ofHost = undefined;
+    return { ...app, ...found };
+  });
+  return ofHost;
 }

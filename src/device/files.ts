@@ -65,6 +65,19 @@ export function keepFilesSwept(): void {
   setInterval(sweep, twiceADay);
 }
 
+/** Those of the reader who leaves. */
+export async function removeFiles(): Promise<void> {
+  await attempt(() =>
+    changeMap(async (map) => {
+      for (const [id, entry] of Object.entries(map)) {
+        if (entry?.filePath) await removeFile(entry.filePath);
+        delete map[id];
+      }
+    }),
+  );
+  await attempt(() => Filesystem.rmdir({ path: folder, directory, recursive: true }));
+}
+
 export const folderAddress = async (): Promise<string> =>
   `${(await Filesystem.getUri({ path: folder, directory })).uri}/`;
 
@@ -84,11 +97,17 @@ export async function download(url: string, path: string): Promise<string> {
   return path;
 }
 
+/** Names may come from what others have written: none leads out of the folder. */
+function inFolder(fileName: string): string {
+  if (/^\.{0,2}$|[\\/\0]/.test(fileName)) throw new Error(`No name of a file: ${fileName}`);
+  return `${folder}/${fileName}`;
+}
+
 const underWay = new Map<string, Promise<string>>();
 
 /** The address of the attachment on the phone; two taps load it once. */
 export async function fileOnPhone({ url, fileName }: Pick<AttachedFile, "url" | "fileName">): Promise<string> {
-  const file = { path: `${folder}/${fileName}`, directory };
+  const file = { path: inFolder(fileName), directory };
   const found = await attempt(() => Filesystem.stat(file));
   if (found && found.size > 0) return found.uri;
   const load = async () => download(url, (await Filesystem.getUri(file)).uri);

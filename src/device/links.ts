@@ -1,6 +1,7 @@
 /** Links lead out of the app, into the phone's own browser; those to attachments open the file. */
 import { AppLauncher } from "@capacitor/app-launcher";
-import { place } from "../app/address.ts";
+import { attachmentUrl, place } from "../app/address.ts";
+import { screens } from "../app/screens.ts";
 import { viewFile } from "./files.ts";
 import { attempt, hasPlugin } from "./native.ts";
 
@@ -13,10 +14,15 @@ function atServer(address: string): string {
   return href.startsWith(home) ? `${place.serverBase}/${href.slice(home.length)}` : href;
 }
 
-function openAttachment(url: string, fileName: string): Promise<void> {
+/** Anybody may have written such a link. */
+async function openAttachment(url: string, fileName: string): Promise<void> {
   const id = new URL(url).searchParams.get("att_id") ?? "";
+  if (!/^\d+$/.test(id)) {
+    screens.alert(`No attachment: ${id}`);
+    return;
+  }
   const ending = /\.\w+$/.exec(fileName.trim())?.[0] ?? "";
-  return viewFile({ url, type: "", attId: id, fileName: id + ending });
+  await viewFile({ url: attachmentUrl(id), type: "", attId: id, fileName: id + ending });
 }
 
 export async function openAddress(address: string, fileName = ""): Promise<void> {

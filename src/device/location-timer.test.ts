@@ -22,10 +22,12 @@ afterEach(() => {
   setModels(null);
 });
 
-function userWith(option: unknown): void {
+function userWith(option: unknown, wait?: number): void {
+  const info = new CConfig();
+  if (wait !== undefined) info.WriteDWord("Adv", "Get Location Wait Time", wait);
   const GetUserFendOptValue = async (queue: CTaskQueue) => queue.SetVar("mixValue", option);
   const managers = {
-    GetBrowserMgr: () => ({ GetInfo: () => new CConfig() }),
+    GetBrowserMgr: () => ({ GetInfo: () => info }),
     GetAppMgr: () => ({ GetLoginUserId: () => 1 }),
     GetUserMgr: () => ({ GetUserFendOptValue }),
   };
@@ -38,6 +40,17 @@ test.each(["", false, "false", 0])("somebody whose option is %j is not followed"
   vi.advanceTimersByTime(3_600_000);
   expect(watchPosition.mock.calls[0]![2]).toMatchObject({ maximumAge: 1_800_000, enableHighAccuracy: false });
   expect(getCurrentPosition).not.toHaveBeenCalled();
+});
+
+test.each([
+  [60, 11],
+  [0, 3],
+  [3_000_000, 1],
+])("with a time to wait of %i seconds the phone is asked %i times in ten minutes", async (wait, times) => {
+  userWith(true, wait);
+  await startLocation();
+  vi.advanceTimersByTime(600_000);
+  expect(getCurrentPosition).toHaveBeenCalledTimes(times);
 });
 
 test("with tracking on the phone is asked every five minutes, and the way is kept", async () => {

@@ -27,18 +27,23 @@ function take({ coords }: GeolocationPosition): void {
 
 const ignore = (): void => {};
 
+/** Timers know no longer time. */
+const longest = 2 ** 31 - 1;
+
 export function GetLocation(): void {
   const settings = models().GetBrowserMgr().GetInfo();
-  const seconds = settings.ReadDWord("Adv", "Get Location Wait Time", GetDefaultLocationWaitTime() * 60);
+  // 0 is no time to wait: a phone that is asked without pause is soon empty
+  const seconds = settings.ReadDWord("Adv", "Get Location Wait Time") || GetDefaultLocationWaitTime() * 60;
+  const wait = Math.min(seconds * 1000, longest);
   geo.maxCount = settings.ReadDWord("Adv", "Max. Location Count", GetDefaultMaxLocationCount());
   if (!IsNeedGetLocation() || !navigator.geolocation) return;
   const timeout = 30_000;
-  const watching = { maximumAge: seconds * 1000, timeout, enableHighAccuracy: geo.tracking };
+  const watching = { maximumAge: wait, timeout, enableHighAccuracy: geo.tracking };
   navigator.geolocation.watchPosition(take, ignore, watching);
   if (!geo.tracking) return;
   const ask = () => navigator.geolocation.getCurrentPosition(take, ignore, { maximumAge: 150_000, timeout });
   ask();
-  setInterval(ask, seconds * 1000);
+  setInterval(ask, wait);
 }
 
 /** Only who has switched tracking on is followed. */

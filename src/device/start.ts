@@ -5,6 +5,7 @@ import { place } from "../app/address.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { setTransport } from "../net/transport.ts";
 import { playAudio, stopAudio } from "./audio.ts";
+import { removeBelongings } from "./belongings.ts";
 import { listenToButtons, type Page } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
 import { viewFile } from "./files.ts";
@@ -40,6 +41,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     setCookie,
     preparePush: () => void startPush({}),
     pushDevice,
+    removeBelongings,
     notify,
     cancelNotification,
     viewFile: (file) => void viewFile(file),

@@ -10,7 +10,7 @@ import "../../ui/style/icons-first.css";
 import { createApp } from "vue";
 import { place } from "../../app/address.ts";
 import { screens } from "../../app/screens.ts";
-import { loadSettings } from "../../app/settings.ts";
+import { appSettings } from "../../app/settings.ts";
 import { isPhoneApp, startPhone } from "../../device/start.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import HostFormView from "./HostForm.vue";
@@ -35,7 +35,7 @@ async function start(): Promise<void> {
   const locale = navigator.language.toLowerCase().startsWith("zh") ? "chs" : "en";
   document.documentElement.lang = locale === "chs" ? "zh-CN" : "en";
   screens.loadMask = Object.assign(new CLoadMask(), { nShowDelay: 0 });
-  const [settings, texts] = await Promise.all([loadSettings(), readTexts(locale)]);
+  const [settings, texts] = await Promise.all([appSettings(), readTexts(locale)]);
   const page = new CViewCtl(settings, texts);
   const shown = {
     title: page.GetLpk("Setup login host"),

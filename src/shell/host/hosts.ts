@@ -44,6 +44,7 @@ export async function enter(address: string, fendRoot: string): Promise<void> {
 
 /** A host that somebody has just chosen always begins with a login. */
 export async function keepHost(host: string): Promise<void> {
+  await phone()?.removeBelongings?.();
   await phone()?.writeLocal("qx_domain", host);
   await phone()?.writeLocal("qx_islogin", "false");
 }

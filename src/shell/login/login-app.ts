@@ -47,6 +47,8 @@ export class LoginApp {
       this.LoginSuccessJumpToMain();
       return;
     }
+    // whoever logs in now may be somebody else
+    void phone()?.removeBelongings?.();
     phone()?.preparePush?.();
     this.form.title = await this.mdlLoginMgr.GetSystemTitle();
     if (this.form.title) document.title = this.form.title;
