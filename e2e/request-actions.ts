@@ -10,7 +10,7 @@ import type { Phones } from "./phones.ts";
 interface Panel {
   iCurWf: { stId: string };
   OnEditWfe(id: string, o: object): Promise<void>;
-  showLists(): void;
+  ActiveMain(): void;
 }
 /** On the page. */
 declare const app: { IMPL: { BASE: { GetWorkFlowMainPnl(): Panel | null } } };
@@ -78,7 +78,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
   let before = 0;
   async function openLists(page: Page): Promise<void> {
     if (await page.locator("#idListRequestAndApproval").isVisible()) await page.click("#idListRequestAndApproval");
-    else await page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.showLists());
+    else await page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.ActiveMain());
     await page.waitForSelector(`${lists} >> .record`);
     await page.waitForSelector(".request-view", { state: "detached" });
   }

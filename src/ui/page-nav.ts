@@ -22,6 +22,8 @@ interface PageState {
   view?: string;
   /** A box came by itself: its reader still waits for what they asked for. */
   isBox?: boolean;
+  /** Something that the user began long ago has come to its end: they may wait for something else by now. */
+  isLate?: boolean;
 }
 
 /** Each entry knows how many lie below it. */
@@ -60,7 +62,7 @@ export class CPageNav {
 
   /** To where the user has been before: of a view, the last place in it. What has no entry gets one. */
   ReturnTo(page: PageState): void {
-    goneOn();
+    if (!page.isLate) goneOn();
     const name = page.view ? "view" : "query";
     this.whenStill(() => {
       const depth = this.entries.map((entry) => entry[name]).lastIndexOf(page[name], this.depth);

@@ -10,14 +10,27 @@ import { CWorkFlow } from "../model/workflow.ts";
 import type { Area, OpenRequest } from "./open-request.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
+/** null while the form was still on its way: it would replace a stored one. */
+type FormText = string | null;
+interface Draft {
+  form: FormText;
+  remarks: string;
+  cited: string[];
+}
+interface Decision {
+  form: FormText;
+  comments: string;
+  step: number;
+}
+
 export interface KeptRequest {
   id: string;
   /** Names a request without an id to the server: when it has just been made there, it is not made again. */
   token: string;
   scheme: number;
   /** What its applicant or its approver had typed, as it would be saved; null when that is on the server. */
-  draft: { form: string; remarks: string; cited: string[] } | null;
-  decision: { form: string; comments: string; step: number } | null;
+  draft: Draft | null;
+  decision: Decision | null;
   /** The server gets only finished lines; these are for the form when it is open again. */
   lines?: Record<string, readonly BegunLine[]>;
   result: 0 | 1 | null;
@@ -25,8 +38,7 @@ export interface KeptRequest {
   isDeciding: boolean;
 }
 
-/** null while the form is not complete: it would replace a stored one. */
-function formText(panel: WftFormPanel<LiveForm>): string | null {
+function textOf(panel: WftFormPanel<LiveForm>): FormText {
   const { form, isReadable, read } = panel.take();
   return isReadable && (!form || form.state === "ready") ? read().SaveIni() : null;
 }
@@ -43,21 +55,19 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
   const about = { id: request.stId, token: request.stToken, scheme, result, area, isDeciding };
   const kept: KeptRequest = { ...about, draft: null, decision: null };
   if (hasInput) {
-    const edited = editedPanel(open);
-    const form = scheme === 0 ? "" : formText(edited);
-    if (canEdit && form !== null) {
-      kept.draft = { form, remarks, cited: dueCitations(edited.edited?.pickers ?? []) };
-    } else if (!canEdit) {
-      kept.decision = { form: form ?? "", comments, step: request.iApr.nNextStep };
-    }
-    kept.lines = edited.edited?.leftOut;
+    const { edited } = editedPanel(open);
+    const form = textOf(editedPanel(open));
+    if (canEdit) kept.draft = { form, remarks, cited: dueCitations(edited?.pickers ?? []) };
+    // a step may ask for nothing of its own
+    else kept.decision = { form: edited ? form : "", comments, step: request.iApr.nNextStep };
+    kept.lines = edited?.leftOut;
   }
   return kept.id !== "" || kept.draft ? kept : null;
 }
 
-function treeOf(text: string): CConfig {
+function treeOf(text: FormText): CConfig {
   const tree = new CConfig();
-  tree.OpenIni(text);
+  tree.OpenIni(text ?? "");
   return tree;
 }
 
@@ -67,14 +77,13 @@ function isDone(key: string, answer: Answer<unknown>): boolean {
 }
 
 /** A new request gets its place on the server, and its id with it. */
-async function create({ mdlWorkFlow }: CWorkFlowPanel, { token, scheme }: KeptRequest): Promise<CWorkFlow | null> {
+async function create({ mdlWorkFlow }: CWorkFlowPanel, { token, scheme }: KeptRequest): Promise<Answer<CWorkFlow>> {
   const request = Object.assign(new CWorkFlow(), { stToken: token });
   const answer = await mdlWorkFlow.forRequest(request).CreateWorkFlow({ nWfsID: scheme });
-  return isDone("err.wfe.reset", answer) ? request : null;
+  return answer.bOk ? { bOk: true, value: request } : answer;
 }
 
-async function saveDraft({ mdlWorkFlow }: CWorkFlowPanel, nWfID: string, draft: KeptRequest["draft"]) {
-  const { form, remarks, cited } = draft!;
+async function saveDraft({ mdlWorkFlow }: CWorkFlowPanel, nWfID: string, { form, remarks, cited }: Draft) {
   const cfgFormData = treeOf(form);
   cfgFormData.WriteString("", "Remarks", remarks);
   if (!isDone("err.wfe.save", await mdlWorkFlow.SaveFormDraft({ nWfID, cfgFormData }))) return false;
@@ -82,14 +91,37 @@ async function saveDraft({ mdlWorkFlow }: CWorkFlowPanel, nWfID: string, draft: 
   return true;
 }
 
-async function saveDecision({ mdlWorkFlow }: CWorkFlowPanel, nId: string, decision: KeptRequest["decision"]) {
-  const { form, comments: stComments, step: nStep } = decision!;
-  const record = { nId, nStep, stComments, cfgFormData: treeOf(form) };
+async function saveDecision({ mdlWorkFlow }: CWorkFlowPanel, nId: string, { form, comments, step }: Decision) {
+  const record = { nId, nStep: step, stComments: comments, cfgFormData: treeOf(form) };
   return isDone("err.wfe.save", await mdlWorkFlow.SaveApproveDraft(record));
 }
 
-/** Into the form that has come back from the server without them; false while that could not be built. */
-async function bringBackLines(open: OpenRequest, lines: KeptRequest["lines"] = {}): Promise<boolean> {
+/** False while the server doesn't take it. Who has submitted or decided the request meanwhile has sent all this. */
+function store(panel: CWorkFlowPanel, request: CWorkFlow, { draft, decision }: KeptRequest): Promise<boolean> {
+  const isDraft = request.SelectStateIsPreparing();
+  const isWaiting = request.SelectStateCanManage() && request.iApr.nNextStep === decision?.step;
+  if (isDraft && draft && draft.form !== null) return saveDraft(panel, request.stId, draft);
+  if (isWaiting && decision && decision.form !== null) return saveDecision(panel, request.stId, decision);
+  return Promise.resolve(true);
+}
+
+/** The server speaks of the request itself, and not of the way to it. */
+const isGone = (stErrId: string): boolean => !/^err\.(network|websvo)/.test(stErrId);
+
+/** Its form was not there yet: there is nothing to ask the server for. */
+async function beginAgain(panel: CWorkFlowPanel, { scheme, draft }: KeptRequest): Promise<boolean> {
+  await panel.OnEditWfe("", { bIsNeedSetActive: true });
+  const { state, forms } = panel.shown;
+  state.remarks = draft?.remarks ?? "";
+  if (scheme !== 0) forms.cmbScheme.SetValue({ value: scheme });
+  void forms.chooseScheme();
+  return true;
+}
+
+/** What the server has not got: texts beside a form that was still on its way, and lines with gaps. */
+async function complete(open: OpenRequest, { draft, decision, lines = {} }: KeptRequest): Promise<boolean> {
+  if (draft?.form === null) open.state.remarks = draft.remarks;
+  if (decision?.form === null) open.state.comments = decision.comments;
   if (Object.values(lines).every(({ length }) => length === 0)) return true;
   const { edited } = editedPanel(open);
   if (!edited || !(await edited.settled())) return false;
@@ -97,41 +129,20 @@ async function bringBackLines(open: OpenRequest, lines: KeptRequest["lines"] = {
   return true;
 }
 
-/** No scheme was chosen yet: there is nothing to ask the server for. */
-async function beginAgain(panel: CWorkFlowPanel, remarks: string): Promise<boolean> {
-  await panel.OnEditWfe("", { bIsNeedSetActive: true });
-  panel.shown.state.remarks = remarks;
-  return true;
-}
-
-/** The server speaks of the request itself, and not of the way to it. */
-const isGone = (stErrId: string): boolean => !/^err\.(network|websvo)/.test(stErrId);
-
 /** What was typed goes to the server first, so that the request opens like any other; else it still has to wait. */
 export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
-  const { draft, decision } = kept;
-  if (kept.id === "" && kept.scheme === 0) return beginAgain(panel, draft?.remarks ?? "");
-  let request: CWorkFlow | null;
-  if (kept.id === "") {
-    request = await create(panel, kept);
-  } else {
-    const answer = await panel.mdlWorkFlow.LoadForView(kept.id);
-    if (!answer.bOk && isGone(answer.stErrId)) return true;
-    request = isDone("err.wfe.load", answer) && answer.bOk ? answer.value : null;
-  }
-  if (!request) return false;
-  // whoever has submitted or decided it meanwhile has sent all this
-  const isDraft = request.SelectStateIsPreparing();
-  const isWaiting = request.SelectStateCanManage() && request.iApr.nNextStep === decision?.step;
-  if (draft && isDraft && !(await saveDraft(panel, request.stId, draft))) return false;
-  if (decision && isWaiting && !(await saveDecision(panel, request.stId, decision))) return false;
+  if (kept.id === "" && !kept.draft?.form) return beginAgain(panel, kept);
+  const found = kept.id === "" ? await create(panel, kept) : await panel.mdlWorkFlow.LoadForView(kept.id);
+  if (!found.bOk && kept.id !== "" && isGone(found.stErrId)) return true;
+  if (!found.bOk) return isDone(kept.id === "" ? "err.wfe.reset" : "err.wfe.load", found);
+  const request = found.value;
+  if (!(await store(panel, request, kept))) return false;
   await panel.OnEditWfe(request.stId, { bIsNeedSetActive: true });
   const open = panel.shown;
+  // by now the user may have opened something else
   if (open.request.stId !== request.stId) return true;
-  if (draft && !isDraft) return true;
-  const hasLines = await bringBackLines(open, kept.lines);
   if (kept.area === "diz") open.panel.ActiveDiz();
   if (kept.result !== null) panel.opened.state.result = kept.result;
   if (kept.isDeciding && request.SelectStateCanManage()) open.panel.ActiveApprove();
-  return hasLines;
+  return complete(open, kept);
 }

@@ -108,10 +108,11 @@ export class OpenRequests {
 
   // ---- and back ----
 
-  /** To what lies below the request that shows; without that, to the lists. */
+  /** To what lies below the request that shows; without that, to the lists. Another view may cover the panel. */
   leave(prepage?: string): void {
     this.uncover();
-    if (!this.state.isOpen) pageNav().ReturnTo({ ...listsPlace, prepage });
+    const isSeen = viewport.active === this.panel;
+    if (isSeen && !this.state.isOpen) pageNav().ReturnTo({ ...listsPlace, prepage, isLate: true });
   }
 
   private uncover(): void {

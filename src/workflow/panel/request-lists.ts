@@ -140,7 +140,7 @@ export class RequestLists {
   }
 
   async applyQuery(name = this.state.shown): Promise<void> {
-    if (!(await this[name].load())) return;
+    if (!(await this[name].refresh())) return;
     this.state.inForce[name] = true;
     this.showQuery(name, false);
   }
@@ -148,6 +148,6 @@ export class RequestLists {
   async dropQuery(name = this.state.shown): Promise<void> {
     this.state.query[name] = noQuery();
     this.showQuery(name, false);
-    if (this.state.inForce[name] && (await this[name].load())) this.state.inForce[name] = false;
+    if (this.state.inForce[name] && (await this[name].refresh())) this.state.inForce[name] = false;
   }
 }

@@ -199,7 +199,9 @@ export class CWorkFlowPanel implements CardPanel {
   GoBack(): void {
     this.opened.goBack();
   }
+  /** Hooks of a request that no longer shows may ask for it, too. */
   ActiveMain(prepage?: string): void {
+    if (this.shown !== this.opened.state.shown) return;
     goneOn();
     this.opened.leave(prepage);
   }
