@@ -5,6 +5,7 @@ import { defineConfig, type Plugin } from "vite";
 import { asScript } from "./scripts/as-script.ts";
 import { oneIconSheet } from "./scripts/icon-sheet.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
+import { showOpening } from "./scripts/opening.ts";
 
 /** What each module asks when the client starts: the answer need not wait for the module's script. */
 function startUpCalls(): Record<string, string> {
@@ -46,7 +47,7 @@ export default defineConfig(({ mode }) => ({
   root: "src/shell",
   publicDir: resolve("public"),
   base: "./",
-  plugins: [vue(), asScript, ownIcons, oneIconSheet, earlyQuestions, languagePacks(resolve("lpk"))],
+  plugins: [vue(), asScript, ownIcons, oneIconSheet, earlyQuestions, languagePacks(resolve("lpk")), showOpening],
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {
     outDir: resolve("dist"),

@@ -1,11 +1,19 @@
+// what the shell's own views are made of: all of Vant's styles come after the main list
 import "vant/es/style/base.css";
+import "vant/es/button/index.css";
 import "vant/es/cell/index.css";
 import "vant/es/cell-group/index.css";
+import "vant/es/checkbox/index.css";
+import "vant/es/field/index.css";
+import "vant/es/overlay/index.css";
+import "vant/es/picker/index.css";
+import "vant/es/popup/index.css";
+import "vant/es/switch/index.css";
 import "../../ui/style/tokens.css";
 import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/icons.css";
-import { createApp } from "vue";
+import { createApp, watch } from "vue";
 import { place } from "../../app/address.ts";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
@@ -42,5 +50,10 @@ pageNav().setView(() => {
 });
 Object.assign(globalThis, { mobileRecords: records, mobileClient: client });
 
-createApp(Viewport).mount("#app");
+// until the first view is there, the page's opening moves in its place
+watch(
+  () => viewport.active,
+  () => createApp(Viewport).mount("#app"),
+  { once: true, flush: "sync" },
+);
 void launch();

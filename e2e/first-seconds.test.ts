@@ -1,0 +1,60 @@
+import type { BrowserContext, Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+
+/** Files that stay on their way until they are let go. */
+async function holdBack(context: BrowserContext, files: RegExp): Promise<() => void> {
+  let letGo = () => {};
+  const wait = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await context.route(files, async (route) => {
+    await wait;
+    await route.continue().catch(() => {});
+  });
+  return letGo;
+}
+
+it.each(["login", "main"])(
+  "something moves on the %s page while styles and scripts are still on their way",
+  async (name) => {
+    const { page, context } = await phones.openPhone({ path: "/mobile/settings.json" });
+    const letGo = await holdBack(context, /assets\/.*\.(css|js)$/);
+    const opened = page.goto(`${phones.server.url}/mobile/${name}.html`);
+    const spinner = page.locator(".opening i");
+    await expect.poll(() => spinner.evaluate((element) => getComputedStyle(element).opacity)).toBe("1");
+    letGo();
+    await opened;
+    // nobody is logged in, so that both end there
+    await page.waitForSelector("#idLoginUserName");
+    expect(await page.locator(".opening").count()).toBe(0);
+  },
+);
+
+/** How everything in the view looks. */
+const lookOf = (page: Page, view: string) =>
+  page.locator(`${view} *`).evaluateAll((elements) =>
+    elements.map((element) => {
+      const { display, padding, margin, borderRadius, border, backgroundColor, color, fontSize } =
+        getComputedStyle(element);
+      return [element.className, display, padding, margin, borderRadius, border, backgroundColor, color, fontSize].join(
+        " ",
+      );
+    }),
+  );
+
+it("a view that is tapped at once is styled before the other styles come", async () => {
+  const { page, context } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  const letGo = await holdBack(context, /assets\/lib-.*\.css$/);
+  await page.goto(`${phones.server.url}/mobile/main.html`, { waitUntil: "commit" });
+  await page.click("#idListRequestAndApproval");
+  await page.click('.bottom-bar >> text="New Request"');
+  await page.waitForTimeout(700);
+  const before = await lookOf(page, ".request-view");
+  letGo();
+  // its script comes with these styles
+  await expect.poll(() => page.evaluate(() => "vant" in globalThis)).toBe(true);
+  expect(await lookOf(page, ".request-view")).toEqual(before);
+});
