@@ -4,7 +4,13 @@ import { CKeywordTree } from "../src/core/keyword-tree.ts";
 import type { Company, Person } from "./company.ts";
 
 /** To all open pages of a user, but for those of one session. */
-export type Push = (userId: number, event: string, payload: string | CConfig, exceptSession?: string) => void;
+export type Push = (
+  userId: number,
+  event: string,
+  payload: string | CConfig,
+  exceptSession?: string,
+  time?: string,
+) => void;
 
 export interface Call {
   user: Person;

@@ -8,6 +8,8 @@ interface PushedEvent {
   data: string;
   /** The session that caused it knows already. */
   except?: string;
+  /** Of the last message that was read. */
+  time?: string;
 }
 
 const kept = 200;
@@ -23,10 +25,10 @@ export class Events {
   }
 
   /** To all sessions of a user, but for the one that caused it. */
-  push(user: number, key: string, payload: string | CConfig, except?: string): void {
+  push(user: number, key: string, payload: string | CConfig, except?: string, time?: string): void {
     this.last += 1;
     const data = typeof payload === "string" ? payload : payload.SaveIni();
-    const events = [...(this.byUser.get(user) ?? []), { number: this.last, key, data, except }];
+    const events = [...(this.byUser.get(user) ?? []), { number: this.last, key, data, except, time }];
     this.byUser.set(user, events.slice(-kept));
     for (const wake of this.waiting) wake();
   }

@@ -47,7 +47,7 @@ export async function startClient(userId: number = employee): Promise<TestClient
   await panel.LoadSessionConJ();
   viewport.show(panel);
   let last = server.events.newest;
-  const handlers: Record<string, (event: string[]) => void> = {
+  const handlers: Record<string, (event: (string | undefined)[]) => void> = {
     "IM.Msg": (event) => ctl.LongPollingImMsg(event),
     "IM.Read": (event) => ctl.LoingPollingImRead(event),
     "IM.DstRead": (event) => ctl.LoingPollingDstRead(event),
@@ -61,7 +61,7 @@ export async function startClient(userId: number = employee): Promise<TestClient
     async receive() {
       const news = await server.events.after(userId, last, 0, "own");
       last = news.last;
-      for (const { key, data } of news.events) handlers[key]?.(["", data]);
+      for (const { key, data, time } of news.events) handlers[key]?.(["", data, time]);
     },
     async as(other, run) {
       const before = { userId: server.userId, session: server.session };

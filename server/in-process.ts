@@ -15,6 +15,8 @@ export interface InProcess {
   refused: Set<string>;
   /** Calls that are answered, but whose answers get lost while they stand here. */
   lost: Set<string>;
+  /** Has done its part, and lets a page wait for the answer as long as this takes. */
+  holdBack: ((call: string) => Promise<unknown>) | null;
   /** Who is asking; 4 is the administrator. */
   userId: number;
   /** Which of the user's devices. */
@@ -29,7 +31,16 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
     coreArea(company, events, async () => []),
     ...areas.map((make) => make(company)),
   );
-  const server: InProcess = { company, asked: [], refused: new Set(), lost: new Set(), userId: 4, session: "", events };
+  const server: InProcess = {
+    company,
+    asked: [],
+    refused: new Set(),
+    lost: new Set(),
+    holdBack: null,
+    userId: 4,
+    session: "",
+    events,
+  };
   const answer = (status: number, text: string, helpId: string | null = null) => ({
     status,
     text,
@@ -59,6 +70,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
         session: server.session,
         push: (...event) => events.push(...event),
       });
+      await server.holdBack?.(name);
       if (server.lost.has(name)) return answer(0, "");
       return answer(200, reply instanceof CConfig ? reply.SaveIni() : String(reply?.body ?? ""));
     } catch (error) {

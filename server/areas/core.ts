@@ -168,10 +168,11 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       const tree = new CConfig();
       tree.WriteQWord("", "Last", answer.last);
       tree.WriteBool("", "Limit", answer.limit);
-      answer.events.forEach(({ key, data }, index) => {
+      answer.events.forEach(({ key, data, time }, index) => {
         const path = `Events\\${String(index).padStart(3, "0")}`;
         tree.WriteString(path, "Key", key);
         tree.WriteString(path, "Data", data);
+        if (time !== undefined) tree.WriteQWord(path, "Time", time);
       });
       return tree;
     },

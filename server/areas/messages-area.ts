@@ -109,10 +109,17 @@ export default function messagesArea(company: Company): Area {
           const args = { ID: BigInt(ID), Name, Type, ...supplements };
           const message = book.write(call, id, { stType: BASE_IMSG_BASETYPE.ATT, args });
           tree.Insert("Supplements", message.cfgArgs.ObtainSubkeyIfExist("Supplements"));
+          tree.WriteQWord("", "Time", message.stSent);
         },
       );
     },
-    "PUT /KVB/GEN/IM/Ack": (call) => void book.read(call, call.body.ReadQWord("", "ConJ")),
+    "PUT /KVB/GEN/IM/Ack": (call) => {
+      const id = call.body.ReadQWord("", "ConJ");
+      book.read(call, id);
+      const tree = new CConfig();
+      tree.WriteQWord("", "Time", book.row(call.user.id, id).stLast);
+      return tree;
+    },
     "POST /KVB/GEN/IM/GetGroup": ({ user, body }) =>
       answer(conversationColumns, book.row(user.id, body.ReadQWord("", "GID"))),
     "POST /KVB/GEN/IM/Create": (call) =>

@@ -110,9 +110,12 @@ export class MessageBook {
     const isNews = this.unread(user.id, key) > 0;
     this.readUpTo.set(`${user.id} ${key}`, this.messages.get(key)?.length ?? 0);
     if (!isNews) return;
-    push(user.id, "IM.Read", id, session);
+    const time = this.messages.get(key)?.at(-1)?.stSent;
+    push(user.id, "IM.Read", id, session, time);
     if (this.groups.has(key)) return;
-    for (const other of this.peopleOf(key)) if (other !== user.id) push(other, "IM.DstRead", String(user.id));
+    for (const other of this.peopleOf(key)) {
+      if (other !== user.id) push(other, "IM.DstRead", String(user.id), undefined, time);
+    }
   }
 
   // ---- writing ----

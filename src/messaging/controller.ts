@@ -17,12 +17,14 @@ import { CConfig } from "../core/config.ts";
 import { readColumns } from "../core/record.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import { PlaySound } from "../ui/sound.ts";
+import { isAway } from "./away.ts";
 import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileName, messageText } from "./message-text.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
 
-type Event = readonly string[];
+/** The payload; for what has been read also the time up to which. */
+type Event = readonly (string | undefined)[];
 
 /** What the panel tells of itself. */
 export interface MessageScreen {
@@ -33,8 +35,6 @@ export interface MessageScreen {
   ExitGroupSuccess(id: string): void;
 }
 
-const isAway = (): boolean => globalThis.document?.visibilityState === "hidden";
-
 export class CInstantMessagerCtl {
   panel: MessageScreen | null = null;
   private readonly mdl: CInstantMessageMgr;
@@ -42,6 +42,8 @@ export class CInstantMessagerCtl {
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Read on the screen while nobody looked at it. */
   private needAckLater = "";
+  /** What waits to be asked. */
+  private readonly due = new Set<string>();
   /** The conversations behind the notification. */
   private readonly behind = new Set<string>();
 
@@ -75,12 +77,15 @@ export class CInstantMessagerCtl {
   LongPollingImMsg([, payload = ""]: Event): void {
     const tree = new CConfig();
     tree.OpenIni(payload);
-    const message = CImMsg.read(tree);
-    message.bIsSendTxtSyn = true;
+    const read = CImMsg.read(tree);
+    const message = this.mdl.GetMsgEntityById(read.stId) ?? read;
     const isOwn = message.nFrom === this.userId;
     const id = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
+    // a page of the history may have been quicker, which is no delivery
+    if (message.bIsSendTxtSyn || this.mdl.FindConJMsg(id, message.stId)) return;
     // what this client sent itself may come back
-    if (this.mdl.IsMsgExist(message.stId) || (isOwn && this.mdl.FindConJAtt(id, message.attachment))) return;
+    if (isOwn && this.mdl.FindConJAtt(id, message.attachment)) return;
+    message.bIsSendTxtSyn = true;
     const isLine = message.stType === BASE_IMSG_BASETYPE.GRP;
     if (isLine && !this.changeGroup(id, message)) return;
     const isReading = this.panel?.isReading(id) ?? false;
@@ -111,25 +116,39 @@ export class CInstantMessagerCtl {
     if (!mdl.IsConJModelExist(stConJId)) {
       mdl.AddConJ({ stConJId });
       mdl.DropFarContact();
+      if (mdl.CanLoadSessionConJ()) this.soon("recount", () => mdl.RecountNewest());
     }
     mdl.AddConJMsg({ stConJId, iMsg });
     mdl.Contacted(stConJId);
-    if (isOwn) mdl.AddOneConJDstUnReadCount({ stConJId });
-    if (isReading && isAway()) {
-      this.needAckLater = stConJId;
-    } else if (isReading) {
-      void mdl.AppendTask(() => this.acknowledge(stConJId));
-    } else if (!isOwn) {
-      mdl.AddOneConJUnReadCount(stConJId, iMsg.stSent);
-      mdl.MarkNeedSendAck(stConJId, true);
+    if (isOwn) mdl.AddOneConJDstUnReadCount({ stConJId, stSent: iMsg.stSent });
+    else mdl.AddOneConJUnReadCount(stConJId, iMsg.stSent);
+    if (!isReading) {
+      if (!isOwn) mdl.MarkNeedSendAck(stConJId, true);
+      return;
     }
+    mdl.ClearConJUnReadCount({ stConJId, stUpTo: iMsg.stSent });
+    if (isAway()) this.needAckLater = stConJId;
+    else this.soon(stConJId, () => this.acknowledge(stConJId));
+  }
+
+  /** Once, however many messages come in one answer. */
+  private soon(name: string, ask: () => Promise<unknown>): void {
+    if (this.due.has(name)) return;
+    this.due.add(name);
+    void this.mdl.AppendTask(() => {
+      this.due.delete(name);
+      return ask();
+    });
   }
 
   /** Tells the server that the user has read a conversation. */
   async acknowledge(stConJId: string): Promise<boolean> {
     const answer = await this.mdl.AckConj({ stConJId });
     // who has been taken out of a group has nothing to read there
-    if (!answer.bOk && this.mdl.IsConJModelExist(stConJId)) showFailure("err.im.ackconj", answer);
+    if (!answer.bOk && this.mdl.IsConJModelExist(stConJId)) {
+      this.mdl.MarkNeedSendAck(stConJId, true);
+      showFailure("err.im.ackconj", answer);
+    }
     return answer.bOk;
   }
 
@@ -186,14 +205,14 @@ export class CInstantMessagerCtl {
   // ---- somebody has read ----
 
   /** The user, on another device. */
-  LoingPollingImRead([, stConJId = ""]: Event): void {
-    this.mdl.ClearConJUnReadCount({ stConJId });
-    this.mdl.MarkNeedSendAck(stConJId, false);
+  LoingPollingImRead([, stConJId = "", stUpTo]: Event): void {
+    this.mdl.ClearConJUnReadCount({ stConJId, stUpTo, isTold: true });
+    this.mdl.MarkNeedSendAck(stConJId, this.mdl.GetConJUnReadCount(stConJId) > 0);
     this.CancelNotification();
   }
 
   /** The other side. */
-  LoingPollingDstRead([, stConJId = ""]: Event): void {
-    this.mdl.ClearConJDstUnReadCount({ stConJId });
+  LoingPollingDstRead([, stConJId = "", stUpTo]: Event): void {
+    this.mdl.ClearConJDstUnReadCount({ stConJId, stUpTo });
   }
 }

@@ -5,7 +5,6 @@ import type { Answer, Callback, Quiet } from "../model/service.ts";
 import { CConJ, type ConJId } from "./conversation.ts";
 import { type ConJListRow, listRow } from "./conversation-rows.ts";
 import { ConversationStore } from "./conversation-store.ts";
-import { Meanwhile } from "./meanwhile.ts";
 import { asked, conversationColumns, conversationPage } from "./records.ts";
 
 const pageSize = 20;
@@ -54,35 +53,38 @@ export abstract class ConversationLists extends ConversationStore {
     const { turn, isAnew } = paging;
     const nOffset = isAnew ? 0 : paging.offset;
     paging.isAnew = false;
-    const meanwhile = this.watchCounts(table === "recent");
     const answer = await ask({ nOffset, nLimit: pageSize });
-    this.meanwhile.delete(meanwhile);
     if (!answer.bOk || turn !== paging.turn) return answer;
-    this.fill(table, answer.value.rows, nOffset === 0, meanwhile);
+    this.fill(table, answer.value.rows, nOffset === 0);
     Object.assign(paging, { offset: nOffset + answer.value.rows.length, hasMore: answer.value.bMore });
     return answer;
   }
 
-  private watchCounts(isNeeded: boolean): Meanwhile {
-    const meanwhile = new Meanwhile();
-    if (isNeeded) this.meanwhile.add(meanwhile);
-    return meanwhile;
-  }
-
-  private fill(table: Table, rows: Page["rows"], isAnew: boolean, meanwhile: Meanwhile): void {
+  private fill(table: Table, rows: Page["rows"], isAnew: boolean): void {
     const held = this.tables[table];
     const page = rows.map((row) => {
       const known = held.find(({ stId }) => stId === row.stConJId);
-      const conj = this.take(row, known, meanwhile);
+      const conj = this.take(row, known);
       // messages may have been missed
       if (isAnew) conj.bNeedRetrive = true;
       return conj;
     });
-    const isWanted = (conj: CConJ) => table === "recent" && (this.mustStay(conj) || meanwhile.has(conj.stId));
-    const left = isAnew ? held.filter((conj) => !page.includes(conj) && isWanted(conj)) : held;
-    if (isAnew) for (const conj of left) conj.bNeedRetrive = true;
-    this.tables[table] = [...left, ...page.filter((conj) => !left.includes(conj))];
+    this.tables[table] = isAnew
+      ? this.around(page, rows, table)
+      : [...held, ...page.filter((conj) => !held.includes(conj))];
     this.lastPage[table] = page;
+  }
+
+  /** A new first page, and what must not go although it is not there. */
+  private around(page: readonly CConJ[], rows: Page["rows"], table: Table): readonly CConJ[] {
+    if (table !== "recent") return page;
+    const others = this.tables.recent.filter((conj) => !page.includes(conj));
+    for (const conj of others) conj.bNeedRetrive = true;
+    // somebody has written there since the server made the page
+    const isNewer = ({ latest }: CConJ) => rows.every(({ stLast }) => latest > BigInt(stLast));
+    const above = others.filter((conj) => this.mustStay(conj) || isNewer(conj));
+    const below = others.filter((conj) => !above.includes(conj) && conj.unread.isHeld);
+    return [...above, ...page, ...below];
   }
 
   async RetriveConJs(o: Quiet = {}, fnCb?: Callback | null, scope?: unknown): Promise<Answer<Page>> {
@@ -129,17 +131,29 @@ export abstract class ConversationLists extends ConversationStore {
   IsConJExist = (o: Quiet & { stBuddy2: ConJId; nAsUID?: number }, fnCb?: Callback | null, scope?: unknown) =>
     this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) }, fnCb, scope);
 
+  /** Somebody has written whose conversation was not listed yet: only the server knows what else is unread there. */
+  async RecountNewest(): Promise<void> {
+    const answer = await this.askPage({ nOffset: 0, nLimit: pageSize, bShowLoadMask: false });
+    if (!answer.bOk) return;
+    for (const row of answer.value.rows) {
+      const held = this.recent(row.stConJId);
+      if (held) this.take(row, held);
+    }
+  }
+
+  private readonly askedGroups = new Set<string>();
   private readonly askGroup = this.request("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
 
   /** Of a group whose people nobody here knows yet: its name, its members and what is unread. */
   async RetriveGroupConJ(wanted: { stBuddy2: ConJId; bRetrive?: boolean }): Promise<void> {
     const stGID = String(wanted.stBuddy2);
     wanted.bRetrive = !this.recent(stGID)?.gnMembers.length;
-    if (!wanted.bRetrive) return;
-    const meanwhile = this.watchCounts(true);
+    // many messages may come at once
+    if (!wanted.bRetrive || this.askedGroups.has(stGID)) return;
+    this.askedGroups.add(stGID);
     const answer = await this.askGroup({ stGID, bShowLoadMask: false });
-    this.meanwhile.delete(meanwhile);
+    this.askedGroups.delete(stGID);
     const held = this.recent(stGID);
-    if (answer.bOk && held) this.take(answer.value, held, meanwhile);
+    if (answer.bOk && held) this.take(answer.value, held);
   }
 }

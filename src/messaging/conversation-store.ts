@@ -6,7 +6,6 @@ import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
 import { FormatBigId } from "../core/numbers.ts";
 import { Service } from "../model/service.ts";
 import { CConJ, type CImMsg, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
-import { Meanwhile } from "./meanwhile.ts";
 import { namesOf, userName } from "./names.ts";
 import { type ConversationRecord, idsOf } from "./records.ts";
 
@@ -23,7 +22,6 @@ export abstract class ConversationStore extends Service {
   });
   /** The conversation that the user has open: no list drops it. */
   stOpenConJId = "";
-  protected readonly meanwhile = new Set<Meanwhile>();
   protected nMaxMsgs = 20;
   private readonly messages = new Map<string, CImMsg>();
 
@@ -104,14 +102,15 @@ export abstract class ConversationStore extends Service {
   }
 
   /** What the server says of a conversation; whoever holds it sees the change. */
-  protected take(row: ConversationRecord, held?: CConJ, meanwhile = new Meanwhile()): CConJ {
+  protected take(row: ConversationRecord, held?: CConJ): CConJ {
     const conj = held ?? new CConJ(row.stConJId);
     conj.stName = row.stName;
     conj.setMembers(idsOf(row.stMembers), row.nLeader);
     conj.stTime = ReadTime(row.stLast) || conj.stTime;
-    conj.nUnread = meanwhile.countOf(row);
-    conj.nDstUnread = row.nDstUnread;
-    if (conj.nUnread > 0) conj.bNeedSendAck = true;
+    conj.unread = conj.unread.counted(row.nUnread, row.stLast);
+    conj.dstUnread = conj.dstUnread.counted(row.nDstUnread, row.stLast);
+    // what it counts may not be here yet
+    if (conj.nUnread > 0) Object.assign(conj, { bNeedSendAck: true, bNeedRetrive: true });
     return conj;
   }
 
@@ -195,31 +194,39 @@ export abstract class ConversationStore extends Service {
     if (conj) change(conj);
   }
 
-  AddOneConJUnReadCount(id: ConJId, sent = "0"): void {
-    for (const one of this.meanwhile) one.add(String(id), sent);
+  /** The server's time tells whether a count knows of the message already; without one it is the latest. */
+  AddOneConJUnReadCount(id: ConJId, sent?: string): void {
     this.change(id, (conj) => {
-      conj.nUnread += 1;
+      conj.unread = conj.unread.arrived(sent);
     });
   }
-  ClearConJUnReadCount({ stConJId }: { stConJId: ConJId }): void {
-    for (const one of this.meanwhile) one.read(String(stConJId));
+  /** All, or what was sent up to a time; `isTold`: the server knows it. */
+  ClearConJUnReadCount({
+    stConJId,
+    stUpTo,
+    isTold = false,
+  }: {
+    stConJId: ConJId;
+    stUpTo?: string;
+    isTold?: boolean;
+  }): void {
     this.change(stConJId, (conj) => {
-      conj.nUnread = 0;
+      conj.unread = conj.unread[isTold ? "read" : "shown"](stUpTo);
     });
   }
   GetConJUnReadCount = (id: ConJId): number => this.recent(id)?.nUnread ?? 0;
   HasUnreadMsgForView = (): boolean => this.tables.recent.some(({ nUnread }) => nUnread > 0);
 
   /** After each own message; nobody waits for having read their own. */
-  AddOneConJDstUnReadCount({ stConJId }: { stConJId: ConJId }): void {
+  AddOneConJDstUnReadCount({ stConJId, stSent }: { stConJId: ConJId; stSent?: string }): void {
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
     this.change(stConJId, (conj) => {
-      conj.nDstUnread += 1;
+      conj.dstUnread = conj.dstUnread.arrived(stSent);
     });
   }
-  ClearConJDstUnReadCount({ stConJId }: { stConJId: ConJId }): void {
+  ClearConJDstUnReadCount({ stConJId, stUpTo }: { stConJId: ConJId; stUpTo?: string }): void {
     this.change(stConJId, (conj) => {
-      conj.nDstUnread = 0;
+      conj.dstUnread = conj.dstUnread.read(stUpTo);
     });
   }
   GetConJDstUnReadCount = (id: ConJId): number => this.recent(id)?.nDstUnread ?? 0;

@@ -2,6 +2,7 @@ import { shallowReactive } from "vue";
 import { CConfig } from "../core/config.ts";
 import { ReadTime } from "../core/date-time.ts";
 import { BASE_IMSG_BASETYPE, type MessageRecord, readMessage, userCutPoint } from "./records.ts";
+import { latestOf, Unread } from "./unread.ts";
 
 /** The other user's id, or the group's: those are too long for a number. */
 export type ConJId = string | number;
@@ -62,8 +63,9 @@ export class CConJ {
   gnMembers: number[] = [];
   /** Of a group, as it was given. */
   stName = "";
-  nUnread = 0;
-  nDstUnread = 0;
+  /** What the user has not seen, and what the other side has not seen of the user's own. */
+  unread = new Unread();
+  dstUnread = new Unread();
   bNeedSendAck = false;
   bNeedRetrive = true;
   bSafeTipShown = false;
@@ -79,6 +81,18 @@ export class CConJ {
 
   get isGroup(): boolean {
     return ConJIDIsGrpID(this.stId);
+  }
+
+  get nUnread(): number {
+    return this.unread.count;
+  }
+  get nDstUnread(): number {
+    return this.dstUnread.count;
+  }
+
+  /** The server's time of the last message that is known of. */
+  get latest(): bigint {
+    return latestOf(this.unread.latest, this.dstUnread.latest);
   }
 
   /** What the user could lose. */

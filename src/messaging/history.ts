@@ -32,10 +32,10 @@ export class History {
     this.mdl = mdl;
   }
 
-  /** On its newest page; false when that cannot be had, and then the page before stays. */
-  async open(conj: CConJ, audited = 0): Promise<boolean> {
+  /** On its newest page; false when that cannot be had or nobody waits for it, and then the page before stays. */
+  async open(conj: CConJ, audited = 0, isWanted = () => true): Promise<boolean> {
     const messages = await this.load(conj, audited, { nLimit: this.size });
-    if (!messages) return false;
+    if (!messages || !isWanted()) return false;
     const can = { earlier: messages.length >= this.size, later: false, latest: false };
     Object.assign(this.state, { conj, audited, messages, can, turn: "latest" });
     return true;

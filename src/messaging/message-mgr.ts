@@ -7,9 +7,12 @@ import { guarded, rethrowLater } from "../core/rethrow.ts";
 import { makeToken } from "../core/text.ts";
 import type { Answer, Callback, Quiet } from "../model/service.ts";
 import type { CTaskQueue } from "../net/task-queue.ts";
-import { type CConJ, CImMsg, type ConJId } from "./conversation.ts";
+import { CConJ, CImMsg, type ConJId } from "./conversation.ts";
 import { ConversationLists, told } from "./conversation-lists.ts";
 import { asked, messagePage } from "./records.ts";
+import type { Unread } from "./unread.ts";
+
+type Page = Fields<typeof messagePage>;
 
 declare global {
   interface ModuleModels {
@@ -51,23 +54,34 @@ export class CInstantMessageMgr extends ConversationLists {
   async RetriveMsgs(o: Quiet & { stConJId: ConJId }, fnCb?: Callback | null, scope?: unknown) {
     const stConJId = String(o.stConJId);
     const before = new Set(this.GetConJMsgs(stConJId));
+    const { unread } = this.recent(stConJId) ?? new CConJ(stConJId);
     const answer = await this.askMessages({ ...o, stConJId, nLimit: this.nMaxMsgs });
     const conj = this.recent(stConJId);
-    if (answer.bOk && conj) this.refill(conj, answer.value, before);
+    if (answer.bOk && conj) {
+      this.refill(conj, answer.value, before);
+      this.countFetched(conj, answer.value, unread);
+    }
     return told(answer, fnCb, scope);
   }
 
-  private refill(conj: CConJ, page: Fields<typeof messagePage>, before: ReadonlySet<CImMsg>): void {
+  /** The server takes them for read. Whether anybody sees them, the screen knows. */
+  private countFetched(conj: CConJ, { messages, nDstUnread }: Page, before: Unread): void {
+    const last = messages.at(-1)?.stSent ?? "0";
+    const own = models().GetAppMgr().GetLoginUserId();
+    const others = messages.filter(({ nFrom }) => nFrom !== own).map(({ stSent }) => stSent);
+    conj.unread = conj.unread.fetched(before, last, others);
+    conj.dstUnread = conj.dstUnread.counted(nDstUnread, last);
+  }
+
+  private refill(conj: CConJ, page: Page, before: ReadonlySet<CImMsg>): void {
     const fetched = page.messages.map((row) => this.hold(CImMsg.read(row)));
     const isFetched = (message: CImMsg) =>
       fetched.some((one) => one === message || (one.attachment !== "" && one.attachment === message.attachment));
     const late = conj.giMsgs.filter((message) => !isFetched(message) && (message.bSendFailure || !before.has(message)));
     const sent = late.filter(({ bSendFailure }) => !bSendFailure);
-    const own = sent.filter(({ nFrom }) => nFrom === models().GetAppMgr().GetLoginUserId());
     conj.giMsgs = [...fetched, ...late];
-    conj.nDstUnread = page.nDstUnread + own.length;
     conj.bNeedRetrive = false;
-    conj.bNeedSendAck = sent.length > own.length;
+    conj.bNeedSendAck = sent.some(({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId());
   }
 
   private readonly askHistoryMsgs = this.request("POST GetHistoryMsgs", asked.history, messagePage);
@@ -105,15 +119,20 @@ export class CInstantMessageMgr extends ConversationLists {
     const { stId, stSent } = answer.bOk ? answer.value : { stId: makeToken(), stSent: "" };
     const iMsg = new CImMsg(stId, new CConfig());
     iMsg.AssignFrom({ nFrom, stTo, stTime: ReadTime(stSent || null) || GetNowDateTime(), stBody: stMsg });
-    iMsg.stToken = stToken;
+    Object.assign(iMsg, { stToken, stSent });
     guarded(() => fnCb?.call(scope as never, iMsg, answer.bOk, answer.bOk ? "" : answer.stErrId));
     return { iMsg, answer };
   }
 
-  private readonly askAck = this.request("PUT Ack", { stConJId: qword("ConJ") });
-  /** The user has read the conversation up to now. */
-  AckConj = (o: { stConJId: ConJId }, fnCb?: Callback | null, scope?: unknown): Promise<Answer> =>
-    this.askAck({ stConJId: String(o.stConJId), bShowLoadMask: false }, fnCb, scope);
+  private readonly askAck = this.request("PUT Ack", { stConJId: qword("ConJ") }, { stUpTo: qword("Time") });
+  /** The user has read the conversation up to now; the server takes what came meanwhile for read, too. */
+  AckConj = async (o: { stConJId: ConJId }, fnCb?: Callback | null, scope?: unknown) => {
+    const before = this.recent(o.stConJId)?.unread;
+    const answer = await this.askAck({ stConJId: String(o.stConJId), bShowLoadMask: false });
+    const conj = this.recent(o.stConJId);
+    if (answer.bOk && conj && before) conj.unread = conj.unread.fetched(before, answer.value.stUpTo);
+    return told(answer, fnCb, scope);
+  };
 
   // ---- groups: one request on the caller's queue, whose next step finds the outcome in its variables ----
 

@@ -15,6 +15,9 @@ import { recordClip, sendClip, sendUrl } from "./voice.ts";
 
 const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 
+/** The answer to an upload may tell the message's time. */
+const sentAt = (answer: CConfig): string => (answer.IsValueExist("", "Time") ? answer.ReadQWord("", "Time") : "");
+
 export class Outbox {
   readonly state = shallowReactive({
     /** Texts and files on their way. */
@@ -66,11 +69,11 @@ export class Outbox {
     iMsg.bIsSendTxtSyn = true;
     this.AddSessionTempSysMsgIfNeeded(stConJId);
     this.mdl.AddConJMsg({ stConJId, iMsg });
-    if (!iMsg.bSendFailure) this.sent(stConJId);
+    if (!iMsg.bSendFailure) this.sent(iMsg);
   }
 
-  private sent(stConJId: string): void {
-    this.mdl.AddOneConJDstUnReadCount({ stConJId });
+  private sent({ stTo: stConJId, stSent }: CImMsg): void {
+    this.mdl.AddOneConJDstUnReadCount({ stConJId, stSent });
     this.mdl.Contacted(stConJId);
   }
 
@@ -110,6 +113,7 @@ export class Outbox {
     const cfgArgs = new CConfig();
     cfgArgs.OpenCsv(result.result);
     const message = this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs);
+    message.stSent = sentAt(cfgArgs);
     // the server's own message of it may have been quicker
     if (!this.mdl.FindConJAtt(stConJId, message.attachment)) this.file(message);
   }
@@ -165,7 +169,7 @@ export class Outbox {
     if (!isSent) return;
     message.stTime = GetNowDateTime();
     message.bSendFailure = false;
-    this.sent(message.stTo);
+    this.sent(message);
   }
 
   private async resendText(message: CImMsg): Promise<boolean> {
@@ -173,7 +177,7 @@ export class Outbox {
     const { iMsg, answer } = await this.deliver(stTo, stBody, stToken);
     if (!answer.bOk) return false;
     if (this.isThere(message, this.mdl.FindConJMsg(stTo, iMsg.stId))) return false;
-    message.stId = iMsg.stId;
+    Object.assign(message, { stId: iMsg.stId, stSent: iMsg.stSent });
     this.mdl.AddMsgToTbl(message);
     return true;
   }
@@ -188,7 +192,7 @@ export class Outbox {
     const cfgArgs = new CConfig();
     cfgArgs.OpenCsv(answer.result);
     if (this.isThere(message, this.mdl.FindConJAtt(message.stTo, cfgArgs.ReadQWord("", "ID")))) return false;
-    message.cfgArgs = cfgArgs;
+    Object.assign(message, { cfgArgs, stSent: sentAt(cfgArgs) });
     return true;
   }
 

@@ -8,6 +8,8 @@ import { ShowAttDetail } from "../discussion/show-attachment.ts";
 import { pageNav } from "../ui/page-nav.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
+import { wish } from "../ui/wish.ts";
+import { isAway } from "./away.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConJId } from "./conversation.ts";
 import { loadEmoji } from "./emoji.ts";
@@ -50,8 +52,6 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly userId = models().GetAppMgr().GetLoginUserId();
   readonly mayAudit = models().GetAppMgr().EntityCanRead("#instmsg.audit.");
   private readonly reading: Reading;
-  /** Each conversation that somebody asks to see has a number: the last one counts. */
-  private wanted = 0;
   private hasHistoryList = false;
 
   constructor(mdl: CInstantMessageMgr, ctl: CInstantMessagerCtl) {
@@ -66,15 +66,15 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     pageNav().setLayer("emoji", { isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
     models()
       .GetLpWaitMessageMgr()
-      .RegistUpLimitCb(() => void this.readAnew());
+      .RegistUpLimitCb(() => void this.LoadSessionConJ(null, { bShowLoadMask: false }));
     watch(
       () => viewport.state.active === this,
       (isShown) => (isShown ? ctl.CancelNotification() : this.player.StopPlayAudio()),
     );
     // what came while something else covered the conversation has been seen when one comes back
     watch(
-      () => this.isReading(this.GetCurConJId()),
-      (isReading) => isReading && void this.reading.catchUp(this.GetCurConJId()),
+      () => !isAway() && this.isReading(this.GetCurConJId()) && !this.reading.isReady(this.GetCurConJId()),
+      (isBehind) => isBehind && void this.catchUp(),
     );
     // without the list people still write
     void loadEmoji().then(
@@ -124,8 +124,6 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   showLists(): void {
-    // who goes back no longer waits for what was on its way
-    this.wanted += 1;
     this.HideIMsgShowEmoji();
     this.history.ClearHistoryMsg();
     this.state.card = "lists";
@@ -150,11 +148,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     queue?.GoNext();
   }
 
-  /** Events have been lost. */
-  private async readAnew(): Promise<void> {
-    await this.LoadSessionConJ(null, { bShowLoadMask: false });
+  private catchUp(): Promise<void> {
     const id = this.GetCurConJId();
-    if (this.isReading(id)) await this.reading.catchUp(id);
+    return this.reading.catchUp(id, () => this.isReading(id));
   }
 
   AddSessionConJIfNotExist(given: { stConJId: ConJId; nLeader?: number; stMembers?: string; stTime?: string }): void {
@@ -189,12 +185,10 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   /** Shown when it is there: until then the one before stays, whole. */
   async OnSessionConJItemClick(given: ConJId): Promise<void> {
     const id = String(given);
-    this.wanted += 1;
-    const own = this.wanted;
-    const isReady =
-      this.reading.isReady(id) || (await this.mdl.AppendTask(() => own === this.wanted && this.reading.prepare(id)));
+    const isWanted = wish();
+    const isReady = this.reading.isReady(id) || (await this.mdl.AppendTask(() => this.reading.prepare(id, isWanted)));
     const conj = this.mdl.GetConJById(id);
-    if (!isReady || own !== this.wanted || !conj) return;
+    if (!isReady || !isWanted() || !conj) return;
     this.reading.seen(id);
     this.talk.show(conj);
     this.enter("talk", "IMsgTalk");
@@ -206,15 +200,16 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const { conj } = this.talk.state;
     if (!conj) return;
     this.lists.state.shown = "recent";
-    const own = this.wanted;
+    const isWanted = wish();
     if (!this.hasHistoryList) {
       const list = await this.mdl.AppendTask(() => this.mdl.RetriveHistoryConJs());
       this.hasHistoryList = list.bOk;
       if (!list.bOk) showFailure("err.im.loadconj", list);
     }
+    if (!isWanted()) return;
     const answer = await this.mdl.AppendTask(() => this.mdl.IsConJExist({ stBuddy2: conj.stId }));
     if (!answer.bOk) showFailure("err.im.loadconj", answer);
-    if (!answer.bOk || !answer.value.bExist || own !== this.wanted) return;
+    if (!answer.bOk || !answer.value.bExist || !isWanted()) return;
     this.mdl.AddHistoryConJ({ stConJId: conj.stId });
     await this.OnHistoryConJItemClick(conj.stId);
   }
@@ -228,9 +223,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     );
 
   private async openHistory(conj: CConJ, audited = 0): Promise<void> {
-    this.wanted += 1;
-    const own = this.wanted;
-    if ((await this.history.open(conj, audited)) && own === this.wanted) this.enter("history", "IMsgHistoryTalk");
+    if (await this.history.open(conj, audited, wish())) this.enter("history", "IMsgHistoryTalk");
   }
 
   /** From the history back into the conversation. */

@@ -1,11 +1,13 @@
 /** What it takes to read a conversation: its latest messages are here, and the server knows that they have been read. */
 import { showFailure } from "../app/boxes.ts";
+import { models } from "../app/models.ts";
 import type { CInstantMessagerCtl } from "./controller.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
 export class Reading {
   private readonly mdl: CInstantMessageMgr;
   private readonly ctl: CInstantMessagerCtl;
+  private readonly userId = models().GetAppMgr().GetLoginUserId();
 
   constructor(mdl: CInstantMessageMgr, ctl: CInstantMessagerCtl) {
     this.mdl = mdl;
@@ -14,8 +16,9 @@ export class Reading {
 
   isReady = (id: string): boolean => !this.mdl.IsConJNeedRetrive(id) && !this.mdl.IsConJNeedSendAck(id);
 
-  /** One task of the manager's queue; false after a failure, which has been told. */
-  async prepare(stConJId: string): Promise<boolean> {
+  /** One task of the manager's queue; false after a failure, which has been told, and when nobody waits any longer. */
+  async prepare(stConJId: string, isWanted: () => boolean): Promise<boolean> {
+    if (!isWanted()) return false;
     if (this.mdl.IsConJNeedRetrive(stConJId)) {
       const answer = await this.mdl.RetriveMsgs({ stConJId });
       if (!answer.bOk) {
@@ -23,20 +26,25 @@ export class Reading {
         return false;
       }
     }
+    // what nobody will see doesn't count as read
+    if (!isWanted()) return false;
     if (!this.mdl.IsConJNeedSendAck(stConJId)) return true;
     const last = () => this.mdl.GetConJMsgs(stConJId).at(-1);
     const before = last();
     // the server takes what came meanwhile for unread
-    return (await this.ctl.acknowledge(stConJId)) && (last() === before || this.prepare(stConJId));
+    return (await this.ctl.acknowledge(stConJId)) && (last() === before || this.prepare(stConJId, isWanted));
   }
 
-  /** The conversation shows already. */
-  async catchUp(id: string): Promise<void> {
-    if (!this.isReady(id) && (await this.mdl.AppendTask(() => this.prepare(id)))) this.seen(id);
+  /** The conversation shows already; its reader may leave it meanwhile. */
+  async catchUp(id: string, isReading: () => boolean): Promise<void> {
+    if (this.isReady(id)) return;
+    if ((await this.mdl.AppendTask(() => this.prepare(id, isReading))) && isReading()) this.seen(id);
   }
 
+  /** What the others wrote, as far as it is here: more may be on its way. */
   seen(stConJId: string): void {
-    this.mdl.ClearConJUnReadCount({ stConJId });
+    const last = this.mdl.GetConJMsgs(stConJId).findLast(({ nFrom }) => nFrom !== this.userId);
+    this.mdl.ClearConJUnReadCount({ stConJId, stUpTo: last?.stSent });
     this.mdl.MarkNeedSendAck(stConJId, false);
   }
 }

@@ -3,7 +3,8 @@ import { guarded } from "../core/rethrow.ts";
 import { CBaseModel } from "./base-model.ts";
 import { exchange, pause } from "./exchange.ts";
 
-export type LpEvent = [unused: string, payload: string];
+/** A read mark also tells the time of the last message that was read. */
+export type LpEvent = [unused: string, payload: string, upTo?: string];
 type LpCallback = (event: LpEvent) => unknown;
 
 const longestPause = 60_000;
@@ -11,9 +12,11 @@ const shortPause = 1000;
 
 function eventsOf(answer: CConfig): { key: string; event: LpEvent }[] {
   const events = answer.ObtainSubkeyIfExist("Events");
-  return events
-    .GetAllSubkeys(false)
-    .map((name) => ({ key: events.ReadString(name, "Key"), event: ["", events.ReadString(name, "Data")] }));
+  return events.GetAllSubkeys(false).map((name) => {
+    const event: LpEvent = ["", events.ReadString(name, "Data")];
+    if (events.IsValueExist(name, "Time")) event.push(events.ReadQWord(name, "Time"));
+    return { key: events.ReadString(name, "Key"), event };
+  });
 }
 
 /** Keeps one request waiting at the server and hands each pushed event to the callback of its key. */

@@ -1,0 +1,160 @@
+// @vitest-environment jsdom
+import { setImmediate } from "node:timers/promises";
+import { expect, it, vi } from "vitest";
+import { messagesOf } from "../../server/areas/messages.ts";
+import { employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { ConJIDIsGrpID } from "./conversation.ts";
+
+vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
+
+/** The same numbers for the same seed. */
+function dice(seed: number): (sides: number) => number {
+  let state = seed;
+  return (sides) => {
+    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
+    return Math.floor((state / 2 ** 32) * sides);
+  };
+}
+
+/** One client whose answers and events come late and out of turn, among people who read and write. */
+class Trial {
+  private readonly client: TestClient;
+  private readonly book;
+  private roll = dice(0);
+  private done: string[] = [];
+  /** Answers that the server has given and the client has yet to get. */
+  private readonly waiting: (() => void)[] = [];
+  private delivered: number;
+  /** Up to where the user has really seen each conversation, here or on another device. */
+  private readonly seen = new Map<string, bigint>();
+  private readonly people: readonly number[];
+  private readonly conversations: readonly string[];
+
+  constructor(client: TestClient) {
+    this.client = client;
+    this.book = messagesOf(client.server.company);
+    this.delivered = client.server.events.newest;
+    const group = client.mdl.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!.stId;
+    this.people = [manager, hr, 7];
+    this.conversations = [...this.people.map(String), group];
+    for (const id of this.conversations) this.seen.set(id, this.firstUnread(id));
+    client.server.holdBack = () => new Promise<void>((go) => this.waiting.push(go));
+  }
+
+  private firstUnread(id: string): bigint {
+    const others = this.book.all(employee, id).filter(({ nFrom }) => nFrom !== employee);
+    const { nUnread } = this.book.row(employee, id);
+    return BigInt(others.at(-1 - nUnread)?.stSent ?? 0);
+  }
+
+  private as(id: number, session: string) {
+    const { company, events } = this.client.server;
+    return {
+      user: company.people.get(id)!,
+      session,
+      push: (...event: Parameters<typeof events.push>) => events.push(...event),
+    };
+  }
+
+  private pick<T>(list: readonly T[]): T {
+    const one = list[this.roll(list.length)]!;
+    this.done.push(String(one));
+    return one;
+  }
+
+  private readonly steps: Record<string, () => unknown> = {
+    "somebody writes": () => {
+      const id = this.pick(this.conversations);
+      const from = ConJIDIsGrpID(id) ? manager : Number(id);
+      this.book.write(this.as(from, "theirs"), ConJIDIsGrpID(id) ? id : String(employee), { stBody: "news" });
+    },
+    "somebody reads": () => this.book.read(this.as(this.pick(this.people), "theirs"), String(employee)),
+    "the user reads elsewhere": () => {
+      const id = this.pick(this.conversations);
+      // the server tells nobody of what it took for read already
+      if (this.book.row(employee, id).nUnread === 0) return;
+      this.book.read(this.as(employee, "other"), id);
+      this.see(id, this.book.row(employee, id).stLast);
+    },
+    "the user writes elsewhere": () =>
+      this.book.write(this.as(employee, "other"), this.pick(this.conversations), { stBody: "from elsewhere" }),
+    opens: () => void this.client.panel.OnSessionConJItemClick(this.pick(this.conversations)),
+    "goes back": () => this.client.panel.showLists(),
+    refreshes: () => this.client.panel.isListing() && void this.client.panel.lists.refresh(),
+    sends: () => {
+      const { talk, state } = this.client.panel;
+      if (state.card !== "talk") return;
+      talk.state.typed = "mine";
+      void talk.SendTxt();
+    },
+    "an event comes": () => this.deliver(1 + this.roll(3)),
+    "an answer comes": () => this.waiting.splice(this.roll(this.waiting.length), 1)[0]?.(),
+  };
+
+  private async deliver(most: number): Promise<void> {
+    const { events } = await this.client.server.events.after(employee, this.delivered, 0, "own");
+    const { ctl } = this.client;
+    for (const { key, data, time, number } of events.slice(0, most)) {
+      if (key === "IM.Msg") ctl.LongPollingImMsg(["", data]);
+      if (key === "IM.Read") ctl.LoingPollingImRead(["", data, time]);
+      if (key === "IM.DstRead") ctl.LoingPollingDstRead(["", data, time]);
+      this.delivered = number;
+    }
+  }
+
+  private see(id: string, upTo: string): void {
+    const before = this.seen.get(id) ?? 0n;
+    if (BigInt(upTo) > before) this.seen.set(id, BigInt(upTo));
+  }
+
+  private async step(name: string): Promise<void> {
+    this.done.push(name);
+    await this.steps[name]!();
+    for (let turn = 0; turn < 3; turn += 1) await setImmediate();
+    const shown = this.client.panel.GetCurConJId();
+    const last = this.client.mdl.GetConJMsgs(shown).findLast(({ nFrom }) => nFrom !== employee);
+    if (last && this.client.panel.isReading(shown)) this.see(shown, last.stSent);
+  }
+
+  /** What was done, and how the counts differ from a recount when all has arrived. */
+  async run(seed: number, length: number): Promise<{ done: string[]; shown: unknown; recounted: unknown }> {
+    this.roll = dice(seed);
+    this.done = [];
+    for (let index = 0; index < length; index += 1) {
+      const name = Object.keys(this.steps)[this.roll(Object.keys(this.steps).length)]!;
+      await this.step(name);
+    }
+    while (this.waiting.length > 0 || this.delivered < this.client.server.events.newest) {
+      if (this.waiting.length === 0) {
+        const { events } = await this.client.server.events.after(employee, this.delivered, 0, "own");
+        if (events.length === 0) break;
+      }
+      await this.step("an answer comes");
+      await this.step("an event comes");
+    }
+    const { mdl } = this.client;
+    const counts = (count: (id: string) => unknown) =>
+      Object.fromEntries(this.conversations.map((id) => [id, count(id)]));
+    return {
+      done: this.done,
+      shown: counts((id) => [mdl.GetConJUnReadCount(id), ConJIDIsGrpID(id) ? 0 : mdl.GetConJDstUnReadCount(id)]),
+      recounted: counts((id) => {
+        const others = this.book.all(employee, id).filter(({ nFrom }) => nFrom !== employee);
+        const isNew = ({ stSent }: { stSent: string }) => BigInt(stSent) > this.seen.get(id)!;
+        return [others.filter(isNew).length, this.book.dstUnread(employee, id)];
+      }),
+    };
+  }
+}
+
+it("whatever comes late or out of turn, the counts are those of a plain recount", async () => {
+  const client = await startClient();
+  const trial = new Trial(client);
+  const differences = [];
+  for (let seed = 1; seed <= 300; seed += 1) {
+    const { done, shown, recounted } = await trial.run(seed, 25);
+    if (JSON.stringify(shown) !== JSON.stringify(recounted)) differences.push({ seed, done, shown, recounted });
+    if (differences.length > 0) break;
+  }
+  expect([differences, client.boxes]).toEqual([[], []]);
+}, 60_000);
