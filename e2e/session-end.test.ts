@@ -42,15 +42,19 @@ it("the same user is back in the open form, with everything in it and one reques
   expect([count(), await kept(page)]).toEqual([before + 1, 0]);
 });
 
-it("somebody else finds nothing of it", async () => {
+it("somebody else finds nothing of it, and it still waits for its own user", async () => {
   const page = await phones.open("employee");
   await writeRequest(page);
   await page.context().clearCookies();
   await page.click('.bottom-bar >> visible=true >> text="Save"');
   await logIn(page, "manager");
-  await page.waitForSelector("#idListRequestAndApproval");
-  await expect.poll(() => kept(page)).toBe(0);
+  await page.click("#idListRequestAndApproval");
+  await page.waitForSelector(".request-lists .record");
   expect(await page.locator("text=代理协议").count()).toBe(0);
+  await page.context().clearCookies();
+  phones.server.events.push(2, "Test", "");
+  await logIn(page, "employee");
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]"), { timeout: 10_000 }).toBe(remarks);
 });
 
 it("a decision's comments and a comment in the discussion come back too", async () => {

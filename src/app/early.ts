@@ -11,6 +11,8 @@ export const unanswered = "err.network.no_answer";
 
 declare global {
   var earlyAnswers: Record<string, Promise<Reply> | undefined> | undefined;
+  /** The page's cookies when it asked. */
+  var earlyCookies: string | undefined;
 }
 
 /** Each early answer is used once. */

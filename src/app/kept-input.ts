@@ -1,16 +1,11 @@
 /**
- * What somebody was typing when their session ended. It waits in this tab, for the same user at the same host,
- * and is gone after logging out.
+ * What somebody was typing when their page ended. It waits in this tab, for the same user at the same host, whoever else
+ * logs in meanwhile, and is gone after logging out.
  */
 import { place } from "./address.ts";
 
 const storeKey = "keptInput";
-
-interface Kept {
-  user: number;
-  host: string;
-  input: Record<string, unknown>;
-}
+const endKey = "sessionEnded";
 
 function tabStorage(): Storage | null {
   try {
@@ -20,34 +15,48 @@ function tabStorage(): Storage | null {
   }
 }
 
-function read(): Kept | null {
+function write(key: string, value: string | null): void {
   try {
-    return JSON.parse(tabStorage()?.getItem(storeKey) ?? "null");
-  } catch {
-    return null;
-  }
-}
-
-const host = (): string => place.serverBase || (globalThis.location?.origin ?? "");
-
-export function keepInput(user: number, input: Record<string, unknown>): void {
-  const kept: Kept = { user, host: host(), input };
-  try {
-    tabStorage()?.setItem(storeKey, JSON.stringify(kept));
+    if (value === null) tabStorage()?.removeItem(key);
+    else tabStorage()?.setItem(key, value);
   } catch {
     // a full store keeps nothing
   }
 }
 
-export const forgetInput = (): void => tabStorage()?.removeItem(storeKey);
+const ownerOf = (user: number): string => `${user} ${place.serverBase || (globalThis.location?.origin ?? "")}`;
 
-/** For the login page: the user is here because the session ended. */
-export const hasSessionEnded = (): boolean => read() !== null;
-
-/** Somebody else's is thrown away. */
-export function keptInput(user: number): Record<string, unknown> | null {
-  const kept = read();
-  if (kept?.user === user && kept.host === host()) return kept.input;
-  forgetInput();
-  return null;
+function readAll(): Record<string, unknown> {
+  try {
+    return JSON.parse(tabStorage()?.getItem(storeKey) ?? "{}");
+  } catch {
+    return {};
+  }
 }
+
+let hasLoggedOut = false;
+
+/** null when there is nothing. */
+export function keepInput(user: number, input: unknown): void {
+  if (hasLoggedOut) return;
+  const { [ownerOf(user)]: _, ...others } = readAll();
+  const all = input === null ? others : { ...others, [ownerOf(user)]: input };
+  write(storeKey, Object.keys(all).length > 0 ? JSON.stringify(all) : null);
+}
+
+export const keptInput = (user: number): unknown => readAll()[ownerOf(user)] ?? null;
+
+/** From here on this page keeps nothing more. */
+export function logOutOfInput(user: number): void {
+  keepInput(user, null);
+  hasLoggedOut = true;
+}
+
+/** On its way out. */
+export const forgetInput = (): void => {};
+
+// ---- for the login page: why the user is there ----
+
+export const noteSessionEnd = (): void => write(endKey, hasLoggedOut ? null : "true");
+export const forgetSessionEnd = (): void => write(endKey, null);
+export const hasSessionEnded = (): boolean => tabStorage()?.getItem(endKey) === "true";

@@ -11,7 +11,6 @@ export interface MainPage {
   showTodoCount(text: string): void;
   showPortrait(address: string): void;
   showUser(args: UserDetailArgs): void;
-  /** Before the page ends without the user's doing: what is being typed is there again after the next start. */
   keepInput(): void;
 }
 

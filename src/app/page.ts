@@ -4,12 +4,14 @@ import { ParseJson } from "../core/text.ts";
 import { fileUrl, versionedUrl } from "./address.ts";
 import { takeEarly } from "./early.ts";
 
-export function RetriveCookieVarible(name: string): string {
+export function cookieIn(cookies: string, name: string): string {
   if (name === "") return "";
   const start = `${name}=`;
-  const cookie = document.cookie.split(";").find((part) => part.trimStart().startsWith(start));
+  const cookie = cookies.split(";").find((part) => part.trimStart().startsWith(start));
   return cookie?.trimStart().slice(start.length) ?? "";
 }
+
+export const RetriveCookieVarible = (name: string): string => cookieIn(document.cookie, name);
 
 export function SetCookieVarible(name: string, value: string, days = 0, path = "/", domain = "", secure = false): void {
   if (name === "" || value === "") return;

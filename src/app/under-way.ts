@@ -1,6 +1,10 @@
 /** What must arrive whole: a request, a message or a file on its way. Whoever restarts the page waits for it. */
 const running = new Set<Promise<unknown>>();
 
+/** One thing often takes several requests: the next one follows soon after the answer to the last. */
+const breath = 50;
+const pause = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
 export const underWay = {
   add<T>(work: Promise<T>): Promise<T> {
     running.add(work);
@@ -19,12 +23,7 @@ export const underWay = {
     while (running.size > 0) {
       const left = end - Date.now();
       if (left <= 0) return false;
-      let timer: ReturnType<typeof setTimeout> | undefined;
-      const over = new Promise((resolve) => {
-        timer = setTimeout(resolve, left);
-      });
-      await Promise.race([Promise.allSettled([...running]), over]);
-      clearTimeout(timer);
+      await Promise.race([Promise.allSettled([...running]).then(() => pause(breath)), pause(left)]);
     }
     return true;
   },

@@ -58,11 +58,11 @@ describe("an upload ends, and says why it failed as text", () => {
     ["a page around the answer", reply(`<html><body><pre>${stored}</pre></body></html>`), []],
     ["the status does not matter", reply(stored, 500), []],
     ["a reason", reply('{"success":false,"helpid":"err.x<b>"}'), ["<br/>err.x&lt;b&gt;"]],
-    ["a page of a proxy", reply("<img src=x onerror=alert(1)>", 502), ["&lt;img src=x onerror=alert(1)&gt;"]],
+    ["a text of a proxy", reply("busy <img src=x onerror=alert(1)>", 502), ["busy &lt;img src=x onerror=alert(1)&gt;"]],
+    ["a page of a proxy", reply("<html>502 Bad Gateway</html>", 502), ["err.network.foreign"]],
     ["a page of a hotel", reply("<html>Welcome</html>"), ["err.network.foreign"]],
     ["no text at all", reply("", 500), ["err.network"]],
     ["too large for a proxy", reply("<html>413</html>", 413), ["err.websvo.too_large"]],
-    ["a session that is over", reply("", 401), ["err.websvo.invalid_session"]],
     ["no connection", noReply, ["Failed to load resource: net::ERR_CONNECTION_REFUSED"]],
     ["no answer", noAnswer, ["err.network.no_answer"]],
     ["a file that has gone", null, ["Error: gone"]],
@@ -75,6 +75,14 @@ describe("an upload ends, and says why it failed as text", () => {
     expect(boxes.map(({ markup }) => markup)).toEqual(shown);
     expect([ended, upload.state.sending]).toEqual([[answer?.text.includes("true") ? "good" : "bad"], 0]);
   });
+});
+
+it("a session that is over leads to the login, without a box", async () => {
+  const ended = vi.spyOn(screens, "sessionEnded").mockImplementation(() => {});
+  answers = [reply('{"success":false,"helpid":"err.websvo.invalid_session"}', 401)];
+  void sender().upload(photo());
+  await vi.waitFor(() => expect(ended).toHaveBeenCalledOnce());
+  expect(boxes).toEqual([]);
 });
 
 it("nothing is sent until the owner has said where to", async () => {

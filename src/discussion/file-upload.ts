@@ -8,8 +8,8 @@ import { lpk } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
 import { escapeMarkup, makeToken } from "../core/text.ts";
-import { sendWhenFree } from "../net/exchange.ts";
-import { renewSession, sessionAge } from "../net/session.ts";
+import { sendInSession } from "../net/exchange.ts";
+import { pageInstead } from "../net/page-instead.ts";
 import { noAnswer, type Reply } from "../net/transport.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";
 
@@ -73,8 +73,9 @@ const refusals: Record<number, string> = {
 function reasonOf(reply: Reply): string {
   if (reply === noAnswer) return lpk(unanswered);
   if (reply.status === 0) return refused;
-  // a proxy's page, and not ours around an answer
-  if (reply.status === 200) return /^\s*<(?!.*"success")/s.test(reply.text) ? lpk("err.network.foreign") : "";
+  // the answer may stand in a page of our own
+  const foreign = reply.text.includes('"success"') ? "" : pageInstead(reply);
+  if (foreign || reply.status === 200) return foreign && lpk(foreign);
   const key = reply.header("X-HelpID") ?? refusals[reply.status] ?? (reply.text === "" ? "err.network" : "");
   return key && lpk(key);
 }
@@ -229,11 +230,7 @@ export class CFileUpload implements UploadOptions {
       body.append(place.isNative ? "file" : "fileupload", file, this.fnNameCb?.() ?? file.name);
       const headers = { ...this.iHeader, "X-Token": token };
       const request = { method: "POST", url: serverUrl(url), headers, body };
-      const age = sessionAge();
-      let reply = await sendWhenFree(request);
-      // a browser says that the session is over: what the page holds besides must not be lost for a file
-      if (reply.status === 401 && place.isNative && (await renewSession(age))) reply = await sendWhenFree(request);
-      return this.answerOf(reply);
+      return this.answerOf(await sendInSession(() => request));
     } catch (error) {
       return { success: false, stErrorDisInfo: String(error) };
     } finally {

@@ -115,7 +115,8 @@ export abstract class Service extends CBaseModel {
         try {
           answer = { bOk, value: takeAnswer(taken, cfgResult, given) };
         } catch (error) {
-          answer = { bOk: false, stErrId: "err.network", stErrMsg: String(error) };
+          // the server has done its part
+          answer = { bOk: false, stErrId: "err.answer_not_read", stErrMsg: String(error) };
         }
       }
       const failure = answer.bOk ? { stErrId: "", stErrMsg: "" } : answer;

@@ -5,6 +5,7 @@ import { unanswered } from "../app/early.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { MIMETYPE } from "../core/permissions.ts";
+import { pageInstead } from "./page-instead.ts";
 import { renewSession, sessionAge } from "./session.ts";
 import { noAnswer, type Reply, type Request, send } from "./transport.ts";
 
@@ -60,10 +61,10 @@ function failure(stErrId: string, stErrMsg: string, reply: Reply | null = null):
 
 export function judge(reply: Reply): Outcome {
   if (reply === noAnswer) return failure(unanswered, "", reply);
+  const foreign = pageInstead(reply);
+  if (foreign) return failure(foreign, "", reply);
   const stErrId = reply.header("X-HelpID") ?? "err.network";
   if (reply.status !== 200) return failure(stErrId, reply.text, reply);
-  // a page of a proxy or a hotel: our server has not seen the request
-  if (/^\s*</.test(reply.text)) return failure("err.network.foreign", "", reply);
   try {
     const cfgResult = new CConfig();
     cfgResult.OpenIni(reply.text);
@@ -88,26 +89,32 @@ export async function sendWhenFree(request: Request): Promise<Reply> {
   }
 }
 
+/**
+ * Sends until the server takes it: waits while it is busy, and on a phone replaces a session that is over. Without one the
+ * page leaves for the login.
+ */
+export async function sendInSession(makeRequest: () => Request): Promise<Reply> {
+  for (let renewed = 0; ; renewed += 1) {
+    const startedIn = sessionAge();
+    const reply = await sendWhenFree(makeRequest());
+    if (reply.status !== 401) return reply;
+    if (!place.isNative) return leaveForLogin();
+    // each login was good and yet the session is refused: no use in going on
+    if (renewed === waits.length) return reply;
+    if (!(await renewSession(startedIn))) return leaveForLogin();
+    await pause(waits[renewed]!);
+  }
+}
+
 async function converse(options: ExchangeOptions): Promise<Outcome> {
   const { method = "GET", url, signal, isWaiting, bNeedDealWith401 = true } = options;
   const body = method === "GET" ? undefined : bodyOf(options);
-  let renewed = 0;
-  for (;;) {
-    const startedIn = sessionAge();
+  const makeRequest = (): Request => {
     const address = serverUrl(url) + GetXhrQueryString();
-    const reply = await sendWhenFree({ method, url: address, headers: headersOf(options), body, signal, isWaiting });
-    if (reply.status === 600) return failure(reply.header("X-HelpID") ?? "err.network", "", reply);
-    if (reply.status === 401 && bNeedDealWith401) {
-      if (!place.isNative) return leaveForLogin();
-      // each login was good and yet the session is refused: no use in going on
-      if (renewed === waits.length) return judge(reply);
-      if (!(await renewSession(startedIn))) return leaveForLogin();
-      await pause(waits[renewed]!);
-      renewed += 1;
-    } else {
-      return judge(reply);
-    }
-  }
+    return { method, url: address, headers: headersOf(options), body, signal, isWaiting };
+  };
+  const reply = await (bNeedDealWith401 ? sendInSession(makeRequest) : sendWhenFree(makeRequest()));
+  return reply.status === 600 ? failure(reply.header("X-HelpID") ?? "err.network", "", reply) : judge(reply);
 }
 
 /** Never rejects: a request that cannot be sent ends as a failure. */

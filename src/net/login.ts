@@ -7,6 +7,7 @@ import { MIMETYPE } from "../core/permissions.ts";
 import { BlobSha1, HexHmacSha1 } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
 import { pause } from "./exchange.ts";
+import { pageInstead } from "./page-instead.ts";
 import { sessionCookie, setRelogin, useSession } from "./session.ts";
 import { type Reply, send } from "./transport.ts";
 
@@ -74,11 +75,11 @@ async function leaveForProductSite(): Promise<LoginReply> {
   return place.isNative ? failed : new Promise(() => {});
 }
 
-const asReply = (reply: Reply): LoginReply => ({
-  bReqIsOk: reply.status === 200,
-  stErrorId: reply.header("X-HelpID") ?? "",
-  iReturnData: reply.text,
-});
+function asReply(reply: Reply): LoginReply {
+  const foreign = pageInstead(reply);
+  if (foreign) return { ...failed, stErrorId: foreign };
+  return { bReqIsOk: reply.status === 200, stErrorId: reply.header("X-HelpID") ?? "", iReturnData: reply.text };
+}
 
 function ask(path: string, headers: Record<string, string>): Promise<Reply> {
   const common = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };
@@ -108,9 +109,10 @@ export class CLoginMgr extends CBaseModel {
       const reply = await ask("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {});
       if (reply.status === 410) return leaveForProductSite();
       if (reply.status !== 600) {
-        if (reply.status !== 200) return asReply(reply);
+        const answer = asReply(reply);
+        if (!answer.bReqIsOk) return answer;
         this.m_stSID = reply.header("X-SID") ?? "";
-        return this.m_stSID === "" ? failed : asReply(reply);
+        return this.m_stSID === "" ? failed : answer;
       }
       if (this.nRetryCount >= maxRetries) return leaveForProductSite();
       this.nRetryCount += 1;
@@ -184,6 +186,9 @@ export class CLoginMgr extends CBaseModel {
   }
 }
 
+const hasRefused = ({ bReqIsOk, stErrorId }: LoginReply): boolean =>
+  !bReqIsOk && stErrorId !== "" && !stErrorId.startsWith("err.network");
+
 /** One silent login. The saved login is given up only when the server refuses it or half of it is missing. */
 export async function loginAgain(): Promise<boolean> {
   const device = phone();
@@ -197,7 +202,7 @@ export async function loginAgain(): Promise<boolean> {
   if (!(await login.LoginBegin(true)).bReqIsOk) return false;
   const push = await device.pushDevice().catch(() => ({}));
   const answer = await login.LoginAnswer("", "", null, true, push);
-  if (!answer.bReqIsOk && answer.stErrorId !== "") await clearSavedLogin();
+  if (hasRefused(answer)) await clearSavedLogin();
   return answer.bReqIsOk;
 }
 

@@ -1,6 +1,7 @@
 /** The one way to the server: method, address, headers and body in; status, headers and text out. */
 
 import { type Reply, takeEarly } from "../app/early.ts";
+import { underWay } from "../app/under-way.ts";
 import { Watch } from "./patience.ts";
 
 export type { Reply } from "../app/early.ts";
@@ -95,7 +96,24 @@ function earlyOrAgain(early: Promise<Reply>, request: Request): Promise<Reply> {
   });
 }
 
+/** Sends without asking whose session it is. */
+export const sendAtOnce: Transport = (request) => {
+  const answer = transport(request);
+  // reading loses nothing when the page ends
+  return request.method === "GET" || request.isWaiting ? answer : underWay.add(answer);
+};
+
+/** Looks at each request before it goes: what it answers comes in place of the server's answer. */
+export type Guard = () => Promise<Reply | null> | null;
+
+let guard: Guard = () => null;
+export const setGuard = (newGuard: Guard): void => {
+  guard = newGuard;
+};
+
 export const send: Transport = async (request) => {
   const early = request.method === "GET" ? takeEarly(request.url) : undefined;
-  return early ? earlyOrAgain(early, request) : transport(request);
+  if (early) return earlyOrAgain(early, request);
+  const refusal = guard();
+  return (refusal && (await refusal)) ?? sendAtOnce(request);
 };

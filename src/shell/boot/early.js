@@ -1,5 +1,6 @@
 // Stands in the page itself: asks the server's first questions while the scripts are on their way.
 const earlyAnswers = {};
+globalThis.earlyCookies = document.cookie;
 const ask = (path, headers = {}) => {
   const answer = fetch(`${path}?cp=${Math.random()}`, { headers: { Accept: "text/ini", ...headers } }).then(
     async (reply) => ({ status: reply.status, header: (name) => reply.headers.get(name), text: await reply.text() }),

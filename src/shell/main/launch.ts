@@ -1,6 +1,6 @@
 /** Turns the empty main page into the running client. The order is what business modules rely on. */
 import { place } from "../../app/address.ts";
-import { showException, showFailure } from "../../app/boxes.ts";
+import { type Failure, showException, showFailure } from "../../app/boxes.ts";
 import {
   GetLocale,
   GetViewportReadyCb,
@@ -26,11 +26,13 @@ import { goBack, viewport } from "../../ui/viewport.ts";
 import { startPhone } from "../boot/phone.ts";
 import { probeVersion } from "../boot/version.ts";
 import { renewAfterAbsence } from "./absence.ts";
-import { makeControllers } from "./controllers.ts";
+import { BegunInput } from "./begun-input.ts";
+import { type Controllers, makeControllers } from "./controllers.ts";
 import { makeModels } from "./core-models.ts";
-import { loadModules } from "./load-modules.ts";
+import { publishNames } from "./late-names.ts";
+import { loadModules, loadViews } from "./load-modules.ts";
 import { MainApp } from "./main-app.ts";
-import { bringBackInput, keepWhenSessionEnds } from "./session-end.ts";
+import { keepToOwnSession } from "./own-session.ts";
 
 const failed = "Unable to accomplish the specified operation";
 
@@ -63,14 +65,20 @@ function offerAgain(text: string): void {
   });
 }
 
+/** In English, like the box; without the texts it is the network that fails. */
+async function reasonOf({ stErrId, stErrMsg }: Failure): Promise<string> {
+  if (stErrMsg) return stErrMsg;
+  const texts = await loadPack("/lpk/en/main.json").catch(() => null);
+  return texts?.GetTitle(stErrId) ?? (stErrId.startsWith("err.network") ? "Network failure" : stErrId);
+}
+
 /** Without the user's own data and settings there is nothing to show: say so, in no language yet. */
 async function readUser(): Promise<boolean> {
   const mgr = models().GetAppMgr();
   const answers = [await mgr.GetSelfInfo(), await models().GetBrowserMgr().GetBrowserCfg()];
   const failure = answers.find((answer) => !answer.bOk);
   if (failure && !failure.bOk) {
-    const { stErrId, stErrMsg } = failure;
-    offerAgain(`${failed}\n${stErrMsg || (stErrId.startsWith("err.network") ? "Network failure" : stErrId)}`);
+    offerAgain(`${failed}\n${await reasonOf(failure)}`);
     return false;
   }
   mgr.InitVRInfo();
@@ -111,6 +119,7 @@ export async function launch(): Promise<void> {
   const onPhone = await phoneApp();
   await probeVersion();
   if (!(await readUser())) return;
+  keepToOwnSession();
   pageNav().ReplaceState({ title: "Main", query: "Main" });
   const controllers = makeControllers();
   SetLocale(models().GetBrowserMgr().GetLocale());
@@ -122,16 +131,16 @@ export async function launch(): Promise<void> {
   if (!hasTexts) return;
   await onPhone?.beforeModules();
   onPhone?.LoadBModListAndReadyUpdate();
-  await loadModules();
+  await loadModules(() => publishNames(controllers));
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   controllers.register();
   const app = new MainApp(controllers);
   setMainPage(app);
-  keepWhenSessionEnds(app);
+  const begun = new BegunInput(app);
   viewport.show(app.iMain);
   screens.loadMask.Hide();
   setTimeout(() => {
-    void whenShown(app, controllers);
+    void whenShown(app, controllers, begun);
     void onPhone?.whenShown(app, controllers);
   });
 }
@@ -142,9 +151,12 @@ function atRest(): Promise<void> {
   return new Promise((resolve) => setTimeout(() => whenIdle(() => resolve(), { timeout: 1000 }), 300));
 }
 
-async function whenShown(app: MainApp, controllers: ReturnType<typeof makeControllers>): Promise<void> {
+async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInput): Promise<void> {
   controllers.todo.UpdateMainPanelTodoCount();
-  await phone()?.writeLocal("qx_islogin", "true");
+  // a full phone keeps nothing, and all else works
+  await phone()
+    ?.writeLocal("qx_islogin", "true")
+    .catch(() => {});
   const pushes = models().GetLpWaitMessageMgr();
   // the lists hold what was pushed before: it must not count twice
   pushes.last = models().GetAppMgr().GetLastEvent() || "0";
@@ -155,14 +167,17 @@ async function whenShown(app: MainApp, controllers: ReturnType<typeof makeContro
   const report = (error: unknown) => showException(failed, error);
   // whoever taps first waits the least: the lists of requests come before messages and the views of modules
   const requests = app.AdvanceLoadWorkFlowPnl();
-  const calm = requests.then(atRest);
+  // whoever was typing something waits for it
+  const calm = begun.isEmpty ? requests.then(atRest) : requests;
   void calm.then(() => app.AdvanceLoadMsgPnl().catch(() => {}));
-  // request types of modules come with their views
-  void requests.then(() => controllers.workflow.typesLoaded).then(() => bringBackInput(app));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);
   // without what they share, the views of modules fail one by one and say so when they are tapped
-  const late = turn.then(() => import("./late.ts"));
-  const shared = late.then(({ publishLate }) => publishLate(controllers, app)).catch(report);
+  const shared = turn
+    .then(() => publishNames(controllers))
+    .then(loadViews)
+    .catch(report);
   controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report));
+  // request types of modules come with their views
+  await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));
 }

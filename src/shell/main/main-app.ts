@@ -1,9 +1,7 @@
 import { showException } from "../../app/boxes.ts";
-import { keepInput } from "../../app/kept-input.ts";
 import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
-import { begunReplies } from "../../discussion/begun-replies.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import type { Messages } from "../../messaging/start.ts";
 import { pause } from "../../net/exchange.ts";
@@ -141,9 +139,6 @@ export class MainApp implements MainPage {
     void this.controllers.user.ShowUserDetail(args);
   }
 
-  keepInput(): void {
-    const user = models().GetAppMgr().GetLoginUserId();
-    const request = this.pnlWorkFlow?.keepInput() ?? null;
-    keepInput(user, { request, message: this.iMsgPnl?.talk.draft ?? null, replies: begunReplies() });
-  }
+  /** On its way out. */
+  keepInput(): void {}
 }

@@ -3,7 +3,7 @@ import { reactive } from "vue";
 import { place } from "../../app/address.ts";
 import { confirmed } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem } from "../../app/context.ts";
-import { forgetInput } from "../../app/kept-input.ts";
+import { logOutOfInput } from "../../app/kept-input.ts";
 import { lpk } from "../../app/lpk.ts";
 import { type Models, models } from "../../app/models.ts";
 import { phone } from "../../app/phone.ts";
@@ -11,6 +11,7 @@ import { screens } from "../../app/screens.ts";
 import { guarded } from "../../core/rethrow.ts";
 import { pause } from "../../net/exchange.ts";
 import { clearSavedLogin } from "../../net/login.ts";
+import { isOwnSession } from "../../net/page-account.ts";
 import { sessionCookie, useSession } from "../../net/session.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import MainList from "./MainList.vue";
@@ -64,16 +65,17 @@ export class MainPanel implements CardPanel {
   async logOut(): Promise<void> {
     if (!(await confirmed(lpk("dlg.logout"), lpk("dlg.logout", null, 1)))) return;
     screens.loadMask.Show();
+    logOutOfInput(this.userId);
     // the server ends the session that the cookie names; a server that is out of reach keeps nobody waiting
     await Promise.race([models().GetAppMgr().Logout(), pause(2000)]);
-    // also when the request is lost, nobody comes back in with this session
-    await useSession("");
+    // also when the request is lost, nobody comes back in with this session; another tab may have begun one of its own
+    if (isOwnSession()) await useSession("");
     if (place.isNative) {
+      await phone()?.removeBelongings?.();
       await clearSavedLogin();
       await phone()?.writeLocal(sessionCookie, "");
       await phone()?.writeLocal("qx_islogin", "false");
     }
-    forgetInput();
     screens.goToLogin();
   }
 }

@@ -11,6 +11,7 @@ import { serverMarkup } from "../../ui/markup.ts";
 import { type CardPanel, goBack, panelComponent, viewport } from "../../ui/viewport.ts";
 import About from "./About.vue";
 import { type Language, readLanguages } from "./languages.ts";
+import { restart } from "./restart.ts";
 import Settings from "./Settings.vue";
 import { updateNow } from "./update-now.ts";
 
@@ -61,7 +62,7 @@ export class SettingPanel implements CardPanel {
   /** The new page reads what was saved, so it must have arrived. */
   private async save(part: "STD" | "CUST"): Promise<void> {
     const answer = await models().GetBrowserMgr().SetBrowserCfg(part);
-    if (answer.bOk) location.reload();
+    if (answer.bOk) await restart(() => location.reload());
     else showFailure("Unable to accomplish the specified operation", answer);
   }
 

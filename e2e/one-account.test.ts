@@ -1,0 +1,76 @@
+/** Two tabs share one session: none of them sends anything in another's name. */
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { requestsOf } from "../server/requests.ts";
+import { names } from "./conversations.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+const remarks = "only mine";
+const box = ".message-box >> text=/is now logged in/";
+
+async function beginRequest(page: Page): Promise<void> {
+  await page.click("#idListRequestAndApproval");
+  await page.click('.bottom-bar >> visible=true >> text="New Request"');
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(".pick-page >> text=办公用品申请");
+  await page.fill('[data-field="用品_名称"] input', "打印纸");
+  await page.fill("textarea[name=Remarks]", remarks);
+}
+
+const loginAs = (page: Page, account: string) =>
+  page.context().request.get(`${phones.server.url}/practice/as/${account}`);
+
+const filedBy = (user: number): number => {
+  const { company } = phones.server;
+  return requestsOf(company).list(company.people.get(user)!, { nExportFor: 0 }).length;
+};
+
+it("a login in another tab: nothing goes out in the other's name, and all comes back to whom it belongs", async () => {
+  const page = await phones.open("employee");
+  await beginRequest(page);
+  const before = [1, 2].map(filedBy);
+  await loginAs(page, "manager");
+  await page.click('.bottom-bar >> visible=true >> text="Submit"');
+  await page.waitForSelector(box);
+  expect([1, 2].map(filedBy)).toEqual(before);
+  await page.click(".message-box button.main");
+  // the page begins anew, as whoever is there
+  await page.waitForSelector(`.greeting strong >> text=${names.manager}`);
+  await page.click("#idListRequestAndApproval");
+  await page.waitForSelector(".request-lists .record");
+  expect(await page.locator(`text=${remarks}`).count()).toBe(0);
+
+  await loginAs(page, "employee");
+  await page.reload();
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]"), { timeout: 15_000 }).toBe(remarks);
+});
+
+it("whoever looks at the page again learns it before the first tap", async () => {
+  const page = await phones.open("employee");
+  await loginAs(page, "manager");
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await page.waitForSelector(box);
+});
+
+it("the same user's new login in another tab changes nothing here", async () => {
+  const page = await phones.open("employee");
+  await beginRequest(page);
+  const before = filedBy(1);
+  await loginAs(page, "employee");
+  await page.click('.bottom-bar >> visible=true >> text="Submit"');
+  await page.waitForSelector(".request-lists .record");
+  expect(filedBy(1)).toBe(before + 1);
+});
+
+it("a logout in another tab leads to the login, with everything kept", async () => {
+  const page = await phones.open("employee");
+  await beginRequest(page);
+  await page.context().request.post(`${phones.server.url}/KVB/Auth/Logout`);
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await page.waitForSelector("#idSessionEnded");
+  await page.fill("#idLoginUserName", "employee");
+  await page.fill("#idLoginPs", "practice");
+  await page.click("#idLoginBtn");
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]"), { timeout: 15_000 }).toBe(remarks);
+});

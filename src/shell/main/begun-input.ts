@@ -1,0 +1,102 @@
+/**
+ * What is being typed outlives the page, however that ends: by a reload, a new theme, an update, a link to elsewhere or a
+ * session that is over. It waits in the tab and is back in its place after the next start.
+ */
+import { forgetSessionEnd, keepInput, keptInput } from "../../app/kept-input.ts";
+import { models } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
+import { guarded } from "../../core/rethrow.ts";
+import { begunReplies, bringBackReplies } from "../../discussion/begun-replies.ts";
+import type { Draft } from "../../messaging/talk.ts";
+import { pause } from "../../net/exchange.ts";
+import { wish } from "../../ui/wish.ts";
+import type { KeptRequest } from "../../workflow/panel/kept-request.ts";
+import type { MainApp } from "./main-app.ts";
+
+interface Begun {
+  /** More than one when the server has refused an earlier one. */
+  requests: KeptRequest[];
+  message: (Draft & { isOnScreen: boolean }) | null;
+  /** They wait for whoever opens their records. */
+  replies: Record<string, string>;
+}
+
+const nothing: Begun = { requests: [], message: null, replies: {} };
+const longestWait = 15_000;
+
+export class BegunInput {
+  /** What the page before has left, until it is back in its place. */
+  private left: Begun;
+  private readonly app: MainApp;
+  private readonly user = models().GetAppMgr().GetLoginUserId();
+
+  constructor(app: MainApp) {
+    this.app = app;
+    const { replies, ...left } = (keptInput(this.user) as Begun | null) ?? nothing;
+    this.left = { ...left, replies: {} };
+    bringBackReplies(replies);
+    forgetSessionEnd();
+    window.addEventListener("pagehide", this.keep);
+    // a phone ends pages that nobody sees without a word; while this one is used, it knows best what there is
+    document.addEventListener("visibilitychange", () => {
+      if (document.visibilityState === "hidden") this.keep();
+      else this.store(this.left);
+    });
+  }
+
+  /** Nothing has to open again. */
+  get isEmpty(): boolean {
+    return this.left.requests.length === 0 && !this.left.message;
+  }
+
+  readonly keep = (): void => {
+    const { pnlWorkFlow, iMsgPnl } = this.app;
+    const requests = guarded(() => pnlWorkFlow?.keepInput()) ?? [];
+    const draft = guarded(() => iMsgPnl?.talk.draft);
+    const isOnScreen = this.app.IsMsgPlnActive() && iMsgPnl?.state.card === "talk";
+    this.store({
+      requests: [...this.left.requests, ...requests],
+      message: draft ? { ...draft, isOnScreen } : this.left.message,
+      replies: guarded(begunReplies) ?? {},
+    });
+  };
+
+  private store(begun: Begun): void {
+    const isEmpty = begun.requests.length === 0 && !begun.message && Object.keys(begun.replies).length === 0;
+    keepInput(this.user, isEmpty ? null : begun);
+  }
+
+  /** `ready`: requests and their types are there. Until then nobody begins something else, unless it takes long. */
+  async bringBack(ready: Promise<unknown>): Promise<void> {
+    const isWanted = wish();
+    if (!this.isEmpty) screens.loadMask.Show();
+    const isBack = ready.then(() => (isWanted() ? this.open() : undefined));
+    if (!this.isEmpty) await Promise.race([isBack, pause(longestWait)]).finally(() => screens.loadMask.Hide());
+  }
+
+  private async open(): Promise<void> {
+    const { requests, message } = this.left;
+    if (message && !message.isOnScreen) await this.openMessage(message);
+    for (const request of requests) {
+      const isBack = await this.app.pnlWorkFlow?.bringBack(request);
+      // what the server doesn't take yet goes on waiting
+      if (isBack) this.left = { ...this.left, requests: this.left.requests.filter((one) => one !== request) };
+    }
+    if (message?.isOnScreen) await this.openMessage(message);
+    this.store(this.left);
+  }
+
+  private async openMessage({ to, text, isOnScreen }: Draft & { isOnScreen: boolean }): Promise<void> {
+    const { panel } = await this.app.AdvanceLoadMsgPnl();
+    if (isOnScreen) {
+      await panel.writeTo(to);
+    } else {
+      panel.AddSessionConJIfNotExist({ stConJId: to });
+      const conj = panel.mdl.GetConJById(to);
+      if (conj) panel.talk.show(conj);
+    }
+    if (panel.talk.conJId !== to) return;
+    panel.talk.state.typed = text;
+    this.left = { ...this.left, message: null };
+  }
+}

@@ -1,0 +1,41 @@
+/** The page belongs to who opened it: it ends with their session, and when another tab has logged somebody else in. */
+import { ShowInfo } from "../../app/boxes.ts";
+import { noteSessionEnd } from "../../app/kept-input.ts";
+import { lpk, lpkTip, onceTextsAreHere } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
+import { escapeMarkup } from "../../core/text.ts";
+import { exchange } from "../../net/exchange.ts";
+import { belongTo, isOwnSession } from "../../net/page-account.ts";
+import { restored } from "../boot/restored.ts";
+import { restart } from "./restart.ts";
+
+const nameOf = (user: number): string => models().GetUserMgr().GetUserNameById(user, { bWithAlias: true });
+
+function beginAnewFor(other: number): void {
+  const key = "msg.other_account";
+  const values = { Other: nameOf(other), User: nameOf(models().GetAppMgr().GetLoginUserId()) };
+  screens.loadMask.EnsureHide();
+  ShowInfo(lpk(key), escapeMarkup(lpkTip(key, values)), () => void restart(() => location.reload()));
+}
+
+/** Any request finds out whose session there is; who looks at the page must not have to send one. */
+function lookAgain(): void {
+  if (document.visibilityState === "visible" && !isOwnSession())
+    void exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false });
+}
+
+export function keepToOwnSession(): void {
+  belongTo(models().GetAppMgr().GetLoginUserId(), (other) => onceTextsAreHere(() => beginAnewFor(other)));
+  restored.isStillGood = isOwnSession;
+  document.addEventListener("visibilitychange", lookAgain);
+  window.addEventListener("focus", lookAgain);
+  let hasEnded = false;
+  screens.sessionEnded = () => {
+    // every request that was on its way ends here: the first one counts
+    if (hasEnded) return;
+    hasEnded = true;
+    noteSessionEnd();
+    void restart(screens.goToLogin);
+  };
+}

@@ -1,0 +1,11 @@
+import { screens } from "../../app/screens.ts";
+import { underWay } from "../../app/under-way.ts";
+
+const patience = 30_000;
+
+/** Ends the page when what is on its way has arrived: otherwise nobody could tell whether it was sent. */
+export async function restart(go: () => void): Promise<void> {
+  if (!underWay.isEmpty) screens.loadMask.Show();
+  await underWay.settled(patience);
+  go();
+}
