@@ -29,8 +29,7 @@ import { renewAfterAbsence } from "./absence.ts";
 import { BegunInput } from "./begun-input.ts";
 import { type Controllers, makeControllers } from "./controllers.ts";
 import { makeModels } from "./core-models.ts";
-import { publishNames } from "./late-names.ts";
-import { loadModules, loadViews } from "./load-modules.ts";
+import { loadModules } from "./load-modules.ts";
 import { MainApp } from "./main-app.ts";
 import { keepToOwnSession } from "./own-session.ts";
 
@@ -114,7 +113,6 @@ async function readTitleAndTexts(): Promise<boolean> {
 }
 
 export async function launch(): Promise<void> {
-  screens.loadMask.Show();
   setModels(makeModels());
   const onPhone = await phoneApp();
   await probeVersion();
@@ -131,14 +129,13 @@ export async function launch(): Promise<void> {
   if (!hasTexts) return;
   await onPhone?.beforeModules();
   onPhone?.LoadBModListAndReadyUpdate();
-  await loadModules(() => publishNames(controllers));
+  await loadModules();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   controllers.register();
   const app = new MainApp(controllers);
   setMainPage(app);
   const begun = new BegunInput(app);
   viewport.show(app.iMain);
-  screens.loadMask.Hide();
   setTimeout(() => {
     void whenShown(app, controllers, begun);
     void onPhone?.whenShown(app, controllers);
@@ -173,10 +170,8 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInp
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);
   // without what they share, the views of modules fail one by one and say so when they are tapped
-  const shared = turn
-    .then(() => publishNames(controllers))
-    .then(loadViews)
-    .catch(report);
+  const late = turn.then(() => import("./late.ts"));
+  const shared = late.then(({ publishLate }) => publishLate(controllers, app)).catch(report);
   controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report));
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));
