@@ -1,10 +1,17 @@
 import type { Reporter, TestModule } from "vitest/node";
 
-/** Ends the run with one plain line; a file that cannot even be loaded counts as a failure. */
+/**
+ * Ends the run with one plain line; a file that cannot even be loaded counts as a failure. Before it stands every case
+ * that needed a second try: most often that hides a fault.
+ */
 export class TotalReporter implements Reporter {
   onTestRunEnd(modules: readonly TestModule[], errors: readonly unknown[]): void {
-    const states = modules.flatMap((module) => [...module.children.allTests()].map((test) => test.result().state));
-    const count = (state: string) => states.filter((one) => one === state).length;
+    const tests = modules.flatMap((module) => [...module.children.allTests()]);
+    for (const test of tests) {
+      const tries = test.diagnostic()?.retryCount ?? 0;
+      if (tries > 0) console.log(`needed ${tries + 1} tries: ${test.module.relativeModuleId} > ${test.fullName}`);
+    }
+    const count = (state: string) => tests.filter((test) => test.result().state === state).length;
     const unloaded = modules.filter((module) => module.errors().length > 0).length;
     console.log(`${count("passed")} passed, ${count("failed") + unloaded + errors.length} failed`);
   }

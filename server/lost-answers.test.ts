@@ -1,5 +1,5 @@
 /** What people do with requests, while the connection and the server fail in every way: nothing is done twice or lost. */
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
 import { place } from "../src/app/address.ts";
 import { unanswered } from "../src/app/early.ts";
 import { CConfig } from "../src/core/config.ts";
@@ -27,15 +27,20 @@ beforeAll(async () => {
     return fetch(request, init);
   });
 });
-beforeEach(() => {
-  patience.milliseconds = 200;
-});
 afterEach(() => server.faults.clear());
 afterAll(async () => {
   vi.unstubAllGlobals();
-  patience.milliseconds = 60_000;
   await server.close();
 });
+
+/** Only who waits for an answer that never comes is impatient: the others have as long as a busy machine takes. */
+async function impatiently(run: () => Promise<string>): Promise<string> {
+  const { milliseconds } = patience;
+  patience.milliseconds = 200;
+  const told = await run();
+  patience.milliseconds = milliseconds;
+  return told;
+}
 
 const person = (id: number): Person => server.company.people.get(id)!;
 const form = () => ({ Form: { 用品: { 名称: "纸", 数量: 2 } } });
@@ -118,9 +123,10 @@ describe.each(Object.entries(steps))("%s", (_, step) => {
     expect([draft.state, sent.approver]).toEqual([State.preparing, 2]);
     const { run, count } = step(draft, sent);
     server.faults.add({ path: "/KVB/GEN/WFE/", ...fault });
-    const told = await run();
+    const told = fault.never ? await impatiently(run) : await run();
     // "done" is said only when it is true
-    expect([told === "done", count()]).toEqual([isDone === "in the end", isDone === false ? 0 : 1]);
+    expect(told === "done").toBe(isDone === "in the end");
+    await expect.poll(count).toBe(isDone === false ? 0 : 1);
     expect(told === unanswered).toBe(fault.never === true);
     // who tries again gets it done, once
     expect([await run(), count()]).toEqual(["done", 1]);
