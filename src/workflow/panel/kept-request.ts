@@ -96,13 +96,16 @@ async function saveDecision({ mdlWorkFlow }: CWorkFlowPanel, nId: string, { form
   return isDone("err.wfe.save", await mdlWorkFlow.SaveApproveDraft(record));
 }
 
-/** False while the server doesn't take it. Who has submitted or decided the request meanwhile has sent all this. */
-function store(panel: CWorkFlowPanel, request: CWorkFlow, { draft, decision }: KeptRequest): Promise<boolean> {
-  const isDraft = request.SelectStateIsPreparing();
+/** Sends what the server lacks; whoever has submitted or decided the request meanwhile has sent all this. */
+function sendRest(
+  panel: CWorkFlowPanel,
+  request: CWorkFlow,
+  { draft, decision }: KeptRequest,
+): Promise<boolean> | null {
   const isWaiting = request.SelectStateCanManage() && request.iApr.nNextStep === decision?.step;
-  if (isDraft && draft && draft.form !== null) return saveDraft(panel, request.stId, draft);
-  if (isWaiting && decision && decision.form !== null) return saveDecision(panel, request.stId, decision);
-  return Promise.resolve(true);
+  if (draft && draft.form !== null && request.SelectStateIsPreparing()) return saveDraft(panel, request.stId, draft);
+  if (decision && decision.form !== null && isWaiting) return saveDecision(panel, request.stId, decision);
+  return null;
 }
 
 /** The server speaks of the request itself, and not of the way to it. */
@@ -136,8 +139,10 @@ export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest)
   if (!found.bOk && kept.id !== "" && isGone(found.stErrId)) return true;
   if (!found.bOk) return isDone(kept.id === "" ? "err.wfe.reset" : "err.wfe.load", found);
   const request = found.value;
-  if (!(await store(panel, request, kept))) return false;
-  await panel.OnEditWfe(request.stId, { bIsNeedSetActive: true });
+  const sent = sendRest(panel, request, kept);
+  if (sent && !(await sent)) return false;
+  if (sent) await panel.OnEditWfe(request.stId, { bIsNeedSetActive: true });
+  else await panel.view(request, { bIsNeedSetActive: true });
   const open = panel.shown;
   // by now the user may have opened something else
   if (open.request.stId !== request.stId) return true;

@@ -3,19 +3,17 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { openPanel } from "../../../server/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
-import { setModels } from "../../app/models.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { CModelMgr } from "../../model/model-mgr.ts";
-import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
+import { CWfsCtl } from "../controllers.ts";
 import type { Field, Form, Rows, Setting, Workflow } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { choice, fieldSet, lines, number, textBox } from "../forms/kinds.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
-import { withWorkflowModels } from "../model/workflow-models.ts";
-import { CWorkFlowPanel } from "./workflow-panel.ts";
+import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const reported = vi.hoisted(() => [] as unknown[]);
 vi.mock("../../core/rethrow.ts", () => ({
@@ -37,12 +35,7 @@ let panel: CWorkFlowPanel;
 let boxes: Box[];
 
 async function as(userId: number): Promise<void> {
-  server.userId = userId;
-  const root = withWorkflowModels(new CModelMgr());
-  setModels(root);
-  await root.GetAppMgr().GetSelfInfo();
-  await root.BatchRetriveList();
-  panel = new CWorkFlowPanel(new CWorkflowCtl());
+  panel = await openPanel(server, userId);
 }
 
 beforeEach(async () => {

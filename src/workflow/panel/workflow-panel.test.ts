@@ -2,13 +2,12 @@
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { openPanel } from "../../../server/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { GetAddFlag } from "../../app/context.ts";
 import { defaultWft, type Hook, hooks } from "../../app/hook-registry.ts";
-import { setModels } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { CModelMgr } from "../../model/model-mgr.ts";
 import { GetCreateFromModelCb, GetSaveOrSubmitCb } from "../../public/by-name/precursor.ts";
 import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
 import type { Ask, Field, Setting } from "../forms/field.ts";
@@ -17,7 +16,6 @@ import { fieldSet, textBox } from "../forms/kinds.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
 import { citeRequests, type RequestPicker } from "../forms/request-picker.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
-import { withWorkflowModels } from "../model/workflow-models.ts";
 import { actionsOn, stepsOf } from "./request-facts.ts";
 import { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -31,13 +29,7 @@ let boxes: string[];
 
 /** The panel on somebody's phone. */
 async function as(userId: number): Promise<void> {
-  server.userId = userId;
-  const root = withWorkflowModels(new CModelMgr());
-  setModels(root);
-  await root.GetAppMgr().GetSelfInfo();
-  await root.BatchRetriveList();
-  panel = new CWorkFlowPanel(new CWorkflowCtl());
-  await panel.lists.reload();
+  panel = await openPanel(server, userId);
 }
 
 beforeEach(async () => {

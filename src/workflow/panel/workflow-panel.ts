@@ -16,6 +16,7 @@ import type { CWorkflowCtl } from "../controllers.ts";
 import { registerDefaultForm } from "../default-form.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { GenerateArgs } from "../forms/register-workflow.ts";
+import type { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { decide, storeDecision } from "./deciding.ts";
 import { remove, renew, save, submit } from "./filing.ts";
@@ -107,13 +108,14 @@ export class CWorkFlowPanel implements CardPanel {
     // loaded and checked first: what the user sees changes only when there is something to show
     const answer = await this.mdlWorkFlow.LoadForView(id);
     if (!isWanted()) return;
-    if (!answer.bOk) {
-      showFailure("err.wfe.load", answer);
-      return;
-    }
-    this.lists.learn(answer.value);
-    if (!(await this.isShowable(answer.value.nSchemeType)) || !isWanted()) return;
-    this.opened.show(new OpenRequest(this, answer.value), o);
+    if (answer.bOk) await this.view(answer.value, o, isWanted);
+    else showFailure("err.wfe.load", answer);
+  }
+
+  /** A request that has just been read from the server. */
+  async view(request: CWorkFlow, o: EditOptions, isWanted = wish()): Promise<void> {
+    void this.lists.learn(request);
+    if ((await this.isShowable(request.nSchemeType)) && isWanted()) this.opened.show(new OpenRequest(this, request), o);
   }
 
   isShowable(type: number, isExtension = false): Promise<boolean> {

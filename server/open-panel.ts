@@ -1,0 +1,18 @@
+/** For tests: the panel of requests on somebody's phone. */
+import { setModels } from "../src/app/models.ts";
+import { CModelMgr } from "../src/model/model-mgr.ts";
+import { CWorkflowCtl } from "../src/workflow/controllers.ts";
+import { withWorkflowModels } from "../src/workflow/model/workflow-models.ts";
+import { CWorkFlowPanel } from "../src/workflow/panel/workflow-panel.ts";
+import type { InProcess } from "./in-process.ts";
+
+export async function openPanel(server: InProcess, userId: number): Promise<CWorkFlowPanel> {
+  server.userId = userId;
+  const root = withWorkflowModels(new CModelMgr());
+  setModels(root);
+  await root.GetAppMgr().GetSelfInfo();
+  await root.BatchRetriveList();
+  const panel = new CWorkFlowPanel(new CWorkflowCtl());
+  await panel.lists.reload();
+  return panel;
+}

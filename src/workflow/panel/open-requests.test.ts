@@ -1,0 +1,188 @@
+// @vitest-environment jsdom
+/** What becomes of a request while its user goes on to another one, and the server takes its time. */
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import workflowArea from "../../../server/areas/workflow-area.ts";
+import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { openPanel } from "../../../server/open-panel.ts";
+import { requestsOf, State } from "../../../server/requests.ts";
+import { type Box, screens } from "../../app/screens.ts";
+import { CWfsCtl } from "../controllers.ts";
+import type { Field } from "../forms/field.ts";
+import { formModel } from "../forms/form-model.ts";
+import { fieldSet, request, textBox } from "../forms/kinds.ts";
+import { registerWorkflow } from "../forms/register-workflow.ts";
+import type { CWorkFlowPanel } from "./workflow-panel.ts";
+
+const [employee, manager] = [1, 2];
+const type = 791;
+const call = "/KVB/GEN/WFE/";
+let server: InProcess;
+let panel: CWorkFlowPanel;
+let boxes: Box[];
+let scheme: number;
+
+class CWftTrip extends formModel({
+  Trip: fieldSet("Trip", { To: textBox("To"), Precursor: request("Precursor", { nState: 4 }) }),
+}) {}
+
+const book = () => requestsOf(server.company);
+const seeded = (state: number, to = "Xi'an") =>
+  book().seed({ scheme: book().scheme(scheme), applicant: employee, state, days: 0, form: { Trip: { To: to } } });
+const own = () => book().list(server.company.people.get(employee)!, { nExportFor: 0 });
+const to = () => panel.findField("Trip_To") as Field;
+const asked = (name: string) => server.asked.filter((one) => one.endsWith(call + name)).length;
+
+beforeEach(async () => {
+  server = answerInProcess([workflowArea]);
+  boxes = [];
+  screens.showBox = (box) => void boxes.push(box);
+  new CWfsCtl();
+  registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);
+  const columns = { Trip: { To: "text", Precursor: "qword" } } as const;
+  scheme = book().addScheme({ name: "Trip by train", type, columns, steps: [{ path: "M,1" }] }).id;
+  panel = await openPanel(server, employee);
+});
+
+/** The server has done its part, and its answer takes until the test lets it go. */
+function late(name: string): () => void {
+  let goOn = () => {};
+  const wait = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  server.holdBack = async (one) => (one.endsWith(call + name) ? wait : undefined);
+  return goOn;
+}
+
+async function write(text: string): Promise<void> {
+  await panel.OnEditWfe();
+  panel.cmbScheme.SetValue({ value: scheme });
+  await panel.OnSchemeChange();
+  await vi.waitFor(() => expect(to()).toBeTruthy());
+  to().input(text);
+}
+
+describe("what fails after its user has gone on", () => {
+  it.each([
+    ["Open", async () => boxes[0]!.done!("ok")],
+    ["New Request", () => panel.OnEditWfe()],
+  ])("says which request it was, and that one is open again by %s", async (_, openAgain) => {
+    await write("Kunming");
+    panel.shown.state.remarks = "by night";
+    const answer = late("Create");
+    server.lost.add(`POST ${call}Create`);
+    const saved = panel.SaveRequest();
+    await vi.waitFor(() => expect(asked("Create")).toBe(1));
+    panel.GoBack();
+    await panel.OnEditWfe();
+    expect([panel.card, panel.shown.state.remarks, boxes.length]).toEqual(["edit", "", 0]);
+    panel.GoBack();
+    answer();
+    await saved;
+    await vi.waitFor(() => expect(boxes).toHaveLength(1));
+    expect([boxes[0]!.title, boxes[0]!.markup]).toEqual(["Trip by train", expect.stringContaining("err.")]);
+    await openAgain();
+    await vi.waitFor(() => expect(panel.card).toBe("edit"));
+    expect([to().value, panel.shown.state.remarks]).toEqual(["Kunming", "by night"]);
+    server.lost.clear();
+    await panel.SaveRequest();
+    expect([own()[0]!.remarks, own()[0]!.form.ReadString("Trip", "To")]).toEqual(["by night", "Kunming"]);
+  });
+});
+
+it("what a notification covers is there again, with a begun decision, when its request has been left", async () => {
+  const [first, second] = [seeded(State.submitted), seeded(State.submitted, "Lhasa")];
+  panel = await openPanel(server, manager);
+  await panel.OnEditWfe(first.id);
+  panel.ActiveApprove();
+  panel.shown.state.comments = "which train?";
+  await panel.OnEditWfe(second.id);
+  expect([panel.card, panel.iCurWf.stId, panel.shown.state.comments]).toEqual(["edit", second.id, ""]);
+  panel.opened.state.result = 0;
+  await panel.OnApproveWfe();
+  expect([second.state, first.state]).toEqual([State.approved, State.submitted]);
+  expect([panel.card, panel.iCurWf.stId, panel.shown.state.comments]).toEqual(["approve", first.id, "which train?"]);
+  expect(panel.mdlWorkFlow.GetCurWf().stId).toBe(first.id);
+});
+
+it("the scheme that is chosen already leaves the form as it is, also while that is on its way", async () => {
+  await panel.OnEditWfe();
+  for (const _ of [1, 2]) {
+    // its list has no value while it is open
+    panel.cmbScheme.open();
+    panel.cmbScheme.choose([scheme, "Trip by train", ""]);
+  }
+  await vi.waitFor(() => expect(to()).toBeTruthy());
+  to().input("Kunming");
+  panel.cmbScheme.open();
+  const [kept] = panel.keepInput();
+  expect([kept!.scheme, kept!.draft!.form]).toEqual([scheme, expect.stringContaining("Kunming")]);
+  panel.cmbScheme.choose([scheme, "Trip by train", ""]);
+  await panel.SaveRequest();
+  expect(own()[0]!.form.ReadString("Trip", "To")).toBe("Kunming");
+});
+
+it("a renewed request that is left at once still cites the old one when it is opened again", async () => {
+  const old = seeded(State.rejected);
+  await panel.OnEditWfe(old.id);
+  await panel.OnCreateFromModel();
+  const { stId } = panel.iCurWf;
+  panel.GoBack();
+  await panel.OnEditWfe(stId);
+  await vi.waitFor(() => expect(to()).toBeTruthy());
+  expect([(panel.findField("Trip_Precursor") as Field).value, old.referencedBy]).toEqual([old.id, stId]);
+});
+
+it("an attachment belongs to a request with a type, and shows once, however late its answer comes", async () => {
+  await panel.OnEditWfe();
+  expect(panel.shown.files.state.canAdd).toBe(false);
+  const { id } = seeded(State.preparing);
+  const names = () => panel.shown.files.state.rows.map(([, name]) => name);
+  await panel.OnEditWfe(id);
+  const { upload } = panel.shown.files;
+  panel.GoBack();
+  // the server has the file by now, and tells so twice
+  book().find(id, server.company.people.get(employee)!).files.push(["71", "a.txt", "text/plain"]);
+  await panel.OnEditWfe(id);
+  const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
+  upload.fnSuccessCb!({ result: { success: true, result }, stUrl: "" });
+  expect(names()).toEqual(["a.txt"]);
+  // this one has arrived, and its answer has not
+  book().find(id, server.company.people.get(employee)!).files.push(["72", "b.txt", "text/plain"]);
+  panel.shown.files.upload.fnFailureCb!({} as never);
+  await vi.waitFor(() => expect(names()).toEqual(["a.txt", "b.txt"]));
+});
+
+it("a row tells what its request told when it was opened", async () => {
+  const { id } = seeded(State.submitted);
+  await panel.lists.reload();
+  const row = () => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
+  book().find(id, server.company.people.get(employee)!).state = State.approved;
+  await panel.OnEditWfe(id);
+  await vi.waitFor(() => expect(row().State).toBe(State.approved));
+  expect(row().SubmitTime).toMatch(/\d/);
+});
+
+describe("after the page has ended", () => {
+  it("what the server has just got is not sent again, and opens as it is", async () => {
+    const before = own().length;
+    await write("Kunming");
+    const answer = late("Create");
+    const submitted = panel.OnSubmitBtn();
+    await vi.waitFor(() => expect(own()).toHaveLength(before + 1));
+    const [kept] = panel.keepInput();
+    answer();
+    await submitted;
+    const [request] = own();
+    for (const gone of [false, true]) {
+      if (gone) server.refused.add(`POST ${call}Get`);
+      panel = await openPanel(server, employee);
+      expect(await panel.bringBack({ ...kept!, ...(gone && { id: request!.id }) })).toBe(true);
+      expect([own().length, request!.state, boxes, panel.card]).toEqual([
+        before + 1,
+        State.submitted,
+        [],
+        gone ? "main" : "edit",
+      ]);
+    }
+  });
+});
