@@ -151,7 +151,7 @@ it("other code finds the effective day and the precursor in the model, or that t
   expect([new CWftCustom().GetDay(), new CWftCustom().GetPrecursorTxt()]).toEqual(["", "〈None〉"]);
   const model = new CWftCustom(columns({ "Basic Info": { Day: ["qword", "1709596800000000"], Precursor: "qword" } }));
   expect(model.GetDayTxt()).toBe("2024-03-05");
-  model.ResetBasicInfo({});
+  (model.ResetBasicInfo as () => void)();
   expect([model.GetDayTxt(), model.GetPrecursor()]).toEqual(["", "0"]);
   model.ResetBasicInfo({ stDay: "2024-03-06", stPrecursor: "18446744073709551615" });
   const tree = new CConfig();

@@ -78,10 +78,7 @@ const sectionsOf = (at?: Setting): typeof fixed => ({
   ...Object.fromEntries(setsOf(at).map((set) => [sectionOf(set), fieldSetOf(set)])),
 });
 
-export class CWftCustom extends formModel(sectionsOf) {
-  GetDay = () => this.fields["Basic Info"].Day.value;
-  GetDayTxt = this.GetDay;
-}
+export class CWftCustom extends formModel(sectionsOf) {}
 
 /** Who fills in a form needs its scripts; who reads one, only those that say what a value is. */
 const needsScripts = (at: Setting): boolean =>

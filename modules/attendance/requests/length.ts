@@ -56,6 +56,7 @@ export function length(label: string, older: OlderNames, o: LengthOptions): Kind
       read: (tree, name) => readLength(tree, name, older, o),
       write: (tree, name, value) => tree.WriteString("", name, written(value)),
       parse: (text) => parseLength(text, dayLength),
+      parts: { "": (value) => value?.minutes ?? 0, DayLen: (value) => value?.dayLength ?? 8 },
       show: ({ minutes, dayLength, text }) => text ?? DisplayDayByMinutes(minutes, dayLength),
     },
     label,

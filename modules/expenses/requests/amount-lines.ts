@@ -1,8 +1,6 @@
 /** Lines that say how much and what for, as loans, repayments and payment requests have them, with their totals. */
 import { type Field, type Form, type Kind, type Kinds, type Live, lines, number, type Rows, textArea } from "#forms";
-import { type Column, double, dword, text } from "#records";
 import { money } from "./amounts.ts";
-import { lineList } from "./model.ts";
 import { currency } from "./offered.ts";
 import { followLines, type totalsList } from "./totals.ts";
 
@@ -30,9 +28,6 @@ export function amountLines<R extends string, F extends Kinds>(titles: string, r
     brief: { title: reason, amount: ["Currency", "Amount"] },
   });
 }
-
-export const amountList = (reason: string, first: Record<string, Column<string>> = {}) =>
-  lineList({ ...first, Currency: dword("Currency"), Amount: double("Amount"), [reason]: text(reason) });
 
 interface Section<R> {
   readonly Grid: R;

@@ -24,6 +24,9 @@ export const precursor = (query: number | Partial<PrecursorQuery>) =>
 
 export const payer = (label: Label = "fin_exp.wf.Pay Department:") => department(label, needed);
 
+/** By which other code knows the manager. */
+export const headNames = { GetManageTxt: "GetManagerTxt" };
+
 /** Each type has them in its own order. */
 export const applicant = {
   Employee: user("usr.Name:", { readOnly: true }),

@@ -1,5 +1,6 @@
 /** Expense claim: what somebody has paid for the company, line by line and in several currencies. */
 import {
+  choice,
   chooseOnly,
   date,
   defineWorkflow,
@@ -13,12 +14,11 @@ import {
   textArea,
   textBox,
 } from "#forms";
-import { type CConfig, computed, day, double, dword, qword, ReadTime, ToFixed, text } from "#records";
+import { type CConfig, ReadTime, ToFixed } from "#records";
 import { requestTypes } from "../request-types.ts";
 import { type Amount, money, sum } from "./amounts.ts";
-import { applicant, followApplicant, needed, payer, precursor } from "./applicant.ts";
+import { applicant, followApplicant, headNames, needed, payer, precursor } from "./applicant.ts";
 import { category, followCategory, subCategory } from "./categories.ts";
-import { lineList, readable, totalList } from "./model.ts";
 import { currency } from "./offered.ts";
 import { followPayment, offerCards, payment } from "./payment.ts";
 import { followLines, perCurrency, showMissing } from "./totals.ts";
@@ -30,6 +30,37 @@ const cited = { Precursor: request("fin_exp.wf.Precursor", {}) };
 
 /** A name may end in "[T]", "[O]" or "[P]": expenses of travel, overtime and purchases. Nobody needs to read that. */
 const categoryText = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();
+
+const organizationPart = (total: CConfig) => ({
+  DptPart: ToFixed(total.ReadDouble("", "Subtotal") - total.ReadDouble("", "Personal Part")),
+});
+
+/** As the journey's own request showed them, or else by this phone's clock. */
+function shownTimes(journey: CConfig) {
+  const isShown = journey.IsValueExist("", "disDepartTime");
+  const time = (shown: string, time: string) =>
+    isShown ? journey.ReadString("", shown) : ReadTime(journey.ReadQWord("", time));
+  return {
+    disDepartTime: time("disDepartTime", "Depart Time"),
+    disArriveTime: time("disArriveTime", "Arrive Time"),
+  };
+}
+
+/** Only other code reads them. */
+const journeys = lines(
+  {
+    "Depart Time": choice("qword", "", { member: "Departime" }),
+    Orgin: number("dword", ""),
+    "Arrive Time": choice("qword", ""),
+    Destination: number("dword", ""),
+    "Travel Method": number("dword", ""),
+    Number: textBox(""),
+    "Stay Minutes": number("dword", ""),
+    Accommodation: textBox(""),
+    Remarks: textBox(""),
+  },
+  { known: { list: "gitems", id: "ID", also: shownTimes } },
+);
 
 const sections = {
   "Expense Info": fieldSet("dlg.fin_exp.exp.Expense Info", {
@@ -75,10 +106,10 @@ const sections = {
         "Personal Part": number("double", total(2), { start: () => 0, show: money }),
         "Organization Part": number("double", total(3), { readOnly: true, saved: false, show: money }),
       },
-      { ...perCurrency, sendsWith: "Personal Part" },
+      { ...perCurrency, sendsWith: "Personal Part", known: { ...perCurrency.known, also: organizationPart } },
     ),
   }),
-  "Travel Info": kept(cited),
+  "Travel Info": kept({ ...cited, Journeys: journeys }),
   "OT Info": kept(cited),
   "Purchase Info": kept(cited),
 };
@@ -86,59 +117,11 @@ const sections = {
 type Line = Live<(typeof sections)["Details"]["fields"]>["Grid"]["items"][number];
 const amountOf = ({ Currency, Amount }: Line): Amount => [Currency.value, Amount.value ?? 0];
 
-/** As its own request showed it, or else by this phone's clock. */
-const journeyTime = (shown: string, time: string) =>
-  computed((journey) =>
-    journey.IsValueExist("", "disDepartTime") ? journey.ReadString("", shown) : ReadTime(journey.ReadQWord("", time)),
-  );
-
-const lists = {
-  iDetails: lineList({
-    SubCategory: text("Sub-Category"),
-    Begin: day("Begin"),
-    End: day("End"),
-    Currency: dword("Currency"),
-    Amount: double("Amount"),
-    Vouchers: dword("Vouchers"),
-    Desc: text("Desc"),
-    Participants: text("Participants"),
-  }),
-  iSubtotal: totalList({
-    PersonalPart: double("Personal Part"),
-    DptPart: computed((row) => ToFixed(row.ReadDouble("", "Subtotal") - row.ReadDouble("", "Personal Part"))),
-  }),
-  iTravelInfo: lineList({
-    Departime: qword("Depart Time"),
-    Orgin: dword("Orgin"),
-    ArriveTime: qword("Arrive Time"),
-    Destination: dword("Destination"),
-    TravelMethod: dword("Travel Method"),
-    Number: text("Number"),
-    StayMinutes: dword("Stay Minutes"),
-    Accommodation: text("Accommodation"),
-    Remarks: text("Remarks"),
-    disDepartTime: journeyTime("disDepartTime", "Depart Time"),
-    disArriveTime: journeyTime("disArriveTime", "Arrive Time"),
-  }),
-};
-
-export class CWftExpense extends readable(formModel(sections), "Expense Info", lists) {
+export class CWftExpense extends formModel(sections, headNames) {
   constructor(form?: CConfig) {
     super(form);
     this.SetPrecursorOwnerObjName("iExpenseInfo");
   }
-  GetExpenseInfoPrecursor = () => this.fields["Expense Info"].Precursor.value;
-  GetTravelInfoPrecursor = () => this.fields["Travel Info"].Precursor.value;
-  GetOTInfoPrecursor = () => this.fields["OT Info"].Precursor.value;
-  GetPurchaseInfoPrecursor = () => this.fields["Purchase Info"].Precursor.value;
-  GetTravelInfoItems = () => this._ReadProperty<unknown>("iTravelInfo", "gitems", "");
-  GetPayDepartment = () => this.fields["Expense Info"]["Pay Department"].value;
-  GetPayDepartmentTxt = () => this.fields["Expense Info"]["Pay Department"].text;
-  GetCategory = () => this.fields["Expense Info"].Category.value;
-  GetSubtotalInvoiceTitle = () => this.fields.Subtotal["Invoice Title"].value;
-  GetSubtotalPayType = () => this.fields.Subtotal["Pay Type"].value ?? 0;
-  GetSubtotalCardInfo = () => this.fields.Subtotal["Card Info"].value;
-  GetSubtotalCardInfoTxt = () => this.fields.Subtotal["Card Info"].text;
 }
 
 export const claim = defineWorkflow({

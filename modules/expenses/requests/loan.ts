@@ -1,9 +1,8 @@
 /** Loan: money that somebody borrows from the company. */
 import { choice, chooseOnly, defineWorkflow, fieldSet, formModel } from "#forms";
 import { requestTypes } from "../request-types.ts";
-import { amountLines, amountList, followAmounts } from "./amount-lines.ts";
-import { applicant, followApplicant, payer, precursor } from "./applicant.ts";
-import { readable, totalList } from "./model.ts";
+import { amountLines, followAmounts } from "./amount-lines.ts";
+import { applicant, followApplicant, headNames, payer, precursor } from "./applicant.ts";
 import { listedIn } from "./offered.ts";
 import { followPayment, offerCards, payment } from "./payment.ts";
 import { totalsList } from "./totals.ts";
@@ -29,18 +28,7 @@ const sections = {
   Subtotal: fieldSet("fin_exp.loan.Subtotal", { ...payment, Grid: totalsList("Currency") }),
 };
 
-export class CWftLoan extends readable(formModel(sections), "Loan Info", {
-  iDetails: amountList("Purpose"),
-  iSubtotal: totalList(),
-}) {
-  GetLoanInfoPrecursor = () => this.fields["Loan Info"].Precursor.value;
-  GetPayDepartment = () => this.fields["Loan Info"]["Pay Department"].value;
-  GetPayDepartmentTxt = () => this.fields["Loan Info"]["Pay Department"].text;
-  GetType = () => this.fields["Loan Info"].Type.value;
-  GetSubtotalPayType = () => this.fields.Subtotal["Pay Type"].value ?? 0;
-  GetSubtotalCardInfo = () => this.fields.Subtotal["Card Info"].value;
-  GetSubtotalCardInfoTxt = () => this.fields.Subtotal["Card Info"].text;
-}
+export class CWftLoan extends formModel(sections, headNames) {}
 
 export const loan = defineWorkflow({
   id: loanType,

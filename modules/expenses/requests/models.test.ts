@@ -156,6 +156,7 @@ it("a section that others fill in travels as they gave it, with its lines", () =
   const model = new CWftPurchase();
   const sent = new CConfig();
   model.ResetPurchaseInfo({ nEmployee: 3, stEmployeeSRV: "E", stCategory: "c", stDate: "2024-03-01" });
+  expect(model.iPurchaseInfo.stDate).toBe(friday);
   model.ExportPurchaseInfo(sent);
   // columns that the scheme may leave out need one
   expect(lines(sent)).toEqual([
@@ -165,7 +166,11 @@ it("a section that others fill in travels as they gave it, with its lines", () =
   ]);
 
   const loan = new CWftLoan(tree("[Loan Info]\nPrecursor:QWORD=5\nTelephone:STRING=1"));
-  const details = `Currency:DWORD=0\n[000]\n${amounts}\nPurpose:STRING=p`;
+  // a column that the form lacks is nothing, not unknown
+  const { stPrecursor, nCostCenter, stPayDepartment, nNoSuchThing } = loan.iLoanInfo;
+  expect([stPrecursor, nCostCenter, stPayDepartment, nNoSuchThing]).toEqual(["5", 0, "", undefined]);
+  // also a line that people would have to complete
+  const details = `Currency:DWORD=0\n[000]\n${amounts}\nPurpose:STRING=p\n[001]\nPurpose:STRING=open`;
   loan.ResetLoanInfo({ stType: "t" });
   loan.ResetDetails({ cfgDetail: tree(details) });
   loan.ResetSubtotal({

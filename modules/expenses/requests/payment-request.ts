@@ -1,9 +1,8 @@
 /** Payment request: the company is to pay somebody else. */
 import { choice, chooseOnly, defineWorkflow, fieldSet, formModel, textBox } from "#forms";
 import { requestTypes } from "../request-types.ts";
-import { amountLines, amountList, followAmounts } from "./amount-lines.ts";
-import { applicant, followApplicant, needed, payer, precursor } from "./applicant.ts";
-import { readable, totalList } from "./model.ts";
+import { amountLines, followAmounts } from "./amount-lines.ts";
+import { applicant, followApplicant, headNames, needed, payer, precursor } from "./applicant.ts";
 import { listedIn } from "./offered.ts";
 import { totalsList } from "./totals.ts";
 
@@ -33,17 +32,7 @@ const sections = {
   }),
 };
 
-export class CWftPayment extends readable(formModel(sections), "Payment Info", {
-  iDetails: amountList("Desc"),
-  iSubtotal: totalList(),
-}) {
-  GetPaymentInfoPrecursor = () => this.fields["Payment Info"].Precursor.value;
-  GetPayDepartment = () => this.fields["Payment Info"]["Pay Department"].value;
-  GetPayDepartmentTxt = () => this.fields["Payment Info"]["Pay Department"].text;
-  GetType = () => this.fields["Payment Info"].Type.value;
-  GetSubtotalPayee = () => this.fields.Subtotal.Payee.value;
-  GetSubtotalAccountInfo = () => this.fields.Subtotal["Account Info"].value;
-}
+export class CWftPayment extends formModel(sections, headNames) {}
 
 export const paymentRequest = defineWorkflow({
   id: requestTypes.nPaymentWftId,

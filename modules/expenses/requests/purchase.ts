@@ -12,12 +12,11 @@ import {
   textArea,
   textBox,
 } from "#forms";
-import { as, double, dword, ToFixed, ToFixedStr, text } from "#records";
+import { type CConfig, ToFixed, ToFixedStr } from "#records";
 import { requestTypes } from "../request-types.ts";
 import { type Amount, money, product, sum } from "./amounts.ts";
-import { applicant, followApplicant, needed, payer, precursor, shownTelephone } from "./applicant.ts";
+import { applicant, followApplicant, headNames, needed, payer, precursor, shownTelephone } from "./applicant.ts";
 import { category, followCategory, subCategory } from "./categories.ts";
-import { lineList, readable, timeOf, totalList } from "./model.ts";
 import { currency } from "./offered.ts";
 import { followLines, perCurrency, showMissing } from "./totals.ts";
 
@@ -28,6 +27,12 @@ const total = (title: number) => ["fin_exp.pur.sub.grid.subtotal", title] as con
 
 /** A line has these, whatever columns the scheme names. */
 const always = { required: true, with: "Sub-Category" };
+
+/** Other code has these as texts. */
+function shortAmounts(total: CConfig) {
+  const amount = (name: string) => ToFixedStr(total.ReadDouble("", name), { bAuto: true });
+  return { Subtotal: amount("Subtotal"), Disbursements: amount("Disbursements") };
+}
 
 const sections = {
   "Purchase Info": fieldSet("dlg.fin_exp.pur.Purchase Info", {
@@ -77,7 +82,7 @@ const sections = {
           show: (percent) => (percent === 0 ? lpk("<None>") : `${percent}%`),
         }),
       },
-      { ...perCurrency, sendsWith: "Disbursements" },
+      { ...perCurrency, sendsWith: "Disbursements", known: { ...perCurrency.known, also: shortAmounts } },
     ),
   }),
 };
@@ -85,30 +90,7 @@ const sections = {
 type Line = Live<(typeof sections)["Details"]["fields"]>["Grid"]["items"][number];
 const sumOf = ({ Currency, Sum }: Line): Amount => [Currency.value, Sum.value ?? 0];
 
-const shortAmount = (name: string) => as(double(name), (value) => ToFixedStr(value, { bAuto: true }), Number);
-
-export class CWftPurchase extends readable(formModel(sections), "Purchase Info", {
-  iDetails: lineList({
-    SubCategory: text("Sub-Category"),
-    Name: text("Name"),
-    Currency: dword("Currency"),
-    Price: double("Price"),
-    Amount: double("Amount"),
-    Sum: double("Sum"),
-    Desc: text("Desc"),
-  }),
-  iSubtotal: totalList({ Subtotal: shortAmount("Subtotal"), Disbursements: shortAmount("Disbursements") }),
-}) {
-  GetPurchaseInfoPrecursor = () => this.fields["Purchase Info"].Precursor.value;
-  GetPayDepartment = () => this.fields["Purchase Info"]["Pay Department"].value;
-  GetPayDepartmentTxt = () => this.fields["Purchase Info"]["Pay Department"].text;
-  GetCategory = () => this.fields["Purchase Info"].Category.value;
-  GetDate = () => timeOf(this.fields["Purchase Info"].Date);
-  GetDateTxt = () => this.fields["Purchase Info"].Date.value;
-  GetFinishDay = () => timeOf(this.fields["Purchase Info"]["Finish Day"]);
-  GetFinishDayTxt = () => this.fields["Purchase Info"]["Finish Day"].value;
-  GetSubtotalInvoiceTitle = () => this.fields.Subtotal["Invoice Title"].value;
-}
+export class CWftPurchase extends formModel(sections, headNames) {}
 
 /** How much more or less than the total was paid, in percent. */
 const rebate = (subtotal: number, paid: number): number =>

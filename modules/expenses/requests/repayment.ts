@@ -1,10 +1,8 @@
 /** Repayment: money that goes back to the company, with the loans and expenses that it settles. */
 import { defineWorkflow, fieldSet, formModel, request } from "#forms";
-import { qword } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { amountLines, amountList, followAmounts } from "./amount-lines.ts";
-import { applicant, followApplicant, payer, precursor } from "./applicant.ts";
-import { readable, totalList } from "./model.ts";
+import { amountLines, followAmounts } from "./amount-lines.ts";
+import { applicant, followApplicant, headNames, payer, precursor } from "./applicant.ts";
 import { totalsList } from "./totals.ts";
 
 const repaymentType = requestTypes.nRepaymentWftId;
@@ -38,13 +36,7 @@ const sections = {
   Subtotal: fieldSet("fin_exp.repay.Subtotal", { Grid: totalsList("Subtotal") }),
 };
 
-export class CWftRepayment extends readable(formModel(sections), "Repayment Info", {
-  iDetails: amountList("Desc", { LoanProc: qword("Loan Proc"), ExpProc: qword("Exp. Proc") }),
-  iSubtotal: totalList(),
-}) {
-  GetReceiveDpt = () => this.fields["Repayment Info"]["Receive Dpt."].value;
-  GetReceiveDptTxt = () => this.fields["Repayment Info"]["Receive Dpt."].text;
-}
+export class CWftRepayment extends formModel(sections, headNames) {}
 
 export const repayment = defineWorkflow({
   id: repaymentType,

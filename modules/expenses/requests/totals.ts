@@ -21,6 +21,7 @@ export const perCurrency = {
   allColumns: true,
   grows: false,
   brief: { title: "Currency", amount: ["Subtotal"] },
+  known: { list: "giCurrency", id: "CurrencyId" },
 } as const;
 
 interface TotalCells extends Kinds {

@@ -1,9 +1,7 @@
 /** Use of the company's equipment. */
 import { chooseOnly, date, defineWorkflow, fieldSet, formModel, lines, number, textArea, textBox } from "#forms";
-import { dword, text } from "#records";
-import { applicant, followApplicant, needed, payer, precursor, shownTelephone } from "./applicant.ts";
+import { applicant, followApplicant, headNames, needed, payer, precursor, shownTelephone } from "./applicant.ts";
 import { category, followCategory, subCategory } from "./categories.ts";
-import { lineList, readable, timeOf } from "./model.ts";
 
 const usageType = 131350;
 const categories = "Equipment Categories";
@@ -42,23 +40,7 @@ const sections = {
   }),
 };
 
-export class CWftUsage extends readable(formModel(sections), "Usage Info", {
-  iDetails: lineList({
-    SubCategory: text("Sub-Category"),
-    Name: text("Name"),
-    Amount: dword("Amount"),
-    Purpose: text("Purpose"),
-  }),
-}) {
-  GetUsageInfoPrecursor = () => this.fields["Usage Info"].Precursor.value;
-  GetOwnerDpt = () => this.fields["Usage Info"]["Owner Dpt."].value;
-  GetOwnerDptTxt = () => this.fields["Usage Info"]["Owner Dpt."].text;
-  GetCategory = () => this.fields["Usage Info"].Category.value;
-  GetDate = () => timeOf(this.fields["Usage Info"].Date);
-  GetDateTxt = () => this.fields["Usage Info"].Date.value;
-  GetFinishDay = () => timeOf(this.fields["Usage Info"]["Finish Day"]);
-  GetFinishDayTxt = () => this.fields["Usage Info"]["Finish Day"].value;
-}
+export class CWftUsage extends formModel(sections, headNames) {}
 
 export const usage = defineWorkflow({
   id: usageType,

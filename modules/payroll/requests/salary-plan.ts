@@ -15,9 +15,6 @@ export class CWftSalarySchemeAdj extends formModel({
   }),
 }) {
   private cfgGrad: CConfig | undefined;
-  private get own() {
-    return this.fields[section];
-  }
 
   override ResetSalaryAdjustment = ({ cfgGrad }: { cfgGrad?: CConfig }): void => {
     // the tables that were read belong to the old section
@@ -30,10 +27,6 @@ export class CWftSalarySchemeAdj extends formModel({
     if (this.cfgGrad) form.Replace(section, this.cfgGrad);
   };
 
-  GetTblUser = () => this.own["!tblUser"].value;
-  GetTblMgr = () => this.own["!tblMgr"].value;
-  GetTblDpt = () => this.own["!tblDpt"].value;
-  GetTblJob = () => this.own["!tblJob"].value;
   /** Nobody says how often a year people are paid. */
   GetPayTimes = () => 0;
 }

@@ -12,7 +12,6 @@ import {
   textArea,
   user,
 } from "#forms";
-import { GetUTCSecond } from "#records";
 
 const improvementType = 66081;
 const about = { with: "Indictee" };
@@ -49,17 +48,7 @@ export class CWftPerformanceUpdate extends formModel({
   ResetResultsInfo = this.ResetResults;
   ExportResultsInfo = this.ExportResults;
 
-  GetIndictee = () => this.fields.PIP.Indictee.value ?? 0;
-  GetIndicteeTxt = () => this.fields.PIP.Indictee.text;
-  GetDptTxt = () => this.fields.PIP["!Dpt"].value;
-  GetJobPositionTxt = () => this.fields.PIP["!JobPosition"].value;
-  GetManagerTxt = () => this.fields.PIP["!Manager"].value;
-  GetDesc = () => this.fields.PIP.Desc.value;
-  GetSolution = () => this.fields.PIP.Solution.value;
-  GetCutoffDayTxt = () => this.fields.PIP["Cut off Day"].value;
-  GetCutoffDay = () => (this.GetCutoffDayTxt() === "" ? "0" : String(GetUTCSecond(this.GetCutoffDayTxt())));
-  GetResult = () => this.fields.Results.Result.value ?? 0;
-  GetConclusion = () => this.fields.Results.Conclusion.value;
+  override GetCutoffDay = () => this._ReadProperty<string>("iPIP", "stCutoffDay", "0");
 }
 
 export const improvement = defineWorkflow({

@@ -21,11 +21,10 @@ import {
   site,
   textArea,
   userType,
-  withGetters,
 } from "#forms";
 import { CSV } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { CWftInterview, timeOf } from "./interview.ts";
+import { CWftInterview } from "./interview.ts";
 
 const interviewType = requestTypes.nInterviewWftId;
 const needed = { required: true };
@@ -99,48 +98,15 @@ const sections = () => ({
 type Hire = Form<ReturnType<typeof sections>>;
 
 /** The name stands beside the candidate's id; the job position's id is known as a text. */
-const ownNames: Record<string, string> = {
+const otherNames = {
+  GetName: "GetCandiIDTxt",
+  GetInterviewInfoScore: "GetScoreTxt",
   stName: "stCandiIDSRV",
   stJobPosition: "nJobPosition",
-  stScore: "stScoreSRV",
 };
 
-export class CWftHire extends withGetters(formModel(sections), {
-  GetJobPosting: ({ "Hire Info": hire }: Hire["fields"]) => hire.JobPosting.value,
-  GetJobPostingTxt: ({ "Hire Info": hire }) => hire.JobPosting.text,
-  GetCandiID: ({ "Hire Info": hire }) => hire.CandiID.value,
-  GetName: ({ "Hire Info": hire }) => hire.CandiID.text,
-  GetSite: ({ "Hire Info": hire }) => hire.Site.value ?? 0,
-  GetSiteTxt: ({ "Hire Info": hire }) => hire.Site.text,
-  GetDepartment: ({ "Hire Info": hire }) => hire.Department.value,
-  GetDepartmentTxt: ({ "Hire Info": hire }) => hire.Department.text,
-  GetAsManager: ({ "Hire Info": hire }) => hire["As Manager"].value,
-  GetManager: ({ "Hire Info": hire }) => hire["!Manager"].value,
-  GetBranch: ({ "Hire Info": hire }) => hire.Branch.value,
-  GetBranchTxt: ({ "Hire Info": hire }) => hire.Branch.text,
-  GetEmployer: ({ "Hire Info": hire }) => hire.Employer.value,
-  GetEmployerTxt: ({ "Hire Info": hire }) => hire.Employer.text,
-  GetCostCenter: ({ "Hire Info": hire }) => hire["Cost Center"].value ?? 0,
-  GetCostCenterTxt: ({ "Hire Info": hire }) => hire["Cost Center"].text,
-  GetType: ({ "Hire Info": hire }) => hire.Type.value ?? 0,
-  GetStatus: ({ "Hire Info": hire }) => hire.Status.value ?? 0,
-  GetOnboardDay: ({ "Hire Info": hire }) => timeOf(hire["Onboard Day"].value),
-  GetOnboardDayTxt: ({ "Hire Info": hire }) => hire["Onboard Day"].value,
-  GetInterviewInfoPrecursor: ({ "Interview Info": interview }) => interview.Precursor.value,
-  GetInterviewInfoPrecursorTxt: ({ "Interview Info": interview }) => interview.Precursor.text,
-  GetInterviewInfoDate: ({ "Interview Info": interview }) => timeOf(interview.Date.value),
-  GetInterviewInfoDateTxt: ({ "Interview Info": interview }) => interview.Date.value,
-  GetInterviewInfoScore: ({ "Interview Info": interview }) => interview.Score.text,
-  GetJobInfoJobPosition: ({ "Job Info": job }) => job["Job Position"].value ?? 0,
-  GetJobInfoJobPositionTxt: ({ "Job Info": job }) => job["Job Position"].text,
-  GetJobInfoSalary: ({ "Job Info": job }) => job.Salary.value ?? 0,
-  GetJobInfoSalaryType: ({ "Job Info": job }) => job["Salary Type"].value ?? 0,
-  GetJobInfoOthers: ({ "Job Info": job }) => job.Others.value,
-}) {
-  protected override find(section: string, property: string) {
-    return super.find(section, ownNames[property] ?? property);
-  }
-
+export class CWftHire extends formModel(sections, otherNames) {
+  override GetJobPosting = () => this.fields["Hire Info"].JobPosting.value;
   ResettHireInfo = this.ResetHireInfo;
   ResettJobInfo = this.ResetJobInfo;
 }

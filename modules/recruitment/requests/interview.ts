@@ -18,9 +18,8 @@ import {
   type Setting,
   site,
   textArea,
-  withGetters,
 } from "#forms";
-import { CConfig, GetUTCSecond } from "#records";
+import { CConfig } from "#records";
 import { jobGrades, jobPositions } from "../jobs.ts";
 import { PostingState } from "../records-postings.ts";
 import { requestTypes } from "../request-types.ts";
@@ -77,55 +76,26 @@ const sections = (at?: Setting) => ({
   "Final Decision": finalDecision,
 });
 
-type Fields = Form<ReturnType<typeof sections>>["fields"];
-/** For other code, which knows a day that nobody has set as "0". */
-export const timeOf = (day: string): string => (day === "" ? "0" : String(GetUTCSecond(day)));
-
-const read = withGetters(formModel(sections), {
-  GetJobPosting: ({ "Interview Info": info }: Fields) => info.JobPosting.value,
-  GetJobPostingTxt: ({ "Interview Info": info }) => info.JobPosting.text,
-  GetCandiID: ({ "Interview Info": info }) => info.CandiID.value,
-  GetCandiName: ({ "Interview Info": info }) => info.CandiID.text,
-  GetDepartment: ({ "Interview Info": info }) => info.Department.value,
-  GetDptPath: ({ "Interview Info": info }) => info.Department.text,
-  GetJobPosition: ({ "Interview Info": info }) => info.JobPos.value ?? 0,
-  GetJobName: ({ "Interview Info": info }) => info.JobPos.text,
-  GetJobLevel: ({ "Interview Info": info }) => info.JobLevel.value,
-  GetJobGrade: ({ "Interview Info": info }) => info.JobGrade.value ?? "",
-  GetSite: ({ "Interview Info": info }) => info.Site.value ?? 0,
-  GetSitePath: ({ "Interview Info": info }) => info.Site.text,
-  GetAppointment: ({ "Interview Info": info }) => timeOf(info.Appointment.value),
-  GetAppointmentTxt: ({ "Interview Info": info }) => info.Appointment.value,
-  GetSpecialApprovers: ({ "Special Interviewer": chosen }) => interviewersIn(chosen),
-  GetInterviewRecordDate: ({ "Interview Record": record }) => timeOf(record.Date.value),
-  GetInterviewRecordDateTxt: ({ "Interview Record": record }) => record.Date.value,
-  GetInterviewRecordMethod: ({ "Interview Record": record }) => record.Method.value ?? 5,
-  GetInterviewRecordSuggestion: ({ "Interview Record": record }) => record.Suggestion.value ?? 1,
-  GetInterviewRecordSuitableJobs: ({ "Interview Record": record }) => record["Suitable Jobs"].value,
-  GetInterviewRecordRemarks: ({ "Interview Record": record }) => record.Remarks.value,
-  GetInterviewRecordScore: ({ "Interview Record": record }) => record.Score.text,
-  GetFinalDecisionHire: ({ "Final Decision": decision }) => decision.Hire.value ?? false,
-  GetFinalDecisionRemarks: ({ "Final Decision": decision }) => decision.Remarks.value,
-});
-
 /** What stands beside a value in the request has a name of its own for other code. */
-const besides: Record<string, string> = {
+const otherNames = {
+  GetCandiName: "GetCandiIDTxt",
+  GetDptPath: "GetDepartmentTxt",
+  GetJobPosition: "GetJobPos",
+  GetJobName: "GetJobPosTxt",
+  GetSitePath: "GetSiteTxt",
+  GetInterviewRecordScore: "GetScoreTxt",
   stName: "stCandiIDSRV",
   stDptPath: "stDepartmentSRV",
   stSitePath: "stSiteSRV",
   stJobName: "stJobPosSRV",
 };
-const scoreText = "stScore";
 
 interface Given {
   cfgSpecialInterviewer?: CConfig;
 }
 
-export class CWftInterview extends read {
-  protected override find(section: string, property: string) {
-    if (property === scoreText) return super.find(section, `${scoreText}SRV`);
-    return super.find(section, section === "Interview Info" ? (besides[property] ?? property) : property);
-  }
+export class CWftInterview extends formModel(sections, otherNames) {
+  GetSpecialApprovers = () => interviewersIn(this.fields["Special Interviewer"]);
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
     if (property === "tblItems") return this.GetSpecialApprovers() as T;

@@ -1,11 +1,16 @@
 /** A draft that is only opened again sends what it sent before; so does one whose scheme has left columns out. */
-import { expect, it } from "vitest";
+import { beforeEach, expect, it } from "vitest";
 import { requestsOf } from "../../../server/requests.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { CWftHire, hire } from "./hire.ts";
 import { CWftInterview, interview } from "./interview.ts";
 import { CWftJobRequstion, requisition } from "./requisition.ts";
-import { lines, startPractice, tree, tryForms } from "./try-form.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
+
+let practice: Practice;
+beforeEach(async () => {
+  practice = await startPractice();
+});
 
 const march = 1709251200000000n;
 
@@ -86,7 +91,6 @@ const types: [string, { id: number }, new () => object, stored: string][] = [
 ];
 
 it.each(types)("%s", async (_, type, Model, stored) => {
-  const practice = await startPractice();
   const scheme = requestsOf(practice.server.company).schemes.find(({ id }) => id === type.id);
   const request = new CWorkFlow().Import("7", tree("Scheme\\Type:DWORD=0"));
   for (const [index, { path, args }] of (scheme?.steps ?? []).entries()) {
@@ -107,7 +111,7 @@ it.each([
   ],
   ["hire", hire, CWftHire, "[Hire Info]\nSite:DWORD=0", ["As Manager", "!Manager"]],
 ])("what stands beside a column of the %s goes along without it", async (_, type, Model, columns, beside) => {
-  const form = await tryForms(await startPractice(), type, Model as new () => object).open(columns, { isBlank: true });
+  const form = await tryForms(practice, type, Model as new () => object).open(columns, { isBlank: true });
   const [section] = form.export().GetAllSubkeys(false);
   const sent = form.export().ObtainSubkey(section!);
   expect(beside.filter((name) => !sent.IsValueExist("", name))).toEqual([]);

@@ -12,7 +12,6 @@ import {
   request,
   site,
   textArea,
-  withGetters,
 } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { hireCounts } from "./hire-counts.ts";
@@ -37,16 +36,7 @@ const sections = {
   "Hire Count Schema": hireCounts,
 };
 
-export class CWftJobRequstion extends withGetters(formModel(sections), {
-  GetDepartment: ({ "Job Requstion": job }) => job.Department.value,
-  GetDepartmentTxt: ({ "Job Requstion": job }) => job.Department.text,
-  GetJobPos: ({ "Job Requstion": job }) => job.JobPos.value ?? 0,
-  GetJobPosTxt: ({ "Job Requstion": job }) => job.JobPos.text,
-  GetSite: ({ "Job Requstion": job }) => job.Site.value ?? 0,
-  GetSiteTxt: ({ "Job Requstion": job }) => job.Site.text,
-  GetHireCount: ({ "Job Requstion": job }) => job["Hire Count"].value ?? 0,
-  GetReason: ({ "Job Requstion": job }) => job.Reason.value,
-}) {}
+export class CWftJobRequstion extends formModel(sections) {}
 
 /** "<None>" would say that all hires are planned, while nobody knows yet. */
 const unknown = "\u00a0";

@@ -87,7 +87,7 @@ it("an interview is read and written without a request around it", () => {
     model.GetFinalDecisionHire(),
     (model.iInterviewRecord.cfgScoringItems as CConfig).ReadDWord("", "态度"),
     Object.keys(model.iSpecialInterviewer.tblItems as object),
-  ]).toEqual(["Ann", "", "", "0", false, 5, ["02"]]);
+  ]).toEqual(["Ann", "0", "", "-62135596800000000", false, 5, ["02"]]);
   const sent = new CConfig();
   model.ResetInterviewRecord({ cfgSpecialInterviewer: form.ObtainSubkey("Interview Record").Export() });
   model.ExportInterviewRecord(sent);

@@ -17,7 +17,6 @@ import {
   request,
   textArea,
   user,
-  withGetters,
 } from "#forms";
 import { FormatBigId } from "#records";
 import { lessonState } from "../lesson-records.ts";
@@ -30,7 +29,7 @@ const needed = { required: true, optionalColumn: true };
 const ofTraining = (label: string, name: string) =>
   alwaysSaved(info(label, { with: "LessonID", older: `~${name}SaveRawValue`, name: `_${name}` }));
 
-const form = formModel({
+const sections = {
   "Register Info": fieldSet("hr_trn.wfreg.Register Info", {
     Precursor: request("hr_trn.wf.Precursor:", { nState: 4, nWfType: registrationType }, needed),
     LessonID: paged(
@@ -47,30 +46,14 @@ const form = formModel({
     "!Dpt": employeeFact("department", "Department:"),
     "!Manager": employeeFact("manager", "Manager:"),
     "!Site": employeeFact("site", "Site:"),
-    "!Telephone": employeeFact("telephone", "Telephone:", { member: "Tel" }),
+    "!Telephone": employeeFact("telephone", "Telephone:"),
     "Pay Department": department("hr_trn.wf.Pay Department:", needed),
     "Cost Center": costCenter("hr_trn.wf.Cost Center:", needed),
     Reason: textArea("hr_trn.wfreg.Reason:"),
   }),
-});
+};
 
-export class CWftCourseRegister extends withGetters(form, {
-  GetEmployee: ({ "Register Info": { Employee } }) => Employee.value ?? 0,
-  GetEmployeeTxt: ({ "Register Info": { Employee } }) => Employee.text,
-  GetLessonID: ({ "Register Info": { LessonID } }) => LessonID.value,
-  GetPayDepartment: ({ "Register Info": info }) => info["Pay Department"].value,
-  GetPayDepartmentTxt: ({ "Register Info": info }) => info["Pay Department"].text,
-  GetCostCenter: ({ "Register Info": info }) => info["Cost Center"].value ?? 0,
-  GetCostCenterTxt: ({ "Register Info": info }) => info["Cost Center"].text,
-  GetReason: ({ "Register Info": { Reason } }) => Reason.value,
-  GetBranchTxt: ({ "Register Info": info }) => info["!Branch"].value,
-  GetDptTxt: ({ "Register Info": info }) => info["!Dpt"].value,
-  GetTel: ({ "Register Info": info }) => info["!Telephone"].value,
-  GetSite: ({ "Register Info": info }) => info["!Site"].value,
-  GetManager: ({ "Register Info": info }) => info["!Manager"].value,
-  GetHostDpt: ({ "Register Info": info }) => info["!HostDpt"].value,
-  GetHostLocation: ({ "Register Info": info }) => info["!HostLocation"].value,
-}) {}
+export class CWftCourseRegister extends formModel(sections, { GetTel: "GetTelephone", stTel: "stTelephone" }) {}
 
 const managers = () => models().mdlTrnMgr!;
 

@@ -6,18 +6,26 @@ import { WriteValueByType } from "../../core/config-values.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import { isNone } from "../paged-lists.ts";
 import type { Field, Rows } from "./field.ts";
-import type { FormField } from "./form-field.ts";
+import { asFormField, type FormField } from "./form-field.ts";
+import { isRows, memberName, type Part, shortName } from "./getters.ts";
+
+export { isRows, shortName };
 
 export const additionalSection = "Additional Fields";
 
-/** "Leave Info" is known as "LeaveInfo". */
-export const shortName = (name: string): string =>
-  name
-    .split("\\")
-    .at(-1)!
-    .replace(/[ ._!]/g, "");
-/** Controls of fields whose value is the id of a record that people know by its name. */
-const namedRecords = ["user", "site", "place", "costCenter", "jobPosition"];
+/** Controls of fields whose values are numbers: what is called a text ("stArbiter", "stScore") is what people see. */
+const numbers = ["user", "site", "place", "costCenter", "jobPosition", "number"];
+
+/**
+ * "nArbiter" is the id, "stArbiter" or "stArbiterSRV" the name that is shown for it. A text that is saved alone is its own
+ * value; of one that holds several, such as "!Duration", "nDurationDayLen" is a part.
+ */
+function partOf(key: string, field: Field, type: string, ending: string): Part {
+  const { partNames } = asFormField(field);
+  if (partNames.length > 0) return type === "n" ? (partNames.find((part) => part === ending) ?? "value") : "stored";
+  if (key.startsWith("!") && field.control === "text") return "value";
+  return ending !== "" || (type === "st" && numbers.includes(field.control)) ? "text" : "value";
+}
 
 interface AdditionalValue {
   name: string;
@@ -25,14 +33,9 @@ interface AdditionalValue {
   type: number;
 }
 
-export const isRows = (field: Field | Rows): field is Rows => field.control === "rows";
-
-const memberName = (key: string, field: Field | Rows): string =>
-  ((field as Partial<FormField<unknown>>).member ?? shortName(key)).toLowerCase();
-
 interface Found {
   field: Field;
-  part: "value" | "text";
+  part: Part;
 }
 
 /** A text that is saved under a name of its own is known by that: "Employer Path" as "stEmployerPath". */
@@ -84,12 +87,13 @@ export class CBaseWft {
   }
   GetPrecursorTxt = (): string => idText(this.GetPrecursor());
 
-  private isThere(section: string, field: Field): boolean {
-    return field.present || this.filledIn.has(section);
+  /** Some form had the section, or other code has filled it in. */
+  protected isKnown(section: string): boolean {
+    return section in this.trees || this.filledIn.has(section);
   }
   private citedIn(section: string): string {
     const precursor = this.fields[section]?.Precursor as Field<string> | undefined;
-    return precursor && this.isThere(section, precursor) ? precursor.value : "";
+    return precursor && (precursor.present || this.filledIn.has(section)) ? precursor.value : "";
   }
   /** What an expense refers to, by its kind; only those requests have these sections. */
   GetTravelInfoPrecursorTxt = () => idText(this.citedIn("Travel Info"));
@@ -139,24 +143,22 @@ export class CBaseWft {
       const own = (this as unknown as Record<string, Record<string, T> | undefined>)[record];
       return own && property in own ? own[property] : otherwise;
     }
+    if (!this.isKnown(section)) return otherwise;
+    const list = Object.values(this.fields[section]!).find((one) => isRows(one) && one.known.list === property);
+    if (list) return this.trees[section] ? ((list as Rows).read(this.trees[section]) as T) : otherwise;
     const found = this.find(section, property);
-    if (!found || !this.isThere(section, found.field)) return otherwise;
-    return (found.field[found.part] ?? (found.field as FormField<unknown>).sent) as T;
+    return found ? (asFormField(found.field).known(found.part) as T) : otherwise;
   }
 
   protected find(section: string, property: string): Found | undefined {
-    const [, type, rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
-    const key = rest.replace(/(SaveRawValue|SRV|Txt)$/, "");
-    const isMeant = ([name, field]: [string, Field | Rows]) => memberName(name, field) === key.toLowerCase();
+    const [, type = "", rest = ""] = /^([a-z]*)(.*)$/.exec(property) ?? [];
+    const [, key = "", ending = "", shown] = /^(.*?)(SaveRawValue|SRV|SaveValue|SV|DayLen)?(Txt)?$/.exec(rest) ?? [];
+    const isMeant = ([name, field]: [string, Field | Rows]) =>
+      memberName(name, field).toLowerCase() === key.toLowerCase();
     const own = Object.entries(this.fields[section] ?? {});
     const [name, field] = own.find(isMeant) ?? [];
     if (!name || !field) return findText(own, rest);
     if (isRows(field)) return undefined;
-    // a day is its own text
-    if (field.control === "day") return { field: field as Field, part: "value" };
-    // "nArbiter" is the id, "stArbiter" the name that is shown for it; a text that is saved alone is its own value
-    const isOwnText = name.startsWith("!") && typeof field.value === "string";
-    const isText = !isOwnText && (key !== rest || (type === "st" && namedRecords.includes(field.control)));
-    return { field: field as Field, part: isText ? "text" : "value" };
+    return { field: field as Field, part: shown ? "text" : partOf(name, field as Field, type, ending) };
   }
 }

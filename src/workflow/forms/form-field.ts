@@ -19,6 +19,8 @@ export interface Wire<V> {
   none?: V;
   /** For values that travel as a text: other code may give that text. Undefined for any other. */
   parse?(text: string): V | undefined;
+  /** A value that holds several: what other code has of each, "" for the first. */
+  parts?: Readonly<Record<string, (value: V) => unknown>>;
 }
 
 export const labelText = (label: Label): string =>
@@ -34,6 +36,7 @@ export class FormField<V> implements Field<V> {
   readonly group: Label | undefined;
   readonly hint: string;
   readonly member: string | undefined;
+  readonly isSaved: boolean;
   /** The value that keeps its text, if not "!Key". */
   readonly textKey: string;
   required: boolean;
@@ -67,6 +70,7 @@ export class FormField<V> implements Field<V> {
     this.present = stored.isPresent;
     this.group = o.group;
     this.member = o.member;
+    this.isSaved = o.saved !== false;
     const [textKey] = [o.savedText].flat();
     this.textKey = typeof textKey === "string" ? textKey : "";
     this.hint = o.hint ? labelText(o.hint) : "";
@@ -150,10 +154,19 @@ export class FormField<V> implements Field<V> {
     return isEmptyValue(read) && this.none !== undefined ? this.none : read;
   }
 
-  /** For other code, which knows no open questions: an open number is 0. */
-  get sent(): unknown {
+  get partNames(): readonly string[] {
+    return Object.keys(this.wire.parts ?? {});
+  }
+
+  /** For other code, which knows no open questions: an open number is 0, and a day is the time as which it travels. */
+  known(part: string): unknown {
+    const { value, wire } = this;
+    if (part === "text") return this.text;
+    const own = wire.parts?.[part === "value" ? "" : part];
+    if (own) return own(value);
+    if (typeof value === "number") return value;
     const tree = new CConfig();
-    this.wire.write(tree, "Value", this.value);
+    wire.write(tree, "Value", value);
     return tree.ReadRawValue("", "Value");
   }
 

@@ -1,24 +1,25 @@
 /** The fields of a request's forms; all forms of one request share them, the newest of each section. */
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
+import { copyValue } from "../../core/config-values.ts";
 import { ReadDate } from "../../core/date-time.ts";
 import { RequestScheme } from "../model/request-scheme.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { additionalSection, CBaseWft, isRows, shortName } from "./base-wft.ts";
-import type { Field, FieldSet, FormModel, Place, Rows, Sections, Setting } from "./field.ts";
+import type { Field, FieldSet, FormModel, Kinds, Place, Rows, Sections, Setting } from "./field.ts";
 import { asFormField } from "./form-field.ts";
+import { gettersOf, type KnownGetters, type Part, type Short } from "./getters.ts";
+import type { RowList } from "./rows.ts";
 
 /** Other code has days and times as the wire has them, or as people read them. */
-function asHeld(field: Field, part: "value" | "text", value: unknown): unknown {
-  const { control } = field;
+function asHeld(field: Field, value: unknown): unknown {
   const text = String(value);
-  if (part === "value" && text === "0") return asFormField(field).asStored(value);
-  if (control === "time" && /^\d+:\d+$/.test(text)) {
+  if (text === "0") return asFormField(field).asStored(value);
+  if (field.control === "time" && /^\d+:\d+$/.test(text)) {
     const [hours, minutes] = text.split(":").map(Number) as [number, number];
     return hours * 60 + minutes;
   }
-  if (control !== "day" || !/^-?\d+$/.test(text)) return value;
-  return text === "0" ? "" : ReadDate(text);
+  return field.control === "day" && /^-?\d+$/.test(text) ? ReadDate(text) : value;
 }
 
 /** For code that only reads a request. */
@@ -35,10 +36,8 @@ const noSetting = (...trees: CConfig[]): Setting => ({
   },
 });
 
-type Short<N extends string> = N extends `${infer C}${infer Rest}`
-  ? `${C extends " " | "." | "_" ? "" : C}${Short<Rest>}`
-  : N;
 type Known = Record<string, unknown>;
+type Getters = Record<string, () => unknown>;
 /** By which other code knows a section: iLeaveInfo, ResetLeaveInfo, ExportLeaveInfo. */
 export type SectionNames<S> = { readonly [N in keyof S & string as `i${Short<N>}`]: Known } & {
   readonly [N in keyof S & string as `Reset${Short<N>}`]: (values: Known) => void;
@@ -59,21 +58,35 @@ export interface OpenModel<S extends Sections> extends FormModel<S>, CBaseWft {
   sectionsAt(at?: Setting): S;
 }
 
-export function formModel<S extends Sections>(
+/** `others` are names that don't follow from the declaration, each with the one that does: `GetName: "GetCandiIDTxt"`. */
+export function formModel<S extends Sections, O extends string = never>(
   sections: S | ((at?: Setting) => S),
+  others = {} as Readonly<Record<O, string>>,
 ): new (
   form?: CConfig,
-) => OpenModel<S> & SectionNames<S> {
+) => OpenModel<S> & SectionNames<S> & KnownGetters<S> & { readonly [N in O]: () => unknown } {
   class Model extends CBaseWft {
     readonly sections = sections;
     private readonly places: Record<string, Place> = {};
+    /** Sections that other code has handed over as a tree: all that they hold goes along with the fields. */
+    private readonly handedOver: Record<string, CConfig> = {};
     /** A scheme may have scripts that make its fields: they run once. */
     private readonly declared = new WeakMap<Setting, S>();
 
     constructor(form?: CConfig) {
       super();
+      const alias = (own: string) => () => (this as unknown as Getters)[own]!();
+      this.offer(Object.entries<string>(others).map(([name, own]) => [name, alias(own)]));
       this.fill(this.sectionsAt(), new CConfig(), noSetting(), {});
       if (form) this.Import(form);
+    }
+
+    /** What the class of the type gives itself goes before. */
+    private offer(getters: [string, () => unknown][]): void {
+      for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
+    }
+    protected override find(section: string, property: string) {
+      return super.find(section, (others as Record<string, string>)[property] ?? property);
     }
 
     sectionsAt(at?: Setting): S {
@@ -98,6 +111,7 @@ export function formModel<S extends Sections>(
         const place: Place = { section: name, key: "", tree, at, isBlank, readOnly: !at.editable, notify };
         this.fields[name] = makeFields(section, place);
         this.filledIn.delete(name);
+        delete this.handedOver[name];
         if (!this.places[name]) this.nameSection(name);
         this.places[name] = place;
         if (!tree) continue;
@@ -121,8 +135,17 @@ export function formModel<S extends Sections>(
       const { fields, order, isKept, isShownOnly } = this.sectionsAt(place.at)[name]!;
       if (isShownOnly) return;
       const target = tree.GainSubkey(name);
-      if (isKept && place.tree) target.Import("", place.tree);
-      else for (const key of order) fields[key]!.write(this.fields[name]![key]!, target, { ...place, key });
+      const given = this.handedOver[name];
+      if (isKept && place.tree && !given) {
+        target.Import("", place.tree);
+        return;
+      }
+      for (const key of order) {
+        const field = this.fields[name]![key]!;
+        if (given && isRows(field)) (field as unknown as RowList<Kinds>).write(target, true);
+        else fields[key]!.write(field, target, { ...place, key });
+      }
+      if (given) addMissing(target, given);
     }
 
     /** All fields of the section: those that are not given are emptied. Its lines are given as a tree (`cfgDetail`). */
@@ -132,33 +155,31 @@ export function formModel<S extends Sections>(
       const empty = makeFields(section, place);
       const tree = Object.values(values).find((value) => value instanceof CConfig);
       if (tree) this.trees[name] = tree;
+      delete this.handedOver[name];
+      if (tree || section.isKept) this.handedOver[name] = tree ?? new CConfig();
       const lines = tree ? makeFields(section, { ...place, tree, isBlank: false }) : empty;
       for (const [key, field] of Object.entries(this.fields[name]!)) {
         if (isRows(field)) this.fields[name]![key] = lines[key]!;
         else field.value = (empty[key] as Field).value;
       }
-      const given = Object.entries(values).flatMap(([property, value]) => {
-        const found = value === undefined ? undefined : this.find(name, property);
-        return found ? [{ ...found, value }] : [];
+      const found = Object.entries(values).flatMap(([property, value]) => {
+        const one = value === undefined ? undefined : this.find(name, property);
+        return one ? [{ ...one, value }] : [];
       });
+      const isText = ({ part }: { part: Part }) => part === "text" || part === "stored";
       // a value brings its text, so the texts that are given come after it
-      for (const { field, part, value } of given.sort(
-        (a, b) => Number(a.part === "text") - Number(b.part === "text"),
-      )) {
-        field[part] = asHeld(field, part, value) as string;
+      for (const { field, part, value } of found.sort((a, b) => Number(isText(a)) - Number(isText(b)))) {
+        if (part === "value" || field.control === "day") field.value = asHeld(field, value);
+        else if (isText({ part })) field.text = value as string;
       }
       this.filledIn.add(name);
-      if (section.isKept) this.keepReset(name, tree);
     }
 
-    /** A kept section goes back as its tree: the fields are written into it. */
-    private keepReset(name: string, tree = new CConfig()): void {
-      const form = new CConfig();
-      form.Replace(name, tree);
-      this.places[name] = { ...this.placeOf(name), tree: null };
-      this.exportSection(name, form);
-      this.trees[name] = form.ObtainSubkey(name);
-      this.places[name].tree = this.trees[name];
+    private readKnown(name: string, key: string, part: Part): unknown {
+      const field = this.fields[name]![key]!;
+      if (isRows(field)) return this.trees[name] ? field.read(this.trees[name]) : "";
+      const value = asFormField(field).known(part);
+      return typeof value === "string" && !this.isKnown(name) ? "" : value;
     }
 
     private nameSection(name: string): void {
@@ -166,12 +187,21 @@ export function formModel<S extends Sections>(
       const read = (_: object, property: string | symbol) => this._ReadProperty(`i${short}`, String(property));
       Object.assign(this, {
         [`i${short}`]: new Proxy({}, { get: read }),
-        [`Reset${short}`]: (values: Known) => this.resetSection(name, values),
+        [`Reset${short}`]: (values: Known = {}) => this.resetSection(name, values),
         [`Export${short}`]: (tree: CConfig) => this.exportSection(name, tree),
       });
+      const getters = gettersOf(name, this.fields[name]!, (key, part) => this.readKnown(name, key, part));
+      this.offer(Object.entries(getters));
     }
   }
   return Model as never;
+}
+
+function addMissing(section: CConfig, given: CConfig): void {
+  for (const { stValue } of given.GetAllValues(false)) {
+    if (!section.IsValueExist("", stValue)) copyValue(given, section, stValue);
+  }
+  for (const name of given.GetAllSubkeys(false)) section.Import(name, given.ObtainSubkey(name));
 }
 
 function makeFields(section: FieldSet, place: Place): Record<string, Field | Rows> {

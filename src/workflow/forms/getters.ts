@@ -1,13 +1,67 @@
-/** Other code reads a request through getters; a table says what each of them gives. */
+/**
+ * What other code reads of a request. Its getters are named after the declaration: `GetPayDepartment` and
+ * `GetLoanInfoPayDepartment` give the value of "Pay Department" in "Loan Info" as it travels, and with "Txt" behind them
+ * the text that people see. `GetDetailsItems` gives the lines of "Details".
+ */
 import type { CConfig } from "../../core/config.ts";
+import type { Field, Rows, Sections } from "./field.ts";
+import { asFormField } from "./form-field.ts";
+
+/** "Leave Info" is known as "LeaveInfo". */
+export const shortName = (name: string): string =>
+  name
+    .split("\\")
+    .at(-1)!
+    .replace(/[ ._!-]/g, "");
+
+export const isRows = (field: Field | Rows): field is Rows => field.control === "rows";
+
+/** By which other code knows a field; the lines of "gitems" are "Items", those of "giCurrency" are "Currency". */
+export const memberName = (key: string, field: Field | Rows): string =>
+  isRows(field) ? field.known.list.replace(/^gi?(?=[A-Z])|^g/, "") : (asFormField(field).member ?? shortName(key));
+const capital = (name: string): string => name.slice(0, 1).toUpperCase() + name.slice(1);
+
+/** "value" as it travels, "text" as people see it; values of several parts have names for these. */
+export type Part = "value" | "text" | (string & {});
+type Getters = Record<string, () => unknown>;
+
+export function gettersOf(
+  section: string,
+  fields: Record<string, Field | Rows>,
+  read: (key: string, part: Part) => unknown,
+): Getters {
+  const getters: Getters = {};
+  for (const [key, field] of Object.entries(fields)) {
+    const name = capital(memberName(key, field));
+    const parts = isRows(field) ? [] : asFormField(field).partNames;
+    for (const getter of [`Get${name}`, `Get${shortName(section)}${name}`]) {
+      getters[getter] ??= () => read(key, "value");
+      getters[`${getter}Txt`] ??= () => read(key, "text");
+      for (const part of parts) getters[`${getter}${part}`] ??= () => read(key, part);
+    }
+  }
+  return getters;
+}
+
+export type Short<N extends string> = N extends `${infer C}${infer Rest}`
+  ? `${C extends " " | "." | "_" | "!" | "-" ? "" : C}${Short<Rest>}`
+  : N;
+type NamesIn<
+  S extends Sections,
+  N extends keyof S & string,
+> = `Get${"" | Short<N>}${Capitalize<Short<keyof S[N]["fields"] & string>>}${"" | "Txt"}`;
+type GetterNames<S extends Sections> = { [N in keyof S & string]: NamesIn<S, N> }[keyof S & string];
+export type KnownGetters<S extends Sections> = { readonly [N in GetterNames<S>]: () => unknown };
+
+// ---- until all models have moved ----
 
 interface Readable {
   readonly fields: object;
 }
 type ModelClass<M extends Readable> = new (form?: CConfig) => M;
-type Getters<F> = Record<string, (fields: F) => unknown>;
+type Table<F> = Record<string, (fields: F) => unknown>;
 
-export function withGetters<M extends Readable, G extends Getters<M["fields"]>>(
+export function withGetters<M extends Readable, G extends Table<M["fields"]>>(
   model: ModelClass<M>,
   getters: G,
 ): ModelClass<M & { [K in keyof G]: () => ReturnType<G[K]> }> {

@@ -1,4 +1,5 @@
 /** Lists in a form: lines that people fill in, and records that they pick. */
+import type { CConfig } from "../../core/config.ts";
 import type { Field, Kinds, Live, Values } from "./field.ts";
 
 /** Pages through a list of the server. */
@@ -28,6 +29,14 @@ export interface BegunLine {
   open: Record<string, unknown>;
 }
 
+/** By which other code knows a list in its section's record, and the name of each line. */
+export interface KnownLines {
+  list: string;
+  id: string;
+  /** What it has besides the cells, or in another form. */
+  also?(line: CConfig): Record<string, unknown>;
+}
+
 /** Who listens to a list hears of every change in its lines, and of removed ones. */
 export interface Rows<C extends Kinds = Kinds> {
   readonly name: string;
@@ -38,6 +47,9 @@ export interface Rows<C extends Kinds = Kinds> {
   /** People add and remove lines; such a list ends with an empty one. */
   readonly grows: boolean;
   readonly brief: Brief | undefined;
+  readonly known: KnownLines;
+  /** A section's lines for other code, by the names of their cells. */
+  read(section: CConfig): Record<string, unknown>[];
   readonly items: readonly Live<C>[];
   /** Those that hold more than they began with; nobody misses the others. */
   readonly filled: readonly Live<C>[];

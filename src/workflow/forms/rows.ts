@@ -2,8 +2,9 @@
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
-import type { BegunLine, Brief, Field, Kind, Kinds, Live, Place, Rows, Values } from "./field.ts";
+import type { BegunLine, Brief, Field, Kind, Kinds, KnownLines, Live, Place, Rows, Values } from "./field.ts";
 import type { FormField } from "./form-field.ts";
+import { knownLines } from "./known-lines.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
 export interface RowOptions<C> {
@@ -26,6 +27,8 @@ export interface RowOptions<C> {
   key?: keyof C;
   /** Finished lines show as small blocks. */
   brief?: Brief<keyof C & string>;
+  /** Without it "gitems" with an "ID" each. */
+  known?: KnownLines;
 }
 
 type Cell = FormField<unknown>;
@@ -44,6 +47,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
   readonly readOnly: boolean;
   readonly grows: boolean;
   readonly brief: Brief | undefined;
+  readonly known: KnownLines;
   private readonly columns: C;
   private readonly o: RowOptions<C>;
   private readonly place: Place;
@@ -59,6 +63,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
     this.place = place;
     this.name = `${place.section}_${place.key}`;
     this.brief = o.brief;
+    this.known = o.known ?? { list: "gitems", id: "ID" };
     const { tree } = place;
     const stored = tree?.ObtainSubkeyIfExist(o.at ?? "") ?? new CConfig();
     const names = stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
@@ -211,6 +216,10 @@ export class RowList<C extends Kinds> implements Rows<C> {
     return grows.some((key) => !isNothing((row[key] as unknown as Cell).value));
   }
 
+  read(section: CConfig): Record<string, unknown>[] {
+    return knownLines({ ...this.o, columns: this.columns, known: this.known }, this.place, section);
+  }
+
   private get sent(): readonly Live<C>[] {
     const { sendsAll, sendsWith } = this.o;
     return (sendsAll ? this.items : this.complete).filter((row) => {
@@ -218,8 +227,10 @@ export class RowList<C extends Kinds> implements Rows<C> {
     });
   }
 
-  write(section: CConfig): void {
+  /** `isGiven`: the section has its lines already, from other code. */
+  write(section: CConfig, isGiven = false): void {
     this.keepColumns(section);
+    if (isGiven) return;
     const { at, key, digits = 4 } = this.o;
     this.sent.forEach((row, index) => {
       const name = key ? String((row[key] as unknown as Cell).value) : String(index).padStart(digits, "0");

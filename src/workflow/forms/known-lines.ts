@@ -1,0 +1,36 @@
+/** Lines as other code has them, whatever people have typed since: each by the names of its cells. */
+import type { CConfig } from "../../core/config.ts";
+import type { Kinds, KnownLines, Place } from "./field.ts";
+import type { FormField } from "./form-field.ts";
+import { memberName } from "./getters.ts";
+
+interface Declared {
+  columns: Kinds;
+  known: KnownLines;
+  /** The subkey that holds them. */
+  at?: string;
+  /** The cell that is the line's name. */
+  key?: PropertyKey;
+}
+
+export function knownLines({ columns, known, at = "", key }: Declared, place: Place, section: CConfig) {
+  const stored = section.ObtainSubkeyIfExist(at);
+  return stored.GetAllSubkeys(false).map((name) => {
+    const line = stored.ObtainSubkey(name);
+    const cells = Object.entries(columns).flatMap(([cell, kind]) => {
+      const own: Place = {
+        ...place,
+        key: cell,
+        tree: line,
+        isBlank: false,
+        isCell: true,
+        hasAll: true,
+        readOnly: true,
+      };
+      const field = kind.create(own) as unknown as FormField<unknown>;
+      if (cell === key || !field.isSaved) return [];
+      return [[memberName(cell, field), field.known(field.control === "day" ? "text" : "value")]];
+    });
+    return { [known.id]: name, ...Object.fromEntries(cells), ...known.also?.(line) };
+  });
+}
