@@ -64,7 +64,7 @@ function kindOf(
   const digits = isLines || decimals === undefined ? { decimals, show: allDigits(decimals) } : { decimals };
   const makers: Record<Editor["kind"], () => unknown> = {
     text: () => textArea(label, o),
-    number: () => number(type === CConfig.TYPE_DWORD ? "dword" : "double", label, { ...o, ...digits }),
+    number: () => number(type === CConfig.TYPE_DWORD ? "count" : "double", label, { ...o, ...digits }),
     choice: () => (open ? comboBox(label, list) : choice("text", label, list)),
     date: () => date(label, o),
     employee: () => user(label, record),

@@ -26,6 +26,12 @@ export class CSiteGeoMgr extends Service {
     return site ? this.sites.pathOf(site) : "";
   }
 
+  /** Of a site or a place: "中国\\广州", as the lists show it from which people pick. */
+  GetPathById(id: number): string {
+    const place = this.places.get(id);
+    return this.GetSitePathById(id) || (place ? this.places.pathOf(place) : "");
+  }
+
   GetSiteEntityById(id: number): { stName: string } | undefined {
     return this.sites.get(id);
   }

@@ -42,9 +42,9 @@ export function followApplicant(
     also: [department],
     isReader: true,
     requests: [Precursor],
-    fill(person) {
+    fill(person, isStored) {
       department.value = open.models.GetUserMgr().GetGroupNameById(person.stDepartment);
-      loaded?.(person);
+      if (!isStored) loaded?.(person);
     },
   });
 }

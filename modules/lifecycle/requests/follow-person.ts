@@ -74,9 +74,9 @@ export function followPerson(
     also: [...own, ...also],
     requests: [Precursor],
     query: (nTarget) => ({ nTarget, nExportFor: nTarget === reader ? 4 : 3 }),
-    fill(person) {
+    fill(person, isStored) {
       fillFacts(section, person);
-      fill?.(person);
+      fill?.(person, isStored);
     },
   });
   Precursor.query.nExportFor = 3;

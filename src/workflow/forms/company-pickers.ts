@@ -32,8 +32,7 @@ export function companyPicker(field: FormField<unknown>): MultiContentSelectFiel
     const picked = editor.GetValue();
     field.input(String(picked) === String(none) ? none : picked, editor.state.text);
   };
-  // "OK" without a choice takes back an answer that nobody needs
+  // "OK" without a choice leaves the answer as it is: to take it back, the field has a button of its own
   editor.config.bHideOkBtn = required;
-  editor.config.fnOkCb = () => field.input(none ?? (typeof value === "string" ? "" : null));
   return editor;
 }

@@ -57,9 +57,12 @@ export interface EmployeeBlock {
   requests?: readonly Picker<PrecursorQuery>[];
   /** What they ask for an employee; without it, those of `nTarget`. */
   query?(employee: number): Partial<PrecursorQuery>;
-  /** What else the person's record fills in, and how; another employee empties these fields first. */
+  /**
+   * What else the person's record fills in, and how; another employee empties these fields first. `isStored` says that the
+   * draft is about this employee already: whatever else it holds stays.
+   */
   also?: readonly Field[];
-  fill?(person: CUser): void;
+  fill?(person: CUser, isStored: boolean): void;
   /** When the record can't be loaded, the employee before comes back; else the facts stay empty. */
   isUndone?: boolean;
 }
@@ -79,18 +82,20 @@ export function followEmployee(form: Form, employee: Field<number | null>, block
   if (block.isReader && isNobody && form.level === 0) employee.value = form.models.GetAppMgr().GetLoginUserId();
   for (const picker of requests) Object.assign(picker.query, query(employee.value ?? 0));
 
+  let isStored = !form.isNew && !isNobody;
   const load = bring(form, employee, {
     load: (id) => form.models.GetUserMgr().GetUserById(id),
     errorKey: "err.basic.user.loadcfg",
     facts: brought,
     fill(person) {
       for (const [fact, field] of shown) field.value = facts[fact][2](person);
-      block.fill?.(person);
+      block.fill?.(person, isStored);
     },
     isUndone: block.isUndone,
     changed() {
+      isStored = false;
       for (const picker of requests) picker.reload(query(employee.value ?? 0));
     },
   });
-  if (employee.value && (form.isNew || isNobody || lacksRecord(brought))) void load();
+  if (employee.value && (!isStored || lacksRecord(brought))) void load();
 }

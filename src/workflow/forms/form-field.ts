@@ -3,6 +3,7 @@ import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import type { Choice, Choices, Field, FieldEvent, Kind, Label, Options, Place, Rows, Words } from "./field.ts";
 import { findColumn, isEmptyValue, type Stored, storedValue, writeStored } from "./stored-value.ts";
+import { readTypedNumber, typedNumber } from "./typed-number.ts";
 
 /** How a kind of value looks, and how it travels. */
 export interface Wire<V> {
@@ -49,6 +50,8 @@ export class FormField<V> implements Field<V> {
   calls = 0;
   /** Nothing has changed it since it was read. */
   isAsRead = true;
+  /** What people typed and nobody can read as a value: it stays in the box, and the form stays with it. */
+  unread: string | null = null;
   /** The value of "<None>", where that is an answer. */
   readonly none: V | undefined;
   /** On a form that is only read nothing opens a field. */
@@ -103,6 +106,7 @@ export class FormField<V> implements Field<V> {
     this.currentValue = value;
     this.ownText = null;
     this.isAsRead = false;
+    this.unread = null;
   }
 
   get words(): Words {
@@ -141,6 +145,19 @@ export class FormField<V> implements Field<V> {
     this.tell("input");
   }
 
+  /** As the box shows it. */
+  get typed(): string {
+    return this.unread ?? (this.control === "number" ? typedNumber(this.value, this) : this.text);
+  }
+  /** From a box in which people type. */
+  type(text: string): void {
+    const value = (this.control === "number" ? readTypedNumber(text, this) : text) as V | undefined;
+    const isRead = value !== undefined && (isEmptyValue(value) || this.accepts(value));
+    this.value = isRead ? value : (null as V);
+    if (!isRead) this.unread = text;
+    this.tell("input");
+  }
+
   /** For controls: the cursor came or went, or a key was pressed. */
   happen(event: Exclude<FieldEvent, "input">): void {
     this.tell(event);
@@ -171,10 +188,11 @@ export class FormField<V> implements Field<V> {
   }
 
   get isMissing(): boolean {
-    return this.required && isEmptyValue(this.value);
+    return this.unread !== null || (this.required && isEmptyValue(this.value));
   }
 
   get isWrong(): boolean {
+    if (this.unread !== null) return true;
     return isEmptyValue(this.value) ? this.required : !this.accepts(this.value);
   }
   accepts(value: V): boolean {

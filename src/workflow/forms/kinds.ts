@@ -104,16 +104,19 @@ interface NumberOptions {
   /** So many digits behind the point, while the unit is 1; without it, as they are typed. */
   decimals?: number;
 }
+/** From here on a whole number doesn't travel as it is. */
+const tooLarge = { dword: 2 ** 31, count: 2 ** 32, double: Number.POSITIVE_INFINITY };
+
 export function number(
-  wire: "dword" | "double",
+  wire: "dword" | "count" | "double",
   label: Label,
-  { unit = 1, decimals = wire === "dword" ? 0 : undefined, ...o }: Options<NumberOrNone> & NumberOptions = {},
+  { unit = 1, decimals = wire === "double" ? undefined : 0, ...o }: Options<NumberOrNone> & NumberOptions = {},
 ): Kind<Field<NumberOrNone>> {
   const kind = fieldKind<NumberOrNone>(
     {
       control: "number",
       ...wires[wire],
-      accepts: (value) => wire === "double" || (Number.isInteger(value) && Math.abs(value) < 2 ** 31),
+      accepts: (value) => Math.abs(value) < tooLarge[wire] && (wire === "double" || Number.isInteger(value)),
       show: (value, field) =>
         field.unit !== 1 || field.decimals === undefined
           ? ToFixedStr(value / field.unit, { bAuto: true })
@@ -136,8 +139,8 @@ function record(control: string, nameOf: (root: Models, id: number) => string): 
 }
 
 export const user = record("user", (root, value) => root.GetUserMgr().GetUserNameById(value));
-export const site = record("site", (root, value) => root.GetSiteGeoMgr().GetCityNameById(value));
-export const place = record("place", (root, value) => root.GetSiteGeoMgr().GetCityNameById(value));
+export const site = record("site", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
+export const place = record("place", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
 export const costCenter = record("costCenter", (root, value) => root.GetCostCenterMgr().GetNameById(value));
 
 export const jobPosition = record("jobPosition", (_, value) => jobPositions()?.GetNameById(value) ?? lpk("<Invalid>"));

@@ -188,11 +188,14 @@ export class LiveForm implements Form, ShownForm {
     if (this.state !== "ready" || !isAsSeen) return false;
     try {
       await this.computing.catch(() => this.additional?.compute());
-      return true;
     } catch (error) {
       showException(failed, error);
       return false;
     }
+    // a draft would lose what the box still shows
+    const unread = this.withCellsOf("filled").find((field) => field.unread !== null);
+    if (unread) this.goTo(unread);
+    return !unread;
   }
 
   /** Before it is submitted: what the form depends on and could not load is asked for again, and must come. */

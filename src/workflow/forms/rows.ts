@@ -96,8 +96,8 @@ export class RowList<C extends Kinds> implements Rows<C> {
   private typedIn(row: Live<C>): string[] {
     const begun = this.begun.get(row);
     return Object.keys(row).filter((key, index) => {
-      const { value } = row[key] as unknown as Cell;
-      return !isNothing(value) && value !== begun?.[index];
+      const { value, unread } = row[key] as unknown as Cell;
+      return unread !== null || (!isNothing(value) && value !== begun?.[index]);
     });
   }
 

@@ -50,7 +50,7 @@ function kindOf({ type, start, choices, takesOthers }: SchemeField, label: Label
   const fromList = { choices: () => choices.map((value) => ({ value, text: value })), ...o };
   switch (type) {
     case CConfig.TYPE_DWORD:
-      return number("dword", label, asNumber);
+      return number("count", label, asNumber);
     case CConfig.TYPE_DOUBLE:
       return number("double", label, asNumber);
     case CConfig.TYPE_STRING_EXP:

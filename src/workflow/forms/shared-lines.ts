@@ -23,3 +23,9 @@ export function sharedLines(fields: readonly Field[]): ReadonlySet<Field> {
   }
   return found;
 }
+
+/** The day with which the span begins that this one ends: "Begin Day" and "End Day", "Date" and "Finish Day". */
+export function beginOf(fields: readonly Field[], end: Field): Field | undefined {
+  if (end.control !== "day" || !/_(End|Finish)\b/.test(end.name)) return undefined;
+  return fields.slice(0, fields.indexOf(end)).findLast(({ control }) => control === "day");
+}

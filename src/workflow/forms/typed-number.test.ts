@@ -1,14 +1,32 @@
 import { expect, it } from "vitest";
-import { readTypedNumber, typedNumber, wholeNumberBox } from "./typed-number.ts";
+import { readTypedNumber, typedNumber } from "./typed-number.ts";
 
 it.each([
   ["1.1", { unit: 60 }, 66],
   ["-4", {}, -4],
   ["2,5", { unit: 60 }, 150],
   ["1.", {}, 1],
-  ["-", {}, null],
   [" ", {}, null],
-  ["12 h", {}, null],
+  // from Chinese keyboards, and copied from documents
+  ["１２", {}, 12],
+  ["12。5", {}, 12.5],
+  ["１２．５", {}, 12.5],
+  ["－1，234．5", {}, -1234.5],
+  ["\u22125", {}, -5],
+  ["–5", { decimals: 0 }, -5],
+  ["＋5", {}, 5],
+  // nobody means another number
+  ["-", {}, undefined],
+  ["12 h", {}, undefined],
+  ["1.2.3", {}, undefined],
+  ["5²", {}, undefined],
+  ["五", {}, undefined],
+  ["0x10", {}, undefined],
+  ["1e5", {}, undefined],
+  ["5-", {}, undefined],
+  ["12345678901234567", {}, undefined],
+  ["2.5", { decimals: 0 }, undefined],
+  ["2。0", { decimals: 0 }, 2],
   // a third of an hour is no part of a minute
   ["0.33", { unit: 60 }, 20],
   ["-0.33", { unit: 1440 }, -475],
@@ -17,7 +35,6 @@ it.each([
   ["1,234,567", {}, 1234567],
   ["0,125", {}, 0.125],
   ["12,34", {}, 12.34],
-  ["2.5", { decimals: 0 }, 2],
   ["1.005", { decimals: 2 }, 1.01],
 ])("reads %j as %j, it is %j", (text, format, value) => {
   expect(readTypedNumber(text, format)).toBe(value);
@@ -34,10 +51,4 @@ it.each([
   [0, { decimals: 2 }, "0"],
 ])("shows %j as %j like %j", (value, format, text) => {
   expect(typedNumber(value, format)).toBe(text);
-});
-
-it("a box of whole numbers never makes 25 of 2.5", () => {
-  const show = wholeNumberBox();
-  const typed = ["2", "2.", "25", "27", "", "3", "31", "1,000", "7.25"];
-  expect(typed.map(show)).toEqual(["2", "2", "2", "2", "", "3", "31", "1,000", "7"]);
 });

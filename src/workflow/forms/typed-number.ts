@@ -9,35 +9,33 @@ export interface NumberFormat {
 
 // more digits than anybody types, fewer than a division leaves
 const rounded = (value: number): number => Number(value.toFixed(6));
+/** From here on a number loses digits. */
+const most = 1e15;
+
+/** Chinese keyboards have digits, points and signs as wide as a character; copied texts have minus signs of their own. */
+const plainSigns = (text: string): string =>
+  text
+    .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
+    .replace(/[。｡]/g, ".")
+    .replace(/[‐‑‒–—−﹣]/g, "-")
+    .trim();
 
 /** "1,234.50" and "1,000" have thousands; "2,5" and "0,125" have decimals. */
-function plainNumber(text: string): string {
-  const typed = text.trim();
-  return /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(typed) ? typed.replaceAll(",", "") : typed.replace(",", ".");
-}
-
-/** Nothing while the text is no number, or not yet. 0.33 hours are 20 minutes: smaller units are whole. */
-export function readTypedNumber(text: string, { unit = 1, decimals }: NumberFormat = {}): number | null {
-  const plain = plainNumber(text);
-  const value = plain === "" ? Number.NaN : Number(plain);
-  if (!Number.isFinite(value)) return null;
-  if (unit !== 1) return Math.round(rounded(value * unit));
-  if (decimals === 0) return Math.trunc(value);
-  return decimals ? ToFixed(value, decimals) : rounded(value);
-}
+const withPoint = (text: string): string =>
+  /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(text) ? text.replaceAll(",", "") : text.replace(",", ".");
 
 /**
- * For a box of whole numbers, while people type: the point and the digits behind it don't appear.
- * Without its point alone, 2.5 would become 25.
+ * Null for an empty text, undefined for one that is no such number: nobody meant another one.
+ * 0.33 hours are 20 minutes: smaller units are whole.
  */
-export function wholeNumberBox(): (text: string) => string {
-  let whole: string | null = null;
-  return (text) => {
-    const isBehindPoint = whole !== null && text.length === whole.length + 1 && text.startsWith(whole);
-    if (text.includes(".")) whole = text.slice(0, text.indexOf("."));
-    else if (!isBehindPoint) whole = null;
-    return whole ?? text;
-  };
+export function readTypedNumber(text: string, { unit = 1, decimals }: NumberFormat = {}): number | null | undefined {
+  const plain = withPoint(plainSigns(text));
+  if (plain === "") return null;
+  const value = /^[+-]?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : Number.NaN;
+  if (!(Math.abs(value) < most)) return undefined;
+  if (unit !== 1) return Math.round(rounded(value * unit));
+  if (decimals === 0) return Number.isInteger(value) ? value : undefined;
+  return decimals ? ToFixed(value, decimals) : rounded(value);
 }
 
 /** With the fewest digits that are read as the same: 20 minutes are 0.33 hours. */

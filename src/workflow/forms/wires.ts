@@ -12,10 +12,13 @@ function readText(tree: CConfig, name: string): string {
   return value === undefined ? "" : String(value);
 }
 
-function readNumber(tree: CConfig, name: string): NumberOrNone {
+function readCount(tree: CConfig, name: string): NumberOrNone {
   const value = tree.ReadRawValue("", name);
-  if (value === undefined || value === "") return null;
-  return tree.GetValueType("", name) === CConfig.TYPE_DOUBLE ? Number(value) : CConfig.DWordToSigned(Number(value));
+  return value === undefined || value === "" ? null : Number(value);
+}
+function readNumber(tree: CConfig, name: string): NumberOrNone {
+  const value = readCount(tree, name);
+  return value === null || tree.GetValueType("", name) === CConfig.TYPE_DOUBLE ? value : CConfig.DWordToSigned(value);
 }
 const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
 
@@ -23,7 +26,10 @@ const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => t
 export interface Wires {
   text: string;
   bool: boolean | null;
+  /** May be negative: a length that is adjusted. */
   dword: NumberOrNone;
+  /** Never negative, and therefore up to twice as large. */
+  count: NumberOrNone;
   double: NumberOrNone;
   id: NumberOrNone;
   qword: string;
@@ -36,6 +42,7 @@ export const wires: { [W in keyof Wires]: Travel<Wires[W]> } = {
     write: (tree, name, value) => tree.WriteBool("", name, value ?? false),
   },
   dword: { read: readNumber, write: writeDWord, none: 0 },
+  count: { read: readCount, write: writeDWord, none: 0 },
   double: { read: readNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0), none: 0 },
   id: { read: (tree, name) => readNumber(tree, name) || null, write: writeDWord, none: 0 },
   qword: {

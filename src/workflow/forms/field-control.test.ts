@@ -1,0 +1,105 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from "vitest";
+import { createApp, h, nextTick } from "vue";
+import workflowArea from "../../../server/areas/workflow-area.ts";
+import { answerInProcess } from "../../../server/in-process.ts";
+import { tree } from "../../../server/ini.ts";
+import { models, setModels } from "../../app/models.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { withWorkflowModels } from "../model/workflow-models.ts";
+import FieldControl from "./FieldControl.vue";
+import type { Field, Kind } from "./field.ts";
+import { asFormField } from "./form-field.ts";
+import * as k from "./kinds.ts";
+
+beforeEach(async () => {
+  answerInProcess([workflowArea]);
+  setModels(withWorkflowModels(new CModelMgr()));
+  await models().BatchRetriveList();
+  document.body.innerHTML = "<main></main>";
+});
+
+/** With what happens in the field, in its order. */
+function show(kind: Kind<Field<never>>, stored = "Field:STRING=") {
+  const life: string[] = [];
+  const at = { trees: [], editable: true } as never;
+  const place = { section: "A", key: "Field", tree: tree(stored), at, isBlank: true, readOnly: false };
+  const field = kind.create({ ...place, notify: (_, event) => life.push(event) }) as Field;
+  createApp({ render: () => h(FieldControl, { field }) }).mount("main");
+  return { field, life };
+}
+const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
+const settled = async () => {
+  for (let count = 0; count < 3; count += 1) await nextTick();
+};
+
+function typeInto(box: HTMLInputElement, text: string): void {
+  box.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
+  box.dispatchEvent(new KeyboardEvent("keydown", { bubbles: true }));
+  box.value = text;
+  box.dispatchEvent(new Event("input", { bubbles: true }));
+  box.dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
+}
+const choices = () => [{ value: "a", text: "A" }];
+
+it.each([
+  ["typed", k.textBox("Field"), () => typeInto(find("input"), "x"), ["focus", "key", "input", "blur"]],
+  [
+    "typed with suggestions",
+    k.comboBox("Field", { choices }),
+    () => typeInto(find("input"), "x"),
+    ["focus", "key", "input", "blur"],
+  ],
+  [
+    "chosen",
+    k.choice("text", "Field", { choices }),
+    () => find(".choice-sheet button").click(),
+    ["focus", "input", "blur"],
+  ],
+  ["picked", k.user("Field"), () => find(".pick-page li button").click(), ["focus", "input", "blur"]],
+  ["looked at", k.user("Field"), () => find(".pick-page .pick-ok").click(), ["focus", "blur"]],
+])(
+  "a field whose value is %s is entered, changed and left, once for two quick taps",
+  async (_, kind, act, expected) => {
+    const { life } = show(kind as Kind<Field<never>>);
+    for (let taps = 0; taps < 2; taps += 1) find(".van-field").click();
+    await settled();
+    expect(document.querySelectorAll(".choice-sheet, .pick-page").length).toBeLessThan(2);
+    act();
+    await settled();
+    expect(life).toEqual(expected);
+  },
+);
+
+it("a text that is no number stays in its box, is told there, and stands for no other number", async () => {
+  const { field } = show(k.number("count", "Field") as Kind<Field<never>>, "Field:DWORD=0");
+  const own = asFormField(field);
+  const seen = async (text: string) => {
+    typeInto(find("input"), text);
+    await settled();
+    return [
+      field.value,
+      own.isWrong,
+      find<HTMLInputElement>("input").value,
+      find(".van-field__error-message")?.textContent,
+    ];
+  };
+  expect(await seen("１2。5")).toEqual([null, true, "１2。5", expect.stringMatching(/./)]);
+  expect(await seen("4294967295")).toEqual([4294967295, false, "4294967295", undefined]);
+  expect(await seen("4294967296")).toEqual([null, true, "4294967296", expect.anything()]);
+  expect(await seen("")).toEqual([null, false, "", undefined]);
+});
+
+it.each(["9999-12-31", "1890-01-31"])(
+  "a day in another time stays when nobody turns the wheels: %s",
+  async (day) => {
+    const { field } = show(k.date("Field") as Kind<Field<never>>);
+    field.value = day;
+    find(".van-field").click();
+    await vi.waitFor(() => expect(find(".van-picker__confirm")).toBeTruthy(), 20_000);
+    await settled();
+    find(".van-picker__confirm").click();
+    expect(field.value).toBe(day);
+  },
+  30_000,
+);
