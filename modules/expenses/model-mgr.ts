@@ -1,4 +1,4 @@
-import { showFailure } from "#client";
+import { showFailure, TablesMgr } from "#client";
 import { CCurrencyMgr } from "./currencies.ts";
 
 declare global {
@@ -7,12 +7,15 @@ declare global {
   }
 }
 
-export class CFINModelMgr {
+export class CFINModelMgr extends TablesMgr {
+  path = "FIN/EXP";
   readonly mdlCurrencyMgr = new CCurrencyMgr();
   GetCurrencyMgr = () => this.mdlCurrencyMgr;
 
+  private readonly loadAll = this.whole((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
+
   async RefreshAll(): Promise<void> {
-    const answer = await this.mdlCurrencyMgr.RetriveList(null, null, { bShowLoadMask: false });
+    const answer = await this.loadAll({ bShowLoadMask: false });
     if (!answer.bOk) showFailure("fin_exp.err.set.currency.loadcfg", answer);
   }
 }

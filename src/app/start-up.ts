@@ -4,18 +4,42 @@ import { CTaskQueue } from "../core/task-queue.ts";
 const queue = new CTaskQueue();
 export const startUpQueue = (): CTaskQueue => queue;
 
+interface Turn {
+  queue: CTaskQueue;
+}
+let current: Turn | undefined;
+/** The task that is calling right now. */
+let calling: Turn | undefined;
+
+/**
+ * A task of others may only call `BatchRetriveList` or the like, which moves the queue on when it is done. Asked for
+ * during the call, this is that step; for all other callers it does nothing.
+ */
+export function nextTask(): () => void {
+  const turn = calling;
+  return () => {
+    if (turn && turn === current) turn.queue.GoNext();
+  };
+}
+
 /** An asynchronous task that fails before it has moved the queue on would stop it for ever. */
 function moveOnAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
-  let current: unknown;
   tasks.m_queTasks = tasks.m_queTasks.map((entry) => ({
     ...entry,
     task(this: unknown, queue: CTaskQueue, args: never) {
-      current = entry;
-      const outcome = entry.task.call(this, queue, args);
+      const [turn, caller] = [{ queue }, calling];
+      current = turn;
+      calling = turn;
+      let outcome: unknown;
+      try {
+        outcome = entry.task.call(this, queue, args);
+      } finally {
+        calling = caller;
+      }
       if (!(outcome instanceof Promise)) return;
       outcome.catch((error) => {
         report(error);
-        if (current === entry) queue.GoNext();
+        if (current === turn) queue.GoNext();
       });
     },
   }));

@@ -1,5 +1,6 @@
 /** The manager of a module's tables: one answer fills them all, and each can be asked for again. */
 import { showFailure } from "../app/boxes.ts";
+import { nextTask } from "../app/start-up.ts";
 import type { CConfig } from "../core/config.ts";
 import { type Answer, type Quiet, Service } from "./service.ts";
 
@@ -12,8 +13,15 @@ export abstract class TablesMgr extends Service {
     const ask = this.request("GET BatchRetriveList", undefined, (answer) => {
       for (const [path, fill] of Object.entries(parts)) fill(answer.ObtainSubkeyIfExist(path));
     });
+    return this.whole((o) => ask(null, null, o));
+  }
+
+  /** Loads all tables, for a module that has another call for it. */
+  protected whole(ask: (o?: Quiet) => Promise<Answer>): (o?: Quiet) => Promise<Answer> {
     this.askForAll = (o) => {
-      this.newest = ask(null, null, o);
+      const goOn = nextTask();
+      this.newest = ask(o);
+      void this.newest.then(goOn);
       return this.newest;
     };
     return this.askForAll;
@@ -30,7 +38,7 @@ export abstract class TablesMgr extends Service {
 
   /** One list after the other; the first that fails is told with its key, and ends it. */
   protected inTurn(lists: readonly (readonly [errorKey: string, load: () => Promise<Answer>])[]): () => Promise<void> {
-    return async () => {
+    const loadAll = async () => {
       for (const [errorKey, load] of lists) {
         const answer = await load();
         if (answer.bOk) continue;
@@ -38,5 +46,6 @@ export abstract class TablesMgr extends Service {
         return;
       }
     };
+    return () => loadAll().then(nextTask());
   }
 }

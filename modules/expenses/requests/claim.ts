@@ -128,6 +128,7 @@ export const claim = defineWorkflow({
   id: claimType,
   title: "fin_exp.Expense WF",
   model: CWftExpense,
+  tables: ({ models }) => [models.mdlFinMgr],
   rules: {
     "Expense Info"(form) {
       const { "Expense Info": head, Subtotal } = form.fields;

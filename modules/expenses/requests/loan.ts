@@ -34,6 +34,7 @@ export const loan = defineWorkflow({
   id: loanType,
   title: "fin_exp.Loan WF",
   model: CWftLoan,
+  tables: ({ models }) => [models.mdlFinMgr],
   rules: {
     "Loan Info"(form) {
       const { "Loan Info": head, Subtotal } = form.fields;

@@ -38,6 +38,7 @@ export const paymentRequest = defineWorkflow({
   id: requestTypes.nPaymentWftId,
   title: "fin_exp.Payment WF",
   model: CWftPayment,
+  tables: ({ models }) => [models.mdlFinMgr],
   renew: false,
   rules: {
     "Payment Info"(form) {

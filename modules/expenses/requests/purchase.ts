@@ -100,6 +100,7 @@ export const purchase = defineWorkflow({
   id: purchaseType,
   title: "fin_exp.Purchase WF",
   model: CWftPurchase,
+  tables: ({ models }) => [models.mdlFinMgr],
   rules: {
     "Purchase Info"(form) {
       const head = form.fields["Purchase Info"];

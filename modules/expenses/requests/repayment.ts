@@ -42,6 +42,7 @@ export const repayment = defineWorkflow({
   id: repaymentType,
   title: "fin_exp.Repayment WF",
   model: CWftRepayment,
+  tables: ({ models }) => [models.mdlFinMgr],
   rules: {
     "Repayment Info"(form) {
       const head = form.fields["Repayment Info"];

@@ -4,7 +4,7 @@ import shellPack from "../../../lpk/en/main/shell.json";
 import workflowPack from "../../../lpk/en/main/workflow.json";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
-import { tree } from "../../../server/ini.ts";
+import { lines, tree } from "../../../server/ini.ts";
 import { openForm } from "../../../server/open-form.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { setMainPack } from "../../../src/app/lpk.ts";
@@ -61,6 +61,28 @@ it("an older plan shows what was saved then, and goes back under the current nam
   const copies = ["!Indictee", "!JobPosition", "!Dpt", "!Manager"];
   expect(copies.map((name) => sent.ReadString("", name))).toEqual(facts());
   expect([sent.ReadQWord("", "Precursor"), sent.ReadDWord("", "Indictee")]).toEqual(["727415193600000001", 5]);
+});
+
+it("a draft that is only opened again sends what it sent before", async () => {
+  const stored = tree(`[PIP]
+    Precursor:QWORD=727415193600000001
+    Indictee:DWORD=5
+    !Indictee:STRING=Name then
+    !JobPosition:STRING=Position then
+    !Dpt:STRING=Department then
+    !Manager:STRING=Manager then
+    Cut off Day:QWORD=1709596800000000
+    Desc:STRING=d
+    Solution:STRING=s`);
+  expect(lines((await open(stored)).export())).toEqual(lines(stored));
+});
+
+it("positions that could not be loaded at the start are asked for by the plan, which never stores an invalid one", async () => {
+  Object.assign(models(), { mdlHRCMNMgr: new CHRCMNModelMgr() });
+  const live = await open(tree(older));
+  model.fields.PIP.Indictee.input(12);
+  await live.settled();
+  expect(live.export().ReadString("PIP", "!JobPosition")).toBe("部门经理 [M02]");
 });
 
 it("another employee brings their own facts and earlier plans; after a failure nothing stands under the new name", async () => {

@@ -55,6 +55,7 @@ export const improvement = defineWorkflow({
   id: improvementType,
   title: "hr_pe.PIP WF",
   model: CWftPerformanceUpdate,
+  tables: ({ models }) => [models.mdlHRCMNMgr],
   rules: {
     PIP(form) {
       const { PIP } = form.fields;

@@ -168,6 +168,7 @@ export const hire = defineWorkflow({
   id: requestTypes.nHireWftId,
   title: "hr_stf.Hire Process",
   model: CWftHire,
+  tables: ({ models }) => [models.mdlHRCMNMgr],
   rules: {
     "Hire Info": (form) => form.on([form.fields["Hire Info"]["As Manager"]], () => showManager(form)),
     "Interview Info": followInterview,

@@ -168,6 +168,7 @@ export const interview = defineWorkflow({
   id: requestTypes.nInterviewWftId,
   title: "hr_stf.Interview Process",
   model: CWftInterview,
+  tables: ({ models }) => [models.mdlHRCMNMgr],
   renew: false,
   rules: {
     "Interview Info": followPosting,

@@ -65,6 +65,7 @@ export const requisition = defineWorkflow({
   id: type,
   title: "hr_stf.Job Requstion",
   model: CWftJobRequstion,
+  tables: ({ models }) => [models.mdlHRCMNMgr],
   rules: { "Job Requstion": followQuota },
 });
 

@@ -157,6 +157,28 @@ it("a stored registration shows what was saved then; columns that the scheme lac
   expect(model._ReadProperty("iRegisterInfo", "nEmployee")).toBe(5);
 });
 
+it("a draft that is only opened again sends what it sent before", async () => {
+  const stored = tree(`[Register Info]
+    Precursor:QWORD=727415193600000001
+    LessonID:QWORD=727415193600000077
+    !HostDpt:STRING=Host then
+    !HostLocation:STRING=Place then
+    Employee:DWORD=5
+    !Employee:STRING=Name then
+    !Branch:STRING=Branch then
+    !Dpt:STRING=Department then
+    !Manager:STRING=Manager then
+    !Site:STRING=Site then
+    !Telephone:STRING=Telephone then
+    Pay Department:STRING=11
+    !Pay Department:STRING=Payer then
+    Cost Center:DWORD=2
+    !Cost Center:STRING=Center then
+    Reason:STRING=r`);
+  const form = await tryForms(practice, registration, CWftCourseRegister).open(stored.SaveIni());
+  expect(lines(form.export())).toEqual(lines(stored));
+});
+
 it("a stored training shows its name, also when it comes back because another one could not be loaded", async () => {
   const { training } = await begin();
   const [stored, other] = training.choices;
