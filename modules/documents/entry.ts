@@ -2,11 +2,28 @@ import { defineModule, models } from "#client";
 import { CDocModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 
+const ctlDoc = {
+  Init(): void {},
+  GetContainerStatus: () => view.GetContainerStatus(),
+  get iStatus() {
+    return view.GetContainerStatus();
+  },
+  get mdlUserMgr() {
+    return models().GetUserMgr();
+  },
+  get mdlDocMgr() {
+    return models().mdlDocModelMgr?.GetDocMgr();
+  },
+  get mdlDocTreeMgr() {
+    return models().mdlDocModelMgr?.GetDocTreeMgr();
+  },
+};
+
 const view = defineModule({
   ...module,
   names: {
     app: { ActiveDocMgrPnl: () => view.open() },
-    "app.IMPL.BMOD.DOC": { ctlDoc: { GetContainerStatus: () => view.GetContainerStatus() } },
+    "app.IMPL.BMOD.DOC": { ctlDoc },
   },
   models: () => ({ mdlDocModelMgr: new CDocModelMgr() }),
   startUp: [() => models().mdlDocModelMgr?.GetDocTreeMgr().RetriveList(null, { bShowLoadMask: false })],

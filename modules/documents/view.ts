@@ -13,5 +13,6 @@ own.mdlDocMgr = new CDocMgr();
 offerQueryFields(own.mdlDocMgr, documentFields(own.GetDocTreeMgr()));
 defineView(module.name, {
   panel: () => new DocMgrFramePanel(),
+  panelName: "iDocMgrPnl",
   names: { "QXMS.MODEL": { CDocModelMgr }, "QXMS.MODEL.DOC": { ...records, CDocTreeMgr, CDocMgr } },
 });

@@ -2,11 +2,20 @@ import { defineModule, models } from "#client";
 import { CPayRollModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 
+class CPayRollCtl {
+  Init(): void {}
+  GetContainerStatus = () => view.GetContainerStatus();
+  get iStatus() {
+    return view.GetContainerStatus();
+  }
+}
+
 const view = defineModule({
   ...module,
   names: {
     "QXMS.MODEL": { CPayRollModelMgr },
-    "app.IMPL.BMOD.PayRoll": { ctlPayRoll: { GetContainerStatus: () => view.GetContainerStatus() } },
+    "QXMS.CONTROLLER.PAYROLL": { CPayRollCtl },
+    "app.IMPL.BMOD.PayRoll": { ctlPayRoll: new CPayRollCtl() },
   },
   models: () => ({ mdlPayRollModelMgr: new CPayRollModelMgr() }),
   startUp: [() => models().mdlPayRollModelMgr?.BatchRetriveList({ bShowLoadMask: false })],

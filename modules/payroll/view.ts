@@ -24,6 +24,7 @@ Object.assign(managers(), {
 
 defineView(module.name, {
   panel: () => new PayRollIFramePanel(),
+  panelName: "iPayRollPnl",
   names: {
     "QXMS.PAYROLL": { STATUS },
     "QXMS.SSOB": { iActiveMonths, nActiveMonthsAny },

@@ -1,4 +1,4 @@
-import { defineModule, lpk, models } from "#client";
+import { defineModule, lpk, models, typesOf } from "#client";
 import { CStaffingModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import * as rows from "./provider-rows.ts";
@@ -12,18 +12,12 @@ function applicationText(id: string): string {
   return lpk("hr_stf.jp.todo.{CNAME} has applied {JOB}", { CNAME, JOB });
 }
 
-interface ModuleObjects {
-  app?: { IMPL?: { BMOD?: { HRSTAFFING?: object } } };
-}
-/** Who was here first may have types of their own. */
-const given = (globalThis as ModuleObjects).app?.IMPL?.BMOD?.HRSTAFFING;
-
 defineModule({
   ...module,
   names: {
     "QXMS.MODEL": { CStaffingModelMgr },
     "QXMS.MODEL.HRSTAFFING": { ...rows, CExamProMgr, CTalProMgr },
-    "app.IMPL.BMOD.HRSTAFFING": { ...(given ?? requestTypes), TranslateExtInfo },
+    "app.IMPL.BMOD.HRSTAFFING": { ...typesOf("HRSTAFFING", requestTypes), TranslateExtInfo },
   },
   models: () => ({ mdlStaffingMgr: new CStaffingModelMgr() }),
   startUp: [() => models().mdlStaffingMgr?.BatchRetriveList({ bShowLoadMask: false })],

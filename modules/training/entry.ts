@@ -1,4 +1,4 @@
-import { defineModule, models, post, ShowToPcProcess } from "#client";
+import { defineModule, models, post, ShowToPcProcess, typesOf } from "#client";
 import { CTrnModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import { messages, registrationType, TranslateExtInfo, todos } from "./summary.ts";
@@ -7,7 +7,7 @@ defineModule({
   ...module,
   names: {
     "QXMS.MODEL": { CTrnModelMgr },
-    "app.IMPL.BMOD.HRTRN": { nLessonRegistWftId: registrationType, TranslateExtInfo },
+    "app.IMPL.BMOD.HRTRN": { ...typesOf("HRTRN", { nLessonRegistWftId: registrationType }), TranslateExtInfo },
   },
   models: () => ({ mdlTrnMgr: new CTrnModelMgr() }),
   startUp: [() => models().mdlTrnMgr?.BatchRetriveList({ bShowLoadMask: false })],

@@ -32,3 +32,4 @@ export { CBaseModel } from "../net/base-model.ts";
 export { CTaskQueue } from "../net/task-queue.ts";
 export { PlaySound } from "../ui/sound.ts";
 export { defineModule } from "./module.ts";
+export { typesOf } from "./names.ts";

@@ -1,6 +1,7 @@
 /** The door for a module's screens. */
 
 import { defineAsyncComponent } from "vue";
+import { mainPage } from "../app/main-page.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
 import { registerWorkflow } from "../workflow/forms/register-workflow.ts";
 import { completeView, requestCategory } from "./module.ts";
@@ -54,6 +55,8 @@ interface View {
   requests?: readonly object[];
   /** Behind the module's row in the main list. */
   panel?(): Panel;
+  /** By which others find it on the main page: "iPayRollPnl". */
+  panelName?: string;
   /** What the page publishes, as for `defineModule`. */
   names?: Record<string, object>;
 }
@@ -63,5 +66,7 @@ export function defineView(module: string, view: View): void {
   const category = requestCategory(module);
   publish(view.names ?? {});
   for (const type of view.requests ?? []) registerWorkflow({ category, ...type } as Workflow);
-  completeView(module, view.panel?.());
+  const panel = view.panel?.();
+  if (view.panelName) Object.assign(mainPage() ?? {}, { [view.panelName]: panel });
+  completeView(module, panel);
 }
