@@ -3,18 +3,18 @@ import { resolve } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
 import { asScript } from "./scripts/as-script.ts";
+import { countedLoops } from "./scripts/counted-loops.ts";
 import { oneIconSheet } from "./scripts/icon-sheet.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
 import { showOpening } from "./scripts/opening.ts";
 
-/** What each module asks when the client starts: the answer need not wait for the module's script. */
-function startUpCalls(): Record<string, string> {
-  const calls: Record<string, string> = {};
-  for (const folder of readdirSync("modules")) {
-    const { name, asksFirst } = JSON.parse(readFileSync(`modules/${folder}/module.json`, "utf8"));
-    if (asksFirst) calls[name] = asksFirst;
-  }
-  return calls;
+/** The modules of this build, with what each asks first: the answer need not wait for the module's script. */
+function ownModules(): Record<string, string> {
+  const modules = readdirSync("modules").map((folder) => {
+    const { name, asksFirst = "" } = JSON.parse(readFileSync(`modules/${folder}/module.json`, "utf8"));
+    return [name, asksFirst];
+  });
+  return Object.fromEntries(modules);
 }
 
 /** The pages' first lines ask the server while the scripts are loading, so they stand in the page itself. */
@@ -25,7 +25,7 @@ const earlyQuestions: Plugin = {
     handler: (html) =>
       html
         .replace("/* early.js */", () => readFileSync("src/shell/boot/early.js", "utf8").replace(/^\/\/.*\n/, ""))
-        .replace("/* start-up calls */ {}", () => JSON.stringify(startUpCalls())),
+        .replace("/* own modules */ {}", () => JSON.stringify(ownModules())),
   },
 };
 
@@ -47,7 +47,7 @@ export default defineConfig(({ mode }) => ({
   root: "src/shell",
   publicDir: resolve("public"),
   base: "./",
-  plugins: [vue(), asScript, ownIcons, oneIconSheet, earlyQuestions, languagePacks(resolve("lpk")), showOpening],
+  plugins: [vue(), asScript, countedLoops, ownIcons, oneIconSheet, earlyQuestions, languagePacks(resolve("lpk")), showOpening],
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {
     outDir: resolve("dist"),

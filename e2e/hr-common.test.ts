@@ -66,7 +66,7 @@ it("an appeal gets its results from one approver and its review from another, an
 
 it("the module is updated, broken, left without texts and removed without touching the shell", async () => {
   const folder = join(root, "DRes/Plugin/BMOD - HR Common");
-  const entry = join(folder, "fend/mobile/js/entry.js");
+  const entry = join(folder, "fend/mobile/js/module.js");
   await appendFile(entry, ";document.documentElement.dataset.updated = 'yes';");
   const updated = await open("employee");
   expect(await updated.evaluate(() => document.documentElement.dataset.updated)).toBe("yes");

@@ -11,7 +11,7 @@ async function build(entry: string): Promise<string> {
   await writeFile(`${folder}/module.json`, '{ "name": "BMOD - Try" }');
   await writeFile(`${folder}/entry.ts`, entry);
   await buildModule(folder, `${root}/out`);
-  return readFile(`${root}/out/DRes/Plugin/BMOD - Try/fend/mobile/js/entry.js`, "utf8");
+  return readFile(`${root}/out/DRes/Plugin/BMOD - Try/fend/mobile/js/module.js`, "utf8");
 }
 
 describe("the build of a business module", () => {

@@ -103,7 +103,7 @@ export async function buildModule(folder: string, out: string): Promise<void> {
     view?: string;
   };
   const target = join(out, "DRes/Plugin", name, "fend");
-  await buildScript(folder, "entry.ts", join(target, "mobile/js"), "entry", [entryInFunction(name)]);
+  await buildScript(folder, "entry.ts", join(target, "mobile/js"), "module", [entryInFunction(name)]);
   if (view) await buildScript(folder, "view.ts", join(target, "mobile/js/view"), view);
   for (const locale of await readdir(join(folder, "lpk"))) {
     const [pack, place] = [await readPackFolder(join(folder, "lpk", locale)), join(target, "lpk", locale)];

@@ -44,7 +44,9 @@ async function installedModules(webRoots: string[]): Promise<ModuleInfo[]> {
   for (const root of webRoots) {
     const folder = join(root, "DRes/Plugin");
     for (const stBModName of (await readdir(folder).catch(() => [])).sort()) {
-      const entry = await stat(join(folder, stBModName, "fend/mobile/js/entry.js")).catch(() => null);
+      // built here, or by others
+      const entries = ["module.js", "entry.js"].map((name) => join(folder, stBModName, "fend/mobile/js", name));
+      const [entry] = (await Promise.all(entries.map((path) => stat(path).catch(() => null)))).filter((one) => one);
       if (entry) found.push({ stBModName, stVer: String(Math.round(entry.mtimeMs)) });
     }
   }

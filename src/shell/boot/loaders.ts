@@ -35,8 +35,28 @@ export const gathered = (paths: readonly string[], version: string | number): st
 
 const chunkSize = 10;
 
+const batches: Promise<unknown>[] = [];
+
+/** Waits for all lists that were asked for, also by the scripts in them. */
+export async function batchesHaveRun(): Promise<void> {
+  for (let done = 0; done < batches.length; ) {
+    done = batches.length;
+    await Promise.all(batches);
+  }
+}
+
 /** In a browser many files come in one answer, or in chunks when that fails. Gives the lists that could not be loaded. */
-async function loadAll(
+function loadAll(
+  load: (address: string) => Promise<void>,
+  paths: readonly string[],
+  version: string | number,
+): Promise<string[][]> {
+  const loading = loadInOrder(load, paths, version);
+  batches.push(loading);
+  return loading;
+}
+
+async function loadInOrder(
   load: (address: string) => Promise<void>,
   paths: readonly string[],
   version: string | number,

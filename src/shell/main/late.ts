@@ -1,15 +1,15 @@
-/** What views of business modules share; it comes after the main list. */
+/** What `late-names.ts` publishes. */
 import "vant/lib/index.css";
 import * as vant from "vant";
 import enUS from "vant/es/locale/lang/en-US";
 import { GetLocale, SetExtLocale } from "../../app/context.ts";
-import * as forms from "../../public/forms.ts";
-import { viewLoader } from "../../public/module.ts";
-import { publish } from "../../public/names.ts";
+import { mainPage } from "../../app/main-page.ts";
 import { publishPageNames } from "../../public/by-name/page-names.ts";
+import * as forms from "../../public/forms.ts";
+import { publish } from "../../public/names.ts";
 import * as vue from "../../public/vue.ts";
 import { loadBoxes } from "../../ui/first-box.ts";
-import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, loadScript } from "../boot/loaders.ts";
+import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
 import { CheckIsInMobile } from "../boot/small-screen.ts";
 import { GetAppVersion } from "../boot/version.ts";
 import type { Controllers } from "./controllers.ts";
@@ -37,7 +37,7 @@ async function publishPanels(): Promise<void> {
   publish({ "QXMS.UI.MOBILE": { CWorkFlowPanel, UserDetailPanel, UserDetailForm: UserDetailPanel } });
 }
 
-export function publishLate({ user, todo, schemes, workflow }: Controllers, page: MainApp): void {
+export function publishLate({ user, todo, schemes, workflow }: Controllers): void {
   // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them
   if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator");
   const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
@@ -46,7 +46,7 @@ export function publishLate({ user, todo, schemes, workflow }: Controllers, page
     GetTodoTaskCtl: () => todo,
     GetWfsCtl: () => schemes,
     GetWorkflowCtl: () => workflow,
-    GetWorkFlowMainPnl: () => page.pnlWorkFlow,
+    GetWorkFlowMainPnl: () => (mainPage() as MainApp | null)?.pnlWorkFlow,
   };
   publishPageNames(loaders, getters);
   const { GetUserDetailPnl } = user;
@@ -57,9 +57,6 @@ export function publishLate({ user, todo, schemes, workflow }: Controllers, page
   });
   void publishPanels().catch(() => {});
   Object.assign(globalThis, { Vue: vue, vant, mobileForms: forms });
-  viewLoader.load = loadScript;
-  // one that fails here is asked for again when its turn comes
-  for (const address of viewLoader.addresses) loadScript(address).catch(() => {});
   // without the list the views still work
   void chooseVantTexts().catch(() => {});
 }

@@ -29,7 +29,8 @@ import { renewAfterAbsence } from "./absence.ts";
 import { BegunInput } from "./begun-input.ts";
 import { type Controllers, makeControllers } from "./controllers.ts";
 import { makeModels } from "./core-models.ts";
-import { loadModules } from "./load-modules.ts";
+import { publishNames } from "./late-names.ts";
+import { loadModules, loadViews } from "./load-modules.ts";
 import { MainApp } from "./main-app.ts";
 import { keepToOwnSession } from "./own-session.ts";
 
@@ -129,7 +130,7 @@ export async function launch(): Promise<void> {
   if (!hasTexts) return;
   await onPhone?.beforeModules();
   onPhone?.LoadBModListAndReadyUpdate();
-  await loadModules();
+  await loadModules(() => publishNames(controllers));
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   controllers.register();
   const app = new MainApp(controllers);
@@ -170,8 +171,10 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInp
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);
   // without what they share, the views of modules fail one by one and say so when they are tapped
-  const late = turn.then(() => import("./late.ts"));
-  const shared = late.then(({ publishLate }) => publishLate(controllers, app)).catch(report);
+  const shared = turn
+    .then(() => publishNames(controllers))
+    .then(loadViews)
+    .catch(report);
   controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report));
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));

@@ -1,4 +1,7 @@
-/** Finds the installed business modules and runs their entries in the server's order. */
+/**
+ * Finds the installed business modules and runs their entries in the server's order. Modules that were built here hand
+ * their parts over, so that all come in one answer; an entry of others runs as it is, once the page has its names.
+ */
 import { place, versionedUrl } from "../../app/address.ts";
 import { GlobalErrorHandler, pageErrors, ShowNetError } from "../../app/boxes.ts";
 import { GetLocale, SetInstallBModName } from "../../app/context.ts";
@@ -7,8 +10,13 @@ import { models } from "../../app/models.ts";
 import { loadPack } from "../../app/page.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { BModInfo } from "../../model/app-mgr.ts";
-import { moduleFolder, registeredModules } from "../../public/module.ts";
-import { gathered, loadScript } from "../boot/loaders.ts";
+import { moduleFolder, registeredModules, viewLoader } from "../../public/module.ts";
+import { batchesHaveRun, gathered, loadScript } from "../boot/loaders.ts";
+
+declare global {
+  /** Stands in the page: the modules that were built with the client. */
+  var ownModules: Record<string, string> | undefined;
+}
 
 interface Parts {
   texts?: LangPackTable;
@@ -23,9 +31,10 @@ const mobileModule = (name: string, part: Parts): void => {
 };
 Object.assign(globalThis, { mobileModule });
 
-const entryPath = "mobile/js/entry.js";
-const entryOf = ({ stBModName, stVer }: BModInfo): string =>
-  versionedUrl(`${moduleFolder(stBModName)}/${entryPath}`, stVer);
+const handingOver = "mobile/js/module.js";
+const entryOfOthers = "mobile/js/entry.js";
+const addressOf = ({ stBModName, stVer }: BModInfo, file: string): string =>
+  versionedUrl(`${moduleFolder(stBModName)}/${file}`, stVer);
 
 /** A script that fails while it loads is told once, when its module's turn comes. */
 const complaints = new Map<string, string>();
@@ -33,58 +42,86 @@ function noteComplaint({ filename, message }: ErrorEvent): boolean {
   complaints.set(filename, message);
   return /\/GatherFiles\?|\/DRes\/Plugin\//.test(filename);
 }
+const complaintAbout = (address: string): string | undefined => complaints.get(new URL(address, location.href).href);
 
 /** All texts and entries in one answer. If it fails, the single files will tell whose fault it is. */
 async function loadTogether(modules: readonly BModInfo[]): Promise<void> {
   if (place.isNative || modules.length === 0) return;
-  const files = [`lpk/${GetLocale()}/main.js`, entryPath];
+  const files = [`lpk/${GetLocale()}/main.js`, handingOver];
   const paths = modules.flatMap(({ stBModName }) => files.map((file) => `/DRes/Plugin/${stBModName}/fend/${file}`));
   await loadScript(gathered(paths, modules.map(({ stVer }) => stVer).join("-"))).catch(() => {});
 }
 
-/** The parts of a module that have not come with the others. */
-function loadMissing(module: BModInfo) {
-  const { texts, run } = parts.get(module.stBModName) ?? {};
-  const path = `${moduleFolder(module.stBModName)}/lpk/${GetLocale()}/main.json`;
-  const pack = async () => (await loadPack(path, module.stVer)).GetJsonValue();
-  return {
-    texts: texts ?? pack().catch(() => null),
-    // what fails here is missed when its turn comes
-    entry: run ? null : loadScript(entryOf(module)).catch(() => {}),
-  };
+async function loadAlone(module: BModInfo): Promise<void> {
+  // what fails here is missed when its turn comes
+  if (!parts.get(module.stBModName)?.run) await loadScript(addressOf(module, handingOver)).catch(() => {});
 }
 
-function runEntry(module: BModInfo): void {
+async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable | null> {
+  const path = `${moduleFolder(stBModName)}/lpk/${GetLocale()}/main.json`;
+  const pack = async () => (await loadPack(path, stVer)).GetJsonValue();
+  return parts.get(stBModName)?.texts ?? pack().catch(() => null);
+}
+
+async function runOwn(module: BModInfo): Promise<void> {
+  const texts = await textsOf(module);
+  if (!texts) {
+    // the phone app gets a new module's files with its next update
+    if (!place.isNative) ShowNetError();
+    return;
+  }
+  mainPack().Merge(texts);
+  const run = parts.get(module.stBModName)?.run;
+  if (!run) throw complaintAbout(addressOf(module, handingOver));
+  run();
+  if (!registeredModules().has(module.stBModName)) throw new Error("The module has not registered");
+}
+
+/** It brings its texts itself, and may ask for further scripts; the next module may rely on them. */
+async function runOther(module: BModInfo, publishNames: () => Promise<void>): Promise<void> {
+  const address = addressOf(module, entryOfOthers);
+  await publishNames();
+  try {
+    await loadScript(address);
+  } catch {
+    if (place.isNative) return;
+    throw new Error("The module's entry could not be loaded");
+  }
+  await batchesHaveRun();
+  const complaint = complaintAbout(address);
+  if (complaint) throw complaint;
+}
+
+async function runEntry(module: BModInfo, publishNames: () => Promise<void>): Promise<void> {
   const { stBModName } = module;
-  const address = entryOf(module);
+  const ownAddress = addressOf(module, handingOver);
+  const isOwn = parts.get(stBModName)?.run !== undefined || complaintAbout(ownAddress) !== undefined;
   SetInstallBModName(stBModName, stBModName);
   try {
-    const run = parts.get(stBModName)?.run;
-    const complaint = complaints.get(new URL(address, location.href).href);
-    if (!run) throw complaint ?? new Error("The module's entry could not be loaded");
-    run();
-    if (!registeredModules().has(stBModName)) throw new Error("The module has not registered");
+    if (isOwn) await runOwn(module);
+    else await runOther(module, publishNames);
   } catch (error) {
-    GlobalErrorHandler(`${stBModName}: ${error}`, address);
+    GlobalErrorHandler(`${stBModName}: ${error}`, isOwn ? ownAddress : addressOf(module, entryOfOthers));
   }
 }
 
-export async function loadModules(): Promise<void> {
+/** `publishNames` is called only when a module needs them. */
+export async function loadModules(publishNames: () => Promise<void>): Promise<void> {
   const modules = models().GetAppMgr().GetBModList();
   const { take } = pageErrors;
   pageErrors.take = noteComplaint;
-  await loadTogether(modules);
-  const files = modules.map((module) => ({ module, ...loadMissing(module) }));
-  for (const { module, texts, entry } of files) {
-    const pack = await texts;
-    if (pack) {
-      mainPack().Merge(pack);
-      await entry;
-      runEntry(module);
-    } else if (!place.isNative) {
-      // the phone app gets a new module's files with its next update
-      ShowNetError();
-    }
-  }
+  // one file that is missing would cost the whole answer: what may not hand itself over comes alone
+  const isKnown = ({ stBModName }: BModInfo) => stBModName in (globalThis.ownModules ?? {});
+  const known = modules.filter(isKnown);
+  const together = loadTogether(known).then(() => Promise.all(known.map(loadAlone)));
+  await Promise.all([together, ...modules.filter((module) => !isKnown(module)).map(loadAlone)]);
+  for (const module of modules) await runEntry(module, publishNames);
   pageErrors.take = take;
+}
+
+/** Side by side, to run one after the other, once the page has what they share. */
+export function loadViews(): void {
+  viewLoader.load = loadScript;
+  // one that fails here is asked for again when its turn comes
+  for (const address of viewLoader.addresses) loadScript(address).catch(() => {});
 }

@@ -1,0 +1,22 @@
+/** Modules that were not built here. */
+import { expect, it } from "vitest";
+import { startServer } from "./harness.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones(() => startServer(["e2e/others"]));
+
+it("a plain script finds its names at the start: its row, tasks and taps work, and so do all other modules", async () => {
+  const page = await phones.open("employee");
+  const rows = await page.locator(".main-nav-li-flag").allInnerTexts();
+  expect(rows).toEqual(expect.arrayContaining(["Request and Approval", "Plain news", "Payroll"]));
+  expect(rows.indexOf("Plain news")).toBe(rows.indexOf("Request and Approval") + 1);
+  const tell = async () => {
+    await page.click("#idListPlain");
+    const text = await page.locator(".message-box").innerText();
+    await page.click(".message-box button.main");
+    return text;
+  };
+  await expect.poll(tell).toContain("It is 08:30, ready");
+  // the browser notes that the module has none of the files by which ours hand themselves over
+  expect(phones.complaints().filter((one) => !one.includes("E2E%20Plain/fend/mobile/js/module.js"))).toEqual([]);
+});

@@ -1,0 +1,26 @@
+// A module that was not built here: a plain script, which knows the client by the names on its page.
+(() => {
+  const name = "BMOD - E2E Plain";
+  const row = "idListPlain";
+  const version = app.IMPL.BASE.GetMdlMgr().GetAppMgr().GetBModVerByName(name);
+  let news = "";
+  let isReady = false;
+
+  g_lpkMain.Merge({ "plain.News": { Title: ["Plain news"] } });
+  // defines `PlainNews`: it is there when the tasks run
+  BatchLoadJs([`/DRes/Plugin/${name}/fend/mobile/js/news.js`], version);
+  app.IMPL.BASE.tqInitModel.AppendTask((queue) => {
+    news = new PlainNews().text();
+    queue.GoNext();
+  });
+  app.IMPL.RegistInitMainViewCb(({ ggstMainListData }) => {
+    ggstMainListData.push([row, g_lpkMain._("plain.News"), "", 2500, "icon-xinwen", "#req_apv."]);
+  });
+  app.IMPL.RegistViewportReadyCb((queue) => {
+    isReady = true;
+    queue.GoNext();
+  });
+  app.IMPL.RegistMainNavListClickCb((id) => {
+    if (id === row) TOOLS.EXT.MSG.ShowInfo("Plain", `${news}, ${isReady ? "ready" : "not ready"}`);
+  });
+})();

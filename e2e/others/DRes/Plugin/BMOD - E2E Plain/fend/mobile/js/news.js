@@ -1,0 +1,3 @@
+globalThis.PlainNews = class {
+  text = () => `It is ${TOOLS.GetHMByMinutes(510)}`;
+};
