@@ -10,6 +10,8 @@ async function build(entry: string): Promise<string> {
   await mkdir(`${folder}/lpk`, { recursive: true });
   await writeFile(`${folder}/module.json`, '{ "name": "BMOD - Try" }');
   await writeFile(`${folder}/entry.ts`, entry);
+  await mkdir(`${root}/other`, { recursive: true });
+  await writeFile(`${root}/other/grades.ts`, "export const grades = [];");
   await buildModule(folder, `${root}/out`);
   return readFile(`${root}/out/DRes/Plugin/BMOD - Try/fend/mobile/js/module.js`, "utf8");
 }
@@ -25,6 +27,7 @@ describe("the build of a business module", () => {
   it.each([
     ["parts of Vant with a copy of their own", 'import { Button } from "vant/es/button"; console.log(Button);'],
     ["the shell's source", 'import { lpk } from "../../../src/app/lpk.ts"; lpk("a");'],
+    ["another module's managers", 'import { grades } from "../other/grades.ts"; console.log(grades);'],
     ["what is not there", 'import { x } from "nowhere"; x();'],
   ])("refuses %s", async (_, entry) => {
     vi.spyOn(console, "error").mockImplementation(() => {});

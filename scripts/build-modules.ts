@@ -1,7 +1,7 @@
 /** Builds business modules as classic scripts that share the shell's Vue, Vant and doors. */
 import { existsSync } from "node:fs";
 import { cp, readdir, readFile, writeFile } from "node:fs/promises";
-import { join, resolve, sep } from "node:path";
+import { dirname, join, resolve, sep } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { build, type Plugin } from "vite";
 import { readPackFolder, writePack } from "./language-packs.ts";
@@ -15,7 +15,7 @@ const shared: Record<string, string> = {
   "#forms": "mobileForms",
 };
 
-/** A second copy of Vue or of the shell would work on state that nobody else sees. */
+/** A second copy of Vue, of the shell or of another module would work on state that nobody else sees. */
 const onlyShared = (folder: string): Plugin => ({
   name: "only-shared",
   enforce: "pre",
@@ -26,7 +26,13 @@ const onlyShared = (folder: string): Plugin => ({
     if (found?.id.startsWith(resolve("src") + sep)) {
       this.error(`${importer}: ${source} belongs to the shell; import from ${Object.keys(shared).join(", ")}`);
     }
-    if (found && !found.id.startsWith(folder) && /node_modules\/(vue|vant|@vue)\//.test(found.id)) {
+    const own = resolve(folder) + sep;
+    if (found?.id.startsWith(dirname(resolve(folder)) + sep) && !found.id.startsWith(own)) {
+      this.error(
+        `${importer}: ${source} belongs to another module; ask it through models(), and import only its types`,
+      );
+    }
+    if (found && !found.id.startsWith(own) && /node_modules\/(vue|vant|@vue)\//.test(found.id)) {
       this.error(`${importer}: ${source} would bring a copy of its own`);
     }
     return found;
