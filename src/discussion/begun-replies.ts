@@ -1,14 +1,17 @@
 /** Replies that were begun and not posted, by their records: they are there again after a session that ended. */
 type Replies = Record<string, string>;
 
-const editors: (() => Replies)[] = [];
+const holders: (() => Replies)[] = [];
 /** Until somebody opens their record. */
 const waiting = new Map<string, string>();
 
-/** Each editor says what it holds. */
-export const addReplies = (replies: () => Replies): void => void editors.push(replies);
+/** Whoever holds replies says which. */
+export const addReplies = (replies: () => Replies): void => void holders.push(replies);
 
-export const begunReplies = (): Replies => Object.assign(Object.fromEntries(waiting), ...editors.map((held) => held()));
+export function begunReplies(): Replies {
+  const all: Replies = Object.assign(Object.fromEntries(waiting), ...holders.map((held) => held()));
+  return Object.fromEntries(Object.entries(all).filter(([, text]) => text !== ""));
+}
 
 export function bringBackReplies(replies: Replies): void {
   for (const [record, text] of Object.entries(replies)) waiting.set(record, text);

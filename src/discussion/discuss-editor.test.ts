@@ -3,7 +3,7 @@ import { setModels } from "../app/models.ts";
 import { type Box, screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { noReply, type Reply, type Request, setTransport } from "../net/transport.ts";
-import { begunReplies, bringBackReplies } from "./begun-replies.ts";
+import { begunReplies } from "./begun-replies.ts";
 import { CDiscuss, CDiscussMgr } from "./discuss.ts";
 import { CDiscussEditor, type DizArguments } from "./discuss-editor.ts";
 
@@ -14,7 +14,10 @@ const people: Record<number, object> = { 2: { stNumber: "007", stName: "Ann" } }
 let requests: Request[] = [];
 let answer: (reply: Reply) => void = () => {};
 let boxes: Box[] = [];
+/** Each test has records of its own. */
+let run = 100;
 beforeEach(() => {
+  run += 1;
   [requests, boxes] = [[], []];
   setTransport((request) => {
     requests.push(request);
@@ -36,7 +39,7 @@ afterEach(() => {
 });
 
 function record(id: string): DizArguments {
-  const writeKey = (tree: CConfig) => tree.WriteQWord("", "WfID", id);
+  const writeKey = (tree: CConfig) => tree.WriteQWord("", "WfID", run + id);
   const tree = new CConfig();
   tree.WriteString(`Pending\\1${id}`, "Name", "plan.png");
   tree.WriteString(`Pending\\1${id}`, "Type", "image/png");
@@ -67,7 +70,7 @@ describe("a reply", () => {
     await posted;
     const sent = new CConfig();
     sent.OpenIni(requests[0]!.body as string);
-    expect([requests.length, sent.ReadString("", "Attachments"), sent.ReadQWord("", "WfID")]).toEqual([1, "11", "1"]);
+    expect([requests.length, sent.ReadString("", "Attachments"), sent.ReadQWord("", "WfID")]).toEqual([1, "11", `${run}1`]);
     expect([thread.editor.GetValue(), idsOf(thread.state.pending)]).toEqual([", and more", ["99"]]);
     const [post] = data.iDiz.gDizData;
     expect([post!.nSeq, post!.stContent, post!._stPostedBy, post!.gAtt.length]).toEqual([0, "&gt; done", "Kim", 1]);
@@ -79,7 +82,7 @@ describe("a reply", () => {
     thread.LoadData(first);
     thread.editor.val("for one");
     const posted = thread.post();
-    const upload = thread.state.upload;
+    const { upload } = thread;
     thread.LoadData(second);
     expect([thread.editor.GetValue(), thread.state.busy]).toEqual(["", false]);
     thread.editor.val("for one and two");
@@ -98,7 +101,7 @@ describe("a reply", () => {
     expect(thread.editor.GetValue()).toBe("for one and two");
   });
 
-  it("that was begun is there again on the next page, until its record has been opened", () => {
+  it("that was begun is there again on the next page", async () => {
     const thread = new CDiscussEditor();
     for (const id of ["7", "8", "9"]) {
       thread.LoadData(record(id));
@@ -107,15 +110,59 @@ describe("a reply", () => {
     thread.LoadData(record("8"));
     thread.editor.val("");
     const kept = JSON.parse(JSON.stringify(begunReplies()));
-    const texts = (ids: string[]) => {
-      const next = new CDiscussEditor();
-      return ids.map((id) => {
-        next.LoadData(record(id));
-        return next.editor.GetValue();
-      });
-    };
-    bringBackReplies(kept);
-    expect([texts(["8", "9", "7"]), texts(["7"])]).toEqual([["", "for 9", "for 7"], [""]]);
+    vi.resetModules();
+    const page = await import("./discuss-editor.ts");
+    (await import("./begun-replies.ts")).bringBackReplies(kept);
+    const next = new page.CDiscussEditor();
+    const texts = ["8", "9", "7"].map((id) => {
+      next.LoadData(record(id));
+      return next.editor.GetValue();
+    });
+    expect(texts).toEqual(["", "for 9", "for 7"]);
+  });
+
+  it("and a file on their way are there for who leaves and comes back, and go out once", async () => {
+    const before = new CDiscussEditor();
+    before.LoadData(record("1"));
+    before.editor.val("on its way");
+    const posted = before.post();
+    const { upload } = before;
+    // the record is read again before the answers come, by a view of its own
+    const after = new CDiscussEditor();
+    after.LoadData(record("1"));
+    await after.post();
+    expect([requests.length, after.state.busy]).toEqual([1, true]);
+    upload.fnSuccessCb?.({ result: uploaded("99"), stUrl: "" });
+    answer(ok);
+    await posted;
+    const shown = () => [after.editor.GetValue(), after.state.posts.length, idsOf(after.state.pending)];
+    expect(shown()).toEqual(["", 1, ["99"]]);
+    // one that was still being read when they came, and one that knows of them
+    after.LoadData(record("1"));
+    expect(shown()).toEqual(["", 1, ["99"]]);
+    const { iDiz, ...rest } = record("1");
+    iDiz.gPendingAtt = [["99", "late.txt", ""]];
+    iDiz.gDizData = [{ ...after.state.posts[0]!, stContent: "on its way" }];
+    after.LoadData({ ...rest, iDiz });
+    expect(shown()).toEqual(["", 1, ["99"]]);
+  });
+
+  it("leaves alone who goes on writing when its answer comes", async () => {
+    const thread = new CDiscussEditor();
+    thread.LoadData(record("1"));
+    const box = thread.editor.GetDomTxt();
+    box.value = "first";
+    const posted = thread.post();
+    thread.editor.compose(true);
+    box.value = "first nihao";
+    box.setSelectionRange(8, 8);
+    answer(ok);
+    await posted;
+    expect(box.value).toBe("first nihao");
+    box.value = "first 你好 and";
+    box.setSelectionRange(8, 8);
+    thread.editor.compose(false);
+    expect([box.value, box.selectionStart]).toEqual([" 你好 and", 3]);
   });
 
   it("stays when the server does not take it, and so does an attachment", async () => {

@@ -1,16 +1,15 @@
 import { shallowReactive } from "vue";
-import { attachmentUrl } from "../app/address.ts";
 import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { escapeMarkup, makeToken } from "../core/text.ts";
 import { uploadedRow } from "./attachment-list.ts";
-import { addReplies, takeReply } from "./begun-replies.ts";
 import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
 import { CFileUpload, type UploadAnswer } from "./file-upload.ts";
-import { CMarkDownEditor } from "./markdown-editor.ts";
+import type { CMarkDownEditor } from "./markdown-editor.ts";
 import { loadMiniUsers, type MiniUserRow } from "./mini-users.ts";
+import { RecordThread, threadOf } from "./record-thread.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
 import { replaceRange, SelectText } from "./text-edit.ts";
 
@@ -38,6 +37,17 @@ function recordOf({ stUrl, fnBeforePost }: DizArguments): string {
   return stUrl + names.SaveIni();
 }
 
+function uploadTo({ stAddAttUrl }: DizArguments, thread: RecordThread): CFileUpload {
+  const upload: CFileUpload = new CFileUpload({
+    fnBeforeChangeCb: (queue) => {
+      upload.SetUrl(stAddAttUrl);
+      queue.GoNext();
+    },
+    fnSuccessCb: ({ result }) => thread.addFile(uploadedRow(result)),
+  });
+  return upload;
+}
+
 /** Entities keep the characters of markdown as text; code shows what it holds as it is. */
 const asText = (markdown: string): string =>
   markdown
@@ -46,117 +56,76 @@ const asText = (markdown: string): string =>
     .join("");
 
 export class CDiscussEditor {
-  readonly editor: CMarkDownEditor;
   readonly owner: unknown;
-  readonly state = shallowReactive({
-    posts: [] as Post[],
-    pending: [] as AttachmentRow[],
-    busy: false,
-    upload: new CFileUpload({}),
-  });
-  private iDizArgData: DizArguments | null = null;
-  private record = "";
-  /** Replies that were begun and left, by their records. */
-  private readonly begun = new Map<string, string>();
-  /** The post on its way. After a failure it may have arrived all the same: unchanged, it is tried again as the same one. */
-  private attempt = { content: "", stToken: "" };
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
+  /** What is shown: each record has its own, which other views of it share. */
+  private readonly shown = shallowReactive({ thread: new RecordThread(""), upload: new CFileUpload({}) });
+  private iDizArgData: DizArguments | null = null;
 
   constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: EditorOptions = {}) {
     this.owner = owner;
     this.fnGetDefaultAutoCmpData = fnGetDefaultAutoCmpData;
-    this.editor = new CMarkDownEditor({
-      fnLoadPic: () =>
-        this.state.pending
-          .filter(([, , type]) => type.startsWith("image/"))
-          .map(([id, name]) => ({ src: attachmentUrl(id), text: name })),
-    });
-    addReplies(() => this.replies);
   }
 
-  private get replies(): Record<string, string> {
-    const all = new Map(this.begun).set(this.record, this.editor.GetValue());
-    return Object.fromEntries([...all].filter(([record, text]) => record !== "" && text !== ""));
+  get record(): string {
+    return this.shown.thread.record;
+  }
+  get editor(): CMarkDownEditor {
+    return this.shown.thread.editor;
+  }
+  get state(): RecordThread["state"] {
+    return this.shown.thread.state;
+  }
+  get upload(): CFileUpload {
+    return this.shown.upload;
   }
 
-  /** A reply that was begun belongs to its record: it waits there while the user reads others. */
   LoadData(data: DizArguments): void {
-    const record = recordOf(data);
+    const thread = threadOf(recordOf(data));
+    if (thread !== this.shown.thread && thread.editor.bIsPreview) thread.editor.Preview();
+    thread.load(data.iDiz);
     this.iDizArgData = data;
-    this.showThread();
-    this.state.upload = this.uploadTo(data);
-    if (record === this.record) return;
-    this.begun.set(this.record, this.editor.GetValue());
-    this.record = record;
-    this.state.busy = false;
-    if (this.editor.bIsPreview) this.editor.Preview();
-    this.editor.val(this.begun.get(record) || takeReply(record));
+    Object.assign(this.shown, { thread, upload: uploadTo(data, thread) });
   }
 
-  private showThread(): void {
-    const { gDizData = [], gPendingAtt = [] } = this.iDizArgData?.iDiz ?? {};
-    this.state.posts = [...gDizData];
-    this.state.pending = [...gPendingAtt];
-  }
-
-  private uploadTo(data: DizArguments): CFileUpload {
-    const upload: CFileUpload = new CFileUpload({
-      fnBeforeChangeCb: (queue) => {
-        upload.SetUrl(data.stAddAttUrl);
-        queue.GoNext();
-      },
-      fnSuccessCb: ({ result }) => this.SendFileSuccess(result, data.iDiz),
-    });
-    return upload;
-  }
-
-  SendFileSuccess(answer: UploadAnswer, iDiz = this.iDizArgData?.iDiz): void {
-    iDiz?.gPendingAtt.push(uploadedRow(answer));
-    this.showThread();
+  SendFileSuccess(answer: UploadAnswer): void {
+    this.shown.thread.addFile(uploadedRow(answer));
   }
 
   async removePending(nAttID: string): Promise<void> {
     const data = this.iDizArgData;
     if (!data) return;
-    const { stDelAttUrl: stUrl, fnBeforeDelAtt, iDiz } = data;
+    const { thread } = this.shown;
+    const { stDelAttUrl: stUrl, fnBeforeDelAtt } = data;
     const answer = await models().GetDiscussMgr().DelWorkFlowDizAtt({ nAttID, stUrl, fnBeforeDelAtt });
-    if (answer.bOk) {
-      iDiz.gPendingAtt = iDiz.gPendingAtt.filter((row) => row[0] !== nAttID);
-      this.showThread();
-    } else {
-      showFailure("Unable to accomplish the specified operation", answer);
-    }
+    if (answer.bOk) thread.takeFiles([nAttID]);
+    else showFailure("Unable to accomplish the specified operation", answer);
   }
 
-  /** Clears only what was posted: text and files that came meanwhile stay, and so does another record's thread. */
+  /** Clears only what was posted: text and files that came meanwhile stay. */
   async post(): Promise<void> {
-    const data = this.iDizArgData;
-    if (!data || this.state.busy) return;
-    const { stUrl, fnBeforePost, iDiz } = data;
-    const { record } = this;
-    const [stContent, sent] = [this.editor.GetValue(), [...iDiz.gPendingAtt]];
+    const { thread } = this.shown;
+    const { state, editor } = thread;
+    if (!this.iDizArgData || state.busy) return;
+    const { stUrl, fnBeforePost } = this.iDizArgData;
+    const [stContent, sent] = [editor.GetValue(), [...state.pending]];
     if (stContent === "" && sent.length === 0) return;
-    this.state.busy = true;
+    state.busy = true;
     const gstAttID = sent.map(([id]) => id);
-    const content = [record, ...gstAttID, stContent].join();
-    if (this.attempt.content !== content) this.attempt = { content, stToken: makeToken() };
-    const { stToken } = this.attempt;
+    const content = [...gstAttID, stContent].join();
+    if (thread.attempt.content !== content) thread.attempt = { content, stToken: makeToken() };
+    const { stToken } = thread.attempt;
     const message = { stTitle: "", stContent, gstAttID, stToken, stUrl, fnBeforePost };
     const answer = await models().GetDiscussMgr().PostDizMsg(message);
-    const isShown = record === this.record;
-    if (isShown) this.state.busy = false;
+    state.busy = false;
     if (!answer.bOk) {
       showFailure("err.diz.post", answer);
       return;
     }
-    if (this.attempt.stToken === stToken) this.attempt.content = "";
-    iDiz.gDizData.push(this.CreateDizItem(stContent, sent, iDiz.gDizData.length));
-    iDiz.gPendingAtt = iDiz.gPendingAtt.filter(([id]) => !gstAttID.includes(id));
-    this.showThread();
-    const text = isShown ? this.editor.GetValue() : (this.begun.get(record) ?? "");
-    const rest = text.startsWith(stContent) ? text.slice(stContent.length) : text;
-    if (isShown) this.editor.val(rest);
-    else this.begun.set(record, rest);
+    thread.attempt.content = "";
+    thread.addPost((nSeq) => this.CreateDizItem(stContent, sent, nSeq), stContent);
+    thread.takeFiles(gstAttID);
+    editor.takeStart(stContent);
   }
 
   private CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {

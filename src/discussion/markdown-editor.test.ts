@@ -42,6 +42,7 @@ const table = `Header 1  | Header 2  | Header 3   \n------- | ------- | ------- 
 describe("toolbar", () => {
   it.each<[string, Action, string, string?]>([
     ["abc|", bold, "**abc|**", "abc|"],
+    ["**abc**|\nnext", bold, "abc|\nnext"],
     ["a|bc|", bold, "a**|bc|**", "a|bc|"],
     ["x |**bc**|", bold, "x |bc|"],
     ["x\n*|*bc**", bold, "x\n|bc"],

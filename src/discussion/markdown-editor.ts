@@ -8,6 +8,8 @@ export interface EditorPicture {
   src: string;
   srcset?: string;
   text: string;
+  /** What the text names, where that is another address than the one under which this page finds it. */
+  stUrl?: string;
 }
 
 type Listener = (editor: CMarkDownEditor) => void;
@@ -45,6 +47,9 @@ export class CMarkDownEditor {
   private readonly iEvents = new Map<string, Listener[]>();
   private box = unseenBox();
   private adjustHeight: () => void = () => {};
+  /** A character that is being composed is nobody else's to touch. */
+  private isComposing = false;
+  private afterComposing: (() => void)[] = [];
 
   constructor({ placeHodler = "", bHideTbar = false, fnLoadPic = () => [] }: EditorOptions = {}) {
     this.placeHodler = placeHodler;
@@ -54,6 +59,8 @@ export class CMarkDownEditor {
 
   /** The view hands over its text area, which goes on with the text of the one before. */
   attach(box: TEXT.TextBox, adjustHeight: () => void = () => {}): void {
+    if (box === this.box) return;
+    this.compose(false);
     box.value = this.box.value;
     this.box = box;
     this.adjustHeight = adjustHeight;
@@ -79,6 +86,26 @@ export class CMarkDownEditor {
       this.adjustHeight();
     }
     return this.GetValue();
+  }
+
+  compose(isComposing: boolean): void {
+    this.isComposing = isComposing;
+    if (isComposing) return;
+    for (const run of this.afterComposing.splice(0)) run();
+  }
+
+  /** Takes away what stands at the beginning, under whoever goes on writing behind it. */
+  takeStart(text: string): void {
+    if (this.isComposing) {
+      this.afterComposing.push(() => this.takeStart(text));
+      return;
+    }
+    const { value, selectionStart, selectionEnd } = this.box;
+    if (text === "" || !value.startsWith(text)) return;
+    this.val(value.slice(text.length));
+    this.box.setSelectionRange(
+      ...([selectionStart, selectionEnd].map((at) => Math.max(0, at - text.length)) as [number, number]),
+    );
   }
 
   on(name: string, listener: Listener): this {
@@ -143,7 +170,9 @@ export class CMarkDownEditor {
         TEXT.replaceRange(txt, start, txt.selectionEnd, stBeforeStr + selected + stEndStr);
         TEXT.SelectText(txt, start + stBeforeStr.length, start + stBeforeStr.length + selected.length);
       } else if (TEXT.IsCursorLineHeadAndEndExist(pair)) {
-        const nLeftSelectAdj = -Math.min(stBeforeStr.length, start - lineStartOf(txt));
+        const [caret, line] = [start - lineStartOf(txt), TEXT.GetCursorLineCnt(txt)];
+        const textLength = line.length - stBeforeStr.length - stEndStr.length;
+        const nLeftSelectAdj = Math.min(Math.max(0, caret - stBeforeStr.length), textLength) - caret;
         TEXT.RemoveLineHeadAndEnd({ ...pair, bSelectInsertStr: false, nLeftSelectAdj });
       } else {
         TEXT.InsertLineHeadAndEnd({ ...pair, bSelectInsertStr: false, nLeftSelectAdj: stBeforeStr.length });

@@ -1,11 +1,12 @@
 /** Posts are markdown from other people: converted, and cleaned of everything that could act. */
 import MarkdownIt from "markdown-it";
 import { place } from "../app/address.ts";
-import { sanitize } from "../ui/markup.ts";
+import { escapeMarkup } from "../core/text.ts";
 import { AddServerUrlPrefixForDomEl } from "../ui/links.ts";
+import { sanitize } from "../ui/markup.ts";
 
 // ![text](address =100x50)
-const sizedImage = /!\[([^\]]*)\]\(([^\s)]+)\s+=(\d*)x(\d*)\)/y;
+const sizedImage = /!\[([^\]]{0,300})\]\(([^\s)]{1,2000})\s{1,9}=(\d{0,5})x(\d{0,5})\)/y;
 
 function makeConverter() {
   // markup inside a post stays text
@@ -56,7 +57,27 @@ function withServer(markup: string): string {
   return body.innerHTML;
 }
 
+/** More than anybody writes or reads shows as plain text: a whole post, and tables that fill the rows under them by the thousand. */
+const [longestPost, mostCells] = [50_000, 5000];
+
+/** Each line below the columns of a table has all of them, even when it names none. */
+function mayHaveCells(text: string): number {
+  let [lines, columns, cells] = [0, 1, 0];
+  for (const line of text.split("\n")) {
+    if (line.trim() === "") {
+      cells += lines * columns;
+      [lines, columns] = [0, 1];
+    } else {
+      lines += 1;
+      if (/^[-|:\s>*+\d.)]+$/.test(line)) columns = Math.max(columns, line.split("|").length);
+    }
+  }
+  return cells + lines * columns;
+}
+
 export function MarkDownMakeHtml({ stStr }: { stStr: string }): string {
+  if (stStr.length > longestPost) return `<p>${escapeMarkup(stStr).replaceAll("\n", "<br>")}</p>`;
   converter ??= makeConverter();
+  converter[mayHaveCells(stStr) > mostCells ? "disable" : "enable"]("table");
   return sanitize(withServer(converter.render(stStr)));
 }

@@ -98,9 +98,19 @@ export function SelectText(box: TextBox, start: number, end: number): void {
   box.setSelectionRange(Math.max(0, start), Math.max(0, end));
 }
 
+/** As if somebody had typed it: browsers undo nothing else, and forget what was typed before. */
+function typeOver(box: TextBox, start: number, end: number, text: string): boolean {
+  if (!globalThis.document?.execCommand) return false;
+  SelectText(box, start, end);
+  // a box that doesn't show takes no text
+  if (document.activeElement !== (box as unknown)) return false;
+  return document.execCommand(text === "" ? "delete" : "insertText", false, text);
+}
+
 /** Replaces a part of the text; the selection is then set by its caller. */
 export function replaceRange(box: TextBox, start: number, end: number, text: string): void {
-  box.value = box.value.slice(0, start) + text + box.value.slice(end);
+  const value = box.value.slice(0, start) + text + box.value.slice(end);
+  if (value !== box.value && !typeOver(box, start, end, text)) box.value = value;
 }
 
 export function CoverStr({ txt, stInsertStr }: { txt: TextBox; stInsertStr: string }): void {
@@ -155,10 +165,9 @@ function insertText(o: InsertOptions): void {
 }
 
 function changeLine(box: TextBox, change: (line: string) => string): void {
-  const lines = linesOf(box);
-  const index = GetCursorLineIndex(box);
-  lines[index] = change(lines[index]!);
-  box.value = lines.join("\n");
+  const start = box.selectionStart === 0 ? 0 : box.value.lastIndexOf("\n", box.selectionStart - 1) + 1;
+  const line = linesOf(box)[GetCursorLineIndex(box)]!;
+  replaceRange(box, start, start + line.length, change(line));
 }
 
 export function InsertLineHeadAndEnd(pair: Pair): void {

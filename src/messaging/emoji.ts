@@ -3,7 +3,8 @@ import { fileUrl } from "../app/address.ts";
 import { loadFile } from "../app/page.ts";
 import { escapeMarkup, HtmlDecode, ParseJson, ReplaceStrToURL } from "../core/text.ts";
 
-const code = /\[##([^\]\r\n]+)\]/;
+/** No picture has a longer name: a search for its end never goes far. */
+const code = /\[##([^\]\r\n]{1,100})\]/;
 const allCodes = new RegExp(code, "g");
 
 /** The names of all emoji, in the order in which people choose from them. */
@@ -32,12 +33,15 @@ export const IMsgReplaceImgToEmj = (markup: string): string =>
     return name === undefined ? picture : `[##${name}]`;
   });
 
+/** Who sends more than anybody writes or reads gets it shown as plain text. */
+const [longestText, mostEmoji] = [20_000, 500];
+
 /** A text with its emoji and links; everything else stands as it was written. */
-export const textMarkup = (text: string): string =>
-  text
-    .split(code)
-    .map((part, index) => (index % 2 === 1 ? emojiMarkup(part) : ReplaceStrToURL(part)))
-    .join("");
+export function textMarkup(text: string): string {
+  const parts = text.length > longestText ? [] : text.split(code);
+  if (parts.length === 0 || parts.length > 2 * mostEmoji) return escapeMarkup(text);
+  return parts.map((part, index) => (index % 2 === 1 ? emojiMarkup(part) : ReplaceStrToURL(part))).join("");
+}
 
 /** Keyboards that insert several lines at once put each into a block of its own; an empty one holds a break. */
 const lineBreak = /<(?:div|p)\b[^>]*>(?:<br\s*\/?>)?|<br\s*\/?>/gi;

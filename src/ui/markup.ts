@@ -18,9 +18,13 @@ const loadedFrom = (address: string): string => mediaUrl(atServer(address));
 
 /** An address may hold commas, but not at its ends. */
 const sourceSetEntry = /([^\s,](?:\S*[^\s,])?)(\s+[^\s,]+)?\s*(?:,|$)/g;
+/** The time that this takes grows much faster than the list. */
+const longestSourceSet = 1000;
 
-const sourceSetAtServer = (list: string): string =>
-  [...list.matchAll(sourceSetEntry)].map(([, address = "", size = ""]) => loadedFrom(address) + size).join(", ");
+function sourceSetAtServer(list: string): string {
+  if (list.length > longestSourceSet) return "";
+  return [...list.matchAll(sourceSetEntry)].map(([, address = "", size = ""]) => loadedFrom(address) + size).join(", ");
+}
 
 /** Pictures, and links such as those to attachments, come from the server too. */
 function bodyAtServer(markup: string): HTMLElement {
@@ -42,13 +46,16 @@ export const serverMarkup = (markup: string): string => sanitize(bodyAtServer(ma
 const textStyle =
   /^(color|background-color|font|text|line-height|vertical-align|width|height|border|padding|margin|list-style)/;
 
-/** Notices and documents, with the look that their authors gave them. */
+function lookOf(style: CSSStyleDeclaration): string {
+  const values = [...style].filter((name) => textStyle.test(name)).map((name) => [name, style.getPropertyValue(name)]);
+  return values.flatMap(([name, value]) => (value?.includes("url(") ? [] : `${name}: ${value}`)).join("; ");
+}
+
+/** Notices and documents, with the look that their authors gave them; the client's own classes are not theirs to use. */
 export function documentMarkup(markup: string): string {
   const body = bodyAtServer(markup);
-  for (const { style } of body.querySelectorAll<HTMLElement>("[style]")) {
-    for (const name of [...style]) {
-      if (!textStyle.test(name) || style.getPropertyValue(name).includes("url(")) style.removeProperty(name);
-    }
+  for (const element of body.querySelectorAll<HTMLElement>("[style]")) {
+    element.style.cssText = lookOf(element.style);
   }
-  return DOMPurify.sanitize(body.innerHTML, { FORBID_TAGS: options.FORBID_TAGS });
+  return DOMPurify.sanitize(body.innerHTML, { FORBID_TAGS: options.FORBID_TAGS, FORBID_ATTR: ["class", "popover"] });
 }

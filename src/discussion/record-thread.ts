@@ -1,0 +1,91 @@
+/** What belongs to the discussion of one record: its posts, the reply that was begun and what is on its way, whoever shows them. */
+import { shallowReactive } from "vue";
+import { attachmentUrl } from "../app/address.ts";
+import { addReplies, takeReply } from "./begun-replies.ts";
+import { CDiscuss, type Post } from "./discuss.ts";
+import { CMarkDownEditor } from "./markdown-editor.ts";
+import type { AttachmentRow } from "./show-attachment.ts";
+
+/** No answer is on its way for longer: what is read after that knows of everything before. */
+const longestAnswer = 70_000;
+
+interface News {
+  at: number;
+  /** May meet a record that has it already. */
+  apply(iDiz: CDiscuss): void;
+}
+
+const isSame = (one: Post, other: Post, written: string): boolean =>
+  one._nAuthorUID === other._nAuthorUID && [written, other.stContent].includes(one.stContent);
+
+export class RecordThread {
+  readonly state = shallowReactive({ posts: [] as Post[], pending: [] as AttachmentRow[], busy: false });
+  readonly editor = new CMarkDownEditor({
+    fnLoadPic: () =>
+      this.state.pending
+        .filter(([, , type]) => type.startsWith("image/"))
+        .map(([id, text]) => ({ src: attachmentUrl(id), text, stUrl: `/KVB/GEN/ATT/Retrive?att_id=${id}` })),
+  });
+  /** The post on its way. After a failure it may have arrived all the same: unchanged, it is tried again as the same one. */
+  attempt = { content: "", stToken: "" };
+  readonly record: string;
+  private iDiz = new CDiscuss();
+  private news: readonly News[] = [];
+
+  constructor(record: string) {
+    this.record = record;
+  }
+
+  /** The record as it was just read, perhaps before the last answers came. */
+  load(iDiz: CDiscuss): void {
+    this.iDiz = iDiz;
+    this.news = this.news.filter(({ at }) => at > Date.now() - longestAnswer);
+    for (const { apply } of this.news) apply(iDiz);
+    this.show();
+  }
+
+  private show(): void {
+    this.state.posts = [...this.iDiz.gDizData];
+    this.state.pending = [...this.iDiz.gPendingAtt];
+  }
+
+  private change(apply: News["apply"]): void {
+    this.news = [...this.news, { at: Date.now(), apply }];
+    apply(this.iDiz);
+    this.show();
+  }
+
+  addFile(row: AttachmentRow): void {
+    this.change(({ gPendingAtt }) => {
+      if (!gPendingAtt.some(([id]) => id === row[0])) gPendingAtt.push(row);
+    });
+  }
+
+  takeFiles(ids: readonly string[]): void {
+    this.change((iDiz) => {
+      iDiz.gPendingAtt = iDiz.gPendingAtt.filter(([id]) => !ids.includes(id));
+    });
+  }
+
+  /** `written`: as the server has it. */
+  addPost(make: (nSeq: number) => Post, written: string): void {
+    const first = make(this.iDiz.gDizData.length);
+    this.change(({ gDizData }) => {
+      const isThere = gDizData.slice(first.nSeq).some((post) => isSame(post, first, written));
+      if (!isThere) gDizData.push(make(gDizData.length));
+    });
+  }
+}
+
+const threads = new Map<string, RecordThread>();
+addReplies(() => Object.fromEntries([...threads].map(([record, { editor }]) => [record, editor.GetValue()])));
+
+/** The same one for each view of a record. */
+export function threadOf(record: string): RecordThread {
+  const thread = threads.get(record) ?? new RecordThread(record);
+  if (!threads.has(record)) {
+    threads.set(record, thread);
+    thread.editor.SetValue(takeReply(record));
+  }
+  return thread;
+}
