@@ -162,7 +162,7 @@ describe("pay is private", () => {
     server.userId = employee;
     expect(await wellAnswered(payslips.RetriveList({ nEmployee: manager }))).toEqual([]);
     const all = await wellAnswered(payslips.RetriveList({ nLimit: 200 }));
-    expect([all.length, new Set(all.map(({ nEmployee }) => nEmployee))]).toEqual([112, new Set([employee])]);
+    expect([all.length, new Set(all.map(({ nEmployee }) => nEmployee))]).toEqual([111, new Set([employee])]);
     expect((await payslips.GetById(others!.nId)).bOk).toBe(false);
     for (const act of [payslips.Confirm, payslips.Pay, payslips.Remove]) {
       expect(await act(all[0]!.nId)).toMatchObject({ stErrId: "err.websvo.no_right" });

@@ -29,20 +29,20 @@ export function seedSections({ people, sites, privateSections }: Company): void 
 /** Some months bring more than the rules, and a word about it. */
 function salaryOf(month: number): StoredPayslip["iSalary"] {
   const { iSalary } = new StoredPayslip();
-  if (month % 3 !== 0) return iSalary;
+  if (month % 3 !== 2) return iSalary;
   iSalary.cfgComments.WriteString("", "[标准账套]:基本工资", "按新标准");
   iSalary.iNetPayAdj = { nAdjValue: 200, stRemarks: "优秀员工" };
   iSalary.iRemitPayAdj = { nAdjValue: -50.5, stRemarks: "工会费" };
   return iSalary;
 }
 
-/** The newest two wait: one is being checked, and one is to be paid. */
+/** The newest ones wait: one is being checked, and one is to be paid; the employee has got all but this month's. */
 export function seedPayslips({ people }: Company, payroll: Payroll): void {
   const newest = `${GetNowDate().slice(0, 7)}-25`;
   for (const person of [1, 2, 3, 4, 12].map((id) => people.get(id)!)) {
-    const months = person.id === employee ? 112 : 5;
+    const [months, waiting] = person.id === employee ? [111, 1] : [5, 2];
     for (let ago = months - 1; ago >= 0; ago -= 1) {
-      const nState = Math.min(ago, STATUS.PAID);
+      const nState = ago < waiting ? ago : STATUS.PAID;
       const who = { nCreator: clerk, nAccounting: nState === STATUS.PAID ? accountant : 0 };
       const day = AddUTCMonth(newest, -ago);
       const time = Math.min(Date.parse(`${day}T02:00:00Z`), Date.now());

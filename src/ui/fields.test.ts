@@ -94,12 +94,14 @@ describe("the searchable picker", () => {
     expect(told).toEqual(["closed", "match", "every", "closed", "row", "every"]);
   });
 
-  it("shows 30 rows at most, and stays open on OK while a required choice is missing", () => {
+  it("shows 30 rows, and more when asked, and stays open on OK while a required choice is missing", () => {
     const many = Array.from({ length: 50 }, (_, index): PickRow => [index, `Row ${index}`, ""]);
     const field = make({ ggmixInitData: many, value: "", required: true });
     field.open();
     field.OnOk();
-    expect([field.state.matches.length, field.state.isOpen]).toEqual([30, true]);
+    expect([field.state.matches.length, field.state.isOpen, field.state.hasMore]).toEqual([30, true, true]);
+    field.showMore();
+    expect([field.state.matches.length, field.state.hasMore]).toEqual([50, false]);
   });
 
   it("keeps a value that no row holds, with the caller's text for it", () => {

@@ -58,6 +58,8 @@ export class MultiContentSelectField {
     readOnly: false,
     selected: null as PickRow | null,
     matches: [] as readonly PickRow[],
+    /** There are more than these. */
+    hasMore: false,
   });
   private rows: readonly PickRow[];
   private readonly display: number;
@@ -120,6 +122,7 @@ export class MultiContentSelectField {
   /** Only what is shown now; the next search has the field's own rows again. */
   SetListViewData(rows: readonly PickRow[]): void {
     this.state.matches = rows;
+    this.state.hasMore = false;
   }
   SetSearchListData = this.SetListViewData;
 
@@ -181,16 +184,18 @@ export class MultiContentSelectField {
     return this.config.nAutoCompleteCount || modelsIfAny()?.GetBrowserMgr().GetMaxAutoComplete() || 30;
   }
 
-  private filter(): void {
+  private filter(most = this.most): void {
     const matches = searchRule(this.state.search);
     const found: PickRow[] = [];
     for (const row of this.rows) {
-      if (found.length >= this.most) break;
+      if (found.length > most) break;
       if (matches(this.textOf(row)) || matches(String(row[this.phrase] ?? ""))) found.push(row);
     }
-    this.state.matches = found;
-    this.config.fnFilterCb?.(found);
+    this.state.hasMore = found.length > most;
+    this.state.matches = found.slice(0, most);
+    this.config.fnFilterCb?.(found.slice(0, most));
   }
+  showMore = (): void => this.filter(this.state.matches.length + this.most);
 
   choose(row: PickRow): void {
     this.take(row);
