@@ -79,6 +79,7 @@ const sectionsAt = (at?: Setting) => ({
   "OT Sheet": fieldSet("hr_am.bot.OT Sheet", {
     Grid: lines(cellsAt(at), {
       allColumns: true,
+      keepsColumns: "withoutLines",
       grows: ["Employee"],
       // times that all lines have in common say nothing about one
       countsBy: [

@@ -50,6 +50,7 @@ function sheetAt(at?: Setting) {
   const entered = columns.filter((one) => !isResult(one)).map(({ key }) => key);
   return lines(cells, {
     allColumns: true,
+    keepsColumns: false,
     grows: ["Employee"],
     countsBy: ["Employee", "Remarks", ...entered] as "Employee"[],
     brief: { title: "Employee" },

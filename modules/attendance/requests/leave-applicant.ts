@@ -1,16 +1,15 @@
 /** Asking for leave: the types that the employee may take, and how long it lasts. */
-import { GetUTCSecond } from "#records";
 import { attendance } from "../attendance.ts";
 import type { LeaveForm } from "./leave.ts";
+import { leaveMinutes } from "./leave-length.ts";
 import { followLength } from "./length.ts";
 import { offeredTypes, separator } from "./offered-types.ts";
-
-const wholeDay = 1440;
+import { followSpan, lockTimes } from "./span.ts";
 
 export function applicantRules({ fields, on, task, options, scheme, models, isNew }: LeaveForm): void {
-  const { Employee: employee, "Vacation Type": type, "!Duration": length, Precursor: precursor } = fields["Leave Info"];
-  const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = fields["Leave Info"];
-  const department = fields["Leave Info"]["!Dpt"];
+  const leave = fields["Leave Info"];
+  const { Employee: employee, "Vacation Type": type, "!Duration": length, Precursor: precursor } = leave;
+  const department = leave["!Dpt"];
   const typeOf = () =>
     attendance()
       .GetVaTypeMgr()
@@ -22,12 +21,9 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
   let wanted: number | null = null;
   let isOther = isNew || department.value === "";
 
-  /** Whole days begin and end at midnight. */
   function followType(): void {
     if (type.value === separator.value) type.value = null;
-    const isInDays = typeOf()?.bWithNatureDay === true;
-    if (isInDays) [begin.value, end.value] = [0, wholeDay];
-    for (const field of [begin, end]) field.readOnly = isInDays;
+    lockTimes(leave, typeOf()?.bWithNatureDay === true);
   }
 
   const loadEmployee = task(async (ask) => {
@@ -76,30 +72,19 @@ export function applicantRules({ fields, on, task, options, scheme, models, isNe
   });
   on([type], followType);
   on([type], knownEmployee, "focus");
-  on([begin, end], () => {
-    const isOneDay = beginDay.value !== "" && beginDay.value === endDay.value;
-    if (isOneDay && (begin.value ?? 0) > (end.value ?? wholeDay)) end.value = null;
-  });
+  followSpan({ on }, leave);
 
   followType();
   precursor.query.nTarget = employee.value ?? 0;
   void knownEmployee();
 
-  followLength({ on, task }, length, [employee, type, beginDay, begin, endDay, end], async (ask) => {
+  const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
+  followLength({ on, task }, length, [employee, type, ...span], async (ask) => {
     await ask(knownEmployee().then(() => ({ bOk: true, value: undefined })));
     const chosen = typeOf();
     if (!chosen || dayLength === null) return null;
-    const [from, to] = [GetUTCSecond(beginDay.value), GetUTCSecond(endDay.value)];
-    if (chosen.bWithNatureDay) return { minutes: (to - from) / 60_000_000 + wholeDay, dayLength: 24 };
-    const { nHolidayAlgorithm } = chosen;
-    const asked = {
-      UID: employee.value!,
-      BeginDay: String(from),
-      BeginOffset: begin.value!,
-      EndDay: String(to),
-      EndOffset: end.value!,
-      nHDayOpt: nHolidayAlgorithm === -1 ? options.ReadDWord("", "Holiday Algorithm") : nHolidayAlgorithm,
-    };
-    return { minutes: await ask(attendance().GetSchdRuleMgr().CalcWorkingDuration(asked)), dayLength };
+    const schemeHolidays = () => options.ReadDWord("", "Holiday Algorithm");
+    const minutes = await leaveMinutes(ask, leave, chosen, employee.value!, schemeHolidays);
+    return { minutes, dayLength: chosen.bWithNatureDay ? 24 : dayLength };
   });
 }

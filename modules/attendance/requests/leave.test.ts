@@ -47,30 +47,21 @@ describe("somebody who asks for leave", () => {
 
   it.each([
     ["", "2024-03-04", null],
-    ["2024-03-05", "2024-03-01", -4320],
+    ["2024-03-05", "2024-03-01", null],
     ["2024-03-02", "2024-03-02", 0],
   ])("cannot submit from %j to %j", async (begin, end, minutes) => {
     const form = await open(columns, { isBlank: true });
-    info()["Vacation Type"].input(minutes === -4320 ? 2 : 1);
+    info()["Vacation Type"].input(1);
     info()["Begin Day"].input(begin);
     info()["End Day"].input(end);
     await form.settled();
     expect(info()["!Duration"].value?.minutes ?? null).toBe(minutes);
     expect(await leave.events!.BeforeSubmit!(form as never, {} as never)).toBe(false);
     expect(practice.boxes.length).toBe(1);
-  });
-
-  it("gets an end that lies before the begin of the same day emptied, and no length with it", async () => {
-    const form = await open(columns, { isBlank: true });
-    const { "Begin Offset": begin, "End Offset": end } = info();
-    end.input(540);
-    begin.input(840);
-    expect(end.value).toBe(540);
-    info()["Vacation Type"].input(1);
-    for (const day of [info()["Begin Day"], info()["End Day"]]) day.input("2024-03-01");
-    begin.input(870);
-    await form.settled();
-    expect([end.value, info()["!Duration"].value]).toEqual([null, null]);
+    // a day that is missing is pointed at
+    expect([form.check(), form.focused?.label]).toEqual(
+      minutes === 0 ? [true, undefined] : [false, begin === "" ? "Begin Day:" : "End Day:"],
+    );
   });
 
   it("gets no length of an earlier choice, and none while the server fails", async () => {

@@ -21,9 +21,10 @@ import { applicantRules } from "./leave-applicant.ts";
 import { isLongEnough, length } from "./length.ts";
 import { readableLengths } from "./length-model.ts";
 import { asChoice } from "./offered-types.ts";
+import { wholeDay } from "./span.ts";
 
 const leaveType = requestTypes.nLeaveWftId;
-const [hour, wholeDay] = [60, 1440];
+const hour = 60;
 const yesOrNo = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
 
 const sections = {
@@ -41,10 +42,20 @@ const sections = {
           .map(asChoice),
       show: (id) => attendance().GetVaTypeMgr().GetNameById(id),
     }),
-    "Begin Day": date("hr_am.Leave.Begin Day:"),
-    "Begin Offset": timeOfDay("hr_am.Leave.Begin Time:", { with: "Begin Day", name: "Begin Offset", start: () => 0 }),
-    "End Day": date("hr_am.Leave.End Day:"),
-    "End Offset": endTime("hr_am.Leave.End Time:", { with: "End Day", name: "End Offset", start: () => wholeDay }),
+    "Begin Day": date("hr_am.Leave.Begin Day:", { required: true }),
+    "Begin Offset": timeOfDay("hr_am.Leave.Begin Time:", {
+      required: true,
+      with: "Begin Day",
+      name: "Begin Offset",
+      start: () => 0,
+    }),
+    "End Day": date("hr_am.Leave.End Day:", { required: true }),
+    "End Offset": endTime("hr_am.Leave.End Time:", {
+      required: true,
+      with: "End Day",
+      name: "End Offset",
+      start: () => wholeDay,
+    }),
     "!Duration": length(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~LeaveInfo_LeaveDurationSaveValue", text: "~LeaveDurationSaveRawValue" },

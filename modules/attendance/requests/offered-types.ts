@@ -6,7 +6,7 @@ import type { CPartVacationType } from "../vacation-type.ts";
 
 export const asChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
 /** Between what is left and what else may be asked for; choosing it chooses nothing. */
-export const separator = { value: -1, text: "-".repeat(24) };
+export const separator = { value: -1, text: "-".repeat(24), isLine: true };
 
 /** First what the employee has left, then what the scheme allows besides. */
 export function offeredTypes(

@@ -21,6 +21,7 @@ import { type CountDay, followDay, followHr, followManager, hrConfirm, managerCo
 import { mealAllowance, presenceType } from "./day-choices.ts";
 import { readableDay } from "./day-model.ts";
 import { isLongEnough, length } from "./length.ts";
+import { wholeDay } from "./span.ts";
 
 const overtimeType = requestTypes.nOvertimeWftId;
 
@@ -40,9 +41,9 @@ const sections = {
       show: (type) => languageChoices("hr_am.ot.type_list", 3)[type]?.text ?? "",
     }),
     ...applicant,
-    Date: date("hr_am.ot.Date:"),
-    "Begin Offset": timeOfDay("hr_am.ot.Begin Time:", { with: "Date", start: () => 0 }),
-    "End Offset": endTime("hr_am.ot.End Time:", { with: "Date", start: () => 1440 }),
+    Date: date("hr_am.ot.Date:", { required: true }),
+    "Begin Offset": timeOfDay("hr_am.ot.Begin Time:", { required: true, with: "Date", start: () => 0 }),
+    "End Offset": endTime("hr_am.ot.End Time:", { required: true, with: "Date", start: () => wholeDay }),
     "MA Type": mealAllowance(),
     "Present Type": presenceType(),
     "!Duration": length(

@@ -30,6 +30,7 @@ const sections = {
       },
       {
         allColumns: true,
+        keepsColumns: false,
         grows: false,
         digits: 3,
         sendsAll: true,

@@ -9,6 +9,7 @@ import { type CountDay, followDay, followHr, followManager, hrConfirm, managerCo
 import { mealAllowance, presenceType } from "./day-choices.ts";
 import { readableDay } from "./day-model.ts";
 import { length } from "./length.ts";
+import { wholeDay } from "./span.ts";
 
 const sections = {
   "Attend Info": fieldSet("hr_am.sa.Attendant Info", {
@@ -18,7 +19,7 @@ const sections = {
     "Present Type": presenceType(),
     Date: date("hr_am.sa.Date:", { required: true }),
     "Begin Offset": timeOfDay("hr_am.sa.Begin Time:", { required: true, with: "Date", start: () => 0 }),
-    "End Offset": endTime("hr_am.sa.End Time:", { required: true, with: "Date", start: () => 1440 }),
+    "End Offset": endTime("hr_am.sa.End Time:", { required: true, with: "Date", start: () => wholeDay }),
     "!Duration": length(
       "hr_am.sa.Attendant Duration:",
       { minutes: "~AttendDurationSaveMinutesValue", text: "~AttendDurationSaveRawValue" },

@@ -21,6 +21,7 @@ import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { mealAllowance } from "./day-choices.ts";
 import { followLength, length } from "./length.ts";
 import { readableLengths } from "./length-model.ts";
+import { followSpan, wholeDay } from "./span.ts";
 
 const places = () => models().GetSiteGeoMgr();
 /** "中国\\广州", as in the list from which it is picked. */
@@ -40,7 +41,7 @@ const sections = {
     "Begin Day": date("hr_am.travel.Begin Day:"),
     "Begin Offset": timeOfDay("hr_am.travel.Begin Time:", { with: "Begin Day", start: () => 0 }),
     "End Day": date("hr_am.travel.End Day:"),
-    "End Offset": endTime("hr_am.travel.End Time:", { with: "End Day", start: () => 1440 }),
+    "End Offset": endTime("hr_am.travel.End Time:", { with: "End Day", start: () => wholeDay }),
     "Travel Method": choice("dword", "hr_am.travel.Travel Method:", {
       required: true,
       optionalColumn: true,
@@ -78,15 +79,18 @@ export class CWftTravel extends readableLengths(formModel(sections)) {
   GetDurationTxt = () => this.info["!Duration"].text;
 }
 
-/** An end before the begin is taken back; the time from one to the other is the length, by day and night. */
+/** The time from the begin to the end is the length, by day and night. */
 function travelRules(form: Form<typeof sections>): void {
   const travel = form.fields["Travel Info"];
   const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = travel;
   followApplicant(form, travel);
-  form.on([beginDay, begin, endDay, end], () => {
-    if (beginDay.value > endDay.value) endDay.value = "";
-    else if (beginDay.value === endDay.value && (begin.value ?? 0) > (end.value ?? 1440)) end.value = null;
-  });
+  followSpan(form, travel);
+  // between two days a time that is missing says nothing about the trip
+  const needTimes = () => {
+    for (const time of [begin, end]) time.required = beginDay.value !== "" && endDay.value !== "";
+  };
+  form.on([beginDay, begin, endDay, end], needTimes);
+  needTimes();
   followLength(form, travel["!Duration"], [beginDay, begin, endDay, end], () => {
     const days = (GetUTCSecond(endDay.value) - GetUTCSecond(beginDay.value)) / 60_000_000;
     return { minutes: days + end.value! - begin.value!, dayLength: 24 };

@@ -17,6 +17,8 @@ export interface Choice<V = unknown> {
   text: string;
   /** Another spelling by which it is found. */
   phrase?: string;
+  /** Stands between others, and can't be chosen. */
+  isLine?: boolean;
 }
 export type Choices<V> = readonly Choice<NonNullable<V>>[];
 

@@ -25,6 +25,11 @@ export interface RowOptions<C> {
   /** Rows are named "0000"…, or after one of their cells. */
   digits?: number;
   key?: keyof C;
+  /**
+   * Beside its lines a section keeps the columns that its scheme has named, from which a stored list learns its cells.
+   * Lists that know theirs do without: always, or once a line holds them.
+   */
+  keepsColumns?: false | "withoutLines";
   /** Finished lines show as small blocks. */
   brief?: Brief<keyof C & string>;
   /** Without it "gitems" with an "ID" each. */
@@ -229,9 +234,10 @@ export class RowList<C extends Kinds> implements Rows<C> {
 
   /** `isGiven`: the section has its lines already, from other code. */
   write(section: CConfig, isGiven = false): void {
-    this.keepColumns(section);
+    const { at, key, digits = 4, keepsColumns } = this.o;
+    const isLearned = keepsColumns === "withoutLines" ? this.sent.length === 0 : keepsColumns !== false;
+    if (isLearned) this.keepColumns(section);
     if (isGiven) return;
-    const { at, key, digits = 4 } = this.o;
     this.sent.forEach((row, index) => {
       const name = key ? String((row[key] as unknown as Cell).value) : String(index).padStart(digits, "0");
       this.writeRow(row, section.GainSubkey(at ? `${at}\\${name}` : name));
@@ -244,7 +250,6 @@ export class RowList<C extends Kinds> implements Rows<C> {
     }
   }
 
-  /** The section's own values say which columns there are: without them a stored list would open without its lines. */
   private keepColumns(section: CConfig): void {
     const { tree } = this.place;
     for (const { stValue } of tree?.GetAllValues(false) ?? []) {

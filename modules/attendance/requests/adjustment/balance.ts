@@ -4,8 +4,9 @@ import { attendance } from "../../attendance.ts";
 import type { CPartVacationType } from "../../records.ts";
 import type { CUserExt } from "../../user-sections.ts";
 import { mustBeGiven } from "../length.ts";
+import { wholeDay } from "../span.ts";
 import { adjustRollIn, adjustTimes, anyTimes, sentTimes } from "./amounts.ts";
-import { hour, wholeDay } from "./kinds.ts";
+import { hour } from "./kinds.ts";
 import type { sections } from "./sections.ts";
 
 export type AdjustmentForm = Form<typeof sections>;
@@ -20,6 +21,8 @@ export class AdjustedBalance {
   private readonly form: AdjustmentForm;
   private holder: CUserExt | null = null;
   private holderId = 0;
+  /** What people entered; less of it counts while less remains. */
+  private wantedRollIn = 0;
 
   /** The size that a leave, a trip or a compensation gives the adjustment; null without any. */
   private readonly caused: () => number | null;
@@ -83,7 +86,21 @@ export class AdjustedBalance {
     this.fields["!Remaining Times"].value = type && holder ? count : null;
     adjustment.value = this.caused() ?? 0;
     rollIn.value = 0;
+    this.wantedRollIn = 0;
     times.value = type?._bAutoBinding ? null : 0;
+    this.compute();
+  }
+
+  /** The same for a balance that comes late: what people have entered stays. */
+  renew(): void {
+    const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = this.fields;
+    if (adjustment.readOnly) return;
+    const entered = [adjustment.value, rollIn.value, times.value] as const;
+    this.show();
+    adjustment.value = entered[0] ?? this.caused() ?? 0;
+    this.wantedRollIn = entered[1] ?? 0;
+    rollIn.value = this.wantedRollIn;
+    times.value = times.readOnly ? null : (entered[2] ?? 0);
     this.compute();
   }
 
@@ -105,7 +122,6 @@ export class AdjustedBalance {
 
   private compute(): void {
     this.computeRemaining();
-    this.computeRollIn();
     this.computeTimes();
   }
 
@@ -115,6 +131,7 @@ export class AdjustedBalance {
       minutes: before.value.minutes + (adjustment.value ?? 0),
       dayLength: before.value.dayLength,
     };
+    this.computeRollIn();
   }
 
   private computeRollIn(): void {
@@ -125,14 +142,13 @@ export class AdjustedBalance {
       return;
     }
     const { minutes, dayLength } = before.value;
-    const given = rollIn.value ?? 0;
     const { adjustment, after } = adjustRollIn(
       minutes,
-      given,
+      this.wantedRollIn,
       remaining.value.minutes,
       this.type?._bAutoBinding === true,
     );
-    if (adjustment !== given) rollIn.value = adjustment;
+    if (adjustment !== (rollIn.value ?? 0)) rollIn.value = adjustment;
     result.value = { minutes: after, dayLength };
   }
 
@@ -150,17 +166,15 @@ export class AdjustedBalance {
     const { form, fields } = this;
     const { "Remaining Minutes Detla": adjustment, "Roll-in Minutes Detla": rollIn, "!AdjTimes": times } = fields;
     form.on([adjustment], () => this.computeRemaining());
-    form.on([rollIn], () => this.computeRollIn());
+    form.on([rollIn], () => {
+      this.wantedRollIn = rollIn.value ?? 0;
+      this.computeRollIn();
+    });
     form.on([times], () => this.computeTimes());
     this.open();
     const load = form.task(async (ask) => {
       if (!(await this.known(ask))) return;
-      const entered = [adjustment.value, rollIn.value, times.value] as const;
-      this.show();
-      adjustment.value = entered[0] ?? this.caused() ?? 0;
-      rollIn.value = entered[1] ?? 0;
-      times.value = times.readOnly ? null : (entered[2] ?? 0);
-      this.compute();
+      this.renew();
     });
     const before = fields["!Before Adj Remaining Minutes"];
     // without it the server would be told a wrong number of times

@@ -3,13 +3,13 @@ import { watch } from "vue";
 import { lpk, ShowError } from "#client";
 import { type Ask, bring, type Field, type Picker, type PrecursorQuery } from "#forms";
 import { GetUTCSecond, nOneDayMs } from "#records";
-import { attendance } from "../../attendance.ts";
 import { requestTypes } from "../../request-types.ts";
 import { CWftLeave } from "../leave.ts";
+import { leaveMinutes } from "../leave-length.ts";
 import { followLength, type Length } from "../length.ts";
+import { followSpan, keepOrder, lockTimes, wholeDay } from "../span.ts";
 import { CWftTravel } from "../travel.ts";
 import type { AdjustedBalance, AdjustmentForm } from "./balance.ts";
-import { wholeDay } from "./kinds.ts";
 
 /** Requests about the employee, or about oneself. */
 function queryFor({ fields, models }: AdjustmentForm): Partial<PrecursorQuery> {
@@ -54,22 +54,16 @@ const difference = (planned: Length | null, actual: Length | null): number =>
 /** Leave comes with its type; how long it really was says the form. */
 export function followLeave(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
-  const { "Begin Day": beginDay, "Begin Offset": begin, "End Day": endDay, "End Offset": end } = leave;
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual, Precursor: picker } = leave;
   const type = info["Vacation Type"];
   if (!picker.present) return;
   /** Of the picked leave's scheme; one that was picked long ago is asked for it. */
   let holidays: number | null = null;
 
-  function lockTimes(): void {
-    const isInDays = balance.type?.bWithNatureDay === true;
-    if (isInDays) [begin.value, end.value] = [0, wholeDay];
-    for (const field of [begin, end]) field.readOnly = isInDays;
-  }
+  const followType = () => lockTimes(leave, balance.type?.bWithNatureDay === true);
 
-  async function holidayOption(ask: Ask): Promise<number> {
-    const own = balance.type?.nHolidayAlgorithm ?? -1;
-    if (own !== -1 || picker.value === "" || picker.value === "0") return own;
+  async function schemeHolidays(ask: Ask): Promise<number> {
+    if (picker.value === "" || picker.value === "0") return -1;
     if (holidays === null) {
       const request = await ask(form.models.GetWorkFlowMgr().LoadEntityById(picker.value.replaceAll("-", "")));
       holidays = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
@@ -78,30 +72,24 @@ export function followLeave(form: AdjustmentForm, balance: AdjustedBalance, type
   }
 
   async function measure(ask: Ask): Promise<Length | null> {
-    const [from, to] = [GetUTCSecond(beginDay.value), GetUTCSecond(endDay.value)];
-    if (balance.type?.bWithNatureDay) return { minutes: (to - from) / 60_000_000 + wholeDay, dayLength: 24 };
-    await balance.known(ask);
-    const minutes = await ask(
-      attendance()
-        .GetSchdRuleMgr()
-        .CalcWorkingDuration({
-          UID: info.Employee.value!,
-          BeginDay: String(from),
-          BeginOffset: begin.value!,
-          EndDay: String(to),
-          EndOffset: end.value!,
-          nHDayOpt: await holidayOption(ask),
-        }),
-    );
+    const counted = balance.type;
+    if (!counted) return null;
+    // whole days are the same for everybody
+    if (!counted.bWithNatureDay) await balance.known(ask);
+    const minutes = await leaveMinutes(ask, leave, counted, info.Employee.value!, () => schemeHolidays(ask));
     return { minutes, dayLength: balance.dayLength };
   }
 
-  form.on([beginDay, endDay], () => {
-    if (beginDay.value === "" || endDay.value === "") return;
-    if (beginDay.value > endDay.value) endDay.value = "";
-    else if (beginDay.value === endDay.value && (begin.value ?? 0) > (end.value ?? wholeDay)) end.value = null;
-  });
-  const madeOf = [info.Employee, type, beginDay, begin, endDay, end];
+  // beside the times of the plan a 0 can't say that it is open, but a length that is missing can
+  const stored = form.trees.at(-1)!.ObtainSubkeyIfExist("Leave Info");
+  if (!form.isNew && !actual.value?.minutes) {
+    for (const name of ["Begin Offset", "End Offset"] as const) {
+      if (stored.ReadDWord("", name) === 0) leave[name].value = null;
+    }
+  }
+  followSpan(form, leave);
+  const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
+  const madeOf = [info.Employee, type, ...span];
   const count = followLength(form, actual, madeOf, measure);
   // an adjustment follows from lengths that are known
   watch([() => planned.value, () => actual.value], () => balance.suggest(difference(planned.value, actual.value)), {
@@ -120,16 +108,16 @@ export function followLeave(form: AdjustmentForm, balance: AdjustedBalance, type
       holidays = option;
       type.value = cited["Vacation Type"].value;
       typeChanged();
-      lockTimes();
+      followType();
       planned.value = cited["!Duration"].value;
       void count();
     },
   });
-  form.on([info.Employee], lockTimes);
+  form.on([info.Employee], followType);
   type.readOnly = true;
   // who picks the leave has answered it
   type.required = false;
-  lockTimes();
+  followType();
 }
 
 // ---- travel ----
@@ -140,7 +128,7 @@ export function followTravel(form: AdjustmentForm, balance: AdjustedBalance): vo
   if (!days.present) return;
 
   function count(): void {
-    if (end.value !== "" && begin.value > end.value) end.value = "";
+    keepOrder(begin, end);
     const isKnown = begin.value !== "" && end.value !== "";
     days.value = isKnown ? (GetUTCSecond(end.value) - GetUTCSecond(begin.value)) / nOneDayMs + 1 : null;
   }

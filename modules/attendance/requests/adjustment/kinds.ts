@@ -4,9 +4,10 @@ import { date, type Field, fieldKind, type Kind, type Label, number, type Option
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../../durations.ts";
 import type { Length } from "../length.ts";
+import { wholeDay } from "../span.ts";
 import { anyTimes } from "./amounts.ts";
 
-export const [hour, wholeDay] = [60, 1440];
+export const hour = 60;
 
 const inUnit = (minutes: number, unit: number): string => ToFixedStr(minutes / unit, { bAuto: true });
 const withUnit = (minutes: number, unit: number): string =>

@@ -3,8 +3,9 @@ import { lpk } from "#client";
 import { type Field, formModel } from "#forms";
 import { type CConfig, FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 import type { Length } from "../length.ts";
+import { wholeDay } from "../span.ts";
 import { anyTimes } from "./amounts.ts";
-import { hour, wholeDay } from "./kinds.ts";
+import { hour } from "./kinds.ts";
 import { sections } from "./sections.ts";
 
 const minutesOf = ({ value }: Field<Length | null>): number => value?.minutes ?? 0;

@@ -5,7 +5,8 @@ import { requestTypes } from "../../request-types.ts";
 import { applicant, precursor } from "../applicant.ts";
 import { length } from "../length.ts";
 import { asChoice } from "../offered-types.ts";
-import { dayCount, entered, marker, moreTimes, plannedDay, remaining, shownTime, times, wholeDay } from "./kinds.ts";
+import { wholeDay } from "../span.ts";
+import { dayCount, entered, marker, moreTimes, plannedDay, remaining, shownTime, times } from "./kinds.ts";
 
 const types = () => attendance().GetVaTypeMgr();
 export const allTypes = () =>

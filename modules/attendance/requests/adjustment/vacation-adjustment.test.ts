@@ -48,7 +48,6 @@ describe("a balance that is adjusted by hand", () => {
     ]);
     expect([balance()["!Remaining Times"].text, balance()["!AdjTimes"].readOnly]).toEqual(["〈Any〉", true]);
     balance()["Remaining Minutes Detla"].input(-35 * 60);
-    balance()["Roll-in Minutes Detla"].input(0);
     expect([balance()["Roll-in Minutes Detla"].value, ...shown()]).toEqual([
       -180,
       "5 Days (40 hours total)",
@@ -75,6 +74,9 @@ describe("a balance that is adjusted by hand", () => {
           Remarks:STRING=`),
       ).sort(),
     );
+    // nothing was taken off for good while people were typing
+    balance()["Remaining Minutes Detla"].input(0);
+    expect([balance()["Roll-in Minutes Detla"].value, shown()[3]]).toEqual([0, "1 Days (8 hours total)"]);
   });
 
   it("counts whole days for types that have them, and times for those that are granted by hand", async () => {
@@ -96,6 +98,22 @@ describe("a balance that is adjusted by hand", () => {
     expect([balance()["!AdjTimesResult"].text, balance()["Remaining Times Detla"].value]).toEqual(["0 Times", 0]);
     balance()["!AdjTimes"].input(-5);
     expect([balance()["!AdjTimes"].value, balance()["!AdjTimesResult"].text]).toEqual([-4, "〈Any〉"]);
+  });
+
+  it.each([
+    ["hours", 1, -120, 60, null],
+    ["more than remains", 1, -2100, 0, null],
+    ["whole days", 2, 1440, 0, null],
+    ["a number of times", 7, 60, 0, 2],
+  ])("sends the same when the draft is only opened again: %s", async (_, type, remaining, rollIn, times) => {
+    const form = await begin("假期调整");
+    info()["Vacation Type"].input(type);
+    balance()["Remaining Minutes Detla"].input(remaining);
+    if (rollIn) balance()["Roll-in Minutes Detla"].input(rollIn);
+    if (times) balance()["!AdjTimes"].input(times);
+    const saved = form.export();
+    const again = await forms.open(saved.SaveIni());
+    expect(lines(again.export()).sort()).toEqual(lines(saved).sort());
   });
 
   it("takes nothing along from one employee to the next", async () => {
@@ -203,6 +221,9 @@ describe("an adjustment after a leave", () => {
     const again = tryForms(practice, vacationAdjustment, CWftChangeVacation);
     const draft = await again.open(form.export().SaveIni());
     expect(draft.export().ObtainSubkey("Leave Info").SaveIni()).toBe(sent.SaveIni());
+    again.model.fields["Leave Info"]["End Offset"].input(480);
+    await again.open(draft.export().SaveIni());
+    expect(again.model.fields["Leave Info"]["End Offset"].value).toBeNull();
     // the end lies before the begin
     leave()["Begin Day"].input("2024-03-02");
     await form.settled();

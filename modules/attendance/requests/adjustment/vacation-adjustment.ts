@@ -26,7 +26,7 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
         ? allTypes()
         : (await ask(types.RetriveListByUID(employee.value!), "hr_am.err.set.vat.loadcfg")).map(asChoice);
     if (type.choices.some(({ value }) => value === wanted)) type.value = wanted;
-    balance.show();
+    balance.renew();
   });
 
   form.on([employee], () => {
