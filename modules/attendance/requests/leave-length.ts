@@ -1,0 +1,32 @@
+/** How long somebody is on leave, as the vacation type says: in days of the calendar, or in working hours. */
+import type { Ask } from "#forms";
+import { GetUTCSecond } from "#records";
+import { attendance } from "../attendance.ts";
+import type { CPartVacationType } from "../records.ts";
+import { type Span, wholeDay } from "./span.ts";
+
+/** The type says what holidays count as, or leaves it to the scheme of the leave. */
+const asTheScheme = -1;
+
+export async function leaveMinutes(
+  ask: Ask,
+  span: Span,
+  { bWithNatureDay, nHolidayAlgorithm }: CPartVacationType,
+  employee: number,
+  schemeHolidays: () => number | Promise<number>,
+): Promise<number> {
+  const [from, to] = [span["Begin Day"], span["End Day"]].map(({ value }) => GetUTCSecond(value)) as [number, number];
+  if (bWithNatureDay) return (to - from) / 60_000_000 + wholeDay;
+  return ask(
+    attendance()
+      .GetSchdRuleMgr()
+      .CalcWorkingDuration({
+        UID: employee,
+        BeginDay: String(from),
+        BeginOffset: span["Begin Offset"].value!,
+        EndDay: String(to),
+        EndOffset: span["End Offset"].value!,
+        nHDayOpt: nHolidayAlgorithm === asTheScheme ? await schemeHolidays() : nHolidayAlgorithm,
+      }),
+  );
+}

@@ -1,0 +1,20 @@
+/** A draft that is only opened again sends what it sent before. */
+import { expect, it } from "vitest";
+import { CConfig } from "#records";
+import { requests } from "./all.ts";
+import { storedDays } from "./stored-days.ts";
+import { storedSheets } from "./stored-sheets.ts";
+import { lines, startPractice, tree, tryForms } from "./try-form.ts";
+
+// a balance is today's in a draft, so the adjustment has a test of its own
+const { "vacation adjustment": _, ...sheets } = storedSheets;
+
+it.each(Object.entries({ ...storedDays, ...sheets }))("%s", async (name, { model, current }) => {
+  const practice = await startPractice(4);
+  const type = requests.find((one) => (one as { model: unknown }).model === model) as { id: number };
+  const isDaySheet = ["floating attendance", "free statistics"].includes(name);
+  // who reports for others belongs somewhere today
+  const stored = isDaySheet ? current.replace("Department then", "恒远精密").replace("Site then", "苏州") : current;
+  const form = await tryForms(practice, type, model).open(stored, isDaySheet ? { options: new CConfig() } : {});
+  expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
+});

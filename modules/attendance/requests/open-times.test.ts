@@ -1,0 +1,39 @@
+/** An end that the form took back is still open when the draft is opened again, and so is the length. */
+import { expect, it } from "vitest";
+import { CWftLeave, leave } from "./leave.ts";
+import { CWftOT, overtime } from "./overtime.ts";
+import { CWftTravel, travel } from "./travel.ts";
+import { startPractice, tryForms } from "./try-form.ts";
+
+const friday = 1_709_251_200_000_000;
+const oneDay = `Begin Day:QWORD=${friday}\nBegin Offset:DWORD=540\nEnd Day:QWORD=${friday}\nEnd Offset:DWORD=1080`;
+
+it.each([
+  {
+    type: leave,
+    model: CWftLeave,
+    section: "Leave Info",
+    stored: `${oneDay}\nVacation Type:DWORD=1\n!Duration:STRING=480,8`,
+  },
+  { type: travel, model: CWftTravel, section: "Travel Info", stored: `${oneDay}\n!Duration:STRING=540` },
+  {
+    type: overtime,
+    model: CWftOT,
+    section: "OT Info",
+    stored: `Date:QWORD=${friday}\nBegin Offset:DWORD=540\nEnd Offset:DWORD=1080\nOT Type:DWORD=1\n!Duration:STRING=540`,
+  },
+])("$section", async ({ type, model, section, stored }) => {
+  const practice = await startPractice();
+  const forms = tryForms(practice, type, model as new () => CWftLeave);
+  const times = () => (forms.model.fields as unknown as Record<string, CWftLeave["fields"]["Leave Info"]>)[section]!;
+  const draft = await forms.open(`[${section}]\nEmployee:DWORD=1\n!Dpt:STRING=D\n${stored}`);
+  times()["Begin Offset"].input(1140);
+  if (section === "OT Info") times()["End Offset"].input(null);
+  await draft.settled();
+  expect(times()["End Offset"].value).toBeNull();
+  const saved = draft.export();
+  expect(saved.ReadDWord(section, "End Offset")).toBe(0);
+  const again = await forms.open(saved.SaveIni());
+  expect([times()["End Offset"].value, times()["!Duration"].value]).toEqual([null, null]);
+  expect([again.check(), again.focused?.name.endsWith("End Offset")]).toEqual([false, true]);
+});
