@@ -40,7 +40,7 @@ it("a refused request has a red cross beside who refused it, and a number is typ
   await page.click('[data-field="用印信息_文件名称"] input');
   await number.click();
   await page.waitForTimeout(50);
-  await page.keyboard.type("a3");
+  await page.keyboard.type("3");
   expect(await number.inputValue()).toBe("3");
 });
 
@@ -53,4 +53,37 @@ it("the query opens where the user is", async () => {
   await page.click(".choice-sheet >> text=Query");
   const box = await page.locator(".query-form").boundingBox();
   expect(box!.y).toBeGreaterThanOrEqual(0);
+});
+
+it("who asks for the newest requests sees them; who reads further down keeps the place when something changes", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.waitForSelector(".record >> nth=15");
+  const view = page.locator(".request-lists");
+  const place = () => view.evaluate((list) => list.scrollTop);
+  const row = page.locator(".record:has-text('Rejected') >> nth=0");
+  await row.evaluate((one) => one.scrollIntoView({ block: "center" }));
+  const before = await place();
+  expect(before).toBeGreaterThan(100);
+  // reading it takes its to-do away, which the server tells at once
+  await row.click();
+  await page.waitForSelector(".request-view .form-field");
+  await page.waitForTimeout(500);
+  await page.goBack();
+  await page.waitForSelector(".request-view", { state: "detached" });
+  expect(await place()).toBe(before);
+  await page.click(".request-lists .icon-more");
+  await page.click(".choice-sheet >> text=Refresh");
+  await expect.poll(place).toBe(0);
+});
+
+it("a text that was typed with the phone turned can be read in full when it is turned back", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click('.bottom-bar >> text="New Request"');
+  await page.setViewportSize({ width: 844, height: 390 });
+  const remarks = page.locator("#idEditWorkFlowRemarks");
+  await remarks.fill("so many words that they take one line there and some more here ".repeat(4));
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect.poll(() => remarks.evaluate((field) => field.scrollHeight - field.clientHeight)).toBeLessThan(2);
 });

@@ -148,13 +148,13 @@ describe("a request", () => {
     await openLists(employee);
     await write(employee, "草稿");
     const before = await employee.locator(".request-lists .record").count();
-    for (const answer of ["stay", "Don't save"]) {
+    for (const answer of ["back", "Keep editing", "Don't save"]) {
       await employee.goBack();
       await employee.waitForSelector(".message-box");
-      if (answer === "stay") await employee.goBack();
+      if (answer === "back") await employee.goBack();
       else await employee.click(`.message-box >> text=${answer}`);
       await employee.waitForSelector(".message-box", { state: "detached" });
-      await expect.poll(() => employee.locator(".request-view").count()).toBe(answer === "stay" ? 1 : 0);
+      await expect.poll(() => employee.locator(".request-view").count()).toBe(answer === "Don't save" ? 0 : 1);
     }
     await refresh(employee);
     expect(await employee.locator(".request-lists .record").count()).toBe(before);

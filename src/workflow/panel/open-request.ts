@@ -100,10 +100,11 @@ export class OpenRequest {
     }
   }
 
-  /** Who has left learns later which request it was. */
+  /** Who has left learns at the action's end which request it was. */
   fail(operation: string, answer: Failure): false {
     const reason = lpk(answer.stErrId);
-    if (this.isLeft) this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
+    if (this.isLeft && this.state.busy)
+      this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
     else showFailure(operation, answer);
     return false;
   }

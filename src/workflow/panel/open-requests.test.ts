@@ -89,7 +89,7 @@ describe("what fails after its user has gone on", () => {
   });
 });
 
-it("what a notification covers is there again, with a begun decision, when its request has been left", async () => {
+it("what a notification covers is there again, with a begun decision, when the other request has been left", async () => {
   const [first, second] = [seeded(State.submitted), seeded(State.submitted, "Lhasa")];
   panel = await openPanel(server, manager);
   await panel.OnEditWfe(first.id);
@@ -100,7 +100,7 @@ it("what a notification covers is there again, with a begun decision, when its r
   panel.opened.state.result = 0;
   await panel.OnApproveWfe();
   expect([second.state, first.state]).toEqual([State.approved, State.submitted]);
-  expect([panel.card, panel.iCurWf.stId, panel.shown.state.comments]).toEqual(["approve", first.id, "which train?"]);
+  expect([panel.card, panel.iCurWf.stId, panel.shown.state.comments]).toEqual(["edit", first.id, "which train?"]);
   expect(panel.mdlWorkFlow.GetCurWf().stId).toBe(first.id);
 });
 

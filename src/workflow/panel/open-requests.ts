@@ -82,7 +82,9 @@ export class OpenRequests {
     fnCb?.();
   }
 
+  /** Nobody comes back right to a decision: it would lie under a finger that has just decided on another request. */
   private putAside(open: OpenRequest): void {
+    open.state.isDeciding = false;
     if (open.hasUnsavedInput) this.covered.push(open);
     else this.drop(open);
   }
@@ -198,6 +200,7 @@ export class OpenRequests {
     ];
     const reason = open.failure || lpk("mob.Something is missing or was refused");
     if ((await chosen(open.name, reason, buttons)) === "ok") this.show(open, { bIsNeedSetActive: true });
+    else if (!open.hasInput) this.finish(open);
   }
 
   /** The successor of a request; who has left that one isn't taken to it. */
