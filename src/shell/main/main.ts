@@ -22,6 +22,7 @@ import * as records from "../../public/records.ts";
 import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { pageNav } from "../../ui/page-nav.ts";
+import { refitTexts } from "../../ui/refit-texts.ts";
 import { makeTapsSure } from "../../ui/sure-taps.ts";
 import Viewport from "../../ui/Viewport.vue";
 import { viewport } from "../../ui/viewport.ts";
@@ -30,6 +31,7 @@ import { launch } from "./launch.ts";
 
 installErrorHandler();
 makeTapsSure();
+refitTexts();
 reloadWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => {
