@@ -90,7 +90,7 @@ describe("operations", () => {
     const mgr = new CEchoMgr();
     const told: unknown[] = [];
     const tell = (value: number, bOk: boolean) => told.push(value, bOk);
-    expect(await mgr.Misread("x", tell as never)).toMatchObject({ bOk: false });
+    expect(await mgr.Misread("x", tell as never)).toMatchObject({ bOk: false, stErrId: "err.answer_not_read" });
     expect(told).toEqual([-1, false]);
     const argument: { stIn: string; nLevel: number; stOut?: string } = { stIn: "$&", nLevel: 2 };
     await mgr.Fill(argument);

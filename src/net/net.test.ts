@@ -207,6 +207,7 @@ describe("a lost session", () => {
   it.each([
     ["refused with an error id", { status: 403, headers: { "X-HelpID": "err.websvo.auth" } }, ""],
     ["lost on the way", { status: 502 }, "alice"],
+    ["answered by a hotel", { body: "<html>Welcome</html>" }, "alice"],
   ])("keeps the saved login unless it is refused: %s", async (_, answer, uname) => {
     const store = makePhone(saved());
     always = (path) => {
@@ -328,8 +329,12 @@ describe("a server that says nothing, or is not ours", () => {
 
   it("is a failure when a page comes in place of a config tree", async () => {
     const foreign = { bOk: false, stErrId: "err.network.foreign", stErrMsg: "" };
-    for (const body of ["<html>Log in to the hotel's network</html>", "\r\n <!doctype html>"]) {
-      always = () => ({ body, headers: { "Content-Type": "text/ini" } });
+    for (const [status, body] of [
+      [200, "<html>Log in to the hotel's network</html>"],
+      [200, "\r\n <!doctype html>"],
+      [502, "<html>Bad Gateway</html>"],
+    ] as const) {
+      always = () => ({ status, body, headers: { "Content-Type": "text/ini" } });
       expect(await model.Ajax({ stUrl: "/x", stMethod: "POST", bShowLoadMask: false })).toMatchObject(foreign);
     }
     always = () => ({ body: "", headers: { "Content-Type": "text/html" } });

@@ -1,0 +1,82 @@
+/** However a page ends, what was being typed in it is there again, once. */
+import type { Page } from "playwright-core";
+import { beforeEach, expect, it } from "vitest";
+import { messagesOf } from "../server/areas/messages.ts";
+import { names, openWith } from "./conversations.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+const half = "See you at";
+const patient = { timeout: 15_000 };
+// a new language is for the account, and so for the next test
+beforeEach(() => {
+  phones.server.company.people.get(1)!.account!.std.stLocale = "en";
+});
+const field = (page: Page) => page.locator(".message-field");
+
+async function chooseIn(page: Page, setting: string): Promise<void> {
+  await page.goBack();
+  await page.goBack();
+  await page.click(".icon-gear");
+  await Promise.all([page.waitForEvent("load", patient), page.click(`text=${setting}`)]);
+}
+
+const ends: Record<string, { end(page: Page): Promise<unknown>; isOpen: boolean }> = {
+  "a reload": { end: (page) => page.reload(), isOpen: true },
+  "another page, and back": {
+    async end(page) {
+      await page.goto(`${phones.server.url}/about/en.htm`);
+      // out of the browser's memory it is no new page
+      await page.evaluate("history.back()");
+      await page.waitForURL("**/main.html*", { waitUntil: "commit" });
+    },
+    isOpen: true,
+  },
+  "a new theme": { end: (page) => chooseIn(page, "Tech Blue"), isOpen: false },
+  "a new language": { end: (page) => chooseIn(page, "简体中文"), isOpen: false },
+};
+
+it.each(Object.entries(ends))("a message survives %s", async (_, { end, isOpen }) => {
+  const page = await phones.open("employee");
+  await openWith(page, names.manager);
+  await field(page).pressSequentially(half);
+  await end(page);
+  // who was elsewhere stays there
+  if (!isOpen) {
+    await page.waitForSelector("#idListIMsgItem");
+    await expect.poll(() => page.locator(".loading-w.shown").count(), patient).toBe(0);
+    await openWith(page, names.manager);
+  }
+  await expect.poll(() => field(page).innerText(), patient).toBe(half);
+  await page.click(".talk-send");
+  await page.waitForSelector(`.message.own >> text="${half}"`);
+  await page.reload();
+  await page.waitForSelector("#idListIMsgItem");
+  await openWith(page, names.manager);
+  expect(await field(page).innerText()).toBe("");
+});
+
+it("a page that was left in the middle of a request has it again after a reload", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click('.bottom-bar >> visible=true >> text="New Request"');
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(".pick-page >> text=办公用品申请");
+  await page.fill("textarea[name=Remarks]", half);
+  await page.reload();
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]"), patient).toBe(half);
+});
+
+it("a new theme waits for the message that is on its way", async () => {
+  const page = await phones.open("employee");
+  await openWith(page, names.manager);
+  phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", delay: 2500 });
+  await field(page).pressSequentially("on its way");
+  await page.click(".talk-send");
+  await chooseIn(page, "Lucky Red");
+  await page.waitForSelector("#idListIMsgItem");
+  await openWith(page, names.manager);
+  const sent = messagesOf(phones.server.company).all(1, "2");
+  expect(sent.filter(({ stBody }) => stBody === "on its way").length).toBe(1);
+  expect(await field(page).innerText()).toBe("");
+});
