@@ -1,16 +1,18 @@
 /** Form models as desktop pages and modules of others use them, by the names that they know. */
 import { beforeAll, expect, it } from "vitest";
 import { CConfig } from "#records";
+import { fieldEntries } from "../../../src/workflow/forms/field-entries.ts";
 import { CWftExpense } from "./claim.ts";
-import { CWftLoan } from "./loan.ts";
+import { CWftLoan, loan } from "./loan.ts";
 import { CWftPayment } from "./payment-request.ts";
 import { CWftPurchase } from "./purchase.ts";
 import { CWftRepayment } from "./repayment.ts";
-import { lines, startPractice, tree } from "./try-form.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
 import { CWftUsage } from "./usage.ts";
 
+let practice: Practice;
 beforeAll(async () => {
-  await startPractice();
+  practice = await startPractice();
 });
 
 type Model = Record<string, (given?: unknown) => unknown>;
@@ -152,6 +154,26 @@ it.each<[string, new (form?: CConfig) => object, form: string, getters: Record<s
   expect(Object.fromEntries(Object.keys(getters).map((name) => [name, model[name]!()]))).toEqual(getters);
 });
 
+it("other code walks the fields of a form by their names in the request", async () => {
+  const form = await tryForms(practice, loan, CWftLoan).open(`[Loan Info]
+    Employee:DWORD=1
+    !Employee:STRING=Then
+    Type:STRING=t
+    [Details]
+    Currency:DWORD=0
+    [Subtotal]
+    Pay Type:DWORD=0
+    Card Info:STRING=6`);
+  const entries = fieldEntries(form).map((one) => [one.stSubKey, one.stName, one.nType, one.stRealName].join());
+  expect(entries).toEqual([
+    ...["Loan Info,Employee,4,Loan Info_Employee", "Loan Info,Type,1,Loan Info_Type"],
+    ...["Loan Info,!UserBranchSaveRawValue,1,_UserBranch", "Loan Info,!UserDptSaveRawValue,1,_UserDpt"],
+    ...["Loan Info,!ManagerSaveRawValue,1,_Manager", "Loan Info,!SiteSaveRawValue,1,_Site"],
+    ...["Details,Currency,4,Details_Currency", "Details,Details_Grid,101,Details_Grid"],
+    ...["Subtotal,Pay Type,4,Subtotal_Pay Type", "Subtotal,Card Info,1,Card Info"],
+  ]);
+});
+
 it("a section that others fill in travels as they gave it, with its lines", () => {
   const model = new CWftPurchase();
   const sent = new CConfig();
@@ -165,24 +187,24 @@ it("a section that others fill in travels as they gave it, with its lines", () =
     ...["!Department:STRING=", "!Site:STRING=", "!Manager:STRING="],
   ]);
 
-  const loan = new CWftLoan(tree("[Loan Info]\nPrecursor:QWORD=5\nTelephone:STRING=1"));
+  const given = new CWftLoan(tree("[Loan Info]\nPrecursor:QWORD=5\nTelephone:STRING=1"));
   // a column that the form lacks is nothing, not unknown
-  const { stPrecursor, nCostCenter, stPayDepartment, nNoSuchThing } = loan.iLoanInfo;
+  const { stPrecursor, nCostCenter, stPayDepartment, nNoSuchThing } = given.iLoanInfo;
   expect([stPrecursor, nCostCenter, stPayDepartment, nNoSuchThing]).toEqual(["5", 0, "", undefined]);
   // also a line that people would have to complete
   const details = `Currency:DWORD=0\n[000]\n${amounts}\nPurpose:STRING=p\n[001]\nPurpose:STRING=open`;
-  loan.ResetLoanInfo({ stType: "t" });
-  loan.ResetDetails({ cfgDetail: tree(details) });
-  loan.ResetSubtotal({
+  given.ResetLoanInfo({ stType: "t" });
+  given.ResetDetails({ cfgDetail: tree(details) });
+  given.ResetSubtotal({
     PayType: 1,
     CardInfo: "6",
     stCardInfoSRV: "Card",
     cfgCurrency: tree("Currency:DWORD=0\n[Currency\\3]\nSubtotal:FLOAT=1.5"),
   });
   const form = new CConfig();
-  loan.ExportLoanInfo(form);
-  loan.ExportDetails(form);
-  loan.ExportSubtotal(form);
+  given.ExportLoanInfo(form);
+  given.ExportDetails(form);
+  given.ExportSubtotal(form);
   expect([form.ReadQWord("Loan Info", "Precursor"), form.ReadString("Loan Info", "Type")]).toEqual(["0", "t"]);
   expect(lines(form.ObtainSubkey("Details"))).toEqual(lines(tree(details)));
   expect(lines(form.ObtainSubkey("Subtotal")).filter(Boolean)).toEqual([

@@ -58,10 +58,15 @@ export interface OpenModel<S extends Sections> extends FormModel<S>, CBaseWft {
   sectionsAt(at?: Setting): S;
 }
 
-/** `others` are names that don't follow from the declaration, each with the one that does: `GetName: "GetCandiIDTxt"`. */
+type Other<S extends Sections> = string | ((fields: FormModel<S>["fields"]) => unknown);
+
+/**
+ * `others` are names that don't follow from the declaration: each with the one that does, `GetName: "GetCandiIDTxt"`, or
+ * with what it gives, `GetRenew: ({ Suggestion }) => Suggestion.Renew.value ?? true`.
+ */
 export function formModel<S extends Sections, O extends string = never>(
   sections: S | ((at?: Setting) => S),
-  others = {} as Readonly<Record<O, string>>,
+  others = {} as Readonly<Record<O, Other<S>>>,
 ): new (
   form?: CConfig,
 ) => OpenModel<S> & SectionNames<S> & KnownGetters<S> & { readonly [N in O]: () => unknown } {
@@ -75,8 +80,9 @@ export function formModel<S extends Sections, O extends string = never>(
 
     constructor(form?: CConfig) {
       super();
-      const alias = (own: string) => () => (this as unknown as Getters)[own]!();
-      this.offer(Object.entries<string>(others).map(([name, own]) => [name, alias(own)]));
+      const getter = (other: Other<S>) => () =>
+        typeof other === "string" ? (this as unknown as Getters)[other]!() : other(this.fields as never);
+      this.offer(Object.entries<Other<S>>(others).map(([name, other]) => [name, getter(other)]));
       this.fill(this.sectionsAt(), new CConfig(), noSetting(), {});
       if (form) this.Import(form);
     }
@@ -86,7 +92,8 @@ export function formModel<S extends Sections, O extends string = never>(
       for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
     }
     protected override find(section: string, property: string) {
-      return super.find(section, (others as Record<string, string>)[property] ?? property);
+      const other = (others as Record<string, Other<S>>)[property];
+      return super.find(section, typeof other === "string" ? other : property);
     }
 
     sectionsAt(at?: Setting): S {

@@ -3,10 +3,10 @@ import type { Hook } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { post } from "../../app/messages.ts";
 import { models } from "../../app/models.ts";
-import { CConfig } from "../../core/config.ts";
+import type { CConfig } from "../../core/config.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
-import { isRows } from "./base-wft.ts";
 import type { Sections, Workflow } from "./field.ts";
+import { fieldEntries } from "./field-entries.ts";
 import type { WftFormPanel } from "./form-panel.ts";
 import { type AnyModel, LiveForm } from "./live-form.ts";
 import { citeRequests } from "./request-picker.ts";
@@ -65,24 +65,12 @@ export function formBuilder(type: Workflow) {
       if (editable) owner.SetGetFormValueCb(() => live.export());
       const isBlank = isNew || (level > 0 && editable && !request.HasApproveDraft());
       void live.build(isBlank, newest.get(model)).then(() => {
-        if (editable) owner.gFieldNames = entriesOf(live);
+        if (editable) owner.gFieldNames = fieldEntries(live);
       });
       newest.set(model, live);
     }
   };
 }
-
-const entriesOf = (form: LiveForm) =>
-  form.groups
-    .flatMap((group) => group.fields)
-    .filter((field) => !isRows(field))
-    .map((field) => {
-      const [stSubKey = "", ...rest] = field.name.split("_");
-      const stName = rest.join("_");
-      const isStored = form.tree.IsValueExist(stSubKey, stName);
-      const nType = isStored ? form.tree.GetValueType(stSubKey, stName) : CConfig.TYPE_STRING;
-      return { stName, nType, stRealName: field.name, stSubKey };
-    });
 
 interface PanelOfForms {
   iCurWf: CWorkFlow;

@@ -1,0 +1,46 @@
+/** The fields of a form as other code walks them: by their names in the request, lists too. */
+import { CConfig } from "../../core/config.ts";
+import { additionalSection, isRows } from "./base-wft.ts";
+import type { Field, Rows } from "./field.ts";
+import type { FormFieldEntry } from "./form-panel.ts";
+import type { LiveForm } from "./live-form.ts";
+
+/** Of the toolkit with which pages on a computer are made. */
+const subkeyType = 101;
+
+const typeIn = (section: CConfig, name: string): number =>
+  section.IsValueExist("", name) ? section.GetValueType("", name) : CConfig.TYPE_STRING;
+
+/** "_UserDpt" shows what is saved for readers; a list goes by its own name. */
+function besideColumns(field: Field | Rows, stSubKey: string): FormFieldEntry {
+  const stRealName = field.name;
+  if (isRows(field)) return { stName: stRealName, nType: subkeyType, stRealName, stSubKey };
+  const stName = stRealName.startsWith("_") ? `!${stRealName.slice(1)}SaveRawValue` : stRealName;
+  return { stName, nType: CConfig.TYPE_STRING, stRealName, stSubKey };
+}
+
+export function fieldEntries(form: LiveForm): FormFieldEntry[] {
+  const shown = new Set(form.groups.flatMap(({ fields }) => fields));
+  const known = Object.entries(form.fields).flatMap(([section, all]) => {
+    const fields = Object.entries(all as Record<string, Field | Rows>).filter(([, field]) => shown.has(field));
+    if (fields.length === 0) return [];
+    const tree = form.tree.ObtainSubkeyIfExist(section);
+    const columns = tree.GetAllValues(false).filter(({ stValue }) => !/^[~!]/.test(stValue));
+    const names = columns.map(({ stValue }) => stValue);
+    const ofColumns = names.map((stName) => {
+      const stRealName = fields.find(([key]) => key === stName)?.[1].name ?? `${section}_${stName}`;
+      return { stName, nType: typeIn(tree, stName), stRealName, stSubKey: section };
+    });
+    const others = fields.filter(([key]) => !names.includes(key));
+    return [...ofColumns, ...others.map(([, field]) => besideColumns(field, section))];
+  });
+  const own = form.tree.ObtainSubkeyIfExist(additionalSection);
+  const additional = [...shown].filter(({ name }) => name.startsWith(`${additionalSection}_`));
+  return [
+    ...known,
+    ...additional.map(({ name }) => {
+      const stName = name.slice(additionalSection.length + 1);
+      return { stName, nType: typeIn(own, stName), stRealName: name, stSubKey: additionalSection };
+    }),
+  ];
+}
