@@ -59,14 +59,19 @@ const holidays: Column<(Holiday | EditedHoliday)[]> = as(
       }),
 );
 
-/** Not sent while the editor's first value is empty. */
+type Window = { nMaxForward?: number | ""; iBeforeHoliday?: Window };
+const isSet = ({ nMaxForward }: Window = {}): boolean => nMaxForward !== undefined && nMaxForward !== "";
+
+/** Not sent while the editor's first value is empty; one that lies within another goes by its own. */
 const punchWindow: typeof nested = (path, columns) => {
   const all = nested(path, columns);
+  const inner = nested(path, { iBeforeHoliday: (columns as Record<string, Column<unknown>>).iBeforeHoliday! });
   return {
     ...all,
     write(tree, values, server) {
-      const { nMaxForward } = values as { nMaxForward?: number | "" };
-      if (nMaxForward !== undefined && nMaxForward !== "") all.write(tree, values, server);
+      const given = values as Window;
+      if (isSet(given)) all.write(tree, values, server);
+      else if (isSet(given.iBeforeHoliday)) inner.write(tree, given as never, server);
     },
   };
 };

@@ -1,6 +1,7 @@
 /** An employee appeals against somebody and names an arbiter; approvers add the results and a review. */
 import { models } from "#client";
 import {
+  alwaysSaved,
   choice,
   date,
   defineWorkflow,
@@ -25,16 +26,22 @@ type Party<W extends string> = Record<W, Kind<Field<number | null>>> & Record<`!
 const party = <W extends string>(who: W, label: string) =>
   ({
     [who]: user(label),
-    [`!${who}_Dpt`]: info("hr_cmn.appeal.Department:", {
-      with: who,
-      older: `~Appeal_${who}_ownerdptSaveRawValue`,
-      name: `Appeal_${who}_ownerdpt`,
-    }),
+    [`!${who}_Dpt`]: alwaysSaved(
+      info("hr_cmn.appeal.Department:", {
+        with: who,
+        older: `~Appeal_${who}_ownerdptSaveRawValue`,
+        name: `Appeal_${who}_ownerdpt`,
+      }),
+    ),
   }) as Party<W>;
 
 export class CWftAppeal extends formModel({
   Appeal: fieldSet("hr_cmn.appeal.Info", {
-    Precursor: request("hr_cmn.wf.Precursor:", { nState: 4, nWfType: appealType }, { optionalColumn: true }),
+    Precursor: request(
+      "hr_cmn.wf.Precursor:",
+      { nState: 4, nWfType: appealType },
+      { required: true, optionalColumn: true },
+    ),
     Type: choice("text", "hr_cmn.appeal.Type:", {
       required: true,
       optionalColumn: true,

@@ -42,6 +42,14 @@ const jobPosition = {
 };
 const duties = (list: string) => rows(`JD\\${list}`, [key(), text("Item"), dword("Ratio"), text("Desc")], 3);
 
+/** What other modules keep of a job, if anything. */
+const extensions: Column<CConfig> = {
+  ...subtree("Ext."),
+  write(tree, given, server) {
+    if (!given.IsEmpty()) subtree("Ext.").write(tree, given, server);
+  },
+};
+
 export class CPartJobPosition extends listRow(jobPosition) {}
 
 export class CJobPosition extends withRights(
@@ -51,7 +59,7 @@ export class CJobPosition extends withRights(
     gQualificationsList: duties("Qualifications"),
     gOthersList: duties("Others"),
     gCmpMdlList: rows("CmpMdl", [key(), dword("ID"), dword("Lv")], 3),
-    cfgExt: subtree("Ext."),
+    cfgExt: extensions,
   }),
   {
     JobPositionBasic: "#hr.jobpos.basic.",

@@ -1,3 +1,4 @@
+import { models } from "#client";
 import { defineView } from "#forms";
 import module from "./module.json";
 import { CWftCheckIn, checkIn } from "./requests/check-in.ts";
@@ -19,7 +20,11 @@ const forms = {
   CWftTransfer,
 };
 
+const types = [dismissal, retire, resign, probation, contract, checkIn, checkOut, transfer];
+// they name or offer job positions
+const common = { tables: () => [models().mdlHRCMNMgr] };
+
 defineView(module.name, {
-  requests: [dismissal, retire, resign, probation, contract, checkIn, checkOut, transfer],
+  requests: types.map((type) => ({ ...type, ...common })),
   names: { "QXMS.MODEL": forms },
 });

@@ -2,6 +2,7 @@
 import { lpk } from "../app/lpk.ts";
 import { CConfig } from "../core/config.ts";
 import type { ListRow, RecordClass } from "../core/record.ts";
+import { guarded } from "../core/rethrow.ts";
 import { MarkGridColumnBg } from "../core/text.ts";
 
 export interface Page {
@@ -53,7 +54,9 @@ export class LazyTable<R extends ListRow> {
       const row = this.make();
       for (const name of this.content.GetAllSubkeys(false)) {
         if (!/^\d+$/.test(name)) continue;
-        this.rows.set(Number(name), new row(name, this.content.ObtainSubkey(name)));
+        // one that can't be read costs itself alone
+        const read = guarded(() => new row(name, this.content.ObtainSubkey(name)));
+        if (read) this.rows.set(Number(name), read);
       }
     }
     return this.rows;

@@ -1,4 +1,6 @@
 /** The module's request types, in the order in which people choose from them. */
+import { attendance } from "../attendance.ts";
+import module from "../module.json";
 import { CWftChangeVacation } from "./adjustment/model.ts";
 import { vacationAdjustment } from "./adjustment/vacation-adjustment.ts";
 import { batchOvertime } from "./batch-overtime.ts";
@@ -12,7 +14,7 @@ import { CWftSimpleCheckAttend, simpleAttendance } from "./simple-attendance.ts"
 import { CWftSpecialCheckAttend, specialAttendance } from "./special-attendance.ts";
 import { CWftTravel, travel } from "./travel.ts";
 
-export const requests: readonly object[] = [
+const types = [
   scheduleChange,
   overtime,
   batchOvertime,
@@ -24,6 +26,9 @@ export const requests: readonly object[] = [
   freeStatistics,
   vacationAdjustment,
 ];
+const common = { category: module.name, tables: () => [attendance()] };
+export const requests: readonly object[] = types.map((type) => ({ ...type, ...common }));
+
 /** By which modules of others read a stored request. */
 export const formModels = {
   CWftChangeVacation,

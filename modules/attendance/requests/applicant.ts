@@ -1,5 +1,6 @@
 /** Whom a request is about, and which earlier one it takes up: the head of all attendance requests. */
 import {
+  alwaysSaved,
   type Field,
   type Form,
   followEmployee,
@@ -18,7 +19,9 @@ export const precursor = (nWfType: number): Kind<Picker<PrecursorQuery>> =>
 
 export const applicant = {
   Employee: user("usr.Name:", { required: true }),
-  "!Dpt": info("hr_am.wf.Department:", { with: "Employee", older: "~UserDptSaveRawValue", name: "_UserDpt" }),
+  "!Dpt": alwaysSaved(
+    info("hr_am.wf.Department:", { with: "Employee", older: "~UserDptSaveRawValue", name: "_UserDpt" }),
+  ),
 };
 
 interface Head {

@@ -3,7 +3,6 @@ import { lpk, ShowError } from "#client";
 import { type Ask, defineWorkflow } from "#forms";
 import { GetUTCSecond } from "#records";
 import { attendance } from "../attendance.ts";
-import module from "../module.json";
 import { requestTypes } from "../request-types.ts";
 import { type BatchForm, CWftBatchOtInfo, isLocked, type Line } from "./batch-sheet.ts";
 import { followLength, type Length } from "./length.ts";
@@ -55,7 +54,6 @@ function sheetRules(form: BatchForm): void {
 export const batchOvertime = defineWorkflow({
   id: requestTypes.nBatchOtWftId,
   title: "hr_am.Batch OT WF",
-  category: module.name,
   revocable: true,
   model: CWftBatchOtInfo,
   rules: { "OT Sheet": sheetRules },

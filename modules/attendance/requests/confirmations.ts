@@ -31,14 +31,28 @@ export const managerConfirm = (texts: string) =>
     Remarks: remarks(),
   });
 
-export const hrConfirm = (texts: string, o: { required?: boolean } = {}) =>
-  fieldSet(`${texts}.HR Confirm`, {
-    "Adj. Mintues": number("dword", `${texts}.Adj. Durations:`, {
-      ...o,
-      optionalColumn: true,
-      unit: 60,
-      start: () => 0,
-    }),
+/** As the server has lengths below 0: counted down from 2³². */
+const unsigned = (kind: ReturnType<typeof number>): ReturnType<typeof number> => ({
+  ...kind,
+  write(field, section, place) {
+    kind.write(field, section, place);
+    const { key } = place;
+    if (section.IsValueExist("", key)) section.WriteDWord("", key, section.ReadDWord("", key) >>> 0);
+  },
+});
+
+export const hrConfirm = (
+  texts: string,
+  { isUnsigned = false, ...o }: { required?: boolean; isUnsigned?: boolean },
+) => {
+  const adjustment = number("dword", `${texts}.Adj. Durations:`, {
+    ...o,
+    optionalColumn: true,
+    unit: 60,
+    start: () => 0,
+  });
+  return fieldSet(`${texts}.HR Confirm`, {
+    "Adj. Mintues": isUnsigned ? unsigned(adjustment) : adjustment,
     "!HRCDuration": length(
       `${texts}.Confirmed Duration:`,
       { text: "~HRConfirmDurationSaveRawValue" },
@@ -46,6 +60,7 @@ export const hrConfirm = (texts: string, o: { required?: boolean } = {}) =>
     ),
     Remarks: remarks(),
   });
+};
 
 type OpenForm = Pick<Form, "on" | "task" | "editable" | "trees">;
 /** What the server counts between two times of a day. */

@@ -16,7 +16,6 @@ import {
   user,
 } from "#forms";
 import { CConfig, dword, GetUTCSecond, rows, subtree, text } from "#records";
-import module from "../module.json";
 import { precursor } from "./applicant.ts";
 import { columnKind, columnsAt, followFormulas, isResult, loadFormulas } from "./sheet-columns.ts";
 
@@ -120,7 +119,6 @@ export const daySheetWorkflow = (names: DaySheet, model: ReturnType<typeof daySh
   defineWorkflow({
     id: names.id,
     title: names.title,
-    category: module.name,
     revocable: true,
     model,
     load: loadFormulas,

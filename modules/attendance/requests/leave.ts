@@ -1,6 +1,7 @@
 /** Leave: an employee asks, a manager approves the vacation type, HR adjusts the length. */
 import { lpk } from "#client";
 import {
+  alwaysSaved,
   choice,
   date,
   defineWorkflow,
@@ -14,7 +15,6 @@ import {
 } from "#forms";
 import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 import { attendance } from "../attendance.ts";
-import module from "../module.json";
 import { requestTypes } from "../request-types.ts";
 import { applicant, precursor } from "./applicant.ts";
 import { applicantRules } from "./leave-applicant.ts";
@@ -43,23 +43,29 @@ const sections = {
       show: (id) => attendance().GetVaTypeMgr().GetNameById(id),
     }),
     "Begin Day": date("hr_am.Leave.Begin Day:", { required: true }),
-    "Begin Offset": timeOfDay("hr_am.Leave.Begin Time:", {
-      required: true,
-      with: "Begin Day",
-      name: "Begin Offset",
-      start: () => 0,
-    }),
+    "Begin Offset": alwaysSaved(
+      timeOfDay("hr_am.Leave.Begin Time:", {
+        required: true,
+        with: "Begin Day",
+        name: "Begin Offset",
+        start: () => 0,
+      }),
+    ),
     "End Day": date("hr_am.Leave.End Day:", { required: true }),
-    "End Offset": endTime("hr_am.Leave.End Time:", {
-      required: true,
-      with: "End Day",
-      name: "End Offset",
-      start: () => wholeDay,
-    }),
-    "!Duration": length(
-      "hr_am.Leave.Leave Duration:",
-      { minutes: "~LeaveInfo_LeaveDurationSaveValue", text: "~LeaveDurationSaveRawValue" },
-      { with: "Employee", name: "_LeaveDuration" },
+    "End Offset": alwaysSaved(
+      endTime("hr_am.Leave.End Time:", {
+        required: true,
+        with: "End Day",
+        name: "End Offset",
+        start: () => wholeDay,
+      }),
+    ),
+    "!Duration": alwaysSaved(
+      length(
+        "hr_am.Leave.Leave Duration:",
+        { minutes: "~LeaveInfo_LeaveDurationSaveValue", text: "~LeaveDurationSaveRawValue" },
+        { with: "Employee", name: "_LeaveDuration" },
+      ),
     ),
     Reason: textArea("hr_am.Leave.Reason:", { optionalColumn: true }),
   }),
@@ -126,7 +132,6 @@ function confirmationRules({ fields, on }: LeaveForm): void {
 export const leave = defineWorkflow({
   id: leaveType,
   title: "hr_am.Leave WF",
-  category: module.name,
   revocable: true,
   model: CWftLeave,
   rules: { "Leave Info": applicantRules, "HR Confirm": confirmationRules },

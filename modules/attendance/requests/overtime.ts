@@ -1,5 +1,6 @@
 /** Overtime: an employee asks for some hours of a day, the manager says when it really was, HR adjusts the length. */
 import {
+  alwaysSaved,
   choice,
   chooseOnly,
   date,
@@ -14,7 +15,6 @@ import {
 } from "#forms";
 import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 import { attendance } from "../attendance.ts";
-import module from "../module.json";
 import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
@@ -42,14 +42,16 @@ const sections = {
     }),
     ...applicant,
     Date: date("hr_am.ot.Date:", { required: true }),
-    "Begin Offset": timeOfDay("hr_am.ot.Begin Time:", { required: true, with: "Date", start: () => 0 }),
-    "End Offset": endTime("hr_am.ot.End Time:", { required: true, with: "Date", start: () => wholeDay }),
+    "Begin Offset": alwaysSaved(timeOfDay("hr_am.ot.Begin Time:", { required: true, with: "Date", start: () => 0 })),
+    "End Offset": alwaysSaved(endTime("hr_am.ot.End Time:", { required: true, with: "Date", start: () => wholeDay })),
     "MA Type": mealAllowance(),
     "Present Type": presenceType(),
-    "!Duration": length(
-      "hr_am.ot.OT Duration:",
-      { minutes: "~OTDurationSaveMinutesValue", text: "~OTDurationSaveRawValue" },
-      { with: "Employee", name: "_OTDuration", dayLength: 0 },
+    "!Duration": alwaysSaved(
+      length(
+        "hr_am.ot.OT Duration:",
+        { minutes: "~OTDurationSaveMinutesValue", text: "~OTDurationSaveRawValue" },
+        { with: "Employee", name: "_OTDuration", dayLength: 0 },
+      ),
     ),
     Reason: textArea("hr_am.ot.Reason:", { required: true, optionalColumn: true }),
   }),
@@ -84,7 +86,6 @@ const countOvertime =
 export const overtime = defineWorkflow({
   id: overtimeType,
   title: "hr_am.Overtime WF",
-  category: module.name,
   revocable: true,
   model: CWftOT,
   rules: {

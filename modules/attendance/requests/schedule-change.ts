@@ -1,8 +1,17 @@
 /** Another schedule rule for an employee, from a day on: one of those that the employee's site has. */
-import { choice, date, defineWorkflow, type Form, fieldSet, formModel, rowChoices, textArea } from "#forms";
+import {
+  alwaysSaved,
+  choice,
+  date,
+  defineWorkflow,
+  type Form,
+  fieldSet,
+  formModel,
+  rowChoices,
+  textArea,
+} from "#forms";
 import { GetUTCSecond } from "#records";
 import { attendance } from "../attendance.ts";
-import module from "../module.json";
 import { requestTypes } from "../request-types.ts";
 import { applicant, precursor } from "./applicant.ts";
 
@@ -12,14 +21,16 @@ const sections = {
   "SchdRule Info": fieldSet("hr_am.Scheduling Change WF", {
     Precursor: precursor(requestTypes.nChangeSchdRuleWftId),
     ...applicant,
-    "!OldSchdRule": choice("id", "hr_am.srchg.Current Rule:", {
-      readOnly: true,
-      none: true,
-      with: "Employee",
-      older: "~UserCurRuleSaveRawValue",
-      name: "_CurSchdRule",
-      show,
-    }),
+    "!OldSchdRule": alwaysSaved(
+      choice("id", "hr_am.srchg.Current Rule:", {
+        readOnly: true,
+        none: true,
+        with: "Employee",
+        older: "~UserCurRuleSaveRawValue",
+        name: "_CurSchdRule",
+        show,
+      }),
+    ),
     "Effective Day": date("hr_am.srchg.Effective Day:", { required: true }),
     SchdRule: choice("id", "hr_am.srchg.New Rule:", { required: true, choices: () => [], show }),
     Reason: textArea("hr_am.srchg.Reason:"),
@@ -78,7 +89,6 @@ function changeRules({ fields, on, task, models }: Form<typeof sections>): void 
 export const scheduleChange = defineWorkflow({
   id: requestTypes.nChangeSchdRuleWftId,
   title: "hr_am.Scheduling Change WF",
-  category: module.name,
   model: CWftSchdRule,
   rules: { "SchdRule Info": changeRules },
 });

@@ -4,7 +4,6 @@ import { type Ask, choice, date, defineWorkflow, type Form, fieldSet, formModel,
 import { GetUTCSecond, nOneDayMs } from "#records";
 import { attendance } from "../attendance.ts";
 import type { CPartAttendantLog } from "../day-record.ts";
-import module from "../module.json";
 import { requestTypes } from "../request-types.ts";
 import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
@@ -146,7 +145,6 @@ function sheetRules(form: SimpleForm): unknown {
 export const simpleAttendance = defineWorkflow({
   id: requestTypes.nSimpleCheckWftId,
   title: "hr_am.Simple Attendance WF",
-  category: module.name,
   model: CWftSimpleCheckAttend,
   rules: { "Attend Info": headRules },
   shownRules: { "Attend Sheet": sheetRules },

@@ -1,8 +1,17 @@
 /** Special attendance: some hours of a day are to count as presence, such as after a forgotten punch. */
-import { chooseOnly, date, defineWorkflow, endTime, fieldSet, formModel, textArea, timeOfDay } from "#forms";
+import {
+  alwaysSaved,
+  chooseOnly,
+  date,
+  defineWorkflow,
+  endTime,
+  fieldSet,
+  formModel,
+  textArea,
+  timeOfDay,
+} from "#forms";
 import { FormatTimeByOffsetMinutes, GetUTCSecond, nOneDayMs } from "#records";
 import { attendance } from "../attendance.ts";
-import module from "../module.json";
 import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
@@ -18,17 +27,19 @@ const sections = {
     "MA Type": mealAllowance(),
     "Present Type": presenceType(),
     Date: date("hr_am.sa.Date:", { required: true }),
-    "Begin Offset": timeOfDay("hr_am.sa.Begin Time:", { required: true, with: "Date", start: () => 0 }),
-    "End Offset": endTime("hr_am.sa.End Time:", { required: true, with: "Date", start: () => wholeDay }),
-    "!Duration": length(
-      "hr_am.sa.Attendant Duration:",
-      { minutes: "~AttendDurationSaveMinutesValue", text: "~AttendDurationSaveRawValue" },
-      { with: "Employee", name: "_AttendDuration", dayLength: 0 },
+    "Begin Offset": alwaysSaved(timeOfDay("hr_am.sa.Begin Time:", { required: true, with: "Date", start: () => 0 })),
+    "End Offset": alwaysSaved(endTime("hr_am.sa.End Time:", { required: true, with: "Date", start: () => wholeDay })),
+    "!Duration": alwaysSaved(
+      length(
+        "hr_am.sa.Attendant Duration:",
+        { minutes: "~AttendDurationSaveMinutesValue", text: "~AttendDurationSaveRawValue" },
+        { with: "Employee", name: "_AttendDuration", dayLength: 0 },
+      ),
     ),
     Reason: textArea("hr_am.sa.Reason:", { optionalColumn: true }),
   }),
   "Manager Confirm": managerConfirm("hr_am.sa"),
-  "HR Confirm": hrConfirm("hr_am.sa"),
+  "HR Confirm": hrConfirm("hr_am.sa", { isUnsigned: true }),
 };
 
 export class CWftSpecialCheckAttend extends readableDay(formModel(sections), "Attend Info") {
@@ -51,7 +62,6 @@ const countWork: CountDay = (ask, { day, ...asked }) => {
 export const specialAttendance = defineWorkflow({
   id: requestTypes.nAttendWftId,
   title: "hr_am.Special Attendant WF",
-  category: module.name,
   revocable: true,
   model: CWftSpecialCheckAttend,
   rules: {

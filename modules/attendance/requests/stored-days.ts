@@ -163,7 +163,7 @@ export const storedDays: Record<string, Stored> = {
       Begin Offset:DWORD=0
       End Offset:DWORD=1440
       !Duration:STRING=90
-      Reason:STRING=forgotten${confirmed}`,
+      Reason:STRING=forgotten${confirmed.replace("=-30", `=${2 ** 32 - 30}`)}`,
     older: `[Attend Info]
       Precursor:QWORD=0
       Employee:DWORD=2

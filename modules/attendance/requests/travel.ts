@@ -2,6 +2,7 @@
 
 import { models } from "#client";
 import {
+  alwaysSaved,
   choice,
   date,
   defineWorkflow,
@@ -15,7 +16,6 @@ import {
   timeOfDay,
 } from "#forms";
 import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
-import module from "../module.json";
 import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { mealAllowance } from "./day-choices.ts";
@@ -39,19 +39,21 @@ const sections = {
     Orgin: place("hr_am.travel.Orgin:", { ...area, optionalColumn: true }),
     Destination: place("hr_am.travel.Destination:", { ...area, with: "Orgin" }),
     "Begin Day": date("hr_am.travel.Begin Day:"),
-    "Begin Offset": timeOfDay("hr_am.travel.Begin Time:", { with: "Begin Day", start: () => 0 }),
+    "Begin Offset": alwaysSaved(timeOfDay("hr_am.travel.Begin Time:", { with: "Begin Day", start: () => 0 })),
     "End Day": date("hr_am.travel.End Day:"),
-    "End Offset": endTime("hr_am.travel.End Time:", { with: "End Day", start: () => wholeDay }),
+    "End Offset": alwaysSaved(endTime("hr_am.travel.End Time:", { with: "End Day", start: () => wholeDay })),
     "Travel Method": choice("dword", "hr_am.travel.Travel Method:", {
       required: true,
       optionalColumn: true,
       start: () => 0,
       choices: () => languageChoices("hr_am.travel.trvmtd_list", 5),
     }),
-    "!Duration": length(
-      "hr_am.travel.Travel Duration:",
-      { minutes: "~TravelDurationSaveMinutesValue", text: "~TravelDurationSaveRawValue" },
-      { with: "Employee", name: "_TravelDuration", dayLength: 24 },
+    "!Duration": alwaysSaved(
+      length(
+        "hr_am.travel.Travel Duration:",
+        { minutes: "~TravelDurationSaveMinutesValue", text: "~TravelDurationSaveRawValue" },
+        { with: "Employee", name: "_TravelDuration", dayLength: 24 },
+      ),
     ),
     Reason: textArea("hr_am.travel.Reason:", { optionalColumn: true }),
   }),
@@ -100,7 +102,6 @@ function travelRules(form: Form<typeof sections>): void {
 export const travel = defineWorkflow({
   id: requestTypes.nTravelWftId,
   title: "hr_am.Travel WF",
-  category: module.name,
   revocable: true,
   model: CWftTravel,
   rules: { "Travel Info": travelRules },

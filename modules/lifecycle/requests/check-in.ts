@@ -21,7 +21,6 @@ import {
   textBox,
   user,
   userType,
-  withGetters,
 } from "#forms";
 import { GetUTCSecond } from "#records";
 import { checklistGetters, checklists } from "./checklists.ts";
@@ -143,7 +142,7 @@ const sections = (at?: Setting) => ({
 });
 export type CheckIn = Form<ReturnType<typeof sections>>;
 
-export class CWftCheckIn extends withGetters(formModel(sections), {
+export class CWftCheckIn extends formModel(sections, {
   ...sectionGetters("Recruitment", Object.keys(recruitment.fields), 0),
   ...sectionGetters("Job", Object.keys(job.fields), 0),
   ...sectionGetters("Contract", Object.keys(contract.fields), 0),

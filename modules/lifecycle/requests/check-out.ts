@@ -13,7 +13,6 @@ import {
   type Setting,
   textArea,
   textBox,
-  withGetters,
 } from "#forms";
 import { checklistGetters, checklists } from "./checklists.ts";
 import { sectionGetters } from "./getters.ts";
@@ -84,7 +83,7 @@ const interview = fieldSet("hr_em.check_out.Exit Interview:", {
 const sections = (at?: Setting) => ({ "Check Out": leaver, ...checklists(items, at), "Exit Interview": interview });
 type CheckOut = Form<ReturnType<typeof sections>>;
 
-export class CWftCheckOut extends withGetters(formModel(sections), {
+export class CWftCheckOut extends formModel(sections, {
   ...sectionGetters("Check Out", Object.keys(leaver.fields), 0),
   ...checklistGetters(items),
   ...sectionGetters("Dpt", Object.keys(items.Dpt), ""),

@@ -10,13 +10,11 @@ import {
   textArea,
   textBox,
   userType,
-  withGetters,
 } from "#forms";
 import { contractEnd, describeMonths, followMonths, months, monthsOf } from "./contract-dates.ts";
 import { followPerson } from "./follow-person.ts";
 import {
   contractEndFact,
-  dataGetters,
   employee,
   named,
   precursor,
@@ -57,18 +55,13 @@ const sections = {
   }),
 };
 
-export class CWftRenewOrStop extends withGetters(formModel(sections), {
-  ...dataGetters,
+export class CWftRenewOrStop extends formModel(sections, {
   ...scoreGetters,
-  GetEmployee: ({ Employee }) => Employee.UID.value ?? 0,
-  GetEmployeeEndDateTxt: ({ Employee }) => Employee["!HireEndDate"].value,
-  GetStatus: ({ Employee }) => Employee["!Status"].value ?? 0,
-  GetStatusTxt: ({ Employee }) => Employee["!Status"].text,
+  GetEmployee: "GetUID",
+  GetEmployeeEndDateTxt: "GetHireEndDateTxt",
   GetType: ({ Employee }) => Employee["!Type"].value ?? "",
   GetRenew: ({ Suggestion }) => Suggestion.Renew.value ?? true,
-  GetReason: ({ Suggestion }) => Suggestion.Reason.value,
   GetContractPeriod: ({ Contract }) => monthsOf(Contract.Period),
-  GetContractEndDateTxt: ({ Contract }) => Contract["End Date"].value,
 }) {
   get iEvaluation() {
     return this.iSuggestion;

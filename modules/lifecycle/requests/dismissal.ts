@@ -1,9 +1,8 @@
 /** A manager proposes to dismiss somebody. */
-import { defineWorkflow, fieldSet, formModel, textArea, withGetters } from "#forms";
+import { defineWorkflow, fieldSet, formModel, textArea } from "#forms";
 import { citeSamePrecursor, followPerson } from "./follow-person.ts";
 import {
   contractEndFact,
-  dataGetters,
   employee,
   employments,
   hireDay,
@@ -30,15 +29,9 @@ const sections = {
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", { Reason: textArea("hr_em.fire.Reason:"), ...scores }),
 };
 
-export class CWftFire extends withGetters(formModel(sections), {
-  ...dataGetters,
+export class CWftFire extends formModel(sections, {
   ...scoreGetters,
-  GetEmployee: ({ Employee }) => Employee.UID.value ?? 0,
-  GetType: ({ Employee }) => Employee["!Type"].value ?? 0,
-  GetStatus: ({ Employee }) => Employee["!Status"].value ?? 0,
-  GetStatusTxt: ({ Employee }) => Employee["!Status"].text,
-  GetEndDateTxt: ({ Employee }) => Employee["!EndDate"].value,
-  GetReason: ({ Suggestion }) => Suggestion.Reason.value,
+  GetEmployee: "GetUID",
 }) {
   get iEvaluation() {
     return this.iSuggestion;

@@ -12,12 +12,10 @@ import {
   type Person,
   type Setting,
   textArea,
-  withGetters,
 } from "#forms";
 import { citeSamePrecursor, fillFacts } from "./follow-person.ts";
 import {
   contractEndFact,
-  dataGetters,
   employments,
   type Naming,
   precursor,
@@ -50,23 +48,8 @@ const retirement = {
 };
 
 type Leaving = Form<typeof resignation>;
-type Fields = Leaving["fields"];
-
-const getters = {
-  ...dataGetters,
-  GetReason: ({ Employee }: Fields) => Employee.Reason.value,
-  GetType: ({ Employee }: Fields) => Employee["!Type"].value ?? 0,
-  GetStatus: ({ Employee }: Fields) => Employee["!Status"].value ?? 0,
-  GetStatusTxt: ({ Employee }: Fields) => Employee["!Status"].text,
-  GetEmployeeTxt: ({ Employee }: Fields) => Employee["!Employee"].value,
-  GetEndDateTxt: ({ Employee }: Fields) => Employee["!EndDate"].value,
-};
-
-export class CWftResign extends withGetters(formModel(resignation), getters) {}
-export class CWftRetire extends withGetters(formModel(retirement), {
-  ...getters,
-  GetEarlyRetirement: ({ Employee }) => Employee["Early retirement"].value ?? false,
-}) {}
+export class CWftResign extends formModel(resignation) {}
+export class CWftRetire extends formModel(retirement) {}
 
 /** Nobody else fills these forms in, so the reader is the employee; other forms load people meanwhile. */
 const readers = new WeakMap<object, Person>();

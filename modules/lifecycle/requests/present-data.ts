@@ -71,20 +71,3 @@ export const presentData = (by: Naming) => ({
   "!Manager": text(by, "DptManager", "Report Manager:"),
 });
 export const contractEndFact = (by: Naming) => dayFact("hr_em.cntr.End Date:", by, "EndDate");
-
-interface Described {
-  readonly Employee: Readonly<
-    Record<"!JobPosition" | "!Branch" | "!Site" | "!Dpt" | "!Manager" | "!HireDate", Field<string>>
-  > & {
-    readonly "!Type": Field<number | null>;
-  };
-}
-export const dataGetters = {
-  GetJobPositionTxt: ({ Employee }: Described) => Employee["!JobPosition"].text,
-  GetBranchTxt: ({ Employee }: Described) => Employee["!Branch"].text,
-  GetSiteTxt: ({ Employee }: Described) => Employee["!Site"].text,
-  GetDptTxt: ({ Employee }: Described) => Employee["!Dpt"].text,
-  GetManagerTxt: ({ Employee }: Described) => Employee["!Manager"].text,
-  GetCheckInDateTxt: ({ Employee }: Described) => Employee["!HireDate"].value,
-  GetTypeTxt: ({ Employee }: Described) => Employee["!Type"].text,
-};

@@ -1,6 +1,6 @@
 /** A probation ends: a manager confirms the employee, or lets them go. */
 import { lpk } from "#client";
-import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea, withGetters } from "#forms";
+import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
 import { GetUTCSecond } from "#records";
 import { citeSamePrecursor, followPerson } from "./follow-person.ts";
 import { dataGetters, employee, named, precursor, presentData, userStatuses } from "./present-data.ts";
@@ -30,15 +30,12 @@ const sections = {
   }),
 };
 
-export class CWftHireOrFire extends withGetters(formModel(sections), {
-  ...dataGetters,
+export class CWftHireOrFire extends formModel(sections, {
   ...scoreGetters,
-  GetEmployee: ({ Employee }) => Employee.UID.value ?? 0,
-  GetStatus: ({ Employee }) => Employee.Status.value ?? 0,
+  GetEmployee: "GetUID",
   GetEffectiveDay: ({ Employee }) => String(GetUTCSecond(Employee["Effective Day"].value)),
   GetType: ({ Employee }) => Employee["!Type"].value ?? "",
   GetPositive: ({ Suggestion }) => Suggestion.Positive.value ?? true,
-  GetReason: ({ Suggestion }) => Suggestion.Reason.value,
 }) {
   get iEvaluation() {
     return this.iSuggestion;

@@ -22,7 +22,6 @@ import {
   site,
   textArea,
   user,
-  withGetters,
 } from "#forms";
 import { GetUTCSecond } from "#records";
 import { fillFacts, hideWithout, takeExtensions } from "./follow-person.ts";
@@ -94,30 +93,14 @@ const sections = {
 };
 export type Transfer = Form<typeof sections>;
 
-export class CWftTransfer extends withGetters(formModel(sections), {
+export class CWftTransfer extends formModel(sections, {
   GetInterviewPrecursor: ({ Employee }) => Employee.Interview.value || 0,
-  GetEmployee: ({ Employee }) => Employee.UID.value ?? 0,
-  GetJobPositionTxt: ({ Employee }) => Employee.Position.value,
-  GetBranchTxt: ({ Employee }) => Employee.Branch.value,
-  GetDptTxt: ({ Employee }) => Employee.Department.value,
-  GetManagerTxt: ({ Employee }) => Employee.Manager.value,
-  GetSiteTxt: ({ Employee }) => Employee["!Site"].value,
-  GetType: ({ Employee }) => Employee.Type.value ?? 0,
-  GetReason: ({ Employee }) => Employee.Reason.value,
-  GetUserType: ({ Employee }) => Employee["!UserType"].value ?? 0,
-  GetUserTypeTxt: ({ Employee }) => Employee["!UserType"].text,
-  GetStatus: ({ Employee }) => Employee["!Status"].value ?? 0,
-  GetStatusTxt: ({ Employee }) => Employee["!Status"].text,
-  GetCheckInDateTxt: ({ Employee }) => Employee["!HireDate"].value,
-  GetAppointmentDayTxt: ({ Employee }) => Employee["!AppointmentDay"].value,
-  GetEmployeeIsMgr: ({ Employee }) => Employee["!bIsMgr"].value,
-  GetTransferJobPosition: ({ Transfer }) => Transfer["Job Position"].value ?? 0,
-  GetTransferBranch: ({ Transfer }) => Transfer.Branch.value,
-  GetTransferDepartment: ({ Transfer }) => Transfer.Department.value,
-  GetTransferManager: ({ Transfer }) => Transfer["!Manager"].value,
-  GetTransferAsManager: ({ Transfer }) => Transfer["As Manager"].value,
-  GetTransferSite: ({ Transfer }) => Transfer.Site.value ?? 0,
-  GetTransferEffectiveDay: ({ Transfer }) => String(GetUTCSecond(Transfer["Effective Day"].value)),
+  GetEmployee: "GetUID",
+  GetJobPositionTxt: "GetPosition",
+  GetBranchTxt: "GetBranch",
+  GetDptTxt: "GetDepartment",
+  GetManagerTxt: "GetManager",
+  GetEmployeeIsMgr: "GetbIsMgr",
 }) {}
 
 /** The day on which the last position ended, if that was after the hiring. */

@@ -1,4 +1,5 @@
 /** Where a field's value lies in a request: under its own name or an older one, or nowhere yet. */
+import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
 import { NOT_VALID_Number } from "../../core/date-time.ts";
@@ -74,6 +75,9 @@ export function storedValue<V>(wire: Wire<V>, o: Options<V>, place: Place, { fou
   return tree && o.start ? o.start(at) : wire.read(new CConfig(), name);
 }
 
+/** What people see of a record that nobody knows is no name: it is never stored as one. */
+const known = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
+
 export function writeStored<V>(
   wire: Wire<V>,
   o: Options<V>,
@@ -88,11 +92,11 @@ export function writeStored<V>(
   const target = section.GainSubkey(path);
   // what nobody touched keeps all that it holds
   if (field.isAsRead && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
-  else wire.write(target, name, field.value);
+  else wire.write(target, name, known(field.value));
   const isOpen = !place.readOnly && !place.isCell && field.present && !field.hidden && field.isMissing;
   const mark = openMark(key);
   // a field of the form may have that name
   if (isOpen && !isEmptyValue(wire.read(target, name)) && !has(section, mark)) section.WriteString("", mark, "");
   const text = textNames(o, place)[0];
-  if (text) section.WriteString(...split(text), field.text);
+  if (text) section.WriteString(...split(text), known(field.text));
 }

@@ -1,3 +1,4 @@
+import { shallowRef } from "vue";
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, type Id } from "../../core/record.ts";
@@ -35,22 +36,42 @@ export class CWfsMgr extends Service {
   private paths: [code: string, name: string][] = [];
   private scheme: CWfs | undefined;
   private lastAsked = 0;
+  /** Who shows a scheme's name shows it anew when the schemes are. */
+  private readonly renewals = shallowRef(0);
+  /** Missing in the newest list, too. */
+  private readonly unknown = new Set<Id>();
+  private search: Promise<void> | null = null;
 
   /** From the lists that the client starts with. */
   refill(list: CConfig): void {
     this.schemes.refill(list);
+    this.renewals.value += 1;
     this.paths = pathNames.read(list, "") as [string, string][];
   }
 
   RetriveList = this.request("GET RetriveList", undefined, (answer) => this.refill(answer));
 
+  /** A scheme may be newer than the page: then the list is asked for again, and its name shows when it has come. */
+  private find(id: Id): CPartWfs | undefined {
+    void this.renewals.value;
+    const found = this.schemes.get(id);
+    if (!found && Number(id) !== 0 && !this.unknown.has(id)) this.search ??= this.searchFor(id);
+    return found;
+  }
+  private async searchFor(id: Id): Promise<void> {
+    this.unknown.add(id);
+    const answer = await this.RetriveList(null, null, { bShowLoadMask: false });
+    if (!answer.bOk) this.unknown.delete(id);
+    this.search = null;
+  }
+
   GetNameById(id: Id): string {
-    return this.schemes.get(id)?.stName ?? "";
+    return this.find(id)?.stName ?? "";
   }
 
   /** 0 for a scheme that the server does not have. */
   GetTypeById(id: Id): number {
-    return this.schemes.get(id)?.nType ?? 0;
+    return this.find(id)?.nType ?? 0;
   }
 
   GetWfsComboInfo(bWithAny = false): [id: number, name: string][] {

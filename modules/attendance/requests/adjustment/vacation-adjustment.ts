@@ -1,7 +1,6 @@
 /** HR corrects what somebody has of a vacation type: by hand, after a leave or a trip, or as a compensation. */
 import { defineWorkflow } from "#forms";
 import { attendance } from "../../attendance.ts";
-import module from "../../module.json";
 import { requestTypes } from "../../request-types.ts";
 import { followApplicant } from "../applicant.ts";
 import { asChoice } from "../offered-types.ts";
@@ -51,7 +50,6 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
 export const vacationAdjustment = defineWorkflow({
   id: requestTypes.nChangeVaTypeWftId,
   title: "hr_am.Vacation Adjust WF",
-  category: module.name,
   model: CWftChangeVacation,
   rules(form) {
     const balance = new AdjustedBalance(form, () => causedMinutes(form));
