@@ -5,6 +5,7 @@ import { LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
 import { type AttachedFile, type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
+import { escapeMarkup } from "../core/text.ts";
 import { picViewer } from "../ui/pic-viewer.ts";
 import { AttPanel, CAttMgr } from "./attachments.ts";
 import { MarkDownMakeHtml } from "./markdown.ts";
@@ -146,6 +147,21 @@ describe("posts", () => {
     for (const part of ["<s>a</s><br>", "☐ c", "☑ d", "<td>2</td>"]) expect(html).toContain(part);
     const picture = Object.assign(document.createElement("div"), { innerHTML: html }).querySelector("img")!;
     expect([picture.width, picture.height, picture.alt]).toEqual([20, 30, "e"]);
+  });
+
+  it("in one's own new post stands as it was written, in each kind of code too", () => {
+    const written = "> a<b `a<b` ``a<b``\n\n    a<b\n\n~~~\na<b\n~~~";
+    const innerHTML = MarkDownMakeHtml({ stStr: escapeMarkup(written), bIsEscaped: true });
+    const shown = Object.assign(document.createElement("div"), { innerHTML }).textContent!;
+    expect(shown.replace(/\s+/g, " ").trim()).toBe("> a<b a<b a<b a<b a<b");
+  });
+
+  it.each([
+    ["a table of millions of cells", `${"a|".repeat(900)}\n${"-|".repeat(900)}\n${"b\n".repeat(1000)}`],
+    ["many of them", `${"a|".repeat(50)}\n${"-|".repeat(50)}\n${"b\n".repeat(30)}\n`.repeat(150)],
+    ["too much", "**a**\n".repeat(20_000)],
+  ])("costs little: %s", (_, stStr) => {
+    expect(MarkDownMakeHtml({ stStr }).length).toBeLessThan(3 * stStr.length);
   });
 
   it("show the server's pictures in the phone app too", () => {

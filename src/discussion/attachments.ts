@@ -66,6 +66,13 @@ export class AttPanel {
     screens.loadMask.Hide();
   }
 
+  /** Whoever leaves the record hears it no longer. */
+  stop(): void {
+    if (this.state.playing === "") return;
+    phone()?.stopAudio?.();
+    this.state.playing = "";
+  }
+
   removeSelected(): void {
     const id = this.state.selected;
     if (id === "") return;

@@ -70,7 +70,11 @@ describe("a reply", () => {
     await posted;
     const sent = new CConfig();
     sent.OpenIni(requests[0]!.body as string);
-    expect([requests.length, sent.ReadString("", "Attachments"), sent.ReadQWord("", "WfID")]).toEqual([1, "11", `${run}1`]);
+    expect([requests.length, sent.ReadString("", "Attachments"), sent.ReadQWord("", "WfID")]).toEqual([
+      1,
+      "11",
+      `${run}1`,
+    ]);
     expect([thread.editor.GetValue(), idsOf(thread.state.pending)]).toEqual([", and more", ["99"]]);
     const [post] = data.iDiz.gDizData;
     expect([post!.nSeq, post!.stContent, post!._stPostedBy, post!.gAtt.length]).toEqual([0, "&gt; done", "Kim", 1]);
@@ -200,17 +204,6 @@ describe("a reply", () => {
     await thread.post();
     expect(requests).toEqual([]);
   });
-});
-
-it("code in one's own post is shown as it was written", async () => {
-  const thread = new CDiscussEditor();
-  const data = record("1");
-  thread.LoadData(data);
-  thread.editor.val("a<b `a<b`\n```\na<b\n```");
-  const posted = thread.post();
-  answer(ok);
-  await posted;
-  expect(data.iDiz.gDizData[0]!.stContent).toBe("a&lt;b `a<b`\n```\na<b\n```");
 });
 
 describe("mentions", () => {

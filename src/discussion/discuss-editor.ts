@@ -48,13 +48,6 @@ function uploadTo({ stAddAttUrl }: DizArguments, thread: RecordThread): CFileUpl
   return upload;
 }
 
-/** Entities keep the characters of markdown as text; code shows what it holds as it is. */
-const asText = (markdown: string): string =>
-  markdown
-    .split(/(```[\s\S]*?(?:```|$)|`[^`\n]+`)/)
-    .map((part, index) => (index % 2 === 0 ? escapeMarkup(part) : part))
-    .join("");
-
 export class CDiscussEditor {
   readonly owner: unknown;
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
@@ -133,7 +126,8 @@ export class CDiscussEditor {
     return {
       nSeq,
       stTitle: "",
-      stContent: asText(stContent),
+      stContent: escapeMarkup(stContent),
+      bIsEscaped: true,
       _stPostedBy: models().GetUserMgr().GetUserNameById(userId),
       _nAuthorUID: userId,
       _stTimestamp: GetNowDateTime({ stFormat: TimeFormat.YMDHM }),

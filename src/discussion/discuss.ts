@@ -36,6 +36,8 @@ export interface Post {
   nSeq: number;
   stTitle: string;
   stContent: string;
+  /** Entities keep its characters as text: it was written on this page, and has not been read from the server yet. */
+  bIsEscaped?: boolean;
   _stPostedBy: string;
   _nAuthorUID: number;
   _stTimestamp: string;

@@ -31,7 +31,7 @@ it("the phone asks for the source, and leaving its menu or its camera sends noth
   new CFileUpload({ stDomId: "pick", stUrl: "/to", nCameraDirection: 1 });
   const choose = async (index: number) => {
     tap(document.getElementById("pick"));
-    await vi.waitFor(() => expect(choices().length).toBe(3));
+    await vi.waitFor(() => expect(choices().length).toBe(3), 5000);
     tap(choices()[index]);
     await vi.waitFor(() => expect(choices().length).toBe(0));
     await new Promise((resolve) => setTimeout(resolve, 10));

@@ -100,6 +100,7 @@ export class CFileUpload implements UploadOptions {
   fnFailureCb: UploadOptions["fnFailureCb"];
   fnCbScope: unknown;
   private underWay: Promise<unknown> = Promise.resolve();
+  private isChoosing = false;
 
   constructor(options: UploadOptions) {
     Object.assign(this, options);
@@ -136,18 +137,27 @@ export class CFileUpload implements UploadOptions {
   }
 
   private async chooseOnPhone(): Promise<void> {
+    // a second tap on the way to the menu opens no second one
+    if (this.isChoosing) return;
+    this.isChoosing = true;
+    try {
+      const file = await this.pickOnPhone();
+      this.isChoosing = false;
+      if (file) await this.upload(file);
+    } catch (error) {
+      this.ShowError(String(error), { fnCb: () => {} });
+    } finally {
+      this.isChoosing = false;
+    }
+  }
+
+  private async pickOnPhone(): Promise<File | null | undefined> {
     const { choose } = await import("../ui/choose.ts");
     const source = await choose([
       { value: "library" as const, text: lpk("Select a file") },
       { value: "camera" as const, text: lpk("Take a photo") },
     ]);
-    if (!source) return;
-    try {
-      const file = await phone()?.pickFile(source, this.nCameraDirection);
-      if (file) await this.upload(file);
-    } catch (error) {
-      this.ShowError(String(error), { fnCb: () => {} });
-    }
+    return source && phone()?.pickFile(source, this.nCameraDirection);
   }
 
   /** What was chosen in a browser; the same file can be chosen again. */

@@ -1,7 +1,7 @@
 /** Posts are markdown from other people: converted, and cleaned of everything that could act. */
-import MarkdownIt from "markdown-it";
+import MarkdownIt, { type Token } from "markdown-it";
 import { place } from "../app/address.ts";
-import { escapeMarkup } from "../core/text.ts";
+import { escapeMarkup, HtmlDecode } from "../core/text.ts";
 import { AddServerUrlPrefixForDomEl } from "../ui/links.ts";
 import { sanitize } from "../ui/markup.ts";
 
@@ -75,9 +75,19 @@ function mayHaveCells(text: string): number {
   return cells + lines * columns;
 }
 
-export function MarkDownMakeHtml({ stStr }: { stStr: string }): string {
+/** Code shows what it holds as it is, entities too. */
+function withoutEntities(tokens: readonly Token[]): void {
+  for (const token of tokens) {
+    if (/^(code_|fence)/.test(token.type)) token.content = HtmlDecode(token.content);
+    if (token.children) withoutEntities(token.children);
+  }
+}
+
+export function MarkDownMakeHtml({ stStr, bIsEscaped = false }: { stStr: string; bIsEscaped?: boolean }): string {
   if (stStr.length > longestPost) return `<p>${escapeMarkup(stStr).replaceAll("\n", "<br>")}</p>`;
   converter ??= makeConverter();
   converter[mayHaveCells(stStr) > mostCells ? "disable" : "enable"]("table");
-  return sanitize(withServer(converter.render(stStr)));
+  const tokens = converter.parse(stStr, {});
+  if (bIsEscaped) withoutEntities(tokens);
+  return sanitize(withServer(converter.renderer.render(tokens, converter.options, {})));
 }

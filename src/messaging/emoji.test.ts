@@ -32,3 +32,13 @@ it.each([
 ])("the field's %j is sent as %j", (markup, text) => {
   expect(typedText(markup)).toBe(text);
 });
+
+it.each([
+  ["beginnings of emoji", "[##".repeat(100_000)],
+  ["emoji", "[##a]".repeat(60_000)],
+  ["links", "a.b ".repeat(75_000)],
+])("%s by the thousand stand as text, at once", (_, text) => {
+  const start = performance.now();
+  expect(textMarkup(text)).toBe(text);
+  expect(performance.now() - start).toBeLessThan(1000);
+});

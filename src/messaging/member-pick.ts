@@ -108,10 +108,11 @@ export class MemberPick {
     const { ticked } = this.state;
     const removed = this.initial.filter((id) => !ticked.has(id));
     const added = [...ticked].filter((id) => !this.initial.includes(id));
-    if (removed.length > 0 && !(await this.groups.removeMembers(conj, removed))) return false;
-    this.initial = this.initial.filter((id) => !removed.includes(id));
+    // whoever takes himself out can add nobody afterwards
     if (added.length > 0 && !(await this.groups.addMembers(conj, added))) return false;
     this.initial = [...this.initial, ...added];
+    if (removed.length > 0 && !(await this.groups.removeMembers(conj, removed))) return false;
+    this.initial = this.initial.filter((id) => !removed.includes(id));
     return true;
   }
 }

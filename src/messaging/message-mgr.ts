@@ -90,8 +90,10 @@ export class CInstantMessageMgr extends ConversationLists {
     const stConJId = String(o.stConJId);
     const answer = await this.askHistoryMsgs({ ...o, stConJId });
     if (answer.bOk) {
-      this.fetchedPage = answer.value.messages.map((row) => this.hold(CImMsg.read(row)));
-      (o.nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, this.fetchedPage);
+      const page = answer.value.messages.map((row) => this.hold(CImMsg.read(row)));
+      // beyond the last page that one goes on showing
+      if (page.length > 0) this.fetchedPage = page;
+      (o.nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, page);
     }
     return told(answer, fnCb, scope);
   }

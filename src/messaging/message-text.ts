@@ -2,12 +2,12 @@
 import { hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
-import { GetNowDate } from "../core/date-time.ts";
 import { readColumns } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import { userName } from "./names.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
+import { today } from "./today.ts";
 
 export type MessageKind = "text" | "picture" | "voice" | "file" | "line" | "system";
 
@@ -55,11 +55,11 @@ export function messageText(message: CImMsg): string {
 }
 
 /** Only as much of the date as today's reader needs. */
-export function whenText(time: string, today = GetNowDate()): string {
+export function whenText(time: string, now = today()): string {
   const [day = "", clock = ""] = time.split(" ");
   const minutes = clock.slice(0, clock.lastIndexOf(":"));
-  if (clock === "" || day === today) return minutes;
-  return `${day.slice(0, 4) === today.slice(0, 4) ? day.slice(5) : day} ${minutes}`;
+  if (clock === "" || day === now) return minutes;
+  return `${day.slice(0, 4) === now.slice(0, 4) ? day.slice(5) : day} ${minutes}`;
 }
 
 /** Own messages between two people tell whether they were read. */

@@ -28,6 +28,7 @@ export class Outbox {
   readonly upload: CFileUpload;
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
+  private isRecording = false;
   private readonly tblResendUpload = new Map<CImMsg, FailedUpload["fnUpload"]>();
   /** Where a file that is being chosen will go, and where the one on its way goes. */
   private chosenFor = "";
@@ -135,7 +136,12 @@ export class Outbox {
       ShowAppDownloadTips();
       return;
     }
-    const clip = await recordClip();
+    // the phone has one microphone
+    if (this.isRecording) return;
+    this.isRecording = true;
+    const clip = await recordClip().finally(() => {
+      this.isRecording = false;
+    });
     if (!clip) return;
     const arrived = () => void phone()?.deleteClip?.(clip.path);
     sendClip(clip, stConJId, {

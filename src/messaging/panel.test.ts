@@ -279,13 +279,13 @@ describe("groups", () => {
     await open(group().stId);
     const picked = await pick(false);
     for (const id of [5, 9]) picked.toggle(candidate(id));
-    client.server.refused.add("PUT /KVB/GEN/IM/AddMembers");
+    client.server.refused.add("PUT /KVB/GEN/IM/RemoveMembers");
     expect(await picked.ok()).toBe(false);
-    expect(group().gnMembers).not.toContain(5);
+    expect(group().gnMembers).toContain(9);
     client.server.refused.clear();
     client.server.asked.length = 0;
     expect(await picked.ok()).toBe(true);
-    expect(client.server.asked).toEqual(["PUT /KVB/GEN/IM/AddMembers"]);
+    expect(client.server.asked).toEqual(["PUT /KVB/GEN/IM/RemoveMembers"]);
     expect(group().gnMembers).toEqual([manager, employee, hr, 6, 8, 9]);
   });
 

@@ -194,6 +194,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.enter("talk", "IMsgTalk");
   }
 
+  clearScreen(): void {
+    this.player.StopPlayAudio();
+    if (this.state.card === "history") this.history.ClearHistoryMsg();
+    else this.talk.ClearSessionMsg();
+  }
+
   // ---- history ----
 
   async ViewHistory(): Promise<void> {

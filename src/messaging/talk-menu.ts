@@ -27,7 +27,7 @@ export function talkMenu(panel: IMsgIFramePanel): Item[] {
     { value: open("members"), text: lpk("im.View Members..."), isShown: isGroup },
     { value: () => groups.exit(conj), text: lpk("im.Exit The Group"), isShown: isGroup && nGrpLeader !== userId },
     { value: newGroup, text: lpk("im.Start a group chat..."), isShown: !isGroup },
-    { value: () => talk.ClearSessionMsg(), text: lpk("Clear screen") },
+    { value: () => panel.clearScreen(), text: lpk("Clear screen") },
   ];
   return items.filter(({ isShown = true }) => isShown);
 }

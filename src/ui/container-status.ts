@@ -1,4 +1,5 @@
 import { screens } from "../app/screens.ts";
+import { wish } from "./wish.ts";
 
 type Status = 0 | 1 | 2 | 3;
 
@@ -6,6 +7,8 @@ type Status = 0 | 1 | 2 | 3;
 export class CContainerStatus {
   nCurStatus: Status = 0;
   private waiting: (() => void) | null = null;
+  /** Whoever has gone on since the last tap is left where they are. */
+  private isWanted = () => true;
   private failed: (() => void) | null = null;
 
   IsInit = (): boolean => this.nCurStatus === 0;
@@ -13,6 +16,7 @@ export class CContainerStatus {
   IsCompleted = (): boolean => this.nCurStatus === 2;
 
   ChangeStatusToWaiting(fnCompleted: () => void): void {
+    this.isWanted = wish();
     if (this.nCurStatus === 3) {
       this.failed?.();
     } else if (this.nCurStatus === 2) {
@@ -27,14 +31,14 @@ export class CContainerStatus {
   ChangeStatusToCompleted(): void {
     if (this.nCurStatus === 2) return;
     const waiting = this.settle(2);
-    waiting?.();
+    if (this.isWanted()) waiting?.();
   }
 
   /** The view cannot be built: whoever waits, and whoever taps from now on, is told so. */
   ChangeStatusToFailed(tell: () => void): void {
     if (this.nCurStatus === 2) return;
     this.failed = tell;
-    if (this.settle(3)) tell();
+    if (this.settle(3) && this.isWanted()) tell();
   }
 
   private settle(status: Status): (() => void) | null {

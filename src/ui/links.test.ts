@@ -32,12 +32,13 @@ describe("pictures and links", () => {
 
   it("keep the look that their authors gave them, and their place on the page", () => {
     const look = "color: red; text-align: center; margin-left: 40px";
-    const styled = `<p style="${look}; position: fixed; background-image: url(//spy.example)">A</p>`;
+    const styled = `<p class="message-box" style="${look}; position: fixed; background-image: url(//spy.example)">A</p>`;
     const shown = document.createElement("div");
     shown.innerHTML = documentMarkup(
       `${styled}<a href="javascript:alert(1)" onclick="alert(2)">B</a><style>p{}</style>`,
     );
     expect(shown.querySelector("p")!.getAttribute("style")).toBe(`${look};`);
+    expect(shown.querySelector("[class]")).toBeNull();
     expect([shown.querySelector("a")!.attributes.length, shown.querySelector("style")]).toEqual([0, null]);
   });
 

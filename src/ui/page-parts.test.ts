@@ -120,13 +120,23 @@ describe("a tap on a view that is still being built", () => {
     const calls: string[] = [];
     good.ChangeStatusToWaiting(() => calls.push("first"));
     good.ChangeStatusToWaiting(() => calls.push("second"));
-    bad.ChangeStatusToWaiting(() => calls.push("never"));
-    expect([holders, calls]).toEqual([2, []]);
+    expect([holders, calls]).toEqual([1, []]);
     good.ChangeStatusToCompleted();
     good.ChangeStatusToWaiting(() => calls.push("later"));
+    bad.ChangeStatusToWaiting(() => calls.push("never"));
     bad.ChangeStatusToFailed(() => calls.push("failed"));
     bad.ChangeStatusToWaiting(() => calls.push("never"));
     expect([holders, calls]).toEqual([0, ["first", "later", "failed", "failed"]]);
+  });
+
+  it("opens only what was tapped last", () => {
+    const [slow, quick] = [new CContainerStatus(), new CContainerStatus()];
+    const calls: string[] = [];
+    slow.ChangeStatusToWaiting(() => calls.push("slow"));
+    quick.ChangeStatusToWaiting(() => calls.push("quick"));
+    quick.ChangeStatusToCompleted();
+    slow.ChangeStatusToCompleted();
+    expect(calls).toEqual(["quick"]);
   });
 });
 

@@ -18,7 +18,12 @@ const state = shallowReactive({
   direction: "none" as Direction | "none",
 });
 
-watch(() => state.active, goneOn, { flush: "sync" });
+watch(
+  () => state.active,
+  // the first view comes by itself
+  (_, before) => before && goneOn(),
+  { flush: "sync" },
+);
 
 export const viewport = {
   state,

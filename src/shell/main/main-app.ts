@@ -7,6 +7,7 @@ import type { Messages } from "../../messaging/start.ts";
 import { pause } from "../../net/exchange.ts";
 import type { CContainerStatus } from "../../ui/container-status.ts";
 import { viewport } from "../../ui/viewport.ts";
+import { wish } from "../../ui/wish.ts";
 import { RequestLists } from "../../workflow/panel/request-lists.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import type { Controllers } from "./controllers.ts";
@@ -63,9 +64,11 @@ export class MainApp implements MainPage {
   }
 
   ActiveMsgPnl(stConJId?: string): void {
+    const isWanted = wish();
     screens.loadMask.Show();
     this.AdvanceLoadMsgPnl()
-      .then(({ ctl, panel }) =>
+      .then(({ ctl, panel }) => {
+        if (!isWanted()) return;
         ctl.GetContainerStatus().ChangeStatusToWaiting(() => {
           if (stConJId) {
             void panel.writeTo(stConJId);
@@ -73,8 +76,8 @@ export class MainApp implements MainPage {
           }
           panel.showLists();
           viewport.show(panel);
-        }),
-      )
+        });
+      })
       .catch((error) => showException("Unable to accomplish the specified operation", error))
       .finally(() => screens.loadMask.Hide());
   }
