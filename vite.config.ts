@@ -47,7 +47,16 @@ export default defineConfig(({ mode }) => ({
   root: "src/shell",
   publicDir: resolve("public"),
   base: "./",
-  plugins: [vue(), asScript, countedLoops, ownIcons, oneIconSheet, earlyQuestions, languagePacks(resolve("lpk")), showOpening],
+  plugins: [
+    vue(),
+    asScript,
+    countedLoops,
+    ownIcons,
+    oneIconSheet,
+    earlyQuestions,
+    languagePacks(resolve("lpk")),
+    showOpening,
+  ],
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {
     outDir: resolve("dist"),

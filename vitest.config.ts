@@ -1,6 +1,7 @@
 import vue from "@vitejs/plugin-vue";
 import { defineConfig } from "vitest/config";
 import { asScript } from "./scripts/as-script.ts";
+import { countedLoops } from "./scripts/counted-loops.ts";
 import { TotalReporter } from "./scripts/total-reporter.ts";
 
 const browserTests = {
@@ -16,11 +17,11 @@ export default defineConfig({
     reporters: ["default", new TotalReporter()],
     projects: [
       {
-        plugins: [vue(), asScript],
+        plugins: [vue(), asScript, countedLoops],
         test: { name: "unit", include: ["{src,server,modules,scripts}/**/*.test.ts"], environment: "node" },
       },
       {
-        plugins: [vue(), asScript],
+        plugins: [vue(), asScript, countedLoops],
         test: {
           ...browserTests,
           name: "e2e",

@@ -5,6 +5,10 @@ declare module "*.vue" {
   export default component;
 }
 declare module "@vant/touch-emulator";
+declare module "counted-loops:*" {
+  const location: string;
+  export default location;
+}
 declare module "*?as-script" {
   const code: string;
   export default code;

@@ -1,9 +1,9 @@
-import { beforeAll, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "../../core/config.ts";
 import { loadScripts, type Scripts } from "./scripts.ts";
 
 let scripts: Scripts;
-beforeAll(async () => {
+beforeEach(async () => {
   scripts = await loadScripts();
 });
 
@@ -62,6 +62,10 @@ describe("scripts of a scheme", () => {
     ["never end and don't want to know", "for (;;) try { for (;;); } catch {}"],
     ["call themselves for ever", "function f() { return f() + 1 }; f()"],
     ["take all memory", "const all = []; for (;;) all.push('x'.repeat(100000) + all.length)"],
+    ["join nothing for ever", "Array(Number('4294967295')).join('-').length"],
+    ["search a list without an end", "[].indexOf.call({ length: 2 ** 53 }, 1)"],
+    ["search a long text for a long one", "'a'.repeat(3e6).indexOf('a'.repeat(15e5) + 'b')"],
+    ["count with numbers of a million digits", "String(7n ** (7n ** 8n)).length"],
     ["search for ever", `/^(a+)+$/.test("${"a".repeat(40)}b")`],
     ["build a tree that holds itself", "tree.Insert('a', tree); tree"],
     ["reach for the page", "document.cookie + fetch('/')"],

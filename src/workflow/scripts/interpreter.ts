@@ -2,8 +2,9 @@
  * Runs the formulas and scripts of a company's schemes in an interpreter of its own: they get plain data and
  * copies of config trees, a moment of time and some memory, and nothing of the page.
  */
+
+import programLocation from "counted-loops:@jitl/quickjs-wasmfile-release-sync/wasm";
 import variant from "@jitl/quickjs-wasmfile-release-sync";
-import wasmLocation from "@jitl/quickjs-wasmfile-release-sync/wasm?url";
 import {
   newQuickJSWASMModuleFromVariant,
   newVariant,
@@ -14,6 +15,7 @@ import {
 } from "quickjs-emscripten-core";
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
+import { rethrowLater } from "../../core/rethrow.ts";
 import inside from "./inside.ts?as-script";
 import type { Inputs, Outcome, RunOptions, Scripts } from "./scripts.ts";
 import { isTree, treeFrom, treeMark } from "./travel.ts";
@@ -22,20 +24,61 @@ const patience = { formula: 200, script: 1000 };
 const megabyte = 1024 * 1024;
 /** The interpreter counts roughly; its whole memory, in pages of 64 KB, is the hard limit. */
 const limits = { counted: 8 * megabyte, stack: megabyte / 8, pages: { initial: 256, maximum: 1024 } };
+/**
+ * The interpreter looks at the clock between two steps of a script, but one step may search or join texts for hours.
+ * So the turns of its own loops are counted as well: about as many as a computer makes in a millisecond.
+ */
+const turnsPerMillisecond = 100_000;
+
+/** Broken off in the middle of a step, it is of no use any more, and another one takes its place. */
+class Engine {
+  isBroken = false;
+  readonly module: QuickJSWASMModule;
+  private readonly memory: WebAssembly.Memory;
+
+  private constructor(module: QuickJSWASMModule, memory: WebAssembly.Memory) {
+    this.module = module;
+    this.memory = memory;
+  }
+  static async start(program: WebAssembly.Module): Promise<Engine> {
+    const memory = new WebAssembly.Memory(limits.pages);
+    const bounded = newVariant(variant, { wasmModule: program, wasmMemory: memory });
+    return new Engine(await newQuickJSWASMModuleFromVariant(bounded), memory);
+  }
+
+  /** Where the program counts, see scripts/counted-loops.ts; from 0 it goes on for ever. */
+  private set turnsLeft(count: number) {
+    new Uint32Array(this.memory.buffer)[2] = count;
+  }
+  within<R>(milliseconds: number, run: () => R): R {
+    this.turnsLeft = milliseconds * turnsPerMillisecond;
+    try {
+      return run();
+    } catch (error) {
+      if (!(error instanceof WebAssembly.RuntimeError)) throw error;
+      this.isBroken = true;
+      throw new Error("interrupted");
+    } finally {
+      this.turnsLeft = 0;
+    }
+  }
+}
 
 /** Starting one takes as long as a hundred formulas. */
 class Interpreter {
+  readonly engine: Engine;
   private readonly context: QuickJSContext;
   private readonly program: QuickJSHandle;
 
-  constructor(engine: QuickJSWASMModule) {
-    const runtime = engine.newRuntime({ memoryLimitBytes: limits.counted, maxStackSizeBytes: limits.stack });
+  constructor(engine: Engine) {
+    this.engine = engine;
+    const runtime = engine.module.newRuntime({ memoryLimitBytes: limits.counted, maxStackSizeBytes: limits.stack });
     this.context = runtime.newContext({ ownedLifetimes: [runtime] });
     this.program = this.context.unwrapResult(this.context.evalCode(`${inside};program.run`));
   }
 
   run(script: string, inputs: Inputs, args: unknown, back: unknown, time: number): string {
-    const { context } = this;
+    const { context, engine } = this;
     const trees: CConfig[] = [];
     const plain = (_: string, value: unknown) =>
       value instanceof CConfig ? { [treeMark]: trees.push(value) - 1 } : value;
@@ -46,20 +89,52 @@ class Interpreter {
     const handles = [...texts.map((text) => context.newString(text)), fetch];
     context.runtime.setInterruptHandler(shouldInterruptAfterDeadline(Date.now() + time));
     try {
-      const result = context.callFunction(this.program, context.undefined, ...handles);
-      return context.unwrapResult(result).consume((answer) => context.getString(answer));
+      return engine.within(time, () => {
+        const result = context.callFunction(this.program, context.undefined, ...handles);
+        return context.unwrapResult(result).consume((answer) => context.getString(answer));
+      });
     } finally {
-      for (const handle of handles) handle.dispose();
+      if (!engine.isBroken) for (const handle of handles) handle.dispose();
     }
   }
 
   close(): void {
+    if (this.engine.isBroken) return;
     this.program.dispose();
     this.context.dispose();
   }
 }
 
-function scriptsOf(engine: QuickJSWASMModule): Scripts {
+/** There is one in reserve: when a script has broken the first, all others are still answered at once. */
+class Engines {
+  private readonly program: WebAssembly.Module;
+  private readonly ready: Engine[] = [];
+  private starting: Promise<void> | undefined;
+
+  constructor(program: WebAssembly.Module) {
+    this.program = program;
+  }
+  async fill(): Promise<void> {
+    while (this.ready.length < 2) {
+      this.starting ??= Engine.start(this.program)
+        .then((engine) => void this.ready.push(engine))
+        .finally(() => {
+          this.starting = undefined;
+        });
+      await this.starting;
+    }
+  }
+  get first(): Engine {
+    if (this.ready[0]?.isBroken) {
+      this.ready.shift();
+      this.fill().catch(rethrowLater);
+    }
+    if (!this.ready[0]) throw new Error("interrupted");
+    return this.ready[0];
+  }
+}
+
+function scriptsOf(engines: Engines): Scripts {
   let open: Interpreter | undefined;
   const close = (which: Interpreter) => {
     if (open !== which) return;
@@ -69,7 +144,7 @@ function scriptsOf(engine: QuickJSWASMModule): Scripts {
 
   /** The formulas of one pass share an interpreter; nothing that a script leaves in it lasts longer. */
   function run<I extends Inputs>(script: string, inputs: I, time: number, { args, back = [] }: RunOptions<I> = {}) {
-    const interpreter = open ?? new Interpreter(engine);
+    const interpreter = open ?? new Interpreter(engines.first);
     if (!open) setTimeout(close, 0, interpreter);
     open = interpreter;
     try {
@@ -89,16 +164,22 @@ function scriptsOf(engine: QuickJSWASMModule): Scripts {
   };
 }
 
-let loading: Promise<Scripts> | undefined;
+async function load() {
+  const answer = await fetch(programLocation);
+  if (!answer.ok) throw new Error(`${answer.status} ${programLocation}`);
+  const engines = new Engines(await WebAssembly.compile(await answer.arrayBuffer()));
+  return { engines, scripts: scriptsOf(engines) };
+}
 
-export function loadInterpreter(): Promise<Scripts> {
-  const isInNode = typeof globalThis.process === "object";
-  const place = isInNode ? {} : { wasmLocation };
-  const bounded = newVariant(variant, { ...place, wasmMemory: new WebAssembly.Memory(limits.pages) });
-  loading ??= newQuickJSWASMModuleFromVariant(bounded).then(scriptsOf, (error) => {
+let loading: ReturnType<typeof load> | undefined;
+
+export async function loadInterpreter(): Promise<Scripts> {
+  loading ??= load().catch((error) => {
     // the connection may be back when the next form asks
     loading = undefined;
     throw error;
   });
-  return loading;
+  const { engines, scripts } = await loading;
+  await engines.fill();
+  return scripts;
 }
