@@ -13,6 +13,7 @@ import { type Action, requestActions, soon, typed } from "./request-actions.ts";
 const phones = withPhones();
 const actions = requestActions(phones);
 const lost = /Network failure|ERR_CONNECTION_REFUSED/;
+const foreign = /did not come from the company's server/;
 type End = "done" | "told" | "back";
 type Failure = [name: string, fault: Fault, end: End, text?: RegExp];
 const failures: Failure[] = [
@@ -28,25 +29,31 @@ const failures: Failure[] = [
     "told",
     /You may not do this/,
   ],
-  ["a page of somebody else", { status: 200, body: "<html>Our hotel</html>" }, "told", /did not come from the company/],
+  ["a page of somebody else", { status: 200, body: "<html>Our hotel</html>" }, "told", foreign],
+  ["a page of a proxy", { status: 502, body: "<html>502 Bad Gateway</html>" }, "told", foreign],
   ["a connection lost on the way there", { silent: true, times: 20 }, "told", lost],
   ["a connection lost on the way back", { silent: true, times: 20, afterwards: true }, "told", lost],
   ["no answer", { never: true, afterwards: true }, "told", /No answer from the server yet/],
 ];
 
+const atLogin = (page: Page) =>
+  page.waitForEvent("framenavigated", { predicate: (frame) => frame.url().includes("/login.html") });
+
 async function meet(page: Page, action: Action, [, fault, end, text = lost]: Failure): Promise<void> {
-  const { path, begin, tap, done, refusal, count } = action;
-  const isTold = end === "told" || (end === "back" && refusal !== undefined);
+  const { path, begin, tap, done, count } = action;
   await begin(page);
   if (fault.never) await page.clock.install();
   phones.server.faults.add({ path, ...fault });
+  // the page that still stands there meanwhile is on its way out
+  const isBack = end === "back" && atLogin(page).then(() => page.waitForURL("**/main.html*"));
   await tap(page);
+  await isBack;
   if (fault.never) {
     await page.waitForTimeout(300);
     await page.clock.runFor(61_000);
   }
-  if (isTold) {
-    const told = await page.locator(".message-box", { hasText: end === "back" ? refusal : text }).innerText();
+  if (end === "told") {
+    const told = await page.locator(".message-box", { hasText: text }).innerText();
     expect(told).not.toMatch(/\berr\.|undefined|null|\[object/);
     await page.click(".message-box button.main");
     await page.waitForSelector(".message-box", { state: "detached" });
@@ -117,6 +124,8 @@ it.each<[string, Fault, RegExp]>([
   ["an error without a word", { status: 500 }, lost],
   ["an error with its text", { status: 500, helpId: "err.websvo.auth_cd" }, /wait 5 minutes/],
   ["a connection lost", { silent: true, times: 20 }, lost],
+  ["a page of somebody else", { status: 200, body: "<html>Our hotel</html>" }, foreign],
+  ["a page of a proxy", { status: 502, body: "<html>502 Bad Gateway</html>" }, foreign],
   ["no answer", { never: true }, lost],
 ])("a login that fails keeps name and password: %s", async (_, fault, text) => {
   const { page } = await phones.openPhone();
@@ -132,5 +141,14 @@ it.each<[string, Fault, RegExp]>([
   await page.locator(".message-box", { hasText: text }).locator("button.main").click();
   phones.server.faults.clear();
   await page.click("#idLoginBtn");
+  await page.waitForSelector("#idMainNavUL");
+});
+
+it("a start that meets a proxy's page says so in the same words", async () => {
+  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  phones.server.faults.add({ path: "/KVB/LCore/Self/Get", status: 502, body: "<html>502 Bad Gateway</html>" });
+  await page.goto(`${phones.server.url}/mobile/main.html`);
+  expect(await page.locator(".message-box", { hasText: foreign }).innerText()).not.toContain("Bad Gateway");
+  await page.click("text=Try again");
   await page.waitForSelector("#idMainNavUL");
 });

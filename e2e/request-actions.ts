@@ -24,8 +24,6 @@ export interface Action {
   /** What was typed or chosen shows, while it is not done. */
   typed?: string;
   done: string;
-  /** How a session that is over is told, where the page stays. */
-  refusal?: RegExp;
   /** How often it has happened on the server. */
   count?(): number;
 }
@@ -160,7 +158,6 @@ export function requestActions(phones: Phones): Record<string, Action> {
       },
       typed: "textarea[name=Remarks]",
       done: ".attachments >> text=a.txt",
-      refusal: /Invalid session/,
       count: () => request.files.length,
     },
     "refresh a list": {
