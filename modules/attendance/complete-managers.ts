@@ -1,8 +1,7 @@
-/** What the start does without comes with the view: the days, and the full records of the tables. */
+/** What the start does without comes with the view: the full records of the tables, and what days are searched by. */
 import { lpk } from "#client";
 import type { CConfig, Id } from "#records";
 import { attendance } from "./attendance.ts";
-import { CAttendantLogMgr } from "./days.ts";
 import { offerDayQueries } from "./query-fields.ts";
 import { CSchdRule } from "./schedule-rule.ts";
 import { CVacationType } from "./vacation-type.ts";
@@ -17,7 +16,6 @@ export class EditedRule extends CSchdRule {
 
 export function completeManagers(): void {
   const managers = attendance();
-  managers.mdlAttendAntLogMgr = new CAttendantLogMgr();
   managers.GetSchdRuleMgr().record = EditedRule;
   managers.GetVaTypeMgr().record = CVacationType;
   offerDayQueries();

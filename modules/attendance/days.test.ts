@@ -18,7 +18,7 @@ describe("days", () => {
     const date = new Date();
     return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate() - days) * 1000;
   };
-  const red = (text: string) => [{ text, tone: "no" }];
+  const red = (text: string) => `<span style="color:#ff0000">${text}</span>`;
 
   it("come sorted by their ids and once; what the server didn't send is no time", async () => {
     const late = "Late & Early:DWORD=20\nAbsent:DWORD=480\nStart Attendant:DWORD=0";
@@ -47,7 +47,7 @@ describe("days", () => {
       "00:00",
       "",
       red("8 Hours"),
-      ["Normal", ", ", { text: "Late", tone: "no" }],
+      `Normal, ${red("Late")}`,
     ]);
     expect([nothing![6], nothing![14], nothing![20]]).toEqual(["", "0 Hours", "〈Invalid〉"]);
   });

@@ -1,5 +1,4 @@
 import { lpk, PagedService } from "#client";
-import type { Words } from "#forms";
 import {
   BIT_MANAGE,
   BITS_READ,
@@ -19,7 +18,7 @@ import {
 import { attendance } from "./attendance.ts";
 import { CPartAttendantLog, noTime, wholeDayRecord } from "./day-record.ts";
 import { hoursOf } from "./durations.ts";
-import { MakeRedFlagStates, TranslateStatesForEYA } from "./states.ts";
+import { inRed, MakeRedFlagStates, TranslateStatesForEYA } from "./states.ts";
 
 /** -1: whatever the states. */
 const states: Column<string | number | undefined> = {
@@ -50,7 +49,7 @@ export function dayTexts(row: CPartAttendantLog) {
 }
 
 /** By the places that desktop pages know. */
-function infoRow(row: CPartAttendantLog): (string | number | Words)[] {
+function infoRow(row: CPartAttendantLog): (string | number)[] {
   const texts = dayTexts(row);
   const { nId, stTimestamp, nEmployee, stAttendantDay, stStateDesc, nAttendantType, nLateEarly, nAbsent } = row;
   const { stEmployeeDpt, nEmployeeSite, nLastModifier, nSchdRule } = row;
@@ -69,9 +68,9 @@ function infoRow(row: CPartAttendantLog): (string | number | Words)[] {
     nEmployeeSite,
     nLastModifier,
     texts.type,
-    texts.lateEarly,
-    texts.absent,
-    texts.states,
+    inRed(texts.lateEarly),
+    inRed(texts.absent),
+    inRed(texts.states),
     texts.startWork,
     texts.stopWork,
     nSchdRule,

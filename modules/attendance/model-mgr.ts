@@ -1,5 +1,5 @@
 import { TablesMgr } from "#client";
-import type { CAttendantLogMgr } from "./days.ts";
+import { CAttendantLogMgr } from "./days.ts";
 import { CDefaultCheckTypeMgr } from "./default-types.ts";
 import { CAmPrdMgr } from "./periods.ts";
 import { CSchdRuleMgr } from "./schedule-rules.ts";
@@ -19,8 +19,7 @@ export class CHRAMModelMgr extends TablesMgr {
   mdlSchdRuleMgr = new CSchdRuleMgr();
   mdlVaTypeMgr = new CVacationTypeMgr();
   mdlDefaultCheckTypeMgr = new CDefaultCheckTypeMgr();
-  /** Comes with the view. */
-  declare mdlAttendAntLogMgr: CAttendantLogMgr;
+  mdlAttendAntLogMgr = new CAttendantLogMgr();
   mdlUserExtMgr = new CHRAMUserExtMgr();
   mdlSiteExtMgr = new CHRAMSiteExtMgr();
 

@@ -1,20 +1,18 @@
 /** By which desktop pages and modules of others reach this one. */
-import type { Words } from "#forms";
-import { MarkGridColumnBg } from "#records";
 import { EditedRule } from "./complete-managers.ts";
 import { CPartAttendantLog } from "./day-record.ts";
 import { CAttendantLog, CAttendantLogMgr } from "./days.ts";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { BatchCreateLeaveWft } from "./leave-import.ts";
-import { MakeRedFlagStates, TranslateStates, TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "./states.ts";
+import {
+  inRed,
+  MakeRedFlagStates,
+  TranslateStates,
+  TranslateStatesForEYA,
+  TranslateStatesNoneShowEYA,
+} from "./states.ts";
 import { TranslateDesc, TranslateOper, TranslateTime } from "./summaries.ts";
 import { CVacationType } from "./vacation-type.ts";
-
-/** Their lists take markup. */
-const inRed = (words: Words): string =>
-  typeof words === "string"
-    ? words
-    : words.map((one) => (typeof one === "string" ? one : MarkGridColumnBg(one.text, "#ff0000"))).join("");
 
 export const names = {
   "app.IMPL.BMOD.HRAM": {

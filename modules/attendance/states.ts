@@ -1,6 +1,7 @@
 /** The states of a day travel as one letter each. */
 import { lpk } from "#client";
 import type { Words } from "#forms";
+import { MarkGridColumnBg } from "#records";
 
 export const stateLetters = "NSEYTALHO";
 /** Late, left early, absent. */
@@ -22,6 +23,12 @@ export const TranslateStatesForEYA = (stStates = ""): Words =>
     ...(index > 0 ? [", "] : []),
     isRed(letter) ? ({ text: title, tone: "no" } as const) : title,
   ]);
+
+/** For lists of others, which take markup. */
+export const inRed = (words: Words): string =>
+  typeof words === "string"
+    ? words
+    : words.map((one) => (typeof one === "string" ? one : MarkGridColumnBg(one.text, "#ff0000"))).join("");
 
 export const TranslateStatesNoneShowEYA = (stStates = ""): string =>
   TranslateStates([...stStates].filter((letter) => !isRed(letter)).join(""));

@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises";
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { answerInProcess } from "../../server/in-process.ts";
 import { attendance } from "./attendance.ts";
 import { completeManagers } from "./complete-managers.ts";
@@ -62,6 +62,19 @@ describe("the tables", () => {
     expect([rules.dayLength(12), rules.dayLength(0)]).toEqual([7.5, 0]);
   });
 
+  it("lose no row but the one that can't be read, and know former names", async () => {
+    const report = vi.spyOn(globalThis, "setTimeout").mockReturnValue(0 as never);
+    const rules = attendance().GetSchdRuleMgr();
+    const broken = "[Content\\7]\nName:STRING=A\nDayLen:STRING=eight\n";
+    rules.RefreshSchdRuleTbl(tree(`${broken}[Content\\8]\nName:STRING=B\n${live}`));
+    const found = [7, 8].map((id) => rules.GetNameById(id));
+    const reports = report.mock.calls.length;
+    report.mockRestore();
+    expect([found, reports]).toEqual([["〈Invalid〉", "B"], 1]);
+    rules.RefreshSchdRuleRevTbl(tree(`[Content\\8]\nName:STRING=Old B\n${live}`));
+    expect([rules.GetNameById(8, true), rules.GetNameById(8)]).toEqual(["Old B", "B"]);
+  });
+
   it("have all options that a new rule begins with", async () => {
     const text = await readFile("modules/attendance/config/default_cust_opt/schd_rule.ini", "utf8");
     expect(tree(text).SaveIni()).toBe(text);
@@ -97,6 +110,7 @@ describe("the tables", () => {
       Remarks: "x",
     }));
     rule.iPunchRule.iStartWork.nMaxForward = "" as never;
+    rule.iPunchRule.iStopWork.nMaxForward = "" as never;
     rule.nDayLen = 490 / 60;
     const edited = rule.Export();
     expect([edited.ReadDWord("Schedule\\1", "End of Day"), edited.ReadDWord("Schedule\\1", "End of Break", 9)]).toEqual(
@@ -105,9 +119,8 @@ describe("the tables", () => {
     expect([edited.ReadDouble("Holidays\\100", "Overtime pay rate"), edited.ReadDWord("", "DayLen")]).toEqual([
       2.5, 490,
     ]);
-    expect(["Start Work", "Stop Work"].map((name) => edited.IsSubkeyExist(`Punch Rule\\${name}`))).toEqual([
-      false,
-      true,
-    ]);
+    // each window is left out by its own first value
+    const windows = edited.ObtainSubkey("Punch Rule");
+    expect([windows.GetAllSubkeys(false), windows.GetAllValues().length]).toEqual([["Stop Work"], 2]);
   });
 });

@@ -13,11 +13,18 @@ completeManagers();
 
 const app = models().GetAppMgr();
 if (app.HasPermission("#user.hr.vacation.", BITS_READ) && app.CanShowWin("#hr.am.mobile.user.vacation.")) {
+  const vacations = new OwnVacations();
   RegistUserDetailTopBtn({
     nTag: 4000,
     text: lpk("hr_am.user.eal.mob.Vacation"),
     component: VacationList,
-    props: { vacations: new OwnVacations() },
+    props: { vacations },
+    tapped: () => vacations.open(),
   });
 }
-defineView(module.name, { requests, panel: () => new AmIFramePanel(), names: { ...names, "QXMS.MODEL": formModels } });
+defineView(module.name, {
+  requests,
+  panel: () => new AmIFramePanel(),
+  panelName: "iAmPnl",
+  names: { ...names, "QXMS.MODEL": formModels },
+});

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import mainPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
-import { tree } from "../../server/ini.ts";
+import { lines, tree } from "../../server/ini.ts";
 import { openForm } from "../../server/open-form.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
@@ -87,6 +87,19 @@ describe("an appeal", () => {
     expect(sent.ReadQWord("Results", "Cut off Day")).toBe("1709596800000000");
     expect(sent.ReadQWord("Review", "Actual Completion Date")).toBe("1709596800000000");
     expect([sent.IsValueExist("Appeal", "Type"), sent.IsValueExist("Review", "Feedback")]).toEqual([false, false]);
+  });
+
+  it("sends what it was given when it is only opened, and names departments whatever the scheme asks", async () => {
+    const stored = `${columns.replace("Indictee:DWORD=0", "Indictee:DWORD=12\n!Indictee:STRING=Then")}
+      !Applicant:STRING=A
+      !Applicant_Dpt:STRING=B
+      !Indictee_Dpt:STRING=C
+      !Arbiter:STRING=
+      !Arbiter_Dpt:STRING=`;
+    const form = await open(stored);
+    expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
+    const short = (await open("[Appeal]\nDesc:STRING=", { isBlank: true })).export();
+    expect(["!Indictee_Dpt", "!Arbiter_Dpt"].map((name) => short.IsValueExist("Appeal", name))).toEqual([true, true]);
   });
 
   it("keeps each approver's results as their own", async () => {

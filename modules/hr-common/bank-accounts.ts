@@ -24,7 +24,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
     if (!fnCb) return;
     const categories = new Set<string>();
     for (const { nId } of this.all()) {
-      const answer = await this.GetById(nId);
+      const answer = await this.read(nId);
       if (answer.bOk) for (const [category] of answer.value.ggstCards) categories.add(category);
     }
     fnCb([...categories].map((category) => [category, category]));

@@ -32,11 +32,26 @@ function tree(jobs: CPartJobPosition[], root: number, bIncDeprecated: boolean, m
 
 const uniqueId = ({ nId }: CPartJobPosition): string => `${nId}_${Math.random()}`;
 
+/** What a chart needs for a node: its texts are measured when it asks. */
+function sizeOf(texts: readonly string[]) {
+  const pen = document.createElement("canvas").getContext("2d")!;
+  pen.font = getComputedStyle(document.body).font;
+  const width = Math.max(50, ...texts.map((text) => Math.ceil(pen.measureText(text).width)));
+  return { nLabelWidth: width + 10, nNodeWidth: width + 15 };
+}
+
 export const jobStructure = (jobs: CPartJobPosition[], root: number, bIncDeprecated = false): JobNode | object =>
   tree(jobs, root, bIncDeprecated, (job, depth, childrenOf) => {
     const { stTitle, stNumber, _nUsers, bIsDeprecated } = job;
     const children = childrenOf();
-    const data = { stNumber, nCount: children.length, ...(depth > 0 && { bIsDeprecated }) };
+    const data = {
+      stNumber,
+      nCount: children.length,
+      ...(depth > 0 && { bIsDeprecated }),
+      get size() {
+        return sizeOf([stTitle, stNumber]);
+      },
+    };
     return { id: uniqueId(job), name: `${stTitle} (${_nUsers})`, data, children };
   });
 

@@ -20,11 +20,10 @@ const forms = {
   CWftTransfer,
 };
 
-const types = [dismissal, retire, resign, probation, contract, checkIn, checkOut, transfer];
 // they name or offer job positions
-const common = { tables: () => [models().mdlHRCMNMgr] };
+const types = [dismissal, retire, resign, probation, contract, checkIn, checkOut, transfer];
 
 defineView(module.name, {
-  requests: types.map((type) => ({ ...type, ...common })),
+  requests: types.map((type) => ({ ...type, tables: () => [models().mdlHRCMNMgr] })),
   names: { "QXMS.MODEL": forms },
 });

@@ -8,6 +8,8 @@ export interface UserDetailButton {
   /** Takes the place of the card. */
   component?: Component;
   props?: Record<string, unknown>;
+  /** At each tap, also while the component shows. */
+  tapped?(): void;
   /** Instead of a component: called with the tapped button. */
   handler?(button: UserDetailButton): void;
   /** Shown first when it has something to tell. */

@@ -16,8 +16,9 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     return (row as { stName?: string }).stName ?? "";
   }
 
-  GetNameById(id: Id): string {
-    return this.nameOf(id);
+  /** `bRevision`: as it was when the past list was asked for. */
+  GetNameById(id: Id, bRevision = false): string {
+    return this.nameOf(id, undefined, undefined, bRevision);
   }
 
   GetEntityById(id: Id): R | null {
@@ -47,9 +48,14 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     return [...this.live().map((row): Choice => [row.nId, this.name(row), row._stSp]), ...lastChoices(...last)];
   }
 
-  protected nameOf(id: Id, name: (row: R) => string = (row) => this.name(row), none = "<None>"): string {
+  protected nameOf(
+    id: Id,
+    name: (row: R) => string = (row) => this.name(row),
+    none = "<None>",
+    bRevision = false,
+  ): string {
     if (!Number(id)) return lpk(none);
-    const row = this.GetEntityById(id);
+    const row = bRevision ? this.pastTable.all.get(Number(id)) : this.GetEntityById(id);
     if (!row) return lpk("<Invalid>");
     return nameInTime(name(row), row.bIsDeprecated);
   }

@@ -1,6 +1,5 @@
 /** The module's request types, in the order in which people choose from them. */
 import { attendance } from "../attendance.ts";
-import module from "../module.json";
 import { CWftChangeVacation } from "./adjustment/model.ts";
 import { vacationAdjustment } from "./adjustment/vacation-adjustment.ts";
 import { batchOvertime } from "./batch-overtime.ts";
@@ -26,8 +25,7 @@ const types = [
   freeStatistics,
   vacationAdjustment,
 ];
-const common = { category: module.name, tables: () => [attendance()] };
-export const requests: readonly object[] = types.map((type) => ({ ...type, ...common }));
+export const requests: readonly object[] = types.map((type) => ({ ...type, tables: () => [attendance()] }));
 
 /** By which modules of others read a stored request. */
 export const formModels = {

@@ -1,19 +1,22 @@
 /** Requests as today's clients and older ones have stored them: they open with their texts, and go back in today's form. */
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
+import { openForm } from "../../../server/open-form.ts";
 import { lines, tree } from "../../attendance/requests/try-form.ts";
-import { CWftCheckIn } from "./check-in.ts";
-import { CWftCheckOut } from "./check-out.ts";
-import { CWftRenewOrStop } from "./contract.ts";
-import { CWftFire } from "./dismissal.ts";
-import { CWftResign, CWftRetire } from "./leaving.ts";
-import { CWftHireOrFire } from "./probation.ts";
+import { CWftCheckIn, checkIn } from "./check-in.ts";
+import { CWftCheckOut, checkOut } from "./check-out.ts";
+import { CWftRenewOrStop, contract } from "./contract.ts";
+import { CWftFire, dismissal } from "./dismissal.ts";
+import { CWftResign, CWftRetire, resign, retire } from "./leaving.ts";
+import { CWftHireOrFire, probation } from "./probation.ts";
 import { startPractice } from "./start-practice.ts";
-import { CWftTransfer } from "./transfer.ts";
+import { CWftTransfer, transfer } from "./transfer.ts";
 
 beforeAll(async () => {
   await startPractice();
 });
+
+const types = [checkIn, checkOut, contract, dismissal, resign, retire, probation, transfer];
 
 interface Readable {
   exportSection(name: string, tree: CConfig): void;
@@ -371,6 +374,15 @@ describe.each(Object.entries(stored))("a stored request: %s", (_, { model, curre
   });
 });
 
+it.each(Object.entries(stored))("a draft that is only opened again sends what it sent before: %s", async (_, one) => {
+  const type = types.find(({ model }) => model === (one.model as unknown))!;
+  // a reason that the company no longer lists has to be chosen anew
+  const stored = one.current.replace("STRING=family", "STRING=家庭原因");
+  const form = await openForm(type, new type.model(), tree(stored));
+  await form.settled();
+  expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());
+});
+
 it("other code fills a request in by the names of its records", () => {
   const model = new CWftCheckIn(tree(stored["check-in"]!.current));
   const person = { stPrecursor: "7", stName: "Wu", nSite: 3, stSiteTxt: "Far", bAsManager: true, stManager: "Chen" };
@@ -406,9 +418,7 @@ it("other code fills a request in by the names of its records", () => {
   ]);
   const moved = new CWftTransfer();
   moved.ResetEmployee({ nUID: 5, stJobPosition: "Clerk", bIsMgr: true, stCheckInDateTxt: "2024-03-01" });
-  expect([moved.GetJobPositionTxt(), moved.GetEmployeeIsMgr(), moved.GetCheckInDateTxt()]).toEqual([
-    "Clerk",
-    true,
-    "2024-03-01",
-  ]);
+  const read = moved as unknown as Record<string, () => unknown>;
+  const getters = ["GetJobPositionTxt", "GetEmployeeIsMgr", "GetCheckInDateTxt"];
+  expect(getters.map((name) => read[name]!())).toEqual(["Clerk", true, "2024-03-01"]);
 });

@@ -45,6 +45,7 @@ export class UserDetailPanel implements CardPanel {
 
   choose(text: string): void {
     const part = this.parts.value.find((one) => one.text === text);
+    part?.tapped?.();
     if (part?.handler) part.handler(part);
     else this.state.part = text;
   }

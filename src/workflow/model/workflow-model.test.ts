@@ -1,4 +1,5 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { watchEffect } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { hooks } from "../../app/hook-registry.ts";
@@ -243,6 +244,14 @@ describe("schemes", () => {
     const mgr = (await as(employee)).GetWFSMgr();
     expect([mgr.GetNameById(office), mgr.GetTypeById(office)]).toEqual(["办公用品申请", 4294967295]);
     expect([mgr.GetNameById(99), mgr.GetTypeById(99), mgr.GetCurWfs()]).toEqual(["", 0, undefined]);
+    // one that is newer than the page is looked for, and whoever shows its name shows it then
+    const names: string[] = [];
+    const stop = watchEffect(() => void names.push(mgr.GetNameById(office)), { flush: "sync" });
+    mgr.refill(new CConfig());
+    await vi.waitFor(() => expect(names).toEqual(["办公用品申请", "", "办公用品申请"]));
+    stop();
+    const asked = server.asked.length;
+    expect([mgr.GetNameById(99), server.asked.length - asked]).toEqual(["", 0]);
     await mgr.RetriveListForApplicant();
     expect(mgr.GetMobileSelectFieldSchemeInfo(false, [4294967295]).map(([, name]) => name)).toEqual(["旧版申请"]);
     await Promise.all([mgr.GetWfsById(seal), mgr.GetWfsById(office)]);
