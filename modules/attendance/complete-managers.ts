@@ -2,6 +2,7 @@
 import { lpk } from "#client";
 import type { CConfig, Id } from "#records";
 import { attendance } from "./attendance.ts";
+import { CAttendantLog, infoRow } from "./day-texts.ts";
 import { offerDayQueries } from "./query-fields.ts";
 import { CSchdRule } from "./schedule-rule.ts";
 import { CVacationType } from "./vacation-type.ts";
@@ -18,5 +19,6 @@ export function completeManagers(): void {
   const managers = attendance();
   managers.GetSchdRuleMgr().record = EditedRule;
   managers.GetVaTypeMgr().record = CVacationType;
+  Object.assign(managers.GetAttendantLogMgr(), { record: CAttendantLog, infoRow });
   offerDayQueries();
 }

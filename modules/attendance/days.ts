@@ -1,4 +1,5 @@
-import { lpk, PagedService } from "#client";
+/** The days of all employees: one record for each employee and day. */
+import { PagedService } from "#client";
 import {
   BIT_MANAGE,
   BITS_READ,
@@ -7,18 +8,14 @@ import {
   type Column,
   day,
   dword,
-  FormatTimeByOffsetMinutes,
-  GetNowDate,
   nonZero,
   or,
   qword,
-  ToFixedStr,
+  type RecordClass,
   text,
 } from "#records";
-import { attendance } from "./attendance.ts";
-import { CPartAttendantLog, noTime, wholeDayRecord } from "./day-record.ts";
-import { hoursOf } from "./durations.ts";
-import { inRed, MakeRedFlagStates, TranslateStatesForEYA } from "./states.ts";
+import { CPartAttendantLog } from "./day-record.ts";
+import type { CAttendantLog } from "./day-texts.ts";
 
 /** -1: whatever the states. */
 const states: Column<string | number | undefined> = {
@@ -30,84 +27,14 @@ const states: Column<string | number | undefined> = {
 
 const oneDay = { nUserId: dword("UID"), stAttendantDay: day("Attendant Day") };
 
-/** A day as people read it. */
-export function dayTexts(row: CPartAttendantLog) {
-  const { stStateDesc, nLateEarly, nAbsent, nStartAttendant, nStopAttendant, nStartWork, nStopWork } = row;
-  const flagged = (minutes: number) => (minutes === 0 ? hoursOf(0) : MakeRedFlagStates(hoursOf(minutes), stStateDesc));
-  // nobody knows yet how today ends
-  const isOpen = row.stAttendantDay === GetNowDate() && nStopAttendant <= noTime;
-  return {
-    type: lpk("hr_am.user.as.attype_list", null, row.nAttendantType),
-    states: isOpen ? "" : TranslateStatesForEYA(stStateDesc),
-    start: FormatTimeByOffsetMinutes(nStartAttendant),
-    stop: FormatTimeByOffsetMinutes(nStopAttendant),
-    startWork: FormatTimeByOffsetMinutes(nStartWork),
-    stopWork: FormatTimeByOffsetMinutes(nStopWork),
-    lateEarly: flagged(nLateEarly),
-    absent: isOpen ? "" : flagged(nAbsent),
-  };
-}
-
-/** By the places that desktop pages know. */
-function infoRow(row: CPartAttendantLog): (string | number)[] {
-  const texts = dayTexts(row);
-  const { nId, stTimestamp, nEmployee, stAttendantDay, stStateDesc, nAttendantType, nLateEarly, nAbsent } = row;
-  const { stEmployeeDpt, nEmployeeSite, nLastModifier, nSchdRule } = row;
-  return [
-    nId,
-    stTimestamp,
-    nEmployee,
-    stAttendantDay,
-    stStateDesc,
-    nAttendantType,
-    texts.start,
-    texts.stop,
-    nLateEarly,
-    nAbsent,
-    stEmployeeDpt,
-    nEmployeeSite,
-    nLastModifier,
-    texts.type,
-    inRed(texts.lateEarly),
-    inRed(texts.absent),
-    inRed(texts.states),
-    texts.startWork,
-    texts.stopWork,
-    nSchdRule,
-    nSchdRule === 0 ? "" : attendance().GetSchdRuleMgr().GetNameById(nSchdRule),
-  ];
-}
-
-/** How a list of requests names one. */
-interface RequestTexts {
-  GetTypeDisValue(type: number): string;
-  GetTimeDisValue(type: number, info: string, id: string): string;
-  GetOperDisValue(type: number, info: string, id: string): string;
-}
-
-/** A day with the requests that count for it. */
-export class CAttendantLog extends wholeDayRecord {
-  GetWorkflows(texts: RequestTexts): (string | number)[][] {
-    return this.gWorkflows.filter(Boolean).map(({ stProcID, nProcType, stExtInfo, iAffectRange }) => {
-      const { nBeginOffset: Begin, nEndOffset: End, nEffectDuration } = iAffectRange;
-      const words = { Begin, End, "Dur.": ToFixedStr(nEffectDuration / 60, { bAuto: true }) };
-      const range = nEffectDuration === 0 ? "<None>" : "hr_am.user.eal.From {Begin} To {End} ({Dur.} Hours)";
-      const shown = [
-        texts.GetTypeDisValue(nProcType),
-        texts.GetTimeDisValue(nProcType, stExtInfo, stProcID),
-        texts.GetOperDisValue(nProcType, stExtInfo, stProcID),
-      ];
-      return [stProcID, nProcType, stExtInfo, lpk(range, words), ...shown];
-    });
-  }
-}
-
 /** One record for each employee and day; the server counts, the client asks. */
 export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendantLog> {
   path = "HR/AM/SVO/Attend";
   row = CPartAttendantLog;
-  record = CAttendantLog;
-  private log = new CAttendantLog();
+  /** Full records and the rows of desktop pages come with the view. */
+  declare record: RecordClass<CAttendantLog>;
+  declare infoRow: (row: CPartAttendantLog) => (string | number)[];
+  declare private log: CAttendantLog;
 
   RetriveList = this.list({
     mixStatus: states,
@@ -117,7 +44,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
 
   /** The last page, once. */
   GetAttendantLogInfo() {
-    return this.page.splice(0).map(infoRow);
+    return this.page.splice(0).map(this.infoRow);
   }
 
   AdvQuery = this.query();
@@ -133,7 +60,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     "POST Get",
     { ...oneDay, bWithPermInfo: or(bool("WithPermInfo"), true) },
     (answer) => {
-      this.log = new CAttendantLog(0, answer);
+      this.log = new this.record(0, answer);
       return this.log;
     },
   );

@@ -1,7 +1,8 @@
 /** By which desktop pages and modules of others reach this one. */
 import { EditedRule } from "./complete-managers.ts";
 import { CPartAttendantLog } from "./day-record.ts";
-import { CAttendantLog, CAttendantLogMgr } from "./days.ts";
+import { CAttendantLog } from "./day-texts.ts";
+import { CAttendantLogMgr } from "./days.ts";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { BatchCreateLeaveWft } from "./leave-import.ts";
 import {
