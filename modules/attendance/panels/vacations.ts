@@ -12,11 +12,9 @@ export class OwnVacations {
   readonly list = new PageList<Balance>({
     load: async ({ nOffset, nLimit }) => {
       if (nOffset > 0) return { bOk: true, value: this.balances.slice(nOffset, nOffset + nLimit) };
-      // without the types no balance says anything, and the start may have missed them
-      if (attendance().GetVaTypeMgr().GetVaTypes().length === 0) {
-        const tables = await attendance().BatchRetriveList(quietly);
-        if (!tables.bOk) return tables;
-      }
+      // without the types no balance says anything
+      const tables = await attendance().needed();
+      if (!tables.bOk) return tables;
       const users = models().GetUserMgr();
       const answer = await users.GetUserById(models().GetAppMgr().GetLoginUserId(), null, null, quietly);
       if (!answer.bOk) return answer;

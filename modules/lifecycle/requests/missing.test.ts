@@ -64,6 +64,11 @@ it("without the common HR records the forms open, with empty lists and positions
   UID.input(12);
   await form.settled();
   expect([Position.value, Department.value, Type.text]).toEqual(["〈Invalid〉", "研发部", "〈Invalid〉"]);
+  // that is for people to see, and no position's name
+  expect([
+    form.export().ReadString("Employee", "Position"),
+    opened.export().ReadString("Job", "!Job Position"),
+  ]).toEqual(["", ""]);
   // the forms bring all their own words
   const groups = [opened, form].flatMap((one) => one.groups);
   const labels = groups.flatMap(({ fields }) => fields.map(({ label }) => label));
