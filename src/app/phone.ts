@@ -2,6 +2,7 @@
 export interface Phone {
   /** The local key-value store; null for a missing key. */
   readLocal(key: string): Promise<string | null>;
+  /** What cannot be kept reads as it was. */
   writeLocal(key: string, value: string): Promise<void>;
   /** The phone's protected store for secrets. */
   readSecret(key: string): Promise<string>;

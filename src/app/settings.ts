@@ -47,7 +47,8 @@ let ofHost: Promise<Settings> | undefined;
 
 /** As the company of this host has set them. */
 export function loadSettings(): Promise<Settings> {
-  if (!place.isNative) return appSettings();
+  // a browser's pages come from the host itself
+  if (place.carrier === "") return appSettings();
   ofHost ??= Promise.all([appSettings(), read(mediaUrl(path))]).then(([app, found]) => {
     if (!found) ofHost = undefined;
     return { ...app, ...found };

@@ -22,8 +22,8 @@ const shelf = () =>
     : { directory: Directory.Data, root: "client" };
 const unfinished = "next";
 
-const hashOf = (base64: string): string =>
-  bytesToHex(sha256(Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))));
+const hashOfBytes = (bytes: Uint8Array): string => bytesToHex(sha256(bytes));
+const hashOf = (base64: string): string => hashOfBytes(Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0)));
 
 /** What the running client consists of. */
 export async function installedFiles(): Promise<FileEntry[]> {
@@ -31,15 +31,15 @@ export async function installedFiles(): Promise<FileEntry[]> {
   return Array.isArray(list) ? list : [];
 }
 
-async function ownBytes(file: string): Promise<string | null> {
-  const answer = await attempt(() => fetch(fileUrl(`/${encodeURI(file)}`), { cache: "no-store" }));
-  return answer?.ok ? toBase64(await answer.blob()) : null;
-}
-
 const write = (file: string, data: string): Promise<unknown> => {
   const { directory, root } = shelf();
   return Filesystem.writeFile({ path: `${root}/${unfinished}/${file}`, data, directory, recursive: true });
 };
+
+function removeUnfinished(): Promise<void> {
+  const { directory, root } = shelf();
+  return Filesystem.rmdir({ path: `${root}/${unfinished}`, directory, recursive: true });
+}
 
 /** A download that broke off goes on where it was. */
 async function isWritten({ file, hash }: FileEntry): Promise<boolean> {
@@ -48,13 +48,23 @@ async function isWritten({ file, hash }: FileEntry): Promise<boolean> {
   return typeof found?.data === "string" && hashOf(found.data) === hash;
 }
 
+/** null for one that is not as its hash says: a phone that was full or broke off may have emptied it. */
+async function ownFile({ file, hash }: FileEntry): Promise<Blob | null> {
+  const answer = await attempt(() => fetch(fileUrl(`/${encodeURI(file)}`), { cache: "no-store" }));
+  if (!answer?.ok) return null;
+  const content = await answer.blob();
+  return hashOfBytes(new Uint8Array(await content.arrayBuffer())) === hash ? content : null;
+}
+
+/** What the server did not give; what has come before is kept for the next try. */
+class NotLoaded extends Error {}
+
 async function bring(entry: FileEntry, isOwn: boolean, server: string): Promise<void> {
   if (await isWritten(entry)) return;
-  const own = isOwn ? await ownBytes(entry.file) : null;
-  const data =
-    own !== null && hashOf(own) === entry.hash ? own : await fetchBytes(`${server}/${encodeURI(entry.file)}`);
-  if (data === null) throw new Error(`${entry.file} cannot be loaded`);
-  if (hashOf(data) !== entry.hash) throw new Error(`${entry.file} is damaged`);
+  const own = isOwn ? await ownFile(entry) : null;
+  const data = own ? await toBase64(own) : await fetchBytes(`${server}/${encodeURI(entry.file)}`);
+  if (data === null) throw new NotLoaded(`${entry.file} cannot be loaded`);
+  if (hashOf(data) !== entry.hash) throw new NotLoaded(`${entry.file} is damaged`);
   await write(entry.file, data);
 }
 
@@ -72,16 +82,36 @@ export async function withHashes(list: readonly FileEntry[], server: string): Pr
 
 const atOnce = 6;
 
+/** Some at a time; after a failure no further one is begun, and none is left running. */
+async function forEach<T>(all: readonly T[], work: (one: T) => Promise<unknown>): Promise<void> {
+  const left = [...all];
+  const workThrough = async (): Promise<void> => {
+    for (let one = left.shift(); one !== undefined; one = left.shift()) await work(one);
+  };
+  const stop = (error: unknown): never => {
+    left.length = 0;
+    throw error;
+  };
+  const ends = await Promise.allSettled(Array.from({ length: atOnce }, () => workThrough().catch(stop)));
+  for (const end of ends) if (end.status === "rejected") throw end.reason;
+}
+
+export async function intactFiles(list: readonly FileEntry[]): Promise<FileEntry[]> {
+  const intact = new Set<FileEntry>();
+  await forEach(list, async (entry) => (await ownFile(entry)) && intact.add(entry));
+  return list.filter((entry) => intact.has(entry));
+}
+
 /** Fills the new folder; it counts for nothing before `install`. */
 export async function fillFolder(wanted: readonly FileEntry[], installed: readonly FileEntry[], server: string) {
   const has = new Map(installed.map(({ file, hash }) => [file, hash]));
-  const left = [...wanted];
-  const work = async (): Promise<void> => {
-    for (let entry = left.shift(); entry; entry = left.shift()) {
-      await bring(entry, has.get(entry.file) === entry.hash, server);
-    }
-  };
-  await Promise.all(Array.from({ length: atOnce }, work));
+  try {
+    await forEach(wanted, (entry) => bring(entry, has.get(entry.file) === entry.hash, server));
+  } catch (error) {
+    // a full phone gets its room back
+    if (!(error instanceof NotLoaded)) await attempt(removeUnfinished);
+    throw error;
+  }
 }
 
 const asData = (text: string): Promise<string> => toBase64(new Blob([text]));

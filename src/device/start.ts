@@ -35,7 +35,8 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
   const canRecord = recordingScreen && hasPlugin("VoiceRecorder");
   return {
     readLocal: async (key) => (await keyValues()).read(key),
-    writeLocal,
+    // a full phone keeps nothing, and works all the same
+    writeLocal: async (key, value) => void (await attempt(() => writeLocal(key, value))),
     readSecret,
     writeSecret,
     setCookie,

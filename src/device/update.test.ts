@@ -7,13 +7,14 @@ vi.mock("./client-files.ts", () => ({
   listName: "files.json",
   installedFiles: vi.fn(),
   withHashes: async (list: unknown) => list,
+  intactFiles: vi.fn(),
   fillFolder: vi.fn(),
   install: vi.fn(),
   removeOldFolders: vi.fn(),
 }));
 
-const { fillFolder, install, installedFiles } = vi.mocked(clientFiles);
-const screen = { ShowUpdateTips: vi.fn(), ProcessError: vi.fn(), failed: vi.fn() };
+const { fillFolder, install, installedFiles, intactFiles } = vi.mocked(clientFiles);
+const screen = { looking: vi.fn(), ShowUpdateTips: vi.fn(), ProcessError: vi.fn(), failed: vi.fn(), tell: vi.fn() };
 const folder = "DRes/Plugin/BMOD - Old/fend/";
 const shell = { file: "mobile/main.html", hash: "1" };
 const old = { file: `${folder}entry.js`, hash: "2" };
@@ -22,7 +23,10 @@ let lists: Record<string, { list: unknown; time?: string }>;
 
 beforeEach(() => {
   vi.clearAllMocks();
-  vi.stubGlobal("localStorage", { getItem: () => null, setItem() {} });
+  const stored = new Map<string, string>();
+  const setItem = (key: string, value: string) => void stored.set(key, value);
+  vi.stubGlobal("localStorage", { getItem: (key: string) => stored.get(key) ?? null, setItem });
+  intactFiles.mockImplementation(async (list) => [...list]);
   installedFiles.mockResolvedValue([shell, old]);
   setTransport(async ({ url }) => {
     const found = lists[decodeURI(url.split("?")[0]!)];
@@ -78,4 +82,53 @@ test("without dates the release is the first", async () => {
   lists = { "/files.json": { list: [{ ...shell, hash: "5" }] } };
   await updateClient([], screen);
   expect(install.mock.calls[0]![1]).toMatchObject({ release: "v1" });
+});
+
+test("what the app was built with for choosing a host stays, whatever a company has set", async () => {
+  const settings = { file: "mobile/settings.json", hash: "6" };
+  installedFiles.mockResolvedValue([shell, settings]);
+  lists = { "/files.json": { list: [shell, { ...settings, hash: "" }] } };
+  await updateClient([], screen);
+  expect(fillFolder).not.toHaveBeenCalled();
+});
+
+test("a phone that doesn't take the new files is left alone for a while; who asks is always served, and told", async () => {
+  const newer = { ...shell, hash: "7" };
+  lists = { "/files.json": { list: [newer] } };
+  const starts: { isAsked?: boolean; has?: object; installs: number; told?: string }[] = [
+    { installs: 1 },
+    { installs: 1 },
+    { isAsked: true, installs: 2 },
+    { installs: 2, told: "notTaken" },
+    { installs: 2 },
+    { isAsked: true, installs: 3 },
+    { has: newer, installs: 3, told: "updated" },
+    { has: newer, installs: 3 },
+    { has: newer, isAsked: true, installs: 3, told: "newest" },
+  ];
+  for (const { isAsked, has = shell, installs, told } of starts) {
+    screen.tell.mockClear();
+    installedFiles.mockResolvedValue([has as typeof shell]);
+    await updateClient([], screen, isAsked);
+    expect([install.mock.calls.length, screen.tell.mock.calls]).toEqual([installs, told ? [[told]] : []]);
+  }
+});
+
+test("who asks gets damaged files mended, though the lists are the same", async () => {
+  installedFiles.mockResolvedValue([shell, old]);
+  intactFiles.mockResolvedValue([shell]);
+  lists = { "/files.json": { list: [shell, old] } };
+  await updateClient([], screen);
+  expect(install).not.toHaveBeenCalled();
+  await updateClient([], screen, true);
+  expect(install).toHaveBeenCalledOnce();
+});
+
+test("after a failure in the last step the next start tries again", async () => {
+  lists = { "/files.json": { list: [{ ...shell, hash: "8" }] } };
+  install.mockRejectedValueOnce(new Error("full"));
+  await updateClient([], screen);
+  expect(screen.failed).toHaveBeenCalledWith("full");
+  await updateClient([], screen);
+  expect(install).toHaveBeenCalledTimes(2);
 });

@@ -1,5 +1,6 @@
 /** Keeps the client's files on the phone equal to the server's. */
 import { place, serverUrl } from "../app/address.ts";
+import { underWay } from "../app/under-way.ts";
 import { HexSha1 } from "../core/sha1.ts";
 import { send } from "../net/transport.ts";
 import {
@@ -7,18 +8,25 @@ import {
   fillFolder,
   install,
   installedFiles,
+  intactFiles,
   listName,
   removeOldFolders,
   withHashes,
 } from "./client-files.ts";
 import { attempt } from "./native.ts";
 
+/** `notTaken`: the page has started anew, and with its old files. */
+export type UpdateNews = "newest" | "updated" | "unreachable" | "notTaken";
+
 /** What the user sees of it. */
 export interface UpdateScreen {
+  /** Somebody has asked for it, and it takes a while. */
+  looking(): void;
   ShowUpdateTips(): void;
   ProcessError(): void;
   /** The update has failed; the client goes on as it is. */
   failed(reason: string): void;
+  tell(news: UpdateNews): void;
 }
 
 interface Manifest {
@@ -70,14 +78,32 @@ const fingerprint = (files: readonly FileEntry[]): string =>
       .join("\n"),
   );
 
-const lastTry = "update";
+/** The last change to other files: whether the phone took them shows after the restart. */
+interface Try {
+  time: number;
+  version: string;
+  /** The user waits for a word about it. */
+  isAsked: boolean;
+}
+const tryKey = "update";
 const anHour = 3_600_000;
 
-/** A phone that doesn't take the new files would otherwise load them at every start, for ever. */
-function wasJustTried(wanted: string): boolean {
-  const [time, tried] = (localStorage.getItem(lastTry) ?? "").split(" ");
-  return tried === wanted && Date.now() - Number(time) < anHour;
+function readTry(): Try | null {
+  try {
+    return JSON.parse(localStorage.getItem(tryKey) ?? "null");
+  } catch {
+    return null;
+  }
 }
+const keepTry = (last: Try | null): void => localStorage.setItem(tryKey, JSON.stringify(last));
+
+/** Without a host there are only the settings that the app was built with. Those of a company stay at its host. */
+const appSettings = "mobile/settings.json";
+const withOwnSettings = (files: readonly FileEntry[], installed: readonly FileEntry[]): FileEntry[] =>
+  files.map((entry) => (entry.file === appSettings && installed.find(({ file }) => file === appSettings)) || entry);
+
+/** What is being sent arrives before the page ends; a request gives up after a minute. */
+const longestRequest = 70_000;
 
 const releaseOf = ({ time }: Manifest): object => ({
   name: "qxerp",
@@ -90,24 +116,53 @@ const releaseOf = ({ time }: Manifest): object => ({
   min_native_interface: 1,
 });
 
-/** Runs beside the client, and ends the page when there was something new. */
-export async function updateClient(modules: readonly string[], screen: UpdateScreen): Promise<void> {
+/** Whether there is something to load; if not, whoever waits for a word gets it. */
+function isNews(wanted: string, installed: string, isAsked: boolean, screen: UpdateScreen): boolean {
+  const last = readTry();
+  if (wanted === installed) {
+    keepTry(null);
+    if (isAsked || last?.isAsked) screen.tell(last?.version === wanted ? "updated" : "newest");
+    return false;
+  }
+  // a phone that doesn't take the new files would otherwise load them at every start, for ever
+  const wasJustTried = last?.version === wanted && Date.now() - last.time < anHour;
+  if (!wasJustTried || isAsked) return true;
+  if (last.isAsked) screen.tell("notTaken");
+  keepTry({ ...last, isAsked: false });
+  return false;
+}
+
+async function update(modules: readonly string[], screen: UpdateScreen, isAsked: boolean): Promise<void> {
+  if (isAsked) screen.looking();
+  void attempt(removeOldFolders);
+  const listed = await installedFiles();
+  const manifest = await readAll(modules, listed);
+  if (!manifest || manifest.files.length === 0) {
+    screen.ProcessError();
+    if (isAsked) screen.tell("unreachable");
+    return;
+  }
+  const installed = isAsked ? await intactFiles(listed) : listed;
+  const wanted = await withHashes(withOwnSettings(manifest.files, installed), place.serverBase);
+  const version = fingerprint(wanted);
+  if (!isNews(version, fingerprint(installed), isAsked, screen)) return;
+  await fillFolder(wanted, installed, place.serverBase);
+  await underWay.settled(longestRequest);
+  keepTry({ time: Date.now(), version, isAsked });
+  screen.ShowUpdateTips();
+  await install(wanted, releaseOf(manifest));
+}
+
+/**
+ * Runs beside the client, and ends the page when there was something new. For a user who has asked for it, it always
+ * tries, looks into every file, and says what came of it.
+ */
+export async function updateClient(modules: readonly string[], screen: UpdateScreen, isAsked = false): Promise<void> {
   try {
-    void attempt(removeOldFolders);
-    const installed = await installedFiles();
-    const manifest = await readAll(modules, installed);
-    if (!manifest || manifest.files.length === 0) {
-      screen.ProcessError();
-      return;
-    }
-    const wanted = await withHashes(manifest.files, place.serverBase);
-    const version = fingerprint(wanted);
-    if (version === fingerprint(installed) || wasJustTried(version)) return;
-    await fillFolder(wanted, installed, place.serverBase);
-    localStorage.setItem(lastTry, `${Date.now()} ${version}`);
-    screen.ShowUpdateTips();
-    await install(wanted, releaseOf(manifest));
+    await update(modules, screen, isAsked);
   } catch (error) {
+    // nothing was changed: the next start may try again
+    keepTry(null);
     screen.ProcessError();
     screen.failed(error instanceof Error ? error.message : String(error));
   }

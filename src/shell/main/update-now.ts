@@ -1,13 +1,22 @@
 import { fileUrl, place } from "../../app/address.ts";
-import { mainPage } from "../../app/main-page.ts";
 import { screens } from "../../app/screens.ts";
+import { restart } from "./restart.ts";
 
-/** The main page looks for new files when it starts. */
+const askedKey = "updateAsked";
+
+/** The main page looks for new files when it starts, and tells who has asked for them what came of it. */
 export async function updateNow(): Promise<void> {
   await globalThis.caches
     ?.keys()
     .then((keys) => Promise.all(keys.map((key) => caches.delete(key))))
     .catch(() => {});
-  mainPage()?.keepInput();
-  screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${place.isNative}&cp=${Math.random()}`);
+  sessionStorage.setItem(askedKey, "true");
+  await restart(() => screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${place.isNative}&cp=${Math.random()}`));
+}
+
+/** Once: the page may start again for other reasons. */
+export function wasUpdateAsked(): boolean {
+  const isAsked = sessionStorage.getItem(askedKey) === "true";
+  sessionStorage.removeItem(askedKey);
+  return isAsked;
 }

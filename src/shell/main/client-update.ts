@@ -1,0 +1,47 @@
+/** New files of the client come beside the running one; then the page starts anew. */
+import { ShowInfo } from "../../app/boxes.ts";
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
+import { type UpdateNews, type UpdateScreen, updateClient } from "../../device/update.ts";
+import { keepOpenedByTap } from "./opened-by-tap.ts";
+import { wasUpdateAsked } from "./update-now.ts";
+
+const news: Record<UpdateNews, string> = {
+  newest: "You have the newest version",
+  updated: "The app has been updated",
+  unreachable: "err.network",
+  notTaken: "The phone did not take the new files",
+};
+
+function makeScreen(isAsked: boolean): UpdateScreen {
+  const tips = document.createElement("div");
+  const show = (look: string): void => {
+    tips.className = look;
+    tips.textContent = lpk("Upgrading");
+    tips.append(Object.assign(document.createElement("span"), { className: "update-dot", textContent: "....." }));
+    document.body.append(tips);
+  };
+  return {
+    looking: () => show("update-tips beside"),
+    ShowUpdateTips() {
+      keepOpenedByTap();
+      show("update-tips");
+    },
+    ProcessError: () => tips.remove(),
+    failed(reason) {
+      if (isAsked || !models().GetBrowserMgr().IsIgnoreUncaughtException()) screens.alert(reason);
+    },
+    tell(what) {
+      tips.remove();
+      ShowInfo(lpk("Update now"), lpk(news[what]));
+    },
+  };
+}
+
+export function LoadBModListAndReadyUpdate(): void {
+  const modules = models().GetAppMgr().GetBModList();
+  const isAsked = wasUpdateAsked();
+  const names = modules.map(({ stBModName }) => stBModName);
+  void updateClient(names, makeScreen(isAsked), isAsked);
+}

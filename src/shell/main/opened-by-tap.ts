@@ -1,0 +1,32 @@
+/** What the tapped notification that started the app has opened is open again after an update has restarted the page. */
+import { watch } from "vue";
+import type { TappedNotification } from "../../app/notifications.ts";
+import { NotificationClickHandler } from "../../device/events.ts";
+import { type CardPanel, viewport } from "../../ui/viewport.ts";
+
+const storeKey = "openedByTap";
+let opened: { tap: TappedNotification; view: CardPanel } | null = null;
+
+export function openTapped(tap: TappedNotification): void {
+  if (viewport.active?.name === "Main") {
+    const stop = watch(
+      () => viewport.active,
+      (view) => {
+        stop();
+        opened = view && { tap, view };
+      },
+    );
+  }
+  NotificationClickHandler(tap);
+}
+
+/** Who has left it for another view finds the main list, as at any start. */
+export function keepOpenedByTap(): void {
+  if (opened && opened.view === viewport.active) sessionStorage.setItem(storeKey, JSON.stringify(opened.tap));
+}
+
+export function openAgain(): void {
+  const kept = sessionStorage.getItem(storeKey);
+  sessionStorage.removeItem(storeKey);
+  if (kept !== null) openTapped(JSON.parse(kept));
+}
