@@ -2,7 +2,7 @@
 
 import { type Reply, takeEarly } from "../app/early.ts";
 import { underWay } from "../app/under-way.ts";
-import { Watch } from "./patience.ts";
+import { patience, Watch } from "./patience.ts";
 
 export type { Reply } from "../app/early.ts";
 
@@ -25,14 +25,14 @@ export const noReply: Reply = { status: 0, header: () => null, text: "" };
 /** The server took the request and then said nothing: whether it did what was asked is not known. */
 export const noAnswer: Reply = { ...noReply };
 
-async function textOf(answer: Response, watch: Watch | null): Promise<string> {
+async function textOf(answer: Response, watch: Watch): Promise<string> {
   if (!answer.body) return answer.text();
   const [reader, decoder] = [answer.body.getReader(), new TextDecoder()];
   let text = "";
   for (;;) {
     const { done, value } = await reader.read();
     if (done) return text + decoder.decode();
-    watch?.moves();
+    watch.moves();
     text += decoder.decode(value, { stream: true });
   }
 }
@@ -45,16 +45,16 @@ const viaFetch: Transport = async ({ url, isWaiting, signal, ...request }) => {
   });
   const abort = new AbortController();
   const breakOff = () => abort.abort();
-  const watch = isWaiting ? null : new Watch(breakOff);
+  const watch = new Watch(breakOff, isWaiting ? patience.waiting : patience.milliseconds);
   signal?.addEventListener("abort", breakOff);
   if (signal?.aborted) breakOff();
   try {
     const answer = await fetch(prepared, { signal: abort.signal });
     return { status: answer.status, header: (name) => answer.headers.get(name), text: await textOf(answer, watch) };
   } catch {
-    return watch?.isOver ? noAnswer : noReply;
+    return watch.isOver ? noAnswer : noReply;
   } finally {
-    watch?.end();
+    watch.end();
     signal?.removeEventListener("abort", breakOff);
   }
 };

@@ -41,7 +41,6 @@ export class CTodoTaskCtl {
   private loading = 0;
   // one answer of the server may bring all that has happened in a night
   private readonly renewRequests = onceATurn(() => mainPage()?.UpdateWorkFlow());
-  private readonly renewList = onceATurn(() => this.list.renew());
   private readonly countAgain = onceATurn(() => queueMicrotask(() => void this.count()));
 
   constructor() {
@@ -61,7 +60,7 @@ export class CTodoTaskCtl {
     events.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
     events.RegistUpLimitCb(() => {
       this.renewRequests();
-      this.renewList();
+      this.list.renew();
       this.countAgain();
     });
   }
@@ -76,7 +75,7 @@ export class CTodoTaskCtl {
 
   /** A page on its way may not know yet what was pushed, and the number may have known it before. */
   private catchUp(): void {
-    if (this.loading > 0) this.renewList();
+    if (this.loading > 0) this.list.renew();
     this.countAgain();
   }
 
@@ -85,7 +84,7 @@ export class CTodoTaskCtl {
     this.UpdateMainPanelTodoCount();
   }
 
-  AddTask([, payload]: readonly string[]): void {
+  AddTask([, payload]: readonly (string | undefined)[]): void {
     const tree = new CConfig();
     tree.OpenIni(payload ?? "");
     const todos = models().GetTodoMgr();
@@ -112,7 +111,7 @@ export class CTodoTaskCtl {
     else raiseNotification(NotificationType.TODO, "", pending);
   }
 
-  RemoveTask([, id = ""]: readonly string[]): void {
+  RemoveTask([, id = ""]: readonly (string | undefined)[]): void {
     models().GetTodoMgr().ReduceTaskCount();
     this.renewRequests();
     this.RemoveTodoListItem(id);
@@ -133,7 +132,7 @@ export class CTodoTaskCtl {
   }
 
   /** The title that the type of a to-do registered. */
-  titleOf = (type: number): string => hooks.GetAllTodoTaskType().get(type) || lpk("<Invalid>");
+  titleOf = (type: number): string => hooks.GetAllTodoTaskType()[type] || lpk("<Invalid>");
 
   open([, id, , , type]: TodoListRow): void {
     hooks.ShowEditorByTodoType(type, id);
