@@ -183,7 +183,7 @@ describe("pay is private", () => {
     expect((await payslips.CreateSinglePayRoll(20, 1)).bOk).toBe(true);
     expect(await payslips.CreateSinglePayRoll(20, 1)).toMatchObject({ stErrId: "err.websvo.duplicated" });
     const [{ nId: id } = { nId: "" }] = await wellAnswered(payslips.RetriveList({ nEmployee: 20 }));
-    const payslip = () => wellAnswered(payslips.GetById(id));
+    const payslip = () => wellAnswered(payslips.read(id));
     const before = await payslip();
     expect([before.nState, before.SalaryCanWrite(), before.iSalary.nCompDays]).toEqual([0, true, 1]);
     const iSalary = { iNetPayAdj: { fAdjValue: 100, stRemarks: "x" }, iRemitPayAdj: { fAdjValue: -20, stRemarks: "" } };

@@ -127,6 +127,18 @@ it("leaves the current record alone when another is wanted for a moment", async 
   expect([wanted.iOutVisit, manager.GetCurVisit()]).toMatchObject([{ nId: "0", stHost: "" }, { stHost: "Ann" }]);
 });
 
+it("fills the record that screens hold, and saves what they change in it", async () => {
+  const [ann, bob] = ids as [string, string];
+  await manager.GetById(ann);
+  const shown = manager.GetCurVisit()!;
+  const own = await manager.read(bob);
+  expect([shown.stHost, own]).toMatchObject(["Ann", { value: { stHost: "Bob" } }]);
+  await manager.GetById(bob);
+  shown.stReason = "changed";
+  await manager.SaveDraft();
+  expect([shown.stHost, created.ReadString("Visit", "Reason")]).toEqual(["Bob", "changed"]);
+});
+
 it("keeps the newest choice when answers change places", async () => {
   const [ann, bob, cem] = ids as [string, string, string];
   let release = () => {};

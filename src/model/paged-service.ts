@@ -134,16 +134,20 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return bNew ? this.own.choose(new this.record()) : this.own.record;
   }
 
-  /** With the rights on it. It becomes the current one, unless a newer choice already did. */
+  /** With the rights on it. The current record takes its values, unless a newer choice already did. */
   GetById: Operation<[id: Id], F> = (id, ...rest) => {
-    if (!this.current()) this.current(true);
-    const take = this.own.await();
-    const ask = this.request("POST Get", oneRecord, (answer) => take(new this.record(id, answer))) as Operation<
-      [Id],
-      F
-    >;
+    const take = this.own.await(this.record);
+    const ask = this.request("POST Get", oneRecord, (answer) =>
+      take((record) => record.Import(id, answer)),
+    ) as Operation<[Id], F>;
     return ask(id, ...rest);
   };
+
+  /** A record for a screen of its own, which no later answer changes: the current one stays. */
+  readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id as Id, answer)) as Operation<
+    [id: Id],
+    F
+  >;
 
   /** Loads into the field `out` of what is asked: `{ nId }`. The current record stays. */
   protected aside<const M extends string, const I extends string = "nId">(

@@ -94,14 +94,18 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   }
 
   protected load: Operation<[Id], F> = (id, ...rest) => {
-    this.current();
-    const take = this.own.await();
-    const ask = this.request("POST Get", oneRecord, (answer) => take(new this.record(id, answer))) as Operation<
-      [Id],
-      F
-    >;
+    const take = this.own.await(this.record);
+    const ask = this.request("POST Get", oneRecord, (answer) =>
+      take((record) => record.Import(id, answer)),
+    ) as Operation<[Id], F>;
     return ask(id, ...rest);
   };
+  /** A record for a screen of its own, which no later answer changes: the current one stays. */
+  readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id as Id, answer)) as Operation<
+    [id: Id],
+    F
+  >;
+
   /** Loads into the field `out` of what is asked: `{ nId }`. The current record stays. */
   protected aside<const M extends string>(out: M): Operation<[Look<M, F>], F> {
     return this.look(() => new this.record(), { call: "POST Get", sends: oneRecord, id: "nId", out });
@@ -163,12 +167,17 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   // What a past view shows is emptied when it asks: a failed answer must not leave another revision's values there.
 
   protected loadAt: Operation<[Past], F> = (past, ...rest) => {
-    const { nId, stToPoint = "" } = past;
-    const revision = (tree: CConfig): F =>
-      Object.assign(new this.record(nId, tree), { bRevision: true, stCurToPoint: stToPoint });
-    this.own.choose(revision(new CConfig()));
-    const take = this.own.await();
-    const ask = this.request("POST GetRev", atPoint, (answer) => take(revision(answer))) as Operation<[Past], F>;
+    const { nId = 0, stToPoint = "" } = past;
+    const show = (record: F, tree: CConfig): void => {
+      record.Import(nId, tree);
+      Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
+    };
+    show(this.own.choose(this.current()), new CConfig());
+    const take = this.own.await(this.record);
+    const ask = this.request("POST GetRev", atPoint, (answer) => take((record) => show(record, answer))) as Operation<
+      [Past],
+      F
+    >;
     return ask(past, ...rest);
   };
 

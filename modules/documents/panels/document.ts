@@ -16,7 +16,7 @@ export class DocDetailPanel {
   }
 
   async LoadData(): Promise<void> {
-    const answer = await managers().GetDocMgr().GetById(this.nDocId);
+    const answer = await managers().GetDocMgr().read(this.nDocId);
     if (!answer.bOk) {
       if (!this.isClosed) showFailure("gen_dmgr.err.set.doc.loadcfg", answer);
       return;

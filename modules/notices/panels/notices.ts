@@ -36,7 +36,7 @@ export class InfoPubIFramePanel implements Panel {
     const isWanted = wish();
     // its notification was tapped while it is open: a reply that was begun stays
     if (this.state.notice?.stId === stId) return;
-    const answer = await managers().GetInfoPubMgr().GetById(stId);
+    const answer = await managers().GetInfoPubMgr().read(stId);
     if (!isWanted()) return;
     if (!answer.bOk) {
       showFailure(loadFailed, answer);

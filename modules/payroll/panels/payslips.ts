@@ -35,7 +35,7 @@ export class PayRollIFramePanel implements Panel {
 
   async OnPrListItemTap({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {
     const isWanted = wish();
-    const answer = await managers().GetPayRollMgr().GetById(nId);
+    const answer = await managers().GetPayRollMgr().read(nId);
     if (!isWanted()) return;
     if (!answer.bOk) {
       showFailure(loadFailed, answer);
