@@ -113,19 +113,19 @@ export class CBModeWindowMgrCtl {
   // ---- to-dos and messages ----
   private readonly todoEditors = new Hooks<number>();
   private readonly todoTexts = new Hooks<number>();
-  private readonly todoTitles = new Map<number, string>();
+  private readonly todoTitles: Record<number, string> = {};
   private readonly messageEditors = new Hooks<string>();
   private readonly messageTexts = new Hooks<string>();
 
   AddTodoTypeForShowEditor(type: number, editor: Hook, title = ""): void {
     this.todoEditors.add(type, editor);
-    this.todoTitles.set(type, title);
+    this.todoTitles[type] = title;
   }
   ShowEditorByTodoType = (type: number, id: string): unknown => {
     screens.hideInfoTip();
     return this.todoEditors.run(undefined, type, id);
   };
-  GetAllTodoTaskType = (): Map<number, string> => this.todoTitles;
+  GetAllTodoTaskType = (): Record<number, string> => this.todoTitles;
   AddTodoTypeForRetrieveCauseBy = this.todoTexts.add;
   GetCauseByWithTodoTaskTypeCallback = (type: number, id: string): string =>
     String(this.todoTexts.run(undefined, type, id) ?? "");

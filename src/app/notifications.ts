@@ -50,6 +50,8 @@ export function RegistNotificationClickCb({ mixType, fnCb }: { mixType: string; 
   fnCb(waiting);
 }
 
+export const isTapTaken = (id: string): boolean => taps.has(id);
+
 export function OnNotificationClick(notification: TappedNotification): unknown {
   const tap = taps.get(notification.id);
   if (!tap) early.set(notification.id, notification);

@@ -33,7 +33,7 @@ describe("registrations of business modules", () => {
     hooks.AddTodoTypeForShowEditor(7, second);
     hooks.ShowEditorByTodoType(7, "42");
     hooks.ShowEditorByTodoType(8, "42");
-    expect([first.mock.calls, second.mock.calls, hooks.GetAllTodoTaskType().get(7)]).toEqual([[], [["42"]], ""]);
+    expect([first.mock.calls, second.mock.calls, hooks.GetAllTodoTaskType()]).toEqual([[], [["42"]], { 7: "" }]);
     hooks.AddWftEventCb(5, "OnFinished", first);
     expect([hooks.GetEventCb(5, "Other"), hooks.GetEventCb(6, "OnFinished")]).toEqual([undefined, null]);
   });

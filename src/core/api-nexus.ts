@@ -11,9 +11,10 @@ export class CApiNexus {
       return;
     }
     this.m_tblApiProc.set(name, { proc, scope });
-    const waiting = this.m_tblBufferQueue.get(name);
-    while (waiting && waiting.length > 0) proc.call(scope, waiting.shift() as never);
-    if (waiting && this.m_tblBufferQueue.get(name) === waiting) this.m_tblBufferQueue.delete(name);
+    // a processor may drop what is still waiting
+    const waiting = () => this.m_tblBufferQueue.get(name) ?? [];
+    while (waiting().length > 0) proc.call(scope, waiting().shift() as never);
+    this.m_tblBufferQueue.delete(name);
   }
 
   PostCall(name: string, message: unknown): boolean {

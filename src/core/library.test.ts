@@ -68,6 +68,17 @@ describe("message bus and keyword tree", () => {
     expect(() => bus.MakeCall("Other", 1)).toThrow("api = Other");
   });
 
+  it("delivers nothing that was dropped while the first messages were on their way", () => {
+    const bus = new CApiNexus();
+    const seen: number[] = [];
+    for (const message of [1, 2]) bus.PostCall("Base", message);
+    bus.RegisterProcessor("Base", (message: number) => {
+      seen.push(message);
+      bus.ClearBufferQueue();
+    });
+    expect(seen).toEqual([1]);
+  });
+
   it("matches the longest keyword that begins a text", () => {
     const rights = new CKeywordTree();
     rights.SetItem("#gen.dmgr.doc.", 7);

@@ -1,5 +1,5 @@
 /** What happens on the phone, for business modules of others: they add their functions, and take them away all at once. */
-import { OnNotificationClick, type TappedNotification } from "../app/notifications.ts";
+import { isTapTaken, OnNotificationClick, type TappedNotification } from "../app/notifications.ts";
 import * as buttons from "./buttons.ts";
 import { afterLocation } from "./location-timer.ts";
 import { attempt } from "./native.ts";
@@ -9,7 +9,7 @@ type Listener = (...given: never[]) => unknown;
 const away: Listener[] = [];
 const back: Listener[] = [];
 const tapped: Listener[] = [];
-/** A tap that starts the app comes before the modules of others listen. */
+/** A tap that starts the app comes before the modules of others listen; kept if nobody has taken it. */
 let missed: TappedNotification | null = null;
 
 const add =
@@ -32,8 +32,9 @@ export function listenToAbsence(): void {
 
 /** A tap that its own receiver has turned down, with exactly false, reaches nobody else. */
 export function NotificationClickHandler(notification: TappedNotification): void {
+  const isTaken = isTapTaken(notification.id);
   if (OnNotificationClick(notification) === false) return;
-  missed = tapped.length === 0 ? notification : null;
+  missed = tapped.length === 0 && !isTaken ? notification : null;
   for (const listener of tapped) void attempt(() => listener(notification as never));
 }
 
@@ -47,6 +48,12 @@ function RegistNotificationCb(fn?: Listener | null): void {
 export const events = {
   // the page starts when the phone is ready
   bIsReady: true,
+  gfnBackButtonCb: buttons.listeners.back,
+  gfnKeyBoardShowOrHideCb: buttons.listeners.keyboard,
+  gfnOnBackgroundActiveCb: away,
+  gfnOnBackgroundDeActiveCb: back,
+  gfnNotificationCb: tapped,
+  gfnAfterGetLocationCb: afterLocation,
   RegistDeviceReadyCb: (fn?: Listener) => fn?.(),
   ResetDeviceReadyHandler() {},
   ExecuteEventHandler,

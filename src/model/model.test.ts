@@ -164,6 +164,11 @@ describe("people", () => {
     const wanted = { nId: 2 } as Parameters<typeof users.GetUserForTempUse>[0];
     expect(await users.GetUserForTempUse(wanted)).toBe(true);
     expect([wanted.iOutUser?.nId, users.GetCurUser()]).toEqual([2, current]);
+    // a record that the caller brings is filled
+    const given = wanted.iOutUser!;
+    wanted.nId = 1;
+    await users.GetUserForTempUse(wanted);
+    expect([wanted.iOutUser === given, given.nId]).toEqual([true, 1]);
   });
 
   it("have options that a queue can wait for, whether they are set or not", async () => {

@@ -189,9 +189,12 @@ export class CUserMgr extends GroupTable {
   }
 
   async GetUserForTempUse(wanted: { nId: number; iOutUser?: CUser }, fnCb?: (bOk: boolean) => void): Promise<boolean> {
-    const load = this.request("POST User/Get", idWithRights(dword("ID")), (answer, id) => new CUser(id, answer));
+    const load = this.request("POST User/Get", idWithRights(dword("ID")), (answer, id) => {
+      // a record that the caller gave is filled
+      wanted.iOutUser ??= new CUser();
+      wanted.iOutUser.Import(id, answer);
+    });
     const answer = await load(wanted.nId, null, null, { bShowLoadMask: false });
-    if (answer.bOk) wanted.iOutUser = answer.value;
     fnCb?.(answer.bOk);
     return answer.bOk;
   }
