@@ -97,6 +97,8 @@ export function variableKind(variable: Variable, { name: set, isLines }: Variabl
     },
     /** The value's type decides how it travels, whatever its editor. */
     write(field, section, place) {
+      // nobody has said 0
+      if (isLines && field.control === "number" && field.value === null) return;
       kind.write(field, section, place);
       const values = section.GainSubkey("Vars");
       if (values.GetValueType("", name) !== type) WriteValueByType(values, name, type, field.value ?? "");

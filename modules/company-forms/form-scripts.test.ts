@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { type ColumnTree, columns } from "../../server/trees.ts";
-import { begin, happen, startPage } from "./open-form.ts";
+import { models } from "../../src/app/models.ts";
+import { begin, happen, open, startPage } from "./open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({
@@ -41,6 +42,26 @@ it("who waits for other sets hears of them, and not of its own", async () => {
   expect(one("One_B").value).toBe(6);
   cells("List", 0).A!.input(1);
   expect([one("One_B").value, reported]).toEqual([7, []]);
+});
+
+it("a number that nobody has filled in is 0 in a set, and stays open in a line", async () => {
+  const options = schemeOf("One", "On Blur", "form.One.B = 1");
+  const { live, field: at, cells } = await begin(options);
+  at("One_A").input(3);
+  cells("List", 0).A!.input(5);
+  const sent = live.export();
+  expect(sent.SaveIni()).toContain("[Fields\\One\\Vars]\r\nA:FLOAT=3\r\nB:FLOAT=0\r\n");
+  expect(sent.SaveIni()).toContain("[Fields\\List\\0000\\Vars]\r\nA:FLOAT=5\r\n\r\n");
+  const again = await open(sent, { options });
+  expect([again.cells("List", 0).B!.value, again.live.export().SaveIni()]).toEqual([null, sent.SaveIni()]);
+});
+
+it("a place reads as it was picked when its draft is opened again", async () => {
+  const { field: at, live } = await begin();
+  const { GetMobileSiteGeoComboInfo: places } = models().GetSiteGeoMgr();
+  const [id, , , , , path] = places.call(models().GetSiteGeoMgr()).find(([, , , , above]) => above !== "")!;
+  at("活动_场地").input(id, path);
+  expect((await open(live.export())).field("活动_场地").text).toBe(path);
 });
 
 describe("scripts that go wrong", () => {

@@ -36,7 +36,8 @@ export function searchablePicker(
 const textOf = (config: EditorConfig, rows: () => readonly PickRow[], own: PickConfig): PickerText =>
   searchablePicker(config, rows, own).GetTxt();
 
-const simple = { bUseSimpleFields: true };
+/** What matches the search takes the place of the rows: taps count as taps in the one list. */
+const simple = { bUseSimpleFields: true, bShowSearchList: false };
 const byPath = { displayField: "path" };
 
 /** "24:00" is the end of the day. */

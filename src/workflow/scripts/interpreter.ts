@@ -28,7 +28,9 @@ const limits = { counted: 8 * megabyte, stack: megabyte / 8, pages: { initial: 2
  * The interpreter looks at the clock between two steps of a script, but one step may search or join texts for hours.
  * So the turns of its own loops are counted as well: about as many as a computer makes in a millisecond.
  */
-const turnsPerMillisecond = 100_000;
+const turnsPerMillisecond = 200_000;
+/** As the interpreter says it when the clock has ended a script. */
+const interrupted = (): Error => Object.assign(new Error("interrupted"), { name: "InternalError" });
 
 /** Broken off in the middle of a step, it is of no use any more, and another one takes its place. */
 class Engine {
@@ -57,7 +59,7 @@ class Engine {
     } catch (error) {
       if (!(error instanceof WebAssembly.RuntimeError)) throw error;
       this.isBroken = true;
-      throw new Error("interrupted");
+      throw interrupted();
     } finally {
       this.turnsLeft = 0;
     }
@@ -129,7 +131,7 @@ class Engines {
       this.ready.shift();
       this.fill().catch(rethrowLater);
     }
-    if (!this.ready[0]) throw new Error("interrupted");
+    if (!this.ready[0]) throw interrupted();
     return this.ready[0];
   }
 }
