@@ -7,7 +7,7 @@ import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
 const remarks = "only mine";
-const box = ".message-box >> text=/is now logged in/";
+const box = ".message-box >> text=/has logged in on this device/";
 
 async function beginRequest(page: Page): Promise<void> {
   await page.click("#idListRequestAndApproval");

@@ -36,6 +36,7 @@ export function keepToOwnSession(): void {
     if (hasEnded) return;
     hasEnded = true;
     noteSessionEnd();
-    void restart(screens.goToLogin);
+    // most of what is on its way will be refused, too
+    void restart(screens.goToLogin, 5000);
   };
 }

@@ -1,10 +1,8 @@
 import { screens } from "../../app/screens.ts";
 import { underWay } from "../../app/under-way.ts";
 
-const patience = 30_000;
-
 /** Ends the page when what is on its way has arrived: otherwise nobody could tell whether it was sent. */
-export async function restart(go: () => void): Promise<void> {
+export async function restart(go: () => void, patience = 30_000): Promise<void> {
   if (!underWay.isEmpty) screens.loadMask.Show();
   await underWay.settled(patience);
   go();
