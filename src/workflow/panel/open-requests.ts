@@ -47,6 +47,12 @@ export class OpenRequests {
     return shown.state.isDeciding ? "approve" : "edit";
   }
 
+  /** How many steps lie between the lists and what shows. */
+  get depth(): number {
+    const { isOpen, shown } = this.state;
+    return isOpen ? 1 + 2 * this.covered.length + Number(shown.state.isDeciding) : 0;
+  }
+
   /** From the lowest on; the last one shows. */
   get all(): OpenRequest[] {
     const { isOpen, shown } = this.state;
