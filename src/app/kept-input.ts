@@ -52,9 +52,6 @@ export function logOutOfInput(user: number): void {
   hasLoggedOut = true;
 }
 
-/** On its way out. */
-export const forgetInput = (): void => {};
-
 // ---- for the login page: why the user is there ----
 
 export const noteSessionEnd = (): void => write(endKey, hasLoggedOut ? null : "true");

@@ -11,7 +11,6 @@ export interface MainPage {
   showTodoCount(text: string): void;
   showPortrait(address: string): void;
   showUser(args: UserDetailArgs): void;
-  keepInput(): void;
 }
 
 export interface UserDetailArgs {

@@ -141,7 +141,4 @@ export class MainApp implements MainPage {
   showUser(args: UserDetailArgs): void {
     void this.controllers.user.ShowUserDetail(args);
   }
-
-  /** On its way out. */
-  keepInput(): void {}
 }
