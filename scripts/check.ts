@@ -1,7 +1,8 @@
-/** Keeps the house in order: which folder may import which, and that every text exists in both languages. */
+/** Keeps the house in order: which folder may import which, that every text exists in both languages, that samples hold. */
 import { readdir, readFile } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { type PackTable, readMainPack, readPackFolder } from "./language-packs.ts";
+import { sampleProblems } from "./samples.ts";
 
 const below: Record<string, string[]> = {
   core: [],
@@ -127,8 +128,10 @@ for (const file of (await Promise.all(["src/workflow", ...modules].map(sources))
   }
 }
 
+problems.push(...(await sampleProblems()));
+
 if (problems.length > 0) {
   console.error([...new Set(problems)].join("\n"));
   process.exit(1);
 }
-console.log("imports and language packs are in order");
+console.log("imports, language packs and samples are in order");

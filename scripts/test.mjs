@@ -5,7 +5,7 @@ import { ready } from "./ready.mjs";
 const steps = [
   ["types", "node_modules/vue-tsc/bin/vue-tsc.js", "--noEmit"],
   ["style", "node_modules/@biomejs/biome/bin/biome", "check", "--error-on-warnings", "."],
-  ["imports and language packs", "scripts/run.mjs", "scripts/check.ts"],
+  ["imports, language packs and samples", "scripts/run.mjs", "scripts/check.ts"],
 ];
 const tests = [
   ["build", "scripts/run.mjs", "scripts/build.ts", "--samples"],

@@ -1,0 +1,87 @@
+/** What the samples of these documents take for granted: each finds it by its name, as it finds what the doors offer. */
+import type { Component } from "vue";
+import { type Answer, type Operation, PagedService, Service, SettingTable } from "#client";
+import { defineWorkflow, fieldSet, formModel, info, lessons, type Panel, paged, request, user } from "#forms";
+import { type CConfig, dword, fullRecord, ownId, record, text } from "#records";
+import type { Area } from "../server/area.ts";
+import type { Company } from "../server/company.ts";
+
+export { startPractice, tryForms } from "../server/try-forms.ts";
+
+export declare const module: { name: string; id: string; view: string };
+export declare const [id, userId]: [number, number];
+export declare const tree: CConfig;
+export declare const cfgFormData: CConfig;
+export declare const script: string;
+export declare const row: { Hours: number };
+export declare const MyVisits: Component;
+export declare const VisitsView: Component;
+export declare function show(hours: number): void;
+export declare function mustHaveRoom(lesson: object | undefined): void;
+export declare function departmentOf(person: number | null): string;
+export declare function gateOf(person: number | null): string;
+export declare function columnsOf(at?: object): CConfig;
+export declare const textOf: (id: string) => string;
+export declare const messageText: (id: string) => string;
+export declare const summaryOf: (type: number, info: string) => string;
+export declare const visitsArea: (company: Company) => Area;
+
+export declare class NoticePanel implements Panel {
+  name: string;
+  component: Component;
+  LoadFirst(): Promise<unknown>;
+  add(payload: string): void;
+  showNotice(id: string): void;
+}
+
+export declare class CNoticeMgr extends Service {
+  path: string;
+  RetriveList: Operation<[]>;
+}
+
+export class CPartVisit extends record({ nId: ownId(), stHost: text("Host"), stState: text("State") }) {}
+export declare class CVisitMgr extends PagedService<CPartVisit, CPartVisit> {
+  path: string;
+  row: typeof CPartVisit;
+  record: typeof CPartVisit;
+  RetriveList(page: object): Promise<Answer<CPartVisit[]>>;
+}
+
+const lesson = { nId: ownId(), stId: text("ID"), nStatus: dword("Status"), nCourse: dword("Course") };
+const people = { nCreator: dword("Creator"), nRegistered: dword("Registered") };
+export class CPartLesson extends record({ ...lesson, ...people }) {
+  declare gnUsers: number[];
+}
+export const lessonFilters = { nCourse: dword("Course") };
+export class CLesson extends CPartLesson {}
+export class CCourse extends fullRecord({ stName: text("Name") }) {}
+export class CPartCourse extends CCourse {}
+
+export declare const days: { GetHours: Operation<[id: number], number> };
+export declare class CGradeMgr extends SettingTable<CPartCourse, CCourse> {
+  path: string;
+  row: typeof CPartCourse;
+  record: typeof CCourse;
+  RefreshGradeTbl(tree: CConfig): void;
+}
+
+export class CWftVisit extends formModel({ "Visit Info": fieldSet("", { Host: user("") }) }) {}
+export const visit = defineWorkflow({ id: 70001, title: "", model: CWftVisit });
+
+/** Of which the samples show single rules and events. */
+export class SampleForm extends formModel({
+  "Visit Info": fieldSet("", {
+    Precursor: request("", {}),
+    Host: user(""),
+    "!Dpt": info(""),
+    Lesson: paged("", lessons),
+    Place: info(""),
+  }),
+}) {}
+
+declare global {
+  interface ModuleModels {
+    mdlNotices: CNoticeMgr;
+    mdlVisits: CVisitMgr;
+  }
+}

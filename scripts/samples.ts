@@ -1,0 +1,102 @@
+/** Checks the samples in the documents with the types: a renamed function or a lost column shows. */
+import { readFile } from "node:fs/promises";
+import { resolve } from "node:path";
+import ts from "typescript";
+
+const documents = ["docs/blocks.md", "docs/modules.md"];
+/** Where a sample finds the names that it doesn't declare itself; the first that has one counts. */
+const sources = ["../../docs/sample-context.ts", "#records", "#client", "#forms", "vue"];
+const folder = resolve("modules/samples");
+
+interface Sample {
+  /** There is no such file: the sample imports like a file of a module. */
+  path: string;
+  code: string;
+  document: string;
+  line: number;
+}
+
+async function samplesOf(document: string): Promise<Sample[]> {
+  const text = await readFile(document, "utf8");
+  return [...text.matchAll(/^```ts\n([\s\S]*?)^```$/gm)].map(({ 1: code = "", index }) => {
+    const line = text.slice(0, index).split("\n").length + 1;
+    return { path: `${folder}/${document.replace(/\W/g, "-")}-${line}.ts`, code, document, line };
+  });
+}
+
+/** Rules and events are parts of a request type. */
+const whole = (code: string): string =>
+  /^(?:rules|events): /.test(code) ? `defineWorkflow({ id: 1, title: "", model: SampleForm, ${code}});` : code;
+
+const options = (): ts.CompilerOptions => {
+  const { config } = ts.readConfigFile("tsconfig.json", ts.sys.readFile);
+  return { ...ts.parseJsonConfigFileContent(config, ts.sys, ".").options, verbatimModuleSyntax: false };
+};
+
+/** Files that stand only here, beside those on the disk. */
+function hostWith(files: Map<string, string>): ts.CompilerHost {
+  const host = ts.createCompilerHost(options());
+  const { fileExists, readFile: read, getSourceFile } = host;
+  const own = (path: string) => files.get(resolve(path));
+  host.fileExists = (path) => own(path) !== undefined || fileExists(path);
+  host.readFile = (path) => own(path) ?? read(path);
+  host.getSourceFile = (path, version, ...rest) => {
+    const text = own(path);
+    return text === undefined ? getSourceFile(path, version, ...rest) : ts.createSourceFile(path, text, version, true);
+  };
+  return host;
+}
+
+function namesOf(program: ts.Program, file: string): Map<string, string> {
+  const names = new Map<string, string>();
+  const checker = program.getTypeChecker();
+  for (const statement of program.getSourceFile(file)!.statements) {
+    const source = (statement as ts.ExportDeclaration).moduleSpecifier as ts.StringLiteral;
+    for (const { name } of checker.getExportsOfModule(checker.getSymbolAtLocation(source)!)) {
+      if (!names.has(name)) names.set(name, source.text);
+    }
+  }
+  return names;
+}
+
+/** The sample with imports of what it uses, on one line before it. */
+function withImports(code: string, names: Map<string, string>): string {
+  const file = ts.createSourceFile("sample.ts", code, ts.ScriptTarget.ES2022, true);
+  const used = new Set<string>();
+  const declared = new Set<string>();
+  const visit = (node: ts.Node): void => {
+    if (ts.isIdentifier(node)) {
+      const { parent } = node;
+      const isDeclared = "name" in parent && parent.name === node && !ts.isPropertyAccessExpression(parent);
+      if (isDeclared && !ts.isPropertyAssignment(parent) && !ts.isShorthandPropertyAssignment(parent)) {
+        if (!ts.isPropertyDeclaration(parent) && !ts.isMethodDeclaration(parent)) declared.add(node.text);
+      } else if (!("name" in parent && parent.name === node) || ts.isShorthandPropertyAssignment(parent)) {
+        used.add(node.text);
+      }
+    }
+    node.forEachChild(visit);
+  };
+  visit(file);
+  const wanted = [...used].filter((name) => names.has(name) && !declared.has(name));
+  const imports = wanted.map((name) => `import { ${name} } from "${names.get(name)}";`);
+  return `${imports.join(" ")} export {};\n${code}`;
+}
+
+export async function sampleProblems(): Promise<string[]> {
+  const samples = (await Promise.all(documents.map(samplesOf))).flat();
+  const list = `${folder}/sources.ts`;
+  const files = new Map([[list, sources.map((source) => `export * from "${source}";`).join("\n")]]);
+  const roots = [list, resolve("src/env.d.ts"), ...ts.sys.readDirectory("modules", ["entry.ts"])];
+  const first = ts.createProgram(roots, options(), hostWith(files));
+  const names = namesOf(first, list);
+  for (const { path, code } of samples) files.set(path, withImports(whole(code), names));
+  const program = ts.createProgram([...roots, ...samples.map(({ path }) => path)], options(), hostWith(files), first);
+  return samples.flatMap(({ path, document, line }) => {
+    const file = program.getSourceFile(path)!;
+    const found = [...program.getSyntacticDiagnostics(file), ...program.getSemanticDiagnostics(file)];
+    return found.map(({ start = 0, messageText }) => {
+      const place = line - 1 + file.getLineAndCharacterOfPosition(start).line;
+      return `${document}:${place}: ${ts.flattenDiagnosticMessageText(messageText, " ")}`;
+    });
+  });
+}
