@@ -35,7 +35,6 @@ export * from "../workflow/forms/employee.ts";
 export * from "../workflow/forms/field.ts";
 export { fieldKind, type Wire } from "../workflow/forms/form-field.ts";
 export { formModel } from "../workflow/forms/form-model.ts";
-export { withGetters } from "../workflow/forms/getters.ts";
 export * from "../workflow/forms/kinds.ts";
 export { paged } from "../workflow/forms/paged-picker.ts";
 export { defineWorkflow } from "../workflow/forms/register-workflow.ts";

@@ -1,67 +1,29 @@
-/** What other code reads of a request for some hours of a day, and of its confirmations. */
-import type { Field, Live } from "#forms";
-import { type CConfig, FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
-import { type Asked, hasTimes, type hrConfirm, type managerConfirm } from "./confirmations.ts";
-import { readableLengths } from "./length-model.ts";
+/** What other code reads of times and confirmations, where it differs from the declaration. */
+import type { Field } from "#forms";
+import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 
-interface AskedDay extends Asked {
-  readonly "!Dpt": Field<string>;
-  readonly "MA Type": Field<number | null>;
-  readonly "Present Type": Field<string>;
-  readonly Reason: Field<string>;
-}
-interface Confirmations {
-  readonly "Manager Confirm": Live<ReturnType<typeof managerConfirm>["fields"]>;
-  readonly "HR Confirm": Live<ReturnType<typeof hrConfirm>["fields"]>;
-}
-interface Model {
-  readonly fields: Confirmations;
-  readonly trees: Record<string, CConfig>;
-}
+type Minutes = Field<number | null>;
+/** Without a time a day is meant from its begin to its end. */
+export const beginText = ({ value }: Minutes): string => FormatTimeByOffsetMinutes(value);
+export const endText = ({ value }: Minutes): string => FormatTimeByOffsetMinutes(value, true);
+/** As it travels, also when there is none. */
+export const storedDay = ({ value }: Field<string>): string => String(GetUTCSecond(value));
 
-function getters(model: Model, asked: () => AskedDay) {
-  const manager = () => model.fields["Manager Confirm"];
-  const hr = () => model.fields["HR Confirm"];
-  const confirmedTime = (end: "Begin Offset" | "End Offset") =>
-    hasTimes(model.trees["Manager Confirm"]) ? FormatTimeByOffsetMinutes(manager()[end].value) : "";
-  return {
-    GetEmployee: () => asked().Employee.value ?? 0,
-    GetDptTxt: () => asked()["!Dpt"].value,
-    GetMAType: () => asked()["MA Type"].value ?? 0,
-    GetPresentType: () => asked()["Present Type"].value || "0",
-    GetReason: () => asked().Reason.value,
-    GetDuration: () => asked()["!Duration"].value?.minutes ?? 0,
-    GetDurationTxt: () => asked()["!Duration"].text,
-    GetMCDate: () => String(GetUTCSecond(manager().Date.value)),
-    GetMCBeginOffsetTxt: () => confirmedTime("Begin Offset"),
-    GetMCEndOffsetTxt: () => confirmedTime("End Offset"),
-    GetMCRemarks: () => manager().Remarks.value,
-    GetMCDuration: () => manager()["!MCDuration"].value?.minutes ?? 0,
-    GetMCDurationTxt: () => manager()["!MCDuration"].text,
-    /** As it travels: below 0 it counts down from 2³². */
-    GetHRCAdjMintues: () => (hr()["Adj. Mintues"].value ?? 0) >>> 0,
-    GetHRCRemarks: () => hr().Remarks.value,
-    GetHRDuration: () => hr()["!HRCDuration"].value?.minutes ?? 0,
-    GetHRDurationTxt: () => hr()["!HRCDuration"].text,
-  };
+interface Confirmed {
+  readonly "HR Confirm": { readonly "Adj. Mintues": Minutes };
 }
+const confirmed = "GetManagerConfirm";
 
-/** `class CWftOT extends readableDay(formModel(sections), "OT Info")` */
-export function readableDay<M extends Model>(
-  model: new (form?: CConfig) => M,
-  section: keyof M["fields"],
-): new (
-  form?: CConfig,
-) => M & ReturnType<typeof getters> {
-  const Base = readableLengths(model) as unknown as new (form?: CConfig) => Model;
-  class Readable extends Base {
-    constructor(form?: CConfig) {
-      super(form);
-      Object.assign(
-        this,
-        getters(this, () => (this.fields as M["fields"])[section] as never),
-      );
-    }
-  }
-  return Readable as never;
-}
+export const confirmationNames = {
+  GetMCDate: `${confirmed}Date`,
+  GetMCBeginOffsetTxt: `${confirmed}BeginOffsetTxt`,
+  GetMCEndOffsetTxt: `${confirmed}EndOffsetTxt`,
+  GetMCRemarks: `${confirmed}Remarks`,
+  GetMCDuration: `${confirmed}Duration`,
+  GetMCDurationTxt: `${confirmed}DurationTxt`,
+  /** Below 0 it counts down from 2³². */
+  GetHRCAdjMintues: ({ "HR Confirm": hr }: Confirmed) => (hr["Adj. Mintues"].value ?? 0) >>> 0,
+  GetHRCRemarks: "GetHRConfirmRemarks",
+  GetHRDuration: "GetHRConfirmDuration",
+  GetHRDurationTxt: "GetHRConfirmDurationTxt",
+};

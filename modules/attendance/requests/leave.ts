@@ -13,13 +13,12 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
-import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 import { attendance } from "../attendance.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, precursor } from "./applicant.ts";
+import { beginText, endText } from "./day-model.ts";
 import { applicantRules } from "./leave-applicant.ts";
 import { isLongEnough, length } from "./length.ts";
-import { readableLengths } from "./length-model.ts";
 import { asChoice } from "./offered-types.ts";
 import { wholeDay } from "./span.ts";
 
@@ -92,28 +91,11 @@ const sections = {
 };
 export type LeaveForm = Form<typeof sections>;
 
-export class CWftLeave extends readableLengths(formModel(sections)) {
-  private get info() {
-    return this.fields["Leave Info"];
-  }
-  GetEmployee = () => this.info.Employee.value ?? 0;
-  GetDptTxt = () => this.info["!Dpt"].value;
-  GetVacationType = () => this.info["Vacation Type"].value ?? 0;
-  GetBeginDay = () => String(GetUTCSecond(this.info["Begin Day"].value));
-  GetBeginDayTxt = () => this.info["Begin Day"].value;
-  GetBeginOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["Begin Offset"].value);
-  GetEndDay = () => String(GetUTCSecond(this.info["End Day"].value));
-  GetEndDayTxt = () => this.info["End Day"].value;
-  GetEndOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["End Offset"].value, true);
-  GetReason = () => this.info.Reason.value;
-  GetDuration = () => this.info["!Duration"].value?.minutes ?? 0;
-  GetDurationDayLen = () => this.info["!Duration"].value?.dayLength ?? 8;
-  GetDurationTxt = () => this.info["!Duration"].text;
-  GetAdjMintues = () => this.fields["HR Confirm"]["Adj. Mintues"].value ?? 0;
-  GetAdjRemarks = () => this.fields["HR Confirm"].Remarks.value;
-  GetAdjResultTxt = () => this.fields["HR Confirm"]["!AdjResult"].text;
-  GetBindingVacationType = () => this.fields["Vacation Approve"]["Binding Vacation Type"].value ?? false;
-}
+export class CWftLeave extends formModel(sections, {
+  GetBeginOffsetTxt: ({ "Leave Info": asked }) => beginText(asked["Begin Offset"]),
+  GetEndOffsetTxt: ({ "Leave Info": asked }) => endText(asked["End Offset"]),
+  GetAdjRemarks: "GetHRConfirmRemarks",
+}) {}
 
 /** HR changes the length by days or hours, as the type is counted. */
 function confirmationRules({ fields, on }: LeaveForm): void {

@@ -13,13 +13,12 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
-import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
 import { attendance } from "../attendance.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
 import { mealAllowance, presenceType } from "./day-choices.ts";
-import { readableDay } from "./day-model.ts";
+import { beginText, confirmationNames, endText } from "./day-model.ts";
 import { isLongEnough, length } from "./length.ts";
 import { wholeDay } from "./span.ts";
 
@@ -60,16 +59,14 @@ const sections = {
 };
 type OvertimeForm = Form<typeof sections>;
 
-export class CWftOT extends readableDay(formModel(sections), "OT Info") {
-  private get info() {
-    return this.fields["OT Info"];
-  }
-  GetOTType = () => this.info["OT Type"].value ?? 0;
-  GetOTDate = () => String(GetUTCSecond(this.info.Date.value));
-  GetOTDateTxt = () => this.info.Date.value;
-  GetOTBeginOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["Begin Offset"].value);
-  GetOTEndOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["End Offset"].value, true);
-}
+export class CWftOT extends formModel(sections, {
+  ...confirmationNames,
+  GetOTDate: "GetOTInfoDate",
+  GetOTDateTxt: "GetOTInfoDateTxt",
+  GetOTBeginOffsetTxt: ({ "OT Info": asked }) => beginText(asked["Begin Offset"]),
+  GetOTEndOffsetTxt: ({ "OT Info": asked }) => endText(asked["End Offset"]),
+  GetPresentType: ({ "OT Info": asked }) => asked["Present Type"].value || "0",
+}) {}
 
 /** With both ends, work may lie between two parts of the overtime. */
 const countOvertime =

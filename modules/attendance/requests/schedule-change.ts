@@ -10,10 +10,10 @@ import {
   rowChoices,
   textArea,
 } from "#forms";
-import { GetUTCSecond } from "#records";
 import { attendance } from "../attendance.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, precursor } from "./applicant.ts";
+import { storedDay } from "./day-model.ts";
 
 const show = (rule: number): string => attendance().GetSchdRuleMgr().GetNameById(rule);
 
@@ -38,18 +38,10 @@ const sections = {
 };
 
 export class CWftSchdRule extends formModel(sections) {
-  private get info() {
-    return this.fields["SchdRule Info"];
-  }
-  GetEmployee = () => this.info.Employee.value ?? 0;
-  GetDptTxt = () => this.info["!Dpt"].value;
-  GetSchdRule = () => this.info.SchdRule.value ?? 0;
-  GetOldSchdRule = () => this.info["!OldSchdRule"].value ?? 0;
-  GetEffectiveDay = () => {
-    const day = this.info["Effective Day"].value;
-    return day === "" ? "0" : String(GetUTCSecond(day));
+  override GetEffectiveDay = () => {
+    const day = this.fields["SchdRule Info"]["Effective Day"];
+    return day.value === "" ? "0" : storedDay(day);
   };
-  GetReason = () => this.info.Reason.value;
 }
 
 function changeRules({ fields, on, task, models }: Form<typeof sections>): void {

@@ -43,22 +43,15 @@ type SimpleForm = Form<typeof sections>;
 type GridRow = [key: string, employee: number, day: string, states: string, isRegular: boolean | null, remarks: string];
 
 export class CWftSimpleCheckAttend extends formModel(sections) {
-  private get info() {
-    return this.fields["Attend Info"];
-  }
-  private readonly dayOf = (name: "Begin Day" | "End Day"): string => {
-    const { value } = this.info[name];
-    return value === "" ? "0" : String(GetUTCSecond(value));
-  };
-  GetEmployee = () => this.info.Employee.value ?? 0;
-  GetDptTxt = () => this.info["!Dpt"].value;
-  GetBeginDay = () => this.dayOf("Begin Day");
-  GetEndDay = () => this.dayOf("End Day");
-  GetAttendSheetGridInfo = (): GridRow[] =>
-    this.fields["Attend Sheet"].Grid.items.map(({ Day, "!StateDesc": states, Regular, Remarks }, index) => {
+  override GetBeginDay = () => this._ReadProperty<string>("iAttendInfo", "stBeginDay", "0");
+  override GetEndDay = () => this._ReadProperty<string>("iAttendInfo", "stEndDay", "0");
+  GetAttendSheetGridInfo = (): GridRow[] => {
+    const employee = this.fields["Attend Info"].Employee.value ?? 0;
+    return this.fields["Attend Sheet"].Grid.items.map(({ Day, "!StateDesc": states, Regular, Remarks }, index) => {
       const key = String(index).padStart(3, "0");
-      return [key, this.GetEmployee(), Day.value, states.value, Regular.value ?? false, Remarks.value];
+      return [key, employee, Day.value, states.value, Regular.value ?? false, Remarks.value];
     });
+  };
 
   override ResetAttendSheet = ({ ggmixData = [] }: { ggmixData?: GridRow[] }): void =>
     this.fields["Attend Sheet"].Grid.set(

@@ -10,13 +10,13 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
-import { FormatTimeByOffsetMinutes, GetUTCSecond, nOneDayMs } from "#records";
+import { nOneDayMs } from "#records";
 import { attendance } from "../attendance.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
 import { mealAllowance, presenceType } from "./day-choices.ts";
-import { readableDay } from "./day-model.ts";
+import { beginText, confirmationNames, endText } from "./day-model.ts";
 import { length } from "./length.ts";
 import { wholeDay } from "./span.ts";
 
@@ -42,15 +42,12 @@ const sections = {
   "HR Confirm": hrConfirm("hr_am.sa", { isUnsigned: true }),
 };
 
-export class CWftSpecialCheckAttend extends readableDay(formModel(sections), "Attend Info") {
-  private get info() {
-    return this.fields["Attend Info"];
-  }
-  GetAttendInfoDate = () => String(GetUTCSecond(this.info.Date.value));
-  GetAttendInfoDateTxt = () => this.info.Date.value;
-  GetAttendInfoBeginOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["Begin Offset"].value);
-  GetAttendInfoEndOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["End Offset"].value, true);
-}
+export class CWftSpecialCheckAttend extends formModel(sections, {
+  ...confirmationNames,
+  GetAttendInfoBeginOffsetTxt: ({ "Attend Info": asked }) => beginText(asked["Begin Offset"]),
+  GetAttendInfoEndOffsetTxt: ({ "Attend Info": asked }) => endText(asked["End Offset"]),
+  GetPresentType: ({ "Attend Info": asked }) => asked["Present Type"].value || "0",
+}) {}
 
 /** An end before the begin is on the next day. */
 const countWork: CountDay = (ask, { day, ...asked }) => {

@@ -15,12 +15,12 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
-import { FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
+import { GetUTCSecond } from "#records";
 import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { mealAllowance } from "./day-choices.ts";
+import { beginText, endText, storedDay } from "./day-model.ts";
 import { followLength, length } from "./length.ts";
-import { readableLengths } from "./length-model.ts";
 import { followSpan, wholeDay } from "./span.ts";
 
 const places = () => models().GetSiteGeoMgr();
@@ -59,26 +59,15 @@ const sections = {
   }),
 };
 
-export class CWftTravel extends readableLengths(formModel(sections)) {
-  private get info() {
-    return this.fields["Travel Info"];
-  }
-  GetEmployee = () => this.info.Employee.value ?? 0;
-  GetDptTxt = () => this.info["!Dpt"].value;
-  GetTravelMethod = () => this.info["Travel Method"].value ?? 0;
-  GetMAType = () => this.info["MA Type"].value ?? 0;
-  GetOrgin = () => this.info.Orgin.value ?? 0;
-  GetDestination = () => this.info.Destination.value ?? 0;
-  GetDestinationTxt = () => places().GetCityNameById(this.GetDestination());
-  GetBeginDay = () => String(GetUTCSecond(this.info["Begin Day"].value));
-  GetBeginDayTxt = () => this.info["Begin Day"].value;
-  GetBeginOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["Begin Offset"].value);
-  GetEndDay = () => String(GetUTCSecond(this.info["End Day"].value));
-  GetEndDayTxt = () => this.info["End Day"].value;
-  GetEndOffsetTxt = () => FormatTimeByOffsetMinutes(this.info["End Offset"].value, true);
-  GetReason = () => this.info.Reason.value;
-  GetDuration = () => this.info["!Duration"].value?.minutes ?? 0;
-  GetDurationTxt = () => this.info["!Duration"].text;
+export class CWftTravel extends formModel(sections, {
+  GetBeginDay: ({ "Travel Info": trip }) => storedDay(trip["Begin Day"]),
+  GetEndDay: ({ "Travel Info": trip }) => storedDay(trip["End Day"]),
+  GetBeginOffsetTxt: ({ "Travel Info": trip }) => beginText(trip["Begin Offset"]),
+  GetEndOffsetTxt: ({ "Travel Info": trip }) => endText(trip["End Offset"]),
+}) {
+  /** The place alone, without the country around it. */
+  override GetDestinationTxt = (): string =>
+    places().GetCityNameById(this.fields["Travel Info"].Destination.value ?? 0);
 }
 
 /** The time from the begin to the end is the length, by day and night. */

@@ -22,10 +22,8 @@ import {
   user,
   userType,
 } from "#forms";
-import { GetUTCSecond } from "#records";
 import { checklistGetters, checklists } from "./checklists.ts";
 import { contractEnd, describeMonths, followMonths, months, monthsOf, probationEnd } from "./contract-dates.ts";
-import { sectionGetters } from "./getters.ts";
 import { welcome } from "./new-employee.ts";
 import { userStatuses } from "./present-data.ts";
 
@@ -143,19 +141,15 @@ const sections = (at?: Setting) => ({
 export type CheckIn = Form<ReturnType<typeof sections>>;
 
 export class CWftCheckIn extends formModel(sections, {
-  ...sectionGetters("Recruitment", Object.keys(recruitment.fields), 0),
-  ...sectionGetters("Job", Object.keys(job.fields), 0),
-  ...sectionGetters("Contract", Object.keys(contract.fields), 0),
   ...checklistGetters(items),
-  GetRecruitmentEnableNEIWizard: ({ Recruitment }) => Recruitment["Enable NEI Wizard"].value ?? false,
   GetRecruitmentSite: ({ Recruitment }) => Recruitment.Site.value ?? "",
   GetJobPosition: ({ Job }) => Job["Job Position"].value ?? "",
-  GetJobPositionTxt: ({ Job }) => Job["Job Position"].text,
-  GetContractBeginDate: ({ Contract }) => String(GetUTCSecond(Contract["Begin date"].value)),
+  GetContractBeginDate: "GetContractBegindate",
   GetContractPeriod: ({ Contract }) => monthsOf(Contract.Period),
   GetContractProbation: ({ Contract }) => monthsOf(Contract.Probation),
-  GetContractEmployerPath: ({ Contract }) => Contract.Employer.text,
-  GetContractProbEndDateTxt: ({ Contract }) => Contract["Prob End"].value,
+  GetContractEmployerPath: "GetContractEmployerTxt",
+  GetContractProbEnd: "GetContractProbEndDate",
+  GetContractProbEndTxt: "GetContractProbEndDateTxt",
 }) {}
 
 /** Somebody who is to head the department reports to whom its head reports to. */

@@ -84,7 +84,6 @@ const sections = (at?: Setting) => ({ "Check Out": leaver, ...checklists(items, 
 type CheckOut = Form<ReturnType<typeof sections>>;
 
 export class CWftCheckOut extends formModel(sections, {
-  ...sectionGetters("Check Out", Object.keys(leaver.fields), 0),
   ...checklistGetters(items),
   ...sectionGetters("Dpt", Object.keys(items.Dpt), ""),
   ...sectionGetters("Exit Interview", Object.keys(interview.fields)),

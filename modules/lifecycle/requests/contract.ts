@@ -1,27 +1,9 @@
 /** A contract runs out: a manager proposes to renew it, or to let it end. */
 import { lpk } from "#client";
-import {
-  choice,
-  date,
-  defineWorkflow,
-  department,
-  fieldSet,
-  formModel,
-  textArea,
-  textBox,
-  userType,
-} from "#forms";
+import { choice, date, defineWorkflow, department, fieldSet, formModel, textArea, textBox, userType } from "#forms";
 import { contractEnd, describeMonths, followMonths, months, monthsOf } from "./contract-dates.ts";
 import { followPerson } from "./follow-person.ts";
-import {
-  contractEndFact,
-  employee,
-  named,
-  precursor,
-  presentData,
-  statusFact,
-  typeFact,
-} from "./present-data.ts";
+import { contractEndFact, employee, named, precursor, presentData, statusFact, typeFact } from "./present-data.ts";
 import { scoreGetters, scores } from "./scores.ts";
 
 const by = named("UserRenewOrStop");

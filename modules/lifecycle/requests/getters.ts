@@ -1,11 +1,11 @@
-/** Other code reads a request through getters: those of whole sections. */
+/** Other code also asks for what a form doesn't list, such as the items of another company's checklists. */
 import type { Field } from "#forms";
 import { GetUTCSecond } from "#records";
 
 const plain = (name: string): string => name.replace(/[ ._!]/g, "");
 
 /** `GetDptFiles` and `GetDptFilesTxt`: values as they travel, and as people read them. */
-export function sectionGetters(section: string, keys: readonly string[], none?: unknown) {
+export function sectionGetters(section: string, keys: readonly string[], none?: unknown): Record<never, never> {
   const fieldOf = (fields: object, key: string) => (fields as Record<string, Record<string, Field>>)[section]?.[key];
   const valueIn = (field: Field | undefined) =>
     field?.control === "day" ? String(GetUTCSecond(field.value as string)) : (field?.value ?? none);
@@ -16,5 +16,5 @@ export function sectionGetters(section: string, keys: readonly string[], none?: 
       [`${name}Txt`, (fields: object) => fieldOf(fields, key)?.text ?? ""],
     ] as const;
   });
-  return Object.fromEntries(getters) as Record<string, (fields: object) => unknown>;
+  return Object.fromEntries(getters);
 }

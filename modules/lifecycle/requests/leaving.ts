@@ -14,14 +14,7 @@ import {
   textArea,
 } from "#forms";
 import { citeSamePrecursor, fillFacts } from "./follow-person.ts";
-import {
-  contractEndFact,
-  employments,
-  type Naming,
-  precursor,
-  presentData,
-  statusFact,
-} from "./present-data.ts";
+import { contractEndFact, employments, type Naming, precursor, presentData, statusFact } from "./present-data.ts";
 
 const older = (fact: string) => `~${fact}SaveRawValue`;
 const by: Naming = { with: "Reason", older, page: older };
@@ -49,7 +42,7 @@ const retirement = {
 
 type Leaving = Form<typeof resignation>;
 export class CWftResign extends formModel(resignation) {}
-export class CWftRetire extends formModel(retirement) {}
+export class CWftRetire extends formModel(retirement, { GetEarlyRetirement: "GetEarlyretirement" }) {}
 
 /** Nobody else fills these forms in, so the reader is the employee; other forms load people meanwhile. */
 const readers = new WeakMap<object, Person>();

@@ -3,7 +3,6 @@ import {
   alwaysSaved,
   choice,
   date,
-  type Field,
   info,
   languageChoices,
   type Options,

@@ -3,7 +3,7 @@ import { lpk } from "#client";
 import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
 import { GetUTCSecond } from "#records";
 import { citeSamePrecursor, followPerson } from "./follow-person.ts";
-import { dataGetters, employee, named, precursor, presentData, userStatuses } from "./present-data.ts";
+import { employee, named, precursor, presentData, userStatuses } from "./present-data.ts";
 import { scoreGetters, scores } from "./scores.ts";
 
 const onProbation = 2;
@@ -33,7 +33,8 @@ const sections = {
 export class CWftHireOrFire extends formModel(sections, {
   ...scoreGetters,
   GetEmployee: "GetUID",
-  GetEffectiveDay: ({ Employee }) => String(GetUTCSecond(Employee["Effective Day"].value)),
+  GetEffectiveDay: ({ Employee: { "Effective Day": day } }) =>
+    day.present || day.value ? String(GetUTCSecond(day.value)) : "0",
   GetType: ({ Employee }) => Employee["!Type"].value ?? "",
   GetPositive: ({ Suggestion }) => Suggestion.Positive.value ?? true,
 }) {

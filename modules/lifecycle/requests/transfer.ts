@@ -23,7 +23,6 @@ import {
   textArea,
   user,
 } from "#forms";
-import { GetUTCSecond } from "#records";
 import { fillFacts, hideWithout, takeExtensions } from "./follow-person.ts";
 import { moveWhenDue } from "./move.ts";
 import { dayFact, hireDay, type Naming, statusFact, typeFact } from "./present-data.ts";
@@ -96,11 +95,7 @@ export type Transfer = Form<typeof sections>;
 export class CWftTransfer extends formModel(sections, {
   GetInterviewPrecursor: ({ Employee }) => Employee.Interview.value || 0,
   GetEmployee: "GetUID",
-  GetJobPositionTxt: "GetPosition",
-  GetBranchTxt: "GetBranch",
   GetDptTxt: "GetDepartment",
-  GetManagerTxt: "GetManager",
-  GetEmployeeIsMgr: "GetbIsMgr",
 }) {}
 
 /** The day on which the last position ended, if that was after the hiring. */

@@ -3,7 +3,6 @@
  * `GetLoanInfoPayDepartment` give the value of "Pay Department" in "Loan Info" as it travels, and with "Txt" behind them
  * the text that people see. `GetDetailsItems` gives the lines of "Details".
  */
-import type { CConfig } from "../../core/config.ts";
 import type { Field, Rows, Sections } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 
@@ -52,26 +51,3 @@ type NamesIn<
 > = `Get${"" | Short<N>}${Capitalize<Short<keyof S[N]["fields"] & string>>}${"" | "Txt"}`;
 type GetterNames<S extends Sections> = { [N in keyof S & string]: NamesIn<S, N> }[keyof S & string];
 export type KnownGetters<S extends Sections> = { readonly [N in GetterNames<S>]: () => unknown };
-
-// ---- until all models have moved ----
-
-interface Readable {
-  readonly fields: object;
-}
-type ModelClass<M extends Readable> = new (form?: CConfig) => M;
-type Table<F> = Record<string, (fields: F) => unknown>;
-
-export function withGetters<M extends Readable, G extends Table<M["fields"]>>(
-  model: ModelClass<M>,
-  getters: G,
-): ModelClass<M & { [K in keyof G]: () => ReturnType<G[K]> }> {
-  class Made extends (model as ModelClass<Readable>) {}
-  for (const [name, read] of Object.entries(getters)) {
-    Object.defineProperty(Made.prototype, name, {
-      value(this: M) {
-        return read(this.fields);
-      },
-    });
-  }
-  return Made as never;
-}

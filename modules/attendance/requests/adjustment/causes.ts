@@ -142,8 +142,9 @@ export function followTravel(form: AdjustmentForm, balance: AdjustedBalance): vo
     type: requestTypes.nTravelWftId,
     Model: CWftTravel,
     fill(trip) {
-      begin.value = trip.GetBeginDayTxt();
-      end.value = trip.GetEndDayTxt();
+      const asked = trip.fields["Travel Info"];
+      begin.value = asked["Begin Day"].value;
+      end.value = asked["End Day"].value;
       place.value = trip.GetDestinationTxt();
       count();
     },
