@@ -57,7 +57,7 @@ function withServer(markup: string): string {
   return body.innerHTML;
 }
 
-/** More than anybody writes or reads shows as plain text: a whole post, and tables that fill the rows under them by the thousand. */
+/** More than anybody writes or reads shows as plain text. */
 const [longestPost, mostCells] = [50_000, 5000];
 
 /** Each line below the columns of a table has all of them, even when it names none. */
@@ -84,9 +84,10 @@ function withoutEntities(tokens: readonly Token[]): void {
 }
 
 export function MarkDownMakeHtml({ stStr, bIsEscaped = false }: { stStr: string; bIsEscaped?: boolean }): string {
-  if (stStr.length > longestPost) return `<p>${escapeMarkup(stStr).replaceAll("\n", "<br>")}</p>`;
+  if (stStr.length > longestPost || mayHaveCells(stStr) > mostCells) {
+    return `<p class="as-written">${escapeMarkup(bIsEscaped ? HtmlDecode(stStr) : stStr)}</p>`;
+  }
   converter ??= makeConverter();
-  converter[mayHaveCells(stStr) > mostCells ? "disable" : "enable"]("table");
   const tokens = converter.parse(stStr, {});
   if (bIsEscaped) withoutEntities(tokens);
   return sanitize(withServer(converter.renderer.render(tokens, converter.options, {})));
