@@ -27,7 +27,7 @@ const sections = {
       {
         "Sub-Category": subCategory(cell(0)),
         Name: textBox(cell(1), { required: true }),
-        Amount: number("dword", cell(2), { required: true }),
+        Amount: number("count", cell(2), { required: true }),
         Purpose: textArea(cell(3), { required: true }),
       },
       {

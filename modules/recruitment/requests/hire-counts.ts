@@ -18,7 +18,7 @@ function allocationOf({ request }: Setting): CConfig | null {
 
 export const hireCounts = shownFrom("hr_stf.Hire Count Schema", allocationOf, {
   Grid: lines(
-    { Name: always(info("")), Count: always(number("dword", "", { readOnly: true })) },
+    { Name: always(info("")), Count: always(number("count", "", { readOnly: true })) },
     { grows: false, brief: { title: "Name", amount: ["Count"] } },
   ),
 });

@@ -23,7 +23,7 @@ const sections = {
   "Job Requstion": fieldSet("hr_stf.wfjr.Job Requstion", {
     Precursor: request("hr_stf.wf.Precursor:", { nState: 4, nWfType: type }, { ...needed, optionalColumn: true }),
     Department: department("hr_stf.wfjr.Department:", needed),
-    "Hire Count": number("dword", "hr_stf.wfjr.Hire count:", needed),
+    "Hire Count": number("count", "hr_stf.wfjr.Hire count:", needed),
     JobPos: jobPosition("hr_stf.wfjr.Job Position:", needed),
     Site: site("hr_stf.wfjr.Site:", needed),
     "!Unscheduled": info("hr_stf.wfjr.Above quota:", {
