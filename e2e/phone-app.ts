@@ -1,9 +1,9 @@
 /** The client inside a phone app: pages on one host, the server on another, and a bridge to the phone between them. */
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
-import { extname, join } from "node:path";
+import { dirname, extname, join } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
 import { makePhoneFolder } from "../scripts/phone-folder.ts";
 import type { PracticeServer } from "../server/practice.ts";
@@ -59,14 +59,43 @@ function bridge(plugins: Record<string, string[]>): void {
 /** Another host than that of the pages: they share no cookies. */
 export const hostOf = ({ url }: PracticeServer): string => url.replace("http://localhost", "127.0.0.1");
 
-/** From the host selection to the main list. */
-export async function logIn(page: Page, host: string, account = "employee"): Promise<void> {
+export async function changeFile(path: string, change: (text: string) => string): Promise<void> {
+  await mkdir(dirname(path), { recursive: true });
+  await writeFile(path, change(await readFile(path, "utf8").catch(() => "")));
+}
+
+export async function chooseHost(page: Page, host: string): Promise<void> {
   await page.locator("#idResetHostName").fill(host);
   await page.keyboard.press("Enter");
+  await page.locator("#idLoginUserName").waitFor();
+}
+
+/** From the login form to the main list. */
+export async function logInAs(page: Page, account: string): Promise<void> {
   await page.locator("#idLoginUserName").fill(account);
   await page.locator("#idLoginPs").fill("practice");
   await page.locator("#idLoginBtn").click();
   await page.locator("#idListRequestAndApproval").waitFor();
+}
+
+/** From the host selection to the main list. */
+export async function logIn(page: Page, host: string, account = "employee"): Promise<void> {
+  await chooseHost(page, host);
+  await logInAs(page, account);
+}
+
+/** A whole new folder of files takes a busy machine a while. */
+export const updateTime = 60_000;
+
+/** Says what the user reads in the end. */
+export async function updateNow(page: Page): Promise<string> {
+  await page.getByLabel("System Settings").click();
+  await page.getByText("Update now").click();
+  const box = page.locator(".message-box", { hasText: "Update now" });
+  await box.waitFor({ timeout: updateTime });
+  const told = await box.innerText();
+  await box.getByRole("button").click();
+  return told;
 }
 
 export class PhoneApp {

@@ -84,6 +84,8 @@ export class PhoneState {
   readonly values = new Map<string, string>();
   readonly secrets = new Map<string, string>();
   notifications: Notification[] = [];
+  /** No room is left for another file. */
+  isFull = false;
   /** What the app handed to the phone: addresses, files, being sent to the background. */
   readonly handedOver: string[] = [];
   /** The folder from which the pages come. */
@@ -118,6 +120,7 @@ function files(state: PhoneState): Plugins[string] {
   };
   return {
     async writeFile(o) {
+      if (state.isFull) throw new Error("No space left on device");
       await mkdir(dirname(at(o)), { recursive: true });
       await writeFile(at(o), Buffer.from(o.data ?? "", "base64"));
       return { uri: `file://${at(o)}` };
@@ -152,6 +155,7 @@ export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
       execute: nothing,
       run({ values: row }) {
         const [key, value] = row;
+        if (state.isFull && value !== undefined) throw new Error("database or disk is full");
         if (value === undefined) values.delete(key!);
         else values.set(key!, value);
       },

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -5,7 +6,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest
 import type { PracticeServer } from "../server/practice.ts";
 import { names, openWith } from "./conversations.ts";
 import { closeBrowser, startServer } from "./harness.ts";
-import { hostOf, logIn, PhoneApp } from "./phone-app.ts";
+import { chooseHost, hostOf, logIn, logInAs, PhoneApp, updateNow, updateTime } from "./phone-app.ts";
 
 const notes = "DRes/Plugin/BMOD - E2E Notes";
 let folder: string;
@@ -80,3 +81,48 @@ test("a file that differs from its hash, or leads out of its folder, stops the u
   }
   await writeFile(list, good);
 });
+
+const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: updateTime });
+
+test(
+  "a full phone says so, goes on as it is, and gets its room back; asked again with room, it updates",
+  async () => {
+    const page = await app.start();
+    const told: string[] = [];
+    page.on("dialog", (box) => {
+      told.push(box.message());
+      void box.accept();
+    });
+    await chooseHost(page, hostOf(server));
+    app.state.isFull = true;
+    await logInAs(page, "employee");
+    await soon(() => told.join()).toContain("No space left");
+    await soon(() => existsSync(join(app.state.disk, "DATA/client/next"))).toBe(false);
+    await page.click("#idListRequestAndApproval");
+    await page.waitForSelector(".request-lists");
+    await app.pressBack();
+    app.state.isFull = false;
+    expect(await updateNow(page)).toContain("has been updated");
+    await page.locator("#idListNotes").waitFor();
+  },
+  2 * updateTime,
+);
+
+test(
+  "a conversation that the tap at the start has opened is open again after the update",
+  async () => {
+    server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, delay: 5000 });
+    const before = app.state.pages;
+    const manager = [...server.company.people.values()].find(({ account }) => account?.login === "manager")!;
+    await app.tapNotification({ id: 1, extra: { data: String(manager.id) } }, false);
+    const page = await app.start();
+    await logIn(page, hostOf(server));
+    const title = page.locator(".talk-page .title-bar", { hasText: names.manager });
+    await title.waitFor();
+    expect(app.state.pages).toBe(before);
+    await soon(() => app.state.pages).not.toBe(before);
+    await page.locator("#idListNotes").waitFor({ state: "attached" });
+    await title.waitFor();
+  },
+  2 * updateTime,
+);

@@ -1,0 +1,60 @@
+/** What happens elsewhere shows here by itself, also when the connection or the server has been away. */
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
+import { quietly, todosOf } from "../server/todos.ts";
+import { closeBrowser, openPhone, startServer } from "./harness.ts";
+
+const wait = "/KVB/LCore/Wait";
+const employee = 1;
+const todo = { owner: employee, type: 66307, target: employee, content: {} };
+const badge = (page: Page) => page.locator("#idMainNavLoginUserTodoCount");
+const countOf = async (page: Page): Promise<number> =>
+  Number(
+    (await badge(page)
+      .textContent()
+      .catch(() => "")) || 0,
+  );
+const soon = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 5000 });
+
+async function withServer(run: (server: PracticeServer) => Promise<void>): Promise<void> {
+  const server = await startServer();
+  await run(server).finally(async () => {
+    await closeBrowser();
+    await server.close();
+  });
+}
+
+it("a connection that stays open and silent is given up, and the next one brings the news", () =>
+  withServer(async (server) => {
+    const { page } = await openPhone(server, { account: "employee", path: "/mobile/settings.json" });
+    await page.clock.install();
+    server.faults.add({ path: wait, never: true });
+    const asked = page.waitForRequest((request) => request.url().includes(wait));
+    await page.goto(`${server.url}/mobile/main.html`);
+    await asked;
+    const before = await countOf(page);
+    todosOf(server.company).add(todo, (...event) => server.events.push(...event));
+    await page.waitForTimeout(500);
+    expect(await countOf(page)).toBe(before);
+    await page.clock.runFor(70_000);
+    await soon(() => countOf(page)).toBe(before + 1);
+  }));
+
+it("after a restart of the server, whose numbers begin again, the lists are read anew", () =>
+  withServer(async (server) => {
+    const { page, context } = await openPhone(server, { account: "employee" });
+    for (let count = 0; count < 9; count += 1) server.events.push(employee, "Test", "");
+    await page.waitForSelector("#idListRequestAndApproval");
+    await page.waitForTimeout(1000);
+    const before = await countOf(page);
+    await server.close();
+    const again = await createPracticeServer({ port: Number(new URL(server.url).port), webRoots: ["dist"] });
+    const session = (await context.cookies()).find(({ name }) => name === "QXFE_SID")!.value;
+    again.sessions.open(again.company.people.get(employee)!, false, session);
+    // an event that nobody has waited for
+    todosOf(again.company).add(todo, quietly);
+    await soon(() => countOf(page)).toBe(before + 1);
+    await page.close();
+    await again.close();
+  }));

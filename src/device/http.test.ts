@@ -1,0 +1,27 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { noAnswer } from "../net/transport.ts";
+import { viaPhone } from "./http.ts";
+
+/** A dead connection: the phone tells it only when its patience is over. */
+vi.mock("@capacitor/core", async (original) => ({
+  ...(await original<object>()),
+  CapacitorHttp: {
+    request: ({ readTimeout }: { readTimeout: number }) =>
+      new Promise((_, reject) => setTimeout(() => reject(new Error("Timeout")), readTimeout)),
+  },
+}));
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test("a request that waits for news gives the server its 50 seconds, and a dead connection not much more", async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal("navigator", { languages: ["en"] });
+  const ended = vi.fn();
+  void viaPhone({ method: "POST", url: "http://erp.example/Wait", isWaiting: true }).then(ended);
+  await vi.advanceTimersByTimeAsync(52_000);
+  expect(ended).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(18_000);
+  expect(ended).toHaveBeenCalledWith(noAnswer);
+});
