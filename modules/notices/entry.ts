@@ -44,3 +44,8 @@ const view = defineModule<InfoPubIFramePanel>({
   },
   notifications: { [notificationType]: (id, view) => view.open((panel) => panel.ShowInfoPubItem(id)) },
 });
+
+// events may have been lost
+models()
+  .GetLpWaitMessageMgr()
+  .RegistUpLimitCb(() => view.use((panel) => panel.renew()));
