@@ -1,6 +1,7 @@
 /** Requests as today's clients and older ones have stored them: they open with their texts, and go back in today's form. */
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
+import { CWftChangeVacation } from "./adjustment/model.ts";
 import { CWftOT } from "./overtime.ts";
 import { friday, storedDays } from "./stored-days.ts";
 import { storedSheets } from "./stored-sheets.ts";
@@ -31,6 +32,12 @@ describe.each(Object.entries({ ...storedDays, ...storedSheets }))(
     });
   },
 );
+
+it("an adjustment without its sections has no times and no rolled-in length", () => {
+  const none = new CWftChangeVacation();
+  const read = [none.GetVacationRollInAdj(), none.GetLeaveInfoAdjBeginOffset(), none.GetLeaveInfoAdjEndOffset()];
+  expect([...read, none.GetVacationAdj()]).toEqual(["", "", "", 0]);
+});
 
 it("other code fills a section by the names of its record", () => {
   const steps = tree("[Manager Confirm]\nDate:QWORD=0\n[HR Confirm]\nAdj. Mintues:DWORD=0");

@@ -11,6 +11,8 @@ import { sections } from "./sections.ts";
 const minutesOf = ({ value }: Field<Length | null>): number => value?.minutes ?? 0;
 const dayOf = ({ value }: Field<Length | null>): number => value?.dayLength ?? 0;
 const amountOf = ({ value, unit }: Field<number | null>): number => (value ?? 0) / unit;
+const clockOf = ({ value }: Field<number | null>, isEnd = false): string =>
+  value === null ? "" : FormatTimeByOffsetMinutes(value, isEnd);
 const timesOf = ({ value }: Field<number | null>): number | string =>
   value === anyTimes ? lpk("<Any>") : (value ?? 0);
 const storedDay = ({ value }: Field<string>): string => (value === "" ? "" : String(GetUTCSecond(value)));
@@ -110,7 +112,10 @@ export class CWftChangeVacation extends formModel(sections) {
   GetVacationAdjResultTxt = () => this.balance["!AdjDurationsResult"].text;
   GetVacationRollInAdjBeforeAdjRM = () => this.balance["!Before Adj Roll Minutes"].value?.minutes ?? "";
   GetVacationRollInAdjBeforeAdjRMTxt = () => this.balance["!Before Adj Roll Minutes"].text;
-  GetVacationRollInAdj = () => amountOf(this.balance["Roll-in Minutes Detla"]);
+  GetVacationRollInAdj = () => {
+    const rollIn = this.balance["Roll-in Minutes Detla"];
+    return rollIn.value === null ? "" : amountOf(rollIn);
+  };
   GetVacationRollInAdjTxt = () => this.balance["Roll-in Minutes Detla"].text;
   GetVacationRollInAdjResultTxt = () => this.balance["!AdjRollDurationsResult"].text;
   GetVacationAdjBeforeRemainingTimes = () => this.balance["!Remaining Times"].value ?? 0;
@@ -132,8 +137,8 @@ export class CWftChangeVacation extends formModel(sections) {
   GetLeaveInfoLeaveDurationTxt = () => this.leave["!LeaveDuration"].text;
   GetLeaveInfoAdjBeginDaySV = () => storedDay(this.leave["Begin Day"]);
   GetLeaveInfoAdjEndDaySV = () => storedDay(this.leave["End Day"]);
-  GetLeaveInfoAdjBeginOffset = () => FormatTimeByOffsetMinutes(this.leave["Begin Offset"].value);
-  GetLeaveInfoAdjEndOffset = () => FormatTimeByOffsetMinutes(this.leave["End Offset"].value, true);
+  GetLeaveInfoAdjBeginOffset = () => clockOf(this.leave["Begin Offset"]);
+  GetLeaveInfoAdjEndOffset = () => clockOf(this.leave["End Offset"], true);
   GetLeaveInfoLeaveAdjDuration = () => minutesOf(this.leave["!AdjLeaveDuration"]);
   GetLeaveInfoLeaveAdjDayLen = () => dayOf(this.leave["!AdjLeaveDuration"]);
   GetLeaveInfoLeaveAdjDurationTxt = () => this.leave["!AdjLeaveDuration"].text;
