@@ -41,5 +41,6 @@ try {
     await replace("build/e2e", `${fresh}/e2e`);
   }
 } finally {
-  await rm(fresh, { recursive: true, force: true });
+  // after a failure other modules may still be writing into it
+  await rm(fresh, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
 }

@@ -17,6 +17,8 @@ export interface GivenDecision {
 
 interface Rules {
   name: string;
+  /** What people may also search for, such as its name in another language. */
+  phrase?: string;
   /** The type whose form and rules the client has. */
   type: number;
   extension?: boolean;

@@ -11,6 +11,7 @@ const plainForm = 4294967295;
 function sealUse(book: Requests): Scheme {
   return book.addScheme({
     name: "用印申请",
+    phrase: "company seal stamp",
     type: plainForm,
     columns: {
       用印信息: { 文件名称: "text", 份数: ["dword", 1], 用途: "text" },
@@ -30,11 +31,13 @@ export function fillBook(book: Requests): void {
   const seal = sealUse(book);
   const columns = { 用品: { 名称: "text", 数量: ["dword", 1] } } as const;
   const plain = { type: plainForm, columns, steps: [{ path: "M,1" }] };
-  const office = book.addScheme({ ...plain, name: "办公用品申请" });
-  const nobody = book.addScheme({ ...plain, name: "车辆申请", steps: [{ path: "R,1" }] });
-  // a type that this client does not know, and a scheme whose form only the desktop client has
-  book.addScheme({ ...plain, name: "旧版申请", type: 1, columns: {} });
-  book.addScheme({ ...plain, name: "扩展申请", columns: {}, extension: true });
+  const office = book.addScheme({ ...plain, name: "办公用品申请", phrase: "office supplies" });
+  const nobody = book.addScheme({
+    ...plain,
+    name: "车辆申请",
+    phrase: "company car vehicle",
+    steps: [{ path: "R,1" }],
+  });
   book.trustees.set(12, 2);
 
   const [employee, colleague, developer] = [1, 5, 6];

@@ -24,6 +24,13 @@ const schemes: Record<string, ColumnTree> = {
   假期补偿: { "Compensation Info": { "Comp. Minutes": "dword" } },
 };
 
+const phrases: Record<string, string> = {
+  假期调整: "vacation balance adjustment",
+  销假: "back from leave early",
+  出差补休: "days off after a business trip",
+  假期补偿: "vacation compensation",
+};
+
 /** The newest word on the size. */
 function adjustedBy({ form, decisions }: Request): CConfig {
   const forms = [form, ...decisions.map((decision) => decision.form)];
@@ -36,6 +43,7 @@ export function addAdjustments(company: Company): void {
     const isByHand = sections === adjustment;
     requestsOf(company).addScheme({
       name,
+      phrase: phrases[name],
       type: requestTypes.nChangeVaTypeWftId,
       columns: {
         "Vacation Info": { Precursor: "qword", Employee: "dword", "Vacation Type": "dword", Reason: "text" },

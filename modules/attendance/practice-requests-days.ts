@@ -10,6 +10,7 @@ import { requestTypes } from "./request-types.ts";
 export function addTravel(company: Company, days: DayBook) {
   return requestsOf(company).addScheme({
     name: "出差",
+    phrase: "business trip travel",
     type: requestTypes.nTravelWftId,
     columns: {
       "Travel Info": {
@@ -56,6 +57,7 @@ const [ownRule, ownSchedule] = ["_Schd Rule", "#user.hr.scheduling."];
 export function addScheduleChange(company: Company, days: DayBook): void {
   requestsOf(company).addScheme({
     name: "排班变更",
+    phrase: "schedule change shift",
     type: requestTypes.nChangeSchdRuleWftId,
     columns: {
       "SchdRule Info": {

@@ -49,6 +49,7 @@ export function addOvertime(company: Company, days: DayBook) {
   const timeOff = 4;
   return requestsOf(company).addScheme({
     name: "加班",
+    phrase: "overtime",
     type: requestTypes.nOvertimeWftId,
     options: {
       "OT Type": "SP",
@@ -88,6 +89,7 @@ export function addOvertime(company: Company, days: DayBook) {
 export function addSpecialAttendance(company: Company, days: DayBook): void {
   requestsOf(company).addScheme({
     name: "特殊考勤",
+    phrase: "special attendance",
     type: requestTypes.nAttendWftId,
     options: { "Present Type": ["忘记打卡 [P]"] },
     columns: { "Attend Info": hours },

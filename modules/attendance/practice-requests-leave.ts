@@ -63,6 +63,7 @@ export function addLeave(company: Company, days: DayBook): void {
   };
   const scheme = requestsOf(company).addScheme({
     name: "请假",
+    phrase: "leave vacation absence",
     type: requestTypes.nLeaveWftId,
     options: { "Holiday Algorithm": 0 },
     columns: {

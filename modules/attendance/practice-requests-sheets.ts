@@ -20,6 +20,7 @@ export function addBatchOvertime(company: Company, days: DayBook): void {
   const sheetOf = (request: Request) => linesOf(request, "OT Sheet");
   requestsOf(company).addScheme({
     name: "批量加班",
+    phrase: "group overtime several people",
     type: requestTypes.nBatchOtWftId,
     options: { "Lock OT Time": true, "Enable double end OT": false, "Present Type": ["在公司 [P]", "在家"] },
     columns: {
@@ -60,6 +61,7 @@ export function addSimpleAttendance(company: Company, days: DayBook): void {
   const infoOf = ({ form }: Request) => form.ObtainSubkeyIfExist("Attend Info");
   requestsOf(company).addScheme({
     name: "考勤确认",
+    phrase: "attendance confirmation",
     type: requestTypes.nSimpleCheckWftId,
     columns: {
       "Attend Info": { Precursor: "qword", Employee: "dword", "Begin Day": "qword", "End Day": "qword" },
@@ -88,6 +90,7 @@ const startOfWork = 540;
 export function addFloatingAttendance(company: Company, days: DayBook): void {
   requestsOf(company).addScheme({
     name: "浮动考勤",
+    phrase: "floating attendance",
     type: requestTypes.nFlowCheckWftId,
     options: columns({
       Vars: {
@@ -118,6 +121,7 @@ export function addFloatingAttendance(company: Company, days: DayBook): void {
 export function addFreeStatistics(company: Company): void {
   requestsOf(company).addScheme({
     name: "计件统计",
+    phrase: "piecework free statistics",
     type: requestTypes.nFreeStatisticsWftId,
     options: columns({
       Vars: {

@@ -9,6 +9,7 @@ export default function companyFormsArea(company: Company): Area {
   const book = requestsOf(company);
   const scheme = book.addScheme({
     name: "活动申请",
+    phrase: "company event activity",
     type: 769,
     columns: { "Basic Info": { Precursor: "qword", Day: "qword" } },
     options: eventOptions,

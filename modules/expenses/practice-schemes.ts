@@ -49,6 +49,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<Kind, Schem
   return {
     claim: book.addScheme({
       name: "费用报销",
+      phrase: "expense claim reimbursement",
       type: requestTypes.nExpenseWftId,
       options: { "Expense Categories": { "差旅 [T]": things, 办公: ["文具", "快递"], 招待: "餐费" } },
       columns: {
@@ -70,6 +71,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<Kind, Schem
     }),
     loan: book.addScheme({
       name: "员工借款",
+      phrase: "loan advance",
       type: requestTypes.nLoanWftId,
       options: { "Loan Type": ["备用金", "差旅借款"] },
       columns: {
@@ -83,6 +85,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<Kind, Schem
     }),
     repayment: book.addScheme({
       name: "员工还款",
+      phrase: "repayment",
       type: requestTypes.nRepaymentWftId,
       columns: {
         "Repayment Info": { ...head, "Receive Dpt.": "text", Telephone: "text" },
@@ -94,6 +97,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<Kind, Schem
     }),
     payment: book.addScheme({
       name: "对外付款",
+      phrase: "payment request",
       type: requestTypes.nPaymentWftId,
       options: { "Payment Type": ["货款", "服务费", "押金"] },
       columns: {
@@ -106,6 +110,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<Kind, Schem
     }),
     purchase: book.addScheme({
       name: "采购申请",
+      phrase: "purchase",
       type: requestTypes.nPurchaseWftId,
       options: { "Product Categories": { 电子设备: ["笔记本电脑", "显示器", "手机"], 办公家具: ["桌椅", "文件柜"] } },
       columns: {
@@ -126,6 +131,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<Kind, Schem
     }),
     usage: book.addScheme({
       name: "设备领用",
+      phrase: "equipment",
       type: 131350,
       options: { "Equipment Categories": { 会议设备: ["投影仪", "音响", "摄像机"] } },
       columns: {

@@ -31,6 +31,7 @@ const job = (stNumber: string, stTitle: string, nGrade: number, stPromoteJob = "
 function addAppeals(company: Company): void {
   requestsOf(company).addScheme({
     name: "员工申诉",
+    phrase: "appeal complaint",
     type: 65808,
     options: { "Appeal Types": ["考勤", "薪资", "绩效"] },
     columns: {

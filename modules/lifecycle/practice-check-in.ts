@@ -45,6 +45,7 @@ function begin(company: Company, request: Request, push: Push): CConfig {
 export function addCheckIn(company: Company): void {
   requestsOf(company).addScheme({
     name: "员工入职",
+    phrase: "check-in entry new employee",
     type: 66305,
     mayApply: isHr,
     columns: {

@@ -61,6 +61,7 @@ export function addDecisions(company: Company): void {
   book.addScheme({
     ...common,
     name: "试用期转正",
+    phrase: "probation",
     type: 66307,
     columns: {
       Employee: { Precursor: "qword", UID: "dword", Status: "dword", "Effective Day": "qword" },
@@ -80,6 +81,7 @@ export function addDecisions(company: Company): void {
   book.addScheme({
     ...common,
     name: "合同续签",
+    phrase: "contract renewal",
     type: 66308,
     columns: {
       Employee: { Precursor: "qword", UID: "dword" },
@@ -98,6 +100,7 @@ export function addDecisions(company: Company): void {
   book.addScheme({
     ...common,
     name: "员工调动",
+    phrase: "transfer",
     type: 66309,
     columns: {
       Employee: { Precursor: "qword", Interview: "qword", UID: "dword", Type: "dword", Reason: "text" },
@@ -117,6 +120,7 @@ export function addDecisions(company: Company): void {
   book.addScheme({
     ...common,
     name: "员工辞退",
+    phrase: "dismissal",
     type: 66311,
     columns: {
       Employee: { Precursor: "qword", UID: "dword" },
@@ -134,6 +138,7 @@ export function addDecisions(company: Company): void {
   book.addScheme({
     ...own,
     name: "辞职申请",
+    phrase: "resignation",
     type: 66310,
     columns: { Employee: { Precursor: "qword", Reason: "text" } },
     approved: letGo(Exit.resigned),
@@ -141,6 +146,7 @@ export function addDecisions(company: Company): void {
   book.addScheme({
     ...own,
     name: "退休申请",
+    phrase: "retirement",
     type: 66312,
     columns: { Employee: { Precursor: "qword", "Early retirement": "bool", Reason: "text" } },
     approved: letGo(Exit.retired),

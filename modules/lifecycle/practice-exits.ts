@@ -52,6 +52,7 @@ function finish(company: Company, { id, form, target, decisions }: Request, push
 export function addCheckOut(company: Company): void {
   requestsOf(company).addScheme({
     name: "离职手续",
+    phrase: "check-out exit",
     type: checkOutType,
     mayApply: isHr,
     columns: {

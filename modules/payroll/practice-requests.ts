@@ -15,6 +15,7 @@ export function addSalaryRequests(company: Company): (form: CConfig, creator: nu
   const salaryOf = (person: number) => company.people.get(person)?.ext.ReadDouble(basePay, "Value") ?? 0;
   const adjustment = book.addScheme({
     name: "调薪申请",
+    phrase: "salary adjustment raise",
     type: 66849,
     columns: {
       [section]: {
@@ -40,6 +41,7 @@ export function addSalaryRequests(company: Company): (form: CConfig, creator: nu
 
   const plan = book.addScheme({
     name: "薪资方案调整",
+    phrase: "salary plan grid adjustment",
     type: 66850,
     columns: {
       SalaryAdjustment: {

@@ -12,6 +12,7 @@ function addImprovements(company: Company): void {
   const Results = { Result: "dword", Conclusion: "text" } as const;
   requestsOf(company).addScheme({
     name: "绩效改进",
+    phrase: "performance improvement",
     type: 66081,
     columns: {
       PIP: { Precursor: "qword", Indictee: "dword", Desc: "text", Solution: "text", "Cut off Day": "qword" },

@@ -23,8 +23,8 @@ const longestPage = 200;
 const micros = (time: number): string => (time === 0 ? "0" : String(time * 1000));
 
 function writeSchemes(schemes: readonly Scheme[], tree: CConfig): CConfig {
-  for (const { id, name, type } of schemes) {
-    serve(CPartWfs, { stName: name, stSp: name, nType: type }, tree.GainSubkey(`Content\\${id}`));
+  for (const { id, name, phrase = "", type } of schemes) {
+    serve(CPartWfs, { stName: name, stSp: `${name} ${phrase}`.trim(), nType: type }, tree.GainSubkey(`Content\\${id}`));
   }
   return tree;
 }

@@ -40,6 +40,7 @@ function resultOf({ form, decisions }: Request) {
 export function addInterviews(company: Company, postings: Postings): Scheme {
   return requestsOf(company).addScheme({
     name: "面试流程",
+    phrase: "interview",
     type: requestTypes.nInterviewWftId,
     columns: {
       "Interview Info": {
@@ -95,6 +96,7 @@ export function addInterviews(company: Company, postings: Postings): Scheme {
 export function addHires(company: Company, postings: Postings): Scheme {
   return requestsOf(company).addScheme({
     name: "录用申请",
+    phrase: "job offer hire",
     type: requestTypes.nHireWftId,
     columns: {
       "Hire Info": {

@@ -20,6 +20,7 @@ export function addRequisitions(company: Company, quotas: Quotas, postings: Post
   };
   return requestsOf(company).addScheme({
     name: "招聘申请",
+    phrase: "recruitment hiring requisition",
     type: requestTypes.nJobRequstionWftId,
     columns: {
       "Job Requstion": {

@@ -26,6 +26,7 @@ function mustBeInTime({ stRegistrationdeadline }: CLesson): void {
 export function addRegistrations(company: Company, lessons: Lessons): void {
   const scheme = requestsOf(company).addScheme({
     name: "培训报名",
+    phrase: "training course registration",
     type: registrationType,
     columns: {
       "Register Info": {

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { watchEffect } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { requestsOf } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
@@ -225,7 +226,6 @@ describe("lists of requests", () => {
 
   it("describe requests in the words of their module", async () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
-    const { requestsOf } = await import("../../../server/requests.ts");
     requestsOf(server.company).scheme(office).extInfo = ({ id }) => id;
     hooks.AddWfsType({ stName: "Plain", nId: 4294967295, bCanRevoke: false, stCategory: "Plain" });
     const translate = (fnTransCb: (request: { stExtInfo: string }) => { stColTitle: string; stDesc: string }) =>
@@ -252,8 +252,10 @@ describe("schemes", () => {
     stop();
     const asked = server.asked.length;
     expect([mgr.GetNameById(99), server.asked.length - asked]).toEqual(["", 0]);
+    requestsOf(server.company).addScheme({ name: "请假", phrase: "leave", type: 1, columns: {}, steps: [] });
     await mgr.RetriveListForApplicant();
-    expect(mgr.GetMobileSelectFieldSchemeInfo(false, [4294967295]).map(([, name]) => name)).toEqual(["旧版申请"]);
+    const offered = mgr.GetMobileSelectFieldSchemeInfo(false, [4294967295]);
+    expect(offered.map(([, name, phrase]) => [name, phrase])).toEqual([["请假", "请假 leave"]]);
     await Promise.all([mgr.GetWfsById(seal), mgr.GetWfsById(office)]);
     expect(mgr.GetCurWfs()?.GetColFields().GetAllSubkeys(false)).toEqual(["用品"]);
     expect(mgr.JudgeCustStringSetFieldCanEdit(["a", mgr.GetJudgeCustStringSetFieldCanEditFlag()])).toBe(true);

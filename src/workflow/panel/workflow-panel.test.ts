@@ -21,6 +21,9 @@ import { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const [employee, manager, clerk] = [1, 2, 3];
 const office = 2;
+const plain = { name: "", type: 4294967295, columns: {}, steps: [{ path: "M,1" }] };
+/** Of a type that the client doesn't know. */
+const unknownScheme = () => book().addScheme({ ...plain, type: 1 });
 const call = "/KVB/GEN/WFE/";
 
 let server: InProcess;
@@ -239,9 +242,8 @@ describe("filing a request", () => {
     await panel.SaveRequest();
     expect([panel.shown.state.missing, asked("Create"), boxes.length]).toEqual(["scheme", 0, 1]);
     server.refused.clear();
-    // a type without a phone form, and an extension
-    for (const scheme of [4, 5]) {
-      panel.cmbScheme.SetValue({ value: scheme });
+    for (const { id } of [unknownScheme(), book().addScheme({ ...plain, extension: true })]) {
+      panel.cmbScheme.SetValue({ value: id });
       await panel.OnSchemeChange();
       expect([panel.cmbScheme.GetValue(), panel.pnlRequestInfoForm.forms.length]).toEqual(["", 0]);
     }
@@ -279,7 +281,7 @@ describe("opening a request", () => {
   it("changes nothing until it is there and can be shown", async () => {
     const [first, second, third] = own().map(({ id }) => id) as [string, string, string];
     await panel.OnEditWfe(first);
-    const old = book().seed({ scheme: book().scheme(4), applicant: employee, state: State.submitted, days: 0 });
+    const old = book().seed({ scheme: unknownScheme(), applicant: employee, state: State.submitted, days: 0 });
     for (const id of ["7", old.id]) {
       await panel.OnEditWfe(id);
       expect([panel.iCurWf.stId, panel.mdlWorkFlow.GetCurWf().stId, boxes.length]).toEqual([first, first, 1]);
