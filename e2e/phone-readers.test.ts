@@ -1,0 +1,99 @@
+/** One phone, several people and hosts: what belongs to somebody is not found by the next. */
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import type { PracticeServer } from "../server/practice.ts";
+import { closeBrowser, startServer } from "./harness.ts";
+import { changeFile, hostOf, logIn, logInAs, PhoneApp } from "./phone-app.ts";
+
+const employee = 1;
+let servers: PracticeServer[];
+let app: PhoneApp;
+
+beforeAll(async () => {
+  servers = [await startServer(), await startServer()];
+  for (const [index, { company }] of servers.entries()) {
+    const content = Buffer.from(`Payslip of host ${index}`);
+    const file = { id: "88", name: "payslip.pdf", type: "application/pdf", content };
+    company.files.set("88", { ...file, mayRead: ({ id }) => id === employee });
+  }
+});
+beforeEach(async () => {
+  app = await PhoneApp.install();
+});
+afterEach(() => app.remove());
+afterAll(async () => {
+  await closeBrowser();
+  await Promise.all(servers.map((server) => server.close()));
+});
+
+const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: 15_000 });
+const tray = () => app.state.notifications.length;
+/** What the phone has told. */
+const told: string[] = [];
+
+async function start(): Promise<Page> {
+  const page = await app.start();
+  page.on("dialog", (box) => {
+    told.push(box.message());
+    void box.accept();
+  });
+  return page;
+}
+
+/** What another app gets to see; null when nothing was opened. */
+async function view(page: Page, file: object = {}): Promise<string | null> {
+  const { handedOver } = app.state;
+  const before = handedOver.length;
+  await page.evaluate((given) => {
+    const { appNative } = globalThis as unknown as { appNative: { ViewAtt(o: object): Promise<void> } };
+    const url = "/KVB/GEN/ATT/Retrive?att_id=88";
+    return appNative.ViewAtt({ attId: "88", fileName: "88.pdf", type: "application/pdf", url, ...given });
+  }, file);
+  const opened = handedOver.slice(before).at(-1);
+  return opened ? readFile(opened.slice(7), "utf8") : null;
+}
+
+async function logOut(page: Page): Promise<void> {
+  await page.getByLabel("Logout").first().click();
+  await page.getByRole("alertdialog").getByRole("button").last().click();
+  await page.locator("#idLoginUserName").waitFor();
+}
+
+test("files and notifications are gone with their reader, and another host's have their own", async () => {
+  const page = await start();
+  await logIn(page, hostOf(servers[0]!));
+  expect(await view(page)).toBe("Payslip of host 0");
+  app.state.notifications.push({ id: 1, body: "Your salary" });
+  await logOut(page);
+  await soon(tray).toBe(0);
+  await logInAs(page, "manager");
+  expect(await view(page)).toBeNull();
+  await logOut(page);
+  await page.click("#idResetHostBtn");
+  await logIn(page, hostOf(servers[1]!));
+  expect(await view(page)).toBe("Payslip of host 1");
+  // a session that cannot be renewed
+  app.state.notifications.push({ id: 1, body: "Your salary" });
+  app.state.secrets.clear();
+  servers[1]!.sessions.endAll();
+  // the page may find out by itself
+  await page.click("#idMainNavWrap", { timeout: 2000 }).catch(() => {});
+  await page.locator("#idLoginUserName").waitFor();
+  await soon(tray).toBe(0);
+  await soon(() => existsSync(join(app.state.disk, "CACHE/qxerp.tmp/88.pdf"))).toBe(false);
+});
+
+test("no name leads out of the folder of attachments", async () => {
+  const page = await start();
+  await logIn(page, hostOf(servers[0]!));
+  await changeFile(join(app.state.disk, "DATA/private.db"), () => "secret");
+  for (const fileName of ["../../DATA/private.db", "..", ""]) expect(await view(page, { fileName })).toBeNull();
+  const { handedOver } = app.state;
+  const before = handedOver.length;
+  await page.evaluate(() => void window.open("/KVB/GEN/ATT/Retrive?att_id=../../DATA/private.db"));
+  await soon(() => told.at(-1)).toContain("No attachment");
+  expect(handedOver.slice(before)).toEqual([]);
+});
