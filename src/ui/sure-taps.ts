@@ -1,6 +1,6 @@
 /**
- * A tap counts for what the finger saw. When a tap changes the screen, the second half of a double tap lands on something
- * that has come under the finger meanwhile: that one is no tap.
+ * A tap counts for what the finger saw. When a tap brings something else under the finger, a shield lies over it for a
+ * moment: the second half of a double tap ends there.
  */
 
 /** Nobody reads a new button and taps it within this time. */
@@ -10,36 +10,37 @@ const spread = 40;
 const around = [-spread / 2, 0, spread / 2];
 
 const controls = "button, a, input, textarea, label, [role], .van-cell";
-const controlOf = (target: Element): Element => target.closest(controls) ?? target;
-
-const near = { x: 0, y: 0, until: 0, controls: new Set<Element>() };
-let isSecondHalf = false;
-
-const controlsAt = (x: number, y: number): Set<Element> =>
-  new Set(
-    around.flatMap((dx) =>
-      around.flatMap((dy) => {
-        const found = document.elementFromPoint(x + dx, y + dy);
-        return found ? [controlOf(found)] : [];
-      }),
-    ),
-  );
-
-function press({ target, clientX: x, clientY: y, timeStamp }: PointerEvent): void {
-  const isNear = timeStamp < near.until && Math.hypot(x - near.x, y - near.y) < spread;
-  isSecondHalf = isNear && target instanceof Element && !near.controls.has(controlOf(target));
-  if (!isSecondHalf) Object.assign(near, { x, y, controls: controlsAt(x, y) });
+function controlAt(x: number, y: number): Element | null {
+  const found = document.elementFromPoint(x, y);
+  return found?.closest(controls) ?? found;
 }
 
-function tap(event: MouseEvent): void {
-  near.until = event.timeStamp + tooSoon;
-  if (!isSecondHalf) return;
-  isSecondHalf = false;
-  event.preventDefault();
-  event.stopImmediatePropagation();
+const shield = Object.assign(document.createElement("div"), { className: "tap-shield" });
+let taps = 0;
+
+function watch({ clientX: x, clientY: y, detail, isTrusted }: MouseEvent): void {
+  // keys and scripts have no finger
+  if (!isTrusted || detail === 0) return;
+  taps += 1;
+  const tap = taps;
+  const seen = new Set(around.flatMap((dx) => around.map((dy) => controlAt(x + dx, y + dy))));
+  const end = performance.now() + tooSoon;
+  const look = () => {
+    if (tap !== taps) return;
+    if (performance.now() >= end) {
+      shield.remove();
+    } else {
+      if (!shield.isConnected && !seen.has(controlAt(x, y))) {
+        shield.style.translate = `${x}px ${y}px`;
+        document.body.append(shield);
+      }
+      requestAnimationFrame(look);
+    }
+  };
+  shield.remove();
+  requestAnimationFrame(look);
 }
 
 export function makeTapsSure(): void {
-  window.addEventListener("pointerdown", press, true);
-  window.addEventListener("click", tap, true);
+  window.addEventListener("click", watch, true);
 }
