@@ -3,7 +3,7 @@ import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { columns } from "../server/trees.ts";
 import { withPhones } from "./phones.ts";
-import { approve, begin, moveOn, tapBar } from "./request-forms.ts";
+import { approve, begin, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -15,14 +15,12 @@ const shown = (page: Page, name: string) => field(page, name).locator("dd").inne
 async function choose(page: Page, name: string, text: string): Promise<void> {
   await field(page, name).click();
   await page.click(`.choice-sheet >> text="${text}"`);
-  await moveOn(page);
 }
 
 async function today(page: Page, name: string): Promise<void> {
   await field(page, name).click();
   await page.click(".van-picker__confirm");
   await page.waitForSelector(".van-picker", { state: "detached" });
-  await moveOn(page);
 }
 
 it("a form of the company computes, refuses, comes back from a draft, and is approved step by step", async () => {
@@ -33,7 +31,6 @@ it("a form of the company computes, refuses, comes back from a draft, and is app
   await today(employee, "活动_日期");
   await field(employee, "活动_负责人").click();
   await employee.click(".pick-page li >> nth=2");
-  await moveOn(employee);
   await type(employee, "活动_人数", "4");
   expect(await shown(employee, "活动_预算")).toBe("800");
   await type(employee, "采购_物品", "饮料");

@@ -3,7 +3,7 @@ import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
 import { FormatBigId } from "../src/core/numbers.ts";
 import { withPhones } from "./phones.ts";
-import { approve, begin, field, moveOn, pick, tapBar } from "./request-forms.ts";
+import { approve, begin, field, pick, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -26,7 +26,6 @@ async function addLine(page: Page, answers: Answers): Promise<void> {
     await cell.click();
     await page.click(answer[0] === today ? ".van-picker__confirm" : `.choice-sheet >> text="${answer[0]}"`);
     await page.waitForSelector(".van-popup:visible", { state: "detached" });
-    await moveOn(page);
   }
 }
 

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterAll, expect, it } from "vitest";
 import { createPracticeServer } from "../server/practice.ts";
 import { withPhones } from "./phones.ts";
-import { approve, begin, field, moveOn, pick, tapBar } from "./request-forms.ts";
+import { approve, begin, field, pick, tapBar } from "./request-forms.ts";
 
 /** A served tree of its own, so that the module can be changed under a running server. */
 let root: string;
@@ -24,17 +24,14 @@ it("an appeal gets its results from one approver and its review from another, an
   await pick(employee, "Appeal_Type", "薪资");
   await employee.click(field("Appeal_Indictee"));
   await employee.click(".pick-page li >> nth=3");
-  await moveOn(employee);
   const arbiter = () => employee.inputValue(`${field("Appeal_Arbiter")} input`);
   await employee.click(field("Appeal_Arbiter"));
   await employee.click(".pick-page li >> nth=4");
-  await moveOn(employee);
   const chosen = await arbiter();
   expect(chosen).not.toBe("");
   // who only looks keeps the choice; one that was made by mistake is taken back
   await employee.click(field("Appeal_Arbiter"));
   await employee.click(".pick-page >> text=OK");
-  await moveOn(employee);
   expect(await arbiter()).toBe(chosen);
   await employee.click(`${field("Appeal_Arbiter")} .take-back`);
   expect(await arbiter()).toBe("");

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { FormatUTCDate } from "../src/core/date-time.ts";
 import { withPhones } from "./phones.ts";
-import { approve, begin, field, moveOn, pick, pickDay, pickTime, tapBar } from "./request-forms.ts";
+import { approve, begin, field, pick, pickDay, pickTime, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -58,7 +58,6 @@ it("a leave is asked for and approved, HR takes off an hour, balance and journal
   await begin(later, "销假");
   await later.click(field("Leave Info_Precursor"));
   await later.locator(".choice-sheet button").first().click();
-  await moveOn(later);
   await expect.poll(() => later.locator(field("Vacation Info_Vacation Type")).innerText()).toContain("年假");
   for (const name of ["Actual_Begin Day", "Actual_End Day"]) await pickDay(later, name, day);
   await pickTime(later, "Actual_Begin Offset", "09:00");

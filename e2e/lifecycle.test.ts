@@ -3,7 +3,7 @@ import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { withPhones } from "./phones.ts";
-import { begin, field, moveOn, tapBar } from "./request-forms.ts";
+import { begin, field, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -13,7 +13,6 @@ async function pick(page: Page, choices: Record<string, string>): Promise<void> 
   for (const [name, text] of Object.entries(choices)) {
     await page.click(field(name));
     await page.locator(".choice-sheet, .pick-page").getByText(text, { exact: true }).first().click();
-    await moveOn(page);
   }
 }
 
@@ -21,14 +20,12 @@ async function pickPerson(page: Page, name: string): Promise<void> {
   await page.click(field("Employee_UID"));
   await page.fill(".pick-page input", name);
   await page.click(`.pick-page li >> text=${name}`);
-  await moveOn(page);
 }
 
 async function today(page: Page, name: string): Promise<void> {
   await page.click(field(name));
   await page.click(".van-picker__confirm");
   await page.waitForSelector(".van-picker", { state: "detached" });
-  await moveOn(page);
 }
 
 const type = (page: Page, name: string, text: string) => page.fill(`${field(name)} :is(input, textarea)`, text);

@@ -5,22 +5,17 @@ import { expect } from "vitest";
 export const field = (name: string) => `.request-view [data-field="${name}"]`;
 export const tapBar = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
 
-/** A finger needs a moment to the next field: what it taps sooner counts as the second half of a double tap. */
-export const moveOn = (page: Page) => page.waitForTimeout(400);
-
 export async function begin(page: Page, scheme: string): Promise<void> {
   await page.click("#idListRequestAndApproval");
   await tapBar(page, "New Request");
   await page.click("#idEditWorkFlowScheme");
   await page.fill(".pick-page input", scheme);
   await page.click(`.pick-page li >> text=${scheme}`);
-  await moveOn(page);
 }
 
 export async function pick(page: Page, name: string, text: string): Promise<void> {
   await page.click(field(name));
   await page.click(`.choice-sheet >> text="${text}"`);
-  await moveOn(page);
 }
 
 /** Turns the wheels to "2024-03-01", or to "18:30". */
@@ -33,7 +28,6 @@ async function turn(page: Page, name: string, parts: string[]): Promise<void> {
   await expect.poll(() => chosen.allInnerTexts()).toEqual(parts);
   await page.click(".van-picker__confirm");
   await page.waitForSelector(".van-picker", { state: "detached" });
-  await moveOn(page);
 }
 export const pickDay = (page: Page, name: string, day: string) => turn(page, name, day.split("-"));
 export const pickTime = (page: Page, name: string, time: string) => turn(page, name, time.split(":"));
