@@ -101,7 +101,11 @@ describe("another schedule", () => {
     info.Employee.input(1);
     await form.settled();
     expect([shown(info).slice(1), practice.boxes.length]).toEqual([["", "", []], 2]);
-    expect(form.export().ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(0);
+    const draft = form.export();
+    expect(draft.ReadDWord("SchdRule Info", "!OldSchdRule")).toBe(0);
+    practice.server.refused.clear();
+    await open(draft.SaveIni());
+    expect(shown(model.fields["SchdRule Info"])).toEqual(["林悦", "恒远精密\\销售部", "标准工时", ["六天工时"]]);
   });
 
   it("keeps what a saved request says, and offers what fits its employee now", async () => {

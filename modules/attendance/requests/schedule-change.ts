@@ -47,8 +47,8 @@ export class CWftSchdRule extends formModel(sections) {
 function changeRules({ fields, on, task, models }: Form<typeof sections>): void {
   const { Employee: employee, "!Dpt": department, Precursor: precursor } = fields["SchdRule Info"];
   const { "!OldSchdRule": current, SchdRule: rule } = fields["SchdRule Info"];
-  // a saved request keeps the department and the rule that it was written with
-  let isOther = false;
+  // a saved request keeps the department and the rule that it was written with, unless they had not come by then
+  let isOther = department.value === "";
 
   const load = task(async (ask) => {
     rule.choices = [];

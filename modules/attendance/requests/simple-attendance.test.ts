@@ -82,9 +82,14 @@ it("another employee or range empties the sheet at once, and it stays so while t
   head()["Begin Day"].input("2024-03-01");
   await form.settled();
   expect([list.mock.calls.length, practice.boxes.length]).toEqual([0, 3]);
+  const draft = form.export().SaveIni();
   head()["Begin Day"].input("2024-03-04");
   await form.settled();
   expect(practice.boxes.length).toBe(3);
+  vi.restoreAllMocks();
+  list.mockResolvedValue({ bOk: true, value: recorded("A", "N", "NE") });
+  await forms.open(draft);
+  expect(texts().length).toBe(3);
 });
 
 it("a long range comes in pages, and days before it stay away", async () => {

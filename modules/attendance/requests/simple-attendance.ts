@@ -113,6 +113,8 @@ function headRules(form: SimpleForm): void {
     void list();
   });
   form.on([begin, end], list);
+  // a draft may have been saved while the server failed
+  if (sheet.items.length === 0) void list();
 }
 
 /** Only late, early and absent hours need a word. */
