@@ -3,7 +3,7 @@ import { BIT_MANAGE, type Id, LocaleCompare } from "#records";
 import module from "./module.json";
 import { CCurrency, CPartCurrency } from "./records.ts";
 
-type Choice = [id: number, name: string, phrase: string, order?: string];
+type NamedRow = [id: number, name: string, phrase: string, order?: string];
 
 /** Every amount of an expense request names its currency by this table's id. */
 export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
@@ -12,11 +12,11 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
   record = CCurrency;
 
   /** With the text by which they are sorted. */
-  GetComboInfo({ bAddNone = false } = {}): Choice[] {
-    const rows = this.live().map(({ nId, stName, _stSp, stSequence }): Required<Choice> => {
+  GetComboInfo({ bAddNone = false } = {}): NamedRow[] {
+    const rows = this.live().map(({ nId, stName, _stSp, stSequence }): Required<NamedRow> => {
       return [nId, stName, _stSp, stSequence + stName];
     });
-    const sorted: Choice[] = rows.sort((a, b) => LocaleCompare(a[3], b[3]));
+    const sorted: NamedRow[] = rows.sort((a, b) => LocaleCompare(a[3], b[3]));
     return bAddNone ? [...sorted, [0, lpk("<None>"), ""]] : sorted;
   }
 

@@ -1,5 +1,5 @@
 import { defineModule, lpk, models } from "#client";
-import { CHREMModelMgr, CHREMUserExtMgr, CUserExt } from "./managers.ts";
+import { CHREMModelMgr, CHREMUserExtMgr, CUserExt } from "./model-mgr.ts";
 import module from "./module.json";
 import { CONTRACT_INVALID_PERIOD } from "./records.ts";
 

@@ -5,7 +5,7 @@ import { requestsOf, State } from "../../server/requests.ts";
 import { quietly, todosOf } from "../../server/todos.ts";
 import { type ValueTree, values } from "../../server/trees.ts";
 import type { Practice } from "../attendance/requests/try-form.ts";
-import { CHREMUserExtMgr, CUserExt } from "./managers.ts";
+import { CHREMUserExtMgr, CUserExt } from "./model-mgr.ts";
 import { startPractice } from "./requests/start-practice.ts";
 
 let practice: Practice;

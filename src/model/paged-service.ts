@@ -6,7 +6,7 @@ import { IsEmpty } from "../core/text.ts";
 import { type Conditions, conditions, limitTo, type Paging } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
 import { type Answer, type Args, idWithRights, type Look, type Operation, Service } from "./service.ts";
-import { type Choice, type LastChoice, lastChoices, type Page } from "./table-rows.ts";
+import { type LastChoice, lastChoices, type NamedRow, type Page } from "./table-rows.ts";
 
 const isNone = (id: Id | null | undefined): boolean => !id || id === "0";
 const rowOrNull = <R>(answer: Answer<R>): R | null => (answer.bOk ? answer.value : null);
@@ -106,8 +106,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return row ? name(row) : lpk("<Invalid>");
   }
 
-  protected choices(name: (row: R) => string, ...last: LastChoice[]): Choice<Id>[] {
-    const rows = this.page.map((row): Choice<Id> => [this.idOf(row), name(row), ""]);
+  protected choices(name: (row: R) => string, ...last: LastChoice[]): NamedRow<Id>[] {
+    const rows = this.page.map((row): NamedRow<Id> => [this.idOf(row), name(row), ""]);
     return [...rows, ...lastChoices(...last)];
   }
 

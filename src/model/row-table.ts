@@ -3,7 +3,7 @@ import { lpk } from "../app/lpk.ts";
 import type { CConfig } from "../core/config.ts";
 import type { Id, ListRow, RecordClass } from "../core/record.ts";
 import { Service } from "./service.ts";
-import { type Cell, type Choice, type LastChoice, LazyTable, lastChoices, nameInTime } from "./table-rows.ts";
+import { type Cell, type LastChoice, LazyTable, lastChoices, type NamedRow, nameInTime } from "./table-rows.ts";
 
 /** Some look-ups also take the full record, `F`. */
 export abstract class RowTable<R extends ListRow, F extends ListRow> extends Service {
@@ -44,8 +44,8 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     return this.all().filter((row) => !row.bIsDeprecated);
   }
 
-  protected choices(...last: LastChoice[]): Choice[] {
-    return [...this.live().map((row): Choice => [row.nId, this.name(row), row._stSp]), ...lastChoices(...last)];
+  protected choices(...last: LastChoice[]): NamedRow[] {
+    return [...this.live().map((row): NamedRow => [row.nId, this.name(row), row._stSp]), ...lastChoices(...last)];
   }
 
   protected nameOf(

@@ -27,11 +27,11 @@ export const nameInTime = (name: string, bIsDeprecated: boolean): string =>
   bIsDeprecated ? lpk("[Former] {NAME}", { NAME: name }) : name;
 
 export type LastChoice = "<None>" | "<Any>" | false | undefined;
-export type Choice<I = number> = [id: I, name: string, phrase: string];
+export type NamedRow<I = number> = [id: I, name: string, phrase: string];
 
 /** What ends a list of choices: `lastChoices(bAddNone && "<None>", bAddAny && "<Any>")`. */
-export const lastChoices = (...last: LastChoice[]): Choice[] =>
-  last.flatMap((key) => (key ? [[0, lpk(key), ""] as Choice] : []));
+export const lastChoices = (...last: LastChoice[]): NamedRow[] =>
+  last.flatMap((key) => (key ? [[0, lpk(key), ""] as NamedRow] : []));
 
 /** Rows by id; they are made when somebody first looks one up, since most tables are large and few are read. */
 export class LazyTable<R extends ListRow> {

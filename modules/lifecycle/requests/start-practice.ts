@@ -11,7 +11,7 @@ import { withWorkflowModels } from "../../../src/workflow/model/workflow-models.
 import type { Practice } from "../../attendance/requests/try-form.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";
-import { CHREMModelMgr } from "../managers.ts";
+import { CHREMModelMgr } from "../model-mgr.ts";
 import lifecycleArea from "../practice.ts";
 
 export async function startPractice(userId = 3): Promise<Practice> {
