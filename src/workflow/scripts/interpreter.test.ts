@@ -67,11 +67,12 @@ describe("scripts of a scheme", () => {
     ["search a long text for a long one", "'a'.repeat(3e6).indexOf('a'.repeat(15e5) + 'b')"],
     ["count with numbers of a million digits", "String(7n ** (7n ** 8n)).length"],
     ["search for ever", `/^(a+)+$/.test("${"a".repeat(40)}b")`],
+    ["give back more levels than can be told", "let all = {}; for (let i = 0; i < 3e4; i++) all = { all }; all"],
     ["build a tree that holds itself", "tree.Insert('a', tree); tree"],
     ["reach for the page", "document.cookie + fetch('/')"],
     ["climb out", "(() => {}).constructor('return process')().exit(1)"],
   ])("harm nothing when they %s", (_, script) => {
-    expect(() => scripts.evaluate(script, { tree: new CConfig() })).toThrow();
+    expect(() => scripts.evaluate(script, { tree: new CConfig() })).toThrow(/^(?!Aborted)/);
     expect(scripts.evaluate("a + 1", { a: 1 })).toBe(2);
   });
 

@@ -102,8 +102,13 @@ class Interpreter {
 
   close(): void {
     if (this.engine.isBroken) return;
-    this.program.dispose();
-    this.context.dispose();
+    try {
+      this.program.dispose();
+      this.context.dispose();
+    } catch {
+      // what a script has left can be too much to be cleared away
+      this.engine.isBroken = true;
+    }
   }
 }
 
