@@ -60,148 +60,160 @@ export interface OpenModel<S extends Sections> extends FormModel<S>, CBaseWft {
 
 type Other<S extends Sections> = string | ((fields: FormModel<S>["fields"]) => unknown);
 
+type Declared<S extends Sections> = S | ((at?: Setting) => S);
+type Others<S extends Sections> = Readonly<Record<string, Other<S>>>;
+
+class Model<S extends Sections> extends CBaseWft {
+  readonly sections: Declared<S>;
+  private readonly others: Others<S>;
+  private readonly places: Record<string, Place> = {};
+  /** Sections that other code has handed over as a tree: all that they hold goes along with the fields. */
+  private readonly handedOver: Record<string, CConfig> = {};
+  /** A scheme may have scripts that make its fields: they run once. */
+  private readonly declared = new WeakMap<Setting, S>();
+
+  constructor(sections: Declared<S>, others: Others<S>, form?: CConfig) {
+    super();
+    this.sections = sections;
+    this.others = others;
+    const getter = (other: Other<S>) => () =>
+      typeof other === "string" ? (this as unknown as Getters)[other]!() : other(this.fields as never);
+    this.offer(Object.entries(others).map(([name, other]) => [name, getter(other)]));
+    this.fill(this.sectionsAt(), new CConfig(), noSetting(), {});
+    if (form) this.Import(form);
+  }
+
+  /** What the class of the type gives itself goes before. */
+  private offer(getters: [string, () => unknown][]): void {
+    for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
+  }
+  protected override find(section: string, property: string) {
+    const other = this.others[property];
+    return super.find(section, typeof other === "string" ? other : property);
+  }
+
+  sectionsAt(at?: Setting): S {
+    const { sections } = this;
+    if (typeof sections !== "function") return sections;
+    const found = (at && this.declared.get(at)) ?? sections(at);
+    if (at) this.declared.set(at, found);
+    return found;
+  }
+
+  Import(form: CConfig, at = noSetting(form), o: ImportOptions = {}): string[] {
+    if (form.IsSubkeyExist(additionalSection)) this.cfgAdditionalFieldsCust = form.ObtainSubkey(additionalSection);
+    return this.fill(this.sectionsAt(at), form, at, o);
+  }
+
+  private fill(all: Sections, form: CConfig, at: Setting, o: ImportOptions): string[] {
+    const found: string[] = [];
+    for (const [name, section] of Object.entries(all)) {
+      const own = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
+      const tree = section.from ? section.from(at) : own;
+      if (!tree && this.fields[name]) continue;
+      const { isBlank = false, notify = () => {} } = o;
+      const place: Place = { section: name, key: "", tree, at, isBlank, readOnly: !at.editable, notify };
+      this.fields[name] = makeFields(section, place);
+      this.filledIn.delete(name);
+      delete this.handedOver[name];
+      if (!this.places[name]) this.nameSection(name);
+      this.places[name] = place;
+      if (!tree) continue;
+      this.trees[name] = tree;
+      found.push(name);
+    }
+    return found;
+  }
+
+  placeOf(section: string): Place {
+    return this.places[section]!;
+  }
+
+  fieldsIn(name: string): (Field | Rows)[] {
+    const { order } = this.sectionsAt(this.placeOf(name).at)[name]!;
+    return order.map((key) => this.fields[name]![key]!);
+  }
+
+  exportSection(name: string, tree: CConfig): void {
+    const place = this.placeOf(name);
+    const { fields, order, isKept, isShownOnly } = this.sectionsAt(place.at)[name]!;
+    if (isShownOnly) return;
+    const target = tree.GainSubkey(name);
+    const given = this.handedOver[name];
+    if (isKept && place.tree && !given) {
+      target.Import("", place.tree);
+      return;
+    }
+    for (const key of order) {
+      const field = this.fields[name]![key]!;
+      if (given && isRows(field)) (field as unknown as RowList<Kinds>).write(target, true);
+      else fields[key]!.write(field, target, { ...place, key });
+    }
+    if (given) addMissing(target, given);
+  }
+
+  /** All fields of the section: those that are not given are emptied. Its lines are given as a tree (`cfgDetail`). */
+  private resetSection(name: string, values: Known): void {
+    const place = { ...this.placeOf(name), tree: new CConfig(), isBlank: true };
+    const section = this.sectionsAt(place.at)[name]!;
+    const empty = makeFields(section, place);
+    const tree = Object.values(values).find((value) => value instanceof CConfig);
+    if (tree) this.trees[name] = tree;
+    delete this.handedOver[name];
+    if (tree || section.isKept) this.handedOver[name] = tree ?? new CConfig();
+    const lines = tree ? makeFields(section, { ...place, tree, isBlank: false }) : empty;
+    for (const [key, field] of Object.entries(this.fields[name]!)) {
+      if (isRows(field)) this.fields[name]![key] = lines[key]!;
+      else field.value = (empty[key] as Field).value;
+    }
+    const found = Object.entries(values).flatMap(([property, value]) => {
+      const one = value === undefined ? undefined : this.find(name, property);
+      return one ? [{ ...one, value }] : [];
+    });
+    const isText = ({ part }: { part: Part }) => part === "text" || part === "stored";
+    // a value brings its text, so the texts that are given come after it
+    for (const { field, part, value } of found.sort((a, b) => Number(isText(a)) - Number(isText(b)))) {
+      if (part === "value" || field.control === "day") field.value = asHeld(field, value);
+      else if (isText({ part })) field.text = value as string;
+    }
+    this.filledIn.add(name);
+  }
+
+  private readKnown(name: string, key: string, part: Part): unknown {
+    const field = this.fields[name]![key]!;
+    if (isRows(field)) return this.trees[name] ? field.read(this.trees[name]) : "";
+    const value = asFormField(field).known(part);
+    return typeof value === "string" && !this.isKnown(name) ? "" : value;
+  }
+
+  private nameSection(name: string): void {
+    const short = shortName(name);
+    const read = (_: object, property: string | symbol) => this._ReadProperty(`i${short}`, String(property));
+    Object.assign(this, {
+      [`i${short}`]: new Proxy({}, { get: read }),
+      [`Reset${short}`]: (values: Known = {}) => this.resetSection(name, values),
+      [`Export${short}`]: (tree: CConfig) => this.exportSection(name, tree),
+    });
+    const getters = gettersOf(name, this.fields[name]!, (key, part) => this.readKnown(name, key, part));
+    this.offer(Object.entries(getters));
+  }
+}
+
 /**
  * `others` are names that don't follow from the declaration: each with the one that does, `GetName: "GetCandiIDTxt"`, or
  * with what it gives, `GetRenew: ({ Suggestion }) => Suggestion.Renew.value ?? true`.
  */
 export function formModel<S extends Sections, O extends string = never>(
-  sections: S | ((at?: Setting) => S),
+  sections: Declared<S>,
   others = {} as Readonly<Record<O, Other<S>>>,
 ): new (
   form?: CConfig,
 ) => OpenModel<S> & SectionNames<S> & KnownGetters<S> & { readonly [N in O]: () => unknown } {
-  class Model extends CBaseWft {
-    readonly sections = sections;
-    private readonly places: Record<string, Place> = {};
-    /** Sections that other code has handed over as a tree: all that they hold goes along with the fields. */
-    private readonly handedOver: Record<string, CConfig> = {};
-    /** A scheme may have scripts that make its fields: they run once. */
-    private readonly declared = new WeakMap<Setting, S>();
-
+  return class extends Model<S> {
     constructor(form?: CConfig) {
-      super();
-      const getter = (other: Other<S>) => () =>
-        typeof other === "string" ? (this as unknown as Getters)[other]!() : other(this.fields as never);
-      this.offer(Object.entries<Other<S>>(others).map(([name, other]) => [name, getter(other)]));
-      this.fill(this.sectionsAt(), new CConfig(), noSetting(), {});
-      if (form) this.Import(form);
+      super(sections, others, form);
     }
-
-    /** What the class of the type gives itself goes before. */
-    private offer(getters: [string, () => unknown][]): void {
-      for (const [name, read] of getters) if (!(name in this)) Object.assign(this, { [name]: read });
-    }
-    protected override find(section: string, property: string) {
-      const other = (others as Record<string, Other<S>>)[property];
-      return super.find(section, typeof other === "string" ? other : property);
-    }
-
-    sectionsAt(at?: Setting): S {
-      if (typeof sections !== "function") return sections;
-      const found = (at && this.declared.get(at)) ?? sections(at);
-      if (at) this.declared.set(at, found);
-      return found;
-    }
-
-    Import(form: CConfig, at = noSetting(form), o: ImportOptions = {}): string[] {
-      if (form.IsSubkeyExist(additionalSection)) this.cfgAdditionalFieldsCust = form.ObtainSubkey(additionalSection);
-      return this.fill(this.sectionsAt(at), form, at, o);
-    }
-
-    private fill(all: Sections, form: CConfig, at: Setting, o: ImportOptions): string[] {
-      const found: string[] = [];
-      for (const [name, section] of Object.entries(all)) {
-        const own = form.IsSubkeyExist(name) ? form.ObtainSubkey(name) : null;
-        const tree = section.from ? section.from(at) : own;
-        if (!tree && this.fields[name]) continue;
-        const { isBlank = false, notify = () => {} } = o;
-        const place: Place = { section: name, key: "", tree, at, isBlank, readOnly: !at.editable, notify };
-        this.fields[name] = makeFields(section, place);
-        this.filledIn.delete(name);
-        delete this.handedOver[name];
-        if (!this.places[name]) this.nameSection(name);
-        this.places[name] = place;
-        if (!tree) continue;
-        this.trees[name] = tree;
-        found.push(name);
-      }
-      return found;
-    }
-
-    placeOf(section: string): Place {
-      return this.places[section]!;
-    }
-
-    fieldsIn(name: string): (Field | Rows)[] {
-      const { order } = this.sectionsAt(this.placeOf(name).at)[name]!;
-      return order.map((key) => this.fields[name]![key]!);
-    }
-
-    exportSection(name: string, tree: CConfig): void {
-      const place = this.placeOf(name);
-      const { fields, order, isKept, isShownOnly } = this.sectionsAt(place.at)[name]!;
-      if (isShownOnly) return;
-      const target = tree.GainSubkey(name);
-      const given = this.handedOver[name];
-      if (isKept && place.tree && !given) {
-        target.Import("", place.tree);
-        return;
-      }
-      for (const key of order) {
-        const field = this.fields[name]![key]!;
-        if (given && isRows(field)) (field as unknown as RowList<Kinds>).write(target, true);
-        else fields[key]!.write(field, target, { ...place, key });
-      }
-      if (given) addMissing(target, given);
-    }
-
-    /** All fields of the section: those that are not given are emptied. Its lines are given as a tree (`cfgDetail`). */
-    private resetSection(name: string, values: Known): void {
-      const place = { ...this.placeOf(name), tree: new CConfig(), isBlank: true };
-      const section = this.sectionsAt(place.at)[name]!;
-      const empty = makeFields(section, place);
-      const tree = Object.values(values).find((value) => value instanceof CConfig);
-      if (tree) this.trees[name] = tree;
-      delete this.handedOver[name];
-      if (tree || section.isKept) this.handedOver[name] = tree ?? new CConfig();
-      const lines = tree ? makeFields(section, { ...place, tree, isBlank: false }) : empty;
-      for (const [key, field] of Object.entries(this.fields[name]!)) {
-        if (isRows(field)) this.fields[name]![key] = lines[key]!;
-        else field.value = (empty[key] as Field).value;
-      }
-      const found = Object.entries(values).flatMap(([property, value]) => {
-        const one = value === undefined ? undefined : this.find(name, property);
-        return one ? [{ ...one, value }] : [];
-      });
-      const isText = ({ part }: { part: Part }) => part === "text" || part === "stored";
-      // a value brings its text, so the texts that are given come after it
-      for (const { field, part, value } of found.sort((a, b) => Number(isText(a)) - Number(isText(b)))) {
-        if (part === "value" || field.control === "day") field.value = asHeld(field, value);
-        else if (isText({ part })) field.text = value as string;
-      }
-      this.filledIn.add(name);
-    }
-
-    private readKnown(name: string, key: string, part: Part): unknown {
-      const field = this.fields[name]![key]!;
-      if (isRows(field)) return this.trees[name] ? field.read(this.trees[name]) : "";
-      const value = asFormField(field).known(part);
-      return typeof value === "string" && !this.isKnown(name) ? "" : value;
-    }
-
-    private nameSection(name: string): void {
-      const short = shortName(name);
-      const read = (_: object, property: string | symbol) => this._ReadProperty(`i${short}`, String(property));
-      Object.assign(this, {
-        [`i${short}`]: new Proxy({}, { get: read }),
-        [`Reset${short}`]: (values: Known = {}) => this.resetSection(name, values),
-        [`Export${short}`]: (tree: CConfig) => this.exportSection(name, tree),
-      });
-      const getters = gettersOf(name, this.fields[name]!, (key, part) => this.readKnown(name, key, part));
-      this.offer(Object.entries(getters));
-    }
-  }
-  return Model as never;
+  } as never;
 }
 
 function addMissing(section: CConfig, given: CConfig): void {
