@@ -5,7 +5,8 @@ import { countedLoops } from "./scripts/counted-loops.ts";
 import { TotalReporter } from "./scripts/total-reporter.ts";
 
 const browserTests = {
-  testTimeout: 60_000,
+  // several phones take part in one test, and each loads its page anew
+  testTimeout: 120_000,
   hookTimeout: 120_000,
   // a machine that is busy for a moment is no fault of the client
   retry: 2,
