@@ -78,6 +78,7 @@ it("whom a notice is for is notified, reads it at a tap and answers with a file"
 
 it("the list follows at its top, and waits for who reads further down", async () => {
   const [author, reader] = [await openAuthor(), await phones.open("employee")];
+  await reader.waitForSelector("#idListInfoPubItem .nav-hasnewmsg");
   await reader.click("#idListInfoPubItem");
   await reader.waitForSelector(".notice");
   await publish(author, "First");

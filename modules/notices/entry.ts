@@ -26,6 +26,7 @@ const view = defineModule<InfoPubIFramePanel>({
     glyph: "icon-infopub icon-xinwen",
     order: 900,
     window: "#gen.ipub.",
+    hasNews: (panel) => panel.hasUnread,
   },
   messages: { "IPub/Msg/Diz": replyText },
   events: {

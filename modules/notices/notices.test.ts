@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import mainPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
@@ -133,6 +133,20 @@ it("a page follows what the server pushes", async () => {
 });
 
 describe("the panel", () => {
+  it("has news until the last unread notice was read", async () => {
+    const panel = new InfoPubIFramePanel();
+    await panel.LoadFirst();
+    await notices.RetriveList({ nPendingState: 1, nLimit: 200 });
+    const unread = notices.GetListInfo().map(([id]) => id);
+    const last = unread.pop()!;
+    for (const id of unread) await notices.read(id);
+    panel.renew();
+    await vi.waitFor(() => expect(panel.notices.rows.filter((row) => row.nPendingState === 1)).toHaveLength(1));
+    expect(panel.hasUnread).toBe(true);
+    await panel.ShowInfoPubItem(last);
+    await vi.waitFor(() => expect(panel.hasUnread).toBe(false));
+  });
+
   it("opens the notice that was tapped last, and none when its reader has gone on", async () => {
     const panel = new InfoPubIFramePanel();
     viewport.state.active = panel;

@@ -1,5 +1,5 @@
 import { type Args, lpk, lpkList, models, type Operation, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, given, type Id, qword } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, given, type Id, or, qword } from "#records";
 import { CInfo, CPartInfo, written } from "./records.ts";
 import { noticeState } from "./states.ts";
 
@@ -23,6 +23,8 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   private isFirstPage = true;
 
   RetriveList = this.list({ nPendingState: given(dword("PendingState")) });
+  /** Beside the page, which stays. */
+  FindUnread = this.list({ nPendingState: or(dword("PendingState"), noticeState.unread) }, { take: () => {} });
   AdvQuery = this.query();
 
   // ---- writing ----

@@ -8,6 +8,8 @@ export interface MainPage {
   UpdateWorkFlow(bCancelNotification?: boolean): void;
   MakeSureHideUnReadMsg(): void;
   MarkHaveNewMsgTip(bNew: boolean): void;
+  /** A dot at a row of the main list: there is something that the user hasn't seen. */
+  markRow(id: string, hasNews: boolean): void;
   showTodoCount(text: string): void;
   showPortrait(address: string): void;
   showUser(args: UserDetailArgs): void;

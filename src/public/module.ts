@@ -1,4 +1,5 @@
 /** How a business module hangs itself into the shell. */
+import { watchEffect } from "vue";
 import { versionedUrl } from "../app/address.ts";
 import { showException } from "../app/boxes.ts";
 import {
@@ -9,6 +10,7 @@ import {
 } from "../app/context.ts";
 import { ShowToPcProcess } from "../app/desktop-only.ts";
 import { lpk } from "../app/lpk.ts";
+import { mainPage } from "../app/main-page.ts";
 import { post } from "../app/messages.ts";
 import { type Models, models } from "../app/models.ts";
 import { RegistNotificationClickCb } from "../app/notifications.ts";
@@ -18,7 +20,7 @@ import { guarded } from "../core/rethrow.ts";
 import { ModuleView, type Panel } from "./module-view.ts";
 import { publish } from "./names.ts";
 
-interface MainRow {
+interface MainRow<P = never> {
   id: string;
   title: string;
   /** A class of `ui/style/icons.css`. */
@@ -26,6 +28,8 @@ interface MainRow {
   order: number;
   window: string;
   rights?: string[];
+  /** Whether the row has a dot; asked again when what it reads of the panel changes. */
+  hasNews?(panel: P): boolean;
 }
 
 export interface ModuleDeclaration<P extends Panel = Panel> {
@@ -38,7 +42,7 @@ export interface ModuleDeclaration<P extends Panel = Panel> {
   models?(): Partial<ModuleModels>;
   /** Asked at once, all modules side by side; the start-up queue waits for the answers. */
   startUp?: (() => Promise<unknown> | undefined)[];
-  mainRow?: MainRow;
+  mainRow?: MainRow<P>;
   /** A line about a request in the lists, from what the server keeps for it; amounts stand on the right. */
   summary?: { text(type: number, info: string, request: string): string; isAmount?: boolean };
   todos?: Record<number, { title: string; text(id: string): string; open?(id: string, view: ModuleView<P>): void }>;
@@ -171,10 +175,18 @@ function moduleOf(name: string): RunningModule {
 /** Under which the summaries of a module's requests are found; empty for a module without any. */
 export const requestCategory = (name: string): string => (moduleOf(name).declaration.summary ? name : "");
 
+function markRow({ id, hasNews }: MainRow<Panel>, panel: Panel): void {
+  watchEffect(() => {
+    const isMarked = hasNews!(panel);
+    mainPage()?.markRow(id, isMarked);
+  });
+}
+
 /** For `defineView`: the module's view script has run. */
 export function completeView(name: string, panel?: Panel): void {
   const { view, declaration } = moduleOf(name);
   const { mainRow } = declaration;
   const isOffered = mainRow !== undefined && models().GetAppMgr().CanShowWin(mainRow.window) && mayUse(mainRow);
   void view.complete(panel, isOffered);
+  if (panel && isOffered && mainRow.hasNews) markRow(mainRow, panel);
 }

@@ -27,9 +27,25 @@ export class InfoPubIFramePanel implements Panel {
     failed: (answer) => showFailure(loadFailed, answer),
   });
 
-  LoadFirst = () => this.notices.load({ bShowLoadMask: false });
+  /** One is enough for the mark on the main list; it may be further down than the list has come. */
+  private readonly unread = new PageList<CPartInfo>({
+    load: () => managers().GetInfoPubMgr().FindUnread({ nLimit: 1 }, null, null, { bShowLoadMask: false }),
+    id: ({ stId }) => stId,
+    failed: () => {},
+  });
+  get hasUnread(): boolean {
+    return this.unread.rows.length > 0;
+  }
+
+  LoadFirst(): Promise<boolean> {
+    void this.unread.load();
+    return this.notices.load({ bShowLoadMask: false });
+  }
   LoadInfoPubInfo = () => this.notices.refresh();
-  renew = () => this.notices.renew();
+  renew(): void {
+    this.notices.renew();
+    this.unread.renew();
+  }
 
   /** Also one that the list doesn't have. The server takes it as read. */
   async ShowInfoPubItem(stId: string): Promise<void> {
@@ -54,6 +70,7 @@ export class InfoPubIFramePanel implements Panel {
     const nPendingState = noticeState.read;
     managers().GetInfoPubMgr().UpdatePendingState({ stId, nPendingState });
     this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState }) : row));
+    this.unread.renew();
   }
 
   get hasTabs(): boolean {

@@ -127,7 +127,12 @@ export class MainApp implements MainPage {
   GoView(): void {}
 
   MarkHaveNewMsgTip(bNew: boolean): void {
-    this.iMain.state.hasNewMessages = bNew;
+    this.markRow("idListIMsgItem", bNew);
+  }
+
+  markRow(id: string, hasNews: boolean): void {
+    if (hasNews) this.iMain.state.news.add(id);
+    else this.iMain.state.news.delete(id);
   }
 
   showTodoCount(text: string): void {

@@ -28,7 +28,8 @@ const lengthOf = (name: string): number =>
 export class MainPanel implements CardPanel {
   readonly name = "Main";
   readonly component = panelComponent(MainList);
-  readonly state = reactive({ rows: [] as MainListItem[], todoCount: "", hasNewMessages: false, portrait: "" });
+  /** `news` has the ids of the rows with something new. */
+  readonly state = reactive({ rows: [] as MainListItem[], todoCount: "", news: new Set<string>(), portrait: "" });
   readonly title = GetTitle();
   readonly userId = models().GetAppMgr().GetLoginUserId();
   private readonly userName = models().GetUserMgr().GetUserNameById(this.userId, { bWithAlias: true });
