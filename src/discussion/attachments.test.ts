@@ -105,11 +105,12 @@ describe("in the phone app", () => {
   });
 });
 
-it("only a row that was tapped can be removed, and the last one takes the button along", () => {
+it("a row is tapped before it is removed, and whoever forgets it is told so; the last one takes the button along", () => {
   const { panel, fnRemoveCb } = panelWith(["1", "a", "b"]);
   panel.ShowRemoveBtn(true);
+  screens.showBox = vi.fn();
   panel.removeSelected();
-  expect(fnRemoveCb).not.toHaveBeenCalled();
+  expect([fnRemoveCb, screens.showBox].map((one) => vi.mocked(one).mock.calls.length)).toEqual([0, 1]);
   vi.spyOn(window, "open").mockReturnValue(null);
   void panel.tap(["1", "a", "b"]);
   panel.removeSelected();

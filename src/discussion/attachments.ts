@@ -1,6 +1,8 @@
 /** A record's attachments, and the field set that shows them. */
 import { reactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
+import { ShowInfo } from "../app/boxes.ts";
+import { lpk, lpkMarkup } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import type { CTaskQueue } from "../core/task-queue.ts";
@@ -75,7 +77,10 @@ export class AttPanel {
 
   removeSelected(): void {
     const id = this.state.selected;
-    if (id === "") return;
+    if (id === "") {
+      ShowInfo(lpk("Remove"), lpkMarkup("att.choose"));
+      return;
+    }
     this.options.fnRemoveCb?.(id, () => {
       this.state.rows = this.state.rows.filter((row) => row[0] !== id);
       this.state.selected = "";
