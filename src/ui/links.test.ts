@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { place } from "../app/address.ts";
-import { AddServerUrlPrefixForDomEl, OpenWindow } from "./links.ts";
+import { AddServerUrlPrefixForDomEl, followLink, OpenWindow } from "./links.ts";
 import { documentMarkup, serverMarkup } from "./markup.ts";
 
 afterEach(() => {
@@ -35,11 +35,23 @@ describe("pictures and links", () => {
     const styled = `<p class="message-box" style="${look}; position: fixed; background-image: url(//spy.example)">A</p>`;
     const shown = document.createElement("div");
     shown.innerHTML = documentMarkup(
-      `${styled}<a href="javascript:alert(1)" onclick="alert(2)">B</a><style>p{}</style>`,
+      `${styled}<a href="javascript:alert(1)" onclick="alert(2)">B</a><style>p{}</style><i id="app"></i>`,
     );
+    expect(shown.querySelector("#app")).toBeNull();
     expect(shown.querySelector("p")!.getAttribute("style")).toBe(`${look};`);
     expect(shown.querySelector("[class]")).toBeNull();
     expect([shown.querySelector("a")!.attributes.length, shown.querySelector("style")]).toEqual([0, null]);
+  });
+
+  it("lead out of the client, also from parts of a picture", () => {
+    const open = vi.spyOn(window, "open").mockReturnValue(null);
+    const areas = '<area href="https://a.example/"><svg><a href="https://b.example/"></a></svg><a>nowhere</a>';
+    const shown = Object.assign(document.createElement("div"), { innerHTML: areas, onclick: followLink });
+    const stays = [...shown.querySelectorAll("area, a")].map(
+      (link) => !link.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true })),
+    );
+    expect(stays).toEqual([true, true, true]);
+    expect(open.mock.calls.map(([address]) => address)).toEqual(["https://a.example/", "https://b.example/"]);
   });
 
   it("never run as scripts", () => {

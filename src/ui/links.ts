@@ -27,8 +27,9 @@ export function OpenWindow(address: string, target = "_blank", fileName = ""): v
 
 /** For taps on what people wrote: its links lead out of the client. */
 export function followLink(event: Event): void {
-  const link = (event.target as Element).closest("a");
+  const link = (event.target as Element).closest("a, area");
   if (!link) return;
   event.preventDefault();
-  OpenWindow(link.href, "_blank", link.textContent);
+  const address = link.getAttribute("href");
+  if (address) OpenWindow(new URL(address, location.href).href, "_blank", link.textContent);
 }

@@ -51,11 +51,20 @@ function lookOf(style: CSSStyleDeclaration): string {
   return values.flatMap(([name, value]) => (value?.includes("url(") ? [] : `${name}: ${value}`)).join("; ");
 }
 
-/** Notices and documents, with the look that their authors gave them; the client's own classes are not theirs to use. */
+/** The place in a document that a link within it names. */
+export const placeIn = (document: Element, name: string): Element | null =>
+  document.querySelector(["id", "name"].map((one) => `[${one}="${CSS.escape(`user-content-${name}`)}"]`).join());
+
+/** Notices and documents, with the look that their authors gave them; the client's own classes and ids are not theirs to use. */
 export function documentMarkup(markup: string): string {
   const body = bodyAtServer(markup);
   for (const element of body.querySelectorAll<HTMLElement>("[style]")) {
     element.style.cssText = lookOf(element.style);
   }
-  return DOMPurify.sanitize(body.innerHTML, { FORBID_TAGS: options.FORBID_TAGS, FORBID_ATTR: ["class", "popover"] });
+  const { FORBID_TAGS } = options;
+  return DOMPurify.sanitize(body.innerHTML, {
+    FORBID_TAGS,
+    FORBID_ATTR: ["class", "popover"],
+    SANITIZE_NAMED_PROPS: true,
+  });
 }
