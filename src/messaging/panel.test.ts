@@ -197,17 +197,23 @@ describe("sending", () => {
     expect(texts(manager).filter((text) => text === "echo")).toHaveLength(1);
   });
 
-  it("what would be lost with the page is known: unsent, on its way, typed", async () => {
+  it("what would be lost with the page comes back, unless it has arrived after all", async () => {
     await open(manager);
     const { talk } = client.panel;
     expect(talk.draft).toBeNull();
-    client.server.refused.add(call("SendTxt"));
+    client.server.lost.add(call("SendTxt"));
+    Object.assign(client.server, { session: "" }); // nobody is left out
     await send("1 &lt; 2");
     const sent = send("leaving");
     talk.state.typed = "typed";
-    expect(talk.draft).toEqual({ to: String(manager), text: "1 &lt; 2<br>leaving<br>typed" });
-    await open(hr);
+    const draft = talk.draft!;
+    talk.bringBack(draft);
+    expect(talk.state.typed).toBe("1 &lt; 2<br>leaving<br>typed");
     await sent;
+    await client.receive();
+    talk.bringBack(draft);
+    expect(talk.state.typed).toBe("typed");
+    await open(hr);
     expect(talk.draft).toBeNull();
   });
 

@@ -8,10 +8,13 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { kindOf, type ReadFlag, readFlags } from "./message-text.ts";
 import { Outbox } from "./outbox.ts";
 
-/** As markup: it may hold emoji. */
+/** Texts are markup here: they may hold emoji. */
 export interface Draft {
   to: string;
+  /** What was being typed. */
   text: string;
+  /** Sent without a good answer: it may have arrived all the same, and then the conversation holds it more often than now. */
+  waiting?: { text: string; nShown: number }[];
 }
 
 export class Talk {
@@ -23,7 +26,7 @@ export class Talk {
     cleared: new Set<CImMsg>() as ReadonlySet<CImMsg>,
   });
   /** A text on its way, as it was typed. */
-  private leaving: Draft | null = null;
+  private leaving: { to: string; text: string } | null = null;
   readonly outbox: Outbox;
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
@@ -68,8 +71,24 @@ export class Talk {
     const unsent = this.mdl.GetConJMsgs(to).filter((one) => one.bSendFailure && kindOf(one) === "text");
     const texts = unsent.map(({ stBody }) => escapeMarkup(stBody));
     if (this.leaving) texts.push(this.leaving.text);
-    if (to === this.conJId && this.state.typed !== "") texts.push(this.state.typed);
-    return texts.length > 0 ? { to, text: texts.join("<br>") } : null;
+    const waiting = texts.map((text, index) => {
+      const before = texts.slice(0, index).filter((one) => one === text).length;
+      return { text, nShown: this.timesSent(to, text) + before };
+    });
+    const text = to === this.conJId ? this.state.typed : "";
+    return text !== "" || waiting.length > 0 ? { to, text, waiting } : null;
+  }
+
+  private timesSent(to: string, text: string): number {
+    const isIt = ({ nFrom, bSendFailure, stBody }: CImMsg) =>
+      nFrom === this.userId && !bSendFailure && stBody === typedText(text);
+    return this.mdl.GetConJMsgs(to).filter(isIt).length;
+  }
+
+  /** Into the open conversation, without what has arrived since. */
+  bringBack({ to, text, waiting = [] }: Draft): void {
+    const lost = waiting.filter((one) => this.timesSent(to, one.text) <= one.nShown);
+    this.state.typed = [...lost.map((one) => one.text), text].filter((one) => one !== "").join("<br>");
   }
 
   /** The text is taken at the tap; what is typed from now on is the next one. */

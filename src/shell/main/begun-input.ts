@@ -86,7 +86,8 @@ export class BegunInput {
     this.store(this.left);
   }
 
-  private async openMessage({ to, text, isOnScreen }: Draft & { isOnScreen: boolean }): Promise<void> {
+  private async openMessage(message: Draft & { isOnScreen: boolean }): Promise<void> {
+    const { to, isOnScreen } = message;
     const { panel } = await this.app.AdvanceLoadMsgPnl();
     if (isOnScreen) {
       await panel.writeTo(to);
@@ -96,7 +97,7 @@ export class BegunInput {
       if (conj) panel.talk.show(conj);
     }
     if (panel.talk.conJId !== to) return;
-    panel.talk.state.typed = text;
+    panel.talk.bringBack(message);
     this.left = { ...this.left, message: null };
   }
 }
