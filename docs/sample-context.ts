@@ -29,6 +29,7 @@ export declare const visitsArea: (company: Company) => Area;
 export declare class NoticePanel implements Panel {
   name: string;
   component: Component;
+  hasUnread: boolean;
   LoadFirst(): Promise<unknown>;
   add(payload: string): void;
   showNotice(id: string): void;
