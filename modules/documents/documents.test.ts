@@ -107,7 +107,7 @@ describe("the browser", () => {
     await folders.RetriveList();
     const top = new DocMgrFramePanel();
     await top.LoadFirst();
-    expect([names(top), top.showsDocuments]).toEqual([["规章制度", "产品资料", "会议纪要", "A", "A\\B"], false]);
+    expect([names(top), top.showsDocuments]).toEqual([["规章制度", "产品资料", "会议纪要", "客户", "客户\\合同"], false]);
     expect(server.asked).toEqual([`GET ${path}/DocTree/RetriveList`]);
 
     top.ShowTreeNode(idOf("会议纪要"), "会议纪要");
@@ -139,7 +139,7 @@ describe("the browser", () => {
 
   it("says nothing about a document that was closed while it came", async () => {
     await folders.RetriveList();
-    const folder = new DocMgrFramePanel(idOf("A", "B"), "B");
+    const folder = new DocMgrFramePanel(idOf("客户", "合同"), "合同");
     await folder.documents.load();
     server.refused.add(`POST ${path}/SVO/Doc/Get`);
     folder.ShowDocDetail(folder.documents.rows[0]!.nId);
@@ -152,7 +152,7 @@ describe("the browser", () => {
 it("documents are written and keep their files until one is taken away", async () => {
   await folders.RetriveList();
   const document = documents.GetCurDoc(true)!;
-  Object.assign(document, { nTreeNode: idOf("A"), nAuthor: 2, stTitle: "New", stContent: "<p>x</p>" });
+  Object.assign(document, { nTreeNode: idOf("客户"), nAuthor: 2, stTitle: "New", stContent: "<p>x</p>" });
   const sent = document.Export();
   expect([sent.ReadString("", "Author"), sent.IsValueExist("", "ID"), sent.IsSubkeyExist("CUST")]).toEqual([
     "2",

@@ -30,9 +30,9 @@ const makeFolders = () =>
       folder(["规章制度", "财务"]),
       folder(["产品资料"], { _stSeq: "02" }),
       // a backslash in a name, beside a folder of that name in a folder
-      folder(["A\\B"]),
-      folder(["A"]),
-      folder(["A", "B"]),
+      folder(["客户\\合同"]),
+      folder(["客户"]),
+      folder(["客户", "合同"]),
       folder(["2019 归档"], { stDeprecated: "1609459200000000" }),
       folder(["会议纪要"], { _stSeq: "03" }),
     ],
@@ -70,8 +70,8 @@ function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
     "厂区参观路线 <2026>",
     `<p>参观路线如图：</p><p><img src="/KVB/GEN/ATT/Retrive?att_id=${picture[0]}" alt="厂区"></p>`,
   );
-  add(odd, "A\\B 中的文档", "<p>A\\B</p>");
-  add(nested, "A 里 B 中的文档", "<p>A, B</p>");
+  add(odd, "合同模板", "<p>新客户用此模板。</p>");
+  add(nested, "合同归档说明", "<p>合同签订后三天内归档。</p>");
   for (let week = 1; week <= 130; week += 1)
     add(minutes, `第 ${week} 次周会`, `<p>第 ${week} 次周会的纪要。</p>`, {}, 7 * (131 - week));
 }
