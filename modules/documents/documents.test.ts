@@ -107,7 +107,10 @@ describe("the browser", () => {
     await folders.RetriveList();
     const top = new DocMgrFramePanel();
     await top.LoadFirst();
-    expect([names(top), top.showsDocuments]).toEqual([["规章制度", "产品资料", "会议纪要", "客户", "客户\\合同"], false]);
+    expect([names(top), top.showsDocuments]).toEqual([
+      ["规章制度", "产品资料", "会议纪要", "客户", "客户\\合同"],
+      false,
+    ]);
     expect(server.asked).toEqual([`GET ${path}/DocTree/RetriveList`]);
 
     top.ShowTreeNode(idOf("会议纪要"), "会议纪要");
