@@ -29,6 +29,15 @@ const earlyQuestions: Plugin = {
   },
 };
 
+/** The way out of damaged scripts must not stand in one of them. */
+const rescue: Plugin = {
+  name: "rescue",
+  transformIndexHtml: () => {
+    const children = readFileSync("src/shell/boot/rescue.js", "utf8").replace(/^\/\/.*\n/gm, "");
+    return [{ tag: "script", children, injectTo: "body" }];
+  },
+};
+
 /** The icons' font stands in the style sheet; its copy on a foreign host would be asked for by every page. */
 const ownIcons: Plugin = {
   name: "own-icons",
@@ -54,6 +63,7 @@ export default defineConfig(({ mode }) => ({
     ownIcons,
     oneIconSheet,
     earlyQuestions,
+    rescue,
     languagePacks(resolve("lpk")),
     showOpening,
   ],

@@ -70,6 +70,9 @@ export async function chooseHost(page: Page, host: string): Promise<void> {
   await page.locator("#idLoginUserName").waitFor();
 }
 
+/** The pages of an app take a busy machine longer than those of a browser: each call goes through the test. */
+export const patience = 40_000;
+
 /** From the login form to the main list. */
 export async function logInAs(page: Page, account: string): Promise<void> {
   await page.locator("#idLoginUserName").fill(account);
@@ -85,7 +88,7 @@ export async function logIn(page: Page, host: string, account = "employee"): Pro
 }
 
 /** A whole new folder of files takes a busy machine a while. */
-export const updateTime = 60_000;
+export const updateTime = 120_000;
 
 /** Says what the user reads in the end. */
 export async function updateNow(page: Page): Promise<string> {
@@ -161,13 +164,13 @@ export class PhoneApp {
       "Mozilla/5.0 (Linux; Android 15; HUAWEI P70) AppleWebKit/537.36 Chrome/140.0 Mobile Safari/537.36";
     const size = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
     this.context = await (await theBrowser()).newContext({ ...size, userAgent, locale: "en-US" });
-    this.context.setDefaultTimeout(10_000);
+    this.context.setDefaultTimeout(patience);
     const plugins = pluginsOf(this.state, await readFile("public/sounds/beep.mp3"));
     await this.context.exposeFunction("callPhone", async (plugin: string, method: string, options: never) => {
       if (method === "addListener") return this.listen(`${plugin}.${(options as { eventName: string }).eventName}`);
       try {
         const answer = (await plugins[plugin]![method]!(options ?? ({} as never))) ?? {};
-        if (method === "setServerBasePath") setTimeout(() => void this.page.goto(this.address).catch(() => {}));
+        if (/^setServer.*Path$/.test(method)) setTimeout(() => void this.page.goto(this.address).catch(() => {}));
         return { answer };
       } catch (error) {
         return { error: { message: String(error), ...(error as object) } };

@@ -217,6 +217,9 @@ export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
       setServerBasePath({ path }) {
         state.pages = path;
       },
+      setServerAssetPath() {
+        state.pages = join(state.disk, "app");
+      },
       persistServerBasePath: nothing,
     },
   };

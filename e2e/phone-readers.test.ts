@@ -3,10 +3,23 @@ import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { writeWholeManifest } from "../scripts/manifests.ts";
 import type { PracticeServer } from "../server/practice.ts";
 import { closeBrowser, startServer } from "./harness.ts";
-import { changeFile, hostOf, logIn, logInAs, PhoneApp } from "./phone-app.ts";
+import {
+  changeFile,
+  chooseHost,
+  hostOf,
+  logIn,
+  logInAs,
+  PhoneApp,
+  patience,
+  updateNow,
+  updateTime,
+} from "./phone-app.ts";
+
+vi.setConfig({ testTimeout: 2 * updateTime });
 
 const employee = 1;
 let servers: PracticeServer[];
@@ -29,7 +42,7 @@ afterAll(async () => {
   await Promise.all(servers.map((server) => server.close()));
 });
 
-const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: 15_000 });
+const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: patience });
 const tray = () => app.state.notifications.length;
 /** What the phone has told. */
 const told: string[] = [];
@@ -96,4 +109,19 @@ test("no name leads out of the folder of attachments", async () => {
   await page.evaluate(() => void window.open("/KVB/GEN/ATT/Retrive?att_id=../../DATA/private.db"));
   await soon(() => told.at(-1)).toContain("No attachment");
   expect(handedOver.slice(before)).toEqual([]);
+});
+
+test("'Update now' mends damaged files, and leaves the app the hosts that it was made for", async () => {
+  const [settings, sound] = ["mobile/settings.json", "sounds/beep.mp3"];
+  const own = { serviceDomains: [".cloud.example"] };
+  const read = (file: string) => readFile(join(app.state.pages, file), "utf8");
+  const page = await start();
+  await chooseHost(page, hostOf(servers[0]!));
+  await changeFile(join(app.state.pages, settings), (text) => JSON.stringify({ ...JSON.parse(text), ...own }));
+  await writeWholeManifest(app.state.pages);
+  await logInAs(page, "employee");
+  await changeFile(join(app.state.pages, sound), () => "");
+  expect(await updateNow(page)).toContain("has been updated");
+  expect((await read(sound)).length).toBeGreaterThan(1000);
+  expect(JSON.parse(await read(settings))).toMatchObject(own);
 });

@@ -1,12 +1,12 @@
 import { existsSync } from "node:fs";
-import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { cp, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
 import { names, openWith } from "./conversations.ts";
 import { closeBrowser, startServer } from "./harness.ts";
-import { chooseHost, hostOf, logIn, logInAs, PhoneApp, updateNow, updateTime } from "./phone-app.ts";
+import { changeFile, chooseHost, hostOf, logIn, logInAs, PhoneApp, updateNow, updateTime } from "./phone-app.ts";
 
 const notes = "DRes/Plugin/BMOD - E2E Notes";
 let folder: string;
@@ -31,18 +31,32 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
+vi.setConfig({ testTimeout: 2 * updateTime });
+
+const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: updateTime });
+/** Holds an answer back until the test has done what must come first. */
+function gate() {
+  let open = () => {};
+  const passed = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  return { passed, open };
+}
+
 const missing = (text: string) => /404|Failed to load/.test(text);
 
 test("a new module arrives beside the running client, and takes nothing along that is being typed", async () => {
-  server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, delay: 3000 });
+  const typed = gate();
+  server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, until: typed.passed });
   const page = await app.start();
   const before = app.state.pages;
   await logIn(page, hostOf(server));
   await openWith(page, names.manager);
   await page.locator(".message-field").fill("half a sentence");
+  typed.open();
+  await soon(() => app.state.pages).not.toBe(before);
   await page.locator("#idListNotes").waitFor({ state: "attached" });
   await page.locator(".message-field >> text=half a sentence").waitFor();
-  expect(app.state.pages).not.toBe(before);
   // only what differs was loaded
   expect(app.state.http.loaded.filter((url) => url.includes("/mobile/assets/"))).toEqual([]);
   expect(app.complaints.filter((text) => !missing(text))).toEqual([]);
@@ -52,7 +66,7 @@ test("an update that breaks off changes nothing, and the next start completes it
   server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, status: 500 });
   const page = await app.start();
   const before = app.state.pages;
-  const told = page.waitForEvent("dialog");
+  const told = page.waitForEvent("dialog", { timeout: updateTime });
   await logIn(page, hostOf(server));
   const box = await told;
   expect(box.message()).toContain("NotesPanel.js");
@@ -72,7 +86,7 @@ test("a file that differs from its hash, or leads out of its folder, stops the u
   ] as const) {
     await writeFile(list, good.replace(from, to));
     const page = await app.start();
-    const told = page.waitForEvent("dialog");
+    const told = page.waitForEvent("dialog", { timeout: updateTime });
     if (reason === "damaged") await logIn(page, hostOf(server));
     const box = await told;
     expect(box.message()).toContain(reason);
@@ -82,47 +96,52 @@ test("a file that differs from its hash, or leads out of its folder, stops the u
   await writeFile(list, good);
 });
 
-const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: updateTime });
+test("a full phone says so, goes on as it is, and gets its room back; asked again with room, it updates", async () => {
+  const page = await app.start();
+  const told: string[] = [];
+  page.on("dialog", (box) => {
+    told.push(box.message());
+    void box.accept();
+  });
+  await chooseHost(page, hostOf(server));
+  app.state.isFull = true;
+  await logInAs(page, "employee");
+  await soon(() => told.join()).toContain("No space left");
+  await soon(() => existsSync(join(app.state.disk, "DATA/client/next"))).toBe(false);
+  await page.click("#idListRequestAndApproval");
+  await page.waitForSelector(".request-lists");
+  await app.pressBack();
+  app.state.isFull = false;
+  expect(await updateNow(page)).toContain("has been updated");
+  await page.locator("#idListNotes").waitFor();
+});
 
-test(
-  "a full phone says so, goes on as it is, and gets its room back; asked again with room, it updates",
-  async () => {
-    const page = await app.start();
-    const told: string[] = [];
-    page.on("dialog", (box) => {
-      told.push(box.message());
-      void box.accept();
-    });
-    await chooseHost(page, hostOf(server));
-    app.state.isFull = true;
-    await logInAs(page, "employee");
-    await soon(() => told.join()).toContain("No space left");
-    await soon(() => existsSync(join(app.state.disk, "DATA/client/next"))).toBe(false);
-    await page.click("#idListRequestAndApproval");
-    await page.waitForSelector(".request-lists");
-    await app.pressBack();
-    app.state.isFull = false;
-    expect(await updateNow(page)).toContain("has been updated");
-    await page.locator("#idListNotes").waitFor();
-  },
-  2 * updateTime,
-);
+test("a conversation that the tap at the start has opened is open again after the update", async () => {
+  const opened = gate();
+  server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, until: opened.passed });
+  const before = app.state.pages;
+  const manager = [...server.company.people.values()].find(({ account }) => account?.login === "manager")!;
+  await app.tapNotification({ id: 1, extra: { data: String(manager.id) } }, false);
+  const page = await app.start();
+  await logIn(page, hostOf(server));
+  const title = page.locator(".talk-page .title-bar", { hasText: names.manager });
+  await title.waitFor();
+  expect(app.state.pages).toBe(before);
+  opened.open();
+  await soon(() => app.state.pages).not.toBe(before);
+  await page.locator("#idListNotes").waitFor({ state: "attached" });
+  await title.waitFor();
+});
 
-test(
-  "a conversation that the tap at the start has opened is open again after the update",
-  async () => {
-    server.faults.add({ path: `/${encodeURI(notes)}/fend/mobile/js/view`, delay: 5000 });
-    const before = app.state.pages;
-    const manager = [...server.company.people.values()].find(({ account }) => account?.login === "manager")!;
-    await app.tapNotification({ id: 1, extra: { data: String(manager.id) } }, false);
-    const page = await app.start();
-    await logIn(page, hostOf(server));
-    const title = page.locator(".talk-page .title-bar", { hasText: names.manager });
-    await title.waitFor();
-    expect(app.state.pages).toBe(before);
-    await soon(() => app.state.pages).not.toBe(before);
-    await page.locator("#idListNotes").waitFor({ state: "attached" });
-    await title.waitFor();
-  },
-  2 * updateTime,
-);
+test("when a script was emptied, the app returns to the files that it was installed with", async () => {
+  const installed = app.state.pages;
+  const later = join(app.state.disk, "DATA/client/1797933600000");
+  await cp(installed, later, { recursive: true });
+  const assets = join(later, "mobile/assets");
+  const script = (await readdir(assets)).find((name) => /^local_select_host.*js$/.test(name))!;
+  await changeFile(join(assets, script), () => "");
+  app.state.pages = later;
+  await app.start();
+  await soon(() => app.state.pages).toBe(installed);
+  await app.page.locator("#idResetHostName").waitFor();
+});

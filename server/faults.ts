@@ -9,6 +9,8 @@ export interface Fault {
   body?: string;
   /** Milliseconds that the answer is late. */
   delay?: number;
+  /** The answer waits for it. */
+  until?: Promise<unknown>;
   /** No answer at all: the connection breaks. */
   silent?: boolean;
   /** No answer either, but the connection stays. */

@@ -141,6 +141,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const fault = faults.take(request.url ?? "");
     if (fault?.delay) await sleep(fault.delay);
+    await fault?.until;
     if (fault?.afterwards) await answer(request).catch(() => {});
     if (fault?.never) return;
     if (fault?.silent) {

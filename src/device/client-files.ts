@@ -60,7 +60,6 @@ async function ownFile({ file, hash }: FileEntry): Promise<Blob | null> {
 class NotLoaded extends Error {}
 
 async function bring(entry: FileEntry, isOwn: boolean, server: string): Promise<void> {
-  if (await isWritten(entry)) return;
   const own = isOwn ? await ownFile(entry) : null;
   const data = own ? await toBase64(own) : await fetchBytes(`${server}/${encodeURI(entry.file)}`);
   if (data === null) throw new NotLoaded(`${entry.file} cannot be loaded`);
@@ -105,8 +104,13 @@ export async function intactFiles(list: readonly FileEntry[]): Promise<FileEntry
 /** Fills the new folder; it counts for nothing before `install`. */
 export async function fillFolder(wanted: readonly FileEntry[], installed: readonly FileEntry[], server: string) {
   const has = new Map(installed.map(({ file, hash }) => [file, hash]));
+  const { directory, root } = shelf();
+  const hasBegun = await attempt(() => Filesystem.stat({ path: `${root}/${unfinished}`, directory }));
   try {
-    await forEach(wanted, (entry) => bring(entry, has.get(entry.file) === entry.hash, server));
+    await forEach(wanted, async (entry) => {
+      if (hasBegun && (await isWritten(entry))) return;
+      await bring(entry, has.get(entry.file) === entry.hash, server);
+    });
   } catch (error) {
     // a full phone gets its room back
     if (!(error instanceof NotLoaded)) await attempt(removeUnfinished);
@@ -138,6 +142,8 @@ export async function install(list: readonly FileEntry[], release: object): Prom
 export async function removeOldFolders(): Promise<void> {
   const { directory, root } = shelf();
   const inUse = (await WebView.getServerBasePath()).path;
+  // an app that has returned to the files it was installed with may still begin with such a folder at its next start
+  if (!inUse.includes(`/${root}/`)) return;
   const { files } = await Filesystem.readdir({ path: root, directory });
   for (const { name } of files) {
     if (name === unfinished || inUse.endsWith(`/${name}`)) continue;

@@ -48,6 +48,8 @@ async function start(): Promise<void> {
   createApp(HostFormView, { panel: { form } }).mount("#app");
   form.focus();
   await startPhone({ isAtHome: () => true, goBack() {} });
+  // rescue.js waits for it
+  document.documentElement.dataset.runs = "true";
   await page.BodyLoadHandler((host) => {
     if (form.state.name === "") form.fill(host);
   });

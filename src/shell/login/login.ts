@@ -29,5 +29,9 @@ const app = new LoginApp();
 createApp(LoginPage, { app }).mount("#app");
 // nothing lies before the login: back leaves the app
 void startPhone({ isAtHome: () => true, goBack() {} })
+  .then(() => {
+    // rescue.js waits for it
+    document.documentElement.dataset.runs = "true";
+  })
   .then(probeVersion)
   .then((probe) => app.launch(probe));

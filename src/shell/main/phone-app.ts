@@ -20,6 +20,9 @@ import { updateNow } from "./update-now.ts";
 
 export { LoadBModListAndReadyUpdate } from "./client-update.ts";
 
+// the last script without which the app cannot update itself: rescue.js waits for it
+document.documentElement.dataset.runs = "true";
+
 /** Modules look for the phone while they start. */
 export async function beforeModules(): Promise<void> {
   await keepBelongingsOf(models().GetAppMgr().GetLoginUserId());
