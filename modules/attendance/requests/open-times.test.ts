@@ -37,3 +37,12 @@ it.each([
   expect([times()["End Offset"].value, times()["!Duration"].value]).toEqual([null, null]);
   expect([again.check(), again.focused?.name.endsWith("End Offset")]).toEqual([false, true]);
 });
+
+it("so is one that a trip can do without while its days are open", async () => {
+  const forms = tryForms(await startPractice(), travel, CWftTravel);
+  const end = () => forms.model.fields["Travel Info"]["End Offset"];
+  const draft = await forms.open(forms.columns(), { isBlank: true });
+  end().input(null);
+  await forms.open(draft.export().SaveIni());
+  expect(end().value).toBeNull();
+});

@@ -93,7 +93,10 @@ export function writeStored<V>(
   // what nobody touched keeps all that it holds
   if (field.isAsRead && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
   else wire.write(target, name, known(field.value));
-  const isOpen = !place.readOnly && !place.isCell && field.present && !field.hidden && field.isMissing;
+  // 0 is midnight, so a time that people may leave open has to say that it is
+  const isOpenTime = wire.control === "time" && !key.startsWith("!") && isEmptyValue(field.value);
+  const isAsked = !place.readOnly && !place.isCell && field.present && !field.hidden;
+  const isOpen = isAsked && (field.isMissing || isOpenTime);
   const mark = openMark(key);
   // a field of the form may have that name
   if (isOpen && !isEmptyValue(wire.read(target, name)) && !has(section, mark)) section.WriteString("", mark, "");
