@@ -43,6 +43,20 @@ describe("pictures and links", () => {
     expect([shown.querySelector("a")!.attributes.length, shown.querySelector("style")]).toEqual([0, null]);
   });
 
+  it.each([
+    [
+      "that opens anew in each paragraph",
+      `<p>${Array.from({ length: 400 }, (_, i) => `<b title=${i}>`).join("")}</p>`,
+      4000,
+    ],
+    ["without end", "", 50_000],
+  ])("markup %s shows as plain text", (_, begin, paragraphs) => {
+    const shown = document.createElement("div");
+    shown.innerHTML = documentMarkup(begin + "<p>1 &lt; 2</p>".repeat(paragraphs));
+    expect(shown.querySelectorAll("*")).toHaveLength(1);
+    expect(shown.textContent?.trim().slice(0, 11)).toBe("1 < 2\n1 < 2");
+  });
+
   it("lead out of the client, also from parts of a picture", () => {
     const open = vi.spyOn(window, "open").mockReturnValue(null);
     const areas = '<area href="https://a.example/"><svg><a href="https://b.example/"></a></svg><a>nowhere</a>';

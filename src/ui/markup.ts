@@ -2,6 +2,7 @@
 import DOMPurify from "dompurify";
 import { mediaUrl, place, serverUrl } from "../app/address.ts";
 import "./server-calls.ts";
+import { parseWithin } from "./too-much-markup.ts";
 
 const options = { FORBID_TAGS: ["style", "form", "input", "button", "textarea", "select"], FORBID_ATTR: ["style"] };
 
@@ -51,15 +52,21 @@ function lookOf(style: CSSStyleDeclaration): string {
   return values.flatMap(([name, value]) => (value?.includes("url(") ? [] : `${name}: ${value}`)).join("; ");
 }
 
+/** What DOMPurify puts before the ids and names of a document. */
+const ownNames = "user-content-";
+
 /** The place in a document that a link within it names. */
 export const placeIn = (document: Element, name: string): Element | null =>
-  document.querySelector(["id", "name"].map((one) => `[${one}="${CSS.escape(`user-content-${name}`)}"]`).join());
+  document.querySelector(["id", "name"].map((one) => `[${one}="${CSS.escape(ownNames + name)}"]`).join());
 
 /** Notices and documents, with the look that their authors gave them; the client's own classes and ids are not theirs to use. */
 export function documentMarkup(markup: string): string {
-  const body = bodyAtServer(markup);
+  const body = parseWithin(markup, bodyAtServer);
   for (const element of body.querySelectorAll<HTMLElement>("[style]")) {
     element.style.cssText = lookOf(element.style);
+  }
+  for (const picture of body.querySelectorAll("[usemap]")) {
+    picture.setAttribute("usemap", picture.getAttribute("usemap")!.replace("#", `#${ownNames}`));
   }
   const { FORBID_TAGS } = options;
   return DOMPurify.sanitize(body.innerHTML, {
