@@ -83,7 +83,7 @@ function hold<T extends object, K extends keyof T>(manager: T, name: K): ((index
 it("late answers never stand beside a newer choice", async () => {
   const { info, training, facts, settled } = await begin();
   const [first, second] = training.choices.map(({ value }) => value as string);
-  const lessonAnswers = hold(trainings.GetLessonMgr(), "GetById");
+  const lessonAnswers = hold(trainings.GetLessonMgr(), "read");
   const userAnswers = hold(models().GetUserMgr(), "GetUserById");
   training.input(first!);
   info.Employee!.input(5);

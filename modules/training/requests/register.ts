@@ -86,7 +86,7 @@ export const registration = defineWorkflow({
         isUndone: true,
       });
       bring(form, info.LessonID, {
-        load: (id) => managers().GetLessonMgr().GetById(id),
+        load: (id) => managers().GetLessonMgr().read(id),
         errorKey: "hr_trn.err.les.loadcfg",
         facts: [info["!HostDpt"], info["!HostLocation"]],
         fill({ stDepartment, nGeoSite }) {
