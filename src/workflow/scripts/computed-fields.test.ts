@@ -32,4 +32,12 @@ describe("computed fields", () => {
     const circle = { a: "Number(values.b) + 1", b: "Number(values.a) + 1" };
     expect(Object.keys(await compute(circle, { a: 0, b: 0 }))).toEqual(["a", "b"]);
   });
+
+  it("end when all of them together are too slow", async () => {
+    const slow = "for (const end = Date.now() + 100; Date.now() < end; ); Math.random()";
+    const formulas = Object.fromEntries([..."abcdefgh"].map((name) => [name, slow]));
+    const begin = Date.now();
+    expect((await compute(formulas, {})).hasFailed).toBe(true);
+    expect(Date.now() - begin).toBeLessThan(5000);
+  });
 });

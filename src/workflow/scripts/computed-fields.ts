@@ -15,6 +15,9 @@ export interface Computation<F extends ComputedField> {
   show(field: F, result: unknown): unknown;
 }
 
+/** Each formula ends in time; many slow ones, computed over and over, would still keep the page busy for minutes. */
+const patience = 2000;
+
 /**
  * One pass computes every field in order, and at once those whose formula names it. Passes go on while results change;
  * formulas that depend on each other in a circle end after as many passes as there are fields.
@@ -23,7 +26,9 @@ export interface Computation<F extends ComputedField> {
 export function computeFields<F extends ComputedField>(scripts: Scripts, computation: Computation<F>): void {
   const { fields, inputs, values: name, show } = computation;
   const values = { ...(inputs[name] as Record<string, unknown>) };
+  const end = Date.now() + patience;
   const compute = (field: F): boolean => {
+    if (Date.now() > end) throw new Error("The formulas take too long");
     const result = scripts.evaluate(field.expression, { ...inputs, [name]: values });
     const [before, now] = [values[field.name], show(field, result)];
     values[field.name] = now;
