@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
-import { names, openWith } from "./conversations.ts";
+import { choosePicture, names, openWith } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -89,6 +89,15 @@ it("a message that was on its way stands in its conversation again", async () =>
   await logIn(page, "employee");
   await page.waitForSelector(`.talk-page .title-bar >> text=${names.manager}`);
   expect(await field.innerText()).toBe("See you at 9");
+});
+
+it("whoever was sending a file is back where it can be chosen again", async () => {
+  const page = await phones.open("employee");
+  await openWith(page, names.manager);
+  await page.context().clearCookies();
+  await choosePicture(page, "plan.png");
+  await logIn(page, "employee");
+  await page.waitForSelector(`.talk-page .title-bar >> text=${names.manager}`);
 });
 
 const typing: Record<string, { account: string; type(page: Page): Promise<void>; shown(page: Page): Promise<string> }> =

@@ -65,7 +65,10 @@ export class Talk {
     this.state.cleared = new Set(this.state.conj?.giMsgs);
   }
 
-  /** What the open conversation would lose with the page: texts that could not be sent, the one on its way, and what is typed. */
+  /**
+   * What the open conversation would lose with the page: texts that could not be sent, the one on its way, and what is
+   * typed. No page can keep a file that was on its way: its sender is at least where it can be chosen again.
+   */
   get draft(): Draft | null {
     const to = this.leaving?.to ?? this.conJId;
     const unsent = this.mdl.GetConJMsgs(to).filter((one) => one.bSendFailure && kindOf(one) === "text");
@@ -76,7 +79,8 @@ export class Talk {
       return { text, nShown: this.timesSent(to, text) + before };
     });
     const text = to === this.conJId ? this.state.typed : "";
-    return text !== "" || waiting.length > 0 ? { to, text, waiting } : null;
+    const isBegun = text !== "" || waiting.length > 0 || (to !== "" && this.outbox.state.sending > 0);
+    return isBegun ? { to, text, waiting } : null;
   }
 
   private timesSent(to: string, text: string): number {
