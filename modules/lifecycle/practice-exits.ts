@@ -3,7 +3,7 @@ import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
 import { type Push, Refusal } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { type Request, requestsOf } from "../../server/requests.ts";
-import { hr, isHr, leave, Status } from "./practice-people.ts";
+import { hr, leave, Status } from "./practice-people.ts";
 import { runAt } from "./run-at.ts";
 
 export const Exit = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
@@ -54,7 +54,8 @@ export function addCheckOut(company: Company): void {
     name: "离职手续",
     phrase: "check-out exit",
     type: checkOutType,
-    mayApply: isHr,
+    // only the company begins it: no phone can choose who leaves
+    mayApply: () => false,
     columns: {
       "Check Out": {
         Precursor: "qword",

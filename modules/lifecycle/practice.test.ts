@@ -30,7 +30,7 @@ describe("a request is refused", () => {
     [66311, { Employee: { UID: 17 } }, "err.hr.em.wf.fire.user_status"],
     [66308, { Employee: { UID: 0 } }, "err.basic.user.not_exist"],
     [66309, { Employee: { UID: 0 } }, "err.basic.user.not_exist"],
-    [66306, {}, "err.basic.user.not_exist"],
+    [66306, {}, "err.wfe.may_not_apply"],
     [66305, { Recruitment: { Name: "Nova", Number: "10005" } }, "err.hr.em.wf.checkin.user_status"],
   ])("%i, %j", (type, form, helpId) => {
     expect(() => file(type, form)).toThrow(expect.objectContaining({ helpId }));
