@@ -11,6 +11,12 @@ const ok: Reply = { status: 200, text: "", header: () => null };
 const discussions = new CDiscussMgr();
 const people: Record<number, object> = { 2: { stNumber: "007", stName: "Ann" } };
 
+const parts = {
+  GetDiscussMgr: () => discussions,
+  GetAppMgr: () => ({ GetLoginUserId: () => 1 }),
+  GetUserMgr: () => ({ GetUserNameById: () => "Kim", GetUserEntityById: (id: number) => people[id] }),
+};
+
 let requests: Request[] = [];
 let answer: (reply: Reply) => void = () => {};
 let boxes: Box[] = [];
@@ -26,11 +32,7 @@ beforeEach(() => {
     });
   });
   vi.spyOn(screens, "showBox").mockImplementation((box) => boxes.push(box));
-  setModels({
-    GetDiscussMgr: () => discussions,
-    GetAppMgr: () => ({ GetLoginUserId: () => 1 }),
-    GetUserMgr: () => ({ GetUserNameById: () => "Kim", GetUserEntityById: (id: number) => people[id] }),
-  } as never);
+  setModels(parts as never);
 });
 afterEach(() => {
   setTransport(null);
@@ -113,9 +115,12 @@ describe("a reply", () => {
     }
     thread.LoadData(record("8"));
     thread.editor.val("");
+    thread.LoadData(record("7"));
+    void thread.post();
     const kept = JSON.parse(JSON.stringify(begunReplies()));
     vi.resetModules();
     const page = await import("./discuss-editor.ts");
+    (await import("../app/models.ts")).setModels(parts as never);
     (await import("./begun-replies.ts")).bringBackReplies(kept);
     const next = new page.CDiscussEditor();
     const texts = ["8", "9", "7"].map((id) => {
@@ -123,6 +128,11 @@ describe("a reply", () => {
       return next.editor.GetValue();
     });
     expect(texts).toEqual(["", "for 9", "for 7"]);
+    // it had been posted, and only the answer came too late for that page
+    const { iDiz, ...rest } = record("7");
+    iDiz.gDizData = [{ ...thread.CreateDizItem("for 7", [], 0), stContent: "for 7" }];
+    next.LoadData({ ...rest, iDiz });
+    expect(next.editor.GetValue()).toBe("");
   });
 
   it("and a file on their way are there for who leaves and comes back, and go out once", async () => {

@@ -106,7 +106,9 @@ export class CDiscussEditor {
     state.busy = true;
     const gstAttID = sent.map(([id]) => id);
     const content = [...gstAttID, stContent].join();
-    if (thread.attempt.content !== content) thread.attempt = { content, stToken: makeToken() };
+    if (thread.attempt.content !== content) {
+      thread.attempt = { content, stToken: makeToken(), text: stContent, nPosts: state.posts.length };
+    }
     const { stToken } = thread.attempt;
     const message = { stTitle: "", stContent, gstAttID, stToken, stUrl, fnBeforePost };
     const answer = await models().GetDiscussMgr().PostDizMsg(message);
@@ -115,13 +117,13 @@ export class CDiscussEditor {
       showFailure("err.diz.post", answer);
       return;
     }
-    thread.attempt.content = "";
+    Object.assign(thread.attempt, { content: "", text: "" });
     thread.addPost((nSeq) => this.CreateDizItem(stContent, sent, nSeq), stContent);
     thread.takeFiles(gstAttID);
     editor.takeStart(stContent);
   }
 
-  private CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {
+  CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {
     const userId = models().GetAppMgr().GetLoginUserId();
     return {
       nSeq,

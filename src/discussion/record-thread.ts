@@ -1,6 +1,7 @@
 /** What belongs to the discussion of one record: its posts, the reply that was begun and what is on its way, whoever shows them. */
 import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
+import { models } from "../app/models.ts";
 import { addReplies, takeReply } from "./begun-replies.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
@@ -27,7 +28,7 @@ export class RecordThread {
         .map(([id, text]) => ({ src: attachmentUrl(id), text, stUrl: `/KVB/GEN/ATT/Retrive?att_id=${id}` })),
   });
   /** The post on its way. After a failure it may have arrived all the same: unchanged, it is tried again as the same one. */
-  attempt = { content: "", stToken: "" };
+  attempt = { content: "", stToken: "", text: "", nPosts: 0 };
   readonly record: string;
   private iDiz = new CDiscuss();
   private news: readonly News[] = [];
@@ -42,6 +43,16 @@ export class RecordThread {
     this.news = this.news.filter(({ at }) => at > Date.now() - longestAnswer);
     for (const { apply } of this.news) apply(iDiz);
     this.show();
+    this.forgetArrived();
+  }
+
+  /** The page before may have ended before it heard that its post is there. */
+  private forgetArrived(): void {
+    const { text, nPosts } = this.attempt;
+    const isIt = (post: Post) => post.stContent === text && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
+    if (text === "" || this.state.busy || !this.state.posts.slice(nPosts).some(isIt)) return;
+    this.editor.takeStart(text);
+    this.attempt.text = "";
   }
 
   private show(): void {
@@ -78,7 +89,14 @@ export class RecordThread {
 }
 
 const threads = new Map<string, RecordThread>();
+const attemptOf = (record: string): string => `attempt ${record}`;
 addReplies(() => Object.fromEntries([...threads].map(([record, { editor }]) => [record, editor.GetValue()])));
+// a post whose answer the page before didn't hear
+addReplies(() =>
+  Object.fromEntries(
+    [...threads].map(([record, { attempt }]) => [attemptOf(record), attempt.content && JSON.stringify(attempt)]),
+  ),
+);
 
 /** The same one for each view of a record. */
 export function threadOf(record: string): RecordThread {
@@ -86,6 +104,8 @@ export function threadOf(record: string): RecordThread {
   if (!threads.has(record)) {
     threads.set(record, thread);
     thread.editor.SetValue(takeReply(record));
+    const attempt = takeReply(attemptOf(record));
+    if (attempt !== "") thread.attempt = JSON.parse(attempt);
   }
   return thread;
 }
