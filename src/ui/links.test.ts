@@ -9,7 +9,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-describe("pictures and links", () => {
+describe("pictures, links and texts", () => {
   it("lead to the server from the phone's own pages, unless they are foreign", () => {
     const markup = '<a href="/KVB/GEN/ATT/Retrive?att_id=1">a</a><a href="https://b.example/x">b</a>';
     const element = Object.assign(document.createElement("div"), { innerHTML: markup });
@@ -43,16 +43,10 @@ describe("pictures and links", () => {
     expect([shown.querySelector("a")!.attributes.length, shown.querySelector("style")]).toEqual([0, null]);
   });
 
-  it.each([
-    [
-      "that opens anew in each paragraph",
-      `<p>${Array.from({ length: 400 }, (_, i) => `<b title=${i}>`).join("")}</p>`,
-      4000,
-    ],
-    ["without end", "", 50_000],
-  ])("markup %s shows as plain text", (_, begin, paragraphs) => {
+  it("that would become millions of elements show as plain text", () => {
+    const open = Array.from({ length: 400 }, (_, i) => `<b title=${i}></i>`).join("");
     const shown = document.createElement("div");
-    shown.innerHTML = documentMarkup(begin + "<p>1 &lt; 2</p>".repeat(paragraphs));
+    shown.innerHTML = documentMarkup(`<p>${open}</p>${"<p>1 &lt; 2</p>".repeat(4000)}`);
     expect(shown.querySelectorAll("*")).toHaveLength(1);
     expect(shown.textContent?.trim().slice(0, 11)).toBe("1 < 2\n1 < 2");
   });

@@ -2,7 +2,7 @@
 import DOMPurify from "dompurify";
 import { mediaUrl, place, serverUrl } from "../app/address.ts";
 import "./server-calls.ts";
-import { parseWithin } from "./too-much-markup.ts";
+import { parseWithinLimits } from "./too-much-markup.ts";
 
 const options = { FORBID_TAGS: ["style", "form", "input", "button", "textarea", "select"], FORBID_ATTR: ["style"] };
 
@@ -28,8 +28,7 @@ function sourceSetAtServer(list: string): string {
 }
 
 /** Pictures, and links such as those to attachments, come from the server too. */
-function bodyAtServer(markup: string): HTMLElement {
-  const body = new DOMParser().parseFromString(markup, "text/html").body;
+function fromServer(body: HTMLElement): HTMLElement {
   for (const element of body.querySelectorAll("[src]"))
     element.setAttribute("src", loadedFrom(element.getAttribute("src")!));
   for (const element of body.querySelectorAll("[srcset]")) {
@@ -41,7 +40,8 @@ function bodyAtServer(markup: string): HTMLElement {
 }
 
 /** Markup of the server's own pages. */
-export const serverMarkup = (markup: string): string => sanitize(bodyAtServer(markup).innerHTML);
+export const serverMarkup = (markup: string): string =>
+  sanitize(fromServer(new DOMParser().parseFromString(markup, "text/html").body).innerHTML);
 
 /** What text editors write for the look of a text; nothing that takes it out of its place or loads anything. */
 const textStyle =
@@ -61,7 +61,7 @@ export const placeIn = (document: Element, name: string): Element | null =>
 
 /** Notices and documents, with the look that their authors gave them; the client's own classes and ids are not theirs to use. */
 export function documentMarkup(markup: string): string {
-  const body = parseWithin(markup, bodyAtServer);
+  const body = fromServer(parseWithinLimits(markup));
   for (const element of body.querySelectorAll<HTMLElement>("[style]")) {
     element.style.cssText = lookOf(element.style);
   }

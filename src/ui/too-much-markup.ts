@@ -2,21 +2,40 @@
 
 /** Elements that a browser takes about a second to clean and lay out. */
 const mostElements = 40_000;
-/** Estimated from the tags, always too high. */
-const mostExpected = 200_000;
+const deepest = 100;
+const tagsAtOnce = 100;
 
-/** Left open at the end of a paragraph, these open anew in each one after it: a few thousand tags become millions of elements. */
-const repeated = /^(a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)$/i;
-
-function mayBecome(markup: string): number {
-  let [tags, open, mostOpen] = [0, 0, 1];
-  for (const [, end, name = ""] of markup.matchAll(/<(\/?)([a-z]+)/gi)) {
-    tags += 1;
-    if (!repeated.test(name)) continue;
-    open = Math.max(0, open + (end ? -1 : 1));
-    mostOpen = Math.max(mostOpen, open);
+/** Each begins with a tag: plain text in many pieces takes long. */
+function* piecesOf(markup: string): Generator<string> {
+  const tags = markup.split("<");
+  for (let first = 0; first < tags.length; first += tagsAtOnce) {
+    yield (first > 0 ? "<" : "") + tags.slice(first, first + tagsAtOnce).join("<");
   }
-  return tags * mostOpen;
+}
+
+function depthOf(body: Element): number {
+  let depth = 0;
+  for (let element: Element | null = body; element; element = element.lastElementChild) depth += 1;
+  return depth;
+}
+
+/**
+ * Tags that are left open at the end of a paragraph open anew in each one after it: a few thousand become millions of
+ * elements. So the parser gets them bit by bit, in a document that runs and loads nothing.
+ */
+function parseInPieces(markup: string): HTMLElement | null {
+  const page = document.implementation.createHTMLDocument("");
+  const elements = page.getElementsByTagName("*");
+  page.open();
+  let written = 0;
+  for (const piece of piecesOf(markup)) {
+    page.write(piece);
+    written += piece.length;
+    const most = Math.min(mostElements, written + tagsAtOnce);
+    if (elements.length > most || (page.body && depthOf(page.body) > deepest)) return null;
+  }
+  page.close();
+  return page.body;
 }
 
 const withoutTags = (markup: string): string =>
@@ -26,9 +45,5 @@ const withoutTags = (markup: string): string =>
     .replace(/<[^<>]*>/g, "")
     .replaceAll("<", "&lt;");
 
-/** `parse` gets the markup, or its text when that is too much. */
-export function parseWithin(markup: string, parse: (markup: string) => HTMLElement): HTMLElement {
-  const body = mayBecome(markup) > mostExpected ? null : parse(markup);
-  if (body && body.getElementsByTagName("*").length <= mostElements) return body;
-  return parse(`<pre>${withoutTags(markup)}</pre>`);
-}
+export const parseWithinLimits = (markup: string): HTMLElement =>
+  parseInPieces(markup) ?? new DOMParser().parseFromString(`<pre>${withoutTags(markup)}</pre>`, "text/html").body;
