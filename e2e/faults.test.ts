@@ -36,22 +36,29 @@ const failures: Failure[] = [
   ["no answer", { never: true, afterwards: true }, "told", /No answer from the server yet/],
 ];
 
+/** A page that begins anew takes its time on a busy machine. */
+const patient = { timeout: 30_000 };
 const atLogin = (page: Page) =>
-  page.waitForEvent("framenavigated", { predicate: (frame) => frame.url().includes("/login.html") });
+  page.waitForEvent("framenavigated", { ...patient, predicate: (frame) => frame.url().includes("/login.html") });
+
+/** The minute in which no answer comes begins when the request is on its way, however busy the machine is. */
+async function tapInVain(page: Page, path: string, tap: () => Promise<unknown>): Promise<void> {
+  await page.clock.install();
+  const isSent = page.waitForRequest((request) => request.url().includes(path));
+  await tap();
+  await isSent;
+  await page.clock.runFor(61_000);
+}
 
 async function meet(page: Page, action: Action, [, fault, end, text = lost]: Failure): Promise<void> {
   const { path, begin, tap, done, count } = action;
   await begin(page);
-  if (fault.never) await page.clock.install();
   phones.server.faults.add({ path, ...fault });
   // the page that still stands there meanwhile is on its way out
-  const isBack = end === "back" && atLogin(page).then(() => page.waitForURL("**/main.html*"));
-  await tap(page);
+  const isBack = end === "back" && atLogin(page).then(() => page.waitForURL("**/main.html*", patient));
+  if (fault.never) await tapInVain(page, path, () => tap(page));
+  else await tap(page);
   await isBack;
-  if (fault.never) {
-    await page.waitForTimeout(300);
-    await page.clock.runFor(61_000);
-  }
   if (end === "told") {
     const told = await page.locator(".message-box", { hasText: text }).innerText();
     expect(told).not.toMatch(/\berr\.|undefined|null|\[object/);
@@ -60,6 +67,8 @@ async function meet(page: Page, action: Action, [, fault, end, text = lost]: Fai
   }
   phones.server.faults.clear();
   if (end !== "done") {
+    // there the request is open again
+    if (end === "back" && count) await page.waitForSelector(action.typed ?? ".request-view", patient);
     if (action.typed) await soon(() => page.inputValue(action.typed!)).toBe(typed);
     else if (end === "back" && !count) {
       await page.waitForSelector("#idListRequestAndApproval");
@@ -77,31 +86,31 @@ async function meet(page: Page, action: Action, [, fault, end, text = lost]: Fai
 /** Where most is at stake everything is tried; of the rest every second fault, in turn, and none that takes seconds. */
 const matters = ["submit", "approve", "comment", "upload"];
 
-it.each(Object.entries(actions))("%s", async (name, action) => {
-  const page = await phones.open(action.account ?? "employee");
-  page.setDefaultTimeout(6000);
-  const turn = Object.keys(actions).indexOf(name) % 2;
-  const isSample = (fault: string, index: number) => index % 2 === turn && fault !== "busy";
-  const met = failures.filter(([fault], index) => matters.includes(name) || isSample(fault, index));
-  for (const failure of met) {
-    await meet(page, action, failure).catch((error) => {
-      throw new Error(`${failure[0]}: ${error.message}`);
-    });
-  }
-});
+it.each(Object.entries(actions))(
+  "%s",
+  async (name, action) => {
+    const page = await phones.open(action.account ?? "employee");
+    const turn = Object.keys(actions).indexOf(name) % 2;
+    const isSample = (fault: string, index: number) => index % 2 === turn && fault !== "busy";
+    const met = failures.filter(([fault], index) => matters.includes(name) || isSample(fault, index));
+    for (const failure of met) {
+      await meet(page, action, failure).catch((error) => {
+        throw new Error(`${failure[0]}: ${error.message}`);
+      });
+    }
+  },
+  180_000,
+);
 
 it("a message stands in its conversation, and Retry brings it there once", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
   for (const [name, fault, end] of failures.filter(([name]) => name !== "busy")) {
     const text = `${name} ${typed}`;
-    if (fault.never) await page.clock.install();
-    phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", ...fault });
-    await write(page, text);
-    if (fault.never) {
-      await page.waitForTimeout(300);
-      await page.clock.runFor(61_000);
-    }
+    const path = "/KVB/GEN/IM/SendTxt";
+    phones.server.faults.add({ path, ...fault });
+    if (fault.never) await tapInVain(page, path, () => write(page, text));
+    else await write(page, text);
     if (end === "told") {
       const failed = page.locator(".message.failed", { hasText: text });
       expect(await failed.innerText()).not.toMatch(/\berr\./);
@@ -131,16 +140,14 @@ it.each<[string, Fault, RegExp]>([
   const { page } = await phones.openPhone();
   await page.fill("#idLoginUserName", "employee");
   await page.fill("#idLoginPs", "practice");
-  if (fault.never) await page.clock.install();
-  phones.server.faults.add({ path: "/KVB/Auth/LoginAnswer", ...fault });
-  await page.click("#idLoginBtn");
-  if (fault.never) {
-    await page.waitForTimeout(300);
-    await page.clock.runFor(61_000);
-  }
+  const path = "/KVB/Auth/LoginAnswer";
+  phones.server.faults.add({ path, ...fault });
+  const logIn = () => page.click("#idLoginBtn");
+  if (fault.never) await tapInVain(page, path, logIn);
+  else await logIn();
   await page.locator(".message-box", { hasText: text }).locator("button.main").click();
   phones.server.faults.clear();
-  await page.click("#idLoginBtn");
+  await logIn();
   await page.waitForSelector("#idMainNavUL");
 });
 

@@ -29,7 +29,7 @@ export interface Action {
 }
 
 export const typed = "in the tunnel";
-export const soon = <T>(ask: () => T) => expect.poll(ask, { timeout: 4000 });
+export const soon = <T>(ask: () => T) => expect.poll(ask, { timeout: 10_000 });
 const lists = ".request-lists >> visible=true";
 
 export function requestActions(phones: Phones): Record<string, Action> {
