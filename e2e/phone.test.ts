@@ -6,7 +6,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
 import { names, openWith } from "./conversations.ts";
 import { closeBrowser, startServer } from "./harness.ts";
-import { hostOf, logIn, PhoneApp } from "./phone-app.ts";
+import { hostOf, logIn, PhoneApp, patience } from "./phone-app.ts";
 
 let server: PracticeServer;
 let app: PhoneApp;
@@ -25,7 +25,7 @@ afterEach(() => {
   expect(existsSync(join(app.state.disk, "DATA/client"))).toBe(false);
 });
 
-const eventually = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: 5000 });
+const eventually = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: patience });
 const employee = () => [...server.company.people.values()].find(({ account }) => account?.login === "employee")!;
 const mainList = (page: Page) => page.locator("#idListRequestAndApproval").waitFor();
 

@@ -26,6 +26,8 @@ document.documentElement.dataset.runs = "true";
 /** Modules look for the phone while they start. */
 export async function beforeModules(): Promise<void> {
   await keepBelongingsOf(models().GetAppMgr().GetLoginUserId());
+  // those of the time before; once the server is heard, new ones come
+  await cancelAllNotifications().catch(() => {});
   const settings = await appSettings();
   const ownPanel = class extends ResetHostNamePanel {
     constructor() {
@@ -59,8 +61,7 @@ export async function whenShown(app: MainApp, controllers: Controllers): Promise
   answerTaps(controllers);
   keepFilesSwept();
   const send = (device: { nPlatform: number; stToken: string }) => models().GetAppMgr().SendPlatformPushToken(device);
-  // a tap that started the app is told to the first who listens, so its notification may go
   openAgain();
   await listenToTaps(openTapped);
-  await Promise.allSettled([startLocation(), startPush({ send, tapped: openPushed(app) }), cancelAllNotifications()]);
+  await Promise.allSettled([startLocation(), startPush({ send, tapped: openPushed(app) })]);
 }
