@@ -134,4 +134,4 @@ it("new people are asked for, somebody applies, is interviewed, and hired once",
   await hr.waitForSelector(".choice-sheet");
   expect(await hr.locator(".choice-sheet").innerText()).not.toContain(FormatBigId(interview!.id));
   expect(phones.complaints()).toEqual([expect.stringContaining("500"), expect.stringContaining("409")]);
-}, 60_000);
+});
