@@ -29,7 +29,7 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           exclude: [measuring],
           // each file has its own server and browser
-          maxWorkers: 4,
+          maxWorkers: "75%",
           sequence: { groupOrder: 1 },
         },
       },

@@ -36,7 +36,8 @@ it("a post takes along a mention and a picture, which opens; hostile texts stay 
   await attach(page, { ...picture, name: "<img src=x onerror=alert(1)>.png" });
   await page.waitForSelector(".pending");
   await page.locator(".thread textarea").pressSequentially("**Look** <script>alert(1)</script> @");
-  await page.locator(".pick-page input").pressSequentially("man");
+  await page.locator(".pick-page input").pressSequentially("min");
+  await page.waitForSelector(".pick-page li >> nth=0 >> text=敏");
   await page.click(".pick-page li >> nth=0");
   await page.waitForSelector(".pick-page", { state: "detached" });
   expect(await page.inputValue(".thread textarea")).toMatch(/<\/script> @\[\w+\] \S.*: $/);
