@@ -29,7 +29,8 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           exclude: [measuring],
           // each file has its own server and browser
-          maxWorkers: "75%",
+          // they wait more than they work
+          maxWorkers: "100%",
           sequence: { groupOrder: 1 },
         },
       },

@@ -1,0 +1,105 @@
+/** The ways in which the connection and the server fail, and what people meet then. */
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import type { Fault } from "../server/faults.ts";
+import type { Phones } from "./phones.ts";
+import { type Action, requestActions, soon, typed } from "./request-actions.ts";
+
+export const lost = /Network failure|ERR_CONNECTION_REFUSED/;
+export const foreign = /did not come from the company's server/;
+type End = "done" | "told" | "back";
+type Failure = [name: string, fault: Fault, end: End, text?: RegExp];
+export const failures: Failure[] = [
+  ["busy for a moment", { status: 600, times: 2 }, "done"],
+  ["late", { delay: 400 }, "done"],
+  ["busy", { status: 600, times: 12 }, "told", /Network failure|The server is busy/],
+  ["a session that is over", { status: 401, helpId: "err.websvo.invalid_session" }, "back"],
+  ["a host without the service", { status: 410 }, "told"],
+  ["an error without a word", { status: 500 }, "told"],
+  [
+    "an error with its text",
+    { status: 500, helpId: "err.websvo.no_right", body: "why" },
+    "told",
+    /You may not do this/,
+  ],
+  ["a page of somebody else", { status: 200, body: "<html>Our hotel</html>" }, "told", foreign],
+  ["a page of a proxy", { status: 502, body: "<html>502 Bad Gateway</html>" }, "told", foreign],
+  ["a connection lost on the way there", { silent: true, times: 20 }, "told", lost],
+  ["a connection lost on the way back", { silent: true, times: 20, afterwards: true }, "told", lost],
+  ["no answer", { never: true, afterwards: true }, "told", /No answer from the server yet/],
+];
+
+/** A page that begins anew takes its time on a busy machine. */
+const patient = { timeout: 30_000 };
+const atLogin = (page: Page) =>
+  page.waitForEvent("framenavigated", { ...patient, predicate: (frame) => frame.url().includes("/login.html") });
+
+/** The minute in which no answer comes begins when the request is on its way, however busy the machine is. */
+export async function tapInVain(page: Page, path: string, tap: () => Promise<unknown>): Promise<void> {
+  await page.clock.install();
+  const isSent = page.waitForRequest((request) => request.url().includes(path));
+  await tap();
+  await isSent;
+  await page.clock.runFor(61_000);
+}
+
+async function meet(
+  { server }: Phones,
+  page: Page,
+  action: Action,
+  [, fault, end, text = lost]: Failure,
+): Promise<void> {
+  const { path, begin, tap, done, count } = action;
+  await begin(page);
+  server.faults.add({ path, ...fault });
+  // the page that still stands there meanwhile is on its way out
+  const isBack = end === "back" && atLogin(page).then(() => page.waitForURL("**/main.html*", patient));
+  if (fault.never) await tapInVain(page, path, () => tap(page));
+  else await tap(page);
+  await isBack;
+  if (end === "told") {
+    const told = await page.locator(".message-box", { hasText: text }).innerText();
+    expect(told).not.toMatch(/\berr\.|undefined|null|\[object/);
+    await page.click(".message-box button.main");
+    await page.waitForSelector(".message-box", { state: "detached" });
+  }
+  server.faults.clear();
+  if (end !== "done") {
+    // there the request is open again
+    if (end === "back" && count) await page.waitForSelector(action.typed ?? ".request-view", patient);
+    if (action.typed) await soon(() => page.inputValue(action.typed!)).toBe(typed);
+    else if (end === "back" && !count) {
+      await page.waitForSelector("#idListRequestAndApproval");
+      await begin(page);
+    }
+    await tap(page);
+  }
+  await page.waitForSelector(done);
+  // a file that is chosen again is another file
+  const isAnother = fault.afterwards && path.includes("/ATT/");
+  if (count) await soon(count).toBe(isAnother ? 2 : 1);
+  expect(await page.locator(".message-box").count()).toBe(0);
+}
+
+/** Where most is at stake everything is tried; of the rest every second fault, in turn, and none that takes seconds. */
+const matters = ["submit", "approve", "comment", "upload"];
+
+export function failAtEachStep(phones: Phones, names: readonly string[]): void {
+  const actions = requestActions(phones);
+  it.each(names)(
+    "%s",
+    async (name) => {
+      const action = actions[name]!;
+      const page = await phones.open(action.account ?? "employee");
+      const turn = Object.keys(actions).indexOf(name) % 2;
+      const isSample = (fault: string, index: number) => index % 2 === turn && fault !== "busy";
+      const met = failures.filter(([fault], index) => matters.includes(name) || isSample(fault, index));
+      for (const failure of met) {
+        await meet(phones, page, action, failure).catch((error) => {
+          throw new Error(`${failure[0]}: ${error.message}`);
+        });
+      }
+    },
+    180_000,
+  );
+}
