@@ -8,6 +8,8 @@ const browserTests = {
   // several phones take part in one test, and each loads its page anew
   testTimeout: 120_000,
   hookTimeout: 120_000,
+  // what is waited for comes when the machine has time for it
+  expect: { poll: { timeout: 15_000 } },
   // a machine that is busy for a moment is no fault of the client
   retry: 2,
 };
@@ -29,8 +31,8 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           exclude: [measuring],
           // each file has its own server and browser
-          // they wait more than they work
-          maxWorkers: "100%",
+          // each has a browser of its own
+          maxWorkers: "60%",
           sequence: { groupOrder: 1 },
         },
       },

@@ -22,7 +22,7 @@ it.each(["login", "main"])(
   async (name) => {
     const { page, context } = await phones.openPhone({ path: "/mobile/settings.json" });
     const letGo = await holdBack(context, /assets\/.*\.(css|js)$/);
-    const opened = page.goto(`${phones.server.url}/mobile/${name}.html`);
+    const opened = page.goto(`${phones.server.url}/mobile/${name}.html`).catch(() => null);
     const spinner = page.locator(".opening i");
     await expect.poll(() => spinner.evaluate((element) => getComputedStyle(element).opacity)).toBe("1");
     letGo();

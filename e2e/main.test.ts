@@ -35,6 +35,8 @@ async function closeReports(page: Page): Promise<number> {
   return count;
 }
 
+let pushed = 0;
+
 describe("the main page", () => {
   it("starts with a good and a broken module: the broken one is reported, all else works", async () => {
     phone = await phones.openPhone({ account: "employee" });
@@ -84,8 +86,11 @@ describe("the main page", () => {
   });
 
   it("counts what was pushed before it opened once, and at once what comes later", async () => {
-    const add = (id: string) => phones.server.events.push(3, "Todo.Add", `ID:QWORD=${id}\r\nType:DWORD=9\r\n`);
-    add("1");
+    const add = () => {
+      pushed += 1;
+      phones.server.events.push(3, "Todo.Add", `ID:QWORD=${pushed}\r\nType:DWORD=9\r\n`);
+    };
+    add();
     phone = await phones.openPhone({ account: "hr" });
     const { page, context } = phone;
     const list = await context.request.post(`${phones.server.url}/KVB/LCore/Todo/RetriveList`);
@@ -93,7 +98,8 @@ describe("the main page", () => {
     await closeReports(page);
     const count = async () => Number((await page.locator(".greeting .todo span").allInnerTexts()).join());
     expect(await count()).toBe(total);
-    add("2");
+    await expect.poll(() => phones.server.events.isHeard).toBe(true);
+    add();
     await expect.poll(count).toBe(total + 1);
   });
 

@@ -93,9 +93,9 @@ test("back closes the keyboard, goes to the page before, and then leaves the app
 test("a tapped notification opens its conversation, also when the tap starts the app", async () => {
   let page = await app.start();
   await mainList(page);
-  await page.waitForTimeout(1000);
+  await eventually(() => server.events.isHeard).toBe(true);
   await app.tapNotification(await notifiedOf("While it runs"));
-  await page.locator(".message >> text=While it runs").waitFor();
+  await page.locator(".message >> text=While it runs").last().waitFor();
   await app.pressBack();
   await page.waitForSelector(".talk-page", { state: "detached" });
   await app.pressBack();
@@ -103,7 +103,7 @@ test("a tapped notification opens its conversation, also when the tap starts the
   const later = await notifiedOf("While it does not");
   await app.tapNotification(later, false);
   page = await app.start();
-  await page.locator(".message >> text=While it does not").waitFor();
+  await page.locator(".message >> text=While it does not").last().waitFor();
   // modules of others begin to listen when their views have come
   const heard = await page.evaluate(() => {
     const heard: unknown[] = [];

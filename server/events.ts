@@ -18,6 +18,10 @@ export class Events {
   private last = 0;
   private readonly byUser = new Map<number, PushedEvent[]>();
   private readonly waiting = new Set<() => void>();
+  /** Some page is waiting for events: what is pushed now reaches it as news. */
+  get isHeard(): boolean {
+    return this.waiting.size > 0;
+  }
   private stopped = false;
 
   get newest(): number {
