@@ -34,8 +34,13 @@ async function notifiedOf(text: string) {
   const login = await fetch(`${server.url}/practice/as/manager`);
   const headers = { Cookie: login.headers.get("set-cookie")!.split(";")[0]!, "Content-Type": "text/ini" };
   const body = `To:QWORD=${employee().id}\r\nBody:STRING=${text}\r\n`;
-  await fetch(`${server.url}/KVB/GEN/IM/SendTxt`, { method: "POST", headers, body });
-  await eventually(() => app.state.notifications.at(-1)?.body ?? "").toContain(text);
+  const told = () => app.state.notifications.at(-1)?.body ?? "";
+  // what comes before the phone listens is only counted
+  const write = async () => {
+    if (!told().includes(text)) await fetch(`${server.url}/KVB/GEN/IM/SendTxt`, { method: "POST", headers, body });
+    return told();
+  };
+  await expect.poll(write, { timeout: patience, interval: 2000 }).toContain(text);
   return app.state.notifications.at(-1)!;
 }
 
@@ -93,7 +98,6 @@ test("back closes the keyboard, goes to the page before, and then leaves the app
 test("a tapped notification opens its conversation, also when the tap starts the app", async () => {
   let page = await app.start();
   await mainList(page);
-  await eventually(() => server.events.isHeard).toBe(true);
   await app.tapNotification(await notifiedOf("While it runs"));
   await page.locator(".message >> text=While it runs").last().waitFor();
   await app.pressBack();
