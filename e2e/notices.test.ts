@@ -1,14 +1,14 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it } from "vitest";
 import { hostOf, logIn, PhoneApp } from "./phone-app.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
 let app: PhoneApp;
-beforeAll(async () => {
+beforeEach(async () => {
   app = await PhoneApp.install();
 });
-afterAll(() => app.remove());
+afterEach(() => app.remove());
 
 async function openAuthor(): Promise<Page> {
   const page = await phones.open("hr");

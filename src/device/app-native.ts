@@ -6,7 +6,7 @@ import { tblScheduleCount } from "../app/notifications.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { audioLength, PlaySound, playAudio, stopAudio } from "./audio.ts";
-import { hideKeyboard, showKeyboard } from "./buttons.ts";
+import { hideKeyboard, showKeyboard, tblPreventBackButton } from "./buttons.ts";
 import { events, listenToAbsence, NotificationClickHandler } from "./events.ts";
 import * as files from "./files.ts";
 import { type KeyValueStore, keyValues } from "./key-value.ts";
@@ -140,6 +140,7 @@ const other = {
   },
   NotificationClickHandler,
   tblScheduleCount,
+  tblPreventBackButton,
   GetLocation,
   IsNeedGetLocation,
   GetPushPlatform: () => GetPushPlatform(),

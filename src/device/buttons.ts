@@ -11,11 +11,12 @@ export const listeners = {
   keyboard: [] as ((state: KeyboardState) => unknown)[],
 };
 
-const blocks = new Map<string, boolean>();
+/** Who blocks the back button, by name. */
+export const tblPreventBackButton: Record<string, boolean> = {};
 export const SetPreventBackButton = (name: string, isSet: boolean): void => {
-  blocks.set(name, isSet);
+  tblPreventBackButton[name] = isSet;
 };
-export const IsPreventBackButton = (): boolean => [...blocks.values()].includes(true);
+export const IsPreventBackButton = (): boolean => Object.values(tblPreventBackButton).includes(true);
 
 export interface Page {
   /** Nothing is left to go back to: the app steps aside. */

@@ -11,6 +11,7 @@ import { cancelAllNotifications, listenToTaps } from "../../device/notifications
 import { startPush } from "../../device/push.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
 import { publish } from "../../public/names.ts";
+import { pageNav } from "../../ui/page-nav.ts";
 import type { Controllers } from "./controllers.ts";
 import "./phone-app.css";
 import type { MainApp } from "./main-app.ts";
@@ -55,6 +56,7 @@ function answerTaps({ workflow }: Controllers): void {
 }
 
 export async function whenShown(app: MainApp, controllers: Controllers): Promise<void> {
+  publish({ appNative: { iPageNav: pageNav() } });
   models()
     .GetLpWaitMessageMgr()
     .RegistLpNormalCb(() => void CheckUpdate());
