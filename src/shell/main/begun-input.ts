@@ -68,7 +68,8 @@ export class BegunInput {
 
   /** `ready`: requests and their types are there. Until then nobody begins something else, unless it takes long. */
   async bringBack(ready: Promise<unknown>): Promise<void> {
-    const isWanted = wish();
+    // with nothing to bring back it takes nobody away from the notification whose tap has started the app
+    const isWanted = this.isEmpty ? () => true : wish();
     if (!this.isEmpty) screens.loadMask.Show();
     const isBack = ready.then(() => (isWanted() ? this.open() : undefined));
     if (!this.isEmpty) await Promise.race([isBack, pause(longestWait)]).finally(() => screens.loadMask.Hide());
