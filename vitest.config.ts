@@ -32,7 +32,7 @@ export default defineConfig({
           exclude: [measuring],
           // each file has its own server and browser
           // each has a browser of its own
-          maxWorkers: 4,
+          maxWorkers: 6,
           sequence: { groupOrder: 1 },
         },
       },

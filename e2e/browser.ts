@@ -1,7 +1,8 @@
 import { accessSync, constants } from "node:fs";
 import { delimiter, join } from "node:path";
 
-const names = ["chromium", "chromium-browser", "google-chrome"];
+/** The one without a window first: it needs a third of the work. */
+const names = ["chromium-headless-shell", "chromium", "chromium-browser", "google-chrome"];
 
 const canRun = (path: string): boolean => {
   try {

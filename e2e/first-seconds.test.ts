@@ -1,7 +1,9 @@
 import type { BrowserContext, Page } from "playwright-core";
 import { expect, it } from "vitest";
+import { letViewsMove } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 
+letViewsMove();
 const phones = withPhones();
 
 /** Files that stay on their way until they are let go. */

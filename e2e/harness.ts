@@ -15,6 +15,24 @@ async function startBrowser(): Promise<Browser> {
   return chromium.launch({ executablePath, args: [...quiet, "--disable-sync"], ignoreDefaultArgs });
 }
 
+let viewsMove = false;
+/** Views slide as they do for people: for the tests of hasty fingers and of smoothness. Call it once a file. */
+export function letViewsMove(): void {
+  viewsMove = true;
+}
+
+/** Most tests aim at what stands still, and would only wait until views have slid in and buttons have been seen. */
+export async function stopMotion(context: BrowserContext): Promise<void> {
+  if (viewsMove) return;
+  await context.addInitScript(() => {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(
+      "*, ::before, ::after { transition-duration: 0s !important; animation-duration: 1ms !important }",
+    );
+    document.adoptedStyleSheets.push(sheet);
+  });
+}
+
 /** For tests that open pages in their own way; `closeBrowser` ends it. */
 export async function theBrowser(): Promise<Browser> {
   browser ??= await startBrowser();
@@ -45,6 +63,7 @@ export async function openPhone(server: PracticeServer, options: PhoneOptions = 
   const viewport = { width: 390, height: 844 };
   const context = await (await theBrowser()).newContext({ viewport, isMobile: true, hasTouch: true, locale });
   context.setDefaultTimeout(10_000);
+  await stopMotion(context);
   if (account) await context.request.get(`${server.url}/practice/as/${account}`);
   const page = await context.newPage();
   const complaints: string[] = [];

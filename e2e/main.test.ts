@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
 import type { Area } from "../server/area.ts";
+import { todosOf } from "../server/todos.ts";
 import { CConfig } from "../src/core/config.ts";
 import { type Phone, startServer } from "./harness.ts";
 import { withPhones } from "./phones.ts";
@@ -34,8 +35,6 @@ async function closeReports(page: Page): Promise<number> {
   }
   return count;
 }
-
-let pushed = 0;
 
 describe("the main page", () => {
   it("starts with a good and a broken module: the broken one is reported, all else works", async () => {
@@ -86,10 +85,9 @@ describe("the main page", () => {
   });
 
   it("counts what was pushed before it opened once, and at once what comes later", async () => {
-    const add = () => {
-      pushed += 1;
-      phones.server.events.push(3, "Todo.Add", `ID:QWORD=${pushed}\r\nType:DWORD=9\r\n`);
-    };
+    const { company, events } = phones.server;
+    const todo = { owner: 3, type: 9, target: 3, content: {} };
+    const add = () => todosOf(company).add(todo, (...event) => events.push(...event));
     add();
     phone = await phones.openPhone({ account: "hr" });
     const { page, context } = phone;

@@ -7,7 +7,7 @@ import { dirname, extname, join } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
 import { makePhoneFolder } from "../scripts/phone-folder.ts";
 import type { PracticeServer } from "../server/practice.ts";
-import { theBrowser } from "./harness.ts";
+import { stopMotion, theBrowser } from "./harness.ts";
 import { PhoneState, pluginsOf } from "./phone-plugins.ts";
 
 const types: Record<string, string> = {
@@ -165,6 +165,7 @@ export class PhoneApp {
     const size = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
     this.context = await (await theBrowser()).newContext({ ...size, userAgent, locale: "en-US" });
     this.context.setDefaultTimeout(patience);
+    await stopMotion(this.context);
     const plugins = pluginsOf(this.state, await readFile("public/sounds/beep.mp3"));
     await this.context.exposeFunction("callPhone", async (plugin: string, method: string, options: never) => {
       if (method === "addListener") return this.listen(`${plugin}.${(options as { eventName: string }).eventName}`);

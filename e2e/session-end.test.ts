@@ -16,6 +16,14 @@ async function logIn(page: Page, account: string): Promise<void> {
   await page.click("#idLoginBtn");
 }
 
+/** The session ends, and `act` is the first to meet that: waiting for news would meet it as well. */
+async function endSessionBefore(page: Page, act: () => Promise<void>): Promise<void> {
+  await page.route("**/KVB/LCore/Wait*", () => {});
+  await page.context().clearCookies();
+  await act();
+  await page.unroute("**/KVB/LCore/Wait*");
+}
+
 async function writeRequest(page: Page): Promise<void> {
   await page.click("#idListRequestAndApproval");
   await page.click('.bottom-bar >> visible=true >> text="New Request"');
@@ -32,8 +40,7 @@ it("the same user is back in the open form, with everything in it and one reques
     requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 }).length;
   const before = count();
   await writeRequest(page);
-  await page.context().clearCookies();
-  await page.click('.bottom-bar >> visible=true >> text="Save"');
+  await endSessionBefore(page, () => page.click('.bottom-bar >> visible=true >> text="Save"'));
   await logIn(page, "employee");
   const name = page.locator('[data-field="用印信息_文件名称"] input');
   await expect.poll(() => name.inputValue()).toBe("代理协议");
@@ -45,8 +52,7 @@ it("the same user is back in the open form, with everything in it and one reques
 it("somebody else finds nothing of it, and it still waits for its own user", async () => {
   const page = await phones.open("employee");
   await writeRequest(page);
-  await page.context().clearCookies();
-  await page.click('.bottom-bar >> visible=true >> text="Save"');
+  await endSessionBefore(page, () => page.click('.bottom-bar >> visible=true >> text="Save"'));
   await logIn(page, "manager");
   await page.click("#idListRequestAndApproval");
   await page.waitForSelector(".request-lists .record");
@@ -68,8 +74,7 @@ it("a decision's comments and a comment in the discussion come back too", async 
   await page.click('.bottom-bar >> visible=true >> text="Approve..."');
   await page.click(".results >> text=Reject");
   await page.fill(".approve-page textarea", "no bank");
-  await page.context().clearCookies();
-  await page.click(".approve-page >> text=OK");
+  await endSessionBefore(page, () => page.click(".approve-page >> text=OK"));
   await logIn(page, "manager");
   await page.waitForSelector(".approve-page textarea");
   expect(await page.inputValue(".approve-page textarea")).toBe("no bank");
@@ -84,8 +89,7 @@ it("a message that was on its way stands in its conversation again", async () =>
   await openWith(page, names.manager);
   const field = page.locator(".message-field");
   await field.pressSequentially("See you at 9");
-  await page.context().clearCookies();
-  await page.click(".talk-send");
+  await endSessionBefore(page, () => page.click(".talk-send"));
   await logIn(page, "employee");
   await page.waitForSelector(`.talk-page .title-bar >> text=${names.manager}`);
   expect(await field.innerText()).toBe("See you at 9");
@@ -94,8 +98,7 @@ it("a message that was on its way stands in its conversation again", async () =>
 it("whoever was sending a file is back where it can be chosen again", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
-  await page.context().clearCookies();
-  await choosePicture(page, "plan.png");
+  await endSessionBefore(page, () => choosePicture(page, "plan.png"));
   await logIn(page, "employee");
   await page.waitForSelector(`.talk-page .title-bar >> text=${names.manager}`);
 });

@@ -2,8 +2,10 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
+import { letViewsMove } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 
+letViewsMove();
 const phones = withPhones();
 
 /** Gives the milliseconds of the longest task that has kept the page busy since. */

@@ -1,8 +1,10 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
+import { letViewsMove } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 import { requestActions } from "./request-actions.ts";
 
+letViewsMove();
 const phones = withPhones();
 
 /** A hasty finger doesn't look what has come under it meanwhile. */
