@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { Area } from "../../server/area.ts";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
 import { setMainPack } from "../app/lpk.ts";
@@ -142,6 +142,18 @@ describe("people", () => {
       [models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo().at(-1)?.slice(4), ["中国", "中国\\广州"]],
     ];
     for (const [found, expected] of table) expect(found).toEqual(expected);
+  });
+
+  it("show without the one whom the client can't read, and that is reported", () => {
+    const list = new CConfig();
+    for (const id of ["1", "3"]) list.WriteString(`Content\\${id}`, "Name", `P${id}`);
+    list.WriteDWord("Content\\2", "Name", 2);
+    const users = models().GetUserMgr();
+    users.refill(list, new CConfig(), new CConfig());
+    vi.useFakeTimers();
+    expect(users.GetMobileSelectFieldUserInfo().map(([, name]) => name)).toEqual(["P1", "P3"]);
+    expect(() => vi.runAllTimers()).toThrow("invalid type");
+    vi.useRealTimers();
   });
 
   it("who are not in the lists yet are asked for; the callback comes in every case", async () => {

@@ -1,5 +1,6 @@
 import { CConfig } from "../core/config.ts";
-import { type RecordClass, rows } from "../core/record.ts";
+import { computed, type RecordClass, rows } from "../core/record.ts";
+import { guarded } from "../core/rethrow.ts";
 import { CNamed } from "./records/company.ts";
 
 /** Records by id, from a list's "Content"; made at the first look-up. */
@@ -36,8 +37,11 @@ export class IdTable<T> {
 
   private get rows(): Map<string, T> {
     if (!this.table) {
-      const list = rows("Content", this.row as never).read(this.content, "") as T[];
-      this.table = new Map(list.map((row) => [String(this.idOf(row)), row]));
+      // one that can't be read costs itself alone
+      const row = computed((tree, id) => guarded(() => new this.row(id, tree)));
+      const list = rows("Content", { row }).read(this.content, "");
+      const readable = list.flatMap(({ row }) => row ?? []);
+      this.table = new Map(readable.map((row) => [String(this.idOf(row)), row]));
       for (const [id, row] of this.added) if (!this.table.has(id)) this.table.set(id, row);
     }
     return this.table;

@@ -134,7 +134,10 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return bNew ? this.own.choose(new this.record()) : this.own.record;
   }
 
-  /** With the rights on it. The current record takes its values, unless a newer choice already did. */
+  /**
+   * With the rights on it. It fills the current record, under every screen that holds it, unless a newer choice already
+   * did. For one screen alone there is `read`.
+   */
   GetById: Operation<[id: Id], F> = (id, ...rest) => {
     const take = this.own.await(this.record);
     const ask = this.request("POST Get", oneRecord, (answer) =>
@@ -143,7 +146,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return ask(id, ...rest);
   };
 
-  /** A record for a screen of its own, which no later answer changes: the current one stays. */
+  /** A record of the caller's own, with the rights on it: no later answer changes it, and the current one stays. */
   readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id as Id, answer)) as Operation<
     [id: Id],
     F

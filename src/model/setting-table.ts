@@ -93,6 +93,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     this.put(row);
   }
 
+  /** Fills the current record, under every screen that holds it. For one screen alone there is `read`. */
   protected load: Operation<[Id], F> = (id, ...rest) => {
     const take = this.own.await(this.record);
     const ask = this.request("POST Get", oneRecord, (answer) =>
@@ -100,7 +101,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     ) as Operation<[Id], F>;
     return ask(id, ...rest);
   };
-  /** A record for a screen of its own, which no later answer changes: the current one stays. */
+  /** A record of the caller's own, with the rights on it: no later answer changes it, and the current one stays. */
   readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id as Id, answer)) as Operation<
     [id: Id],
     F

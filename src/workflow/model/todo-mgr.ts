@@ -53,7 +53,7 @@ export class CTodoMgr extends Service {
 
   /** From the lists that the client starts with: how many wait. */
   refill(list: CConfig): void {
-    this.count = readColumns(todoPage, list).nTotal;
+    this.count = todoPage.nTotal.read(list, "");
   }
 
   /** A guess until the server has counted: it may have known of this when it was asked last, or not. */
