@@ -3,6 +3,8 @@ import { Capacitor } from "@capacitor/core";
 import { ScreenOrientation } from "@capacitor/screen-orientation";
 import { place } from "../app/address.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
+import { loginAgain } from "../net/login.ts";
+import { setRelogin } from "../net/session.ts";
 import { setTransport } from "../net/transport.ts";
 import { playAudio, stopAudio } from "./audio.ts";
 import { removeBelongings } from "./belongings.ts";
@@ -64,6 +66,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
 export async function startPhone(page: PhonePage): Promise<void> {
   place.carrier = carrier;
   setTransport(viaPhone);
+  setRelogin(loginAgain);
   await keyValues();
   setPhone(makePhone(page));
   const version = localStorage.getItem("appver") ?? "";

@@ -8,7 +8,15 @@ import { BlobSha1, HexHmacSha1 } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
 import { pause } from "./exchange.ts";
 import { pageInstead } from "./page-instead.ts";
-import { sessionCookie, setRelogin, useSession } from "./session.ts";
+import {
+  clearSavedLogin,
+  isSavedForThisHost,
+  readSavedLogin,
+  type SavedLogin,
+  saveLogin,
+  saveSession,
+} from "./saved-login.ts";
+import { useSession } from "./session.ts";
 import { type Reply, send } from "./transport.ts";
 
 export interface LoginReply {
@@ -19,55 +27,6 @@ export interface LoginReply {
 
 const maxRetries = 10;
 const failed: LoginReply = { bReqIsOk: false, stErrorId: "", iReturnData: "" };
-
-interface SavedLogin {
-  user: string;
-  digest: string;
-}
-
-/** The digest is 20 raw bytes, zero among them: stores keep it as hexadecimal text. */
-const encode = (digest: string): string =>
-  Array.from(digest, (byte) => byte.charCodeAt(0).toString(16).padStart(2, "0")).join("");
-const decode = (text: string): string =>
-  (text.match(/../g) ?? []).map((pair) => String.fromCharCode(Number.parseInt(pair, 16))).join("");
-
-/** The saved login belongs to the host that it was typed for: no other host may ever see a proof made with it. */
-const isSavedForThisHost = async (): Promise<boolean> => (await phone()?.readSecret("host")) === place.serverBase;
-
-async function readSavedLogin(): Promise<SavedLogin | null> {
-  const device = phone();
-  if (!device || !(await isSavedForThisHost())) return null;
-  const [user, digest] = [await device.readSecret("uname"), decode(await device.readSecret("bsha1"))];
-  return user !== "" && digest !== "" ? { user, digest } : null;
-}
-
-async function saveLogin({ user, digest }: SavedLogin): Promise<void> {
-  const device = phone();
-  // broken off half-way, it belongs to no host
-  await device?.writeSecret("host", "");
-  await device?.writeSecret("uname", user);
-  await device?.writeSecret("bsha1", encode(digest));
-  await device?.writeSecret("host", place.serverBase);
-}
-
-export async function clearSavedLogin(): Promise<void> {
-  await phone()?.writeSecret("uname", "");
-  await phone()?.writeSecret("bsha1", "");
-}
-
-/** The session that was saved with a login to this host; "" when there is none. */
-export async function savedSession(): Promise<string> {
-  const device = phone();
-  if (!device || (await device.readLocal("session_host")) !== place.serverBase) return "";
-  return (await device.readLocal(sessionCookie)) ?? "";
-}
-
-async function saveSession(id: string): Promise<void> {
-  const device = phone();
-  await device?.writeLocal("session_host", "");
-  await device?.writeLocal(sessionCookie, id);
-  await device?.writeLocal("session_host", place.serverBase);
-}
 
 async function leaveForProductSite(): Promise<LoginReply> {
   screens.goTo((await loadSettings()).productSite);
@@ -189,7 +148,7 @@ export class CLoginMgr extends CBaseModel {
 const hasRefused = ({ bReqIsOk, stErrorId }: LoginReply): boolean =>
   !bReqIsOk && stErrorId !== "" && !stErrorId.startsWith("err.network");
 
-/** One silent login. The saved login is given up only when the server refuses it or half of it is missing. */
+/** One silent login, in place of a session that was lost. The saved login is given up only when the server refuses it or half of it is missing. */
 export async function loginAgain(): Promise<boolean> {
   const device = phone();
   if (!place.isNative || !device) return false;
@@ -205,5 +164,3 @@ export async function loginAgain(): Promise<boolean> {
   if (hasRefused(answer)) await clearSavedLogin();
   return answer.bReqIsOk;
 }
-
-setRelogin(loginAgain);

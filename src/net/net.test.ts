@@ -7,9 +7,10 @@ import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
 import { exchange } from "./exchange.ts";
-import { CLoginMgr, savedSession } from "./login.ts";
+import { CLoginMgr, loginAgain } from "./login.ts";
 import { patience } from "./patience.ts";
-import { RetryAutoLogin } from "./session.ts";
+import { savedSession } from "./saved-login.ts";
+import { RetryAutoLogin, setRelogin } from "./session.ts";
 import { CTaskQueue, SynAjax } from "./task-queue.ts";
 import { noReply, setTransport } from "./transport.ts";
 
@@ -59,6 +60,7 @@ function makePhone(secrets: Record<string, string> = {}): Record<string, string>
   const device = { readLocal: read, writeLocal: write, readSecret: read, writeSecret: write };
   setPhone({ ...device, pushDevice: async () => ({ nPlatform: 3, stToken: "t" }) } as unknown as Phone);
   place.isNative = true;
+  setRelogin(loginAgain);
   return store;
 }
 

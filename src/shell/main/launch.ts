@@ -18,7 +18,7 @@ import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
 import { escapeMarkup } from "../../core/text.ts";
-import { savedSession } from "../../net/login.ts";
+import { savedSession } from "../../net/saved-login.ts";
 import { useSession } from "../../net/session.ts";
 import { CTaskQueue } from "../../net/task-queue.ts";
 import { pageNav } from "../../ui/page-nav.ts";
