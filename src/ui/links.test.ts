@@ -53,12 +53,13 @@ describe("pictures, links and texts", () => {
 
   it("lead out of the client, also from parts of a picture", () => {
     const open = vi.spyOn(window, "open").mockReturnValue(null);
-    const areas = '<area href="https://a.example/"><svg><a href="https://b.example/"></a></svg><a>nowhere</a>';
+    const nowhere = '<a>nowhere</a><a href="http:// c.example">mistyped</a>';
+    const areas = `<area href="https://a.example/"><svg><a href="https://b.example/"></a></svg>${nowhere}`;
     const shown = Object.assign(document.createElement("div"), { innerHTML: areas, onclick: followLink });
     const stays = [...shown.querySelectorAll("area, a")].map(
       (link) => !link.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true })),
     );
-    expect(stays).toEqual([true, true, true]);
+    expect(stays).toEqual([true, true, true, true]);
     expect(open.mock.calls.map(([address]) => address)).toEqual(["https://a.example/", "https://b.example/"]);
   });
 

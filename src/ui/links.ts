@@ -31,5 +31,8 @@ export function followLink(event: Event): void {
   if (!link) return;
   event.preventDefault();
   const address = link.getAttribute("href");
-  if (address) OpenWindow(new URL(address, location.href).href, "_blank", link.textContent);
+  // many are typed by hand: "http:// example.com" leads nowhere
+  if (address && URL.canParse(address, location.href)) {
+    OpenWindow(new URL(address, location.href).href, "_blank", link.textContent);
+  }
 }
