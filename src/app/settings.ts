@@ -25,11 +25,16 @@ export const defaultSettings: Settings = {
 
 const path = "/mobile/settings.json";
 
-/** null when they cannot be read now. */
-const read = (address: string): Promise<Partial<Settings> | null> =>
-  fetch(address)
-    .then((answer) => (answer.ok ? answer.json() : {}))
-    .catch(() => null);
+/** A company need not have any; null when nobody knows that now. */
+async function read(address: string): Promise<Partial<Settings> | null> {
+  try {
+    const answer = await fetch(address);
+    if (answer.status === 404) return {};
+    return answer.ok ? await answer.json() : null;
+  } catch {
+    return null;
+  }
+}
 
 let own: Promise<Settings> | undefined;
 
