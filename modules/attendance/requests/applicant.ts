@@ -1,12 +1,12 @@
 /** Whom a request is about, and which earlier one it takes up: the head of all attendance requests. */
 import {
   alwaysSaved,
+  type EmployeeBlock,
   type Field,
   type Form,
   followEmployee,
   info,
   type Kind,
-  type Person,
   type Picker,
   type PrecursorQuery,
   request,
@@ -31,23 +31,24 @@ interface Head {
 }
 
 /**
- * A new request is about its reader; another employee has another department and other earlier requests.
- * `loaded` gets the record of each one who is named.
+ * A new request is about its reader; another employee has another department and other earlier requests. The result waits
+ * for the employee's record, and asks again for one that could not be loaded.
  */
 export function followApplicant(
   form: object,
   { Employee, "!Dpt": department, Precursor }: Head,
-  loaded?: (person: Person) => void,
-): void {
+  { also = [], fill, ...o }: Partial<EmployeeBlock> = {},
+): () => Promise<void> {
   const open = form as Form;
-  followEmployee(open, Employee, {
+  return followEmployee(open, Employee, {
     facts: {},
-    also: [department],
     isReader: true,
     requests: [Precursor],
-    fill(person, isStored) {
-      department.value = open.models.GetUserMgr().GetGroupNameById(person.stDepartment);
-      if (!isStored) loaded?.(person);
+    also: [department, ...also],
+    fill(person, ...more) {
+      department.value ||= open.models.GetUserMgr().GetGroupNameById(person.stDepartment);
+      return fill?.(person, ...more);
     },
+    ...o,
   });
 }

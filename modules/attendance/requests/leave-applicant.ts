@@ -1,89 +1,94 @@
 /** Asking for leave: the types that the employee may take, and how long it lasts. */
+import { type Answer, models } from "#client";
 import { attendance } from "../attendance.ts";
+import type { CPartVacationType } from "../records.ts";
+import { followApplicant } from "./applicant.ts";
 import type { LeaveForm } from "./leave.ts";
 import { leaveMinutes } from "./leave-length.ts";
 import { followLength } from "./length.ts";
 import { offeredTypes, separator } from "./offered-types.ts";
 import { followSpan, lockTimes } from "./span.ts";
 
-export function applicantRules({ fields, on, task, options, scheme, models, isNew }: LeaveForm): void {
-  const leave = fields["Leave Info"];
-  const { Employee: employee, "Vacation Type": type, "!Duration": length, Precursor: precursor } = leave;
-  const department = leave["!Dpt"];
-  const typeOf = () =>
-    attendance()
-      .GetVaTypeMgr()
-      .GetEntityById(type.value ?? 0);
-  if (!employee.value) employee.value = models.GetAppMgr().GetLoginUserId();
-  /** Hours of the employee's day; null until their record is there. */
-  let dayLength: number | null = null;
-  let loaded: Promise<void> | null = null;
-  let wanted: number | null = null;
-  let isOther = isNew || department.value === "";
+const chosenType = ({ fields }: LeaveForm): CPartVacationType | null =>
+  attendance()
+    .GetVaTypeMgr()
+    .GetEntityById(fields["Leave Info"]["Vacation Type"].value ?? 0);
 
-  function followType(): void {
+function followType(form: LeaveForm): void {
+  const leave = form.fields["Leave Info"];
+  const { "Vacation Type": type } = leave;
+  const follow = () => {
     if (type.value === separator.value) type.value = null;
-    lockTimes(leave, typeOf()?.bWithNatureDay === true);
-  }
+    lockTimes(leave, chosenType(form)?.bWithNatureDay === true);
+  };
+  form.on([type], follow);
+  follow();
+}
 
-  const loadEmployee = task(async (ask) => {
-    dayLength = null;
-    if (isOther) type.choices = [];
-    const id = employee.value;
-    if (!id) return;
-    const types = attendance().GetVaTypeMgr();
-    const isReader = id === models.GetAppMgr().GetLoginUserId();
-    const all = isReader
-      ? types.GetVaTypes().filter(Boolean)
-      : await ask(types.RetriveListByUID(id), "hr_am.err.set.vat.loadcfg", () => {
-          loaded = null;
-          // what was stored stays
-          if (!isOther) return;
-          employee.value = null;
-          precursor.reload({ nTarget: 0 });
-        });
-    const person = await ask(models.GetUserMgr().GetUserById(id), "err.basic.user.loadcfg", () => {
-      loaded = null;
-    });
-    const ext = attendance().GetExtUserMgr().SetCurSelUserExtInfo(person);
-    dayLength = attendance().GetSchdRuleMgr().dayLength(ext.iSchd._nSchdRule);
-    if (isOther) department.value = models.GetUserMgr().GetGroupNameById(person.stDepartment);
-    // an approver decides on the type, so people may ask for types of which they have nothing left
-    const approves = scheme.GetApArgsCfgByName("Binding Vacation Type");
-    const allowsOthers = approves?.ReadBool("Binding Vacation Type", "Binding Vacation Type") === true;
-    type.choices = offeredTypes(all, ext, allowsOthers);
-    if (wanted !== null && type.choices.some(({ value }) => value === wanted)) type.input(wanted);
-  });
-  /** Who could not be loaded is asked for once more. */
-  function knownEmployee(): Promise<void> {
-    loaded ??= loadEmployee();
-    return loaded;
-  }
+/** One's own came at the start; those of others are asked for. */
+async function typesOf(employee: number): Promise<Answer<CPartVacationType[]>> {
+  const types = attendance().GetVaTypeMgr();
+  if (employee !== models().GetAppMgr().GetLoginUserId()) return types.RetriveListByUID(employee);
+  return { bOk: true, value: types.GetVaTypes().filter(Boolean) };
+}
 
-  on([employee], () => {
-    // what came from the employee before goes with them; the type comes back if it is offered
-    isOther = true;
+/** Where an approver decides on the type, people may also ask for types of which they have nothing left. */
+function allowsOthers({ scheme }: LeaveForm): boolean {
+  const decision = "Binding Vacation Type";
+  return scheme.GetApArgsCfgByName(decision)?.ReadBool(decision, decision) === true;
+}
+
+/**
+ * Another employee may take other types; the one that was chosen comes back if it is among them. The result gives the
+ * hours of their day, or null when their record can't be loaded.
+ */
+function followLeaver(form: LeaveForm): () => Promise<number | null> {
+  const leave = form.fields["Leave Info"];
+  const { Employee: employee, "Vacation Type": type } = leave;
+  let wanted: number | null = null;
+  let dayLength: number | null = null;
+
+  // nothing is offered before it is sure who asks
+  if (leave["!Dpt"].value === "") type.choices = [];
+  form.on([employee], () => {
     wanted = type.value ?? wanted;
-    department.value = "";
-    type.value = null;
-    followType();
-    precursor.reload({ nTarget: employee.value ?? 0 });
-    loaded = loadEmployee();
+    dayLength = null;
+    type.choices = [];
+    type.input(null);
   });
-  on([type], followType);
-  on([type], knownEmployee, "focus");
-  followSpan({ on }, leave);
+  const known = followApplicant(form, leave, {
+    isNeeded: true,
+    async fill(person, isStored, ask) {
+      const all = await ask(typesOf(person.nId), "hr_am.err.set.vat.loadcfg", () => {
+        // what was stored stays
+        if (!isStored) employee.input(null);
+      });
+      const ext = attendance().GetExtUserMgr().SetCurSelUserExtInfo(person);
+      dayLength = attendance().GetSchdRuleMgr().dayLength(ext.iSchd._nSchdRule);
+      type.choices = offeredTypes(all, ext, allowsOthers(form));
+      if (type.choices.some(({ value }) => value === wanted)) type.input(wanted);
+    },
+  });
+  form.on([type], known, "focus");
+  return async () => {
+    await known();
+    return dayLength;
+  };
+}
 
-  followType();
-  precursor.query.nTarget = employee.value ?? 0;
-  void knownEmployee();
+export function applicantRules(form: LeaveForm): void {
+  const leave = form.fields["Leave Info"];
+  const { Employee: employee, "Vacation Type": type, "!Duration": length } = leave;
+  const hoursOfDay = followLeaver(form);
+  followType(form);
+  followSpan(form, leave);
 
   const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
-  followLength({ on, task }, length, [employee, type, ...span], async (ask) => {
-    await ask(knownEmployee().then(() => ({ bOk: true, value: undefined })));
-    const chosen = typeOf();
+  followLength(form, length, [employee, type, ...span], async (ask) => {
+    const dayLength = await ask<number | null>(hoursOfDay().then((value) => ({ bOk: true, value })));
+    const chosen = chosenType(form);
     if (!chosen || dayLength === null) return null;
-    const schemeHolidays = () => options.ReadDWord("", "Holiday Algorithm");
+    const schemeHolidays = () => form.options.ReadDWord("", "Holiday Algorithm");
     const minutes = await leaveMinutes(ask, leave, chosen, employee.value!, schemeHolidays);
     return { minutes, dayLength: chosen.bWithNatureDay ? 24 : dayLength };
   });

@@ -12,7 +12,7 @@ import {
 } from "#forms";
 import { attendance } from "../attendance.ts";
 import { requestTypes } from "../request-types.ts";
-import { applicant, precursor } from "./applicant.ts";
+import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { storedDay } from "./day-model.ts";
 
 const show = (rule: number): string => attendance().GetSchdRuleMgr().GetNameById(rule);
@@ -44,38 +44,28 @@ export class CWftSchdRule extends formModel(sections) {
   };
 }
 
-function changeRules({ fields, on, task, models }: Form<typeof sections>): void {
-  const { Employee: employee, "!Dpt": department, Precursor: precursor } = fields["SchdRule Info"];
-  const { "!OldSchdRule": current, SchdRule: rule } = fields["SchdRule Info"];
-  // a saved request keeps the department and the rule that it was written with, unless they had not come by then
-  let isOther = department.value === "";
-
-  const load = task(async (ask) => {
+/** What a saved request says of its employee stays; what it offers is what fits them now. */
+function changeRules(form: Form<typeof sections>): void {
+  const head = form.fields["SchdRule Info"];
+  const { Employee: employee, "!OldSchdRule": current, SchdRule: rule } = head;
+  form.on([employee], () => {
     rule.choices = [];
-    if (!employee.value) return;
-    const person = await ask(models.GetUserMgr().GetUserById(employee.value), "err.basic.user.loadcfg");
-    const own = attendance().GetExtUserMgr().SetCurSelUserExtInfo(person).iSchd._nSchdRule;
-    if (isOther) {
-      department.value = models.GetUserMgr().GetGroupNameById(person.stDepartment);
-      current.value = own;
-    }
-    if (!person.nSite) return;
-    const site = await ask(models.GetSiteGeoMgr().GetSiteById(person.nSite), "err.basic.site.loadcfg");
-    const { stAvaRules } = attendance().GetExtSiteMgr().SetCurSelSiteExtInfo(site).iSchd;
-    rule.choices = rowChoices(attendance().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, own));
-    if (!rule.choices.some(({ value }) => value === rule.value)) rule.value = null;
-  });
-
-  on([employee], () => {
-    isOther = true;
-    department.value = "";
-    current.value = null;
     rule.value = null;
-    precursor.reload({ nTarget: employee.value ?? 0 });
-    return load();
   });
-  precursor.query.nTarget = employee.value ?? 0;
-  void load();
+  followApplicant(form, head, {
+    isReader: false,
+    isNeeded: true,
+    also: [current],
+    async fill(person, _, ask) {
+      const own = attendance().GetExtUserMgr().SetCurSelUserExtInfo(person).iSchd._nSchdRule;
+      current.value ??= own;
+      if (!person.nSite) return;
+      const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(person.nSite), "err.basic.site.loadcfg");
+      const { stAvaRules } = attendance().GetExtSiteMgr().SetCurSelSiteExtInfo(site).iSchd;
+      rule.choices = rowChoices(attendance().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, own));
+      if (!rule.choices.some(({ value }) => value === rule.value)) rule.value = null;
+    },
+  });
 }
 
 export const scheduleChange = defineWorkflow({

@@ -108,9 +108,12 @@ function headRules(form: SimpleForm): void {
     loaded = null;
     return list();
   });
-  followApplicant(form, head, ({ nId }) => {
-    loaded = nId;
-    void list();
+  followApplicant(form, head, {
+    fill({ nId }, isStored) {
+      if (isStored) return;
+      loaded = nId;
+      void list();
+    },
   });
   form.on([begin, end], list);
   // a draft may have been saved while the server failed

@@ -74,9 +74,9 @@ export function followPerson(
     also: [...own, ...also],
     requests: [Precursor],
     query: (nTarget) => ({ nTarget, nExportFor: nTarget === reader ? 4 : 3 }),
-    fill(person, isStored) {
+    fill(person, ...more) {
       fillFacts(section, person);
-      fill?.(person, isStored);
+      return fill?.(person, ...more);
     },
   });
   Precursor.query.nExportFor = 3;

@@ -123,6 +123,32 @@ describe("an employee", () => {
   });
 });
 
+it("a draft that needs the record keeps what it says; what belongs to the record fails and comes with it", async () => {
+  const site = "POST /KVB/LCore/Site/Get";
+  server.refused.add(site);
+  let known = async () => {};
+  const follow = (form: Form, { Employee, Host, "!Dpt": department }: Fields) => {
+    known = followEmployee(form, Employee, {
+      facts: { department },
+      isNeeded: true,
+      async fill({ nSite }, _, ask) {
+        const { stName } = await ask(models().GetSiteGeoMgr().GetSiteById(nSite), "err.basic.site.loadcfg");
+        Host.value = stName;
+      },
+    });
+  };
+  const text = "[A]\nEmployee:DWORD=12\n!Dpt:STRING=then\nHost:STRING=";
+  const { form, fields } = await open(follow, { text, isNew: false });
+  await form.settled();
+  expect([fields["!Dpt"].text, fields.Host.text, boxes.length]).toEqual(["then", "", 1]);
+  expect([await form.complete(), boxes.length]).toEqual([false, 2]);
+  server.refused.clear();
+  await Promise.all([known(), known()]);
+  await known();
+  expect([fields["!Dpt"].text, fields.Host.text]).toEqual(["then", "上海"]);
+  expect([await form.complete(), server.asked.filter((call) => call === site).length]).toEqual([true, 3]);
+});
+
 it("only the newest choice is filled in, and no choice brings nothing", async () => {
   const answers: Record<string, (answer: Answer<string>) => void> = {};
   const { form, fields } = await open((form, { Lesson, Host }) => {

@@ -1,6 +1,6 @@
 /** A choice that brings others: what is known of the chosen record stands beside it. */
 import type { Answer } from "../../model/service.ts";
-import type { Field, Form } from "./field.ts";
+import type { Ask, Field, Form } from "./field.ts";
 import { Failed } from "./running-rules.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
@@ -9,8 +9,11 @@ export interface Bringing<V, T> {
   errorKey: string;
   /** What the record fills in. A new choice empties it at once, so that nothing stands beside another's name. */
   facts: readonly Field[];
-  /** Exactly false, before anything was filled in: the record can't be used, which is like not loading it. */
-  fill(record: T): unknown;
+  /**
+   * May ask for what else belongs to the record; that is missing or late together with it. Exactly false, before anything
+   * was filled in: the record can't be used, which is like not loading it.
+   */
+  fill(record: T, ask: Ask): unknown;
   /** When the record can't be loaded, the choice before comes back with its facts; else these stay empty. */
   isUndone?: boolean;
   /** At each change of the choice, also when the one before comes back. */
@@ -35,12 +38,39 @@ function remember(fields: Fields): () => void {
   };
 }
 
-/** Follows the user's choice; what it returns loads the present one, for a form that begins with a choice. */
+/** A task whose result others wait for: `known` begins it again only after a failure. */
+function lasting(task: Form["task"], run: (ask: Ask) => Promise<void>) {
+  let isMissing = true;
+  let last = Promise.resolve();
+  const start = task(async (ask) => {
+    isMissing = false;
+    try {
+      await run(ask);
+    } catch (error) {
+      if (error instanceof Failed) isMissing = true;
+      throw error;
+    }
+  });
+  const begin = (): Promise<void> => {
+    last = start();
+    return last;
+  };
+  return { begin, known: () => (isMissing ? begin() : last) };
+}
+
+export interface Brought {
+  /** As after a new choice, for a form that begins with one. */
+  load(): Promise<void>;
+  /** For whoever needs the record: waits for it, and asks again for one that failed. What the form holds stays. */
+  known(): Promise<void>;
+}
+
+/** Follows the user's choice. */
 export function bring<V, T>(
   { on, task }: Pick<Form, "on" | "task">,
   choice: Field<V>,
   { load, errorKey, facts, fill, isUndone, changed }: Bringing<V, T>,
-): () => Promise<void> {
+): Brought {
   let undoChoice = remember([choice as Field]);
   // people may change the facts themselves: what stood there when they chose anew is what comes back
   let undoFacts: (() => void) | null = null;
@@ -54,14 +84,14 @@ export function bring<V, T>(
     changed?.();
     return isWhole;
   };
-  const fetch = task(async (ask) => {
+  const record = lasting(task, async (ask) => {
     const { value } = choice;
     if (!isEmptyValue(value) && String(value) !== "0") {
       // when the record is asked for again, people may have filled in themselves what it did not bring
       const keepTyped = remember(facts.filter((fact) => fact.value !== nothing(fact)));
-      const record = await ask(load(value as NonNullable<V>), errorKey, back);
-      if (fill(record) === false) throw new Failed(!back());
+      const filled = fill(await ask(load(value as NonNullable<V>), errorKey, back), ask);
       keepTyped();
+      if ((await filled) === false) throw new Failed(!back());
     }
     undoChoice = remember([choice as Field]);
     undoFacts = null;
@@ -70,14 +100,17 @@ export function bring<V, T>(
   const follow = () => {
     undoFacts ??= remember(facts);
     for (const fact of facts) fact.value = nothing(fact);
-    return fetch();
+    return record.begin();
   };
   on([choice as Field], () => {
     changed?.();
     return follow();
   });
-  return () => {
-    isWhole = false;
-    return follow();
+  return {
+    load() {
+      isWhole = false;
+      return follow();
+    },
+    known: record.known,
   };
 }

@@ -5,7 +5,7 @@ import { CalcDptPath } from "../../core/config-values.ts";
 import { jobPositions } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
 import { bring } from "./bring.ts";
-import type { Field, Form, Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
+import type { Ask, Field, Form, Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import { alwaysSaved, info } from "./kinds.ts";
 
 export type Person = CUser;
@@ -59,10 +59,12 @@ export interface EmployeeBlock {
   query?(employee: number): Partial<PrecursorQuery>;
   /**
    * What else the person's record fills in, and how; another employee empties these fields first. `isStored` says that the
-   * draft is about this employee already: whatever else it holds stays.
+   * draft is about this employee already: whatever else it holds stays. `ask` is for what belongs to the person besides.
    */
   also?: readonly Field[];
-  fill?(person: CUser, isStored: boolean): void;
+  fill?(person: CUser, isStored: boolean, ask: Ask): unknown;
+  /** A draft that holds all facts needs the record as well, such as for what it offers. */
+  isNeeded?: boolean;
   /** When the record can't be loaded, the employee before comes back; else the facts stay empty. */
   isUndone?: boolean;
 }
@@ -73,8 +75,11 @@ function lacksRecord(facts: readonly Field[]): boolean {
   return texts.length > 0 && texts.every(({ value }) => value === "");
 }
 
-/** Fills the facts when the user names another employee, and on a new form; what was stored stays as it is. */
-export function followEmployee(form: Form, employee: Field<number | null>, block: EmployeeBlock): void {
+/**
+ * Fills the facts when the user names another employee, and on a new form; what was stored stays as it is. The result is
+ * for whoever needs the record: it waits for it, and asks again for one that could not be loaded.
+ */
+export function followEmployee(form: Form, employee: Field<number | null>, block: EmployeeBlock): () => Promise<void> {
   const { requests = [], also = [], query = (nTarget: number) => ({ nTarget }) } = block;
   const shown = Object.entries(block.facts) as [EmployeeFact, Field<string>][];
   const brought = [...shown.map(([, field]) => field), ...also];
@@ -83,13 +88,13 @@ export function followEmployee(form: Form, employee: Field<number | null>, block
   for (const picker of requests) Object.assign(picker.query, query(employee.value ?? 0));
 
   let isStored = !form.isNew && !isNobody;
-  const load = bring(form, employee, {
+  const { load, known } = bring(form, employee, {
     load: (id) => form.models.GetUserMgr().GetUserById(id),
     errorKey: "err.basic.user.loadcfg",
     facts: brought,
-    fill(person) {
+    fill(person, ask) {
       for (const [fact, field] of shown) field.value = facts[fact][2](person);
-      block.fill?.(person, isStored);
+      return block.fill?.(person, isStored, ask);
     },
     isUndone: block.isUndone,
     changed() {
@@ -98,4 +103,6 @@ export function followEmployee(form: Form, employee: Field<number | null>, block
     },
   });
   if (employee.value && (!isStored || lacksRecord(brought))) void load();
+  else if (block.isNeeded) void known();
+  return known;
 }

@@ -52,10 +52,6 @@ export class AdjustedBalance {
       .dayLength(this.holder?.iSchd._nSchdRule ?? 0);
   }
 
-  /** Somebody's, whose record is there. */
-  get isKnown(): boolean {
-    return this.holder !== null;
-  }
   take(person: Person | null): void {
     this.holder = person && attendance().GetExtUserMgr().CreateTempUseExtUser(person);
     this.holderId = person?.nId ?? 0;

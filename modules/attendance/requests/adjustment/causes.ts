@@ -27,7 +27,7 @@ function followPicker<M>(
 ): void {
   const { Employee: employee } = form.fields["Vacation Info"];
   Object.assign(picker.query, queryFor(form));
-  const follow = bring(form, picker, {
+  const { load } = bring(form, picker, {
     load: (id) => form.models.GetWorkFlowMgr().LoadEntityById(id.replaceAll("-", "")),
     errorKey: "err.wfe.load",
     facts,
@@ -42,7 +42,7 @@ function followPicker<M>(
   });
   form.on([employee], () => {
     picker.reload(queryFor(form));
-    return follow();
+    return load();
   });
 }
 

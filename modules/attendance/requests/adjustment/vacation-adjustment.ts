@@ -16,18 +16,6 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
   const isOfLeave = form.fields["Leave Info"].Precursor.present;
   let wanted: number | null = null;
 
-  const offer = form.task(async (ask) => {
-    if (!balance.isKnown) return;
-    const types = attendance().GetVaTypeMgr();
-    const isReader = employee.value === form.models.GetAppMgr().GetLoginUserId();
-    type.choices =
-      isReader || types.VacationTypeCanManage()
-        ? allTypes()
-        : (await ask(types.RetriveListByUID(employee.value!), "hr_am.err.set.vat.loadcfg")).map(asChoice);
-    if (type.choices.some(({ value }) => value === wanted)) type.value = wanted;
-    balance.renew();
-  });
-
   form.on([employee], () => {
     if (!isOfLeave) wanted = type.value ?? wanted;
     type.value = null;
@@ -36,12 +24,20 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
     type.readOnly = isOfLeave;
     balance.take(null);
     balance.show();
-    // an answer about the employee before is late now
-    void offer();
   });
-  followApplicant(form, info, (person) => {
-    balance.take(person);
-    void offer();
+  followApplicant(form, info, {
+    async fill(person, isStored, ask) {
+      if (isStored) return;
+      balance.take(person);
+      const types = attendance().GetVaTypeMgr();
+      const isReader = person.nId === form.models.GetAppMgr().GetLoginUserId();
+      type.choices =
+        isReader || types.VacationTypeCanManage()
+          ? allTypes()
+          : (await ask(types.RetriveListByUID(person.nId), "hr_am.err.set.vat.loadcfg")).map(asChoice);
+      if (type.choices.some(({ value }) => value === wanted)) type.value = wanted;
+      balance.renew();
+    },
   });
   form.on([type], typeChanged);
   if (!form.isNew && !["", "0"].includes(precursor.value)) type.readOnly = true;
