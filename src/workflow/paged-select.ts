@@ -5,7 +5,8 @@ import type { PickRow } from "../ui/multi-content-select.ts";
 import { type SuggestConfig, SuggestSelectField } from "../ui/suggest-select.ts";
 import { type PagedList, type PageQuery, pageSize } from "./paged-lists.ts";
 
-const more = -1;
+/** The value of the last choice, "More...". */
+export const more = -1;
 
 export interface PagedConfig<Q extends PageQuery> extends SuggestConfig {
   /** Kept between the pages. */

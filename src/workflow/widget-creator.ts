@@ -1,4 +1,4 @@
-/** The choice fields that request forms of all modules need. */
+/** Pickers of the company's records and of requests, by the names under which forms of others make them. */
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { FormatBigId } from "../core/numbers.ts";
@@ -7,12 +7,11 @@ import { MultiContentSelectField, type PickConfig, type PickRow } from "../ui/mu
 import { type SuggestConfig, SuggestSelectField } from "../ui/suggest-select.ts";
 import type { PrecursorQuery } from "./forms/field.ts";
 import { isNone, jobPostings, lessons, type PagedList, type PageQuery, requests } from "./paged-lists.ts";
-import { type PagedConfig, PagedSelectField } from "./paged-select.ts";
+import { more, type PagedConfig, PagedSelectField } from "./paged-select.ts";
 
 export interface EditorConfig extends PickConfig {
   fnGetCmbData?(): readonly PickRow[];
   bAddNone?: boolean;
-  stSaveValueName?: string;
 }
 
 const noneOf = ({ bAddNone }: { bAddNone?: boolean }): PickRow[] => (bAddNone ? [["0", lpk("<None>"), ""]] : []);
@@ -36,7 +35,7 @@ export function searchablePicker(
 const textOf = (config: EditorConfig, rows: () => readonly PickRow[], own: PickConfig): PickerText =>
   searchablePicker(config, rows, own).GetTxt();
 
-/** What matches the search takes the place of the rows: taps count as taps in the one list. */
+/** For rows without a path. */
 const simple = { bUseSimpleFields: true, bShowSearchList: false };
 const byPath = { displayField: "path" };
 
@@ -50,14 +49,14 @@ export function isTimeOfDay(text: string): boolean {
 
 /** An earlier request to cite. */
 export class RequestSelectField extends PagedSelectField<PrecursorQuery> {
-  /** Chosen by the user, "<None>" too, and not yet linked on the server. */
+  /** The user has chosen, "<None>" too, and the server hasn't linked it yet. */
   bNeedSetRefBy = false;
 
   override choose(row: PickRow): void {
-    this.bNeedSetRefBy = this.valueOf(row) !== -1;
+    this.bNeedSetRefBy = this.valueOf(row) !== more;
     super.choose(row);
   }
-  /** Each time the cursor comes, another page. */
+  /** Each time the cursor comes into the field, it loads one more page. */
   async focus(): Promise<void> {
     if (!this.state.readOnly) await this.loadMore();
   }
@@ -91,7 +90,7 @@ export class CMobileWidgetCreator {
     new SuggestSelectField(
       withNone({ ...config, ggmixData: models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo() }),
     );
-  /** The caller fills it with the rules that it allows. */
+  /** Rules for working schedules: the caller gives those that the employee's site allows. */
   GetSchuleRuleEditor = (config: SuggestConfig = {}): SuggestSelectField => new SuggestSelectField(withNone(config));
   GetTimeEditor = (config: SuggestConfig = {}): TimeSelectField =>
     new TimeSelectField(withNone({ fnTransDsiplayValue: String, ...config }));

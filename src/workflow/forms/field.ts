@@ -1,4 +1,4 @@
-/** What a request form is made of. Fields are objects without a page: views show them, rules and tests work on them. */
+/** What a request form is made of. Its fields know no page: views show them, rules and tests work on them alone. */
 
 import type { CConfig } from "../../core/config.ts";
 import type { Words } from "../../ui/words.ts";
@@ -17,7 +17,7 @@ export interface Choice<V = unknown> {
   text: string;
   /** Another spelling by which it is found. */
   phrase?: string;
-  /** Stands between others, and can't be chosen. */
+  /** A line between other choices, which can't be chosen. */
   isLine?: boolean;
 }
 export type Choices<V> = readonly Choice<NonNullable<V>>[];
@@ -31,7 +31,7 @@ export interface Field<V = unknown> {
   readonly present: boolean;
   /** null and "" are empty; 0, false and "0" are not. */
   value: V;
-  /** As shown and as saved in the display copy; follows the value. */
+  /** What people see of the value, and what `savedText` saves. One that is set holds until the value changes. */
   text: string;
   get choices(): readonly Choice[];
   /** A function may read other fields. */
@@ -51,10 +51,10 @@ export interface Field<V = unknown> {
   input(value: V, text?: string): void;
 }
 
-/** Reads, writes and checks a field L. */
+/** A declared value of a form, from which each form makes a field or a list of lines of its own. */
 export interface Kind<L> {
   create(place: Place): L;
-  /** Into the section of a new tree. */
+  /** Into the section of the tree that is saved. */
   write(live: L, section: CConfig, place: Place): void;
 }
 
@@ -65,7 +65,7 @@ export interface Place {
   /** The section's subtree; null when the form lacks the section. */
   tree: CConfig | null;
   at: Setting;
-  /** Columns that a scheme defines, not values that somebody stored. */
+  /** The tree holds the columns that a scheme names, not yet what somebody has stored. */
   isBlank: boolean;
   /** The field is there, whatever columns the scheme names. */
   hasAll?: boolean;
@@ -107,7 +107,7 @@ export interface Options<V> {
   choices?: (at: Setting) => Choices<V>;
   /** The text of a value that is not among the choices. */
   show?: (value: NonNullable<V>, at: Setting) => Words;
-  /** "<None>" is offered, and chosen it is an answer: 0, while an open question is empty. */
+  /** "<None>" is offered, and is an answer, 0; a question that is still open is empty. */
   none?: boolean;
 
   /** Names that older requests have in place of the key; they are read, never written. */
@@ -116,7 +116,10 @@ export interface Options<V> {
   with?: string;
   /** The scheme may leave the column out, and then nothing is written. All other values are written always. */
   optionalColumn?: boolean;
-  /** Its text is saved as well, for those who can't look it up: true is "!Key"; with names of older requests behind it. "" is only read. */
+  /**
+   * Its text is saved beside it, for those who can't look it up: under "!Key", or a name that is given. Names behind that
+   * are read from older requests; with "" in front nothing is saved, and only they are read.
+   */
   savedText?: boolean | string | readonly [now: string, ...older: string[]];
   /** false: only on the screen. */
   saved?: boolean;
