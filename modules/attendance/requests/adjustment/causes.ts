@@ -51,46 +51,64 @@ function followPicker<M>(
 const difference = (planned: Length | null, actual: Length | null): number =>
   planned && actual ? planned.minutes - actual.minutes : 0;
 
+/** Beside the times of the plan a 0 can't say that it is open, but a length that is missing can. */
+function reopenTimes({ fields, trees, isNew }: AdjustmentForm): void {
+  const leave = fields["Leave Info"];
+  if (isNew || leave["!AdjLeaveDuration"].value?.minutes) return;
+  const stored = trees.at(-1)!.ObtainSubkeyIfExist("Leave Info");
+  for (const name of ["Begin Offset", "End Offset"] as const) {
+    if (stored.ReadDWord("", name) === 0) leave[name].value = null;
+  }
+}
+
+/** What the scheme of the picked leave says of holidays. */
+class HolidayOption {
+  /** Of one that has just been picked; one that was picked long ago is asked for it. */
+  known: number | null = null;
+  private readonly form: AdjustmentForm;
+
+  constructor(form: AdjustmentForm) {
+    this.form = form;
+  }
+
+  async get(ask: Ask): Promise<number> {
+    const { value: leave } = this.form.fields["Leave Info"].Precursor;
+    if (leave === "" || leave === "0") return -1;
+    if (this.known === null) {
+      const request = await ask(this.form.models.GetWorkFlowMgr().LoadEntityById(leave.replaceAll("-", "")));
+      this.known = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
+    }
+    return this.known;
+  }
+}
+
+/** How long the leave really was; what is returned counts it anew. */
+function followActual(form: AdjustmentForm, balance: AdjustedBalance, holidays: HolidayOption): () => Promise<void> {
+  const { "Vacation Info": info, "Leave Info": leave } = form.fields;
+  const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
+  const madeOf = [info.Employee, info["Vacation Type"], ...span];
+  followSpan(form, leave);
+  return followLength(form, leave["!AdjLeaveDuration"], madeOf, async (ask) => {
+    const { type } = balance;
+    if (!type) return null;
+    // whole days are the same for everybody
+    if (!type.bWithNatureDay) await balance.known(ask);
+    const minutes = await leaveMinutes(ask, leave, type, info.Employee.value!, () => holidays.get(ask));
+    return { minutes, dayLength: balance.dayLength };
+  });
+}
+
 /** Leave comes with its type; how long it really was says the form. */
 export function followLeave(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
   const { "Vacation Info": info, "Leave Info": leave } = form.fields;
   const { "!LeaveDuration": planned, "!AdjLeaveDuration": actual, Precursor: picker } = leave;
   const type = info["Vacation Type"];
   if (!picker.present) return;
-  /** Of the picked leave's scheme; one that was picked long ago is asked for it. */
-  let holidays: number | null = null;
-
   const followType = () => lockTimes(leave, balance.type?.bWithNatureDay === true);
+  const holidays = new HolidayOption(form);
 
-  async function schemeHolidays(ask: Ask): Promise<number> {
-    if (picker.value === "" || picker.value === "0") return -1;
-    if (holidays === null) {
-      const request = await ask(form.models.GetWorkFlowMgr().LoadEntityById(picker.value.replaceAll("-", "")));
-      holidays = request.cfgScheme.ReadDWord("CUST", "Holiday Algorithm");
-    }
-    return holidays;
-  }
-
-  async function measure(ask: Ask): Promise<Length | null> {
-    const counted = balance.type;
-    if (!counted) return null;
-    // whole days are the same for everybody
-    if (!counted.bWithNatureDay) await balance.known(ask);
-    const minutes = await leaveMinutes(ask, leave, counted, info.Employee.value!, () => schemeHolidays(ask));
-    return { minutes, dayLength: balance.dayLength };
-  }
-
-  // beside the times of the plan a 0 can't say that it is open, but a length that is missing can
-  const stored = form.trees.at(-1)!.ObtainSubkeyIfExist("Leave Info");
-  if (!form.isNew && !actual.value?.minutes) {
-    for (const name of ["Begin Offset", "End Offset"] as const) {
-      if (stored.ReadDWord("", name) === 0) leave[name].value = null;
-    }
-  }
-  followSpan(form, leave);
-  const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
-  const madeOf = [info.Employee, type, ...span];
-  const count = followLength(form, actual, madeOf, measure);
+  reopenTimes(form);
+  const count = followActual(form, balance, holidays);
   // an adjustment follows from lengths that are known
   watch([() => planned.value, () => actual.value], () => balance.suggest(difference(planned.value, actual.value)), {
     flush: "sync",
@@ -100,12 +118,12 @@ export function followLeave(form: AdjustmentForm, balance: AdjustedBalance, type
   followPicker(form, picker, [...plan, type, actual], {
     type: requestTypes.nLeaveWftId,
     Model: CWftLeave,
-    fill({ fields }, option) {
+    fill({ fields }, holidayOption) {
       const cited = fields["Leave Info"];
       for (const name of ["Begin Day", "Begin Offset", "End Day", "End Offset"] as const) {
         leave[`!${name}`].value = cited[name].value as never;
       }
-      holidays = option;
+      holidays.known = holidayOption;
       type.value = cited["Vacation Type"].value;
       typeChanged();
       followType();
