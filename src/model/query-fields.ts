@@ -66,30 +66,36 @@ interface Placed {
   within: Placed[];
 }
 
+function titleOf({ title }: QueryField, titles: string): string {
+  if (typeof title === "string") return lpk(title);
+  const [key, index] = typeof title === "number" ? [titles, title] : title;
+  return lpk(key, null, index);
+}
+
+function place(fields: readonly QueryField[], titles: string, folder?: Placed): Placed[] {
+  return fields.map((field) => {
+    const { id = "" } = field;
+    const isShort = typeof id === "string" && !id.startsWith("Ext~~") && String(folder?.id).endsWith("~~");
+    const text = titleOf(field, titles);
+    const path = folder ? `${folder.path}\\${text}` : text;
+    const placed: Placed = { id: isShort ? `${folder!.id}${id}` : id, text, path, field, within: [] };
+    placed.within = place(field.fields ?? [], titles, placed);
+    return placed;
+  });
+}
+
+/** Folders before what is in them. */
+const flatten = (list: readonly Placed[]): Placed[] => list.flatMap((one) => [one, ...flatten(one.within)]);
+
 /** `titles` is the key of the language pack that lists them. */
 export function queryFields(titles: string, table: readonly QueryField[]) {
-  const titleOf = ({ title }: QueryField): string => {
-    if (typeof title === "string") return lpk(title);
-    const [key, index] = typeof title === "number" ? [titles, title] : title;
-    return lpk(key, null, index);
-  };
-
-  const place = (fields: readonly QueryField[], folder?: Placed): Placed[] =>
-    fields.map((field) => {
-      const { id = "" } = field;
-      const isShort = typeof id === "string" && !id.startsWith("Ext~~") && String(folder?.id).endsWith("~~");
-      const text = titleOf(field);
-      const path = folder ? `${folder.path}\\${text}` : text;
-      const placed: Placed = { id: isShort ? `${folder!.id}${id}` : id, text, path, field, within: [] };
-      placed.within = place(field.fields ?? [], placed);
-      return placed;
-    });
-  const flat = (list = place(table)): Placed[] => list.flatMap((one) => [one, ...flat(one.within)]);
-  const rows = () => flat().flatMap(({ id, path }): [number | string, string][] => (id === "" ? [] : [[id, path]]));
+  const top = () => place(table, titles);
+  const all = () => flatten(top());
+  const rows = () => all().flatMap(({ id, path }): [number | string, string][] => (id === "" ? [] : [[id, path]]));
 
   function fnBeforeEdit(this: QueryEditor, { column, record }: EditEvent): void {
     const wanted = String(record.get("Field"));
-    const { operators = "text", editor = plainText } = flat().find(({ id }) => String(id) === wanted)?.field ?? {};
+    const { operators = "text", editor = plainText } = all().find(({ id }) => String(id) === wanted)?.field ?? {};
     if (column === operatorColumn) this.m_cmbQueryOpEditor.store.loadData(operatorRows(operators));
     if (column === valueColumn) Object.assign(this, editor(Number(record.get("Oper"))));
   }
@@ -105,18 +111,18 @@ export function queryFields(titles: string, table: readonly QueryField[]) {
       ...(field.fields && { children: within.map(nodeOf(isChoice)) }),
       fnBeforeEdit,
     });
-  const choiceTree = () => place(table).map(nodeOf(true));
+  const choiceTree = () => top().map(nodeOf(true));
 
   return {
     /** Each field with its title, the folder's before those in it. */
     rows,
     /** Fields are found by their titles. */
-    tree: () => place(table).map(nodeOf(false)),
+    tree: () => top().map(nodeOf(false)),
     /** Every node says whether it can be chosen. */
     choiceTree,
     rowsAndTree: () => ({ ggmixCmbData: rows(), giTreeData: choiceTree() }),
     /** By the ids of the fields whose values aren't sent as they are typed. */
-    sending: () => Object.fromEntries(flat().flatMap(({ id, field: { send } }) => (send ? [[id, send]] : []))),
+    sending: () => Object.fromEntries(all().flatMap(({ id, field: { send } }) => (send ? [[id, send]] : []))),
   };
 }
 export type QueryFields = ReturnType<typeof queryFields>;
