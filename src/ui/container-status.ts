@@ -16,12 +16,15 @@ export class CContainerStatus {
   IsCompleted = (): boolean => this.nCurStatus === 2;
 
   ChangeStatusToWaiting(fnCompleted: () => void): void {
+    const isSecondTap = this.nCurStatus === 1 && this.isWanted();
     this.isWanted = wish();
     if (this.nCurStatus === 3) {
       this.failed?.();
     } else if (this.nCurStatus === 2) {
       fnCompleted();
-    } else if (this.nCurStatus === 0) {
+    } else if (!isSecondTap) {
+      // whoever went back from an earlier tap has left its mask behind, too
+      if (this.nCurStatus === 1) screens.loadMask.Hide();
       this.nCurStatus = 1;
       this.waiting = fnCompleted;
       screens.loadMask.Show();

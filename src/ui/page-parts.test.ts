@@ -129,6 +129,19 @@ describe("a tap on a view that is still being built", () => {
     expect([holders, calls]).toEqual([0, ["first", "later", "failed", "failed"]]);
   });
 
+  it("gives way to a later tap on the same view, once its user has gone back", () => {
+    const mask = new CLoadMask();
+    screens.loadMask = mask;
+    const status = new CContainerStatus();
+    const calls: string[] = [];
+    status.ChangeStatusToWaiting(() => calls.push("list"));
+    new CPageNav().GoPrePage();
+    status.ChangeStatusToWaiting(() => calls.push("one of its records"));
+    expect(mask.nRC).toBe(1);
+    status.ChangeStatusToCompleted();
+    expect([calls, mask.nRC]).toEqual([["one of its records"], 0]);
+  });
+
   it("opens only what was tapped last", () => {
     const [slow, quick] = [new CContainerStatus(), new CContainerStatus()];
     const calls: string[] = [];
