@@ -34,7 +34,7 @@ export async function SaveLocalData(o: {
   if (stKey === "") return;
   const device = phone();
   const isSecret = secrets.includes(stKey);
-  // a value that cannot be kept is like one that never was: the next reading gives ""
+  // where a value can't be kept, the one before stays
   try {
     if (device) await device[isSecret ? "writeSecret" : "writeLocal"](stKey, String(mixValue));
     else if (!isSecret) writeInBrowser(stKey, String(mixValue), bIsUseCookie);

@@ -19,7 +19,7 @@ export function raiseNotification(id: string, title: string, text: (count: numbe
   const count = (tblScheduleCount[id] ?? 0) + 1;
   tblScheduleCount[id] = count;
   const shown = text(count);
-  // it still counts
+  // without a text there is nothing to show, but it counts
   if (shown !== "") device.notify({ id, title, text: shown, data });
 }
 

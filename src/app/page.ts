@@ -45,7 +45,7 @@ export const IsOnIos = (): boolean => (device() & 0x10000) !== 0;
 export const IsIpadDevice = (): boolean => device() === 0x10001;
 export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
 
-/** The text of one of the client's data files; it fails like a request that throws unless the file was there. */
+/** The text of one of the client's data files; rejects when it can't be had. */
 export async function loadFile(path: string, version?: string | number | null): Promise<string> {
   const address = version === null ? fileUrl(path) : versionedUrl(path, version);
   const early = await takeEarly(address);

@@ -11,7 +11,7 @@ export async function StartRecording(queue: CTaskQueue, { nDuration = 60 } = {})
   queue.GoNext();
 }
 
-/** Asks the user for what Android calls so, and tells a refusal; browsers ask by themselves. */
+/** Whether the user allows what Android calls so. On a phone they are asked; a browser asks by itself, later. */
 export const isAllowed = async (permission: string): Promise<boolean> =>
   (await phone()?.isAllowed?.(permission)) ?? true;
 

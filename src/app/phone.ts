@@ -2,7 +2,7 @@
 export interface Phone {
   /** The local key-value store; null for a missing key. */
   readLocal(key: string): Promise<string | null>;
-  /** What cannot be kept reads as it was. */
+  /** Where a value can't be kept, the one before stays. */
   writeLocal(key: string, value: string): Promise<void>;
   /** The phone's protected store for secrets. */
   readSecret(key: string): Promise<string>;
@@ -35,9 +35,9 @@ export interface Phone {
    * leave or positioning is off.
    */
   watchPosition?(found: (fix: PositionFix) => void): Promise<() => void>;
-  /** Asks the user, who may have to allow it first, and tells a refusal. The names are Android's. */
+  /** Asks the user when that is needed, and tells them of a refusal. The names are Android's. */
   isAllowed?(permission: string): Promise<boolean>;
-  /** In the phone's own browser; an attachment in the app for files of its name. */
+  /** Opens a page in the phone's own browser, and an attachment in the app for such files, which its name tells. */
   openAddress?(url: string, fileName?: string): void;
   lockPortrait(): void;
   unlockOrientation(): void;

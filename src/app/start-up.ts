@@ -12,8 +12,8 @@ let current: Turn | undefined;
 let calling: Turn | undefined;
 
 /**
- * A task of others may only call `BatchRetriveList` or the like, which moves the queue on when it is done. Asked for
- * during the call, this is that step; for all other callers it does nothing.
+ * The step to the next task, for `BatchRetriveList` and the like: a task of others may do nothing but call one of them,
+ * and counts on it to move the queue on. Called by anybody else, they get a step that does nothing.
  */
 export function nextTask(): () => void {
   const turn = calling;

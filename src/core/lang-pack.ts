@@ -54,6 +54,7 @@ export class CLangPack {
   GetLpkName = (): string => this.header("Name");
   GetLpkEnglishName = (): string => this.header("AsciiName");
   GetLpkCanonicalNames = (): string => this.header("CanonicalName");
+  // its name in the file ends with five blanks
   GetLpkCodePages = (): string => this.header("CodePage     ");
   GetLpkOriginEncode = (): string => this.header("OriginEncode");
   GetLpkReadDirection = (): string => this.header("ReadDirection");

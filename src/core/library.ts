@@ -1,4 +1,4 @@
-/** Text rules, sorting and number odds and ends that need no page. */
+/** Searching and sorting texts. */
 
 const literal = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 

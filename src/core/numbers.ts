@@ -1,4 +1,4 @@
-/** Money, hours, ids and versions as texts. */
+/** Money, hours and ids as texts. */
 
 export interface FixedOptions {
   bRound?: boolean;

@@ -115,7 +115,7 @@ export abstract class Service extends CBaseModel {
         try {
           answer = { bOk, value: takeAnswer(taken, cfgResult, given) };
         } catch (error) {
-          // the server has done its part
+          // the server has done what it was asked for: this is no failure of the network
           answer = { bOk: false, stErrId: "err.answer_not_read", stErrMsg: String(error) };
         }
       }

@@ -64,7 +64,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.hasOptions;
   }
 
-  /** Also what a batch answer holds for this table; nothing when it holds none. */
+  /** From an answer of its own, or from this table's part of an answer for several. */
   RefreshAdvOpt(tree: CConfig): void {
     this.options = tree;
     this.hasOptions = true;
