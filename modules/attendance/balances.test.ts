@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { models } from "../../src/app/models.ts";
-import { attendance } from "./attendance.ts";
 import { completeManagers } from "./complete-managers.ts";
+import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 
 let practice: Practice;
@@ -15,9 +15,9 @@ describe("what an employee has", () => {
     practice.server.userId = userId;
     await models().GetAppMgr().GetSelfInfo();
     models().GetAppMgr().InitVRInfo();
-    await attendance().BatchRetriveList();
+    await managers().BatchRetriveList();
     await models().GetUserMgr().GetUserById(1);
-    return attendance().GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
+    return managers().GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
   }
 
   it("shows without hidden leave; whoever manages it sees all", async () => {
@@ -37,7 +37,7 @@ describe("what an employee has", () => {
   });
 
   it("is read signed, in the order of the types; nothing but the attendance type goes back", async () => {
-    await attendance().BatchRetriveList();
+    await managers().BatchRetriveList();
     const cfgExt = tree(`[#user.hr.vacation.\\15]
       _Used Times:DWORD=2
       _Remaining Times:DWORD=3
@@ -50,7 +50,7 @@ describe("what an employee has", () => {
       Attendant Type:DWORD=4
       Old:DWORD=1`);
     const info = { cfgExt, cfgPermInfo: tree("~#user.hr.vacation.:DWORD=1") };
-    const user = attendance().GetExtUserMgr().CreateTempUseExtUser(info);
+    const user = managers().GetExtUserMgr().CreateTempUseExtUser(info);
     const [first, second] = user.gVacation;
     expect([first![0], first![8], second![0], second![9]]).toEqual(["7", "1970-01-01", "15", "〈Invalid〉"]);
     expect([second![2], second![4], second![11], second![13]]).toEqual([

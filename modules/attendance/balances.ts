@@ -1,8 +1,8 @@
 /** What an employee has of one kind of leave. */
 import { lpk } from "#client";
 import type { Fields } from "#records";
-import { attendance } from "./attendance.ts";
 import { DisplayDayByMinutes } from "./durations.ts";
+import { managers } from "./managers.ts";
 import type { CPartVacationType } from "./records.ts";
 import type { userSections } from "./sections.ts";
 
@@ -23,10 +23,10 @@ export class Balance {
     return Number(this.values.type);
   }
   get type(): CPartVacationType | null {
-    return attendance().GetVaTypeMgr().GetEntityById(this.typeId);
+    return managers().GetVaTypeMgr().GetEntityById(this.typeId);
   }
   get typeName(): string {
-    return attendance().GetVaTypeMgr().GetNameById(this.typeId);
+    return managers().GetVaTypeMgr().GetNameById(this.typeId);
   }
   get isLeft(): boolean {
     return this.values.remaining > 0 && this.values.remainingTimes !== 0;
@@ -42,7 +42,7 @@ export class Balance {
   /** Hours of a day in which this leave is counted. */
   get dayLength(): number {
     if (!this.type) return 0;
-    return this.type.bWithNatureDay ? 24 : attendance().GetSchdRuleMgr().dayLength(this.rule);
+    return this.type.bWithNatureDay ? 24 : managers().GetSchdRuleMgr().dayLength(this.rule);
   }
   text = (minutes: number): string => DisplayDayByMinutes(minutes, this.dayLength);
 

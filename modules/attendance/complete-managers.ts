@@ -1,8 +1,8 @@
 /** What the start does without comes with the view: the full records of the tables, and what days are searched by. */
 import { lpk } from "#client";
 import type { CConfig, Id } from "#records";
-import { attendance } from "./attendance.ts";
 import { CAttendantLog, infoRow } from "./day-texts.ts";
+import { managers } from "./managers.ts";
 import { offerDayQueries } from "./query-fields.ts";
 import { CSchdRule } from "./schedule-rule.ts";
 import { CVacationType } from "./vacation-type.ts";
@@ -16,9 +16,9 @@ export class EditedRule extends CSchdRule {
 }
 
 export function completeManagers(): void {
-  const managers = attendance();
-  managers.GetSchdRuleMgr().record = EditedRule;
-  managers.GetVaTypeMgr().record = CVacationType;
-  Object.assign(managers.GetAttendantLogMgr(), { record: CAttendantLog, infoRow });
+  const own = managers();
+  own.GetSchdRuleMgr().record = EditedRule;
+  own.GetVaTypeMgr().record = CVacationType;
+  Object.assign(own.GetAttendantLogMgr(), { record: CAttendantLog, infoRow });
   offerDayQueries();
 }

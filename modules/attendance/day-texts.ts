@@ -1,9 +1,9 @@
 /** A day as people read it, and as desktop pages know it. */
 import { lpk } from "#client";
 import { FormatTimeByOffsetMinutes, GetNowDate, ToFixedStr } from "#records";
-import { attendance } from "./attendance.ts";
 import { type CPartAttendantLog, noTime, wholeDayRecord } from "./day-record.ts";
 import { hoursOf } from "./durations.ts";
+import { managers } from "./managers.ts";
 import { inRed, MakeRedFlagStates, TranslateStatesForEYA } from "./states.ts";
 
 export function dayTexts(row: CPartAttendantLog) {
@@ -49,7 +49,7 @@ export function infoRow(row: CPartAttendantLog): (string | number)[] {
     texts.startWork,
     texts.stopWork,
     nSchdRule,
-    nSchdRule === 0 ? "" : attendance().GetSchdRuleMgr().GetNameById(nSchdRule),
+    nSchdRule === 0 ? "" : managers().GetSchdRuleMgr().GetNameById(nSchdRule),
   ];
 }
 

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { CConfig } from "#records";
 import { answerInProcess } from "../../server/in-process.ts";
-import { attendance } from "./attendance.ts";
 import { completeManagers } from "./complete-managers.ts";
+import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 
 let _practice: Practice;
@@ -31,7 +31,7 @@ describe("days", () => {
       return tree(row(12, "SchdRule:DWORD=77") + row(3, today!) + row(7, yesterday!));
     };
     answerInProcess([() => ({ [call]: list })]);
-    const days = attendance().GetAttendantLogMgr();
+    const days = managers().GetAttendantLogMgr();
     await days.RetriveList({ nEmployee: 1, mixStatus: -1 });
     await days.RetriveList({ mixStatus: "E", nLastDay: "5", nOffset: 20, nLimit: 7 });
     expect(bodies.map((body) => body.SaveIni().trim().split("\r\n").sort())).toEqual([
@@ -53,7 +53,7 @@ describe("days", () => {
   });
 
   it("tell who asks for one what happened on it", async () => {
-    const days = attendance().GetAttendantLogMgr();
+    const days = managers().GetAttendantLogMgr();
     const asked = { nUserId: 1, stAttendantDay: "2000-01-03" };
     const gps = `[Punchs\\Stop GPS]
       Latitude:FLOAT=31.5
@@ -87,7 +87,7 @@ describe("days", () => {
   });
 
   it("can be searched by what the editor of queries offers", () => {
-    const days = attendance().GetAttendantLogMgr() as never as Record<
+    const days = managers().GetAttendantLogMgr() as never as Record<
       string,
       () => Record<number, (typed: string) => unknown>
     >;

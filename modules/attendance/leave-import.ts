@@ -1,8 +1,8 @@
 /** Files leave requests from a table, row by row. Only desktop pages offer it. */
 import { type Answer, lpk, models, ShowError } from "#client";
 import { CConfig, CSV, GetMinutes, GetUTCSecond } from "#records";
-import { attendance } from "./attendance.ts";
 import { DisplayDayByMinutes } from "./durations.ts";
+import { managers } from "./managers.ts";
 
 /** What stops the import: all rows before it are filed. */
 class RowError extends Error {
@@ -28,19 +28,19 @@ async function personOf(number: string) {
   const wanted: Parameters<typeof users.GetUserForTempUse>[0] = { nId: user?.nId ?? 0 };
   if (user) await users.GetUserForTempUse(wanted);
   if (!user || !wanted.iOutUser) throw new RowError("err.basic.user.loadcfg", { stErrId: number, stErrMsg: "" });
-  const { iSchd } = attendance().GetExtUserMgr().CreateTempUseExtUser(wanted.iOutUser);
-  return { ...user, dayLength: attendance().GetSchdRuleMgr().dayLength(iSchd._nSchdRule) };
+  const { iSchd } = managers().GetExtUserMgr().CreateTempUseExtUser(wanted.iOutUser);
+  return { ...user, dayLength: managers().GetSchdRuleMgr().dayLength(iSchd._nSchdRule) };
 }
 
 /** The values have the names that the server's import knows. */
 async function formOf(cells: readonly string[]): Promise<CConfig> {
   const [number = "", type = "", beginDay = "", begin = "", endDay = "", end = "", reason = ""] = cells;
   const person = await personOf(number);
-  const { stName } = await must(attendance().GetVaTypeMgr().GetVaTypeById(type), "hr_am.err.set.vat.loadcfg");
+  const { stName } = await must(managers().GetVaTypeMgr().GetVaTypeById(type), "hr_am.err.set.vat.loadcfg");
   const [BeginDay, EndDay] = [beginDay, endDay].map((day) => String(GetUTCSecond(day))) as [string, string];
   const [BeginOffset, EndOffset] = [GetMinutes(begin), GetMinutes(end)];
   const span = { UID: person.nId, BeginDay, BeginOffset, EndDay, EndOffset, nHDayOpt: 0 };
-  const minutes = await must(attendance().GetSchdRuleMgr().CalcWorkingDuration(span), "err.wfe.reset");
+  const minutes = await must(managers().GetSchdRuleMgr().CalcWorkingDuration(span), "err.wfe.reset");
 
   const form = new CConfig();
   const text = (name: string, value: string) => form.WriteString("Leave Info", name, value);

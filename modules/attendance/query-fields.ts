@@ -13,7 +13,7 @@ import {
   type ValueEditor,
 } from "#forms";
 import { GetMinutes, timesOfDay } from "#records";
-import { attendance } from "./attendance.ts";
+import { managers } from "./managers.ts";
 import { stateLetters, TranslateStates } from "./states.ts";
 
 /** Half hours of a day, or of the first hours of it. */
@@ -67,12 +67,12 @@ const fields = queryFields("hr_am.query.attrec.list", [
     id: 17,
     title: 17,
     operators: "equality",
-    editor: choiceEditor(() => attendance().GetSchdRuleMgr().GetComboInfo(true)),
+    editor: choiceEditor(() => managers().GetSchdRuleMgr().GetComboInfo(true)),
   },
 ]);
 
 export function offerDayQueries(): void {
-  const days = attendance().GetAttendantLogMgr();
+  const days = managers().GetAttendantLogMgr();
   offerQueryFields(days, fields);
   Object.assign(days, { GetAttendantLogState });
 }

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { answerInProcess } from "../../server/in-process.ts";
-import { attendance } from "./attendance.ts";
 import { completeManagers } from "./complete-managers.ts";
+import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 
 let _practice: Practice;
@@ -14,7 +14,7 @@ beforeEach(async () => {
 describe("a site", () => {
   it("without a range offers no punch; texts of ranges have the decimals that they need", () => {
     const site = (text: string) =>
-      attendance()
+      managers()
         .GetExtSiteMgr()
         .CreateTempUseExtSite({ cfgExt: tree(text), cfgPermInfo: new CConfig() }).iGpsAtt;
     expect(site("X:DWORD=1")).toMatchObject({ fPunchRange: 0, stPunchRange: "0" });
@@ -24,7 +24,7 @@ describe("a site", () => {
 
   it("has its sections written anew", () => {
     const info = { cfgExt: tree("[#site.hr.gps-att.]\nPunchRange:FLOAT=5\nOld:DWORD=1"), cfgPermInfo: new CConfig() };
-    attendance().GetExtSiteMgr().CreateTempUseExtSite(info).Export(info);
+    managers().GetExtSiteMgr().CreateTempUseExtSite(info).Export(info);
     const written = info.cfgExt.ObtainSubkey("#site.hr.gps-att.");
     expect([written.ReadDouble("", "PunchRange"), written.IsValueExist("", "Old")]).toEqual([5, false]);
     expect(info.cfgExt.ReadString("#site.hr.scheduling.", "AvaRules", "none")).toBe("");
@@ -40,7 +40,7 @@ describe("a site", () => {
     };
     answerInProcess([() => ({ "PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch": punch })]);
     const told: unknown[][] = [];
-    const site = attendance().GetExtSiteMgr();
+    const site = managers().GetExtSiteMgr();
     await site.GpsPunch({ fLatitude: 1.5, fLongitude: 2 }, (...all) => told.push(all.slice(0, 4)));
     isValid = "no";
     await site.GpsPunch({ bOnlyCalcAttDay: true }, (...all) => told.push(all.slice(0, 4)));

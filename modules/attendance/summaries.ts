@@ -1,8 +1,8 @@
 /** One line about a request in the lists, from the cells that the server keeps for it. */
 import { lpk, models } from "#client";
 import { CConfig, CSV, ReadDate } from "#records";
-import { attendance } from "./attendance.ts";
 import { DisplayDayByMinutes } from "./durations.ts";
+import { managers } from "./managers.ts";
 import { requestTypes as types } from "./request-types.ts";
 
 /** From this request on, the length of a day stands beside that of a leave. */
@@ -35,16 +35,16 @@ class Cells {
 
   /** The hours of a day: kept as "…/480", or those of the rule that older requests name. */
   dayLength(type: string, index: number, rule = ""): number {
-    const found = attendance().GetVaTypeMgr().GetEntityById(type);
+    const found = managers().GetVaTypeMgr().GetEntityById(type);
     if (!found) return 0;
     if (found.bWithNatureDay) return 24;
-    if (!this.hasDayLength) return attendance().GetSchdRuleMgr().dayLength(rule);
+    if (!this.hasDayLength) return managers().GetSchdRuleMgr().dayLength(rule);
     return Number(this.at(index).split("/")[1]) / 60 || 0;
   }
 }
 
-const typeName = (id: string): string => attendance().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
-const ruleName = (id: string): string => attendance().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
+const typeName = (id: string): string => managers().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
+const ruleName = (id: string): string => managers().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
 const meal = (cells: Cells, index: number): string => cells.choice(index, "hr_am.wf.matype_list");
 
 function adjustment(cells: Cells): string {
@@ -71,7 +71,7 @@ function overtime(cells: Cells): string {
   if (cells.at(1) === "1") {
     return lpk("hr_am.ot.extinfo.withpouroff", {
       ...words,
-      VaType: attendance().GetVaTypeMgr().GetNameById(cells.at(3)),
+      VaType: managers().GetVaTypeMgr().GetNameById(cells.at(3)),
     });
   }
   return cells.at(1) === "2" ? lpk("hr_am.ot.extinfo.withpay", { ...words, OtRate: cells.at(3) }) : "";

@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { answerInProcess } from "../../server/in-process.ts";
-import { attendance } from "./attendance.ts";
 import { completeManagers } from "./complete-managers.ts";
+import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 
 let practice: Practice;
@@ -16,37 +16,37 @@ const retired = "Deprecated:QWORD=1609459200000000";
 
 describe("the tables", () => {
   it("come in one answer; a part that is missing empties its table, a failure leaves all as they were", async () => {
-    await attendance().BatchRetriveList();
-    expect(attendance().GetSchdRuleMgr().GetNameById(2)).toBe("夜班");
-    expect(attendance().GetAmPrdMgr().GetComboInfo().at(-1)).toEqual([0, "〈Any〉", ""]);
-    expect(attendance().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo()).toEqual([
+    await managers().BatchRetriveList();
+    expect(managers().GetSchdRuleMgr().GetNameById(2)).toBe("夜班");
+    expect(managers().GetAmPrdMgr().GetComboInfo().at(-1)).toEqual([0, "〈Any〉", ""]);
+    expect(managers().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo()).toEqual([
       ["0", 2],
       ["10", 1],
     ]);
     const call = "GET /KVB/DAPI/HR/AM/BatchRetriveList";
     practice.server.refused.add(call);
-    await attendance().BatchRetriveList();
-    expect([attendance().GetVaTypeMgr().GetNameById(1), practice.boxes]).toEqual(["年假", []]);
+    await managers().BatchRetriveList();
+    expect([managers().GetVaTypeMgr().GetNameById(1), practice.boxes]).toEqual(["年假", []]);
     answerInProcess([() => ({ [call]: () => tree(`[SchdRule\\Content\\1]\nName:STRING=A\n${live}`) })]);
-    await attendance().BatchRetriveList();
-    expect(attendance().GetSchdRuleMgr().GetNameById(1)).toBe("A");
+    await managers().BatchRetriveList();
+    expect(managers().GetSchdRuleMgr().GetNameById(1)).toBe("A");
     expect([
-      attendance().GetVaTypeMgr().GetVaTypes(),
-      attendance().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo(),
+      managers().GetVaTypeMgr().GetVaTypes(),
+      managers().GetDefaultCheckTypeMgr().GetDefaultCheckTypeInfo(),
     ]).toEqual([[], []]);
   });
 
   it("are listed one after the other up to the first failure, which is told", async () => {
     practice.server.asked.length = 0;
-    await attendance().RefreshAll();
+    await managers().RefreshAll();
     expect([practice.server.asked.length, practice.boxes]).toEqual([4, []]);
     practice.server.refused.add("GET /KVB/DAPI/HR/AM/VA/Type/RetriveList");
-    await attendance().RefreshAll();
+    await managers().RefreshAll();
     expect([practice.server.asked.length, practice.boxes.length]).toEqual([6, 1]);
   });
 
   it("name rules in service, former and unknown ones, and offer those of a site", () => {
-    const rules = attendance().GetSchdRuleMgr();
+    const rules = managers().GetSchdRuleMgr();
     const rule = (id: number, state = live) => `[Content\\${id}]\nName:STRING=R${id}\nDayLen:DWORD=450\n${state}\n`;
     rules.RefreshSchdRuleTbl(tree(rule(12) + rule(7) + rule(9, retired) + rule(8, "")));
     expect([0, 12, 9, 8, 77].map((id) => rules.GetNameById(id))).toEqual([
@@ -64,7 +64,7 @@ describe("the tables", () => {
 
   it("lose no row but the one that can't be read, and know former names", async () => {
     const report = vi.spyOn(globalThis, "setTimeout").mockReturnValue(0 as never);
-    const rules = attendance().GetSchdRuleMgr();
+    const rules = managers().GetSchdRuleMgr();
     const broken = "[Content\\7]\nName:STRING=A\nDayLen:STRING=eight\n";
     rules.RefreshSchdRuleTbl(tree(`${broken}[Content\\8]\nName:STRING=B\n${live}`));
     const found = [7, 8].map((id) => rules.GetNameById(id));
@@ -81,7 +81,7 @@ describe("the tables", () => {
   });
 
   it("keep a rule's week and holidays when it is saved as it came", async () => {
-    const rules = attendance().GetSchdRuleMgr();
+    const rules = managers().GetSchdRuleMgr();
     practice.server.userId = 4;
     await rules.GetSchdRuleById(1);
     const rule = rules.GetCurSchdRule();

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, CSV } from "#records";
-import { attendance } from "./attendance.ts";
 import { completeManagers } from "./complete-managers.ts";
+import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 import { CVacationType } from "./vacation-type.ts";
 
@@ -77,20 +77,20 @@ describe("a vacation type", () => {
   });
 
   it("waits for those that come first, also when they point at each other", () => {
-    const types = attendance().GetVaTypeMgr();
+    const types = managers().GetVaTypeMgr();
     const type = (id: number, first: number) =>
       `[Content\\${id}]\nPrecursor:DWORD=${first}\n_Auto Binding:BOOL=yes\n${live}\n`;
     types.RefreshVacationTbl(tree(type(1, 2) + type(2, 3) + type(3, 0) + type(4, 5) + type(5, 4)));
     const cfgExt = tree("[#user.hr.vacation.\\3]\n_Remaining Minutes:DWORD=30\n_Remaining Times:DWORD=4294967295");
-    const user = attendance().GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
+    const user = managers().GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
     expect([1, 2, 3, 4, 99].map((id) => types.CanUse(id, user))).toEqual([false, false, true, true, true]);
     cfgExt.WriteDWord("#user.hr.vacation.\\3", "_Remaining Times", 0);
-    const spent = attendance().GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
+    const spent = managers().GetExtUserMgr().CreateTempUseExtUser({ cfgExt, cfgPermInfo: new CConfig() });
     expect(types.CanUse(1, spent)).toBe(true);
   });
 
   it("keeps what the server works out when somebody changes its name", async () => {
-    const types = attendance().GetVaTypeMgr();
+    const types = managers().GetVaTypeMgr();
     practice.server.userId = 4;
     await types.GetVaTypeById(1);
     types.GetCurVaType().stName = "年休假";
@@ -101,7 +101,7 @@ describe("a vacation type", () => {
   });
 
   it("that only an employee's list has keeps its name", async () => {
-    const types = attendance().GetVaTypeMgr();
+    const types = managers().GetVaTypeMgr();
     types.RefreshVacationTbl(new CConfig());
     const given: unknown[] = [];
     await types.RetriveListByUID(12, (...all: unknown[]) => given.push(all[0], all[1]));

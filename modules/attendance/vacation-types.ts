@@ -1,6 +1,6 @@
 import { gridRow, lpk, type Past, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, double, dword, given, type Id, type RecordClass, text } from "#records";
-import { attendance } from "./attendance.ts";
+import { managers } from "./managers.ts";
 import module from "./module.json";
 import { CPartVacationType } from "./records.ts";
 import type { CUserExt } from "./user-sections.ts";
@@ -56,7 +56,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   CanUse(id: Id, ext: CUserExt): boolean {
     let type = super.GetEntityById(id);
     for (let step = 0; type && type.nPrecursor !== 0 && step < longestChain; step++) {
-      if (attendance().GetExtUserMgr().IsVacationValid(type.nPrecursor, ext)) return false;
+      if (managers().GetExtUserMgr().IsVacationValid(type.nPrecursor, ext)) return false;
       type = super.GetEntityById(type.nPrecursor);
     }
     return true;

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { answerInProcess } from "../../server/in-process.ts";
-import { attendance } from "./attendance.ts";
 import { completeManagers } from "./complete-managers.ts";
+import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 
 let practice: Practice;
@@ -15,7 +15,7 @@ describe("the server counts", () => {
   const day = (text: string) => String(Date.parse(text) * 1000);
   const ask = async (UID: number, from: string, begin: number, to: string, end: number, more = {}) => {
     const span = { UID, BeginDay: day(from), BeginOffset: begin, EndDay: day(to), EndOffset: end };
-    const answer = await attendance()
+    const answer = await managers()
       .GetSchdRuleMgr()
       .CalcWorkingDuration({ ...span, ...more });
     return answer.bOk && answer.value;
@@ -35,14 +35,14 @@ describe("the server counts", () => {
     // a night shift
     practice.server.company.people.get(5)!.ext.WriteDWord("#user.hr.scheduling.", "_Schd Rule", 2);
     expect(await ask(5, "2024-03-01", 1320, "2024-03-02", 360)).toBe(450);
-    const rules = attendance().GetSchdRuleMgr();
+    const rules = managers().GetSchdRuleMgr();
     const night = { UID: 5, BeginDay: day("2024-03-01"), BeginOffset: 1380, EndDay: day("2024-03-02"), EndOffset: 60 };
     expect(await rules.CalcWorkingDurationInSingleDay(night)).toEqual({ bOk: true, value: 120 });
   });
 
   it("overtime before and after work, over midnight, and on free days", async () => {
     const overtime = async (date: string, BeginOffset: number, EndOffset: number, bCalcDoubleEnd = false) => {
-      const answer = await attendance()
+      const answer = await managers()
         .GetSchdRuleMgr()
         .CalcOvertimeDuration({ UID: 1, Date: day(date), BeginOffset, EndOffset, bCalcDoubleEnd });
       return answer.bOk && answer.value;
@@ -60,7 +60,7 @@ describe("the server counts", () => {
     const call = "PUT /KVB/DAPI/HR/AM/SchdRule/CalcOvertimeDuration";
     const given: unknown[][] = [];
     const asked = { UID: 1, Date: "0", BeginOffset: 0, EndOffset: 0, bCalcDoubleEnd: false };
-    const rules = attendance().GetSchdRuleMgr();
+    const rules = managers().GetSchdRuleMgr();
     answerInProcess([() => ({ [call]: () => tree("Duration:DWORD=4294967295") })]);
     await rules.CalcOvertimeDuration(asked, (...all: unknown[]) => given.push(all.slice(0, 2)));
     answerInProcess([]).refused.add(call);

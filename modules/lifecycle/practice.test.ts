@@ -4,9 +4,8 @@ import { CConfig } from "#records";
 import { requestsOf, State } from "../../server/requests.ts";
 import { quietly, todosOf } from "../../server/todos.ts";
 import { type ValueTree, values } from "../../server/trees.ts";
-import type { Practice } from "../attendance/requests/try-form.ts";
 import { CHREMUserExtMgr, CUserExt } from "./model-mgr.ts";
-import { startPractice } from "./requests/start-practice.ts";
+import { type Practice, startPractice } from "./requests/try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {

@@ -1,8 +1,8 @@
 import { shallowReactive } from "vue";
 import { lpk, models, phone, ShowError, showFailure } from "#client";
 import { GetCurrentAccuracyPosition, isAllowed, PageList, type Panel, panelComponent, viewport } from "#forms";
-import { attendance } from "../attendance.ts";
 import type { CPartAttendantLog } from "../day-record.ts";
+import { managers } from "../managers.ts";
 import JournalView from "./JournalView.vue";
 import { PunchPage, type PunchSite } from "./punch.ts";
 import { RangeNotice } from "./range-notice.ts";
@@ -27,7 +27,7 @@ export class AmIFramePanel implements Panel {
   readonly days = new PageList<CPartAttendantLog>({
     load: (page) => {
       const nEmployee = models().GetAppMgr().GetLoginUserId();
-      return attendance()
+      return managers()
         .GetAttendantLogMgr()
         .RetriveList({ ...page, nEmployee, mixStatus: -1 });
     },
@@ -49,13 +49,11 @@ export class AmIFramePanel implements Panel {
     await users.GetUserForTempUse(wanted);
     const user = wanted.iOutUser;
     if (!user) return;
-    const { iAttendType } = attendance().GetExtUserMgr().SetCurSelUserExtInfo(user);
+    const { iAttendType } = managers().GetExtUserMgr().SetCurSelUserExtInfo(user);
     if (iAttendType.nAttendantType !== byPosition) return;
     const site = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, quietly);
     if (!site.bOk) return;
-    const { fLongitude, fLatitude, fPunchRange } = attendance()
-      .GetExtSiteMgr()
-      .SetCurSelSiteExtInfo(site.value).iGpsAtt;
+    const { fLongitude, fLatitude, fPunchRange } = managers().GetExtSiteMgr().SetCurSelSiteExtInfo(site.value).iGpsAtt;
     if (fPunchRange === 0) return;
     if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.notice = new RangeNotice();
     const bCanTrack = user.cfgFendOpt.ReadBool("CUST", "GeoPos Tracking");

@@ -11,7 +11,7 @@ import {
   toMap,
 } from "#forms";
 import { FormatTime, GetNowDate, TimeFormat } from "#records";
-import { attendance } from "../attendance.ts";
+import { managers } from "../managers.ts";
 import type { RangeNotice } from "./range-notice.ts";
 
 const oneSecond = 1000;
@@ -145,7 +145,7 @@ export class PunchPage {
 
   /** For which day a punch would count now. */
   private async askDay(): Promise<void> {
-    const answer = await attendance()
+    const answer = await managers()
       .GetExtSiteMgr()
       .GpsPunch({ ...this.place, bOnlyCalcAttDay: true });
     if (answer.isAccepted) await this.showTimes(answer.stDay);
@@ -155,11 +155,9 @@ export class PunchPage {
     this.askedTimes += 1;
     const asked = this.askedTimes;
     const nUserId = models().GetAppMgr().GetLoginUserId();
-    const answer = await attendance()
-      .GetAttendantLogMgr()
-      .GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
-        bShowLoadMask: false,
-      });
+    const answer = await managers().GetAttendantLogMgr().GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
+      bShowLoadMask: false,
+    });
     if (!answer.bOk || asked !== this.askedTimes) return;
     const { nStartAttendant: StartTime, nStopAttendant } = answer.value;
     const words = { StartTime, StopTime: nStopAttendant || " - " };
@@ -175,7 +173,7 @@ export class PunchPage {
       return;
     }
     PunchPage.isPunching = true;
-    const answer = await attendance().GetExtSiteMgr().GpsPunch(this.place);
+    const answer = await managers().GetExtSiteMgr().GpsPunch(this.place);
     PunchPage.isPunching = false;
     if (!answer.isAccepted) {
       if (answer.failure?.stErrId === unanswered) showFailure("hr_am.user.eal.gps.Failed", answer.failure);

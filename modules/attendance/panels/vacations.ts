@@ -1,7 +1,7 @@
 import { models, showFailure } from "#client";
 import { PageList } from "#forms";
-import { attendance } from "../attendance.ts";
 import type { Balance } from "../balances.ts";
+import { managers } from "../managers.ts";
 
 const quietly = { bShowLoadMask: false };
 
@@ -13,12 +13,12 @@ export class OwnVacations {
     load: async ({ nOffset, nLimit }) => {
       if (nOffset > 0) return { bOk: true, value: this.balances.slice(nOffset, nOffset + nLimit) };
       // without the types no balance says anything
-      const tables = await attendance().needed();
+      const tables = await managers().needed();
       if (!tables.bOk) return tables;
       const users = models().GetUserMgr();
       const answer = await users.GetUserById(models().GetAppMgr().GetLoginUserId(), null, null, quietly);
       if (!answer.bOk) return answer;
-      this.balances = attendance().GetExtUserMgr().SetCurSelUserExtInfo(answer.value).visibleBalances;
+      this.balances = managers().GetExtUserMgr().SetCurSelUserExtInfo(answer.value).visibleBalances;
       return { bOk: true, value: this.balances.slice(0, nLimit) };
     },
     id: ({ typeId }) => String(typeId),

@@ -1,5 +1,5 @@
 /** The module's request types, in the order in which people choose from them. */
-import { attendance } from "../attendance.ts";
+import { managers } from "../managers.ts";
 import { CWftChangeVacation } from "./adjustment/model.ts";
 import { vacationAdjustment } from "./adjustment/vacation-adjustment.ts";
 import { batchOvertime } from "./batch-overtime.ts";
@@ -25,7 +25,7 @@ const types = [
   freeStatistics,
   vacationAdjustment,
 ];
-export const requests: readonly object[] = types.map((type) => ({ ...type, tables: () => [attendance()] }));
+export const requests: readonly object[] = types.map((type) => ({ ...type, tables: () => [managers()] }));
 
 /** By which modules of others read a stored request. */
 export const formModels = {

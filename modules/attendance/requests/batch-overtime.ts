@@ -2,7 +2,7 @@
 import { lpk, ShowError } from "#client";
 import { type Ask, defineWorkflow } from "#forms";
 import { GetUTCSecond } from "#records";
-import { attendance } from "../attendance.ts";
+import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { type BatchForm, CWftBatchOtInfo, isLocked, type Line } from "./batch-sheet.ts";
 import { followLength, type Length } from "./length.ts";
@@ -29,7 +29,7 @@ function sheetRules(form: BatchForm): void {
       const asked = { UID: Employee.value!, Date: String(GetUTCSecond(day.value)), bCalcDoubleEnd };
       const span = { BeginOffset: begin.value!, EndOffset: end.value! };
       const minutes = await ask(
-        attendance()
+        managers()
           .GetSchdRuleMgr()
           .CalcOvertimeDuration({ ...asked, ...span }),
       );

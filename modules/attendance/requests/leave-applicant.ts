@@ -1,6 +1,6 @@
 /** Asking for leave: the types that the employee may take, and how long it lasts. */
 import { type Answer, models } from "#client";
-import { attendance } from "../attendance.ts";
+import { managers } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
 import { followApplicant } from "./applicant.ts";
 import type { LeaveForm } from "./leave.ts";
@@ -10,7 +10,7 @@ import { offeredTypes, separator } from "./offered-types.ts";
 import { followSpan, lockTimes } from "./span.ts";
 
 const chosenType = ({ fields }: LeaveForm): CPartVacationType | null =>
-  attendance()
+  managers()
     .GetVaTypeMgr()
     .GetEntityById(fields["Leave Info"]["Vacation Type"].value ?? 0);
 
@@ -27,7 +27,7 @@ function followType(form: LeaveForm): void {
 
 /** One's own came at the start; those of others are asked for. */
 async function typesOf(employee: number): Promise<Answer<CPartVacationType[]>> {
-  const types = attendance().GetVaTypeMgr();
+  const types = managers().GetVaTypeMgr();
   if (employee !== models().GetAppMgr().GetLoginUserId()) return types.RetriveListByUID(employee);
   return { bOk: true, value: types.GetVaTypes().filter(Boolean) };
 }
@@ -63,8 +63,8 @@ function followLeaver(form: LeaveForm): () => Promise<number | null> {
         // what was stored stays
         if (!isStored) employee.input(null);
       });
-      const ext = attendance().GetExtUserMgr().SetCurSelUserExtInfo(person);
-      dayLength = attendance().GetSchdRuleMgr().dayLength(ext.iSchd._nSchdRule);
+      const ext = managers().GetExtUserMgr().SetCurSelUserExtInfo(person);
+      dayLength = managers().GetSchdRuleMgr().dayLength(ext.iSchd._nSchdRule);
       type.choices = offeredTypes(all, ext, allowsOthers(form));
       if (type.choices.some(({ value }) => value === wanted)) type.input(wanted);
     },

@@ -1,7 +1,7 @@
 /** How long somebody is on leave, as the vacation type says: in days of the calendar, or in working hours. */
 import type { Ask } from "#forms";
 import { GetUTCSecond } from "#records";
-import { attendance } from "../attendance.ts";
+import { managers } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
 import { type Span, wholeDay } from "./span.ts";
 
@@ -18,7 +18,7 @@ export async function leaveMinutes(
   const [from, to] = [span["Begin Day"], span["End Day"]].map(({ value }) => GetUTCSecond(value)) as [number, number];
   if (bWithNatureDay) return (to - from) / 60_000_000 + wholeDay;
   return ask(
-    attendance()
+    managers()
       .GetSchdRuleMgr()
       .CalcWorkingDuration({
         UID: employee,

@@ -13,7 +13,7 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
-import { attendance } from "../attendance.ts";
+import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, precursor } from "./applicant.ts";
 import { beginText, endText } from "./day-model.ts";
@@ -34,12 +34,12 @@ const sections = {
       required: true,
       savedText: true,
       choices: () =>
-        attendance()
+        managers()
           .GetVaTypeMgr()
           .GetVaTypes()
           .filter((type) => !type.bIsDeprecated)
           .map(asChoice),
-      show: (id) => attendance().GetVaTypeMgr().GetNameById(id),
+      show: (id) => managers().GetVaTypeMgr().GetNameById(id),
     }),
     "Begin Day": date("hr_am.Leave.Begin Day:", { required: true }),
     "Begin Offset": alwaysSaved(
@@ -119,7 +119,7 @@ export const leave = defineWorkflow({
   rules: { "Leave Info": applicantRules, "HR Confirm": confirmationRules },
   shownRules: {
     "HR Confirm"({ fields }) {
-      const type = attendance()
+      const type = managers()
         .GetVaTypeMgr()
         .GetEntityById(fields["Leave Info"]["Vacation Type"].value ?? 0);
       fields["HR Confirm"]["Adj. Mintues"].unit = type?.bWithNatureDay ? wholeDay : hour;

@@ -1,6 +1,6 @@
 /** The vacation types for which an employee may ask now. */
 import type { Choice } from "#forms";
-import { attendance } from "../attendance.ts";
+import { managers } from "../managers.ts";
 import type { CUserExt } from "../user-sections.ts";
 import type { CPartVacationType } from "../vacation-type.ts";
 
@@ -15,7 +15,7 @@ export function offeredTypes(
   allowsOthers: boolean,
 ): Choice<number>[] {
   const canUse = (type: CPartVacationType | undefined): type is CPartVacationType =>
-    type?._bCanUse === true && attendance().GetVaTypeMgr().CanUse(type.nId, ext);
+    type?._bCanUse === true && managers().GetVaTypeMgr().CanUse(type.nId, ext);
   const withBalance = new Set(ext.visibleBalances.map(({ typeId }) => typeId));
   const left = ext.usableBalances.map(({ typeId }) => all.find(({ nId }) => nId === typeId)).filter(canUse);
   const others = allowsOthers ? all.filter((type) => !withBalance.has(type.nId)).filter(canUse) : [];

@@ -13,7 +13,7 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
-import { attendance } from "../attendance.ts";
+import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
@@ -74,7 +74,7 @@ const countOvertime =
   (ask, { day, ...asked }) => {
     const bCalcDoubleEnd = options.ReadBool("", "Enable double end OT");
     return ask(
-      attendance()
+      managers()
         .GetSchdRuleMgr()
         .CalcOvertimeDuration({ ...asked, Date: String(day), bCalcDoubleEnd }),
     );

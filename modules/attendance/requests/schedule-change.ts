@@ -10,12 +10,12 @@ import {
   rowChoices,
   textArea,
 } from "#forms";
-import { attendance } from "../attendance.ts";
+import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { storedDay } from "./day-model.ts";
 
-const show = (rule: number): string => attendance().GetSchdRuleMgr().GetNameById(rule);
+const show = (rule: number): string => managers().GetSchdRuleMgr().GetNameById(rule);
 
 const sections = {
   "SchdRule Info": fieldSet("hr_am.Scheduling Change WF", {
@@ -57,12 +57,12 @@ function changeRules(form: Form<typeof sections>): void {
     isNeeded: true,
     also: [current],
     async fill(person, _, ask) {
-      const own = attendance().GetExtUserMgr().SetCurSelUserExtInfo(person).iSchd._nSchdRule;
+      const own = managers().GetExtUserMgr().SetCurSelUserExtInfo(person).iSchd._nSchdRule;
       current.value ??= own;
       if (!person.nSite) return;
       const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(person.nSite), "err.basic.site.loadcfg");
-      const { stAvaRules } = attendance().GetExtSiteMgr().SetCurSelSiteExtInfo(site).iSchd;
-      rule.choices = rowChoices(attendance().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, own));
+      const { stAvaRules } = managers().GetExtSiteMgr().SetCurSelSiteExtInfo(site).iSchd;
+      rule.choices = rowChoices(managers().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, own));
       if (!rule.choices.some(({ value }) => value === rule.value)) rule.value = null;
     },
   });

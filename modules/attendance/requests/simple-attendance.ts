@@ -2,8 +2,8 @@
 import { lpk } from "#client";
 import { type Ask, choice, date, defineWorkflow, type Form, fieldSet, formModel, info, lines, textArea } from "#forms";
 import { GetUTCSecond, nOneDayMs } from "#records";
-import { attendance } from "../attendance.ts";
 import type { CPartAttendantLog } from "../day-record.ts";
+import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { TranslateStatesForEYA, TranslateStatesNoneShowEYA } from "../states.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
@@ -76,7 +76,7 @@ async function recordsOf({ fields }: SimpleForm, ask: Ask): Promise<CPartAttenda
   const last = GetUTCSecond(end.value);
   const count = (last - GetUTCSecond(begin.value)) / nOneDayMs + 1;
   const query = { mixStatus: -1, nEmployee: Employee.value ?? 0, nLastDay: String(last) };
-  const days = attendance().GetAttendantLogMgr();
+  const days = managers().GetAttendantLogMgr();
   const found: CPartAttendantLog[] = [];
   let page: CPartAttendantLog[];
   do {
@@ -99,7 +99,7 @@ function headRules(form: SimpleForm): void {
     // nobody's days are listed before it is sure who they are
     if (!employee.value || employee.value !== loaded || !hasRange(form)) return;
     const range = { nUserId: employee.value, stStart: begin.value, stEnd: end.value };
-    await ask(attendance().GetAttendantLogMgr().RegardRange(range), failed);
+    await ask(managers().GetAttendantLogMgr().RegardRange(range), failed);
     const days = await recordsOf(form, ask);
     sheet.set(days.map(({ stAttendantDay, stStateDesc }) => ({ Day: stAttendantDay, "!StateDesc": stStateDesc })));
   });

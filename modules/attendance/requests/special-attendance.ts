@@ -11,7 +11,7 @@ import {
   timeOfDay,
 } from "#forms";
 import { nOneDayMs } from "#records";
-import { attendance } from "../attendance.ts";
+import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, followApplicant, precursor } from "./applicant.ts";
 import { type CountDay, followDay, followHr, followManager, hrConfirm, managerConfirm } from "./confirmations.ts";
@@ -53,7 +53,7 @@ export class CWftSpecialCheckAttend extends formModel(sections, {
 const countWork: CountDay = (ask, { day, ...asked }) => {
   const endDay = asked.EndOffset < asked.BeginOffset ? day + nOneDayMs : day;
   const span = { ...asked, BeginDay: String(day), EndDay: String(endDay) };
-  return ask(attendance().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(span));
+  return ask(managers().GetSchdRuleMgr().CalcWorkingDurationInSingleDay(span));
 };
 
 export const specialAttendance = defineWorkflow({

@@ -1,12 +1,11 @@
 /** Whatever the server does, no request names one person and describes another. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
-import { lines, type Practice, tryForms } from "../../attendance/requests/try-form.ts";
 import { CWftRenewOrStop, contract } from "./contract.ts";
 import { CWftFire, dismissal } from "./dismissal.ts";
 import { CWftHireOrFire, probation } from "./probation.ts";
-import { startPractice } from "./start-practice.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
+import { lines, type Practice, startPractice, tryForms } from "./try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {

@@ -2,9 +2,8 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
-import { lines, type Practice, tryForms } from "../../attendance/requests/try-form.ts";
 import { CWftResign, CWftRetire, resign, retire } from "./leaving.ts";
-import { startPractice } from "./start-practice.ts";
+import { lines, type Practice, startPractice, tryForms } from "./try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {

@@ -1,10 +1,9 @@
 /** A transfer shows where somebody is and where they go; from its day on the page knows them there. */
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
-import { type Practice, tryForms } from "../../attendance/requests/try-form.ts";
 import { addPastPosition } from "../practice-people.ts";
-import { startPractice } from "./start-practice.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
+import { type Practice, startPractice, tryForms } from "./try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {

@@ -1,6 +1,6 @@
 /** The employee's balance of the chosen type, and what the adjustment makes of it. */
 import type { Ask, Form, Person } from "#forms";
-import { attendance } from "../../attendance.ts";
+import { managers } from "../../managers.ts";
 import type { CPartVacationType } from "../../records.ts";
 import type { CUserExt } from "../../user-sections.ts";
 import { mustBeGiven } from "../length.ts";
@@ -36,7 +36,7 @@ export class AdjustedBalance {
     return this.form.fields["Vacation Adj."];
   }
   get type(): CPartVacationType | null {
-    return attendance()
+    return managers()
       .GetVaTypeMgr()
       .GetEntityById(this.form.fields["Vacation Info"]["Vacation Type"].value ?? 0);
   }
@@ -47,13 +47,13 @@ export class AdjustedBalance {
   /** Hours of the employee's day. */
   get dayLength(): number {
     if (this.type?.bWithNatureDay) return 24;
-    return attendance()
+    return managers()
       .GetSchdRuleMgr()
       .dayLength(this.holder?.iSchd._nSchdRule ?? 0);
   }
 
   take(person: Person | null): void {
-    this.holder = person && attendance().GetExtUserMgr().CreateTempUseExtUser(person);
+    this.holder = person && managers().GetExtUserMgr().CreateTempUseExtUser(person);
     this.holderId = person?.nId ?? 0;
   }
   /** The employee in the form, who may have been named long ago; false when it is about somebody else by now. */

@@ -1,6 +1,6 @@
 /** A vacation adjustment: whose balance, why, and by how much. The scheme says which of the sections a form has. */
 import { choice, date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
-import { attendance } from "../../attendance.ts";
+import { managers } from "../../managers.ts";
 import { requestTypes } from "../../request-types.ts";
 import { applicant, precursor } from "../applicant.ts";
 import { length } from "../length.ts";
@@ -8,7 +8,7 @@ import { asChoice } from "../offered-types.ts";
 import { wholeDay } from "../span.ts";
 import { dayCount, entered, marker, moreTimes, plannedDay, remaining, shownTime, times } from "./kinds.ts";
 
-const types = () => attendance().GetVaTypeMgr();
+const types = () => managers().GetVaTypeMgr();
 export const allTypes = () =>
   types()
     .GetVaTypes()

@@ -1,6 +1,6 @@
 /** HR corrects what somebody has of a vacation type: by hand, after a leave or a trip, or as a compensation. */
 import { defineWorkflow } from "#forms";
-import { attendance } from "../../attendance.ts";
+import { managers } from "../../managers.ts";
 import { requestTypes } from "../../request-types.ts";
 import { followApplicant } from "../applicant.ts";
 import { asChoice } from "../offered-types.ts";
@@ -29,7 +29,7 @@ function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: 
     async fill(person, isStored, ask) {
       if (isStored) return;
       balance.take(person);
-      const types = attendance().GetVaTypeMgr();
+      const types = managers().GetVaTypeMgr();
       const isReader = person.nId === form.models.GetAppMgr().GetLoginUserId();
       type.choices =
         isReader || types.VacationTypeCanManage()

@@ -1,0 +1,16 @@
+/** For tests of the lifecycle requests. */
+import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
+import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
+import hrCommonArea from "../../hr-common/practice.ts";
+import { CHREMModelMgr } from "../model-mgr.ts";
+import lifecycleArea from "../practice.ts";
+
+export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
+
+export async function startPractice(userId = 3): Promise<Practice> {
+  const own = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHREMMgr: new CHREMModelMgr() };
+  const module = ["hr-common", "lifecycle"];
+  const practice = await start({ module, areas: [hrCommonArea, lifecycleArea], models: () => own, userId });
+  await own.mdlHRCMNMgr.BatchRetriveList();
+  return practice;
+}
