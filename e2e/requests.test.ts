@@ -162,6 +162,29 @@ describe("a request", () => {
     await employee.waitForSelector("#idMainNavUL");
   });
 
+  it("is stored as it stands there, also when the cursor stays in a box and the answer is late", async () => {
+    const employee = await open("employee");
+    await openLists(employee);
+    await write(employee, "慢速协议");
+    const remarks = employee.locator("textarea[name=Remarks]");
+    await remarks.pressSequentially("first");
+    let answer = () => {};
+    const until = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    phones.server.faults.add({ path: "/KVB/GEN/WFE/SaveDraft", until });
+    const isSent = employee.waitForRequest("**/SaveDraft*");
+    // some phones leave the cursor where it is
+    await employee.locator('.bottom-bar >> visible=true >> text="Save"').dispatchEvent("click");
+    await isSent;
+    await employee.keyboard.type(" second");
+    const seen = await remarks.inputValue();
+    answer();
+    await employee.waitForSelector(".record");
+    const [request] = requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
+    expect(request!.remarks).toBe(seen);
+  });
+
   it("that was rejected has one successor, which cites it", async () => {
     const [employee, clerk] = [await open("employee"), await open("hr")];
     await openLists(employee);

@@ -21,12 +21,14 @@ export interface Brief<K = string> {
   amount?: readonly K[];
 }
 
-/** A line that somebody has begun, as it would be stored, and its place in the list. */
+/** A line that somebody has begun, as it would be stored, and its place among those that hold something. */
 export interface BegunLine {
   at: number;
   line: string;
   /** What is not answered yet: stored numbers are never open. */
   open: Record<string, unknown>;
+  /** What was typed and nobody can read as a number. */
+  unread?: Record<string, string>;
 }
 
 /** By which other code knows a list in its section's record, and the name of each line. */

@@ -22,6 +22,14 @@ export interface FieldGroup {
   fields: (Field | Rows)[];
 }
 
+/** What the user has typed and no draft can hold. */
+export interface LeftOut {
+  /** Begun lines, by their lists. */
+  lines: Record<string, readonly BegunLine[]>;
+  /** What nobody can read as a number, by the names of the boxes. */
+  unread: Record<string, string>;
+}
+
 const isPrecursor = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
 
 export type AnyModel = OpenModel<Sections>;
@@ -193,7 +201,7 @@ export class LiveForm implements Form, ShownForm {
       return false;
     }
     // a draft would lose what the box still shows
-    const unread = this.withCellsOf("filled").find((field) => field.unread !== null);
+    const unread = this.withCellsOf("filled").find((field) => field.unread !== null && !field.hidden);
     if (unread) this.goTo(unread);
     return !unread;
   }
@@ -225,13 +233,29 @@ export class LiveForm implements Form, ShownForm {
     return this.allFields.filter(isRows).flatMap((rows) => rows.withGaps.map((row) => gapIn(row)!));
   }
 
-  /** Begun lines that are not stored, by their lists. */
-  get leftOut(): Record<string, readonly BegunLine[]> {
-    return Object.fromEntries(this.allFields.filter(isRows).map((rows) => [rows.name, rows.leftOut]));
+  /** Boxes that are there again when the form is, by their names; the lines of a list that the form makes have numbers. */
+  private get boxes(): [name: string, box: FormField<unknown>][] {
+    return this.allFields.flatMap((field): [string, FormField<unknown>][] => {
+      if (!isRows(field)) return [[field.name, asFormField(field)]];
+      if (field.grows) return [];
+      return field.items.flatMap((row, line) =>
+        cellsOf(row).map((cell): [string, FormField<unknown>] => [`${cell.name} ${line}`, cell]),
+      );
+    });
   }
 
-  bringBack(lines: Record<string, readonly BegunLine[]>): void {
+  get leftOut(): LeftOut {
+    const lists = this.allFields.filter(isRows);
+    const unread = this.boxes.flatMap(([name, box]) => (box.unread === null ? [] : [[name, box.unread]]));
+    return {
+      lines: Object.fromEntries(lists.map((rows) => [rows.name, rows.leftOut])),
+      unread: Object.fromEntries(unread),
+    };
+  }
+
+  bringBack({ lines, unread }: LeftOut): void {
     for (const rows of this.allFields.filter(isRows)) rows.bringBack(lines[rows.name] ?? []);
+    for (const [name, box] of this.boxes) if (unread[name] !== undefined) box.type(unread[name]);
   }
 
   export(): CConfig {

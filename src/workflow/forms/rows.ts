@@ -115,26 +115,29 @@ export class RowList<C extends Kinds> implements Rows<C> {
     // who names lines after a cell makes them by itself
     if (!this.grows || this.o.key) return [];
     const { sent } = this;
-    return this.items.flatMap((row, at) => {
-      if (sent.includes(row) || this.typedIn(row).length === 0) return [];
+    const begun = this.items.filter((row) => sent.includes(row) || this.typedIn(row).length > 0);
+    return begun.flatMap((row, at) => {
+      if (sent.includes(row)) return [];
       const line = new CConfig();
       this.writeRow(row, line);
-      const open = Object.entries(row).flatMap(([key, cell]) => {
-        const { value } = cell as unknown as Cell;
-        return isEmptyValue(value) ? [[key, value]] : [];
-      });
-      return [{ at, line: line.SaveIni(), open: Object.fromEntries(open) }];
+      const cells = Object.entries(row) as unknown as [string, Cell][];
+      const open = cells.filter(([, { value }]) => isEmptyValue(value)).map(([key, { value }]) => [key, value]);
+      const unread = cells.filter(([, cell]) => cell.unread !== null).map(([key, cell]) => [key, cell.unread]);
+      return [{ at, line: line.SaveIni(), open: Object.fromEntries(open), unread: Object.fromEntries(unread) }];
     });
   }
 
   bringBack(lines: readonly BegunLine[]): void {
     if (!this.grows || lines.length === 0) return;
     const items = [...this.state.items];
-    for (const { at, line, open } of lines) {
+    for (const { at, line, open, unread = {} } of lines) {
       const tree = new CConfig();
       tree.OpenIni(line);
       const row = this.makeRow(tree, "");
-      for (const [key, cell] of Object.entries(row)) if (key in open) (cell as Field).value = open[key];
+      for (const [key, cell] of Object.entries(row) as unknown as [string, Cell][]) {
+        if (key in open) cell.value = open[key];
+        cell.unread = unread[key] ?? null;
+      }
       this.visit(row);
       items.splice(at, 0, row);
     }

@@ -33,8 +33,9 @@ export async function submit(open: OpenRequest): Promise<boolean> {
   const { manager, panel } = open;
   const filled = await open.forms.takeRequest("final");
   if (!filled || filled.form?.check() === false) return false;
-  await open.files.upload.settled();
+  // the first file of a new request waits for the same place on the server
   if (!(await open.ensureCreated())) return false;
+  await open.files.upload.settled();
   const events = new TypeEvents(panel, open.type, filled.form);
   const value = open.submitValue(filled);
   if (!(await events.allow("BeforeSubmit", value)) || !(await open.consent("OnSubmit"))) return false;

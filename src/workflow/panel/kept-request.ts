@@ -2,9 +2,8 @@
 import { showFailure } from "../../app/boxes.ts";
 import { CConfig } from "../../core/config.ts";
 import type { Answer } from "../../model/service.ts";
-import type { BegunLine } from "../forms/field.ts";
 import type { WftFormPanel } from "../forms/form-panel.ts";
-import type { LiveForm } from "../forms/live-form.ts";
+import type { LeftOut, LiveForm } from "../forms/live-form.ts";
 import { dueCitations } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { Area, OpenRequest } from "./open-request.ts";
@@ -23,7 +22,7 @@ interface Decision {
   step: number;
 }
 
-export interface KeptRequest {
+export interface KeptRequest extends Partial<LeftOut> {
   id: string;
   /** Names a request without an id to the server: when it has just been made there, it is not made again. */
   token: string;
@@ -31,8 +30,6 @@ export interface KeptRequest {
   /** What its applicant or its approver had typed, as it would be saved; null when that is on the server. */
   draft: Draft | null;
   decision: Decision | null;
-  /** The server gets only finished lines; these are for the form when it is open again. */
-  lines?: Record<string, readonly BegunLine[]>;
   result: 0 | 1 | null;
   area: Area;
   isDeciding: boolean;
@@ -60,7 +57,7 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
     if (canEdit) kept.draft = { form, remarks, cited: dueCitations(edited?.pickers ?? []) };
     // a step may ask for nothing of its own
     else kept.decision = { form: edited ? form : "", comments, step: request.iApr.nNextStep };
-    kept.lines = edited?.leftOut;
+    Object.assign(kept, edited?.leftOut);
   }
   return kept.id !== "" || kept.draft ? kept : null;
 }
@@ -121,14 +118,17 @@ async function beginAgain(panel: CWorkFlowPanel, { scheme, draft }: KeptRequest)
   return true;
 }
 
-/** What the server has not got: texts beside a form that was still on its way, and lines with gaps. */
-async function complete(open: OpenRequest, { draft, decision, lines = {} }: KeptRequest): Promise<boolean> {
+/** What the server has not got: texts beside a form that was still on its way, and what no draft can hold. */
+async function complete(
+  open: OpenRequest,
+  { draft, decision, lines = {}, unread = {} }: KeptRequest,
+): Promise<boolean> {
   if (draft?.form === null) open.state.remarks = draft.remarks;
   if (decision?.form === null) open.state.comments = decision.comments;
-  if (Object.values(lines).every(({ length }) => length === 0)) return true;
+  if ([lines, unread].flatMap<{ length: number }>(Object.values).every(({ length }) => length === 0)) return true;
   const { edited } = editedPanel(open);
   if (!edited || !(await edited.settled())) return false;
-  edited.bringBack(lines);
+  edited.bringBack({ lines, unread });
   return true;
 }
 

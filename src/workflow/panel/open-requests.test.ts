@@ -152,6 +152,20 @@ it("an attachment belongs to a request with a type, and shows once, however late
   await vi.waitFor(() => expect(names()).toEqual(["a.txt", "b.txt"]));
 });
 
+it("a file that still waits for its request's place on the server is on its way before that is submitted", async () => {
+  await write("Kunming");
+  const { upload } = panel.shown.files;
+  const order: string[] = [];
+  upload.settled = async () => void order.push("wait for files");
+  const answer = late("Create");
+  upload.fnBeforeChangeCb!({ GoNext: () => order.push("send the file") } as never);
+  const submitted = panel.OnSubmitBtn();
+  await vi.waitFor(() => expect(asked("Create")).toBe(1));
+  answer();
+  await submitted;
+  expect([order, own()[0]!.state]).toEqual([["send the file", "wait for files"], State.submitted]);
+});
+
 it("a row tells what its request told when it was opened", async () => {
   const { id } = seeded(State.submitted);
   await panel.lists.reload();

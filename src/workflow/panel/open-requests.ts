@@ -29,6 +29,9 @@ const listsPlace = { title: "WorkFlowMain", query: "WorkFlowMain" };
 const place = { title: "EditWorkFlow", query: "EditWorkFlow" };
 const decisionPlace = { title: "ApproveWorkFlow", query: "ApproveWorkFlow" };
 
+/** Some phones leave the cursor where it was when a button is tapped: what people then type would not be sent. */
+const leaveBox = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
+
 export class OpenRequests {
   readonly state: { shown: OpenRequest; isOpen: boolean; result: 0 | 1 | null };
   private readonly panel: CWorkFlowPanel;
@@ -183,6 +186,7 @@ export class OpenRequests {
     if (open.state.busy) return;
     // a request that was still loading no longer takes the place of this one
     goneOn();
+    leaveBox();
     if ((await this.run(open, action)) && !open.isLeft) this.leave(prepage);
   }
 

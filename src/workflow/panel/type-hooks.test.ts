@@ -10,6 +10,7 @@ import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWfsCtl } from "../controllers.ts";
 import type { Field, Form, Rows, Setting, Workflow } from "../forms/field.ts";
+import { asFormField } from "../forms/form-field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { choice, fieldSet, lines, number, textBox } from "../forms/kinds.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
@@ -176,27 +177,32 @@ describe("lines with gaps", () => {
     expect(request.form.ObtainSubkey("Costs").GetAllSubkeys()).toEqual(["0000"]);
   });
 
-  it("are back in their places after a session that ended, and the server has never seen them", async () => {
+  it("are back in their places after a session that ended, with what is no number, and the server has never seen them", async () => {
     const request = await draft({});
     type Costs = Rows<Record<"Item" | "Sum", never>>;
     const rows = () => (panel.findField("Costs_Grid") as unknown as Costs).items as unknown as Record<string, Field>[];
-    for (const [index, sum] of [80, null, 2].entries()) {
+    for (const [index, sum] of ["80", "", "", "12a", "2"].entries()) {
       rows()[index]!.Item!.input("Taxi");
-      rows()[index]!.Sum!.input(sum);
+      asFormField(rows()[index]!.Sum!).type(sum);
     }
+    // a line that was emptied again doesn't come back
+    rows()[1]!.Item!.input("");
+    asFormField(field("Trip_Days")).type("two");
     const [kept] = JSON.parse(JSON.stringify(panel.keepInput()));
     await as(employee);
     expect(await panel.bringBack(kept)).toBe(true);
-    expect(rows().map(({ Item, Sum }) => [Item!.value, Sum!.value])).toEqual([
-      ["Taxi", 80],
-      ["Taxi", null],
-      ["Taxi", 2],
-      ["", null],
+    expect(rows().map(({ Item, Sum }) => [Item!.value, asFormField(Sum!).typed])).toEqual([
+      ["Taxi", "80"],
+      ["Taxi", ""],
+      ["Taxi", "12a"],
+      ["Taxi", "2"],
+      ["", ""],
     ]);
-    expect([request.form.ObtainSubkey("Costs").GetAllSubkeys(), panel.shown.hasInput]).toEqual([
-      ["0000", "0001"],
-      true,
-    ]);
+    expect([
+      request.form.ObtainSubkey("Costs").GetAllSubkeys(),
+      asFormField(field("Trip_Days")).typed,
+      panel.shown.hasInput,
+    ]).toEqual([["0000", "0001"], "two", true]);
   });
 });
 
