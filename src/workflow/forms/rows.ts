@@ -10,29 +10,29 @@ import { isEmptyValue } from "./stored-value.ts";
 export interface RowOptions<C> {
   /** Shown with this value of the section. */
   with?: string;
-  /** The subkey that holds the rows. */
+  /** The subkey that holds the lines. */
   at?: string;
   /** Lines have all their cells, whatever columns the scheme names. */
   allColumns?: boolean;
-  /** A line counts by these cells; without it, by all. */
+  /** The cells that make a line: what else it holds is neither sent nor missed without them. */
   countsBy?: readonly (keyof C)[];
-  /** When an empty line is added: with a value in one of these cells, in any (the default), or never. */
+  /** When the last line gets an empty one behind it: with a value in one of these cells, or in any; false: never. */
   grows?: readonly (keyof C)[] | ((row: Live<C>) => boolean) | false;
-  /** Sends every row, also those that hold nothing or have gaps. */
+  /** Every line is sent, also one that holds nothing or has gaps. */
   sendsAll?: boolean;
-  /** Rows without a value in this cell are not sent, and nobody misses it. */
+  /** A line without a value in this cell is not sent, and nobody misses the value. */
   sendsWith?: keyof C;
-  /** Rows are named "0000"…, or after one of their cells. */
+  /** Lines are stored under numbers of so many digits, "0000"…, or under the value of one of their cells. */
   digits?: number;
   key?: keyof C;
   /**
-   * Beside its lines a section keeps the columns that its scheme has named, from which a stored list learns its cells.
-   * Lists that know theirs do without: always, or once a line holds them.
+   * The scheme's columns are stored beside the lines: from them a form that is opened again learns which cells its lines
+   * have. false: they are not; "withoutLines": only while there are no lines, which would tell as well.
    */
   keepsColumns?: false | "withoutLines";
   /** Finished lines show as small blocks. */
   brief?: Brief<keyof C & string>;
-  /** Without it "gitems" with an "ID" each. */
+  /** By which other code knows the lines; without it "gitems", each with its "ID". */
   known?: KnownLines;
 }
 
@@ -72,7 +72,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
     const { tree } = place;
     const stored = tree?.ObtainSubkeyIfExist(o.at ?? "") ?? new CConfig();
     const names = stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
-    // what somebody has stored says it as well as the columns do
+    // a stored form may have lost its columns: then its lines tell what they have
     const has = (wanted: string) =>
       tree?.IsValueExist("", wanted) || names.some((name) => wanted === o.key || stored.IsValueExist(name, wanted));
     this.present = tree !== null && (!o.with || has(o.with));
@@ -112,7 +112,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
   }
 
   get leftOut(): readonly BegunLine[] {
-    // who names lines after a cell makes them by itself
+    // lines that are stored under one of their cells are made by the form itself
     if (!this.grows || this.o.key) return [];
     const { sent } = this;
     const begun = this.items.filter((row) => sent.includes(row) || this.typedIn(row).length > 0);
