@@ -56,7 +56,6 @@ export class MultiContentSelectField {
     search: "",
     isOpen: false,
     readOnly: false,
-    selected: null as PickRow | null,
     matches: [] as readonly PickRow[],
     /** There are more than these. */
     hasMore: false,
@@ -165,7 +164,7 @@ export class MultiContentSelectField {
     const { value, text } = this.state;
     this.before = { value, text };
     this.ClearValue();
-    Object.assign(this.state, { isOpen: true, search: text, selected: null });
+    Object.assign(this.state, { isOpen: true, search: text });
     this.filter();
   }
 
@@ -198,7 +197,8 @@ export class MultiContentSelectField {
   showMore = (): void => this.filter(this.state.matches.length + this.most);
 
   choose(row: PickRow): void {
-    this.take(row);
+    this.state.value = this.valueOf(row);
+    this.state.text = this.textOf(row);
     this.close();
     this.tell(this.config.bShowSearchList === false ? "fnListItemTapCb" : "fnSearchListItemTapCb");
     this.tell("fnEveryListTapCb");
@@ -208,15 +208,9 @@ export class MultiContentSelectField {
     this.config[name]?.call(this.config[`${name}Scope`] ?? this, this);
   }
 
-  private take(row: PickRow): void {
-    this.state.value = this.valueOf(row);
-    this.state.text = this.textOf(row);
-  }
-
+  /** Without a choice, which a tap on its row makes: the field stays empty. */
   OnOk(): void {
-    const row = this.state.selected;
-    if (!row && this.config.required) return;
-    if (row) this.take(row);
+    if (this.config.required) return;
     this.tell("fnOkCb");
     this.close();
   }
