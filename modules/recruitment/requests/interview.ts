@@ -134,7 +134,7 @@ function followPosting({ fields, models, on, task, isNew }: Form<ReturnType<type
   });
 
   bring({ on, task }, posting, {
-    load: (id) => models.mdlStaffingMgr!.GetJobPostingMgr().GetById(id),
+    load: (id) => models.mdlStaffingMgr!.GetJobPostingMgr().read(id),
     errorKey: "hr_stf.err.jp.loadcfg",
     facts: [Department, Site, JobPos, JobGrade, JobLevel, candidate] as Field[],
     isUndone: true,

@@ -1,8 +1,9 @@
 /** Requisition, interview and hire: whatever the server does, what is saved belongs together. */
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
+import { asFormField } from "../../../src/workflow/forms/form-field.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { CWftHire, hire } from "./hire.ts";
 import { CWftInterview, interview } from "./interview.ts";
@@ -28,7 +29,7 @@ describe("a requisition", () => {
     Department.input("11");
     await form.settled();
     expect([above.value, above.hidden]).toEqual(["3", false]);
-    count.input(-4);
+    asFormField(count).type("-4");
     await form.settled();
     expect([count.value, above.value]).toEqual([null, ""]);
     // neither this department nor those above it plan their hires
@@ -77,8 +78,10 @@ describe("an interview", () => {
   it("takes place, job and candidates of its posting; a candidate stays while the next one offers him", async () => {
     const { form, info, ids, saved } = await begin();
     expect(ids).toHaveLength(29);
+    const edited = postings().GetCurJobPos(true);
     info.JobPosting.input(ids[0]!);
     await form.settled();
+    expect([postings().GetCurJobPos() === edited, edited.nId], "what a page edits meanwhile").toEqual([true, "0"]);
     const [first, second] = info.CandiID.choices as { value: string; text: string }[];
     expect(info.CandiID.choices).toHaveLength(2);
     const chooseBeside = async (candidate: string, posting: string) => {
@@ -139,12 +142,13 @@ describe("an interview", () => {
     const { form, info, ids } = await begin();
     info.JobPosting.input(ids[0]!);
     await form.settled();
-    const load = postings().GetById;
-    postings().GetById = async (...asked) => {
+    const load = postings().read;
+    const ofGardeners = { nJobPos: 99, stJobName: "园丁", nJobGrade: 17, stJobLevel: "G1" };
+    vi.spyOn(postings(), "read").mockImplementation(async (...asked) => {
       const answer = await load(...asked);
-      if (answer.bOk) Object.assign(answer.value, { nJobPos: 99, stJobName: "园丁", nJobGrade: 17, stJobLevel: "G1" });
+      if (answer.bOk) Object.assign(answer.value, ofGardeners);
       return answer;
-    };
+    });
     info.JobPosting.input(ids[1]!);
     await form.settled();
     expect([info.JobPos.text, info.JobGrade.text, info.JobLevel.text]).toEqual(["园丁", "Grade 17", "G1"]);

@@ -55,10 +55,7 @@ function followQuota({ fields, models, on, task }: Form<typeof sections>): void 
     aboveQuota.value = String(await ask(answer, "hr_stf.wfjr.Error calculating the unscheduled hire count"));
     aboveQuota.hidden = false;
   });
-  on([Department, count], () => {
-    if ((count.value ?? 0) < 0) count.value = null;
-    return calculate();
-  });
+  on([Department, count], calculate);
 }
 
 export const requisition = defineWorkflow({

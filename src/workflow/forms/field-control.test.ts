@@ -89,6 +89,7 @@ it("a text that is no number stays in its box, is told there, and stands for no 
   // also in a draft that is opened again
   expect(own.asStored(field.value)).toBe(4294967295);
   expect(await seen("4294967296")).toEqual([null, true, "4294967296", expect.anything()]);
+  expect(await seen("-5")).toEqual([null, true, "-5", expect.anything()]);
   expect(await seen("")).toEqual([null, false, "", undefined]);
 });
 

@@ -104,8 +104,12 @@ interface NumberOptions {
   /** So many digits behind the point, while the unit is 1; without it, as they are typed. */
   decimals?: number;
 }
-/** From here on a whole number doesn't travel as it is. */
+/** From here on a whole number doesn't travel as it is; neither does a count below 0. */
 const tooLarge = { dword: 2 ** 31, count: 2 ** 32, double: Number.POSITIVE_INFINITY };
+const travels = (wire: keyof typeof tooLarge, value: number): boolean =>
+  Math.abs(value) < tooLarge[wire] &&
+  (wire === "double" || Number.isInteger(value)) &&
+  (wire !== "count" || value >= 0);
 
 export function number(
   wire: "dword" | "count" | "double",
@@ -116,7 +120,7 @@ export function number(
     {
       control: "number",
       ...wires[wire],
-      accepts: (value) => Math.abs(value) < tooLarge[wire] && (wire === "double" || Number.isInteger(value)),
+      accepts: (value) => travels(wire, value),
       show: (value, field) =>
         field.unit !== 1 || field.decimals === undefined
           ? ToFixedStr(value / field.unit, { bAuto: true })
