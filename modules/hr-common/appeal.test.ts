@@ -80,7 +80,8 @@ describe("an appeal", () => {
       [Review]
       Actual_Completion_Date:QWORD=1709596800000000`);
     expect([model.GetAppealIndicteeTxt(), model.GetAppealIndicteeDpt()]).toEqual(["Old Name", "Old Department"]);
-    expect([model.GetCutoffDayTxt(), model.GetActualCompletionDateTxt()]).toEqual(["2024-03-05", "2024-03-05"]);
+    expect([model.GetCutoffDay(), model.GetCutoffDayTxt()]).toEqual(["1709596800000000", "2024-03-05"]);
+    expect(model.GetActualCompletionDateTxt()).toBe("2024-03-05");
     expect(model.fields.Results["Cut off Day"].name).toBe("Results_Cut_off_Day");
     const sent = form.export();
     expect(sent.ReadString("Appeal", "!Indictee")).toBe("Old Name");

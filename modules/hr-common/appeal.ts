@@ -79,28 +79,7 @@ export class CWftAppeal extends formModel({
     }),
     Feedback: textArea("hr_cmn.appeal.Feedback:", { optionalColumn: true }),
   }),
-}) {
-  GetAppealType = () => this.fields.Appeal.Type.value;
-  GetAppealDesc = () => this.fields.Appeal.Desc.value;
-  GetAppealRequest = () => this.fields.Appeal.Request.value;
-  GetAppealApplicantTxt = () => this.fields.Appeal["!Applicant"].value;
-  GetAppealApplicantDpt = () => this.fields.Appeal["!Applicant_Dpt"].value;
-  GetAppealIndictee = () => this.fields.Appeal.Indictee.value ?? 0;
-  GetAppealIndicteeTxt = () => this.fields.Appeal.Indictee.text;
-  GetAppealIndicteeDpt = () => this.fields.Appeal["!Indictee_Dpt"].value;
-  GetAppealArbiter = () => this.fields.Appeal.Arbiter.value ?? 0;
-  GetAppealArbiterTxt = () => this.fields.Appeal.Arbiter.text;
-  GetAppealArbiterDpt = () => this.fields.Appeal["!Arbiter_Dpt"].value;
-  GetVerification = () => this.fields.Results.Verification.value ?? 0;
-  GetConclusion = () => this.fields.Results.Conclusion.value;
-  GetSolution = () => this.fields.Results.Solution.value;
-  GetCutoffDay = () => this.fields.Results["Cut off Day"].value;
-  GetCutoffDayTxt = this.GetCutoffDay;
-  GetSatisfaction = () => this.fields.Review.Satisfaction.value ?? 0;
-  GetActualCompletionDate = () => this.fields.Review["Actual Completion Date"].value;
-  GetActualCompletionDateTxt = this.GetActualCompletionDate;
-  GetFeedback = () => this.fields.Review.Feedback.value;
-}
+}) {}
 
 const departmentPath = (id: number | null): string =>
   models()

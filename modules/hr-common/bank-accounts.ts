@@ -19,12 +19,12 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
     return banks.sort(LocaleCompare).map((bank) => [bank]);
   }
 
-  /** All kinds of cards that occur; a set that cannot be loaded adds none. */
+  /** All kinds of cards that occur; a set that cannot be loaded adds none, and the last one stays the current record. */
   async GetAllBankAcctTypes({ fnCb }: { fnCb?: (rows: [string, string][]) => void }): Promise<void> {
     if (!fnCb) return;
     const categories = new Set<string>();
     for (const { nId } of this.all()) {
-      const answer = await this.read(nId);
+      const answer = await this.load(nId);
       if (answer.bOk) for (const [category] of answer.value.ggstCards) categories.add(category);
     }
     fnCb([...categories].map((category) => [category, category]));

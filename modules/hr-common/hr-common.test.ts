@@ -195,7 +195,7 @@ describe("tables", () => {
     await accounts.RetriveList();
     const kinds: unknown[] = [];
     await accounts.GetAllBankAcctTypes({ fnCb: (rows) => kinds.push(...rows.map(([category]) => category)) });
-    expect(new Set(kinds)).toEqual(new Set(["工资卡", "报销卡"]));
+    expect([new Set(kinds), accounts.GetCurBankAcct().nId]).toEqual([new Set(["工资卡", "报销卡"]), 2]);
   });
 });
 

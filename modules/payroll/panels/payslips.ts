@@ -16,7 +16,6 @@ export class PayRollIFramePanel implements Panel {
   readonly name = "PayRollMain";
   readonly component = panelComponent(PayslipsView);
   readonly state = shallowReactive({ payslip: null as CPayRoll | null, lines: [] as [name: string, value: string][] });
-  /** Only the payslip that was tapped last opens. */
 
   readonly payslips = new PageList<CPartPayRoll>({
     load: async (page) => {

@@ -20,7 +20,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   };
   GetListInfo = (bIncDeprecated?: boolean, bRev?: boolean) => this.grid(this.cells, bIncDeprecated, bRev);
 
-  /** The names of all rules, each once. The sets are asked for one after the other; one that fails is left out. */
+  /** The names of all rules, each once. A set that cannot be loaded adds none, and the last one stays the current record. */
   async GetAllSosecItems({ fnCb }: { fnCb?(items: [string, string][]): void } = {}): Promise<void> {
     if (!fnCb) return;
     const names = new Set<string>();
