@@ -126,6 +126,7 @@ export class OpenRequest {
       };
       const refuse = (error?: unknown) => {
         if (error) rethrowLater(error);
+        if (this.waiting === goOn) this.waiting = null;
         goOn(false);
       };
       try {

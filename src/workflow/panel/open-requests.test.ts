@@ -5,6 +5,7 @@ import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { openPanel } from "../../../server/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
+import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CWfsCtl } from "../controllers.ts";
 import type { Field } from "../forms/field.ts";
@@ -102,6 +103,29 @@ it("what a notification covers is there again, with a begun decision, when the o
   expect([second.state, first.state]).toEqual([State.approved, State.submitted]);
   expect([panel.card, panel.iCurWf.stId, panel.shown.state.comments]).toEqual(["edit", first.id, "which train?"]);
   expect(panel.mdlWorkFlow.GetCurWf().stId).toBe(first.id);
+});
+
+it("a type that agrees only when another request lies over its own leaves that one alone", async () => {
+  const other = seeded(State.preparing, "Lhasa");
+  await write("Kunming");
+  let agree = () => {};
+  hooks.AddWftEventCb(type, "OnSubmit", (goOn) => {
+    agree = goOn;
+  });
+  const submitted = panel.OnSubmitBtn();
+  await vi.waitFor(() => expect(panel.shown.state.busy).toBe(false));
+  const { stId } = panel.iCurWf;
+  await panel.OnEditWfe(other.id);
+  panel.shown.state.remarks = "by night";
+  agree();
+  await submitted;
+  expect([own().find(({ id }) => id === stId)!.state, panel.iCurWf.stId, panel.shown.state.remarks]).toEqual([
+    State.submitted,
+    other.id,
+    "by night",
+  ]);
+  panel.ActiveMain();
+  expect(panel.card).toBe("main");
 });
 
 it("the scheme that is chosen already leaves the form as it is, also while that is on its way", async () => {

@@ -81,8 +81,7 @@ export class OpenRequests {
     const { isOpen, shown } = this.state;
     if (!isOpen || shown !== open) {
       if (isOpen) this.putAside(shown);
-      this.left.delete(open);
-      if (this.covered.includes(open)) this.covered.splice(this.covered.indexOf(open), 1);
+      this.forget(open);
       open.fnCustEditGoBack = fnCustEditGoBack ?? null;
       this.bringUp(open);
     }
@@ -94,8 +93,17 @@ export class OpenRequests {
   /** Nobody comes back right to a decision: it would lie under a finger that has just decided on another request. */
   private putAside(open: OpenRequest): void {
     open.state.isDeciding = false;
-    if (open.hasUnsavedInput) this.covered.push(open);
-    else this.drop(open);
+    if (!open.hasUnsavedInput) {
+      this.drop(open);
+      return;
+    }
+    open.isLeft = true;
+    this.covered.push(open);
+  }
+
+  private forget(open: OpenRequest): void {
+    this.left.delete(open);
+    if (this.covered.includes(open)) this.covered.splice(this.covered.indexOf(open), 1);
   }
 
   private drop(open: OpenRequest): void {
@@ -198,7 +206,7 @@ export class OpenRequests {
   }
 
   private finish(open: OpenRequest): void {
-    this.left.delete(open);
+    this.forget(open);
     open.close();
   }
 

@@ -100,6 +100,11 @@ describe("filing a request", () => {
     void panel.OnSubmitBtn();
     await settled();
     expect([asked("Submit"), panel.shown.state.busy]).toEqual([0, false]);
+    // who ends without a word has refused, and agrees too late
+    on("OnSubmit", async (goOn) => void setTimeout(goOn));
+    await panel.OnSubmitBtn();
+    await settled();
+    expect([asked("Submit"), panel.shown.state.busy]).toEqual([0, false]);
     on("OnSubmit", (goOn) => setTimeout(goOn));
     on("OnAfterSubmit", () => order.push(own()[0]!.state, field("用品_名称").value));
     order.length = 0;

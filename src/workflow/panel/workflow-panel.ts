@@ -190,7 +190,7 @@ export class CWorkFlowPanel implements CardPanel {
   /** The type hears of a request that is at its end, and the lists of whatever has become of it. */
   async tellWhenFinished(id: string, type: number, form?: LiveForm): Promise<void> {
     const request = await this.ctlWorkFlow.ExeOnFinishedCallBack(id, type, form);
-    if (request) this.lists.learn(request);
+    if (request) void this.lists.learn(request);
   }
 
   // ---- the lists ----
