@@ -2,7 +2,7 @@ import { lpk, lpkList, models, type Operation, PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, CConfig, dword, type Id, nonZero, or, qword, text } from "#records";
 import { allocationRows } from "./allocations.ts";
 import { jobGrades } from "./jobs.ts";
-import { CPartJobPos, JobPosting } from "./records-postings.ts";
+import { CPartJobPos, JobPosting } from "./posting-records.ts";
 
 export class CJobPos extends JobPosting {
   /** Which department planned how many: its id, name, and count. */

@@ -2,7 +2,7 @@ import { models, type Operation, PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, CConfig, dword, type Id, nonZero, qword, text } from "#records";
 import { jobPositions } from "./jobs.ts";
 import module from "./module.json";
-import { CPartTalent, CTalent } from "./records-talents.ts";
+import { CPartTalent, CTalent } from "./talent-records.ts";
 
 const table = "/KVB/DAPI/HR/STF/Talent";
 const defaultOptions = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/config/default_cust_opt/talent.ini`;

@@ -4,7 +4,7 @@ import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import type { Scheme } from "../../../server/schemes.ts";
-import { CandidateState } from "../records-postings.ts";
+import { CandidateState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
 import { mustHave } from "./must-have.ts";
 import type { Postings } from "./postings.ts";

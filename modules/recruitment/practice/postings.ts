@@ -4,7 +4,7 @@ import { type Area, bitsOf, type Call, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
-import { CandidateState, CPartJobPos, JobPosting, PostingState } from "../records-postings.ts";
+import { CandidateState, CPartJobPos, JobPosting, PostingState } from "../posting-records.ts";
 import type { Talents } from "./talents.ts";
 
 const path = "/KVB/DAPI/HR/STF/SVO/JobPosting";

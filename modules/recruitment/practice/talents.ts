@@ -5,7 +5,7 @@ import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { samplePicture } from "../../../server/sample-picture.ts";
 import { keepFile } from "../../../server/uploads.ts";
-import { CPartTalent, CTalent } from "../records-talents.ts";
+import { CPartTalent, CTalent } from "../talent-records.ts";
 
 const [path, table] = ["/KVB/DAPI/HR/STF/SVO/Talent", "/KVB/DAPI/HR/STF/Talent"];
 const right = "#hr.stf.talent.";

@@ -21,7 +21,7 @@ import {
 } from "#forms";
 import { CConfig } from "#records";
 import { jobGrades, jobPositions } from "../jobs.ts";
-import { PostingState } from "../records-postings.ts";
+import { PostingState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
 import { followRecord, interviewRecord } from "./interview-record.ts";
 import { interviewersIn, specialInterviewers } from "./special-interviewers.ts";

@@ -16,7 +16,7 @@ import { CPersonPeTarget } from "./tables/template-record.ts";
 
 const { phaseOf, coarseStateOf, phaseStates, ...states } = codes;
 
-export const names = {
+export const pageNames = {
   QXMS: states,
   "QXMS.MODEL": { CWftPerformanceUpdate },
   "QXMS.MODEL.HRPE": {

@@ -1,16 +1,16 @@
 /** What desktop pages and modules of others find on the page when the view is there. */
 import { ShowToPcProcess } from "#client";
 import { CExtGroup, CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr, CUserExt } from "./extensions.ts";
+import { CPartJobPos } from "./posting-records.ts";
 import { CJobPos, CJobPosMgr } from "./postings.ts";
 import { CExamPro, CTalPro } from "./provider-records.ts";
-import { CPartJobPos } from "./records-postings.ts";
-import { CPartTalent, CTalent } from "./records-talents.ts";
 import { CWftHire } from "./requests/hire.ts";
 import { CWftInterview } from "./requests/interview.ts";
 import { CWftJobRequstion } from "./requests/requisition.ts";
+import { CPartTalent, CTalent } from "./talent-records.ts";
 import { CTalentMgr } from "./talents.ts";
 
-export const names = {
+export const pageNames = {
   "QXMS.MODEL": { CWftJobRequstion, CWftInterview, CWftHire },
   "QXMS.MODEL.HRSTAFFING": {
     ...{ CExamPro, CTalPro },
