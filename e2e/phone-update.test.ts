@@ -133,13 +133,16 @@ test("a conversation that the tap at the start has opened is open again after th
   await title.waitFor();
 });
 
-test("when a script was emptied, the app returns to the files that it was installed with", async () => {
+test.each([
+  ["a script", /^assets.local_select_host.*js$/],
+  ["the login page", /^login.html$/],
+  ["the main page", /^main.html$/],
+])("when %s was emptied, the app returns to the files that it was installed with", async (_, emptied) => {
   const installed = app.state.pages;
   const later = join(app.state.disk, "DATA/client/1797933600000");
   await cp(installed, later, { recursive: true });
-  const assets = join(later, "mobile/assets");
-  const script = (await readdir(assets)).find((name) => /^local_select_host.*js$/.test(name))!;
-  await changeFile(join(assets, script), () => "");
+  const files = await readdir(join(later, "mobile"), { recursive: true });
+  await changeFile(join(later, "mobile", files.find((name) => emptied.test(name))!), () => "");
   app.state.pages = later;
   await app.start();
   await soon(() => app.state.pages).toBe(installed);

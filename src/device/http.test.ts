@@ -1,5 +1,6 @@
+import { getEventListeners } from "node:events";
 import { afterEach, expect, test, vi } from "vitest";
-import { noAnswer } from "../net/transport.ts";
+import { noAnswer, noReply } from "../net/transport.ts";
 import { viaPhone } from "./http.ts";
 
 /** A dead connection: the phone tells it only when its patience is over. */
@@ -24,4 +25,19 @@ test("a request that waits for news gives the server its 50 seconds, and a dead 
   expect(ended).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(18_000);
   expect(ended).toHaveBeenCalledWith(noAnswer);
+});
+
+test("who gives up hears at once, and a signal keeps nothing of the requests that have ended", async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal("navigator", { languages: ["en"] });
+  const abort = new AbortController();
+  const ask = () => viaPhone({ method: "GET", url: "http://erp.example/x", signal: abort.signal });
+  const ended = ask();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await ended).toBe(noAnswer);
+  expect(getEventListeners(abort.signal, "abort")).toEqual([]);
+  const givenUp = ask();
+  await vi.advanceTimersByTimeAsync(0);
+  abort.abort();
+  expect(await givenUp).toBe(noReply);
 });

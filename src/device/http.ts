@@ -23,14 +23,20 @@ function asReply(status: number, headers: Record<string, string>, data: unknown)
   return { status, header: (name) => values.get(name.toLowerCase()) ?? null, text };
 }
 
-const aborted = (signal?: AbortSignal): Promise<Reply> =>
-  new Promise((resolve) => {
-    if (signal?.aborted) resolve(noReply);
-    signal?.addEventListener("abort", () => resolve(noReply));
+/** The phone's request goes on until it ends by itself; who has given up hears no more of it. */
+function unlessAborted(answer: Promise<Reply>, signal: AbortSignal): Promise<Reply> {
+  return new Promise((resolve, reject) => {
+    const giveUp = () => resolve(noReply);
+    // one signal serves many requests
+    const end = () => signal.removeEventListener("abort", giveUp);
+    signal.addEventListener("abort", giveUp);
+    answer.finally(end).then(resolve, reject);
   });
+}
 
 export const viaPhone: Transport = async (request) => {
   const { method, url, headers, signal, isWaiting } = request;
+  if (signal?.aborted) return noReply;
   // what HTTP cannot carry fails here, as in a browser
   void new Headers(headers);
   const { headers: ownHeaders, ...content } = await bodyOf(request);
@@ -49,7 +55,7 @@ export const viaPhone: Transport = async (request) => {
     (reply) => asReply(reply.status, reply.headers, reply.data),
     () => (Date.now() - started >= readTimeout ? noAnswer : noReply),
   );
-  return Promise.race([answer, aborted(signal)]);
+  return signal ? unlessAborted(answer, signal) : answer;
 };
 
 /** The content of a file of the server in base64, byte for byte; null when it gives none. */

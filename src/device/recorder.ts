@@ -2,6 +2,7 @@
 import { Directory } from "@capacitor/filesystem";
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import type { Phone } from "../app/phone.ts";
+import { rethrowLater } from "../core/rethrow.ts";
 import { audioLength } from "./audio.ts";
 import { SetPreventBackButton } from "./buttons.ts";
 import { removeFile } from "./files.ts";
@@ -21,7 +22,11 @@ export const recordWith =
     try {
       if (!(await isAllowed("RECORD_AUDIO"))) return null;
       await VoiceRecorder.startRecording({ directory: Directory.Cache, subDirectory: "AudioRecords" });
-      const isWanted = await show(seconds);
+      // without the screen nobody could end the recording
+      const isWanted = await show(seconds).catch((error) => {
+        rethrowLater(error);
+        return false;
+      });
       const { uri, msDuration } = (await VoiceRecorder.stopRecording()).value;
       if (!uri) return null;
       if (!isWanted) {

@@ -10,6 +10,7 @@ import { playAudio, stopAudio } from "./audio.ts";
 import { removeBelongings } from "./belongings.ts";
 import { listenToButtons, type Page } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
+import { leaveEmptiedPages } from "./emptied-pages.ts";
 import { viewFile } from "./files.ts";
 import { carrier, setCookie, viaPhone } from "./http.ts";
 import { keyValues, writeLocal } from "./key-value.ts";
@@ -63,7 +64,11 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
   };
 }
 
+/** It stands beside the folder of the others, and every start of the app passes through it. */
+const isFirstPage = (): boolean => !location.pathname.includes("/mobile/");
+
 export async function startPhone(page: PhonePage): Promise<void> {
+  if (isFirstPage()) await attempt(leaveEmptiedPages);
   place.carrier = carrier;
   setTransport(viaPhone);
   setRelogin(loginAgain);

@@ -148,7 +148,10 @@ export class CLoginMgr extends CBaseModel {
 const hasRefused = ({ bReqIsOk, stErrorId }: LoginReply): boolean =>
   !bReqIsOk && stErrorId !== "" && !stErrorId.startsWith("err.network");
 
-/** One silent login, in place of a session that was lost. The saved login is given up only when the server refuses it or half of it is missing. */
+/**
+ * One silent login, in place of a session that was lost. The saved login is given up only when the server refuses it or
+ * half of it is missing.
+ */
 export async function loginAgain(): Promise<boolean> {
   const device = phone();
   if (!place.isNative || !device) return false;

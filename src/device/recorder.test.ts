@@ -1,0 +1,18 @@
+import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
+import { expect, test, vi } from "vitest";
+import { recordWith } from "./recorder.ts";
+
+vi.mock("./native.ts", async (original) => ({ ...(await original<object>()), hasPlugin: () => false }));
+vi.mock("@independo/capacitor-voice-recorder", () => ({
+  VoiceRecorder: { startRecording: vi.fn(), stopRecording: vi.fn(async () => ({ value: { msDuration: 0 } })) },
+}));
+
+test("the phone stops listening when the screen that shows it cannot open", async () => {
+  vi.useFakeTimers();
+  const record = recordWith(() => Promise.reject(new Error("The file is empty")));
+  expect(await record(60)).toBeNull();
+  expect(VoiceRecorder.stopRecording).toHaveBeenCalledOnce();
+  // the failure is told like any other of the page
+  expect(() => vi.runAllTimers()).toThrow("The file is empty");
+  vi.useRealTimers();
+});
