@@ -1,4 +1,3 @@
-/** The days of all employees: one record for each employee and day. */
 import { PagedService } from "#client";
 import {
   BIT_MANAGE,

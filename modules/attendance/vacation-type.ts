@@ -164,7 +164,7 @@ export class CVacationType extends withRights(wholeType, {
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
     this.bChangeAutoBind = this._bAutoBinding;
-    // the editor counts on
+    // the editor numbers these behind the rules that hold now
     for (const [index, row] of this.iPendingSolution.gRules.entries()) row[10] = this.gRules.length + index + 1;
   }
 

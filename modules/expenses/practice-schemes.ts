@@ -33,9 +33,9 @@ const payer = { ...head, "Pay Department": "text" } as const;
 const days = { Date: "qword", "Finish Day": "qword" } as const;
 const steps = [{ path: "M,1" }];
 
-export type Kind = "claim" | "loan" | "repayment" | "payment" | "purchase" | "usage";
+export type ExpenseType = "claim" | "loan" | "repayment" | "payment" | "purchase" | "usage";
 
-export function addSchemes(company: Company, rateOf: RateOf): Record<Kind, Scheme> {
+export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType, Scheme> {
   const book = requestsOf(company);
   const about = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
   const counted = (section: string, amount = "Amount", mayLack = false) => ({

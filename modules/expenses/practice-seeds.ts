@@ -3,7 +3,7 @@ import type { Company } from "../../server/company.ts";
 import { requestsOf, State } from "../../server/requests.ts";
 import type { Scheme } from "../../server/schemes.ts";
 import { columns, type ValueTree } from "../../server/trees.ts";
-import { type Kind, things } from "./practice-schemes.ts";
+import { type ExpenseType, things } from "./practice-schemes.ts";
 import { totalsOf } from "./requests/amounts.ts";
 
 const march = 1_709_251_200_000_000n;
@@ -113,9 +113,9 @@ const older: ValueTree = {
   "~Loan Info_Pay DepartmentSaveRawValue": "恒远精密\\销售部",
 };
 
-export function seedRequests(company: Company, schemes: Record<Kind, Scheme>): void {
+export function seedRequests(company: Company, schemes: Record<ExpenseType, Scheme>): void {
   const { approved, rejected, preparing } = State;
-  const seeds: [kind: Kind, state: number, days: number, form: ValueTree][] = [
+  const seeds: [type: ExpenseType, state: number, days: number, form: ValueTree][] = [
     ["claim", approved, 20, trip(3)],
     ["loan", approved, 21, borrowed(3000, "展会备用金")],
     ["loan", approved, 22, borrowed(800.5, "客户接待")],

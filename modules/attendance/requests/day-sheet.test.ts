@@ -1,10 +1,14 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { type ColumnTree, columns } from "../../../server/trees.ts";
 import type { Field, Rows } from "../../../src/workflow/forms/field.ts";
+import { loadScripts } from "../../../src/workflow/scripts/scripts.ts";
 import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
 import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
+
+// the first form would wait for the interpreter, which takes a busy machine some seconds
+beforeAll(async () => void (await loadScripts()), 60_000);
 
 let practice: Practice;
 beforeEach(async () => {

@@ -123,7 +123,7 @@ function headRules(form: SimpleForm): void {
 /** Only late, early and absent hours need a word. */
 const needsWord = (states: string): boolean => /[EYA]/.test(states);
 
-function sheetRules(form: SimpleForm): unknown {
+function sheetRules(form: SimpleForm): void {
   const { Grid: sheet } = form.fields["Attend Sheet"];
   sheet.each(({ "!StateDesc": states, Regular: declared, Remarks: remarks }) => {
     states.show = (letters) => (declared.value ? TranslateStatesNoneShowEYA(letters) : TranslateStatesForEYA(letters));

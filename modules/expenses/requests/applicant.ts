@@ -7,6 +7,7 @@ import {
   type Form,
   followEmployee,
   type Label,
+  type Person,
   type Picker,
   type PrecursorQuery,
   request,
@@ -59,8 +60,6 @@ export interface Head {
 function fillEmpty<V>(field: Field<V> | undefined, value: V): void {
   if (field && (field.value === null || field.value === "") && value) field.value = value;
 }
-
-export type Person = Parameters<typeof telephoneOf>[0];
 
 /**
  * A new request is about its reader, whose department pays unless the type asks for another one. Without a column for

@@ -1,7 +1,15 @@
 /** How people get their money: on one of their bank cards, or in cash. */
 import { models } from "#client";
-import { alwaysSaved, type Choice, choice, type Field, type Form, languageChoices, type Setting } from "#forms";
-import type { Person } from "./applicant.ts";
+import {
+  alwaysSaved,
+  type Choice,
+  choice,
+  type Field,
+  type Form,
+  languageChoices,
+  type Person,
+  type Setting,
+} from "#forms";
 
 const [byCard, methods] = [0, 2];
 

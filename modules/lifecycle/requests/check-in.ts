@@ -1,6 +1,6 @@
 /** Somebody new, or back again: place, job and contract, and what the departments have to do for them. */
 
-import { lpk, lpkList, models } from "#client";
+import { lpk, models } from "#client";
 import {
   alwaysSaved,
   checkBox,
@@ -25,7 +25,7 @@ import {
 import { checklistGetters, checklists } from "./checklists.ts";
 import { contractEnd, describeMonths, followMonths, months, monthsOf, probationEnd } from "./contract-dates.ts";
 import { welcome } from "./new-employee.ts";
-import { userStatuses } from "./present-data.ts";
+import { eitherOf, userStatuses } from "./present-data.ts";
 
 const others = "hr_em.wf.Others:";
 const items = {
@@ -61,7 +61,6 @@ const items = {
 };
 
 const common = () => models().mdlHRCMNMgr;
-const enabled = [true, false] as const;
 
 const recruitment = fieldSet("hr_em.check_in.Recruitment", {
   Precursor: request(
@@ -72,7 +71,7 @@ const recruitment = fieldSet("hr_em.check_in.Recruitment", {
   "Enable NEI Wizard": choice("bool", "hr_em.check_in.NEI Wizard", {
     optionalColumn: true,
     start: ({ models }) => models.GetUserMgr().GetUserAdvOptInfo().ReadBool("", "Default Enable NEI Wizard"),
-    choices: () => lpkList("hr_em.check_in.NEI Wizard.options", 2).map(([id, text]) => ({ value: enabled[id]!, text })),
+    choices: eitherOf("hr_em.check_in.NEI Wizard.options", true),
   }),
   Name: textBox("usr.Name:", { required: true }),
   Branch: department("hr_em.user.Branch:", { required: true }),

@@ -1,9 +1,17 @@
 /** A contract runs out: a manager proposes to renew it, or to let it end. */
-import { lpk } from "#client";
 import { choice, date, defineWorkflow, department, fieldSet, formModel, textArea, textBox, userType } from "#forms";
 import { contractEnd, describeMonths, followMonths, months, monthsOf } from "./contract-dates.ts";
 import { followPerson } from "./follow-person.ts";
-import { contractEndFact, employee, named, precursor, presentData, statusFact, typeFact } from "./present-data.ts";
+import {
+  contractEndFact,
+  eitherOf,
+  employee,
+  named,
+  precursor,
+  presentData,
+  statusFact,
+  typeFact,
+} from "./present-data.ts";
 import { scoreGetters, scores } from "./scores.ts";
 
 const by = named("UserRenewOrStop");
@@ -22,7 +30,7 @@ const sections = {
       required: true,
       optionalColumn: true,
       start: () => true,
-      choices: () => [true, false].map((value) => ({ value, text: lpk("hr_em.cntr.lst_type", null, value ? 0 : 1) })),
+      choices: eitherOf("hr_em.cntr.lst_type", true),
     }),
     Reason: textArea("hr_em.prob.Reason:"),
     ...scores,

@@ -1,5 +1,4 @@
 /** Resignation and retirement: employees ask to leave on their own account. */
-import { lpk } from "#client";
 import {
   type Ask,
   alwaysSaved,
@@ -14,7 +13,15 @@ import {
   textArea,
 } from "#forms";
 import { citeSamePrecursor, fillFacts } from "./follow-person.ts";
-import { contractEndFact, employments, type Naming, precursor, presentData, statusFact } from "./present-data.ts";
+import {
+  contractEndFact,
+  eitherOf,
+  employments,
+  type Naming,
+  precursor,
+  presentData,
+  statusFact,
+} from "./present-data.ts";
 
 const older = (fact: string) => `~${fact}SaveRawValue`;
 const by: Naming = { with: "Reason", older, page: older };
@@ -34,7 +41,7 @@ const retirement = {
     ...data,
     "Early retirement": choice("bool", "hr_em.retire.Type:", {
       start: () => false,
-      choices: () => [false, true].map((value) => ({ value, text: lpk("hr_em.retire.lst_type", null, value ? 1 : 0) })),
+      choices: eitherOf("hr_em.retire.lst_type", false),
     }),
     Reason: textArea("hr_em.retire.Reason:", { required: true }),
   }),

@@ -13,6 +13,9 @@ import {
 } from "#forms";
 
 export const userStatuses = (count = 9) => languageChoices("list.basic.user.status", count);
+/** Two answers from a list of the language pack; `first` is what its first text stands for. */
+export const eitherOf = (key: string, first: boolean) => () =>
+  languageChoices(key, 2).map(({ text }, index) => ({ value: (index === 0) === first, text }));
 
 export const precursor = (query: Partial<PrecursorQuery>) =>
   request("hr_em.wf.Precursor:", query, { required: true, optionalColumn: true });

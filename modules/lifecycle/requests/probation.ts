@@ -1,9 +1,8 @@
 /** A probation ends: a manager confirms the employee, or lets them go. */
-import { lpk } from "#client";
 import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
 import { GetUTCSecond } from "#records";
 import { citeSamePrecursor, followPerson } from "./follow-person.ts";
-import { employee, named, precursor, presentData, userStatuses } from "./present-data.ts";
+import { eitherOf, employee, named, precursor, presentData, userStatuses } from "./present-data.ts";
 import { scoreGetters, scores } from "./scores.ts";
 
 const onProbation = 2;
@@ -23,7 +22,7 @@ const sections = {
       required: true,
       optionalColumn: true,
       start: () => true,
-      choices: () => [true, false].map((value) => ({ value, text: lpk("hr_em.prob.lst_type", null, value ? 0 : 1) })),
+      choices: eitherOf("hr_em.prob.lst_type", true),
     }),
     Reason: textArea("hr_em.prob.Reason:"),
     ...scores,
