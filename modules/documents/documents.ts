@@ -27,7 +27,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
     return ask(...rest);
   };
   Update = this.request("POST Update", () => this.edited().Export());
-  RemoveById = this.request("DELETE Remove", qword("ID"));
+  RemoveById = this.remove;
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
   /** Hands the page over, and keeps nothing of it. */

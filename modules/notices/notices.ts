@@ -38,7 +38,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   };
   SaveDraft = this.request("POST SaveDraft", changed);
   Submit = this.request("POST Submit", changed);
-  RemoveById = this.request("DELETE Remove", qword("ID"));
+  RemoveById = this.remove;
   CloseDiz = this.request("POST DIZ/Close", qword("ID"));
   ResetPendingStatus = this.request("DELETE ResetPendingStatus", qword("ID"));
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), MsgID: qword("MsgID") });

@@ -1,4 +1,4 @@
-import { lpk, lpkList, models, type Operation, PagedService } from "#client";
+import { lpk, lpkList, models, PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, CConfig, dword, type Id, nonZero, or, qword, text } from "#records";
 import { allocationRows } from "./allocations.ts";
 import { jobGrades } from "./jobs.ts";
@@ -34,7 +34,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   });
   AdvQuery = this.query();
   GetJobPosForTempUse = this.aside("iOutJobPos");
-  RemoveById: Operation<[Id]> = this.request("DELETE Remove", qword("ID")) as Operation<[Id]>;
+  RemoveById = this.remove;
 
   // ---- what is done with a posting ----
 

@@ -23,7 +23,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
 
   RetriveList = this.list({ stDpt: department, nGPos: nonZero(dword("GPos")) });
   AdvQuery = this.query();
-  RemoveById: Operation<[Id]> = this.request("DELETE Remove", qword("ID")) as Operation<[Id]>;
+  RemoveById = this.remove;
 
   // ---- the talent that somebody works on ----
 

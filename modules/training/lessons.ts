@@ -24,7 +24,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   });
   AdvQuery = this.query();
   GetLessonForTempUse = this.aside("iOutLesson");
-  RemoveById: Operation<[Id]> = this.request("DELETE Remove", qword("ID")) as Operation<[Id]>;
+  RemoveById = this.remove;
 
   // ---- the lesson that somebody works on ----
 

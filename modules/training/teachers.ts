@@ -1,4 +1,4 @@
-import { lpk, type Operation, PagedService } from "#client";
+import { lpk, PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, given, type Id, nonZero, qword, text } from "#records";
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
 import { cityName, departmentName, institutionName } from "./titles.ts";
@@ -20,7 +20,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   });
   AdvQuery = this.query();
   GetTeacherForTempUse = this.aside("iOutTeacher");
-  RemoveById: Operation<[Id]> = this.request("DELETE Remove", qword("ID")) as Operation<[Id]>;
+  RemoveById = this.remove;
 
   // ---- the teacher whom somebody works on ----
 

@@ -152,6 +152,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     F
   >;
 
+  protected remove = this.request("DELETE Remove", qword("ID")) as Operation<[Id]>;
+
   /** Loads into the field `out` of what is asked: `{ nId }`. The current record stays. */
   protected aside<const M extends string, const I extends string = "nId">(
     out: M,

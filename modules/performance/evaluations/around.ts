@@ -48,7 +48,7 @@ export class C360CheckMgr extends Evaluations<CPart360Check, C360Check> {
     stComments: text("Comments"),
     gScore: scores,
   });
-  Remove = this.request("DELETE Remove", qword("ID"));
+  Remove = this.remove;
 
   Set360CheckPermInfo = this.SetPermInfo;
   Pe360CanQuery = () => this.HasPermission("#hr.pe.360.query.", BITS_READ);

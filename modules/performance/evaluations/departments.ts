@@ -46,7 +46,7 @@ export class CDptCheckMgr extends ReportedEvaluations<CPartDptCheck, CDptCheck> 
   SaveApproveDraft = this.request("POST SaveApproveDraft", { ...process, stComments, ...measures });
   Approve = this.request("POST Approve", { ...process, nResult: dword("Result"), stComments, ...measures });
   Evaluate = this.request("POST Evaluate", { ...process, stComments, gScore: scores });
-  Remove = this.request("DELETE Remove", qword("ID"));
+  Remove = this.remove;
 
   override SetAddAttInfo(result: string): void {
     super.SetAddAttInfo(result);
