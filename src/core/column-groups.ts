@@ -1,5 +1,5 @@
 /** Columns made of columns: what stands in a subkey, and lists with one subkey a row. */
-import type { Column, Columns, Fields, Kind, RecordClass } from "./columns.ts";
+import type { Column, Columns, Fields, RecordClass, ValueKind } from "./columns.ts";
 import type { CConfig } from "./config.ts";
 import type { Row } from "./record.ts";
 
@@ -60,7 +60,7 @@ function numbered(names: string[]): string[] {
 }
 
 /** All values of a subkey with their names, as they are stored; with `digits` they are sent under their places' numbers. */
-export const values = <T>(path: string, kind: Kind<T>, digits?: number): Column<[name: string, value: T][]> => ({
+export const values = <T>(path: string, kind: ValueKind<T>, digits?: number): Column<[name: string, value: T][]> => ({
   sent: !path.startsWith("_"),
   has: (tree) => tree.IsSubkeyExist(path),
   read(tree) {

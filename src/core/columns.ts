@@ -27,18 +27,18 @@ export type RecordClass<T> = new (id?: Id, tree?: CConfig) => T;
 // ---- single values ----
 
 /** How one type of value stands in a tree, whatever its name holds. */
-export interface Kind<T> {
+export interface ValueKind<T> {
   readAt(tree: CConfig, path: string, name: string, none?: T): T;
   writeAt(tree: CConfig, path: string, name: string, value: T): void;
 }
-export type Value<T> = ((wire: string, none?: T) => Column<T>) & Kind<T>;
+export type Value<T> = ((wire: string, none?: T) => Column<T>) & ValueKind<T>;
 
 function split(wire: string): [path: string, name: string] {
   const end = wire.lastIndexOf("\\");
   return end < 0 ? ["", wire] : [wire.slice(0, end), wire.slice(end + 1)];
 }
 
-function value<T>(readAt: Kind<T>["readAt"], writeAt: Kind<T>["writeAt"], neverSent = false): Value<T> {
+function value<T>(readAt: ValueKind<T>["readAt"], writeAt: ValueKind<T>["writeAt"], neverSent = false): Value<T> {
   const column = (wire: string, none?: T): Column<T> => {
     const [path, name] = split(wire);
     const sent = !neverSent && !name.startsWith("_");

@@ -1,4 +1,5 @@
 import { shallowReactive } from "vue";
+import type { Answer, Failure } from "../model/service.ts";
 import { SCROLLDOWN, SCROLLUP, SlidingPagingStruct } from "./sliding-paging.ts";
 
 export interface LoadOptions {
@@ -7,13 +8,11 @@ export interface LoadOptions {
   bIsBottomLoad?: boolean;
 }
 
-type Failure = { bOk: false; stErrId: string; stErrMsg: string };
-type Loaded<R> = { bOk: true; value: R[] } | Failure;
 /** With its place in the full list, and whether that may go on behind it. */
 type Page<R> = { bOk: true; value: R[]; nOffset: number; isFull: boolean } | Failure;
 
 export interface PageSource<R> {
-  load(page: { nOffset: number; nLimit: number; bShowLoadMask?: boolean }): Promise<Loaded<R>>;
+  load(page: { nOffset: number; nLimit: number; bShowLoadMask?: boolean }): Promise<Answer<R[]>>;
   id(row: R): string;
   failed(answer: Failure): void;
 }
