@@ -171,6 +171,13 @@ describe("a stored form", () => {
     expect([live.check(), live.focused]).toEqual([false, info.Length]);
     expect(refused).toHaveBeenCalledOnce();
     info.Length.valid = () => true;
+    // one that is only shown comes last: it mostly follows from the others
+    Object.assign(info.Employee, { value: null, required: true, readOnly: true });
+    info.Date.input("");
+    expect([live.check(), live.focused]).toEqual([false, info.Date]);
+    info.Date.input("2024-03-06");
+    expect([live.check(), live.focused]).toEqual([false, info.Employee]);
+    info.Employee.value = 2;
     const [first, last] = fields.Lines.Grid.items;
     last!.Item.input("a");
     last!.Item.input("");

@@ -212,10 +212,12 @@ export class LiveForm implements Form, ShownForm {
   }
 
   check(): boolean {
-    const wrong = this.withCellsOf("filled").find((field) => {
+    const all = this.withCellsOf("filled").filter((field) => {
       if (!field.present || field.hidden) return false;
       return field.isWrong || field.valid() === false;
     });
+    // what people can't fill in mostly follows from what they can
+    const wrong = all.find((field) => !field.readOnly) ?? all[0];
     this.focused = undefined;
     if (wrong) {
       this.goTo(wrong);
