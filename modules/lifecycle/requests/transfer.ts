@@ -107,32 +107,23 @@ function appointmentDay(person: Person): string {
 }
 
 function followPresent(form: Transfer): void {
-  const { fields, models, on, task } = form;
+  const { fields, models } = form;
   const { Precursor, Interview, UID, "!bIsMgr": isHead, "!AppointmentDay": appointed, ...data } = fields.Employee;
   const users = models.GetUserMgr();
-  let department = "";
-  const loadManager = task(async (ask) => {
-    data.Manager.value = "";
-    if (department === "") return;
-    await ask(users.GetGroupById(department), "err.basic.dpt.loadcfg");
-    data.Manager.value = users.GetMgrName(UID.value ?? 0);
-  });
-  on([UID], () => {
-    department = "";
-    return loadManager();
-  });
-  const read = [appointed, data["!UserType"], data["!Status"], data["!HireDate"]] as Field[];
-  hideWithout(form, UID, [...read, isHead, data.Position, data.Branch, data.Department, data["!Site"], data.Manager]);
+  const read = [appointed, data["!UserType"], data["!Status"], data["!HireDate"], data.Manager] as Field[];
+  hideWithout(form, UID, [...read, isHead, data.Position, data.Branch, data.Department, data["!Site"]]);
   followEmployee(form as unknown as Form, UID, {
     facts: { position: data.Position, branch: data.Branch, department: data.Department, site: data["!Site"] },
     also: [isHead, ...read],
     requests: [Precursor, Interview],
-    fill(person) {
+    async fill(person, _, ask) {
       fillFacts(fields.Employee, person);
       isHead.value = users.GetGroupManagerId(person.stDepartment) === person.nId;
       appointed.value = appointmentDay(person);
-      department = person.stDepartment;
-      void loadManager();
+      if (person.stDepartment === "") return;
+      // modules of others read it as the current department
+      await ask(users.GetGroupById(person.stDepartment), "err.basic.dpt.loadcfg");
+      data.Manager.value = users.GetMgrName(person.nId);
     },
   });
 }
