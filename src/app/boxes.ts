@@ -35,9 +35,13 @@ export function showFailure(operationKey: string, failure: Failure, done?: () =>
   showErrorBox(`${lpkMarkup(operationKey)}<br/>${lpkMarkup(failure.stErrId)}`, failure.stErrMsg, done);
 }
 
+/** Each browser says it in its own words when a part of the client cannot be fetched. */
+const lostPart = /dynamically imported module|Importing a module script failed|Unable to preload CSS/;
+
 /** An exception in a step that has a name of its own. */
 export function showException(operationKey: string, error: unknown, done?: () => void): void {
-  showErrorBox(`${lpkMarkup(operationKey)}<br/>${escapeMarkup(String(error))}`, undefined, done);
+  const reason = lostPart.test(String(error)) ? lpkMarkup("err.network") : escapeMarkup(String(error));
+  showErrorBox(`${lpkMarkup(operationKey)}<br/>${reason}`, undefined, done);
 }
 
 /**

@@ -1,5 +1,6 @@
-import { type App, createApp, h } from "vue";
+import { type App, createApp, h, shallowReactive } from "vue";
 import type { Box } from "../app/screens.ts";
+import { joinBox } from "./first-box.ts";
 import MessageBox from "./MessageBox.vue";
 
 interface OpenBox {
@@ -22,29 +23,10 @@ function takeAway(): Box | undefined {
 /** Takes the top box away without an answer, as the back button does. */
 export const hideBox = (): void => takeAway()?.dismissed?.();
 
-const isNotice = ({ secret, buttons = [] }: Box): boolean => !secret && buttons.length < 2;
-
-/** Two lists that fail for the same reason say so once. */
-function joinsOpenBox(box: Box): boolean {
-  const isSame = ({ box: one }: OpenBox) =>
-    isNotice(one) && one.title === box.title && one.markup === box.markup && one.detail === box.detail;
-  const same = isNotice(box) ? open.find(isSame)?.box : undefined;
-  if (!same) return false;
-  const { done, dismissed } = same;
-  same.done = (id) => {
-    done?.(id);
-    box.done?.(id);
-  };
-  same.dismissed = () => {
-    dismissed?.();
-    box.dismissed?.();
-  };
-  return true;
-}
-
 /** Shows a box over everything else. */
-export function showBox(box: Box): void {
-  if (joinsOpenBox(box)) return;
+export function showBox(given: Box): void {
+  if (open.some(({ box }) => joinBox(box, given))) return;
+  const box = shallowReactive(given);
   const element = document.createElement("div");
   const done = (id: string) => {
     const index = open.findIndex((one) => one.element === element);

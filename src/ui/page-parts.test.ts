@@ -1,6 +1,14 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { confirmed, GlobalErrorHandler, ShowError, ShowInfo, showFailure, showSecret } from "../app/boxes.ts";
+import {
+  confirmed,
+  GlobalErrorHandler,
+  ShowError,
+  ShowInfo,
+  showException,
+  showFailure,
+  showSecret,
+} from "../app/boxes.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
@@ -165,6 +173,7 @@ describe("a box without its script", () => {
       { id: "cancel", text: "Cancel" },
     ];
     showPlainBox({ ...box, buttons: two });
+    vi.runAllTimers();
     vi.unstubAllGlobals();
     const text = ["Error\nNo\u00a0network\n<b>"];
     expect([alert.mock.calls, confirm.mock.calls, done.mock.calls]).toEqual([[text], [text], [["ok"], ["cancel"]]]);
@@ -236,6 +245,27 @@ describe("message boxes", () => {
     expect(document.querySelectorAll(".message-box").length).toBe(2);
     buttons()[0]!.click();
     expect(read.map((one) => one.mock.calls.length)).toEqual([1, 1]);
+  });
+
+  it("tell in one what a lost network stops, with the box's own script and without it", async () => {
+    const lostScript = new TypeError("Failed to fetch dynamically imported module: /a.js");
+    const fail = () => {
+      for (const key of ["Lists", "Lists", "Messages"]) showFailure(key, { stErrId: "err.network", stErrMsg: "" });
+      showException("Views", lostScript);
+      showFailure("Lists", { stErrId: "err.other", stErrMsg: "" });
+    };
+    fail();
+    const boxes = [...document.querySelectorAll(".message-box .preWrap span")];
+    await vi.runAllTimersAsync();
+    expect(boxes.map(({ innerHTML }) => innerHTML)).toEqual([
+      "Lists<br>Messages<br>Views<br>err.network",
+      "Lists<br>err.other",
+    ]);
+    const alert = vi.fn();
+    Object.assign(screens, { showBox: showPlainBox, alert });
+    fail();
+    vi.runAllTimers();
+    expect(alert.mock.calls).toEqual([["Error\nLists\nMessages\nViews\nerr.network"], ["Error\nLists\nerr.other"]]);
   });
 
   it("count as refused or read when the back button closes them", async () => {
