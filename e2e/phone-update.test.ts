@@ -134,15 +134,15 @@ test("a conversation that the tap at the start has opened is open again after th
 });
 
 test.each([
-  ["a script", /^assets.local_select_host.*js$/],
-  ["the login page", /^login.html$/],
-  ["the main page", /^main.html$/],
-])("when %s was emptied, the app returns to the files that it was installed with", async (_, emptied) => {
+  ["script", /^mobile.assets.local_select_host.*js$/],
+  ["page", /^mobile.main.html$/],
+  ["language pack", /^lpk.en.main.json$/],
+])("an emptied %s: the app returns to the files that it was installed with", async (_, emptied) => {
   const installed = app.state.pages;
   const later = join(app.state.disk, "DATA/client/1797933600000");
   await cp(installed, later, { recursive: true });
-  const files = await readdir(join(later, "mobile"), { recursive: true });
-  await changeFile(join(later, "mobile", files.find((name) => emptied.test(name))!), () => "");
+  const files = await readdir(later, { recursive: true });
+  await changeFile(join(later, files.find((name) => emptied.test(name))!), () => "");
   app.state.pages = later;
   await app.start();
   await soon(() => app.state.pages).toBe(installed);

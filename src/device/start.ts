@@ -10,7 +10,7 @@ import { playAudio, stopAudio } from "./audio.ts";
 import { removeBelongings } from "./belongings.ts";
 import { listenToButtons, type Page } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
-import { leaveEmptiedPages } from "./emptied-pages.ts";
+import { leaveEmptiedFiles } from "./emptied-files.ts";
 import { viewFile } from "./files.ts";
 import { carrier, setCookie, viaPhone } from "./http.ts";
 import { keyValues, writeLocal } from "./key-value.ts";
@@ -68,7 +68,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
 const isFirstPage = (): boolean => !location.pathname.includes("/mobile/");
 
 export async function startPhone(page: PhonePage): Promise<void> {
-  if (isFirstPage()) await attempt(leaveEmptiedPages);
+  if (isFirstPage()) await attempt(leaveEmptiedFiles);
   place.carrier = carrier;
   setTransport(viaPhone);
   setRelogin(loginAgain);

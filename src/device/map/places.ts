@@ -1,5 +1,6 @@
 /** Asks the place search that the settings name. It answers in the system in which the map is drawn. */
 import { serverUrl } from "../../app/address.ts";
+import { patience } from "../../net/patience.ts";
 import { send } from "../../net/transport.ts";
 import { convertDegrees } from "../coordinates.ts";
 import type { MapPoint } from "./map-point.ts";
@@ -17,7 +18,10 @@ async function ask(address: string, values: Record<string, string | number>): Pr
   const url = address.replace(/\{(\w+)\}/g, (_, name: string) => encodeURIComponent(values[name] ?? ""));
   try {
     // a service of others neither needs nor accepts our session
-    if (url.includes("://")) return await (await fetch(url, { credentials: "omit" })).json();
+    if (url.includes("://")) {
+      const signal = AbortSignal.timeout(patience.milliseconds);
+      return await (await fetch(url, { credentials: "omit", signal })).json();
+    }
     const answer = await send({ method: "GET", url: serverUrl(url) });
     return answer.status === 200 ? JSON.parse(answer.text) : null;
   } catch {
