@@ -43,6 +43,15 @@ describe("pictures, links and texts", () => {
     expect([shown.querySelector("a")!.attributes.length, shown.querySelector("style")]).toEqual([0, null]);
   });
 
+  it("play nothing by themselves", () => {
+    const shown = document.createElement("div");
+    shown.innerHTML = documentMarkup(
+      '<audio autoplay src="/a.mp3"></audio><video autoplay><source src="/b.mp4"></video>',
+    );
+    expect(shown.querySelectorAll("audio[controls][src], video[controls] > source")).toHaveLength(2);
+    expect(shown.querySelector("[autoplay]")).toBeNull();
+  });
+
   it("that would become millions of elements show as plain text", () => {
     const open = Array.from({ length: 400 }, (_, i) => `<b title=${i}></i>`).join("");
     const shown = document.createElement("div");

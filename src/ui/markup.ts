@@ -65,13 +65,15 @@ export function documentMarkup(markup: string): string {
   for (const element of body.querySelectorAll<HTMLElement>("[style]")) {
     element.style.cssText = lookOf(element.style);
   }
+  // it is the reader who begins to play
+  for (const player of body.querySelectorAll("audio, video")) player.setAttribute("controls", "");
   for (const picture of body.querySelectorAll("[usemap]")) {
     picture.setAttribute("usemap", picture.getAttribute("usemap")!.replace("#", `#${ownNames}`));
   }
   const { FORBID_TAGS } = options;
   return DOMPurify.sanitize(body.innerHTML, {
     FORBID_TAGS,
-    FORBID_ATTR: ["class", "popover"],
+    FORBID_ATTR: ["class", "popover", "autoplay"],
     SANITIZE_NAMED_PROPS: true,
   });
 }
