@@ -1,6 +1,6 @@
 /** Markup that would keep a phone busy for more than a moment: nobody writes it by hand, and as plain text it harms nobody. */
 
-/** Elements that a browser takes about a second to clean and lay out. */
+/** A browser takes a second or two to clean and lay out so many; a table of a thousand lines still has its columns. */
 const mostElements = 40_000;
 const deepest = 100;
 const tagsAtOnce = 100;
