@@ -7,10 +7,11 @@ import { rethrowLater } from "../../core/rethrow.ts";
 import { type RequestScheme, schemeOf } from "../model/request-scheme.ts";
 import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
 import { additionalSection, isRows } from "./base-wft.ts";
-import type { BegunLine, Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
+import type { Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
 import { asFormField, type FormField, labelText } from "./form-field.ts";
 import type { OpenModel } from "./form-model.ts";
 import type { ShownForm } from "./form-panel.ts";
+import { bringBack, type LeftOut, leftOutOf } from "./left-out.ts";
 import type { RequestPicker } from "./request-picker.ts";
 import { cellsOf, gapIn } from "./rows.ts";
 import { Ended, RunningRules } from "./running-rules.ts";
@@ -20,14 +21,6 @@ const failed = "Unable to accomplish the specified operation";
 export interface FieldGroup {
   title: string;
   fields: (Field | Rows)[];
-}
-
-/** What the user has typed and no draft can hold. */
-export interface LeftOut {
-  /** Begun lines, by their lists. */
-  lines: Record<string, readonly BegunLine[]>;
-  /** What nobody can read as a number, by the names of the boxes. */
-  unread: Record<string, string>;
 }
 
 const isPrecursor = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
@@ -235,29 +228,11 @@ export class LiveForm implements Form, ShownForm {
     return this.allFields.filter(isRows).flatMap((rows) => rows.withGaps.map((row) => gapIn(row)!));
   }
 
-  /** Boxes that are there again when the form is, by their names; the lines of a list that the form makes have numbers. */
-  private get boxes(): [name: string, box: FormField<unknown>][] {
-    return this.allFields.flatMap((field): [string, FormField<unknown>][] => {
-      if (!isRows(field)) return [[field.name, asFormField(field)]];
-      if (field.grows) return [];
-      return field.items.flatMap((row, line) =>
-        cellsOf(row).map((cell): [string, FormField<unknown>] => [`${cell.name} ${line}`, cell]),
-      );
-    });
-  }
-
   get leftOut(): LeftOut {
-    const lists = this.allFields.filter(isRows);
-    const unread = this.boxes.flatMap(([name, box]) => (box.unread === null ? [] : [[name, box.unread]]));
-    return {
-      lines: Object.fromEntries(lists.map((rows) => [rows.name, rows.leftOut])),
-      unread: Object.fromEntries(unread),
-    };
+    return leftOutOf(this.allFields);
   }
-
-  bringBack({ lines, unread }: LeftOut): void {
-    for (const rows of this.allFields.filter(isRows)) rows.bringBack(lines[rows.name] ?? []);
-    for (const [name, box] of this.boxes) if (unread[name] !== undefined) box.type(unread[name]);
+  bringBack(left: LeftOut): void {
+    bringBack(this.allFields, left);
   }
 
   export(): CConfig {
