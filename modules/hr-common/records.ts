@@ -3,6 +3,7 @@ import {
   as,
   type CConfig,
   type Column,
+  certificateRow,
   day,
   double,
   dword,
@@ -10,12 +11,13 @@ import {
   type Id,
   key,
   LocaleCompare,
+  languageRow,
   listRow,
   nested,
   qword,
   rows,
+  schoolRow,
   section,
-  shown,
   subtree,
   text,
   withRights,
@@ -159,27 +161,8 @@ const workflow: Column<string> = {
 };
 
 export const userSections = {
-  gEdList: rows(
-    `${background}Educational Background`,
-    [
-      key(),
-      text("School"),
-      text("Major"),
-      day("Begin date"),
-      day("End date"),
-      dword("Diploma"),
-      dword("Degree"),
-      text("Remarks"),
-      shown(dword("Diploma")),
-      shown(dword("Degree")),
-    ],
-    "index",
-  ),
-  gLsList: rows(
-    `${background}Language Skill`,
-    [key(), dword("Language"), dword("Skill"), text("Cert&Remarks"), shown(dword("Language")), shown(dword("Skill"))],
-    "index",
-  ),
+  gEdList: rows(`${background}Educational Background`, schoolRow, "index"),
+  gLsList: rows(`${background}Language Skill`, languageRow, "index"),
   gJobHisList: rows(
     "#user.hr.jobhis.",
     {
@@ -233,18 +216,5 @@ export const userSections = {
       text("SWIFT Code"),
     ]),
   }),
-  gVcList: rows(
-    `${background}Vocational Certificate`,
-    [
-      key(),
-      text("Category"),
-      text("Name"),
-      text("Number"),
-      text("Issuer"),
-      day("Begin date"),
-      day("End date"),
-      text("Remarks"),
-    ],
-    "index",
-  ),
+  gVcList: rows(`${background}Vocational Certificate`, certificateRow, "index"),
 };

@@ -4,6 +4,7 @@ export * from "../core/config-values.ts";
 export { CSV } from "../core/csv.ts";
 export * from "../core/date-time.ts";
 export * from "../core/editor-rows.ts";
+export * from "../core/education.ts";
 export * from "../core/library.ts";
 export * from "../core/numbers.ts";
 export * from "../core/partners.ts";
