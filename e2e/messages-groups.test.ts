@@ -47,7 +47,7 @@ it("a group of three begins, gets a name, and one of them is removed", async () 
 
   await choose(leader, "Management Group Member...");
   await leader.waitForSelector(".member-list label");
-  await leader.fill(".contact-search input", names.employee);
+  await leader.fill(".member-page .search-box input", names.employee);
   await tick(leader, names.employee);
   await leader.click(".member-foot .van-button");
   await leader.waitForSelector(".member-page", { state: "detached" });

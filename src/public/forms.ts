@@ -25,6 +25,7 @@ export { default as PageListView } from "../ui/PageListView.vue";
 export { PageList } from "../ui/page-list.ts";
 export { default as RecordCard } from "../ui/RecordCard.vue";
 export { default as RefreshButton } from "../ui/RefreshButton.vue";
+export { default as SearchBox } from "../ui/SearchBox.vue";
 export { default as TabBar } from "../ui/TabBar.vue";
 export { default as TitleBar } from "../ui/TitleBar.vue";
 export { goBack, panelComponent, viewport } from "../ui/viewport.ts";

@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { createApp, h } from "vue";
+import { createApp, h, ref } from "vue";
 import PageListView from "./PageListView.vue";
 import { PageList } from "./page-list.ts";
+import SearchBox from "./SearchBox.vue";
 
 /** A screen that is never full: whatever is watched is in sight. */
 class TallScreen {
@@ -73,4 +74,23 @@ it("offers a lost refresh above the rows that are still there", async () => {
   await list.load();
   await vi.advanceTimersByTimeAsync(0);
   expect(button()?.nextElementSibling?.className).toContain("page-list-row");
+});
+
+it("a search asks once for what was typed in one go", async () => {
+  const [text, asked] = [ref(""), [] as string[]];
+  const onSearch = () => asked.push(text.value);
+  const change = (typed: string) => {
+    text.value = typed;
+  };
+  createApp({
+    render: () => h(SearchBox, { modelValue: text.value, "onUpdate:modelValue": change, onSearch }),
+  }).mount("main");
+  const input = document.querySelector("input")!;
+  for (const typed of ["2", "20", "203"]) {
+    input.value = typed;
+    input.dispatchEvent(new Event("input"));
+    await vi.advanceTimersByTimeAsync(200);
+  }
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(asked).toEqual(["203"]);
 });
