@@ -7,11 +7,25 @@ import { requestTypes } from "../request-types.ts";
 import { type BatchForm, CWftBatchOtInfo, isLocked, type Line } from "./batch-sheet.ts";
 import { followLength, type Length } from "./length.ts";
 
-/** Each line has its own length. What changes all of them has them counted one after the other, the last line first. */
-function sheetRules(form: BatchForm): void {
+/** A line's own length. `turn` ends when the line that is counted before it has one. */
+function followLine(form: BatchForm, line: Line, turn: () => Promise<void>): () => Promise<void> {
   const { Date: day } = form.fields["OT Info"];
-  const { Grid: sheet } = form.fields["OT Sheet"];
+  const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = line;
   const bCalcDoubleEnd = form.options.ReadBool("", "Enable double end OT");
+  async function count(ask: Ask): Promise<Length> {
+    await ask(turn().then(() => ({ bOk: true, value: undefined })));
+    const asked = { UID: Employee.value!, Date: String(GetUTCSecond(day.value)), bCalcDoubleEnd };
+    const span = { BeginOffset: begin.value!, EndOffset: end.value! };
+    const rules = managers().GetSchdRuleMgr();
+    return { minutes: await ask(rules.CalcOvertimeDuration({ ...asked, ...span })), dayLength: 0 };
+  }
+  const ownTimes = isLocked(form) ? [] : [begin, end];
+  return followLength(form, Duration, [day, Employee, begin, end], count, [Employee, ...ownTimes]);
+}
+
+/** What changes all lines has them counted one after the other, the last one first. */
+function sheetRules(form: BatchForm): void {
+  const { Grid: sheet } = form.fields["OT Sheet"];
   const counts = new WeakMap<Line, () => Promise<void>>();
   const nobody = Promise.resolve();
   let before = nobody;
@@ -20,35 +34,26 @@ function sheetRules(form: BatchForm): void {
     for (const line of [...sheet.items].reverse()) before = counts.get(line)!();
     before = nobody;
   }
+  /** A time is the same in all lines, also in those that come later. */
+  function shareTime(line: Line, name: "Begin Offset" | "End Offset"): void {
+    const time = line[name];
+    time.value ??= sheet.items[0]?.[name].value ?? null;
+    form.on([time], () => {
+      for (const other of sheet.items) other[name].value = time.value;
+      countAll();
+    });
+  }
 
   sheet.each((line) => {
-    const { Employee, "Begin Offset": begin, "End Offset": end, Duration } = line;
-    const times = [begin, end];
-    async function count(ask: Ask): Promise<Length> {
-      await ask(before.then(() => ({ bOk: true, value: undefined })));
-      const asked = { UID: Employee.value!, Date: String(GetUTCSecond(day.value)), bCalcDoubleEnd };
-      const span = { BeginOffset: begin.value!, EndOffset: end.value! };
-      const minutes = await ask(
-        managers()
-          .GetSchdRuleMgr()
-          .CalcOvertimeDuration({ ...asked, ...span }),
-      );
-      return { minutes, dayLength: 0 };
-    }
-    const ownTimes = isLocked(form) ? [] : times;
-    counts.set(line, followLength(form, Duration, [day, Employee, begin, end], count, [Employee, ...ownTimes]));
+    counts.set(
+      line,
+      followLine(form, line, () => before),
+    );
     if (!isLocked(form)) return;
-    const first = sheet.items[0];
-    for (const name of ["Begin Offset", "End Offset"] as const) {
-      const time = line[name];
-      time.value ??= first?.[name].value ?? null;
-      form.on([time], () => {
-        for (const other of sheet.items) other[name].value = time.value;
-        countAll();
-      });
-    }
+    shareTime(line, "Begin Offset");
+    shareTime(line, "End Offset");
   });
-  form.on([day], countAll);
+  form.on([form.fields["OT Info"].Date], countAll);
 }
 
 export const batchOvertime = defineWorkflow({
