@@ -96,6 +96,17 @@ describe("in the phone app", () => {
     expect(mask).toBeDefined();
   });
 
+  it("whoever leaves hears nothing, also of a sound that is still on its way", () => {
+    const stopAudio = vi.fn();
+    setPhone({ playAudio: () => new Promise(() => {}), stopAudio } as unknown as Phone);
+    const { panel } = panelWith(song);
+    panel.stop();
+    void panel.tap(song);
+    panel.stop();
+    panel.stop();
+    expect(stopAudio).toHaveBeenCalledOnce();
+  });
+
   it("other sounds and files open with the phone's own viewer", () => {
     const viewFile = vi.fn();
     setPhone({ viewFile } as unknown as Phone);

@@ -23,6 +23,8 @@ export class AttPanel {
   readonly state = reactive({ rows: [] as AttachmentRow[], selected: "", playing: "", canAdd: true, canRemove: false });
   readonly upload: CFileUpload;
   private readonly options: Partial<PanelOptions>;
+  /** From the tap on: the sound may still be on its way. */
+  private hasSound = false;
 
   /** Without options the attachments are only shown. */
   constructor(options: Partial<PanelOptions> = {}) {
@@ -57,6 +59,7 @@ export class AttPanel {
   /** Whatever becomes of it, the page is free again and silent rows look silent. */
   private async play([id, name, type]: AttachmentRow): Promise<void> {
     screens.loadMask.Show();
+    this.hasSound = true;
     this.state.playing = "";
     const file = { url: attachmentUrl(id), type, attId: id, fileName: localName(id, name) };
     const changed = (playing: string | null) => {
@@ -70,7 +73,8 @@ export class AttPanel {
 
   /** Whoever leaves the record hears it no longer. */
   stop(): void {
-    if (this.state.playing === "") return;
+    if (!this.hasSound) return;
+    this.hasSound = false;
     phone()?.stopAudio?.();
     this.state.playing = "";
   }

@@ -6,6 +6,7 @@ import { CConfig } from "../core/config.ts";
 import { GetNowDateTime } from "../core/date-time.ts";
 import { type Fields, writeColumns } from "../core/record.ts";
 import { CTaskQueue } from "../net/task-queue.ts";
+import { wish } from "../ui/wish.ts";
 import type { CConJ } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { userName } from "./names.ts";
@@ -19,7 +20,7 @@ const outcomeOf = (ask: (queue: CTaskQueue) => void): Promise<CTaskQueue> =>
 export class Groups {
   readonly userId = models().GetAppMgr().GetLoginUserId();
   readonly isSuper = models().GetAppMgr().LoginUserIsSuperUser();
-  /** A new group is there. */
+  /** A new group is there, and its founder still waits for it. */
   opened: (id: string) => void = () => {};
   /** The user is in a group no more. */
   left: (id: string) => void = () => {};
@@ -42,6 +43,7 @@ export class Groups {
   }
 
   async create(members: readonly number[], stToken: string): Promise<boolean> {
+    const isWanted = wish();
     const stMembers = [this.userId, ...members.filter((id) => id !== this.userId)].join(",");
     const ask = (queue: CTaskQueue) => this.mdl.Create(queue, { stMembers, stToken });
     const queue = await this.succeeds("err.im.Failed to create the group", ask);
@@ -49,7 +51,7 @@ export class Groups {
     const stConJId = String(queue.GetVar("stGID"));
     this.mdl.AddConJ({ stConJId, nLeader: this.userId, stMembers, stTime: GetNowDateTime() });
     this.mdl.DropFarContact();
-    this.opened(stConJId);
+    if (isWanted()) this.opened(stConJId);
     return true;
   }
 

@@ -280,6 +280,16 @@ describe("groups", () => {
     expect(row(client.panel.GetCurConJId()).gnMembers).toEqual([employee, manager, 9]);
   });
 
+  it("wait in the list for a founder who has gone on meanwhile", async () => {
+    const picked = await pick(true);
+    picked.toggle(candidate(9));
+    const created = picked.ok();
+    await open(hr);
+    expect(await created).toBe(true);
+    await client.mdl.AppendTask(() => {});
+    expect([client.panel.GetCurConJId(), group().gnMembers]).toEqual([String(hr), [employee, manager, 9]]);
+  });
+
   it("a leader's half-done change goes on where it stopped", async () => {
     client = await startClient(manager);
     await open(group().stId);

@@ -14,7 +14,7 @@ export class InfoPubIFramePanel implements Panel {
   readonly component = panelComponent(NoticesView);
   readonly state = shallowReactive({ notice: null as CInfo | null, author: "", tab: "text" as "text" | "thread" });
   readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => this.authorRow() });
-  /** Only the notice that was tapped last opens. */
+  /** The editor holds the thread of the open notice. */
   private hasThread = false;
 
   readonly notices = new PageList<CPartInfo>({
@@ -59,8 +59,9 @@ export class InfoPubIFramePanel implements Panel {
       return;
     }
     const notice = answer.value;
+    const author = await models().GetUserMgr().fetchName(notice.nAuthor);
+    if (!isWanted()) return;
     this.hasThread = false;
-    const author = models().GetUserMgr().GetUserNameById(notice.nAuthor);
     Object.assign(this.state, { notice, author, tab: "text" });
     // one's own draft has nothing to be read yet
     if (notice.stSubmitTime !== "") this.ChangeCurRecordReadStatus(stId);
