@@ -8,6 +8,7 @@ export class CurrentRecord<F extends Row> {
   record: F | undefined;
   private asked = 0;
   private taken = 0;
+  private fillings = 0;
 
   /** From now on answers to older questions are of no use. */
   choose(record: F): F {
@@ -26,10 +27,21 @@ export class CurrentRecord<F extends Row> {
     const turn = this.asked;
     return (fill) => {
       const isNewest = turn >= this.taken;
-      if (isNewest) this.taken = turn;
       const record = isNewest ? this.record! : new make();
+      if (isNewest) {
+        this.taken = turn;
+        this.fillings += 1;
+      }
       fill(record);
       return record;
+    };
+  }
+
+  /** For what an answer tells about the record as it is now: nothing, when it has been filled with another one by then. */
+  sent(): (tell: (record: F) => void) => void {
+    const { record, fillings } = this;
+    return (tell) => {
+      if (record && (record !== this.record || fillings === this.fillings)) tell(record);
     };
   }
 }

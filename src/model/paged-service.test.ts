@@ -39,6 +39,18 @@ let ids: string[];
 let manager: CVisitMgr;
 /** What the next answer about a single record waits for. */
 let held: Promise<void> | undefined;
+function hold(): () => void {
+  let release = () => {};
+  held = new Promise((resolve) => {
+    release = resolve;
+  });
+  return release;
+}
+const wait = (): Promise<void> | undefined => {
+  const own = held;
+  held = undefined;
+  return own;
+};
 let created: CConfig;
 
 beforeEach(() => {
@@ -56,13 +68,12 @@ beforeEach(() => {
       ids = ["Ann", "Bob", "Cem"].map((stHost, nState) => visits.add({ stHost, nState, stReason: `for ${stHost}` }));
       const get = "POST /KVB/DAPI/Visit/Get";
       const answerLater: Area[string] = async (call) => {
-        const wait = held;
-        held = undefined;
-        await wait;
+        await wait();
         return visits.area[get]!(call);
       };
-      const create: Area[string] = ({ body }) => {
+      const create: Area[string] = async ({ body }) => {
         created = body;
+        await wait();
         const answer = new CConfig();
         answer.WriteQWord("", "ID", "9007199254740995");
         return answer;
@@ -141,10 +152,7 @@ it("fills the record that screens hold, and saves what they change in it", async
 
 it("keeps the newest choice when answers change places", async () => {
   const [ann, bob, cem] = ids as [string, string, string];
-  let release = () => {};
-  held = new Promise((resolve) => {
-    release = resolve;
-  });
+  const release = hold();
   const first = manager.GetById(ann);
   await manager.GetById(bob);
   release();
@@ -183,4 +191,11 @@ it("gives the record that was sent its id, whichever is current by then", async 
   await saving;
   expect([created.ReadString("Visit", "Host"), created.IsValueExist("", "ID")]).toEqual(["Eve", false]);
   expect([sent.nId, manager.GetCurVisit()!.nId]).toEqual(["9007199254740995", "0"]);
+  // what is opened meanwhile fills the very record that was sent
+  const release = hold();
+  const again = manager.SaveDraft();
+  await manager.GetById(ids[0]!);
+  release();
+  await again;
+  expect(manager.GetCurVisit()!.nId).toBe(ids[0]);
 });

@@ -169,12 +169,14 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       const body = new CConfig();
       if (this.idOf(record) !== "0") body.WriteQWord("", "ID", this.idOf(record));
       if (part !== undefined) record.Export(body.GainSubkey(part));
+      const sent = this.own.sent();
       const ask = this.request(
         call,
         () => body,
         (answer) => {
+          if (!answer.IsValueExist("", "ID")) return;
           // a new record gets its id
-          if (answer.IsValueExist("", "ID")) Object.assign(record, { [idMember(record)]: answer.ReadQWord("", "ID") });
+          sent((own) => Object.assign(own, { [idMember(own)]: answer.ReadQWord("", "ID") }));
         },
       );
       return ask(...rest);

@@ -114,13 +114,15 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   /** The record gets its id, whichever is current by then. */
   protected add: Operation<[]> = (...rest) => {
-    const record = this.current();
+    const body = this.current().Export();
+    const sent = this.own.sent();
     const ask = this.request(
       "POST Add",
-      () => record.Export(),
-      (answer) => {
-        record.nId = answer.ReadDWord("", "ID");
-      },
+      () => body,
+      (answer) =>
+        sent((record) => {
+          record.nId = answer.ReadDWord("", "ID");
+        }),
     );
     return ask(...rest);
   };

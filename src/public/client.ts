@@ -22,6 +22,7 @@ export { phone } from "../app/phone.ts";
 export { RegistUserDetailTopBtn, type UserDetailButton } from "../app/user-parts.ts";
 export { guarded, rethrowLater } from "../core/rethrow.ts";
 export * from "../model/conditions.ts";
+export { CurrentRecord } from "../model/current-record.ts";
 export * from "../model/extension.ts";
 export * from "../model/paged-service.ts";
 export * from "../model/service.ts";
