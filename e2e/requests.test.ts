@@ -18,12 +18,14 @@ async function openLists(page: Page, list: "My Requests" | "My Approvals" = "My 
 const fill = (page: Page, field: string, text: string) => page.fill(`[data-field="${field}"] input`, text);
 const tap = (page: Page, text: string) => page.click(`.bottom-bar >> visible=true >> text="${text}"`);
 const closeBox = (page: Page) => page.click(".message-box button.main");
-const firstState = (page: Page) => page.locator(".record >> nth=0").locator(".strip b >> nth=0").innerText();
+const firstState = (page: Page) =>
+  expect.poll(() => page.locator(".record >> nth=0").locator(".strip b >> nth=0").innerText());
 
 async function refresh(page: Page): Promise<void> {
   await page.click(".request-lists .icon-more");
+  const isAnswered = page.waitForResponse("**/WFE/RetriveList*");
   await page.click(".choice-sheet >> text=Refresh");
-  await page.waitForTimeout(400);
+  await isAnswered;
 }
 
 async function write(page: Page, name: string): Promise<void> {
@@ -62,7 +64,7 @@ describe("a request", () => {
     await employee.waitForSelector(".attachments >> text=a'b.txt");
     await tap(employee, "Submit");
     await employee.waitForSelector(".record");
-    expect(await firstState(employee)).toBe("Submitted");
+    await firstState(employee).toBe("Submitted");
 
     await openLists(manager, "My Approvals");
     await manager.click(".record >> nth=0");
@@ -83,7 +85,7 @@ describe("a request", () => {
     await expect.poll(() => badge.innerText()).toBe(String(waiting));
 
     await refresh(employee);
-    expect(await firstState(employee)).toBe("Approved");
+    await firstState(employee).toBe("Approved");
     await employee.click(".record >> nth=0");
     await employee.waitForSelector("#idEditWFEApproveInfoOwnerPnl >> text=A-7");
     expect(phones.complaints()).toEqual([]);
@@ -105,7 +107,7 @@ describe("a request", () => {
     await manager.waitForSelector(".approve-page", { state: "detached" });
 
     await refresh(employee);
-    expect(await firstState(employee)).toBe("Rejected");
+    await firstState(employee).toBe("Rejected");
     await employee.click(".record >> nth=0");
     await tap(employee, "Renew from this");
     await employee.waitForSelector('.request-view [data-field="用印信息_文件名称"] input');
@@ -113,7 +115,7 @@ describe("a request", () => {
     await fill(employee, "用印信息_文件名称", "新协议");
     await tap(employee, "Save");
     await employee.waitForSelector(".record");
-    expect(await firstState(employee)).toBe("Uncommitted");
+    await firstState(employee).toBe("Uncommitted");
   });
 
   it("is opened from a to-do, and back leads to the to-dos", async () => {
@@ -233,7 +235,7 @@ describe("a request", () => {
     }
     await employee.dblclick('.bottom-bar >> visible=true >> text="Submit"');
     await employee.waitForSelector(".record");
-    expect(await firstState(employee)).toBe("Submitted");
+    await firstState(employee).toBe("Submitted");
     expect(requestsOf(phones.server.company).list(applicant, { nExportFor: 0 }).length).toBe(before + 1);
 
     await openLists(manager, "My Approvals");
@@ -289,7 +291,7 @@ describe("long lists", () => {
     await page.click(".query-form >> text=State:");
     await page.click(".choice-sheet >> text=Rejected");
     await page.click(".query-form >> text=OK");
-    await expect.poll(() => firstState(page)).toBe("Rejected");
+    await firstState(page).toBe("Rejected");
     const states = await page.locator(".record .strip b:first-of-type").allInnerTexts();
     expect(states.filter((state) => ["Submitted", "Approved", "Uncommitted"].includes(state))).toEqual([]);
   });

@@ -4,6 +4,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
+import { guarded } from "../../core/rethrow.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import type { Field, Rows } from "../forms/field.ts";
 import { type FilledForm, WftFormPanel } from "../forms/form-panel.ts";
@@ -107,16 +108,24 @@ export class RequestForms {
 
   buildRequest(type: number, form: CConfig, args: GenerateArgs): void {
     this.clear();
-    hooks.GetFormFieldByWfsType(this.open.panel, type, form, args, this.request);
+    this.runBuilder(type, form, args, this.request);
+  }
+
+  /** One that fails leaves a request that can be read as far as it goes, and not be sent. */
+  private runBuilder(
+    type: number,
+    form: CConfig | ApprovalStepRow[],
+    args: GenerateArgs,
+    owner: WftFormPanel<LiveForm>,
+  ): void {
+    guarded(() => hooks.GetFormFieldByWfsType(this.open.panel, type, form, args, owner));
   }
 
   buildApproval(): void {
-    const { request, panel, state } = this.open;
+    const { request, state } = this.open;
     const cfgCust = custOf(request);
-    const build = (form: ApprovalStepRow[], bEditable: boolean) => {
-      const args = { nGenerateStatus: 1, bEditable, cfgCust };
-      hooks.GetFormFieldByWfsType(panel, request.nSchemeType, form, args, this.approval);
-    };
+    const build = (form: ApprovalStepRow[], bEditable: boolean) =>
+      this.runBuilder(request.nSchemeType, form, { nGenerateStatus: 1, bEditable, cfgCust }, this.approval);
     this.approval.clear();
     build(request.GetSelWorkFlowFinishApproveForm(), false);
     const isOver = request.SelectStateIsApproved() || request.SelectStateIsRejected();

@@ -149,6 +149,14 @@ it("a module that builds its form itself says how to read it, and that is what i
   await panel.OnEditWfe(request.id);
   await panel.SaveRequest();
   expect([request.form.ReadString("Trip", "To"), panel.card]).toEqual(["own page", "main"]);
+  // one that fails takes nothing else along, and is never stored
+  hooks.AddWfsTypeRenderFormCallback(type, () => {
+    throw new Error("no page");
+  });
+  await panel.OnEditWfe(request.id);
+  await panel.SaveRequest();
+  expect([panel.card, reported, boxes.length]).toEqual(["edit", ["Error: no page"], 1]);
+  expect(request.form.ReadString("Trip", "To")).toBe("own page");
 });
 
 describe("lines with gaps", () => {

@@ -26,6 +26,7 @@ import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
 import { isShowable, peopleOf } from "./request-facts.ts";
 import { type ListName, RequestLists, type RequestRow } from "./request-lists.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
+import "../../ui/style/parts.css";
 
 type Queue = { GoNext(): void } | null;
 type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
