@@ -4,16 +4,16 @@ import type { Call } from "../../server/area.ts";
 import { answerInProcess } from "../../server/in-process.ts";
 import { requestsOf, State } from "../../server/requests.ts";
 import { todosOf } from "../../server/todos.ts";
-import type { Practice } from "../../server/try-forms.ts";
-import { lines, tree } from "../../server/try-forms.ts";
+import { models } from "../../src/app/models.ts";
 import { type CLesson, lessonState } from "./lesson-records.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
-import { startTrainings } from "./start-trainings.ts";
+import { lines, type Practice, startPractice, tree } from "./requests/try-form.ts";
 
 let practice: Practice;
 let trainings: CTrnModelMgr;
 beforeEach(async () => {
-  ({ practice, trainings } = await startTrainings(3));
+  practice = await startPractice(3);
+  trainings = models().mdlTrnMgr!;
 });
 
 it("lessons come by pages; the name of another one is asked for once, until the next page", async () => {

@@ -1,13 +1,14 @@
 import { beforeEach, expect, it } from "vitest";
 import type { CConfig } from "#records";
-import { tree } from "../../server/try-forms.ts";
+import { models } from "../../src/app/models.ts";
 import { CLesson } from "./lesson-records.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
-import { startTrainings } from "./start-trainings.ts";
+import { startPractice, tree } from "./requests/try-form.ts";
 
 let trainings: CTrnModelMgr;
 beforeEach(async () => {
-  ({ trainings } = await startTrainings(3));
+  await startPractice(3);
+  trainings = models().mdlTrnMgr!;
 });
 
 const lesson = `

@@ -5,14 +5,14 @@ import { courseName } from "./titles.ts";
 
 export const registrationType = 67360;
 
-const COURSE = (content?: CConfig): string => courseName(content?.ReadDWord("", "CourseID") ?? 0);
+const courseIn = (content?: CConfig): string => courseName(content?.ReadDWord("", "CourseID") ?? 0);
 
 export const todos = {
   67344: {
     title: "hr_trn.Trainings",
     text(id: string) {
       const todo = models().GetTodoMgr().GetTodoById(id);
-      return lpk("hr_trn.les.todo.{COURSE} is waiting for your feedback", { COURSE: COURSE(todo?.cfgContent) });
+      return lpk("hr_trn.les.todo.{COURSE} is waiting for your feedback", { COURSE: courseIn(todo?.cfgContent) });
     },
   },
 };
@@ -20,7 +20,7 @@ export const todos = {
 export const messages = {
   "TRN/LES/Diz"(id: string) {
     const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
-    return lpk("hr_trn.I just replied to you in discussion forums of {COURSE}", { COURSE: COURSE(message?.cfgArgs) });
+    return lpk("hr_trn.I just replied to you in discussion forums of {COURSE}", { COURSE: courseIn(message?.cfgArgs) });
   },
 };
 

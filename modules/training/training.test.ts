@@ -1,16 +1,16 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
-import type { Practice } from "../../server/try-forms.ts";
-import { tree } from "../../server/try-forms.ts";
+import { models } from "../../src/app/models.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
 import { enclosed, titlesOf } from "./query/teachers.ts";
-import { startTrainings } from "./start-trainings.ts";
+import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 import { messages, TranslateExtInfo, todos } from "./summary.ts";
 
 let practice: Practice;
 let trainings: CTrnModelMgr;
 beforeEach(async () => {
-  ({ practice, trainings } = await startTrainings(3));
+  practice = await startPractice(3);
+  trainings = models().mdlTrnMgr!;
 });
 
 it("the start fills courses and institutions; a failure is told, and names are invalid", async () => {

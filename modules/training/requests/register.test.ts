@@ -1,16 +1,16 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import type { Field, Picker, PrecursorQuery } from "../../../src/workflow/forms/field.ts";
 import type { CTrnModelMgr } from "../model-mgr.ts";
-import { startTrainings } from "../start-trainings.ts";
 import { CWftCourseRegister, registration } from "./register.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
 
 let practice: Practice;
 let trainings: CTrnModelMgr;
 beforeEach(async () => {
-  ({ practice, trainings } = await startTrainings(1));
+  practice = await startPractice(1);
+  trainings = models().mdlTrnMgr!;
   await trainings.BatchRetriveList();
 });
 

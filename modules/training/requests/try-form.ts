@@ -1,0 +1,16 @@
+/** For tests of this module. */
+import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
+import { completeManagers } from "../complete-managers.ts";
+import { CTrnModelMgr } from "../model-mgr.ts";
+import trainingArea from "../practice.ts";
+
+export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
+
+/** A fresh company, whose courses and institutions nobody has loaded yet. */
+export async function startPractice(userId: number): Promise<Practice> {
+  const mdlTrnMgr = new CTrnModelMgr();
+  const practice = await start({ module: "training", areas: [trainingArea], models: () => ({ mdlTrnMgr }), userId });
+  completeManagers(mdlTrnMgr);
+  practice.server.asked.length = 0;
+  return practice;
+}
