@@ -24,15 +24,18 @@ it("the journal shows every day once, also when the server fails in the middle a
     await page.locator(days).last().scrollIntoViewIfNeeded();
     await page.waitForTimeout(150);
   };
-  const list = { path: "/KVB/DAPI/HR/AM/SVO/Attend/RetriveList", status: 500 };
+  // a page may be on its way already: all that come fail, until one is told
+  const list = { path: "/KVB/DAPI/HR/AM/SVO/Attend/RetriveList", status: 500, times: 99 };
   const failed = async () => {
+    await page.waitForSelector(".message-box");
+    phones.server.faults.clear();
     await page.click(".message-box >> text=OK");
     await page.waitForSelector(".message-box", { state: "detached" });
   };
   await page.waitForSelector(days);
   await look();
   phones.server.faults.add(list);
-  await toEnd();
+  while ((await page.locator(".message-box").count()) === 0) await toEnd();
   await failed();
   while ((await page.locator(days).count()) < 40) {
     await page.locator(days).first().scrollIntoViewIfNeeded();
