@@ -6,6 +6,7 @@ import { asScript } from "./scripts/as-script.ts";
 import { countedLoops } from "./scripts/counted-loops.ts";
 import { oneIconSheet } from "./scripts/icon-sheet.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
+import { nextFiles } from "./scripts/next-files.ts";
 import { showOpening } from "./scripts/opening.ts";
 
 /** The modules of this build, with what each asks first: the answer need not wait for the module's script. */
@@ -66,6 +67,7 @@ export default defineConfig(({ mode }) => ({
     rescue,
     languagePacks(resolve("lpk")),
     showOpening,
+    nextFiles,
   ],
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {

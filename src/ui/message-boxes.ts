@@ -2,6 +2,7 @@ import { type App, createApp, h, shallowReactive } from "vue";
 import type { Box } from "../app/screens.ts";
 import { joinBox } from "./first-box.ts";
 import MessageBox from "./MessageBox.vue";
+import "vant/es/button/index.css";
 
 interface OpenBox {
   box: Box;

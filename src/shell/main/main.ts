@@ -1,14 +1,7 @@
-// what the shell's own views are made of: all of Vant's styles come after the main list
+// what the main list is made of; later views bring ui/style/parts.css
 import "vant/es/style/base.css";
-import "vant/es/button/index.css";
 import "vant/es/cell/index.css";
 import "vant/es/cell-group/index.css";
-import "vant/es/checkbox/index.css";
-import "vant/es/field/index.css";
-import "vant/es/overlay/index.css";
-import "vant/es/picker/index.css";
-import "vant/es/popup/index.css";
-import "vant/es/switch/index.css";
 import "../../ui/style/tokens.css";
 import "../../ui/style/base.css";
 import "../../ui/style/icon.css";

@@ -7,6 +7,7 @@ import { IMsgIFramePanel } from "../../messaging/panel.ts";
 import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
 import { type Messages, startMessages } from "../../messaging/start.ts";
 import { publish } from "../../public/names.ts";
+import "../../ui/style/parts.css";
 
 export function loadMessages(): Messages {
   const messages = startMessages();
