@@ -90,6 +90,8 @@ async function buildScript(
       lib: { entry: join(folder, source), name: "businessModule", formats: ["iife"], fileName: () => `${name}.js` },
       rolldownOptions: {
         external: Object.keys(shared),
+        // a slow machine is no fault of the module
+        checks: { pluginTimings: false },
         output: { globals: shared, extend: true },
         onLog(_level, log) {
           throw new Error(`${folder}: ${log.message}`);
