@@ -1,5 +1,6 @@
 /** Operations on a text box: where the caret is, what surrounds it, and changing that. */
 import { sanitize } from "../ui/markup.ts";
+import { scrollerOf } from "../ui/scroller.ts";
 
 export interface TextBox {
   value: string;
@@ -190,13 +191,6 @@ export function RemoveLineHeadAndEnd(pair: Pair): void {
   SelectText(txt, first, pair.bSelectInsertStr === false ? first : first + selected.length + nRightSelectAdj);
 }
 
-function scrollerOf(element: Element): Element | null {
-  for (let outer = element.parentElement; outer; outer = outer.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(outer).overflowY)) return outer;
-  }
-  return document.scrollingElement;
-}
-
 /** Lets a text box grow with its content; it never gets smaller than it began. */
 export function TextAreaAutoHeight(
   box: HTMLTextAreaElement,
@@ -212,7 +206,7 @@ export function TextAreaAutoHeight(
   const fnAutoHeight = () => {
     if (box.value.length === length) return;
     length = box.value.length;
-    const scroller = scrollerOf(box);
+    const scroller = scrollerOf(box) ?? document.scrollingElement;
     const top = scroller?.scrollTop ?? 0;
     const before = height;
     height = least;

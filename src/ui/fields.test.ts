@@ -76,6 +76,17 @@ describe("the searchable picker", () => {
     expect([field.GetValue(), field.fnSetRawValue()]).toEqual([3, "Beijing"]);
   });
 
+  it("offers what its owner adds to the matches", () => {
+    const field = make({
+      fnFilterCb: (matches: PickRow[]) => matches.length === 0 && matches.push([9, "Somebody", ""]),
+    });
+    field.open();
+    field.state.search = "nobody";
+    field.StartFilter();
+    vi.advanceTimersByTime(200);
+    expect(field.state.matches.map(field.textOf)).toEqual(["Somebody"]);
+  });
+
   it("tells of a choice in this order, after the page has closed", () => {
     const told: string[] = [];
     const tell = (name: string) => () => void told.push(name);

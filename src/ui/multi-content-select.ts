@@ -43,6 +43,7 @@ export interface PickConfig {
   fnOkCb?(field: MultiContentSelectField): void;
   fnOkCbScope?: unknown;
   fnCancelCb?(): void;
+  /** May add to them. */
   fnFilterCb?(matches: PickRow[]): void;
   /** The text of a value that no row holds. */
   fnTransDsiplayValue?(value: Cell): string;
@@ -192,7 +193,7 @@ export class MultiContentSelectField {
     }
     this.state.hasMore = found.length > most;
     this.state.matches = found.slice(0, most);
-    this.config.fnFilterCb?.(found.slice(0, most));
+    this.config.fnFilterCb?.(this.state.matches as PickRow[]);
   }
   showMore = (): void => this.filter(this.state.matches.length + this.most);
 

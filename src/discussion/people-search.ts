@@ -1,0 +1,30 @@
+import { MultiContentSelectField, type PickRow } from "../ui/multi-content-select.ts";
+import { loadMiniUsers } from "./mini-users.ts";
+
+/** Finds somebody in the company; the view shows `field` in a `PickPage`. */
+export class PeopleSearch {
+  readonly field: MultiContentSelectField;
+
+  /** `otherwise` has the rows to offer when nobody fits what was typed. */
+  constructor(o: { placeHolder: string; chosen(user: number): void; otherwise?(typed: string): PickRow[] }) {
+    this.field = new MultiContentSelectField({
+      placeHolder: o.placeHolder,
+      gstFields: ["FullId", "ID", "Name", "Alias", "Site", "SitePath", "Department", "DptPath", "_SP"],
+      displayField: "Name",
+      valueField: "ID",
+      nSpFieldIndex: 8,
+      fnEveryListTapCb: (field) => o.chosen(Number(field.GetValue())),
+      fnFilterCb: (matches) => {
+        if (matches.length === 0) matches.push(...(o.otherwise?.(this.field.GetSearchRawValue().trim()) ?? []));
+      },
+    });
+  }
+
+  async open(): Promise<void> {
+    this.field.open();
+    this.field.SetListData(await loadMiniUsers(), true);
+  }
+
+  /** For search fields whose choice leads elsewhere. */
+  clear = (): void => this.field.ClearValue();
+}
