@@ -38,6 +38,9 @@ function submitted(days = 1): string {
   return id;
 }
 
+/** What lists tell about a request. */
+const told = (id: string) => book.write(book.find(id, person(1)), person(1)).ReadString("", "ExtInfo");
+
 it("has its effect once, when the last step is approved", () => {
   const id = submitted(2);
   book.decide(as(2), id, yes);
@@ -45,7 +48,11 @@ it("has its effect once, when the last step is approved", () => {
   book.decide(as(3), id, { ...yes, step: 1 });
   book.decide(as(3), id, { ...yes, step: 1 });
   expect(approved.mock.calls.map(([request]) => [request.id, request.target])).toEqual([[id, 5]]);
-  expect(book.write(book.find(id, person(1)), person(1)).ReadString("", "ExtInfo")).toBe('2,"a, b"');
+  expect(told(id)).toBe('2,"a, b"');
+});
+
+it("has nothing to tell in the lists while it is a draft, which may still be empty", () => {
+  expect(told(book.create(as(1), leave.id).id)).toBe("");
 });
 
 describe("an identical repeat is answered as done", () => {

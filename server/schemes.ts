@@ -3,7 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { CSV, type CsvCell } from "../src/core/csv.ts";
 import type { Push } from "./area.ts";
 import type { Person } from "./company.ts";
-import type { Request } from "./request.ts";
+import { type Request, State } from "./request.ts";
 import { type ColumnTree, columns, type ValueTree, values } from "./trees.ts";
 
 export interface GivenDecision {
@@ -78,8 +78,9 @@ export const makeScheme = (id: number, declared: SchemeDeclaration): Scheme => (
   })),
 });
 
+/** A draft may lack what a scheme tells of its requests, or may still be empty. */
 export function extInfoOf(request: Request): string {
-  const info = request.scheme.extInfo?.(request) ?? "";
+  const info = request.state === State.preparing ? "" : (request.scheme.extInfo?.(request) ?? "");
   return typeof info === "string" ? info : CSV.Export([info]);
 }
 

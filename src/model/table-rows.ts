@@ -6,7 +6,7 @@ import { guarded } from "../core/rethrow.ts";
 import { MarkGridColumnBg } from "../core/text.ts";
 
 export interface Page {
-  nOffset?: number;
+  nOffset?: number | null;
   nLimit?: number;
 }
 
