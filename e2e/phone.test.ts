@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
 import { names, openWith } from "./conversations.ts";
 import { closeBrowser, startServer } from "./harness.ts";
@@ -208,11 +208,20 @@ test("an attachment that a post links to opens like any other", async () => {
 });
 
 test("logging out leaves nothing behind, and another host can be chosen", async () => {
+  const [begin, end] = [vi.spyOn(server.sessions, "begin"), vi.spyOn(server.sessions, "end")];
+  const asksForNews = () => app.state.http.sent.filter((body) => body.startsWith("Last:")).length;
+  const before = asksForNews();
+  // the request that waits for news hears of the session's end before the one that has ended it
+  server.faults.add({ path: "/KVB/Auth/Logout", afterwards: true, never: true });
+  const until = vi.waitFor(() => expect(end).toHaveBeenCalled(), patience);
+  server.faults.add({ path: "/KVB/LCore/Wait", status: 401, until });
   const page = await app.start();
   await mainList(page);
+  await eventually(asksForNews).toBeGreaterThan(before);
   await page.getByLabel("Logout").first().click();
   await page.getByRole("alertdialog").getByRole("button").last().click();
   await page.locator("#idLoginUserName").waitFor();
+  expect(begin).not.toHaveBeenCalled();
   expect(app.state.http.cookies.get("QXFE_SID")).toBeUndefined();
   expect([...app.state.secrets.keys()].filter((key) => !key.endsWith("host"))).toEqual([]);
   await page.click("#idResetHostBtn");

@@ -66,6 +66,8 @@ export class MainPanel implements CardPanel {
   async logOut(): Promise<void> {
     if (!(await confirmed(lpk("dlg.logout"), lpk("dlg.logout", null, 1)))) return;
     screens.loadMask.Show();
+    // first: a request that hears of the session's end would log in again
+    await clearSavedLogin();
     logOutOfInput(this.userId);
     // the server ends the session that the cookie names; a server that is out of reach keeps nobody waiting
     await Promise.race([models().GetAppMgr().Logout(), pause(2000)]);
@@ -73,7 +75,6 @@ export class MainPanel implements CardPanel {
     if (isOwnSession()) await useSession("");
     if (place.isNative) {
       await phone()?.removeBelongings?.();
-      await clearSavedLogin();
       await phone()?.writeLocal(sessionCookie, "");
       await phone()?.writeLocal("qx_islogin", "false");
     }
