@@ -1,4 +1,5 @@
 /** Where this page's files and its server are. In a browser both are the page's own origin. */
+import "./older-phones.ts";
 
 function stored(key: string): string {
   try {

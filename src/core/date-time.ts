@@ -8,8 +8,8 @@ export const NOT_VALID_Number = -62135596800000000;
 
 export const nOneDayMs = 86400000000;
 
-const commonYear = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
-export const ggDAYS_IN_MONTH = [commonYear, commonYear.with(1, 29)] as const;
+const daysInMonth = (february: number): number[] => [31, february, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
+export const ggDAYS_IN_MONTH = [daysInMonth(28), daysInMonth(29)] as const;
 
 export const TimeFormat = {
   YMDHMS: "yyyy-mm-dd hh:mm:ss",

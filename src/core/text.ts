@@ -56,15 +56,17 @@ export function FormatColumnQTip(text: string): string {
   return `<span data-qtip="${escapeMarkup(safe.replaceAll("\n", "<br/>"))}">${safe}</span>`;
 }
 
-// it starts at the beginning of a word only: a long word without a dot is looked at once
-const webAddress = /(?:https?:\/\/|(?<![\w-]))[\w-]+(?:\.[\w-]+)+(?:[\w\-.,@?^=%&:/~+#]*[\w\-@?^=%&/~+#])?/g;
+/** Finds any word, so that a long one is looked at once; it is an address when something follows behind a dot. */
+const wordOrAddress =
+  /(?:https?:\/\/)?(?:(?!https?:\/\/)[\w-])+((?:\.[\w-]+)+(?:[\w\-.,@?^=%&:/~+#]*[\w\-@?^=%&/~+#])?)?/g;
 
 /** Markup in which every web address is a link and all else is plain text. */
 export function ReplaceStrToURL(text: string): string {
   let markup = "";
   let end = 0;
-  for (const match of text.matchAll(webAddress)) {
-    const address = match[0];
+  for (const match of text.matchAll(wordOrAddress)) {
+    const [address, behindDot] = match;
+    if (behindDot === undefined) continue;
     const target = /^https?:\/\//.test(address) ? address : `http://${address}`;
     markup += escapeMarkup(text.slice(end, match.index));
     markup += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${escapeMarkup(target)}">${escapeMarkup(address)}</a>`;
