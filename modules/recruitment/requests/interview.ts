@@ -21,7 +21,7 @@ import {
 } from "#forms";
 import { CConfig } from "#records";
 import { jobGrades, jobPositions } from "../jobs.ts";
-import { PostingState } from "../posting-records.ts";
+import { type JobPosting, PostingState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
 import { followRecord, interviewRecord } from "./interview-record.ts";
 import { interviewersIn, specialInterviewers } from "./special-interviewers.ts";
@@ -113,41 +113,23 @@ export class CWftInterview extends formModel(sections, otherNames) {
   }
 }
 
-function followPosting({ fields, models, on, task, isNew }: Form<ReturnType<typeof sections>>): void {
-  const { JobPosting: posting, CandiID: candidate, ...place } = fields["Interview Info"];
-  const { Department, Site, JobPos, JobGrade, JobLevel } = place;
+type InfoForm = Form<ReturnType<typeof sections>>;
+
+/** Who can be interviewed: those of the posting. Who was chosen stays while the next posting offers them, too. */
+function followCandidates({ fields, on, isNew }: InfoForm) {
+  const { JobPosting: posting, CandiID: candidate } = fields["Interview Info"];
   const stored = isNew ? null : { posting: posting.value, value: candidate.value, text: candidate.text };
   if (stored?.value) candidate.choices = [stored];
   let chosen = candidate.value;
   on([candidate], () => {
     chosen = candidate.value;
   });
-
-  const jobOf = (id: number | null) => jobPositions()?.GetEntityById(id ?? 0);
-  const follow = (job: { nGrade: number; stLevel: string }) => {
-    JobGrade.value = job.nGrade;
-    JobLevel.value = job.stLevel;
-  };
-  on([JobPos], () => {
-    const job = jobOf(JobPos.value);
-    if (job) follow(job);
-  });
-
-  bring({ on, task }, posting, {
-    load: (id) => models.mdlStaffingMgr!.GetJobPostingMgr().read(id),
-    errorKey: "hr_stf.err.jp.loadcfg",
-    facts: [Department, Site, JobPos, JobGrade, JobLevel, candidate] as Field[],
-    isUndone: true,
-    // a failed load brings back who stood there before: he counts, not who was chosen meanwhile
-    changed: () => {
+  return {
+    /** A failed load brings back who stood there before: they count, not who was chosen meanwhile. */
+    changed(): void {
       if (candidate.value !== "") chosen = candidate.value;
     },
-    fill(record) {
-      setNamed(Department, record.stDepartment, record.stDptPath);
-      setNamed(Site, record.nSite || null, record.stSitePath);
-      const job = jobOf(record.nJobPos);
-      setNamed(JobPos, record.nJobPos || null, job ? "" : record.stJobName);
-      follow(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
+    offer(record: JobPosting): void {
       const offered = record.GetWfeCanUseCandi().map(([value, text]) => ({ value, text }));
       // the candidate of this very request has an interview: this one
       const isOwn = stored?.value && stored.posting === posting.value;
@@ -155,6 +137,35 @@ function followPosting({ fields, models, on, task, isNew }: Form<ReturnType<type
       candidate.choices = offered;
       if (!offered.some(({ value }) => value === chosen)) chosen = "";
       candidate.value = chosen;
+    },
+  };
+}
+
+function followPosting(form: InfoForm): void {
+  const { Department, Site, JobPos, JobGrade, JobLevel, ...info } = form.fields["Interview Info"];
+  const candidates = followCandidates(form);
+  const jobOf = (id: number | null) => jobPositions()?.GetEntityById(id ?? 0);
+  const rank = (job: { nGrade: number; stLevel: string }) => {
+    JobGrade.value = job.nGrade;
+    JobLevel.value = job.stLevel;
+  };
+  form.on([JobPos], () => {
+    const job = jobOf(JobPos.value);
+    if (job) rank(job);
+  });
+  bring(form, info.JobPosting, {
+    load: (id) => form.models.mdlStaffingMgr!.GetJobPostingMgr().read(id),
+    errorKey: "hr_stf.err.jp.loadcfg",
+    facts: [Department, Site, JobPos, JobGrade, JobLevel, info.CandiID] as Field[],
+    isUndone: true,
+    changed: candidates.changed,
+    fill(record) {
+      setNamed(Department, record.stDepartment, record.stDptPath);
+      setNamed(Site, record.nSite || null, record.stSitePath);
+      const job = jobOf(record.nJobPos);
+      setNamed(JobPos, record.nJobPos || null, job ? "" : record.stJobName);
+      rank(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
+      candidates.offer(record);
     },
   });
 }

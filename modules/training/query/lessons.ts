@@ -23,15 +23,14 @@ const inRecord = (id: string, name: string, more: Partial<QueryField> = {}): Que
   ...more,
 });
 
-export function offerLessonFields(managers: CTrnModelMgr): void {
-  const lessons = managers.GetLessonMgr();
-  const basic = queryFields("hr_trn.qles.fields", [
+const listedFields = (managers: CTrnModelMgr) =>
+  queryFields("hr_trn.qles.fields", [
     { id: 0, title: 0, ...exact },
     { id: 4, title: 1, ...exact },
     { id: 5, title: 2, ...exact },
     { id: 6, title: 3, operators: "membership", editor: departmentEditor },
     { id: 7, title: 4, operators: "membership", editor: siteEditor },
-    { id: 3, title: 5, operators: "comparison", editor: choiceEditor(() => lessons.GetStatus()) },
+    { id: 3, title: 5, operators: "comparison", editor: choiceEditor(() => managers.GetLessonMgr().GetStatus()) },
     { id: 8, title: 6, ...atTime },
     { id: 9, title: 7, ...atTime },
     { id: 10, title: 8, ...atTime },
@@ -44,8 +43,9 @@ export function offerLessonFields(managers: CTrnModelMgr): void {
     { id: 16, title: 15, ...exact },
   ]);
 
+function recordFields(managers: CTrnModelMgr) {
   const rated = { operators: "comparison", editor: choiceEditor(() => managers.GetScore()) } as const;
-  const advanced = queryFields("", [
+  return queryFields("", [
     inRecord("Ext~~~~Venue", "venue"),
     inRecord("Ext~~~~Targets", "targets"),
     // the server calls the contents so
@@ -95,5 +95,8 @@ export function offerLessonFields(managers: CTrnModelMgr): void {
       ],
     }),
   ]);
-  offerQueryFields(lessons, basic, advanced);
+}
+
+export function offerLessonFields(managers: CTrnModelMgr): void {
+  offerQueryFields(managers.GetLessonMgr(), listedFields(managers), recordFields(managers));
 }

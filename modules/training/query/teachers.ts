@@ -68,10 +68,9 @@ const courseTree =
     m_gComboTreeData: [[]],
   });
 
-export function offerTeacherFields(managers: CTrnModelMgr): void {
-  const [courses, teachers] = [managers.GetCourseMgr(), managers.GetTeacherMgr()];
+function listedFields(managers: CTrnModelMgr) {
   const institutions = () => managers.GetTrnOrgMgr().GetCmbInfo({ bAddAny: true });
-  const basic = queryFields("hr_trn.qtch.basic.fields", [
+  return queryFields("hr_trn.qtch.basic.fields", [
     { id: 0, title: 0, ...exact },
     { id: 3, title: 1 },
     { id: 4, title: 2 },
@@ -82,7 +81,10 @@ export function offerTeacherFields(managers: CTrnModelMgr): void {
     { id: 8, title: 7, operators: "membership", editor: departmentEditor },
     { id: 2, title: 8, operators: "comparison", editor: dateTimeEditor },
   ]);
-  const advanced = queryFields("", [
+}
+
+const recordFields = (courses: CCourseMgr) =>
+  queryFields("", [
     { id: "Ext~~~~UID", title: "UID", operators: onlyEqual },
     { id: "Ext~~~~Portrait", title: "usr.field.100800", operators: onlyEqual, editor: hasOrNot },
     { id: speciality, title: "hr_trn.qtch.adv.course", editor: courseTree(courses) },
@@ -120,6 +122,10 @@ export function offerTeacherFields(managers: CTrnModelMgr): void {
       ],
     },
   ]);
+
+export function offerTeacherFields(managers: CTrnModelMgr): void {
+  const [courses, teachers] = [managers.GetCourseMgr(), managers.GetTeacherMgr()];
+  const [basic, advanced] = [listedFields(managers), recordFields(courses)];
   offerQueryFields(teachers, basic, advanced);
 
   /** Its value is a list of ids, which people see as titles. */
