@@ -104,6 +104,8 @@ export const pageErrors = { take: (_event: ErrorEvent): boolean => false };
 export function installErrorHandler(): void {
   window.addEventListener("error", (event) => {
     event.preventDefault();
+    // so a browser tells that elements get their last size in the next frame: that is no error
+    if (event.message.startsWith("ResizeObserver loop")) return;
     if (pageErrors.take(event)) return;
     GlobalErrorHandler(event.message, event.filename, event.lineno);
   });

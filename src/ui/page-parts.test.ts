@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import {
   confirmed,
   GlobalErrorHandler,
+  installErrorHandler,
   ShowError,
   ShowInfo,
   showException,
@@ -236,6 +237,15 @@ describe("message boxes", () => {
     expect([isBoxOpen(), EnsureHide.mock.calls.length]).toEqual([false, 1]);
     showFailure("err.a", { stErrId: "", stErrMsg: "detail" });
     expect(buttons().length).toBe(1);
+  });
+
+  it("tell the page's errors, but not what a browser only puts off", () => {
+    installErrorHandler();
+    const raise = (message: string) => window.dispatchEvent(new ErrorEvent("error", { message }));
+    raise("ResizeObserver loop completed with undelivered notifications.");
+    expect(isBoxOpen()).toBe(false);
+    raise("x is not defined");
+    expect(isBoxOpen()).toBe(true);
   });
 
   it("say the same thing once, and tell everybody who waits for it", () => {
