@@ -1,4 +1,4 @@
-/** What iOS 15 and the web views of phones that get no new ones lack; the rest of the client uses it as it is. */
+/** What the client uses, and iOS 15 and web views that get no updates lack. */
 
 URL.canParse ??= (address, base) => {
   try {
