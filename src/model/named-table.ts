@@ -3,10 +3,11 @@ import { computed, type RecordClass, rows } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import { CNamed } from "./records/company.ts";
 
-/** Records by id, from a list's "Content"; made at the first look-up. */
-export class IdTable<T> {
+/** Records by id, from a list's "Content". Most look-ups want one of thousands: each is made when somebody asks for it. */
+export class IdTable<T extends object> {
   private content = new CConfig();
-  private table: Map<string, T> | null = null;
+  private made = new Map<string, T>();
+  private isWhole = false;
   /** Fetched one by one: a list read anew may lack them still. */
   private readonly added = new Map<string, T>();
   private readonly row: RecordClass<T>;
@@ -19,32 +20,49 @@ export class IdTable<T> {
 
   refill(list: CConfig): void {
     this.content = list;
-    this.table = null;
+    this.made = new Map();
+    this.isWhole = false;
   }
 
   get(id: number | string): T | undefined {
-    return this.rows.get(String(id));
+    const key = String(id);
+    return this.made.get(key) ?? this.makeOne(key) ?? this.rows.get(key);
   }
 
   set(row: T): void {
-    this.added.set(String(this.idOf(row)), row);
-    this.rows.set(String(this.idOf(row)), row);
+    const key = String(this.idOf(row));
+    this.added.set(key, row);
+    this.made.set(key, row);
   }
 
   get all(): T[] {
     return [...this.rows.values()];
   }
 
+  /** Most lists name their rows by their ids. */
+  private makeOne(id: string): T | undefined {
+    const path = `Content\\${id}`;
+    if (this.isWhole || id === "" || !this.content.IsSubkeyExist(path)) return undefined;
+    const row = guarded(() => new this.row(id, this.content.ObtainSubkey(path)));
+    if (!row || String(this.idOf(row)) !== id) return undefined;
+    this.made.set(id, row);
+    return row;
+  }
+
   private get rows(): Map<string, T> {
-    if (!this.table) {
+    if (!this.isWhole) {
       // one that can't be read costs itself alone
       const row = computed((tree, id) => guarded(() => new this.row(id, tree)));
       const list = rows("Content", { row }).read(this.content, "");
       const readable = list.flatMap(({ row }) => row ?? []);
-      this.table = new Map(readable.map((row) => [String(this.idOf(row)), row]));
-      for (const [id, row] of this.added) if (!this.table.has(id)) this.table.set(id, row);
+      const whole = new Map(readable.map((row) => [String(this.idOf(row)), row]));
+      for (const [id, row] of this.added) if (!whole.has(id)) whole.set(id, row);
+      // somebody may hold them
+      for (const [id, row] of this.made) whole.set(id, row);
+      this.made = whole;
+      this.isWhole = true;
     }
-    return this.table;
+    return this.made;
   }
 }
 
