@@ -51,9 +51,8 @@ function addAppeals(company: Company): void {
   });
 }
 
-export default function hrCommonArea(company: Company): Area {
-  addAppeals(company);
-  const jobs = new PracticeTable({
+const jobTable = () =>
+  new PracticeTable({
     path: "/KVB/DAPI/HR/JobPos",
     right: "#hr.jobpos.",
     parts: ["basic", ["paygrd", "PayGrd"], "cust"],
@@ -72,7 +71,9 @@ export default function hrCommonArea(company: Company): Area {
     ],
     advOpt: values({ "Hide Range": "X*" }),
   });
-  const grades = new PracticeTable({
+
+const gradeTable = () =>
+  new PracticeTable({
     path: "/KVB/DAPI/HR/PayGrd",
     right: "#hr.paygrd.",
     parts: ["basic", ["salary", "Low", "Middle", "High"], "cust"],
@@ -84,7 +85,9 @@ export default function hrCommonArea(company: Company): Area {
       { stCategory: "专业", stGrade: "P1", nLow: 8000, nMiddle: 12000, nHigh: 16000 },
     ],
   });
-  const competencies = new PracticeTable({
+
+const competencyTable = () =>
+  new PracticeTable({
     path: "/KVB/DAPI/HR/CmpMdl",
     right: "#hr.compmdl.",
     parts: ["basic", "cust"],
@@ -104,7 +107,9 @@ export default function hrCommonArea(company: Company): Area {
       { nType: 2, stNum: "C02", stName: "谈判", gLvList: [[1, "了解流程"]] },
     ],
   });
-  const accounts = new PracticeTable({
+
+const accountTable = () =>
+  new PracticeTable({
     path: "/KVB/DAPI/HR/BankAcct",
     right: "#hr.bankacct.",
     parts: ["basic", "further", "cust"],
@@ -124,6 +129,8 @@ export default function hrCommonArea(company: Company): Area {
     advOpt: values({ Banks: ["招商银行", "工商银行", "建设银行"] }),
   });
 
+/** Everybody has a job, a salary and two cards. */
+function seedSections(company: Company): void {
   for (const { id, department, ext } of company.people.values()) {
     const isManager = company.group(department).manager === id;
     const nJobPosition = id === 4 ? 1 : isManager ? 2 : ({ 11: 3, 13: 4 }[department] ?? 5);
@@ -141,7 +148,12 @@ export default function hrCommonArea(company: Company): Area {
     const { iJobInfo, iBankAcct } = userSections;
     writeColumns({ iJobInfo, iBankAcct }, ext, sections, true);
   }
+}
 
+export default function hrCommonArea(company: Company): Area {
+  addAppeals(company);
+  seedSections(company);
+  const [jobs, grades, competencies, accounts] = [jobTable(), gradeTable(), competencyTable(), accountTable()];
   return {
     ...jobs.area,
     ...grades.area,

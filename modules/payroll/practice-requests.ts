@@ -1,6 +1,5 @@
 /** Salaries change by requests that only a computer has forms for. */
 import type { CConfig } from "#records";
-
 import { type Push, Refusal } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestsOf, State } from "../../server/requests.ts";

@@ -1,5 +1,4 @@
 /** What the start does without comes with the view: evaluations, goals, and the full records of the tables. */
-
 import { C360CheckMgr } from "./evaluations/around.ts";
 import { CDptCheckMgr } from "./evaluations/departments.ts";
 import { CEmpCheckMgr } from "./evaluations/employees.ts";

@@ -27,8 +27,8 @@ const jobs: [nJobPos: number, stJobName: string, nJobGrade: number][] = [
 ];
 const departments = ["11", "12", "13", "11"];
 
-export function makePostings(company: Company, talents: Talents) {
-  const postings = new PracticeList(company, {
+const postingList = (company: Company) =>
+  new PracticeList(company, {
     path,
     row: CPartJobPos,
     record: JobPosting,
@@ -58,36 +58,10 @@ export function makePostings(company: Company, talents: Talents) {
       17: ({ stPrecursor }) => stPrecursor,
     },
   });
+type List = ReturnType<typeof postingList>;
 
-  const pathOf = (department: string): string => {
-    const { name, parent } = company.group(department);
-    return parent === "" ? name : `${pathOf(parent)}\\${name}`;
-  };
-  const place = (department: string, site: number) => ({
-    stDepartment: department,
-    stDptPath: pathOf(department),
-    nSite: site,
-    stSitePath: company.sites.find(({ id }) => id === site)?.name ?? "",
-  });
-
-  function add(values: Partial<JobPosting>, applicants: Candidate[] = []): string {
-    const blank = new JobPosting();
-    blank.iJobPost.ggmixCandidates = applicants;
-    return postings.add({ nStatus: PostingState.submitted, nCreator: 3, iJobPost: blank.iJobPost, ...values });
-  }
-
-  for (let number = 0; number < 36; number += 1) {
-    const [nJobPos, name, nJobGrade] = jobs[number % jobs.length]!;
-    const stJobName = `${name} ${String(number + 1).padStart(2, "0")}`;
-    const isOpen = number >= 3;
-    const applicants = [0, 1, 2, 3, 4, 5].map((step) => {
-      const [id, candidate] = talents.all[(number + step) % talents.all.length]!;
-      return waiting(id, candidate, step < 2 ? CandidateState.waiting : [0, 2, 3, 4][step - 2]);
-    });
-    const job = { nJobPos, stJobName, nJobGrade, stJobLevel: `P${20 - nJobGrade}`, nJobCount: 1 + (number % 4) };
-    add({ ...job, ...place(departments[number % 4]!, 1 + (number % 3)), nStatus: isOpen ? 2 : 1 + number }, applicants);
-  }
-
+/** What is done with a posting. */
+function postingArea(company: Company, postings: List, talents: Talents): Area {
   function mayChange(call: Call, states: readonly number[]): string {
     if (!(bitsOf(call, right) & BITS_WRITE)) throw new Refusal("err.websvo.no_right", "", 403);
     const id = call.body.ReadQWord("", "ID");
@@ -102,7 +76,7 @@ export function makePostings(company: Company, talents: Talents) {
     return undefined;
   };
 
-  const area: Area = {
+  return {
     ...postings.area,
     [`POST ${path}/SaveDraft`]: (call) => save(call),
     [`POST ${path}/Submit`]: (call) => save(call, submitted),
@@ -137,9 +111,41 @@ export function makePostings(company: Company, talents: Talents) {
       return undefined;
     },
   };
+}
+
+export function makePostings(company: Company, talents: Talents) {
+  const postings = postingList(company);
+  const pathOf = (department: string): string => {
+    const { name, parent } = company.group(department);
+    return parent === "" ? name : `${pathOf(parent)}\\${name}`;
+  };
+  const place = (department: string, site: number) => ({
+    stDepartment: department,
+    stDptPath: pathOf(department),
+    nSite: site,
+    stSitePath: company.sites.find(({ id }) => id === site)?.name ?? "",
+  });
+
+  function add(values: Partial<JobPosting>, applicants: Candidate[] = []): string {
+    const blank = new JobPosting();
+    blank.iJobPost.ggmixCandidates = applicants;
+    return postings.add({ nStatus: PostingState.submitted, nCreator: 3, iJobPost: blank.iJobPost, ...values });
+  }
+
+  for (let number = 0; number < 36; number += 1) {
+    const [nJobPos, name, nJobGrade] = jobs[number % jobs.length]!;
+    const stJobName = `${name} ${String(number + 1).padStart(2, "0")}`;
+    const isOpen = number >= 3;
+    const applicants = [0, 1, 2, 3, 4, 5].map((step) => {
+      const [id, candidate] = talents.all[(number + step) % talents.all.length]!;
+      return waiting(id, candidate, step < 2 ? CandidateState.waiting : [0, 2, 3, 4][step - 2]);
+    });
+    const job = { nJobPos, stJobName, nJobGrade, stJobLevel: `P${20 - nJobGrade}`, nJobCount: 1 + (number % 4) };
+    add({ ...job, ...place(departments[number % 4]!, 1 + (number % 3)), nStatus: isOpen ? 2 : 1 + number }, applicants);
+  }
 
   return {
-    area,
+    area: postingArea(company, postings, talents),
     add,
     place,
     get: (id: string) => postings.get(id),

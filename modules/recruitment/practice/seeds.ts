@@ -1,5 +1,4 @@
 /** What has happened already: a requisition, two people who passed their interviews, and one of them hired. */
-
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import type { Scheme } from "../../../server/schemes.ts";
