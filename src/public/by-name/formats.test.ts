@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
 import { CalcVersionString, GetBigMoney, GetMicrometerMoney } from "./numbers.ts";
 import { RetriveHeaderVarible, Swap32 } from "./texts.ts";
-import { AppointJoin, AvgMaxArr, IndexOf, replaceAll } from "./values.ts";
+import { AppointJoin, AvgMaxArr, Format, IndexOf, replaceAll } from "./values.ts";
 
 it("offers times of day and reads them", () => {
   const rows = GetTimeHourAndMinute({ nInterval: 15 });
@@ -47,4 +47,5 @@ it("has the small operations on texts and lists", () => {
     [1, 2, 4],
     [9, 3, 5],
   ]);
+  expect(Format(new Date(2026, 11, 24, 3, 4), "yy-M-dd HH:m EE")).toBe("26-12-24 03:4 四");
 });

@@ -88,14 +88,18 @@ function RemoveSegBtnPressedCls(buttons: Iterable<Element>): void {
   for (const button of buttons) button.ariaPressed = "false";
 }
 
-/** Operations on text boxes do nothing when they get none. */
-const forTextBoxes = Object.fromEntries(
-  Object.entries({ ...textEdit, ...moreTextEdit }).map(([name, run]) => [
-    name,
-    (first?: { txt?: unknown } | Element, ...rest: unknown[]) =>
-      first instanceof Element || first?.txt ? (run as (...all: unknown[]) => unknown)(first, ...rest) : undefined,
-  ]),
-);
+/** Operations on text boxes do nothing when they get none; two have an answer to that. */
+const forTextBoxes = {
+  ...Object.fromEntries(
+    Object.entries({ ...textEdit, ...moreTextEdit }).map(([name, run]) => [
+      name,
+      (first?: { txt?: unknown } | Element, ...rest: unknown[]) =>
+        first instanceof Element || first?.txt ? (run as (...all: unknown[]) => unknown)(first, ...rest) : undefined,
+    ]),
+  ),
+  GetStyle: moreTextEdit.GetStyle,
+  IsInLineHead: textEdit.IsInLineHead,
+};
 
 const { ShowError, ShowInfo, Confirm, ...otherBoxes } = boxes;
 

@@ -1,4 +1,5 @@
 /** Small operations on texts, lists and dates, for pages of others. */
+import { AssignLength } from "../../core/numbers.ts";
 
 /** A pattern given as text is read as a regular expression. */
 export function replaceAll(text: string, pattern: string | RegExp, replacement: string, bIgnoreCase = false): string {
@@ -41,8 +42,8 @@ export function Format(date: Date, pattern: string): string {
   };
   return pattern.replace(/y+|([MdHhmsqSE])\1*/g, (letters) => {
     if (letters[0] === "y") return String(date.getFullYear()).slice(letters.length === 2 ? -2 : 0);
-    const part = String(parts[letters[0]!]);
-    return letters.length > 1 ? part.padStart(2, "0") : part;
+    const part = parts[letters[0]!]!;
+    return letters.length > 1 && typeof part === "number" ? AssignLength(part, 2) : String(part);
   });
 }
 
