@@ -2,6 +2,8 @@
 import "vant/es/style/base.css";
 import "vant/es/cell/index.css";
 import "vant/es/cell-group/index.css";
+// changes what it has of a cell, and must come after that
+import "vant/es/field/index.css";
 import "../../ui/style/tokens.css";
 import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
