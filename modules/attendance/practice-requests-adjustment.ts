@@ -17,19 +17,24 @@ const adjustment: ColumnTree = {
 const span = { "Begin Day": "qword", "Begin Offset": "dword", "End Day": "qword", "End Offset": "dword" } as const;
 
 /** What the request is about besides the employee: only by hand the applicant says the size as well. */
-const schemes: Record<string, ColumnTree> = {
-  假期调整: adjustment,
-  销假: { "Leave Info": { "Actual Dur.": "qword", Precursor: "qword", ...span } },
-  出差补休: { "Travel Info": { Precursor: "qword", Days: "dword" } },
-  假期补偿: { "Compensation Info": { "Comp. Minutes": "dword" } },
-};
-
-const phrases: Record<string, string> = {
-  假期调整: "vacation balance adjustment",
-  销假: "back from leave early",
-  出差补休: "days off after a business trip",
-  假期补偿: "vacation compensation",
-};
+const schemes: { name: string; phrase: string; sections: ColumnTree }[] = [
+  { name: "假期调整", phrase: "vacation balance adjustment", sections: adjustment },
+  {
+    name: "销假",
+    phrase: "back from leave early",
+    sections: { "Leave Info": { "Actual Dur.": "qword", Precursor: "qword", ...span } },
+  },
+  {
+    name: "出差补休",
+    phrase: "days off after a business trip",
+    sections: { "Travel Info": { Precursor: "qword", Days: "dword" } },
+  },
+  {
+    name: "假期补偿",
+    phrase: "vacation compensation",
+    sections: { "Compensation Info": { "Comp. Minutes": "dword" } },
+  },
+];
 
 /** The newest word on the size. */
 function adjustedBy({ form, decisions }: Request): CConfig {
@@ -39,11 +44,11 @@ function adjustedBy({ form, decisions }: Request): CConfig {
 const signed = (tree: CConfig, name: string): number => tree.ReadDWord("", name) | 0;
 
 export function addAdjustments(company: Company): void {
-  for (const [name, sections] of Object.entries(schemes)) {
+  for (const { name, phrase, sections } of schemes) {
     const isByHand = sections === adjustment;
     requestsOf(company).addScheme({
       name,
-      phrase: phrases[name],
+      phrase,
       type: requestTypes.nChangeVaTypeWftId,
       columns: {
         "Vacation Info": { Precursor: "qword", Employee: "dword", "Vacation Type": "dword", Reason: "text" },

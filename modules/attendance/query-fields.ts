@@ -30,7 +30,7 @@ function inMinutes(time: string): readonly [number] {
 }
 
 /** The states as the leaves of a tree. */
-export function GetAttendantLogState({ bAddAny = true } = {}) {
+function GetAttendantLogState({ bAddAny = true } = {}) {
   const nodes = [...stateLetters].map((id): { text: string; id: string | number } => ({
     text: TranslateStates(id),
     id,

@@ -29,7 +29,7 @@ class PunchService extends Service {
 }
 
 /** The time is "hh:mm"; both are empty unless the server has accepted the punch. */
-export interface GpsPunchResult {
+interface GpsPunchResult {
   isAccepted: boolean;
   stTime: string;
   stDay: string;

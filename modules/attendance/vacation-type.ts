@@ -34,7 +34,7 @@ const conditionRows = (condition: string) =>
 
 // ---- grants ----
 
-export type VacationRuleRow = [
+type VacationRuleRow = [
   key: string,
   condition: string,
   value: string,

@@ -5,12 +5,12 @@ import { type Ask, date, endTime, type Field, type Form, fieldSet, number, textA
 import { type CConfig, GetUTCSecond } from "#records";
 import { followLength, type Length, length } from "./length.ts";
 
-export interface Times {
+interface Times {
   readonly Date: Field<string>;
   readonly "Begin Offset": Field<number | null>;
   readonly "End Offset": Field<number | null>;
 }
-export interface Asked extends Times {
+interface Asked extends Times {
   readonly Employee: Field<number | null>;
   readonly "!Duration": Field<Length | null>;
 }
@@ -88,7 +88,7 @@ export function followDay(
 const isZero = (section: CConfig | undefined, name: string): boolean =>
   Number(section?.ReadRawValue("", name) ?? 0) === 0;
 /** 0 is an answer, but no work begins and ends at 0. */
-export const hasTimes = (section: CConfig | undefined): boolean =>
+const hasTimes = (section: CConfig | undefined): boolean =>
   !isZero(section, "Begin Offset") || !isZero(section, "End Offset");
 
 /** What the manager has not said is as it was asked for. */

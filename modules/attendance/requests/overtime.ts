@@ -25,7 +25,7 @@ import { wholeDay } from "./span.ts";
 const overtimeType = requestTypes.nOvertimeWftId;
 
 /** The scheme names them by their letters: irregular, shifted to a vacation, paid. */
-export function overtimeTypes(letters: string) {
+function overtimeTypes(letters: string) {
   const all = languageChoices("hr_am.ot.type_list", 3);
   return letters === "" ? all : all.filter(({ value }) => letters.includes("ISP"[value]!));
 }

@@ -17,7 +17,7 @@ export interface Stored {
   writtenOlder?(line: string): string;
 }
 
-export const noDay = "-62135596800000000";
+const noDay = "-62135596800000000";
 export const friday = "1709251200000000";
 
 const confirmed = `

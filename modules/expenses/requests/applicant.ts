@@ -44,7 +44,7 @@ export const shownTelephone = (section: string) =>
   employeeFact("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` });
 
 type Text = Field<string>;
-export interface Head {
+interface Head {
   readonly Employee: Field<number | null>;
   readonly "!Branch": Text;
   readonly "!Department": Text;

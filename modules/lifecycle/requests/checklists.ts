@@ -5,7 +5,7 @@ import type { CConfig } from "#records";
 import { sectionGetters } from "./getters.ts";
 
 /** The number of an answer, or what somebody wrote instead on a computer. */
-export type Answer = number | string | null;
+type Answer = number | string | null;
 
 const answer = {
   control: "choice",
@@ -36,8 +36,8 @@ function item(label: string): Kind<Field<Answer>> {
 
 /** By the items' names: a label, or a kind of its own. */
 type Items = Record<string, string | Kind<Field<string>>>;
-export type Department = "Dpt" | "IT" | "Admin" | "Accounting" | "HR";
-export type Checklists = Record<Department, Items>;
+type Department = "Dpt" | "IT" | "Admin" | "Accounting" | "HR";
+type Checklists = Record<Department, Items>;
 
 /** The items of the form that is being built, in its order. */
 export function checklists(known: Checklists, at?: Setting): Record<Department, FieldSet> {

@@ -3,7 +3,7 @@
 /** Of a number of times: as many as one likes. The server's balances have -1 for it. */
 export const anyTimes = -2_147_483_648;
 
-export interface Adjusted {
+interface Adjusted {
   adjustment: number;
   after: number;
 }
