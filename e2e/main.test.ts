@@ -106,7 +106,7 @@ describe("the main page", () => {
     const { page } = phone;
     await page.route(/assets\/late-.*\.js/, (route) => route.abort());
     await page.goto(`${phones.server.url}/mobile/main.html`);
-    await page.waitForSelector(".message-box >> text=/late-/");
+    await page.waitForSelector(".message-box >> text=Network failure");
     await closeReports(page);
     await page.click("#idListNotes");
     await page.waitForSelector(".message-box >> text=Unable to accomplish");
