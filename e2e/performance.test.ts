@@ -1,26 +1,21 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { withPhones } from "./phones.ts";
-import { begin, field, tapBar } from "./request-forms.ts";
+import { approve, begin, field, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
 
-async function record(page: Page, result: string, conclusion: string): Promise<void> {
-  await page.click("#idListRequestAndApproval");
-  await page.click("text=My Approvals");
-  await page.click(".record >> text=绩效改进");
-  await page.locator(field("Results_Result")).last().click();
-  await page.click(`.choice-sheet >> text="${result}"`);
-  await page
-    .locator(`${field("Results_Conclusion")} textarea`)
-    .last()
-    .fill(conclusion);
-  await tapBar(page, "Approve...");
-  await page.click(".approve-page .result-0");
-  await page.click(".approve-page >> text=OK");
-  await page.waitForSelector(".request-lists");
-}
+/** Whoever decides later also sees what was recorded before. */
+const record = (page: Page, result: string, conclusion: string) =>
+  approve(page, "绩效改进", async () => {
+    await page.locator(field("Results_Result")).last().click();
+    await page.click(`.choice-sheet >> text="${result}"`);
+    await page
+      .locator(`${field("Results_Conclusion")} textarea`)
+      .last()
+      .fill(conclusion);
+  });
 
 /** The list goes on while it is scrolled. */
 async function findTodo(page: Page, text: string): Promise<void> {

@@ -4,16 +4,15 @@ import { requestsOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { FormatBigId } from "../src/core/numbers.ts";
 import { withPhones } from "./phones.ts";
+import { field, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
 
-const field = (name: string) => `.request-view [data-field="${name}"]`;
-
 async function begin(page: Page, scheme: string): Promise<void> {
   await page.click("#idListRequestAndApproval");
   await page.click("text=My Requests");
-  await page.click('.bottom-bar >> visible=true >> text="New Request"');
+  await tapBar(page, "New Request");
   await page.click("#idEditWorkFlowScheme");
   await page.fill(".pick-page input", scheme);
   await page.click(`.pick-page li >> text=${scheme}`);
@@ -29,7 +28,7 @@ async function pick(page: Page, choices: Record<string, string>): Promise<void> 
 }
 
 async function submit(page: Page): Promise<void> {
-  await page.click('.bottom-bar >> visible=true >> text="Submit"');
+  await tapBar(page, "Submit");
   await page.waitForSelector(".request-lists");
 }
 
