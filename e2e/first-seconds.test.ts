@@ -55,6 +55,10 @@ it("a view that is tapped at once is styled before the other styles come", async
   await page.click('.bottom-bar >> text="New Request"');
   await page.waitForTimeout(700);
   const before = await lookOf(page, ".request-view");
+  const topOf = async (part: string) =>
+    (await page.locator(`.request-view .van-field__${part}`).first().boundingBox())!.y;
+  // all depends on the order of the styles
+  expect((await topOf("value")) - (await topOf("label"))).toBeGreaterThan(10);
   letGo();
   // its script comes with these styles
   await expect.poll(() => page.evaluate(() => "vant" in globalThis)).toBe(true);
