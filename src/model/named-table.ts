@@ -42,7 +42,7 @@ export class IdTable<T extends object> {
   /** Most lists name their rows by their ids. */
   private makeOne(id: string): T | undefined {
     const path = `Content\\${id}`;
-    if (this.isWhole || id === "" || !this.content.IsSubkeyExist(path)) return undefined;
+    if (this.isWhole || !/^[^\\]+$/.test(id) || !this.content.IsSubkeyExist(path)) return undefined;
     const row = guarded(() => new this.row(id, this.content.ObtainSubkey(path)));
     if (!row || String(this.idOf(row)) !== id) return undefined;
     this.made.set(id, row);
