@@ -1,8 +1,8 @@
 /** What the samples of these documents take for granted: each finds it by its name, as it finds what the doors offer. */
 import type { Component } from "vue";
-import { type Answer, type Operation, PagedService, Service, SettingTable } from "#client";
+import { type Operation, PagedService, Service, SettingTable } from "#client";
 import { defineWorkflow, fieldSet, formModel, info, lessons, type Panel, paged, request, user } from "#forms";
-import { type CConfig, dword, fullRecord, ownId, record, text } from "#records";
+import { type CConfig, dword, fullRecord, nonZero, ownId, record, text } from "#records";
 import type { Area } from "../server/area.ts";
 import type { Company } from "../server/company.ts";
 
@@ -23,7 +23,7 @@ export declare function gateOf(person: number | null): string;
 export declare function columnsOf(at?: object): CConfig;
 export declare const textOf: (id: string) => string;
 export declare const messageText: (id: string) => string;
-export declare const summaryOf: (type: number, info: string) => string;
+export declare const summaryOf: (type: number, cells?: string[]) => string;
 export declare const visitsArea: (company: Company) => Area;
 
 export declare class NoticePanel implements Panel {
@@ -41,11 +41,12 @@ export declare class CNoticeMgr extends Service {
 }
 
 export class CPartVisit extends record({ nId: ownId(), stHost: text("Host"), stState: text("State") }) {}
-export declare class CVisitMgr extends PagedService<CPartVisit, CPartVisit> {
-  path: string;
-  row: typeof CPartVisit;
-  record: typeof CPartVisit;
-  RetriveList(page: object): Promise<Answer<CPartVisit[]>>;
+export class CVisit extends CPartVisit {}
+export class CVisitMgr extends PagedService<CPartVisit, CVisit> {
+  path = "Visit";
+  row = CPartVisit;
+  record = CVisit;
+  RetriveList = this.list({ stSearch: nonZero(text("Search")) });
 }
 
 const lesson = { nId: ownId(), stId: text("ID"), nStatus: dword("Status"), nCourse: dword("Course") };
@@ -53,8 +54,10 @@ const people = { nCreator: dword("Creator"), nRegistered: dword("Registered") };
 export class CPartLesson extends record({ ...lesson, ...people }) {
   declare gnUsers: number[];
 }
-export const lessonFilters = { nCourse: dword("Course") };
-export class CLesson extends CPartLesson {}
+export const lessonFilters = { nCourse: dword("Course"), stSearch: text("Search") };
+export class CLesson extends CPartLesson {
+  declare stVenue: string;
+}
 export class CCourse extends fullRecord({ stName: text("Name") }) {}
 export class CPartCourse extends CCourse {}
 
