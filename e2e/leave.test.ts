@@ -16,10 +16,13 @@ function workingDay(): string {
 
 async function showsBalance(remaining: string): Promise<void> {
   const page = await open("employee");
+  const asked: string[] = [];
   await page.click("#idMainNavWrap");
+  page.on("request", (request) => asked.push(new URL(request.url()).pathname));
   await page.click(`text="Vac."`);
   const balance = page.locator(".record", { hasText: "年假" });
   await expect.poll(() => balance.innerText()).toContain(remaining);
+  expect(asked.filter((path) => path === "/KVB/LCore/User/Get").length).toBe(1);
 }
 
 it("a leave is asked for and approved, HR takes off an hour, balance and journal show it, and the hour is given back", async () => {
