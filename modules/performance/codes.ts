@@ -67,7 +67,7 @@ const operations = [
   "nCREATE_ROUT",
   "nCHANGE_DPT",
 ] as const;
-export type EmployeeOperation = (typeof operations)[number];
+type EmployeeOperation = (typeof operations)[number];
 
 /** What the log of an employee's process tells. */
 export const HREMPCHECK_OPERATE_TYPE = Object.fromEntries(operations.map((name, type) => [name, type])) as Record<

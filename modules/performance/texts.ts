@@ -30,9 +30,8 @@ export const periodName = (id: number): string => models().mdlHrPeMgr?.GetPePrdM
 export const stateTitle = (key: string, state: number): string =>
   state === 0 ? lpk("<Invalid>") : lpk(key, null, state - 1);
 
-export type StateRow = [state: number, title: string];
-export const withAny = (rows: StateRow[], bWithAny = false): StateRow[] =>
-  bWithAny ? [...rows, [0, lpk("<Any>")]] : rows;
+type StateRow = [state: number, title: string];
+const withAny = (rows: StateRow[], bWithAny = false): StateRow[] => (bWithAny ? [...rows, [0, lpk("<Any>")]] : rows);
 export const states = (key: string, count: number, bWithAny?: boolean): StateRow[] =>
   withAny(
     lpkList(key, count).map(([index, title]) => [index + 1, title]),

@@ -24,7 +24,7 @@ export class CPePrd extends withRights(fullPeriod, {
 // ---- department targets ----
 
 /** Each level opens a band of ten points; the server says where. */
-export const criteriaLevels = as(
+const criteriaLevels = as(
   rows("Criteria", [key(), text("Desc"), dword("_Floor")], "index"),
   (levels) => levels,
   // the eleventh level is "0010"
