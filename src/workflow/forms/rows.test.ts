@@ -57,6 +57,11 @@ it("what a line begins with fills no line, and neither does one that was emptied
   expect([lengths(), form.check()]).toEqual([[2, 0, 0, 0], true]);
   Grid.items[0]!.Item.input("a");
   expect(lengths()).toEqual([2, 1, 1, 0]);
+  // what doesn't show is missed by nobody, and the line is sent without it
+  Grid.items[0]!.Item.input("");
+  Grid.items[0]!.Unit.input("g");
+  Grid.items[0]!.Item.hidden = true;
+  expect([lengths(), form.check()]).toEqual([[2, 1, 1, 0], true]);
 });
 
 it("says which rows are sent, and when a line is added", async () => {

@@ -42,7 +42,7 @@ export const cellsOf = (row: Live<Kinds>): Cell[] => Object.values(row) as unkno
 const isNothing = (value: unknown): boolean => isEmptyValue(value) || value === false;
 /** The first missing value of a line. */
 export const gapIn = (row: Live<Kinds>): Cell | undefined =>
-  cellsOf(row).find((cell) => cell.present && cell.isMissing);
+  cellsOf(row).find((cell) => cell.present && !cell.hidden && cell.isMissing);
 
 export class RowList<C extends Kinds> implements Rows<C> {
   readonly name: string;
