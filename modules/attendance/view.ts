@@ -3,7 +3,7 @@ import { defineView } from "#forms";
 import { BITS_READ } from "#records";
 import { completeManagers } from "./complete-managers.ts";
 import module from "./module.json";
-import { names } from "./names.ts";
+import { pageNames } from "./page-names.ts";
 import { AmIFramePanel } from "./panels/journal.ts";
 import VacationList from "./panels/VacationList.vue";
 import { OwnVacations } from "./panels/vacations.ts";
@@ -26,5 +26,5 @@ defineView(module.name, {
   requests,
   panel: () => new AmIFramePanel(),
   panelName: "iAmPnl",
-  names: { ...names, "QXMS.MODEL": formModels },
+  names: { ...pageNames, "QXMS.MODEL": formModels },
 });

@@ -15,7 +15,7 @@ import {
 import { TranslateDesc, TranslateOper, TranslateTime } from "./summaries.ts";
 import { CVacationType } from "./vacation-type.ts";
 
-export const names = {
+export const pageNames = {
   "app.IMPL.BMOD.HRAM": {
     DisplayDayByMinutes,
     TranslateOper,
