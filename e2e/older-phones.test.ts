@@ -22,7 +22,9 @@ function forgetNews(): void {
 it("start the client, and read what people wrote", async () => {
   const { company } = phones.server;
   const [request] = requestsOf(company).list(company.people.get(1)!, { nExportFor: 0, nState: State.submitted });
-  request!.thread.post(company.people.get(2)!, { content: "![a](/images/msg/avatar.png) **read me**, www.example.com" });
+  request!.thread.post(company.people.get(2)!, {
+    content: "![a](/images/msg/avatar.png) **read me**, www.example.com",
+  });
   const { page, context } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
   await context.addInitScript(forgetNews);
   await context.route("**/*.css", async (route) => {
