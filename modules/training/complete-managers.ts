@@ -4,7 +4,9 @@ import { CCourse } from "./course-record.ts";
 import { CTrnOrg } from "./institution-record.ts";
 import { CLessonMgr } from "./lessons.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
-import { offerFields } from "./query-fields.ts";
+import { offerCourseFields } from "./query/courses.ts";
+import { offerLessonFields } from "./query/lessons.ts";
+import { offerTeacherFields } from "./query/teachers.ts";
 import { CTRNJobPositionExtMgr, CTRNUserExtMgr } from "./sections.ts";
 import { CTeacherMgr } from "./teachers.ts";
 
@@ -18,5 +20,7 @@ export function completeManagers(managers: CTrnModelMgr): void {
   const rights = models().GetAppMgr().PermInfoPropForApp();
   const { mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr } = managers;
   for (const manager of [mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr]) manager.SetPermInfo(rights);
-  offerFields(managers);
+  offerCourseFields(managers);
+  offerLessonFields(managers);
+  offerTeacherFields(managers);
 }
