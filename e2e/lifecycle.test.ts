@@ -3,7 +3,7 @@ import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { withPhones } from "./phones.ts";
-import { begin, field, tapBar } from "./request-forms.ts";
+import { approve, begin, field, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -33,19 +33,6 @@ const type = (page: Page, name: string, text: string) => page.fill(`${field(name
 async function submit(page: Page): Promise<void> {
   await tapBar(page, "Submit");
   await page.waitForSelector(".request-lists");
-}
-
-async function approve(account: string, scheme: string, fill: (page: Page) => Promise<void>): Promise<void> {
-  const page = await open(account);
-  await page.click("#idListRequestAndApproval");
-  await page.click("text=My Approvals");
-  await page.click(`.record >> text=${scheme}`);
-  await fill(page);
-  await page.click(".request-view .bottom-bar >> text=Approve");
-  await page.click(".approve-page .result-0");
-  await page.click(".approve-page >> text=OK");
-  await page.waitForSelector(".request-lists");
-  await page.context().close();
 }
 
 /** Of whom the request's step asks nothing more than a yes. */
@@ -120,9 +107,11 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
   await type(hr, "Check Out_Contact", "138");
   await type(hr, "Check Out_Handover", "done");
   await submit(hr);
-  await approve("admin", "离职手续", (page) => pick(page, { IT_Device: "Done", IT_Account: "Done" }));
-  await approve("hr", "离职手续", (page) =>
-    pick(page, { "HR_Salary Settlement": "Done", "Exit Interview_Reason": "个人发展" }),
+  const admin = await open("admin");
+  await approve(admin, "离职手续", () => pick(admin, { IT_Device: "Done", IT_Account: "Done" }));
+  const clerk = await open("hr");
+  await approve(clerk, "离职手续", () =>
+    pick(clerk, { "HR_Salary Settlement": "Done", "Exit Interview_Reason": "个人发展" }),
   );
   const person = [...phones.server.company.people.values()].find((one) => one.number === number)!;
   expect([person.status, person.ext.ReadString("#user.hr.exitinfo.\\00", "Reason")]).toEqual([8, "个人发展"]);
