@@ -137,6 +137,8 @@ describe("talents", () => {
     await talents.Update();
     await talents.EditPortrait({ nId, nX: 0, nY: 0, nWidth: 9, nHeight: 9 });
     const portrait = talent.stPortrait;
+    talent.SetUserPortraitInfo(",ID,QWORD,9007199254740993\r\n");
+    expect(talent.stPortrait).toBe("9007199254740993");
     await talents.Reset();
     await talents.GetById(nId);
     expect([talents.GetCurTalent().iResume.nGender, talents.GetCurTalent().stPortrait]).toEqual([1, portrait]);

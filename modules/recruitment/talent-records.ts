@@ -24,6 +24,7 @@ import {
   ToFixedStr,
   text,
   time,
+  uploadedRow,
   withRights,
 } from "#records";
 import { examRecord, interviewColumns, interviewRecord, interviewSection } from "./sections.ts";
@@ -150,9 +151,7 @@ export class CTalent extends withRights(
   }
 
   /** Takes the answer of an uploaded picture. */
-  SetUserPortraitInfo(answer: string): void {
-    const tree = new CConfig();
-    tree.OpenCsv(answer);
-    this.stPortrait = tree.ReadQWord("", "ID");
+  SetUserPortraitInfo(result: string): void {
+    [this.stPortrait] = uploadedRow({ result });
   }
 }

@@ -2,7 +2,6 @@
 import {
   AssignLength,
   as,
-  CConfig,
   type Column,
   day,
   dword,
@@ -18,6 +17,7 @@ import {
   subtree,
   text,
   time,
+  uploadedRow,
   withRights,
   writeColumns,
 } from "#records";
@@ -98,8 +98,6 @@ export class CTeacher extends withRights(
 ) {
   /** Of an upload's answer. */
   SetUserPortraitInfo(result: string): void {
-    const tree = new CConfig();
-    tree.OpenCsv(result);
-    this.stPortrait = tree.ReadQWord("", "ID");
+    [this.stPortrait] = uploadedRow({ result });
   }
 }
