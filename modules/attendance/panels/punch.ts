@@ -73,7 +73,10 @@ export class PunchPage {
     this.clock = setInterval(() => this.tick(), oneSecond);
     this.fitted = 0;
     const map = await ShowGeoMap({ stRenderId, ...this.site, bReadOnly: true });
-    if (run !== this.run) return;
+    if (run !== this.run) {
+      map?.close();
+      return;
+    }
     this.map = map;
     if (map) this.waitForFix();
   }
@@ -83,6 +86,8 @@ export class PunchPage {
     this.isShown = false;
     clearInterval(this.clock);
     clearTimeout(this.nextFix);
+    this.map?.close();
+    this.map = null;
   }
 
   private tick(): void {

@@ -65,7 +65,7 @@ it.each([
   expect(page.state.isInRange).toBe(false);
 });
 
-it("a page that comes back to the front has a new map, and nothing is left of the old one", async () => {
+it("a page that comes back to the front has a new map; nothing is left of the old one, nor of any when it closes", async () => {
   const site = { nLongitude: 121.5, nLatitude: 31.2, nPunchRange: 100, bCanTrack: false };
   const page = new PunchPage(site, (await GetCurrentAccuracyPosition())!);
   await page.start("map");
@@ -76,4 +76,5 @@ it("a page that comes back to the front has a new map, and nothing is left of th
   expect(document.querySelectorAll(".map-pin").length).toBe(2);
   expect(watching.size).toBe(1);
   page.stop();
+  expect(watching.size).toBe(0);
 });

@@ -86,6 +86,7 @@ export class GeoMap {
 
   /** Ends the map; its element can become another one. */
   close(): void {
+    if (this.isClosed) return;
     this.isClosed = true;
     this.sizes.disconnect();
     this.map.remove();
