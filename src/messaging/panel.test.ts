@@ -227,6 +227,14 @@ describe("sending", () => {
   });
 });
 
+it("emoji that couldn't be listed at the start are there for who wants to choose one", async () => {
+  expect(client.panel.state.emoji).toEqual([]);
+  vi.stubGlobal("fetch", async () => new Response('[{ "icon": "A00-smile.png" }]'));
+  client.panel.ShowEmoji();
+  await vi.waitFor(() => expect(client.panel.state.emoji).toEqual(["A00-smile"]));
+  vi.unstubAllGlobals();
+});
+
 it("the history goes back and forth without a gap or a copy", async () => {
   await open(hr);
   await client.panel.ViewHistory();

@@ -76,13 +76,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       () => !isAway() && this.isReading(this.GetCurConJId()) && !this.reading.isReady(this.GetCurConJId()),
       (isBehind) => isBehind && void this.catchUp(),
     );
-    // without the list people still write
-    void loadEmoji().then(
-      (names) => {
-        this.state.emoji = names;
-      },
-      () => {},
-    );
+    void this.readEmoji();
+  }
+
+  /** Without the list people still write; whoever wants to choose from it asks for it again. */
+  private async readEmoji(): Promise<void> {
+    if (this.state.emoji.length === 0) this.state.emoji = await loadEmoji().catch(() => this.state.emoji);
   }
 
   // ---- what is on the screen ----
@@ -106,6 +105,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   ShowEmoji(): void {
     this.state.showsEmoji = true;
+    void this.readEmoji();
     pageNav().PushState({ title: "IMsgEmoji", query: "IMsgEmoji", prepage: "IMsgTalk" });
   }
 
