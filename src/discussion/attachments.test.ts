@@ -96,14 +96,15 @@ describe("in the phone app", () => {
     expect(mask).toBeDefined();
   });
 
-  it("whoever leaves hears nothing, also of a sound that is still on its way", () => {
+  it("whoever leaves hears nothing and waits for nothing, also when the sound is still on its way", async () => {
     const stopAudio = vi.fn();
     setPhone({ playAudio: () => new Promise(() => {}), stopAudio } as unknown as Phone);
     const { panel } = panelWith(song);
     panel.stop();
-    void panel.tap(song);
+    const tapped = panel.tap(song);
     panel.stop();
     panel.stop();
+    await tapped;
     expect(stopAudio).toHaveBeenCalledOnce();
   });
 
