@@ -23,8 +23,8 @@ export class AttPanel {
   readonly state = reactive({ rows: [] as AttachmentRow[], selected: "", playing: "", canAdd: true, canRemove: false });
   readonly upload: CFileUpload;
   private readonly options: Partial<PanelOptions>;
-  /** From the tap on: the sound may still be on its way, and whoever leaves waits for it no longer. */
-  private leave: (() => void) | null = null;
+  /** From the tap on: the sound may still be on its way. */
+  private hasSound = false;
 
   /** Without options the attachments are only shown. */
   constructor(options: Partial<PanelOptions> = {}) {
@@ -59,24 +59,22 @@ export class AttPanel {
   /** Whatever becomes of it, the page is free again and silent rows look silent. */
   private async play([id, name, type]: AttachmentRow): Promise<void> {
     screens.loadMask.Show();
-    const left = new Promise<void>((resolve) => {
-      this.leave = resolve;
-    });
+    this.hasSound = true;
     this.state.playing = "";
     const file = { url: attachmentUrl(id), type, attId: id, fileName: localName(id, name) };
     const changed = (playing: string | null) => {
       this.state.playing = playing ?? "";
     };
-    const begun = phone()!.playAudio(file, changed);
-    await Promise.race([left, begun.catch(() => changed(null))]);
+    await phone()!
+      .playAudio(file, changed)
+      .catch(() => changed(null));
     screens.loadMask.Hide();
   }
 
   /** Whoever leaves the record hears it no longer. */
   stop(): void {
-    if (!this.leave) return;
-    this.leave();
-    this.leave = null;
+    if (!this.hasSound) return;
+    this.hasSound = false;
     phone()?.stopAudio?.();
     this.state.playing = "";
   }
