@@ -68,11 +68,10 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
 const isFirstPage = (): boolean => !location.pathname.includes("/mobile/");
 
 export async function startPhone(page: PhonePage): Promise<void> {
-  if (isFirstPage()) await attempt(leaveEmptiedFiles);
   place.carrier = carrier;
   setTransport(viaPhone);
   setRelogin(loginAgain);
-  await keyValues();
+  // at once: whoever taps as soon as the page shows needs it
   setPhone(makePhone(page));
   const version = localStorage.getItem("appver") ?? "";
   // the server may want to know who asks
@@ -82,4 +81,5 @@ export async function startPhone(page: PhonePage): Promise<void> {
   // not before the user has seen what this app is
   if (place.isNative) void attempt(() => askForNotifications());
   await attempt(() => listenToButtons(page));
+  if (isFirstPage()) await attempt(leaveEmptiedFiles);
 }
