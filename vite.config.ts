@@ -6,8 +6,8 @@ import { asScript } from "./scripts/as-script.ts";
 import { countedLoops } from "./scripts/counted-loops.ts";
 import { oneIconSheet } from "./scripts/icon-sheet.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
-import { nextFiles } from "./scripts/next-files.ts";
 import { showOpening } from "./scripts/opening.ts";
+import { fetchRequests, twoParts } from "./scripts/requests-together.ts";
 
 /** The modules of this build, with what each asks first: the answer need not wait for the module's script. */
 function ownModules(): Record<string, string> {
@@ -67,7 +67,7 @@ export default defineConfig(({ mode }) => ({
     rescue,
     languagePacks(resolve("lpk")),
     showOpening,
-    nextFiles,
+    fetchRequests,
   ],
   define: { __VUE_OPTIONS_API__: "false", __VUE_PROD_DEVTOOLS__: "false" },
   build: {
@@ -75,6 +75,9 @@ export default defineConfig(({ mode }) => ({
     emptyOutDir: false,
     assetsDir: "mobile/assets",
     target: "es2022",
-    rolldownOptions: { input: `src/shell/${pages[mode] ?? pages.main}` },
+    rolldownOptions: {
+      input: `src/shell/${pages[mode] ?? pages.main}`,
+      output: mode === "main" ? { codeSplitting: { groups: twoParts() } } : {},
+    },
   },
 }));

@@ -25,6 +25,8 @@ export class IdTable<T extends object> {
   }
 
   get(id: number | string): T | undefined {
+    // nobody: not worth a look at all others
+    if (id === 0) return undefined;
     const key = String(id);
     return this.made.get(key) ?? this.makeOne(key) ?? this.rows.get(key);
   }

@@ -137,9 +137,16 @@ export async function launch(): Promise<void> {
   setMainPage(app);
   const begun = new BegunInput(app);
   viewport.show(app.iMain);
-  setTimeout(() => {
-    void whenShown(app, controllers, begun);
-    void onPhone?.whenShown(app, controllers);
+  await isSeen();
+  void whenShown(app, controllers, begun);
+  void onPhone?.whenShown(app, controllers);
+}
+
+/** The list is on the screen and takes taps. Pages in the background draw nothing, and wait no longer for that. */
+function isSeen(): Promise<void> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(resolve)));
+    setTimeout(resolve, 500);
   });
 }
 
