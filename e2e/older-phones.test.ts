@@ -40,7 +40,10 @@ it("start the client, and read what people wrote", async () => {
 });
 
 it("can read every script: they know no look behind in patterns", () => {
-  const scripts = readdirSync("dist", { recursive: true, encoding: "utf8" }).filter((file) => file.endsWith(".js"));
+  const files = readdirSync("dist", { recursive: true, encoding: "utf8" }).filter((file) => file.endsWith(".js"));
+  // beside this build's lie those of the one before, for pages that are open
+  const built = new Set(JSON.parse(readFileSync("dist/files.json", "utf8")).map(({ file }: { file: string }) => file));
+  const scripts = files.filter((file) => !file.startsWith("mobile/assets") || built.has(file));
   const unreadable = scripts.filter((file) => /\(\?<[=!]/.test(readFileSync(join("dist", file), "utf8")));
   expect([scripts.length > 20, unreadable]).toEqual([true, []]);
 });

@@ -2,6 +2,8 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { place } from "../../app/address.ts";
 import { type Phone, setPhone } from "../../app/phone.ts";
 import { type Box, screens } from "../../app/screens.ts";
+import { loginAgain } from "../../net/login.ts";
+import { setRelogin } from "../../net/session.ts";
 import { noReply, type Reply, setTransport } from "../../net/transport.ts";
 import { LoginApp } from "./login-app.ts";
 
@@ -41,6 +43,7 @@ function makePhone(saved: Record<string, string>) {
   };
   setPhone(device as unknown as Phone);
   place.isNative = true;
+  setRelogin(loginAgain);
   return store;
 }
 
