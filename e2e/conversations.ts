@@ -31,8 +31,9 @@ export const back = async (page: Page) => {
   await page.waitForSelector(".talk-page", { state: "detached" });
 };
 export const lastFlag = (page: Page) => page.locator(".message-flag").last();
-export const choosePicture = async (page: Page, name: string) => {
-  const chooser = page.waitForEvent("filechooser");
-  await page.click(".talk-bar .file-pick");
-  await (await chooser).setFiles({ name, mimeType: "image/png", buffer: dot });
-};
+/** What it gives chooses the picture. */
+export async function openPictures(page: Page): Promise<(name: string) => Promise<void>> {
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), page.click(".talk-bar .file-pick")]);
+  return (name) => chooser.setFiles({ name, mimeType: "image/png", buffer: dot });
+}
+export const choosePicture = async (page: Page, name: string) => (await openPictures(page))(name);

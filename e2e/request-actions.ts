@@ -48,9 +48,13 @@ export function requestActions(phones: Phones): Record<string, Action> {
     return request;
   }
 
+  /** The names by which tests reach it come after the main list. */
+  const panelIsThere = (page: Page) =>
+    soon(() => page.evaluate("Boolean(globalThis.app?.IMPL?.BASE.GetWorkFlowMainPnl?.())")).toBe(true);
+
   async function open(page: Page, state: number): Promise<void> {
     const { id } = file(state);
-    await soon(() => page.evaluate("Boolean(globalThis.app?.IMPL?.BASE.GetWorkFlowMainPnl?.())")).toBe(true);
+    await panelIsThere(page);
     await page.evaluate((one) => app.IMPL.BASE.GetWorkFlowMainPnl()!.OnEditWfe(one, { bIsNeedSetActive: true }), id);
     // what was open before is on its way out
     await soon(() => page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.iCurWf.stId)).toBe(id);
@@ -75,6 +79,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
 
   let before = 0;
   async function openLists(page: Page): Promise<void> {
+    await panelIsThere(page);
     if (await page.locator("#idListRequestAndApproval").isVisible()) await page.click("#idListRequestAndApproval");
     else await page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.ActiveMain());
     await page.waitForSelector(`${lists} >> .record`);

@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
-import { choosePicture, names, openWith } from "./conversations.ts";
+import { names, openPictures, openWith } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -98,7 +98,8 @@ it("a message that was on its way stands in its conversation again", async () =>
 it("whoever was sending a file is back where it can be chosen again", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);
-  await endSessionBefore(page, () => choosePicture(page, "plan.png"));
+  const choose = await openPictures(page);
+  await endSessionBefore(page, () => choose("plan.png"));
   await logIn(page, "employee");
   await page.waitForSelector(`.talk-page .title-bar >> text=${names.manager}`);
 });
