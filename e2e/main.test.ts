@@ -115,6 +115,24 @@ describe("the main page", () => {
     await page.waitForSelector(".request-lists .record");
   });
 
+  it("requests whose script got lost are there when they are tapped again", async () => {
+    phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+    const { page } = phone;
+    const script = /assets\/requests-.*\.js/;
+    await page.route(script, (route) => route.abort());
+    await page.goto(`${phones.server.url}/mobile/main.html`);
+    // the names for others need it, too
+    const told = ".message-box >> text=Network failure";
+    await page.waitForSelector(told);
+    await closeReports(page);
+    await page.click("#idListRequestAndApproval");
+    await page.waitForSelector(told);
+    await page.click(".message-box button.main");
+    await page.unroute(script);
+    await page.click("#idListRequestAndApproval");
+    await page.waitForSelector(".request-lists .record");
+  });
+
   it("tells that the network is gone, in its own words", async () => {
     phone = await phones.openPhone({ account: "employee" });
     const { page, context } = phone;

@@ -10,6 +10,7 @@ export class CContainerStatus {
   /** Whoever has gone on since the last tap is left where they are. */
   private isWanted = () => true;
   private failed: (() => void) | null = null;
+  private again: (() => void) | null = null;
 
   IsInit = (): boolean => this.nCurStatus === 0;
   IsWaiting = (): boolean => this.nCurStatus === 1;
@@ -18,6 +19,11 @@ export class CContainerStatus {
   ChangeStatusToWaiting(fnCompleted: () => void): void {
     const isSecondTap = this.nCurStatus === 1 && this.isWanted();
     this.isWanted = wish();
+    if (this.again) {
+      this.nCurStatus = 0;
+      this.again();
+      this.again = null;
+    }
     if (this.nCurStatus === 3) {
       this.failed?.();
     } else if (this.nCurStatus === 2) {
@@ -37,10 +43,11 @@ export class CContainerStatus {
     if (this.isWanted()) waiting?.();
   }
 
-  /** The view cannot be built: whoever waits, and whoever taps from now on, is told so. */
-  ChangeStatusToFailed(tell: () => void): void {
+  /** The view can't be built: whoever waits is told so. So is whoever taps from now on, unless a tap tries `again`. */
+  ChangeStatusToFailed(tell: () => void, again: (() => void) | null = null): void {
     if (this.nCurStatus === 2) return;
     this.failed = tell;
+    this.again = again;
     if (this.settle(3) && this.isWanted()) tell();
   }
 

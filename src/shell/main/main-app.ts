@@ -112,7 +112,8 @@ export class MainApp implements MainPage {
       this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow, lists);
       this.workflow.ChangeStatusToCompleted();
     } catch (error) {
-      this.workflow.ChangeStatusToFailed(() => showException("Unable to accomplish the specified operation", error));
+      const tell = () => showException("Unable to accomplish the specified operation", error);
+      this.workflow.ChangeStatusToFailed(tell, () => void this.AdvanceLoadWorkFlowPnl());
     }
   }
 
