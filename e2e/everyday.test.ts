@@ -1,6 +1,7 @@
 /** Small things that people stumble over. */
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
+import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -19,7 +20,7 @@ it("back on the main list leaves the page at once, whatever was open before", as
   await page.goBack();
   await page.waitForSelector("#idMainNavUL");
   await page.waitForTimeout(400);
-  await page.evaluate("history.back()");
+  await pressBack(page);
   await page.waitForURL("**/about/en.htm", { waitUntil: "commit" });
 });
 

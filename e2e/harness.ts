@@ -79,3 +79,6 @@ export async function closeBrowser(): Promise<void> {
   await browser?.close();
   browser = undefined;
 }
+
+/** The page may be gone before it could answer, and nothing says that another one comes. */
+export const pressBack = (page: Page): Promise<void> => page.evaluate("void setTimeout(() => history.back())");

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import type { Phone } from "./harness.ts";
+import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -28,7 +29,7 @@ describe("logging in", () => {
     const [cookie] = await context.cookies();
     expect(cookie!.expires).toBeGreaterThan(Date.now() / 1000 + 7 * 86400);
     // back leads to where the user came from, not to the form
-    await page.evaluate("history.back()");
+    await pressBack(page);
     await page.waitForURL("**/about/en.htm", { waitUntil: "commit" });
     const nextDay = await context.newPage();
     await nextDay.goto(phones.server.url);

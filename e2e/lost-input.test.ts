@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { beforeEach, expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
 import { names, openWith } from "./conversations.ts";
+import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -27,7 +28,7 @@ const ends: Record<string, { end(page: Page): Promise<unknown>; isOpen: boolean 
     async end(page) {
       await page.goto(`${phones.server.url}/about/en.htm`);
       // out of the browser's memory it is no new page
-      await page.evaluate("history.back()");
+      await pressBack(page);
       await page.waitForURL("**/main.html*", { waitUntil: "commit" });
     },
     isOpen: true,

@@ -3,7 +3,7 @@ import { describe, expect, it } from "vitest";
 import type { Area } from "../server/area.ts";
 import { todosOf } from "../server/todos.ts";
 import { CConfig } from "../src/core/config.ts";
-import { type Phone, startServer } from "./harness.ts";
+import { type Phone, pressBack, startServer } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 
 const notes = (): Area => ({
@@ -196,7 +196,7 @@ describe("the main page", () => {
     const headers = { cookie: `${name}=${value}` };
     expect((await fetch(`${phones.server.url}/KVB/CLI/VerifySession`, { headers })).status).toBe(401);
     // the way back leads to no page that still knows the user
-    await page.evaluate("history.back()");
+    await pressBack(page);
     await page.waitForURL("**/main.html*");
     await page.waitForURL("**/login.html");
     await page.waitForSelector("#idLoginUserName");

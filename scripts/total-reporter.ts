@@ -9,7 +9,9 @@ export class TotalReporter implements Reporter {
     const tests = modules.flatMap((module) => [...module.children.allTests()]);
     for (const test of tests) {
       const tries = test.diagnostic()?.retryCount ?? 0;
-      if (tries > 0) console.log(`needed ${tries + 1} tries: ${test.module.relativeModuleId} > ${test.fullName}`);
+      if (tries === 0) continue;
+      console.log(`needed ${tries + 1} tries: ${test.module.relativeModuleId} > ${test.fullName}`);
+      for (const { message } of test.result().errors ?? []) console.log(`  ${message.split("\n")[0]}`);
     }
     const count = (state: string) => tests.filter((test) => test.result().state === state).length;
     const unloaded = modules.filter((module) => module.errors().length > 0).length;
