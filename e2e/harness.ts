@@ -75,6 +75,12 @@ export async function openPhone(server: PracticeServer, options: PhoneOptions = 
   return { page, context, complaints };
 }
 
+/** What its routes still had to fetch is of no interest to anybody. */
+export async function closePhone({ context }: Phone): Promise<void> {
+  for (const one of [context, ...context.pages()]) await one.unrouteAll({ behavior: "ignoreErrors" });
+  await context.close();
+}
+
 export async function closeBrowser(): Promise<void> {
   await browser?.close();
   browser = undefined;

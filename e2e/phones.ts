@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
-import { closeBrowser, openPhone, type Phone, type PhoneOptions, startServer } from "./harness.ts";
+import { closeBrowser, closePhone, openPhone, type Phone, type PhoneOptions, startServer } from "./harness.ts";
 
 export interface Phones {
   readonly server: PracticeServer;
@@ -22,7 +22,7 @@ export function withPhones(start: () => Promise<PracticeServer> = startServer): 
   });
   beforeEach(() => server.faults.clear());
   afterEach(async () => {
-    await Promise.all(phones.map(({ context }) => context.close()));
+    await Promise.all(phones.map(closePhone));
     phones = [];
   });
   afterAll(async () => {
