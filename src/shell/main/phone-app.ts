@@ -18,7 +18,7 @@ import type { MainApp } from "./main-app.ts";
 import { openAgain, openTapped } from "./opened-by-tap.ts";
 import { ResetHostNamePanel } from "./reset-host.ts";
 import { updateNow } from "./update-now.ts";
-import "../../ui/style/parts.css";
+import "vant/es/button/index.css";
 
 export { LoadBModListAndReadyUpdate } from "./client-update.ts";
 

@@ -1,6 +1,6 @@
 import { createApp } from "vue";
 import RecordingScreen from "./RecordingScreen.vue";
-import "../../ui/style/parts.css";
+import "vant/es/button/index.css";
 
 /** Shows that the phone listens, until the user or the clock ends it; false throws the clip away. */
 export function showRecording(seconds: number): Promise<boolean> {

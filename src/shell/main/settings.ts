@@ -14,7 +14,6 @@ import { type Language, readLanguages } from "./languages.ts";
 import { restart } from "./restart.ts";
 import Settings from "./Settings.vue";
 import { updateNow } from "./update-now.ts";
-import "../../ui/style/parts.css";
 
 export const themes = [
   { key: "mob.Vibrant Orange", value: "cust-orange" },

@@ -8,7 +8,7 @@ import { uploadedRow } from "../../discussion/attachment-list.ts";
 import { CFileUpload } from "../../discussion/file-upload.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import UserCard from "./UserCard.vue";
-import "../../ui/style/parts.css";
+import "vant/es/button/index.css";
 
 /** One user: the card, and for oneself the to-dos and what modules add. */
 export class UserDetailPanel implements CardPanel {
