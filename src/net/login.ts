@@ -40,12 +40,6 @@ function asReply(reply: Reply): LoginReply {
   return { bReqIsOk: reply.status === 200, stErrorId: reply.header("X-HelpID") ?? "", iReturnData: reply.text };
 }
 
-function ask(path: string, headers: Record<string, string>): Promise<Reply> {
-  const common = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };
-  const url = serverUrl(path) + GetXhrQueryString();
-  return send({ method: "GET", url, headers: { ...common, ...headers } });
-}
-
 type LoginCallback = (reply: LoginReply) => unknown;
 type QueryCallback = (this: never, bOk: boolean, ...rest: string[]) => unknown;
 
@@ -53,8 +47,8 @@ type QueryCallback = (this: never, bOk: boolean, ...rest: string[]) => unknown;
 export class CLoginMgr extends CBaseModel {
   nRetryCount = 0;
   m_stSID = "";
-  /** The status of the last answer to a login: 600 says that the server is busy. */
-  nStatus = 0;
+  /** The status of the last answer to a login; null when the question could not even be sent. */
+  nStatus: number | null = null;
 
   async LoginBegin(bStayLoggedIn: boolean, fnCb?: LoginCallback): Promise<LoginReply> {
     const result = await this.begin(bStayLoggedIn).catch(() => failed);
@@ -65,7 +59,7 @@ export class CLoginMgr extends CBaseModel {
   private async begin(stay: boolean): Promise<LoginReply> {
     for (;;) {
       await useSession("");
-      const reply = await ask("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {});
+      const reply = await this.ask("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {});
       if (reply.status === 410) return leaveForProductSite();
       if (reply.status !== 600) {
         const answer = asReply(reply);
@@ -100,14 +94,12 @@ export class CLoginMgr extends CBaseModel {
     await saveSession(this.m_stSID);
     const login = stored ? await readSavedLogin() : await this.typedLogin(user, password);
     if (!login) return failed;
-    this.nStatus = 0;
     const { nPlatform, stToken } = push;
-    const reply = await ask("/KVB/Auth/LoginAnswer", {
+    const reply = await this.ask("/KVB/Auth/LoginAnswer", {
       "X-User": login.user,
       "X-Answer": HexHmacSha1(login.digest, this.m_stSID),
       ...(nPlatform && stToken ? { "X-PSP": String(nPlatform), "X-DevID": stToken } : {}),
     });
-    this.nStatus = reply.status;
     return reply.status === 410 ? leaveForProductSite() : asReply(reply);
   }
 
@@ -115,8 +107,18 @@ export class CLoginMgr extends CBaseModel {
     const user = typed.toLowerCase().trim();
     const { schemeTag } = await loadSettings();
     const login = { user, digest: BlobSha1(`${user}:${schemeTag}:${password}`) };
-    await saveLogin(login);
+    // a phone that can't keep it asks for the password again: nobody stays outside for that
+    await saveLogin(login).catch(() => {});
     return login;
+  }
+
+  private async ask(path: string, headers: Record<string, string>): Promise<Reply> {
+    this.nStatus = null;
+    const common = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };
+    const url = serverUrl(path) + GetXhrQueryString();
+    const reply = await send({ method: "GET", url, headers: { ...common, ...headers } });
+    this.nStatus = reply.status;
+    return reply;
   }
 
   /** The callback gets success, the locale that the server picked, and the failure's texts. */

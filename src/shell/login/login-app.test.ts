@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { place } from "../../app/address.ts";
-import { type Phone, setPhone } from "../../app/phone.ts";
+import { type Phone, phone, setPhone } from "../../app/phone.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { loginAgain } from "../../net/login.ts";
 import { setRelogin } from "../../net/session.ts";
@@ -21,7 +21,9 @@ beforeEach(() => {
   screens.alert = (text) => left.push(text);
   screens.showBox = (box) => boxes.push(box);
   vi.stubGlobal("fetch", async () => new Response("", { status: 404 }));
-  setTransport(async ({ url }) => {
+  setTransport(async ({ url, headers }) => {
+    // it throws for what HTTP cannot carry
+    void new Headers(headers);
     const call = url.split("?")[0]!.split("/").at(-1)!;
     asked.push(call);
     return { ...noReply, status: 200, ...answers[call] };
@@ -92,6 +94,30 @@ describe("the login page", () => {
     Object.assign(app.form, { user: "x", password: "" });
     await app.OnLogin();
     expect([focus.mock.calls, asked]).toEqual([[["user"], ["password"]], []]);
+  });
+
+  it.each([
+    ["a refusal without a reason", "kim", { LoginAnswer: { status: 403 } }, ""],
+    ["a lost connection", "kim", { LoginAnswer: { status: 0 } }, "err.network"],
+    ["a busy server", "kim", { LoginAnswer: { status: 600 } }, "err.websvo.busy"],
+    ["a name that no account can have", "王芳", {}, "err.websvo.auth"],
+  ])("tells %s as what it is", async (_, user, given, reason) => {
+    answers = { LoginBegin: challenge, ...given };
+    const app = new LoginApp();
+    Object.assign(app.form, { user, password: "y" });
+    await app.OnLogin();
+    expect(boxes.map(({ markup }) => markup)).toEqual([`Unable to accomplish the specified operation<br/>${reason}`]);
+  });
+
+  it("lets somebody in whose phone can keep no secret", async () => {
+    makePhone({});
+    const writeSecret = () => Promise.reject(new Error("no key store"));
+    setPhone({ ...phone()!, writeSecret });
+    answers = { LoginBegin: challenge };
+    const app = new LoginApp();
+    Object.assign(app.form, { user: "kim", password: "y" });
+    await app.OnLogin();
+    expect([boxes, left]).toEqual([[], ["/mobile/main.html?bIsNative=true"]]);
   });
 
   it("starts one login at a time, and can try again after a refusal", async () => {

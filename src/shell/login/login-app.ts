@@ -13,6 +13,14 @@ import { renewSession } from "../../net/session.ts";
 import { tellHostRefused } from "../../net/task-queue.ts";
 import type { Probe } from "../boot/version.ts";
 
+/** What is told by the status when the server says nothing itself. A name that can't be sent is nobody's. */
+const reasons = new Map<number | null, string>([
+  [0, "err.network"],
+  [410, "Specified host does not providing RA VIV service"],
+  [600, "err.websvo.busy"],
+  [null, "err.websvo.auth"],
+]);
+
 /** The login page: goes on to the main page as soon as it can, and asks for the password only when it must. */
 export class LoginApp {
   readonly mdlLoginMgr = new CLoginMgr();
@@ -84,8 +92,7 @@ export class LoginApp {
       return;
     }
     this.form.busy = false;
-    // without a word of the server's own
-    const reason = this.mdlLoginMgr.nStatus === 600 ? "err.websvo.busy" : "err.network";
+    const reason = reasons.get(this.mdlLoginMgr.nStatus) ?? "";
     const failure = { stErrId: reply.stErrorId || reason, stErrMsg: reply.iReturnData };
     showFailure("Unable to accomplish the specified operation", failure, () => this.focus("password"));
   }
