@@ -7,6 +7,8 @@ export const NotificationType = {
   UPDATE: "3",
   WORKFLOW: "4",
   RELOGIN: "5",
+  /** Published notices. */
+  INFOPUB: "5",
 } as const;
 
 /** How many of a kind were raised since the last one was cancelled. */

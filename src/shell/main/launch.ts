@@ -32,6 +32,7 @@ import { makeModels } from "./core-models.ts";
 import { publishNames } from "./late-names.ts";
 import { loadModules, loadViews } from "./load-modules.ts";
 import { MainApp } from "./main-app.ts";
+import { rowsOfModules } from "./main-list.ts";
 import { keepToOwnSession } from "./own-session.ts";
 
 const failed = "Unable to accomplish the specified operation";
@@ -131,9 +132,10 @@ export async function launch(): Promise<void> {
   await onPhone?.beforeModules();
   onPhone?.LoadBModListAndReadyUpdate();
   await loadModules(() => publishNames(controllers));
+  const rows = rowsOfModules();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   controllers.register();
-  const app = new MainApp(controllers);
+  const app = new MainApp(controllers, rows);
   setMainPage(app);
   const begun = new BegunInput(app);
   viewport.show(app.iMain);

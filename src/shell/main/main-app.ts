@@ -1,22 +1,25 @@
 import { showException } from "../../app/boxes.ts";
+import type { MainListItem } from "../../app/context.ts";
 import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
-import { screens } from "../../app/screens.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import type { Messages } from "../../messaging/start.ts";
 import { pause } from "../../net/exchange.ts";
 import type { CContainerStatus } from "../../ui/container-status.ts";
+import { pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
-import { wish } from "../../ui/wish.ts";
 import { RequestLists } from "../../workflow/panel/request-lists.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import type { Controllers } from "./controllers.ts";
 import { MainPanel } from "./main-list.ts";
+import { openLate } from "./open-late.ts";
 import type { SettingPanel } from "./settings.ts";
 
 /** What the rest of the client asks of the main page. */
 export class MainApp implements MainPage {
   readonly iMain: MainPanel;
+  /** Modules of others push the states of their pages through it. */
+  readonly iPageNav = pageNav();
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
   iMsgPnl: IMsgIFramePanel | null = null;
@@ -24,24 +27,25 @@ export class MainApp implements MainPage {
   private readonly workflow: CContainerStatus;
   private readonly controllers: Controllers;
 
-  constructor(controllers: Controllers) {
+  constructor(controllers: Controllers, rows: readonly MainListItem[]) {
     this.controllers = controllers;
     this.workflow = controllers.workflow.GetContainerStatus();
     controllers.workflow.openRequest = (id) => this.openRequest(id);
     this.iMain = new MainPanel({
-      settings: () => void this.openSettings(),
+      settings: () => this.openSettings(),
       portrait: () => this.showUser({ stPrepage: "Main" }),
       idListIMsgItem: () => this.ActiveMsgPnl(),
       idListRequestAndApproval: () => this.ActiveWorkFlowPnl(),
     });
-    this.iMain.fillRows();
+    this.iMain.fillRows(rows);
   }
 
-  private async openSettings(): Promise<void> {
-    const { SettingPanel } = await import("./settings.ts");
-    this.pnlSetting ??= new SettingPanel(this.iMain);
-    viewport.show(this.pnlSetting);
-    await this.pnlSetting.loadLanguages();
+  private openSettings(): void {
+    void openLate(import("./settings.ts"), ({ SettingPanel }) => {
+      this.pnlSetting ??= new SettingPanel(this.iMain);
+      viewport.show(this.pnlSetting);
+      void this.pnlSetting.loadLanguages();
+    });
   }
 
   ActiveMain(): void {
@@ -64,22 +68,16 @@ export class MainApp implements MainPage {
   }
 
   ActiveMsgPnl(stConJId?: string): void {
-    const isWanted = wish();
-    screens.loadMask.Show();
-    this.AdvanceLoadMsgPnl()
-      .then(({ ctl, panel }) => {
-        if (!isWanted()) return;
-        ctl.GetContainerStatus().ChangeStatusToWaiting(() => {
-          if (stConJId) {
-            void panel.writeTo(stConJId);
-            return;
-          }
-          panel.showLists();
-          viewport.show(panel);
-        });
-      })
-      .catch((error) => showException("Unable to accomplish the specified operation", error))
-      .finally(() => screens.loadMask.Hide());
+    void openLate(this.AdvanceLoadMsgPnl(), ({ ctl, panel }) => {
+      ctl.GetContainerStatus().ChangeStatusToWaiting(() => {
+        if (stConJId) {
+          void panel.writeTo(stConJId);
+          return;
+        }
+        panel.showLists();
+        viewport.show(panel);
+      });
+    });
   }
 
   IsMsgPlnActive = (): boolean => this.iMsgPnl !== null && viewport.active === this.iMsgPnl;

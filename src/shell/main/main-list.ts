@@ -21,6 +21,13 @@ const ownRows = (): MainListItem[] => [
   ["idListRequestAndApproval", lpk("Request and Approval"), "", 2000, "icon-req icon-shenqing", "#req_apv."],
 ];
 
+/** What business modules add. Asked before their tasks run, which may rely on that, and may still add to the list. */
+export function rowsOfModules(): MainListItem[] {
+  const rows: MainListItem[] = [];
+  for (const add of GetInitMainViewCb()) guarded(() => add({ ggstMainListData: rows }));
+  return rows;
+}
+
 /** In letters; a Chinese character takes the room of almost two. */
 const lengthOf = (name: string): number =>
   [...name].reduce((length, letter) => length + (letter > "\u2e7f" ? 1.75 : 1), 0);
@@ -42,9 +49,7 @@ export class MainPanel implements CardPanel {
   }
 
   /** Rows of one order stay as they were added: modules first, in the order of their loading. */
-  fillRows(): void {
-    const rows: MainListItem[] = [];
-    for (const add of GetInitMainViewCb()) guarded(() => add({ ggstMainListData: rows }));
+  fillRows(rows: readonly MainListItem[]): void {
     const mgr = models().GetAppMgr();
     const shown = [...rows, ...ownRows()].filter(([, , , , , right]) => mgr.CanShowWin(right));
     this.state.rows = shown.sort((a, b) => a[3] - b[3]);

@@ -4,11 +4,13 @@ import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
 import { type MainPage, setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
 import { RegistUserDetailTopBtn } from "../../app/user-parts.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { renewAfterAbsence } from "./absence.ts";
-import { MainPanel } from "./main-list.ts";
+import { MainPanel, rowsOfModules } from "./main-list.ts";
+import { openLate } from "./open-late.ts";
 import { UserDetailPanel } from "./user-detail.ts";
 
 const [employee, manager] = [1, 2];
@@ -36,7 +38,7 @@ describe("the main list", () => {
     vi.useFakeTimers();
     const own = vi.fn();
     const panel = new MainPanel({ idListRequestAndApproval: own });
-    panel.fillRows();
+    panel.fillRows(rowsOfModules());
     expect(panel.state.rows.map(([id]) => id)).toEqual([
       "first",
       "idListIMsgItem",
@@ -53,6 +55,18 @@ describe("the main list", () => {
     panel.tap("late");
     expect([own.mock.calls.length, ...taps.map(({ mock }) => mock.calls)]).toEqual([1, [["late"]], [["late"]]]);
   });
+});
+
+it("shows a view that comes late only to who still waits for it; one that can't come is told", async () => {
+  const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
+  const open = vi.fn();
+  const late = openLate(Promise.resolve("settings"), open);
+  await openLate(Promise.resolve("requests"), open);
+  await late;
+  await openLate(Promise.reject(new Error("Unable to preload CSS for /settings.css")), open);
+  expect(open.mock.calls).toEqual([["requests"]]);
+  expect(showBox.mock.calls[0]![0].markup).toBe("Unable to accomplish the specified operation<br/>err.network");
+  showBox.mockRestore();
 });
 
 describe("the user card", () => {

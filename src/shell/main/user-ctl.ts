@@ -6,6 +6,7 @@ import { post } from "../../app/messages.ts";
 import { models } from "../../app/models.ts";
 import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "../../app/user-parts.ts";
 import { viewport } from "../../ui/viewport.ts";
+import { openLate } from "./open-late.ts";
 import type { UserDetailPanel } from "./user-detail.ts";
 
 export class CMobileUserCtl {
@@ -15,12 +16,19 @@ export class CMobileUserCtl {
   GetUserDetailPnl = (): UserDetailPanel | null => this.panel;
 
   async ShowUserDetail(args: UserDetailArgs): Promise<void> {
-    if (!this.panel) {
-      const { UserDetailPanel } = await import("./user-detail.ts");
-      this.panel ??= new UserDetailPanel();
+    if (this.panel) {
+      this.show(this.panel, args);
+      return;
     }
-    if (!args.bOnlyActivePanel) this.panel.SetValues(args);
-    viewport.show(this.panel, args.bOnlyActivePanel ? "back" : "forward", args.stPrepage);
+    await openLate(import("./user-detail.ts"), ({ UserDetailPanel }) => {
+      this.panel ??= new UserDetailPanel();
+      this.show(this.panel, args);
+    });
+  }
+
+  private show(panel: UserDetailPanel, args: UserDetailArgs): void {
+    if (!args.bOnlyActivePanel) panel.SetValues(args);
+    viewport.show(panel, args.bOnlyActivePanel ? "back" : "forward", args.stPrepage);
   }
 
   RegistUserTodoCauseByTrans(): void {

@@ -4,16 +4,19 @@
   const row = "idListPlain";
   const version = app.IMPL.BASE.GetMdlMgr().GetAppMgr().GetBModVerByName(name);
   let news = "";
+  let isListed = false;
   let isReady = false;
 
   g_lpkMain.Merge({ "plain.News": { Title: ["Plain news"] } });
   // defines `PlainNews`: it is there when the tasks run
   BatchLoadJs([`/DRes/Plugin/${name}/fend/mobile/js/news.js`], version);
   app.IMPL.BASE.tqInitModel.AppendTask((queue) => {
-    news = new PlainNews().text();
+    // its row has been asked for by now
+    if (isListed) news = new PlainNews().text();
     queue.GoNext();
   });
   app.IMPL.RegistInitMainViewCb(({ ggstMainListData }) => {
+    isListed = true;
     ggstMainListData.push([row, g_lpkMain._("plain.News"), "", 2500, "icon-xinwen", "#req_apv."]);
   });
   app.IMPL.RegistViewportReadyCb((queue) => {
