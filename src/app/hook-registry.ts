@@ -27,6 +27,10 @@ class Hooks<K> {
   add = (key: K, hook?: Hook | null): void => {
     this.table.set(key, hook ?? null);
   };
+  /** Nothing takes no other's place. */
+  addOwn = (key: K, hook?: Hook | null): void => {
+    if (hook) this.add(key, hook);
+  };
   get = (key: K): Hook | null => this.table.get(key) ?? null;
   has = (key: K): boolean => this.table.has(key);
   run = (scope: unknown, key: K, ...args: unknown[]): unknown => this.get(key)?.call(scope, ...args);
@@ -83,9 +87,9 @@ export class CBModeWindowMgrCtl {
   IsCreateFromModelOnlyCopyDataWftExist = this.fromModelCopy.has;
   DoEditWfeFromModelOnlyCopyDataCallback = this.fromModelCopy.run;
 
-  AddEditWfeGetApplicantFormCallBack = this.applicantForms.add;
+  AddEditWfeGetApplicantFormCallBack = this.applicantForms.addOwn;
   DoEditWfeGetApplicantFormCallback = (type: number, arg: unknown): unknown => this.applicantForms.run(null, type, arg);
-  AddEditWfeGetApproveFormCallBack = this.approveForms.add;
+  AddEditWfeGetApproveFormCallBack = this.approveForms.addOwn;
   DoEditWfeGetApproveFormCallback = (type: number, arg: unknown): unknown => this.approveForms.run(null, type, arg);
 
   AddWftExtInfoTransObj(translator: ExtInfoTranslator): void {

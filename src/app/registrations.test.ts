@@ -34,6 +34,10 @@ describe("registrations of business modules", () => {
     hooks.ShowEditorByTodoType(7, "42");
     hooks.ShowEditorByTodoType(8, "42");
     expect([first.mock.calls, second.mock.calls, hooks.GetAllTodoTaskType()]).toEqual([[], [["42"]], { 7: "" }]);
+    hooks.AddEditWfeGetApplicantFormCallBack(5, first);
+    hooks.AddEditWfeGetApplicantFormCallBack(5, null);
+    hooks.DoEditWfeGetApplicantFormCallback(5, "form");
+    expect(first.mock.calls).toEqual([["form"]]);
     hooks.AddWftEventCb(5, "OnFinished", first);
     expect([hooks.GetEventCb(5, "Other"), hooks.GetEventCb(6, "OnFinished")]).toEqual([undefined, null]);
   });

@@ -142,6 +142,8 @@ describe("people", () => {
       [models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo().at(-1)?.slice(4), ["中国", "中国\\广州"]],
     ];
     for (const [found, expected] of table) expect(found).toEqual(expected);
+    users.AddPartUserEntity({ nId: 9999, stName: "A guest" });
+    expect(users.GetMiniUser(null, "")).toBeUndefined();
   });
 
   it("show without the one whom the client can't read, and that is reported", () => {

@@ -66,6 +66,24 @@ describe("loading scripts", () => {
   });
 });
 
+it.each([
+  [false, ["http://localhost:3000/mobile/login.html"]],
+  [true, []],
+])(
+  "small screens go to the mobile login, a tablet only while it is upright (sideways: %s)",
+  async (matches, places) => {
+    vi.resetModules();
+    vi.stubGlobal("navigator", { platform: "iPad", userAgent: "" });
+    vi.stubGlobal("matchMedia", () => ({ matches }));
+    vi.stubGlobal("screen", { width: 768, height: 1024 });
+    const { CheckIsInMobile } = await import("./small-screen.ts");
+    (await import("../../app/screens.ts")).screens.goTo = (address) => left.push(address);
+    CheckIsInMobile();
+    expect(left).toEqual(places);
+    vi.unstubAllGlobals();
+  },
+);
+
 describe("the server's version", () => {
   const reply = (status: number, text = ""): Reply => ({ ...noReply, status, text });
   async function probe(...replies: Reply[]) {

@@ -7,8 +7,10 @@ export function CheckIsInMobile(path = "/mobile/login.html"): void {
   if (GetQueryStringByName("apt") === "n" || !IsMobileRuntime()) return;
   const { width, height } = window.screen;
   const isPortrait = width < height;
+  // Apple's phones tell the same width however they are held
+  const isSideways = window.matchMedia("(orientation: landscape)").matches;
   const ratio = window.devicePixelRatio;
   const isDense = IsOnAndroid() && navigator.userAgent.includes("HUAWEI") && (ratio >= 3 || (ratio > 2 && isPortrait));
-  const [long, short] = isPortrait ? [width, height] : [Math.max(width, height), Math.min(width, height)];
+  const [long, short] = isSideways ? [Math.max(width, height), Math.min(width, height)] : [width, height];
   if (isDense || long < 900 || short < 500) screens.goTo(location.origin + path);
 }
