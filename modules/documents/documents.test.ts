@@ -5,7 +5,9 @@ import { answerInProcess, type InProcess } from "../../server/in-process.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { screens } from "../../src/app/screens.ts";
+import { runQueue } from "../../src/app/start-up.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CTaskQueue } from "../../src/core/task-queue.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CDocMgr } from "./documents.ts";
@@ -100,6 +102,12 @@ describe("folders", () => {
     await folders.RetriveList();
     expect(folders.GetNameById(nId)).toBe("D");
   });
+});
+
+it("a start-up task of others that only refreshes the module moves its queue on", async () => {
+  const tasks = new CTaskQueue();
+  tasks.AppendTask(() => void new CDocModelMgr().RefreshAll());
+  await runQueue(tasks, () => {});
 });
 
 describe("the browser", () => {

@@ -1,3 +1,4 @@
+import { nextTask } from "#client";
 import type { CDocMgr } from "./documents.ts";
 import { CDocTreeMgr } from "./folders.ts";
 
@@ -16,5 +17,7 @@ export class CDocModelMgr {
   GetDocMgr = () => this.mdlDocMgr;
 
   /** Others call it of every module. Folders come when the client starts, documents when somebody looks at them. */
-  async RefreshAll(): Promise<void> {}
+  async RefreshAll(): Promise<void> {
+    nextTask()();
+  }
 }

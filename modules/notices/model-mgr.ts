@@ -1,4 +1,4 @@
-import { showFailure } from "#client";
+import { nextTask, showFailure } from "#client";
 import type { CInfoPubMgr } from "./notices.ts";
 
 declare global {
@@ -13,7 +13,10 @@ export class CInfoPubModelMgr {
   GetInfoPubMgr = () => this.mdlInfoPubMgr;
 
   async RefreshAll(): Promise<void> {
-    const answer = await this.mdlInfoPubMgr.RetriveList();
-    if (!answer.bOk) showFailure("gen_ipub.err.set.msg.loadcfg", answer);
+    const goOn = nextTask();
+    // at the start there is no manager yet: the panel will load the first page
+    const answer = await this.mdlInfoPubMgr?.RetriveList();
+    if (answer?.bOk === false) showFailure("gen_ipub.err.set.msg.loadcfg", answer);
+    goOn();
   }
 }

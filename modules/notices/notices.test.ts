@@ -5,7 +5,9 @@ import { answerInProcess, type InProcess } from "../../server/in-process.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { screens } from "../../src/app/screens.ts";
+import { runQueue } from "../../src/app/start-up.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CTaskQueue } from "../../src/core/task-queue.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import desktopPack from "./lpk/en/desktop.json";
@@ -95,6 +97,8 @@ describe("a notice", () => {
     expect(new CInfo("1", tree)).toMatchObject({ bEnableDiscuss: false, stTargetAudienceGrdData: [] });
     tree.WriteString("Target audience\\AdvOpt\\PubInfo", "~TargetAudienceGrdDataExpr", '[["11",2]]');
     expect(new CInfo("1", tree).stTargetAudienceGrdData).toEqual([["11", 2]]);
+    for (const id of ["7", "8"]) tree.WriteString(`Attachments\\${id}`, "Type", "image/png");
+    expect(new CInfo("1", tree).GetCurSelAttImg("8")?.src).toContain("att_id=8");
   });
 });
 
@@ -130,6 +134,16 @@ it("a page follows what the server pushes", async () => {
   expect(notices.GetListInfo().map(([id]) => id)).toEqual(shown.slice(3).map(([id]) => id));
   notices.UpdateMsgState(shown[5]![0], 1);
   expect(notices.GetListInfo()[2]![5]).toBe(1);
+});
+
+it("a start-up task of others that only refreshes the module moves its queue on, whatever the server says", async () => {
+  const early = new CInfoPubModelMgr();
+  const later = Object.assign(new CInfoPubModelMgr(), { mdlInfoPubMgr: notices });
+  server.refused.add(`POST ${path}/RetriveList`);
+  const tasks = new CTaskQueue();
+  for (const own of [early, later]) tasks.AppendTask(() => void own.RefreshAll());
+  await runQueue(tasks, () => {});
+  expect(boxes).toEqual([expect.stringContaining("Error occured while loading the message")]);
 });
 
 describe("the panel", () => {

@@ -96,8 +96,9 @@ export class CInfo extends withRights(wholeNotice, {
     return this.iAttInfo.GetCurAddAttInfo();
   }
 
-  GetCurSelAttImg() {
-    return this.iAttInfo.GetAttImg();
+  /** The picture that an attachment is, if it is one. */
+  GetCurSelAttImg(id: string) {
+    return this.iAttInfo.GetAttImg(id)[0];
   }
 
   GetAttItemById(id: string): AttachmentRow | undefined {

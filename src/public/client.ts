@@ -19,6 +19,7 @@ export { post } from "../app/messages.ts";
 export { type Models, models } from "../app/models.ts";
 export * from "../app/notifications.ts";
 export { phone } from "../app/phone.ts";
+export { nextTask } from "../app/start-up.ts";
 export { RegistUserDetailTopBtn, type UserDetailButton } from "../app/user-parts.ts";
 export { guarded, rethrowLater } from "../core/rethrow.ts";
 export * from "../model/conditions.ts";
