@@ -16,8 +16,8 @@ export interface Phone {
   removeBelongings?(): Promise<void>;
   cancelNotification(id: string): Promise<void>;
   notify(notification: { id: string; title: string; text: string; data?: string }): void;
-  /** Downloads an attachment, unless it is there, and opens it. */
-  viewFile(file: AttachedFile): void;
+  /** Downloads an attachment, unless it is there, and opens it for who still waits by then. */
+  viewFile(file: AttachedFile, isWanted?: () => boolean): void;
   /** Plays or pauses an attachment; the callback tells what now plays, or that all is silent. */
   playAudio(file: AttachedFile, changed: (playingId: string | null) => void): Promise<void>;
   stopAudio?(): void;

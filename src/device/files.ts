@@ -118,11 +118,11 @@ export async function fileOnPhone({ url, fileName }: Pick<AttachedFile, "url" | 
 
 const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-export async function viewFile(file: AttachedFile): Promise<void> {
+export async function viewFile(file: AttachedFile, isWanted = (): boolean => true): Promise<void> {
   screens.loadMask.Show();
   try {
     const filePath = await fileOnPhone(file);
-    await FileOpener.open({ filePath, contentType: file.type });
+    if (isWanted()) await FileOpener.open({ filePath, contentType: file.type });
     await rememberFile(file.attId, filePath);
   } catch (error) {
     screens.alert(reasonOf(error));

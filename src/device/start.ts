@@ -48,7 +48,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     removeBelongings,
     notify,
     cancelNotification,
-    viewFile: (file) => void viewFile(file),
+    viewFile: (file, isWanted) => void viewFile(file, isWanted),
     playAudio,
     stopAudio,
     pickFile,

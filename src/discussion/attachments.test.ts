@@ -7,6 +7,7 @@ import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { escapeMarkup } from "../core/text.ts";
 import { picViewer } from "../ui/pic-viewer.ts";
+import { goneOn } from "../ui/wish.ts";
 import { AttPanel, CAttMgr } from "./attachments.ts";
 import { MarkDownMakeHtml } from "./markdown.ts";
 import { type AttachmentRow, fnDiscussShowAtt } from "./show-attachment.ts";
@@ -113,6 +114,10 @@ describe("in the phone app", () => {
     void panelWith().panel.tap(["2", "noise", "audio/x-aiff"]);
     vi.runAllTimers();
     expect(viewFile.mock.calls[0]![0]).toMatchObject({ attId: "2", fileName: "2" });
+    const isWanted = viewFile.mock.calls[0]![1];
+    expect(isWanted()).toBe(true);
+    goneOn();
+    expect(isWanted()).toBe(false);
   });
 });
 

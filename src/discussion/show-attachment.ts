@@ -2,6 +2,7 @@ import { attachmentUrl } from "../app/address.ts";
 import { isOrientationFree, LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
+import { wish } from "../ui/wish.ts";
 import { opensInPage } from "./mime-types.ts";
 
 /** Attachment id, stored name, MIME type. */
@@ -29,9 +30,10 @@ interface Attachment {
 
 export function ShowAttDetail({ stAttType, stAttId, fileName = "", ...picture }: Attachment): void {
   const url = attachmentUrl(stAttId);
+  const file = { url, type: stAttType, attId: stAttId, fileName: localName(stAttId, fileName) };
   const device = phone();
   if (stAttType.startsWith("image/")) ShowPic(url, picture);
-  else if (device) device.viewFile({ url, type: stAttType, attId: stAttId, fileName: localName(stAttId, fileName) });
+  else if (device) device.viewFile(file, wish());
   else window.open(browserAddress(stAttId, stAttType), "_blank", "noopener");
 }
 
