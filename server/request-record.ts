@@ -52,7 +52,7 @@ export function listed(
   const isWanted = ({ scheme, state, target, referencedBy }: Request): boolean =>
     (!nWfType || scheme.type === nWfType) &&
     (!nWfScheme || scheme.id === nWfScheme) &&
-    (!nState || [1, 2].includes(nExportFor) || state === nState) &&
+    (!nState || state === nState) &&
     (nRefBy !== 0 || referencedBy === "0") &&
     (!nTarget || target === nTarget) &&
     (kinds.length === 0 || kinds.some((kind) => kind.type === scheme.type && [0, state].includes(kind.state)));

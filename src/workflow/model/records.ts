@@ -71,7 +71,7 @@ export const requestQuery = {
   nExportFor: dword("ExportFor"),
   nWfType: nonZero(dword("WfType")),
   nWfScheme: nonZero(dword("WfScheme")),
-  nState: given(dword("State")),
+  nState: nonZero(dword("State")),
   nRefBy: given(dword("RefBy")),
   nTarget: given(dword("Target")),
   stWfTypes: given(text("WfTypes")),

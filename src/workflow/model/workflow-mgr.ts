@@ -206,8 +206,10 @@ export class CWorkFlowMgr extends Service {
 
   /** Leaves the page's rows in the query. */
   RetriveList: Operation<[WorkflowListQuery], CWorkFlowListRow[]> = (query, fnCb, scope, o) => {
-    const { nOffset = 0, nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage() } = query;
-    const asked = { ...query, nExportFor: query.nExportFor ?? 0, nOffset, nLimit };
+    const { nExportFor = 0, nOffset = 0, nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage() } = query;
+    // for who decides it says which of the two lists they want, and is no state of a request
+    const nState = [1, 2].includes(nExportFor) ? 0 : query.nState;
+    const asked = { ...query, nExportFor, nState, nOffset, nLimit };
     const ask = this.request(
       "POST RetriveList",
       () => writeColumns(requestQuery, new CConfig(), asked),

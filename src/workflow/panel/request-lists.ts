@@ -18,13 +18,17 @@ export type RequestRow = Record<Exclude<Column, Numbers | "bAlignRight">, string
 const asRow = (cells: readonly unknown[]): RequestRow =>
   Object.fromEntries(listColumns.map((name, index) => [name, cells[index]])) as unknown as RequestRow;
 
+/** null: nothing is chosen. */
 export interface Query {
-  type: number;
-  scheme: number;
-  state: number;
+  type: number | null;
+  scheme: number | null;
+  state: number | null;
   category: number;
 }
-const noQuery = (): Query => ({ type: 0, scheme: 0, state: 0, category: 0 });
+const noQuery = (name: ListName): Query => {
+  const state = name === "approvals" ? 0 : null;
+  return { type: null, scheme: null, state, category: 0 };
+};
 
 export class RequestLists {
   readonly state = reactive({
@@ -32,7 +36,7 @@ export class RequestLists {
     /** A query is in force. */
     inForce: { requests: false, approvals: false },
     formShown: { requests: false, approvals: false },
-    query: { requests: noQuery(), approvals: noQuery() },
+    query: { requests: noQuery("requests"), approvals: noQuery("approvals") },
   });
   readonly requests = this.makeList("requests");
   readonly approvals = this.makeList("approvals");
@@ -51,7 +55,8 @@ export class RequestLists {
   }
 
   private queryOf(name: ListName): WorkflowListQuery {
-    const { type: nWfType, scheme: nWfScheme, state: nState, category } = this.state.query[name];
+    const { type, scheme, state, category } = this.state.query[name];
+    const [nWfType, nWfScheme, nState] = [type ?? 0, scheme ?? 0, state ?? 0];
     if (name === "requests") return { nWfType, nWfScheme, nState, nExportFor: category };
     return { nWfType, nWfScheme, nState, nExportFor: nState === 0 ? 1 : 2 };
   }
@@ -146,7 +151,7 @@ export class RequestLists {
   }
 
   async dropQuery(name = this.state.shown): Promise<void> {
-    this.state.query[name] = noQuery();
+    this.state.query[name] = noQuery(name);
     this.showQuery(name, false);
     if (this.state.inForce[name] && (await this[name].refresh())) this.state.inForce[name] = false;
   }
