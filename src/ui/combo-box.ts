@@ -5,9 +5,11 @@ import { type SuggestConfig, SuggestSelectField } from "./suggest-select.ts";
 const simpleFields = ["value", "text", "sp"];
 const fullFields = [...simpleFields, "rawtext", "parentpath", "path"];
 
-export interface ComboConfig extends Omit<SuggestConfig, "fnChange"> {
+export interface ComboConfig extends Omit<SuggestConfig, "fnChange" | "fnRender"> {
   placeHolder?: string;
   bUseSimpleFields?: boolean;
+  /** Once, when the field stands. */
+  fnRender?(field: ComboBoxField): void;
   /** After every change of the text. */
   fnChange?(field: ComboBoxField): void;
 }
@@ -30,6 +32,7 @@ export class ComboBoxField {
       readOnly: config.readOnly,
       // the value of the row, not what the list shows of it
       fnChange: (list) => this.setValue(String(list.getValue())),
+      fnRender: () => config.fnRender?.(this),
     });
   }
 

@@ -85,6 +85,9 @@ describe("the searchable picker", () => {
     field.StartFilter();
     vi.advanceTimersByTime(200);
     expect(field.state.matches.map(field.textOf)).toEqual(["Somebody"]);
+    // all rows that it gives, whatever was searched for
+    field.SetListData([...cities].reverse());
+    expect(field.state.matches.map(field.valueOf)).toEqual([3, 2, 1]);
   });
 
   it("tells of a choice in this order, after the page has closed", () => {

@@ -117,6 +117,7 @@ export class MultiContentSelectField {
   SetListData(rows: readonly PickRow[], bFilter = false): void {
     this.rows = rows;
     if (bFilter) this.filter();
+    else this.SetListViewData(rows);
   }
 
   /** Only what is shown now; the next search has the field's own rows again. */

@@ -26,6 +26,8 @@ export interface SuggestConfig {
   stSaveValueName?: string;
   /** The text of a value that no row holds. */
   fnTransDsiplayValue?(value: Value): string;
+  /** Once, when the field stands: forms of others then fill its list. */
+  fnRender?(field: SuggestSelectField): void;
   /** After the user's choice. */
   fnChange?(field: SuggestSelectField): void;
 }
@@ -51,6 +53,8 @@ export class SuggestSelectField {
     this.state.readOnly = config.readOnly ?? false;
     this.state.value = config.value ?? "";
     this.state.matches = this.rows;
+    // kinds of selects have more to set up
+    if (config.fnRender) queueMicrotask(() => config.fnRender!(this));
   }
 
   get rows(): readonly PickRow[] {

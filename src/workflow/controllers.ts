@@ -116,6 +116,9 @@ export class CWorkflowCtl {
     if (todo) this.openRequest(readColumns(todoContent, todo.cfgContent).stRequest);
   }
 
+  /** For pages on a computer: a phone opens requests in its panel. */
+  EditWorkFlow(): void {}
+
   /** Reads the request again: when it is at its end, its type hears of it, with the form that was sent. */
   async ExeOnFinishedCallBack(id: string, type: number, form?: object): Promise<CWorkFlow | null> {
     const answer = await models().GetWorkFlowMgr().LoadEntityById(id);

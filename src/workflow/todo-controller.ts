@@ -7,12 +7,14 @@ import type { Message } from "../app/messages.ts";
 import { models } from "../app/models.ts";
 import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
+import { RegistUserDetailTopBtn } from "../app/user-parts.ts";
 import { CConfig } from "../core/config.ts";
 import type { Answer } from "../model/service.ts";
 import { PageList, type PageSource } from "../ui/page-list.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { onMessage } from "./message-processor.ts";
 import type { TodoListRow, TodoRecord } from "./model/todo-mgr.ts";
+import TodoListView from "./TodoListView.vue";
 
 const mostCounted = 20;
 
@@ -62,6 +64,18 @@ export class CTodoTaskCtl {
       this.renewRequests();
       this.list.renew();
       this.countAgain();
+    });
+  }
+
+  /** People find them on their own card, which opens with them while there are any. */
+  TodoRegistUserDetailTopBtn(): void {
+    if (!models().GetAppMgr().CanShowWin("#todo.")) return;
+    RegistUserDetailTopBtn({
+      nTag: 2000,
+      text: lpk("mob.Todo"),
+      component: TodoListView,
+      props: { todos: this },
+      isUrgent: () => models().GetTodoMgr().GetTodoTaskCount() > 0,
     });
   }
 

@@ -21,15 +21,19 @@ export function GetSaveOrSubmitCb({ stPrecursorId }: FieldName) {
   };
 }
 
-export function SetWfePrecursorFromModel(panel: CWorkFlowPanel, name: string, id: string): void {
+type Preset = [panel: CWorkFlowPanel, name: string, id: string];
+
+/** With the panel in front, or called on the panel: forms of others do both. */
+export function SetWfePrecursorFromModel(this: unknown, ...given: Preset | [name: string, id: string]): void {
+  const [panel, name, id] = (given.length < 3 ? [this, ...given] : given) as Preset;
   pickerOf(panel, name)?.preset(id);
 }
 
-/** For "Renew from this": the new request cites the one from which it was made. */
-export function GetCreateFromModelCb({ stPrecursorId }: FieldName) {
+/** For "Renew from this": the new request cites the one from which it was made, or the one that is named here. */
+export function GetCreateFromModelCb({ stPrecursorId, stPrecursor }: FieldName & { stPrecursor?: string }) {
   if (!stPrecursorId) return undefined;
   return function (this: CWorkFlowPanel, { nModelWfeId }: { nModelWfeId: string; cfgModelForm: CConfig }): void {
-    SetWfePrecursorFromModel(this, stPrecursorId, nModelWfeId);
+    SetWfePrecursorFromModel(this, stPrecursorId, stPrecursor || nModelWfeId);
   };
 }
 

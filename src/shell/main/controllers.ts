@@ -1,7 +1,4 @@
-import { lpk } from "../../app/lpk.ts";
-import { models } from "../../app/models.ts";
 import { CWfsCtl, CWorkflowCtl } from "../../workflow/controllers.ts";
-import TodoListView from "../../workflow/TodoListView.vue";
 import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
 import { CMobileUserCtl } from "./user-ctl.ts";
 
@@ -21,15 +18,7 @@ export function makeControllers(): Controllers {
   const schemes = new CWfsCtl();
   const workflow = new CWorkflowCtl();
   const register = () => {
-    if (models().GetAppMgr().CanShowWin("#todo.")) {
-      user.RegistUserDetailTopBtn({
-        nTag: 2000,
-        text: lpk("mob.Todo"),
-        component: TodoListView,
-        props: { todos: todo },
-        isUrgent: () => models().GetTodoMgr().GetTodoTaskCount() > 0,
-      });
-    }
+    todo.TodoRegistUserDetailTopBtn();
     user.RegistUserTodoCauseByTrans();
     workflow.RegistWfeTodoCauseByTrans();
   };

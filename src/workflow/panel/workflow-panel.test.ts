@@ -8,7 +8,7 @@ import { GetAddFlag } from "../../app/context.ts";
 import { defaultWft, type Hook, hooks } from "../../app/hook-registry.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { GetCreateFromModelCb, GetSaveOrSubmitCb } from "../../public/by-name/precursor.ts";
+import { GetCreateFromModelCb, GetSaveOrSubmitCb, SetWfePrecursorFromModel } from "../../public/by-name/precursor.ts";
 import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
 import type { Ask, Field, Setting } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
@@ -429,6 +429,17 @@ describe("renewing and removing", () => {
     const goOn = vi.fn();
     await GetSaveOrSubmitCb({ stPrecursorId: "用印信息_文件名称" })!.call(panel, goOn);
     expect([goOn.mock.calls.length, asked("SetRefBy")]).toEqual([1, 0]);
+  });
+
+  it("lets forms of others name what a new request cites", () => {
+    const preset = vi.fn();
+    const other = { findField: () => ({ control: "request", preset }) } as unknown as CWorkFlowPanel;
+    const template = { nModelWfeId: "3", cfgModelForm: new CConfig() };
+    SetWfePrecursorFromModel(other, "A_Precursor", "1");
+    SetWfePrecursorFromModel.call(other, "A_Precursor", "2");
+    GetCreateFromModelCb({ stPrecursorId: "A_Precursor" })!.call(other, template);
+    GetCreateFromModelCb({ stPrecursorId: "A_Precursor", stPrecursor: "4" })!.call(other, template);
+    expect(preset.mock.calls.flat()).toEqual(["1", "2", "3", "4"]);
   });
 
   it("removes a request after a question", async () => {
