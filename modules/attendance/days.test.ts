@@ -12,7 +12,7 @@ beforeEach(async () => {
 });
 
 describe("days", () => {
-  const row = (id: number, more: string) => `[${id}]\nEmployee:DWORD=1\n${more}\n`;
+  const row = (id: string, more: string) => `[${id}]\nEmployee:DWORD=1\n${more}\n`;
   const call = "POST /KVB/DAPI/HR/AM/SVO/Attend/RetriveList";
   const dayOf = (days: number) => {
     const date = new Date();
@@ -21,6 +21,8 @@ describe("days", () => {
   const red = (text: string) => `<span style="color:#ff0000">${text}</span>`;
 
   it("come sorted by their ids and once; what the server didn't send is no time", async () => {
+    // longer than a number is exact
+    const ids = "7274151936000000";
     const late = "Late & Early:DWORD=20\nAbsent:DWORD=480\nStart Attendant:DWORD=0";
     const bodies: CConfig[] = [];
     const list = ({ body }: { body: CConfig }) => {
@@ -28,7 +30,7 @@ describe("days", () => {
       const [today, yesterday] = [0, 1].map(
         (days) => `Attendant Day:QWORD=${dayOf(days)}\nStateDesc:STRING=NE\n${late}`,
       );
-      return tree(row(12, "SchdRule:DWORD=77") + row(3, today!) + row(7, yesterday!));
+      return tree(row(`${ids}12`, "SchdRule:DWORD=77") + row(`${ids}07`, yesterday!) + row(`${ids}03`, today!));
     };
     answerInProcess([() => ({ [call]: list })]);
     const days = managers().GetAttendantLogMgr();
@@ -40,7 +42,7 @@ describe("days", () => {
     ]);
     const [today, yesterday, nothing] = days.GetAttendantLogInfo();
     expect(days.GetAttendantLogInfo()).toEqual([]);
-    expect([today![0], yesterday![0], nothing![0]]).toEqual(["3", "7", "12"]);
+    expect([today![0], yesterday![0], nothing![0]]).toEqual([`${ids}03`, `${ids}07`, `${ids}12`]);
     // nobody knows yet how today ends
     expect([today![14], today![15], today![16]]).toEqual([red("0.33 Hours"), "", ""]);
     expect([yesterday![6], yesterday![7], yesterday![15], yesterday![16]]).toEqual([

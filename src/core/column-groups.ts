@@ -53,10 +53,14 @@ const isRecord = (row: unknown): row is Written => typeof (row as Partial<Writte
 
 const isRecordClass = (row: Columns | RecordClass<Row>): row is RecordClass<Row> => typeof row === "function";
 
-/** Names by their number; others follow as they stand. */
+/** Names by their number, which may have more digits than a number holds; others follow as they stand. */
 function numbered(names: string[]): string[] {
-  const order = (name: string) => (/^\d+$/.test(name) ? Number(name) : Number.POSITIVE_INFINITY);
-  return names.sort((a, b) => (order(a) === order(b) ? 0 : order(a) - order(b)));
+  const digitsOf = (name: string) => (/^\d+$/.test(name) ? name.replace(/^0+(?=\d)/, "") : null);
+  return names.sort((one, other) => {
+    const [a, b] = [digitsOf(one), digitsOf(other)];
+    if (a === null || b === null) return Number(a === null) - Number(b === null);
+    return a.length - b.length || Number(a > b) - Number(a < b);
+  });
 }
 
 /** All values of a subkey with their names, as they are stored; with `digits` they are sent under their places' numbers. */
