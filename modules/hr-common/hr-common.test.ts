@@ -190,6 +190,8 @@ describe("tables", () => {
     const record = new models.record(5, gaps);
     expect(record.gLvList.length).toBe(3);
     expect(record.Export().ObtainSubkey("Lv.").GetAllSubkeys(false)).toEqual(["01", "03"]);
+    record.gLvList.shift();
+    expect(record.Export().ObtainSubkey("Lv.").GetAllSubkeys(false)).toEqual(["02"]);
 
     const accounts = hr.GetBankAcctMgr();
     await accounts.RetriveList();
@@ -255,6 +257,8 @@ describe("charts of jobs", () => {
     const top = jobStructure(jobs, 1) as JobNode;
     expect([top.children.length, top.children[0]!.children[0]!.children]).toEqual([1, []]);
     expect(jobStructure(jobs, 9)).toEqual({});
+    const below = [false, true].map((isPast) => (jobStructure(jobs, 1, true, isPast) as JobNode).children[0]!.data);
+    expect(below.map((data) => "bIsDeprecated" in data)).toEqual([true, false]);
     const map = jobMap(jobs, 1) as JobNode;
     expect([map.data.$area, map.data.$color, map.children[0]!.data.$color]).toEqual([33, "#1E74B6", "#4CA76C"]);
   });

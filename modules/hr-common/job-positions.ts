@@ -130,8 +130,10 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   GetJobPositionSpaceTreeDataById = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
     jobStructure(this.all(), Number(id), bIncDeprecated);
-  GetRevJobPositionSpaceTreeDataById = (id: Id): JobNode | object => jobStructure(this.all(true), Number(id), true);
+  GetRevJobPositionSpaceTreeDataById = (id: Id): JobNode | object =>
+    jobStructure(this.all(true), Number(id), true, true);
   GetJobPositionTreeMapDataWidthUserCount = (id: Id, bIncDeprecated?: boolean): JobNode | object =>
     jobMap(this.all(), Number(id), bIncDeprecated);
-  GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object => jobMap(this.all(true), Number(id), true);
+  GetRevJobPositionTreeMapDataWidthUserCount = (id: Id): JobNode | object =>
+    jobMap(this.all(true), Number(id), true, true);
 }

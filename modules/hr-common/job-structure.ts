@@ -40,14 +40,20 @@ function sizeOf(texts: readonly string[]) {
   return { nLabelWidth: width + 10, nNodeWidth: width + 15 };
 }
 
-export const jobStructure = (jobs: CPartJobPosition[], root: number, bIncDeprecated = false): JobNode | object =>
+/** Of a past time it doesn't tell which jobs have gone since. */
+export const jobStructure = (
+  jobs: CPartJobPosition[],
+  root: number,
+  bIncDeprecated = false,
+  isPast = false,
+): JobNode | object =>
   tree(jobs, root, bIncDeprecated, (job, depth, childrenOf) => {
     const { stTitle, stNumber, _nUsers, bIsDeprecated } = job;
     const children = childrenOf();
     const data = {
       stNumber,
       nCount: children.length,
-      ...(depth > 0 && { bIsDeprecated }),
+      ...(depth > 0 && !isPast && { bIsDeprecated }),
       get size() {
         return sizeOf([stTitle, stNumber]);
       },
@@ -55,7 +61,12 @@ export const jobStructure = (jobs: CPartJobPosition[], root: number, bIncDepreca
     return { id: uniqueId(job), name: `${stTitle} (${_nUsers})`, data, children };
   });
 
-export function jobMap(jobs: CPartJobPosition[], root: number, bIncDeprecated = false): JobNode | object {
+export function jobMap(
+  jobs: CPartJobPosition[],
+  root: number,
+  bIncDeprecated = false,
+  isPast = false,
+): JobNode | object {
   let colour = 0;
   return tree(jobs, root, bIncDeprecated, (job, depth, childrenOf) => {
     const { stTitle, stNumber, _nUsers, bIsDeprecated } = job;
@@ -63,7 +74,7 @@ export function jobMap(jobs: CPartJobPosition[], root: number, bIncDeprecated = 
     const $color = colours[colour];
     const children = depth < 4 ? childrenOf() : [];
     const $area = children.reduce((sum, child) => sum + Number(child.data.$area), _nUsers + 10);
-    const data = { stNumber, nUserCount: _nUsers, $color, $area, ...(depth > 0 && { bIsDeprecated }) };
+    const data = { stNumber, nUserCount: _nUsers, $color, $area, ...(depth > 0 && !isPast && { bIsDeprecated }) };
     return { id: uniqueId(job), name: stTitle, data, children };
   });
 }

@@ -112,10 +112,8 @@ const levels: Column<Level[]> = as(
     }
     return places;
   },
-  (places) =>
-    places
-      .filter(Boolean)
-      .map(([level, description]): [string, string] => [String(level).padStart(2, "0"), description]),
+  // an editor may have moved them
+  (places) => places.flatMap((one, place): [string, string][] => [[String(place + 1).padStart(2, "0"), one[1]]]),
 );
 
 const competency = { nType: dword("Type"), stNum: text("Num."), stName: text("Name"), stDef: text("Def.") };
