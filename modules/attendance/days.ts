@@ -33,7 +33,6 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   /** Full records and the rows of desktop pages come with the view. */
   declare record: RecordClass<CAttendantLog>;
   declare infoRow: (row: CPartAttendantLog) => (string | number)[];
-  declare private log: CAttendantLog;
 
   RetriveList = this.list({
     mixStatus: states,
@@ -55,15 +54,17 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     stEnd: day("EndDay"),
   });
 
+  /** Fills the current record. */
   GetAttendantLogById = this.request(
     "POST Get",
     { ...oneDay, bWithPermInfo: or(bool("WithPermInfo"), true) },
     (answer) => {
-      this.log = new this.record(0, answer);
-      return this.log;
+      const log = this.GetCurAttendantLog();
+      log.Import(0, answer);
+      return log;
     },
   );
-  GetCurAttendantLog = () => this.log;
+  GetCurAttendantLog = (): CAttendantLog => this.current() ?? this.current(true)!;
 
   Recalculate = this.request("POST Recalculate", oneDay);
   ResetSchdRule = this.request("POST ResetSchdRule", { ...oneDay, nSchdRule: dword("SchdRule") });

@@ -56,7 +56,7 @@ export class AmIFramePanel implements Panel {
     const { fLongitude, fLatitude, fPunchRange } = managers().GetExtSiteMgr().SetCurSelSiteExtInfo(site.value).iGpsAtt;
     if (fPunchRange === 0) return;
     if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.notice = new RangeNotice();
-    const bCanTrack = user.cfgFendOpt.ReadBool("CUST", "GeoPos Tracking");
+    const bCanTrack = user.cfgFendOpt.ReadRawValue("CUST", "GeoPos Tracking") === true;
     this.state.site = { nLongitude: fLongitude, nLatitude: fLatitude, nPunchRange: fPunchRange, bCanTrack };
   }
 
