@@ -65,6 +65,26 @@ describe("a purchase", () => {
     }
   });
 
+  it("comes back with what was paid, also when a line has gaps and its total was kept beside the draft", async () => {
+    const { model, open, columns } = tryForms(practice, purchase, CWftPurchase);
+    const form = await open(columns(), { isBlank: true });
+    const { Details, Subtotal } = model.fields;
+    for (const name of ["n", ""]) {
+      const line = Details.Grid.items.at(-1)!;
+      line["Sub-Category"].input("手机");
+      line.Name.input(name);
+      line.Currency.input(1);
+      line.Price.input(3);
+      line.Amount.input(1);
+    }
+    Subtotal.Grid.items[0]!.Disbursements.input(8);
+    const { leftOut } = form;
+    const again = await open(form.export().SaveIni());
+    again.bringBack(leftOut);
+    const [total] = model.fields.Subtotal.Grid.items;
+    expect([Details.Grid.items.length, total!.Disbursements.value]).toEqual([3, 8]);
+  });
+
   it("a description alone neither begins the next line nor keeps a purchase from being submitted", async () => {
     const { model, open, columns } = tryForms(practice, purchase, CWftPurchase);
     const form = await open(columns(), { isBlank: true });

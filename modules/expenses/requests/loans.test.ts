@@ -88,6 +88,15 @@ it("who pays a loan out begins with the way that was asked for, and may choose a
   expect([next.value, noCard.value]).toEqual([1, ""]);
 });
 
+it("who corrects the lines still sees the totals that were asked for", async () => {
+  const { model, open } = tryForms(practice, loan, CWftLoan);
+  const line = "Currency:DWORD=1\nAmount:FLOAT=100\nPurpose:STRING=p";
+  const total = "[Subtotal]\nCurrency:DWORD=0\n[Subtotal\\Currency\\1]\nSubtotal:FLOAT=100";
+  await open(`[Loan Info]\nEmployee:DWORD=1\n[Details\\000]\n${line}\n${total}`, { editable: false });
+  await open("[Details]\nCurrency:DWORD=0\nAmount:FLOAT=0\nPurpose:STRING=", { isBlank: true, level: 1 });
+  expect(model.fields.Subtotal.Grid.items.map((row) => row.Subtotal.value)).toEqual([100]);
+});
+
 it("only its applicant's form takes the reader for whom the request is about", async () => {
   const { model, open } = tryForms(practice, loan, CWftLoan);
   const asked = practice.server.asked.length;

@@ -116,7 +116,7 @@ export const purchase = defineWorkflow({
           Sum.value = isEmpty ? null : product(Price.value ?? 0, Amount.value ?? 0);
         });
       });
-      followLines(form, Details.Grid, Subtotal.Grid, sumOf, (row) => row.Disbursements);
+      followLines(form, Details.Grid, Subtotal.Grid, sumOf, "Disbursements");
     },
   },
   shownRules: {

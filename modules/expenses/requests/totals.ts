@@ -31,26 +31,37 @@ interface TotalCells extends Kinds {
 
 const totalOf = (row: Live<TotalCells>): Total => [row.Currency!.value ?? 0, row.Subtotal!.value ?? 0];
 
-/** The totals follow the lines. What people type beside a total stays only as long as the total does. */
+/**
+ * The totals follow the lines of their own form: those that an earlier one shows stay. What people type beside a total
+ * stays only as long as the total does.
+ */
 export function followLines<L extends Kinds, T extends TotalCells>(
   form: Pick<Form, "on">,
   lines: Rows<L>,
   totals: Rows<T>,
   count: (line: Live<L>) => Amount,
-  typed?: (total: Live<T>) => Field<number | null>,
+  typed?: string & keyof T,
 ): void {
-  if (!lines.present || !totals.present) return;
-  const follow = () => {
-    const found = totalsOf(lines.items.map(count));
-    if (String(found) !== String(totals.items.map(totalOf))) showTotals(totals, found);
+  if (!lines.present || !totals.present || totals.readOnly) return;
+  const found = () => totalsOf(lines.items.map(count));
+  const partOf = (row: Live<T>): number => (typed && (row[typed] as Field<number | null>).value) ?? 0;
+  const parts = new Map(totals.items.map((row) => [String(totalOf(row)), partOf(row)]));
+  const show = (all: readonly Total[], isStored: boolean) => {
+    const cells = all.map(([Currency, Subtotal]) => {
+      const part = isStored ? parts.get(`${Currency},${Subtotal}`) : undefined;
+      return { Currency, Subtotal, ...(typed && part !== undefined && { [typed]: part }) };
+    });
+    totals.set(cells as never);
   };
-  const stored = new Map(totals.items.map((total) => [String(totalOf(total)), typed?.(total).value ?? 0]));
-  follow();
-  for (const total of totals.items) {
-    const [part, value] = [typed?.(total), stored.get(String(totalOf(total)))];
-    if (part && value !== undefined && part.value !== value) part.value = value;
-  }
-  form.on([lines], follow);
+  show(found(), true);
+  let isUntouched = true;
+  form.on([lines], () => {
+    const now = found();
+    // lines that no draft can hold come back right after the others, and the stored totals with them
+    const isStored = isUntouched && String(now) === String([...parts.keys()]);
+    if (String(now) !== String(totals.items.map(totalOf))) show(now, isStored);
+    isUntouched = false;
+  });
 }
 
 /** Only totals beside which something was typed are stored: readers get the others from the lines. */
@@ -69,6 +80,3 @@ export function showMissing<L extends Kinds, T extends TotalCells>(
   });
   totals.set(cells as never);
 }
-
-const showTotals = <T extends TotalCells>(rows: Rows<T>, totals: readonly Total[]): void =>
-  rows.set(totals.map(([Currency, Subtotal]) => ({ Currency, Subtotal })) as never);
