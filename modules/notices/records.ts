@@ -92,7 +92,7 @@ export class CInfo extends withRights(wholeNotice, {
     this.iAttInfo.RemoveAtt(id);
   }
 
-  GetCurAddAttInfo(): AttachmentRow | undefined {
+  GetCurAddAttInfo(): AttachmentRow[] {
     return this.iAttInfo.GetCurAddAttInfo();
   }
 

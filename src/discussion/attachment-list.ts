@@ -9,6 +9,8 @@ export const attachmentRows = (path: string) => rows(path, [key(), text("Name"),
 
 export class CAttMgr {
   private rows: AttachmentRow[];
+  /** The ids of those that came after the record had been read. */
+  private readonly added = new Set<string>();
 
   constructor(tree?: CConfig) {
     this.rows = tree ? attachmentRows("").read(tree, "") : [];
@@ -19,10 +21,12 @@ export class CAttMgr {
     return this.rows.map((row) => [...row]);
   }
 
-  /** The list may have been read from the server since the file was sent. */
-  AddAtt(row: AttachmentRow): void {
+  /** What an upload answered, or its row. The list may have been read from the server since the file was sent. */
+  AddAtt(uploaded: AttachmentRow | string): void {
+    const row = typeof uploaded === "string" ? uploadedRow({ result: uploaded }) : uploaded;
     this.RemoveAtt(row[0]);
     this.rows.push(row);
+    this.added.add(row[0]);
   }
 
   RemoveAtt(id: string): void {
@@ -33,8 +37,8 @@ export class CAttMgr {
     return this.rows.find((row) => row[0] === id);
   }
 
-  GetCurAddAttInfo(): AttachmentRow | undefined {
-    return this.rows.at(-1);
+  GetCurAddAttInfo(): AttachmentRow[] {
+    return this.GetAttInfo().filter(([id]) => this.added.has(id));
   }
 
   /** All pictures, or the one of an attachment. */

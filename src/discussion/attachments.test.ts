@@ -137,10 +137,20 @@ it("a row is tapped before it is removed, and whoever forgets it is told so; the
 
 it("a record's attachments keep the server's order and their 64-bit ids", () => {
   const tree = new CConfig();
-  for (const id of ["18446744073709551615", "18446744073709551614"]) tree.WriteString(id, "Name", `${id}.txt`);
-  const attachments = new CAttMgr(tree);
-  expect(attachments.GetAttInfo().map(([id]) => id)).toEqual(["18446744073709551615", "18446744073709551614"]);
+  const ids = ["18446744073709551614", "18446744073709551615"];
+  for (const id of ids) tree.WriteString(id, "Name", `${id}.txt`);
+  expect(new CAttMgr(tree).GetAttInfo().map(([id]) => id)).toEqual(ids);
   expect(new CAttMgr().GetAttInfo()).toEqual([]);
+});
+
+it("modules of others hand over what an upload answered, and find what came since the record was read", () => {
+  const tree = new CConfig();
+  tree.WriteString("1", "Name", "old.txt");
+  const attachments = new CAttMgr(tree);
+  expect(attachments.GetCurAddAttInfo()).toEqual([]);
+  attachments.AddAtt(",ID,QWORD,18446744073709551615\r\n,Name,STRING,new.png\r\n,Type,STRING,image/png");
+  const added = ["18446744073709551615", "new.png", "image/png"];
+  expect([attachments.GetAttInfo().at(-1), attachments.GetCurAddAttInfo()]).toEqual([added, [added]]);
 });
 
 describe("posts", () => {
