@@ -1,6 +1,6 @@
 /** The one way for files to the server. */
 import { shallowReactive } from "vue";
-import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
+import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
 import { GetLocale } from "../app/context.ts";
 import { unanswered } from "../app/early.ts";
@@ -237,7 +237,7 @@ export class CFileUpload implements UploadOptions {
       // a file that has gone since it was chosen says so here; the request would only break off
       await file.slice(0, 1).arrayBuffer();
       const body = new FormData();
-      body.append(place.isNative ? "file" : "fileupload", file, this.fnNameCb?.() ?? file.name);
+      body.append(this.isOnPhone ? "file" : "fileupload", file, this.fnNameCb?.() ?? file.name);
       const headers = { ...this.iHeader, "X-Token": token };
       const request = { method: "POST", url: serverUrl(url), headers, body };
       return this.answerOf(await sendInSession(() => request));
