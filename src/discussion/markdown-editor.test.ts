@@ -46,6 +46,7 @@ describe("toolbar", () => {
     ["a|bc|", bold, "a**|bc|**", "a|bc|"],
     ["x |**bc**|", bold, "x |bc|"],
     ["x\n*|*bc**", bold, "x\n|bc"],
+    ["x\n**|", bold, "x\n|"],
     ["Ti|tle", title, "## Ti|tle", "## \n\n## Ti|tle"],
     ["|a\nb\nc|", bullets, "|- a\n- b\n- c|", "|a\nb\nc|"],
     ["a|b\nc|d", bullets, "a\n\n|- b\n- c|\n\nd"],

@@ -171,7 +171,7 @@ export class CMarkDownEditor {
         TEXT.SelectText(txt, start + stBeforeStr.length, start + stBeforeStr.length + selected.length);
       } else if (TEXT.IsCursorLineHeadAndEndExist(pair)) {
         const [caret, line] = [start - lineStartOf(txt), TEXT.GetCursorLineCnt(txt)];
-        const textLength = line.length - stBeforeStr.length - stEndStr.length;
+        const textLength = Math.max(0, line.length - stBeforeStr.length - stEndStr.length);
         const nLeftSelectAdj = Math.min(Math.max(0, caret - stBeforeStr.length), textLength) - caret;
         TEXT.RemoveLineHeadAndEnd({ ...pair, bSelectInsertStr: false, nLeftSelectAdj });
       } else {
