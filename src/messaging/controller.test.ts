@@ -7,6 +7,7 @@ import { post } from "../app/messages.ts";
 import { OnNotificationClick } from "../app/notifications.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { CLangPack } from "../core/lang-pack.ts";
+import { CTaskQueue } from "../net/task-queue.ts";
 import { viewport } from "../ui/viewport.ts";
 
 let sounds = 0;
@@ -112,6 +113,18 @@ describe("a message that arrives", () => {
     const { events: pushed } = await events.after(employee, 0, 0);
     client.ctl.LongPollingImMsg(["", pushed.at(-1)!.data]);
     expect(row(hr).nUnread).toBe(1);
+  });
+
+  it("changes its group, also when the conversation was opened before it came", async () => {
+    const { stId } = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+    const rename = (mdl: typeof client.mdl) =>
+      new Promise((done) => mdl.Rename(new CTaskQueue(done as never), { stGID: stId, stName: "Moving" }));
+    await client.as(manager, rename);
+    await client.panel.OnSessionConJItemClick(stId);
+    const shown = client.mdl.GetConJMsgs(stId).length;
+    await client.receive();
+    expect([client.panel.GetConJName(stId), client.mdl.GetConJMsgs(stId).length]).toEqual(["Moving", shown]);
+    expect(row(stId).nUnread).toBe(0);
   });
 
   it("before the panel is there, is only held", async () => {

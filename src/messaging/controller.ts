@@ -82,12 +82,15 @@ export class CInstantMessagerCtl {
     const isOwn = message.nFrom === this.userId;
     const id = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);
     // a page of the history may have been quicker, which is no delivery
-    if (message.bIsSendTxtSyn || this.mdl.FindConJMsg(id, message.stId)) return;
+    if (message.bIsSendTxtSyn) return;
     // what this client sent itself may come back
     if (isOwn && this.mdl.FindConJAtt(id, message.attachment)) return;
+    const isFetched = this.mdl.FindConJMsg(id, message.stId) !== undefined;
     message.bIsSendTxtSyn = true;
     const isLine = message.stType === BASE_IMSG_BASETYPE.GRP;
+    // who has the line already hasn't got what it changes
     if (isLine && !this.changeGroup(id, message)) return;
+    if (isFetched) return;
     const isReading = this.panel?.isReading(id) ?? false;
     if (this.panel) this.file(id, message, { isOwn, isReading });
     else this.mdl.AddMsgToTbl(message);

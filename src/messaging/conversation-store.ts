@@ -12,6 +12,13 @@ import { type ConversationRecord, idsOf } from "./records.ts";
 /** The recent table holds no more; whoever has been silent the longest makes room. */
 const mostConversations = 200;
 
+type Named = Pick<CConJ, "stId" | "stName" | "gnMembers">;
+export interface NameOptions {
+  bIsUseAsyn?: boolean;
+  /** Gets the name, also one that has to be asked for first. */
+  fnGetConJNameCb?(name: string): void;
+}
+
 export abstract class ConversationStore extends Service {
   path = "/KVB/GEN/IM";
   /** Each in the order in which it shows. */
@@ -62,7 +69,8 @@ export abstract class ConversationStore extends Service {
   /** Whoever was written to the longest ago; one just begun has nothing to be old by. */
   GetFarContactConJ(): string {
     const old = this.tables.recent.filter((conj) => conj.stTime !== "" && !this.mustStay(conj));
-    return old.at(-1)?.stId ?? "";
+    // a search brings somebody to the top without a word being written
+    return old.reduce((far, conj) => (far && far.stTime < conj.stTime ? far : conj), old[0])?.stId ?? "";
   }
 
   /** Makes room when there are too many. */
@@ -117,17 +125,17 @@ export abstract class ConversationStore extends Service {
   // ---- names ----
 
   /** A group that was given no name is called by its members, and by its number while nobody knows them. */
-  GetConJName(asked: CConJ | (CConJ & { bIsUseAsyn?: boolean; fnGetConJNameCb?(name: string): void })): string {
+  GetConJName(asked: Named & NameOptions): string {
     const name = this.nameOf(asked);
-    if ("fnGetConJNameCb" in asked && asked.bIsUseAsyn) {
-      const { fnGetConJNameCb, stId } = asked;
+    const { bIsUseAsyn, fnGetConJNameCb, stId } = asked;
+    if (bIsUseAsyn && fnGetConJNameCb) {
       const found = name === "" && !ConJIDIsGrpID(stId) ? models().GetUserMgr().fetchName(Number(stId)) : name;
-      void Promise.resolve(found).then((known) => fnGetConJNameCb?.(known));
+      void Promise.resolve(found).then((known) => fnGetConJNameCb(known));
     }
     return name;
   }
 
-  private nameOf({ stId, stName, gnMembers }: CConJ): string {
+  private nameOf({ stId, stName, gnMembers }: Named): string {
     if (!ConJIDIsGrpID(stId)) return userName(Number(stId));
     return stName || namesOf(gnMembers) || FormatBigId(stId);
   }

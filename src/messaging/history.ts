@@ -14,6 +14,18 @@ function pageSize(): number {
   return size > 0 ? size : 50;
 }
 
+/** Where one can go on from a page, by the way to it. Auditors hear of nothing new: to them the latest page may have more. */
+function waysOn(from: Turn | "open", isFull: boolean, isAudit: boolean): Record<Turn, boolean> {
+  const ways = {
+    open: isAudit ? [true, isFull, true] : [isFull, false, false],
+    earlier: [isFull, true, true],
+    later: [true, isFull, isFull || isAudit],
+    latest: [true, false, isAudit],
+  } satisfies Record<typeof from, [boolean, boolean, boolean]>;
+  const [earlier, later, latest] = ways[from];
+  return { earlier, later, latest };
+}
+
 export class History {
   readonly state = shallowReactive({
     conj: null as CConJ | null,
@@ -36,7 +48,7 @@ export class History {
   async open(conj: CConJ, audited = 0, isWanted = () => true): Promise<boolean> {
     const messages = await this.load(conj, audited, { nLimit: this.size });
     if (!messages || !isWanted()) return false;
-    const can = { earlier: messages.length >= this.size, later: false, latest: false };
+    const can = waysOn("open", messages.length >= this.size, audited !== 0);
     Object.assign(this.state, { conj, audited, messages, can, turn: "latest" });
     return true;
   }
@@ -61,9 +73,7 @@ export class History {
     const messages = await this.load(conj, audited, edge ? { nLimit, stLastMsg: edge.stId } : { nLimit });
     this.busy = false;
     if (!messages || this.state.conj !== conj || this.state.audited !== audited) return;
-    const isFull = messages.length >= this.size;
-    const hasLater = turn === "earlier" || (turn === "later" && isFull);
-    this.state.can = { earlier: turn !== "earlier" || isFull, later: hasLater, latest: hasLater };
+    this.state.can = waysOn(turn, messages.length >= this.size, audited !== 0);
     // beyond the last page the last one stays
     if (messages.length > 0) Object.assign(this.state, { messages, turn });
   }

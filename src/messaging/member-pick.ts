@@ -108,11 +108,22 @@ export class MemberPick {
     const { ticked } = this.state;
     const removed = this.initial.filter((id) => !ticked.has(id));
     const added = [...ticked].filter((id) => !this.initial.includes(id));
+    const steps = [() => this.remove(conj, removed), () => this.add(conj, added)];
     // whoever takes himself out can add nobody afterwards
-    if (added.length > 0 && !(await this.groups.addMembers(conj, added))) return false;
-    this.initial = [...this.initial, ...added];
-    if (removed.length > 0 && !(await this.groups.removeMembers(conj, removed))) return false;
-    this.initial = this.initial.filter((id) => !removed.includes(id));
+    if (removed.includes(this.groups.userId)) steps.reverse();
+    for (const step of steps) if (!(await step())) return false;
+    return true;
+  }
+
+  private async remove(conj: CConJ, members: readonly number[]): Promise<boolean> {
+    if (members.length > 0 && !(await this.groups.removeMembers(conj, members))) return false;
+    this.initial = this.initial.filter((id) => !members.includes(id));
+    return true;
+  }
+
+  private async add(conj: CConJ, members: readonly number[]): Promise<boolean> {
+    if (members.length > 0 && !(await this.groups.addMembers(conj, members))) return false;
+    this.initial = [...this.initial, ...members];
     return true;
   }
 }

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { admin, employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
 import { viewport } from "../ui/viewport.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 
@@ -82,9 +82,10 @@ describe("the list of conversations", () => {
   it("drops whoever was silent the longest, never one just begun", () => {
     const { mdl, panel } = client;
     for (let id = 1000; !mdl.IsConJOverFlow(); id += 1) mdl.AddConJ({ stConJId: id, stTime: "2026-01-01 10:00:00" });
-    const far = mdl.GetFarContactConJ();
+    // somebody looked him up just now, and wrote nothing
+    mdl.AddConJ({ stConJId: 89, stTime: "2020-01-01 10:00:00" });
     panel.AddSessionConJIfNotExist({ stConJId: 90 });
-    expect([mdl.IsConJModelExist(far), mdl.IsConJModelExist(90)]).toEqual([false, true]);
+    expect([mdl.IsConJModelExist(89), mdl.IsConJModelExist(90)]).toEqual([false, true]);
   });
 });
 
@@ -139,6 +140,13 @@ describe("opening a conversation", () => {
     await open(manager);
     expect(client.panel.talk.state.typed).toBe("");
   });
+});
+
+it("a name is told at once, and to whoever waits for it", async () => {
+  const fnGetConJNameCb = vi.fn();
+  const name = client.panel.GetConJName(manager, { bIsUseAsyn: true, fnGetConJNameCb });
+  expect(name).not.toBe("");
+  await vi.waitFor(() => expect(fnGetConJNameCb).toHaveBeenCalledExactlyOnceWith(name));
 });
 
 describe("sending", () => {
@@ -260,6 +268,21 @@ it("the history goes back and forth without a gap or a copy", async () => {
   expect(back.map(({ stId }) => stId)).toEqual(all);
 });
 
+it("who audits can look for newer messages, since nothing is pushed to them", async () => {
+  client = await startClient(admin);
+  const { history, lists, mdl } = client.panel;
+  lists.audited = employee;
+  await client.panel.LoadAuditUserConJ();
+  await client.panel.OnAuditUserConJItemClick(hr);
+  const ways = () => Object.values(history.state.can);
+  expect([mdl.tables.audit.length > 0, history.state.messages.length, ways()]).toEqual([true, 20, [true, true, true]]);
+  await write(hr, "newer");
+  await history.turnPage("latest");
+  expect([history.state.messages.at(-1)!.stBody, ways()]).toEqual(["newer", [true, false, true]]);
+  await history.turnPage("later");
+  expect(ways()).toEqual([true, false, true]);
+});
+
 describe("groups", () => {
   const group = () => client.mdl.tables.recent.find(({ stId }) => ConJIDIsGrpID(stId))!;
   const candidate = (id: number) => client.panel.state.pick!.state.candidates.find((one) => one.id === id)!;
@@ -303,13 +326,17 @@ describe("groups", () => {
     await open(group().stId);
     const picked = await pick(false);
     for (const id of [5, 9]) picked.toggle(candidate(id));
-    client.server.refused.add("PUT /KVB/GEN/IM/RemoveMembers");
-    expect(await picked.ok()).toBe(false);
-    expect(group().gnMembers).toContain(9);
-    client.server.refused.clear();
-    client.server.asked.length = 0;
-    expect(await picked.ok()).toBe(true);
-    expect(client.server.asked).toEqual(["PUT /KVB/GEN/IM/RemoveMembers"]);
+    const [remove, add] = ["RemoveMembers", "AddMembers"].map((name) => `PUT /KVB/GEN/IM/${name}`) as [string, string];
+    const { asked, refused } = client.server;
+    asked.length = 0;
+    refused.add(remove);
+    expect([await picked.ok(), asked, group().gnMembers.includes(9)]).toEqual([false, [remove], false]);
+    refused.clear();
+    refused.add(add);
+    expect([await picked.ok(), group().gnMembers.includes(5)]).toEqual([false, false]);
+    refused.clear();
+    asked.length = 0;
+    expect([await picked.ok(), asked]).toEqual([true, [add]]);
     expect(group().gnMembers).toEqual([manager, employee, hr, 6, 8, 9]);
   });
 

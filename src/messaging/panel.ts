@@ -12,6 +12,7 @@ import { wish } from "../ui/wish.ts";
 import { isAway } from "./away.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConJId } from "./conversation.ts";
+import type { NameOptions } from "./conversation-store.ts";
 import { loadEmoji } from "./emoji.ts";
 import { Groups } from "./groups.ts";
 import { History } from "./history.ts";
@@ -97,7 +98,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   DisabledSearchField = (isDisabled: boolean): void => {
     for (const { field } of [this.lists.contacts, this.lists.audits]) field.DisabledTxt(isDisabled);
   };
-  GetConJName = (id: ConJId): string => this.mdl.GetConJName(this.mdl.GetConJById(id) ?? new CConJ(id));
+  GetConJName = (id: ConJId, o?: NameOptions): string =>
+    this.mdl.GetConJName({ ...(this.mdl.GetConJById(id) ?? new CConJ(id)), ...o });
   IsIMsgShowEmoji = (): boolean => this.state.showsEmoji;
   HideIMsgShowEmoji = (): void => {
     this.state.showsEmoji = false;
