@@ -13,9 +13,8 @@ import { renewSession } from "../../net/session.ts";
 import { tellHostRefused } from "../../net/task-queue.ts";
 import type { Probe } from "../boot/version.ts";
 
-/** What is told by the status when the server says nothing itself. A name that can't be sent is nobody's. */
+/** What is told when the server says nothing itself, but its status does. A name that can't be sent is nobody's. */
 const reasons = new Map<number | null, string>([
-  [0, "err.network"],
   [410, "Specified host does not providing RA VIV service"],
   [600, "err.websvo.busy"],
   [null, "err.websvo.auth"],
@@ -92,7 +91,7 @@ export class LoginApp {
       return;
     }
     this.form.busy = false;
-    const reason = reasons.get(this.mdlLoginMgr.nStatus) ?? "";
+    const reason = reasons.get(this.mdlLoginMgr.nStatus) ?? "err.network";
     const failure = { stErrId: reply.stErrorId || reason, stErrMsg: reply.iReturnData };
     showFailure("Unable to accomplish the specified operation", failure, () => this.focus("password"));
   }
