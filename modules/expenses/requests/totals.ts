@@ -53,14 +53,15 @@ export function followLines<L extends Kinds, T extends TotalCells>(
     });
     totals.set(cells as never);
   };
-  show(found(), true);
-  let isUntouched = true;
+  const areThere = (all: readonly Total[]) => [...parts.keys()].every((total) => all.map(String).includes(total));
+  const first = found();
+  show(first, true);
+  // lines that no draft can hold come back right after the others, and their totals with them
+  let isAwaited = !areThere(first);
   form.on([lines], () => {
     const now = found();
-    // lines that no draft can hold come back right after the others, and the stored totals with them
-    const isStored = isUntouched && String(now) === String([...parts.keys()]);
-    if (String(now) !== String(totals.items.map(totalOf))) show(now, isStored);
-    isUntouched = false;
+    if (String(now) !== String(totals.items.map(totalOf))) show(now, isAwaited && areThere(now));
+    isAwaited = false;
   });
 }
 
