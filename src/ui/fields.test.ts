@@ -121,5 +121,8 @@ describe("the searchable picker", () => {
   it("keeps a value that no row holds, with the caller's text for it", () => {
     const field = make({ value: 9, fnTransDsiplayValue: (value: unknown) => `former ${value}` });
     expect([field.GetValue(), field.fnSetRawValue()]).toEqual([9, "former 9"]);
+    // a model of others may lack the value
+    field.SetValue({ value: undefined as never });
+    expect([field.GetValue(), field.fnSetRawValue()]).toEqual(["", ""]);
   });
 });

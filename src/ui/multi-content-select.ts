@@ -3,6 +3,7 @@ import { reactive } from "vue";
 import { lpk } from "../app/lpk.ts";
 import { modelsIfAny } from "../app/models.ts";
 import { searchRule } from "../core/library.ts";
+import { IsEmpty } from "../core/text.ts";
 
 type Cell = string | number;
 export type PickRow = readonly Cell[];
@@ -96,7 +97,7 @@ export class MultiContentSelectField {
   fnSetRawValue = (): string => this.state.text;
 
   SetValue({ value }: { value: Cell }): void {
-    if (value === "") {
+    if (IsEmpty(value)) {
       this.ClearValue();
       return;
     }
