@@ -115,11 +115,32 @@ describe("a message that arrives", () => {
     expect(row(hr).nUnread).toBe(1);
   });
 
+  const renamed = (stGID: string) =>
+    client.as(
+      manager,
+      (mdl) => new Promise((done) => mdl.Rename(new CTaskQueue(done as never), { stGID, stName: "Moving" })),
+    );
+
+  it("changes its group, also when a list comes late that doesn't know of it", async () => {
+    const { stId } = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+    let arrive = () => {};
+    client.server.holdBack = () =>
+      new Promise<void>((done) => {
+        arrive = done;
+        client.server.holdBack = null;
+      });
+    const refreshed = client.panel.lists.refresh();
+    await vi.waitFor(() => expect(client.server.holdBack).toBeNull());
+    await renamed(stId);
+    await client.receive();
+    arrive();
+    await refreshed;
+    expect(client.panel.GetConJName(stId)).toBe("Moving");
+  });
+
   it("changes its group, also when the conversation was opened before it came", async () => {
     const { stId } = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
-    const rename = (mdl: typeof client.mdl) =>
-      new Promise((done) => mdl.Rename(new CTaskQueue(done as never), { stGID: stId, stName: "Moving" }));
-    await client.as(manager, rename);
+    await renamed(stId);
     await client.panel.OnSessionConJItemClick(stId);
     const shown = client.mdl.GetConJMsgs(stId).length;
     await client.receive();

@@ -98,18 +98,22 @@ export class CInstantMessagerCtl {
   }
 
   /** false: the user is no longer in the group. */
-  private changeGroup(stConJId: string, { cfgArgs }: CImMsg): boolean {
-    const { nAction: action, stMembers: members, stName: stGrpName, nLeader } = readColumns(groupChange, cfgArgs);
+  private changeGroup(stConJId: string, { cfgArgs, stSent }: CImMsg): boolean {
+    const { nAction, stMembers, stName: stGrpName, nLeader } = readColumns(groupChange, cfgArgs);
     const { created, added, removed, left, renamed, newLeader } = GroupAction;
-    if ((action === removed || action === left) && members === "") {
+    if ((nAction === removed || nAction === left) && stMembers === "") {
       this.panel?.ExitGroupSuccess(stConJId);
       return false;
     }
-    if (action === created) this.mdl.UpdateConJInfo({ stConJId, nLeader, stGrpName, stMembers: members });
-    if (action === added) this.mdl.UpdateConJInfo({ stConJId, stAddMembers: members });
-    if (action === removed || action === left) this.mdl.UpdateConJInfo({ stConJId, stRemoveMembers: members });
-    if (action === renamed) this.mdl.UpdateConJInfo({ stConJId, stGrpName });
-    if (action === newLeader) this.mdl.UpdateConJInfo({ stConJId, nLeader });
+    const changes: Record<number, object> = {
+      [created]: { nLeader, stGrpName, stMembers },
+      [added]: { stAddMembers: stMembers },
+      [removed]: { stRemoveMembers: stMembers },
+      [left]: { stRemoveMembers: stMembers },
+      [renamed]: { stGrpName },
+      [newLeader]: { nLeader },
+    };
+    this.mdl.UpdateConJInfo({ stConJId, stSent, ...changes[nAction] });
     return true;
   }
 

@@ -98,6 +98,8 @@ export abstract class ConversationStore extends Service {
     stMembers?: string;
     stAddMembers?: ConJId;
     stRemoveMembers?: ConJId;
+    /** When the server made the change. */
+    stSent?: string;
   }): void {
     const conj = this.GetConJById(o.stConJId);
     if (!conj) return;
@@ -107,13 +109,17 @@ export abstract class ConversationStore extends Service {
     const leader = o.nLeader ?? conj.nGrpLeader;
     conj.setMembers(left, removed.includes(leader) ? 0 : leader);
     conj.stName = o.stGrpName ?? conj.stName;
+    conj.stChanged = o.stSent ?? conj.stChanged;
   }
 
   /** What the server says of a conversation; whoever holds it sees the change. */
   protected take(row: ConversationRecord, held?: CConJ): CConJ {
     const conj = held ?? new CConJ(row.stConJId);
-    conj.stName = row.stName;
-    conj.setMembers(idsOf(row.stMembers), row.nLeader);
+    // an answer that was overtaken doesn't know of the last change to the group
+    if (conj.stChanged === "" || BigInt(row.stLast) >= BigInt(conj.stChanged)) {
+      conj.stName = row.stName;
+      conj.setMembers(idsOf(row.stMembers), row.nLeader);
+    }
     conj.stTime = ReadTime(row.stLast) || conj.stTime;
     conj.unread = conj.unread.counted(row.nUnread, row.stLast);
     conj.dstUnread = conj.dstUnread.counted(row.nDstUnread, row.stLast);
