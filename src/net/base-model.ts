@@ -25,10 +25,18 @@ export interface AjaxOptions {
   iHeader?: Record<string, string>;
 }
 
+/** A request as callers of others read it: with the names that the browser's own requests have. */
+const asRequest = (reply: Reply | null) => ({
+  readyState: reply ? 4 : 0,
+  status: reply?.status ?? 0,
+  responseText: reply?.text ?? "",
+  getResponseHeader: (name: string): string | null => reply?.header(name) ?? null,
+});
+
 /** Every manager of business data stands on this: requests and rights. */
 export class CBaseModel {
-  /** The answer of the request whose callback is running. */
-  m_xhrReq: Reply | null = null;
+  /** The request whose callback is running. */
+  m_xhrReq = asRequest(null);
   readonly BIT_MANAGE = BIT_MANAGE;
   readonly BITS_READ = BITS_READ;
   readonly BITS_WRITE = BITS_WRITE;
@@ -45,7 +53,7 @@ export class CBaseModel {
       bShowLoadMask,
       bNeedDealWith401: !bLoginInvoke,
     });
-    this.m_xhrReq = outcome.reply;
+    this.m_xhrReq = asRequest(outcome.reply);
     const { bOk, stErrId, stErrMsg, cfgResult } = outcome;
     guarded(() => fnCallBack?.call(iCallbackScope as never, bOk, stErrId, stErrMsg, cfgResult));
     return outcome;

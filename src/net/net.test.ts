@@ -69,7 +69,10 @@ describe("requests", () => {
   const ask = () => model.Ajax({ stUrl: "/x", stMethod: "POST", bShowLoadMask: false });
 
   it("sends config text and reads it, and calls back once with the scope", async () => {
-    always = (_path, headers, body) => ({ body: `Echo:STRING=${body.trim()} ${headers["x-locale"]}` });
+    always = (_path, headers, body) => ({
+      headers: { "X-Locale": "chs" },
+      body: `Echo:STRING=${body.trim()} ${headers["x-locale"]}`,
+    });
     const cfgSendData = new CConfig();
     cfgSendData.WriteDWord("", "ID", 5);
     const calls: unknown[] = [];
@@ -81,10 +84,10 @@ describe("requests", () => {
       iCallbackScope: scope,
       iHeader: { "X-Locale": "en" },
       fnCallBack(this: unknown, bOk, _id, _text, tree) {
-        calls.push([this === scope, bOk, tree.ReadString("", "Echo")]);
+        calls.push([this === scope, bOk, tree.ReadString("", "Echo"), model.m_xhrReq.getResponseHeader("X-Locale")]);
       },
     });
-    expect(calls).toEqual([[true, true, "ID:DWORD=5 en"]]);
+    expect(calls).toEqual([[true, true, "ID:DWORD=5 en", "chs"]]);
   });
 
   it("waits for a busy server, but not for ever", async () => {

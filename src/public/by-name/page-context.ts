@@ -55,6 +55,7 @@ export function contextNames(controllers: Record<string, () => unknown>): Record
     nOneHourMs,
     nOneMinMs,
     bIsLowerTrident: false,
+    giAllGeoLocation: context.GetAllGeoLocation(),
     iSound: { stReceiveMsgSrc: "/sounds/beep.mp3" },
     GlobalErrorHandler: boxes.GlobalErrorHandler,
     ShowMask: () => screens.loadMask.Show(),

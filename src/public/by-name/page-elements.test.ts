@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { screens } from "../../app/screens.ts";
+import { CBaseWft } from "../../workflow/forms/base-wft.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
+import { asBase } from "./base-classes.ts";
 import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
 import { AttachPanel, type DetachablePanel, DetachPanel, GetListItemTpl } from "./page-elements.ts";
 import { LoadFile } from "./page-files.ts";
@@ -63,6 +65,19 @@ it("a moving finger drags like a mouse, a tap does nothing", () => {
     touch(type, x);
   expect(seen).toEqual(["mousedown", "mousemove", "mousemove", "mouseup"]);
   UninstallDragDropEmulator();
+});
+
+it("a form model of others sets its members first and then calls the base on itself", () => {
+  const Base = asBase(CBaseWft) as unknown as { (): void; prototype: CBaseWft };
+  function CWftPlain(this: CBaseWft & { iPlain: object }) {
+    this.SetPrecursorOwnerObjName("iPlain");
+    this.iPlain = { stPrecursor: "123456789012" };
+    Base.call(this);
+  }
+  CWftPlain.prototype = Object.create(Base.prototype);
+  const model = new (CWftPlain as unknown as new () => CBaseWft)();
+  expect([model.GetPrecursor(), model.GetPrecursorTxt()]).toEqual(["123456789012", "1234-5678-9012"]);
+  expect([model instanceof CBaseWft, model.GetAdditionalFieldValue("a")]).toEqual([true, ""]);
 });
 
 it("a file that cannot be had gives an error box and no text, whatever the server sent", async () => {

@@ -42,6 +42,7 @@ import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
 import { CMobileWidgetCreator } from "../../workflow/widget-creator.ts";
 import { publish } from "../names.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
+import { asBase } from "./base-classes.ts";
 import { CMobileAppCtl, contextNames } from "./page-context.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { addOperations } from "./value-operations.ts";
@@ -96,7 +97,7 @@ const managers = {
   ...smallMgrs,
   ...{ CAppMgr, CBrowserMgr, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr, CTodoMgr, CWfsMgr, CWorkFlowMgr },
 };
-const records = { CUser, CWorkFlow, CBaseWft, CAttMgr };
+const records = { CUser, CWorkFlow, CBaseWft: asBase(CBaseWft), CAttMgr };
 
 /** What business modules of others hang on `app` when they cover the page with something of their own. */
 interface CoveringModule {
@@ -113,7 +114,7 @@ export function publishPageNames(shell: Members, controllers: Record<string, () 
     QXMS,
     BASENS: { MIMETYPE: permissions.MIMETYPE },
     ...contextNames(controllers),
-    "QXMS.MODEL": { ...managers, ...records, CBaseModel },
+    "QXMS.MODEL": { ...managers, ...records, CBaseModel: asBase(CBaseModel) },
     "QXMS.CONTROLLER": {
       CAppCtl,
       CBModeWindowMgrCtl,
