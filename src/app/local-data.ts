@@ -21,8 +21,13 @@ function writeInBrowser(key: string, value: string, bIsUseCookie: boolean): void
   else SetCookieVarible(key, value);
 }
 
-const readInBrowser = (key: string): string =>
-  webStorage()?.getItem(key) ?? decodeURIComponent(RetriveCookieVarible(key));
+const readCookie = (key: string): string => decodeURIComponent(RetriveCookieVarible(key));
+
+/** Cookies only stand in for a store that is missing: the others on the page are not ours. */
+function readInBrowser(key: string): string {
+  const storage = webStorage();
+  return storage ? (storage.getItem(key) ?? "") : readCookie(key);
+}
 
 export async function SaveLocalData(o: {
   stKey: string;
@@ -66,7 +71,7 @@ export function SetCookie(key: string, value: string): void {
 
 export function GetCookie(key: string): string {
   try {
-    return readInBrowser(key);
+    return readInBrowser(key) || readCookie(key);
   } catch {
     return "";
   }

@@ -18,14 +18,14 @@ export const isAllowed = async (permission: string): Promise<boolean> =>
 /** One notification of the phone, shown at once. */
 export function ShowNotification(o: {
   id?: string;
-  text: string;
+  text?: string;
   icon?: string;
   data?: string;
   fnCb?: () => void;
 }): void {
   const device = phone();
-  if (!device || o.text === "") return;
   const { id = String(Math.floor(Math.random() * 1e9)), text, data } = o;
+  if (!device || !text) return;
   try {
     device.notify({ id, title: "", text, data });
     o.fnCb?.();

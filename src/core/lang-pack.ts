@@ -38,7 +38,7 @@ export class CLangPack {
     const data = this.item(key, "Data", index) ?? "";
     if (!bDecode) return data;
     const pairs = data.match(/[\s\S]{1,2}/g) ?? [];
-    return pairs.map((pair) => String.fromCharCode(Number.parseInt(pair, 16) || 0)).join("");
+    return pairs.map((pair) => String.fromCharCode(/^[\da-f]/i.test(pair) ? Number.parseInt(pair, 16) : 0)).join("");
   }
 
   Merge(otherTable: LangPackTable, bOverwrite = true): void {
