@@ -48,5 +48,5 @@ const view = defineModule({
     window: "#hr.am.attend.",
     rights: ["#hr.am.attend.basic."],
   },
-  summary: { text: TranslateOper },
+  summary: { text: (type, info, request) => request && TranslateOper(type, info, request) },
 });
