@@ -80,12 +80,24 @@ it("a form model of others sets its members first and then calls the base on its
   expect([model instanceof CBaseWft, model.GetAdditionalFieldValue("a")]).toEqual([true, ""]);
 });
 
-it("a file that cannot be had gives an error box and no text, whatever the server sent", async () => {
+it("a file is there at once; one that cannot be had gives an error box and no text, whatever the server sent", () => {
   const boxes: unknown[] = [];
   screens.showBox = (box) => boxes.push(box);
-  const answers = [new Response("<h1>Not found</h1>", { status: 404 }), new Response("text")];
-  vi.stubGlobal("fetch", async () => answers.shift());
-  expect([await LoadFile("/a"), await LoadFile("/a"), boxes.length]).toEqual(["", "text", 1]);
+  const answers = [
+    { status: 404, responseText: "<h1>Not found</h1>" },
+    { status: 200, responseText: "text" },
+  ];
+  const asked: unknown[][] = [];
+  const open = (...given: unknown[]) => void asked.push(given);
+  function request() {
+    return { open, send() {}, ...answers.shift() };
+  }
+  vi.stubGlobal("XMLHttpRequest", request);
+  expect([LoadFile("/a"), LoadFile("/a", true), boxes.length]).toEqual([undefined, "text", 1]);
+  expect(asked).toEqual([
+    ["GET", "/a?ver=0", false],
+    ["GET", "/a", false],
+  ]);
   vi.unstubAllGlobals();
 });
 

@@ -1,33 +1,47 @@
 /** Single files for the page, each once: its address is the element's id. */
 
+import { place, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
-import { loadFile, loadPack } from "../../app/page.ts";
-import { CLangPack } from "../../core/lang-pack.ts";
+import { CLangPack, type LangPackTable } from "../../core/lang-pack.ts";
+import { ParseJson } from "../../core/text.ts";
 
-/** The text of one of the client's files; "" after an error box when it cannot be had. */
-export async function LoadFile(path: string, bNoVersion = false): Promise<string> {
+/** The page stands still meanwhile: an entry needs its texts before it registers anything. */
+function readNow(address: string): string {
+  const request = new XMLHttpRequest();
+  request.open("GET", address, false);
+  request.send();
+  // a local file has no status
+  if (request.status !== 200 && request.status !== 0) throw new Error(`${address}: ${request.status}`);
+  return request.responseText;
+}
+
+/** The text of a file by its whole address; none after an error box when it cannot be had. */
+export function LoadFile(address: string, bNoVersion = false): string | undefined {
   try {
-    return await loadFile(path, bNoVersion ? null : undefined);
+    return readNow(bNoVersion ? address : `${address}?ver=${place.version}`);
   } catch (error) {
     ShowError(lpk("Error"), String(error));
-    return "";
+    return undefined;
   }
 }
 
 const isThere = (url: string): boolean => document.getElementById(url) !== null;
 
-/** Runs a script of the server; an answer that is no script never runs. */
+/** Runs a script of the server. Its text has no place in the page: the page's policy lets only files run. */
 export async function LoadJs(url: string, operation = "LoadJs"): Promise<void> {
   if (isThere(url)) return;
-  const answer = await fetch(url);
-  if (answer.status !== 200) {
-    const status = `${answer.status} ${answer.statusText}`;
-    const address = `  url             = ${url}\n  response status = ${status}`;
-    throw new Error(`TOLM.IO.${operation} - failed retirve the url\n${address}`);
-  }
-  const text = await answer.text();
-  if (!isThere(url)) document.head.append(Object.assign(document.createElement("script"), { id: url, text }));
+  const script = Object.assign(document.createElement("script"), { id: url, src: url, async: false });
+  const hasRun = new Promise<boolean>((resolve) => {
+    script.onload = () => resolve(true);
+    script.onerror = () => resolve(false);
+  });
+  document.head.append(script);
+  if (await hasRun) return;
+  script.remove();
+  const { status, statusText } = await fetch(url);
+  const address = `  url             = ${url}\n  response status = ${status} ${statusText}`;
+  throw new Error(`TOLM.IO.${operation} - failed retirve the url\n${address}`);
 }
 
 export async function LoadJsAsync(url: string, fnDone?: (url: string, ok: boolean, error: unknown) => void) {
@@ -57,5 +71,10 @@ export const NewXhr = (): XMLHttpRequest => new XMLHttpRequest();
 
 export const RemoveCss = (url: string): void => document.getElementById(url)?.remove();
 
-export const LoadPlgHelpLpkInfo = (path: string): Promise<CLangPack> =>
-  path === "" ? Promise.resolve(new CLangPack()) : loadPack(path).catch(() => new CLangPack());
+export function LoadPlgHelpLpkInfo(path: string): CLangPack {
+  try {
+    return new CLangPack(path === "" ? {} : (ParseJson(readNow(versionedUrl(path))) as LangPackTable));
+  } catch {
+    return new CLangPack();
+  }
+}

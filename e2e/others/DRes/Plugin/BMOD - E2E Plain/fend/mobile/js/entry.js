@@ -7,7 +7,8 @@
   let isListed = false;
   let isReady = false;
 
-  g_lpkMain.Merge({ "plain.News": { Title: ["Plain news"] } });
+  const texts = `${g_stFendRootDir}/DRes/Plugin/${name}/fend/lpk/${app.GetLocale()}/main.json?ver=${version}`;
+  g_lpkMain.Merge(TOOLS.ParseJson(TOOLS.LoadFile(texts, true)));
   // defines `PlainNews`: it is there when the tasks run
   BatchLoadJs([`/DRes/Plugin/${name}/fend/mobile/js/news.js`], version);
   app.IMPL.BASE.tqInitModel.AppendTask((queue) => {
