@@ -14,7 +14,7 @@ import {
   textArea,
   textBox,
 } from "#forms";
-import { type CConfig, ReadTime, ToFixed } from "#records";
+import { type CConfig, NOT_VALID_Number, ReadTime, ToFixed } from "#records";
 import { requestTypes } from "../request-types.ts";
 import { type Amount, money, sum } from "./amounts.ts";
 import { applicant, followApplicant, headNames, needed, payer, precursor } from "./applicant.ts";
@@ -39,7 +39,7 @@ const organizationPart = (total: CConfig) => ({
 function shownTimes(journey: CConfig) {
   const isShown = journey.IsValueExist("", "disDepartTime");
   const time = (shown: string, time: string) =>
-    isShown ? journey.ReadString("", shown) : ReadTime(journey.ReadQWord("", time));
+    isShown ? journey.ReadString("", shown) : ReadTime(journey.ReadQWord("", time, NOT_VALID_Number));
   return {
     disDepartTime: time("disDepartTime", "Depart Time"),
     disArriveTime: time("disArriveTime", "Arrive Time"),

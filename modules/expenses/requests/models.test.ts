@@ -55,7 +55,7 @@ it.each<[string, new (form?: CConfig) => object, form: string, getters: Record<s
     [Details\\000]\nSub-Category:STRING=x\nBegin:QWORD=${friday}\nEnd:QWORD=-62135596800000000\n${amounts}
     ${totals}\nPersonal Part:FLOAT=0.05\n[Subtotal]\nInvoice Title:STRING=I\nPay Type:DWORD=1\nCard Info:STRING=6
     Subtotal_Card InfoSaveRawValue:STRING=Card\n[Travel Info]\nPrecursor:QWORD=7\n[Travel Info\\000]\nNumber:STRING=G1
-    disDepartTime:STRING=dawn\nStay Minutes:DWORD=90`,
+    disDepartTime:STRING=dawn\nStay Minutes:DWORD=90\n[Travel Info\\001]\nNumber:STRING=G2`,
     {
       ...payerGetters,
       GetExpenseInfoPrecursor: "9223372036854775807",
@@ -82,6 +82,7 @@ it.each<[string, new (form?: CConfig) => object, form: string, getters: Record<s
       GetSubtotalCurrency: [{ CurrencyId: "3", Subtotal: 1.55, PersonalPart: 0.05, DptPart: 1.5 }],
       GetTravelInfoItems: [
         expect.objectContaining({ ID: "000", Number: "G1", StayMinutes: 90, disDepartTime: "dawn", disArriveTime: "" }),
+        expect.objectContaining({ ID: "001", Number: "G2", disDepartTime: "", disArriveTime: "" }),
       ],
     },
   ],
