@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
+import { FormatColumnQTip as tip } from "#records";
 import { models } from "../../src/app/models.ts";
 import { completeManagers } from "./complete-managers.ts";
 import { managers } from "./managers.ts";
@@ -24,15 +25,19 @@ describe("what an employee has", () => {
     const rows = (await own(1)).gVacation;
     expect(rows.map((row) => row[9])).toEqual(["年假", "婚假", "调休", "往年积假"]);
     const [annual, marriage, shifted] = rows;
-    expect(marriage![18]).toBe("10 Days (240 hours total)");
+    expect(marriage![18]).toBe(tip("10 Days (240 hours total)"));
     expect([annual![2], annual![10], annual![11], annual![18]]).toEqual([
-      `Duration: 1 Days (8 hours total), Last Day: ${new Date().getFullYear() + 1}-03-31`,
-      "5 Days (40 hours total)",
+      tip(`Duration: 1 Days (8 hours total), Last Day: ${new Date().getFullYear() + 1}-03-31`),
+      tip("5 Days (40 hours total)"),
       "〈Any〉",
-      "4 Days (32 hours total) Every 3 month(s)",
+      tip("4 Days (32 hours total) Every 3 month(s)"),
     ]);
-    expect([marriage![2], marriage![11], marriage![12]]).toEqual(["〈None〉", "1 Times", "10 Days (240 hours total)"]);
-    expect([shifted![5], shifted![12]]).toEqual(["1 Days (8 hours total)", "0 hours"]);
+    expect([marriage![2], marriage![11], marriage![12]]).toEqual([
+      "〈None〉",
+      "1 Times",
+      tip("10 Days (240 hours total)"),
+    ]);
+    expect([shifted![5], shifted![12]]).toEqual(["1 Days (8 hours total)", "0 hours"].map(tip));
     expect((await own(4)).gVacation.map((row) => row[22])).toEqual([false, false, false, true, false, true]);
   });
 
@@ -54,7 +59,7 @@ describe("what an employee has", () => {
     const [first, second] = user.gVacation;
     expect([first![0], first![8], second![0], second![9]]).toEqual(["7", "1970-01-01", "15", "〈Invalid〉"]);
     expect([second![2], second![4], second![11], second![13]]).toEqual([
-      "Duration: 1 hours, Last Day: 〈Any〉",
+      tip("Duration: 1 hours, Last Day: 〈Any〉"),
       -60,
       "5 Times",
       "3 Times",

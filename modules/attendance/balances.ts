@@ -1,6 +1,6 @@
 /** What an employee has of one kind of leave. */
 import { lpk } from "#client";
-import type { Fields } from "#records";
+import { type Fields, FormatColumnQTip } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { managers } from "./managers.ts";
 import type { CPartVacationType } from "./records.ts";
@@ -61,41 +61,42 @@ export class Balance {
     const { rollIn, rollInLastDay } = this.values;
     if (rollIn === 0) return lpk("<None>");
     const words = { "RI Dur.": this.text(rollIn), "RI LDay": rollInLastDay || lpk("<Any>") };
-    return lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", words);
+    return FormatColumnQTip(lpk("hr_am.user.va.Dur.: {RI Dur.}, Last Day: {RI LDay}", words));
   }
 
-  /** By the places that desktop pages know. */
+  /** By the places that desktop pages know; their grids are narrow, so lengths have tips. */
   get row(): (string | number | boolean)[] {
     const { type, init, rollIn, rollInLastDay, used, remaining, frozen, fractions, oneShot } = this.values;
     const { usedTimes, remainingTimes, totalUsed, totalUsedTimes } = this.values;
+    const withTip = (minutes: number) => FormatColumnQTip(this.text(minutes));
     return [
       type,
       init,
       this.rolledIn,
-      this.text(used),
+      withTip(used),
       remaining,
-      this.text(frozen),
+      withTip(frozen),
       timesOf(usedTimes),
       remainingTimes,
       rollInLastDay,
       this.typeName,
-      this.available,
+      FormatColumnQTip(this.available),
       this.availableTimes,
-      this.text(remaining),
+      withTip(remaining),
       remainingTimes === -1 ? lpk("<Any>") : timesOf(remainingTimes),
       totalUsed,
       totalUsedTimes,
-      this.text(totalUsed),
+      withTip(totalUsed),
       timesOf(totalUsedTimes),
-      this.qualified,
+      FormatColumnQTip(this.qualified),
       rollIn,
       used,
       frozen,
       this.isHidden,
       fractions,
-      this.text(fractions),
+      withTip(fractions),
       oneShot,
-      this.text(oneShot),
+      withTip(oneShot),
     ];
   }
 }
