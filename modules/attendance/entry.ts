@@ -12,6 +12,7 @@ import { CHRAMUserExtMgr, CUserExt } from "./user-sections.ts";
 import { CVacationTypeMgr } from "./vacation-types.ts";
 
 const classes = {
+  CHRAMModelMgr,
   CAmPrd,
   CPartAmPrd,
   CPartSchdRule,
