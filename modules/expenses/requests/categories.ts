@@ -1,17 +1,6 @@
 /** What a company pays for, as the scheme's option lists it: categories, each with its sub-categories. */
-import { type Choice, choice, type Field, type Form, type Kind, type Kinds, type Label, type Rows } from "#forms";
-import { CConfig } from "#records";
-import { offeredOnly } from "./offered.ts";
-
-const asChoice = (text: string): Choice<string> => ({ value: text, text });
-
-function subCategories(listed: CConfig, category: string): Choice<string>[] {
-  if (!listed.IsValueExist("", category)) return [];
-  const type = listed.GetValueType("", category);
-  if (type === CConfig.TYPE_STRING_SET) return listed.ReadVStr("", category).filter(Boolean).map(asChoice);
-  const isOne = [CConfig.TYPE_STRING, CConfig.TYPE_STRING_EXP, CConfig.TYPE_DOUBLE].includes(type);
-  return isOne ? [asChoice(String(listed.ReadRawValue("", category)))] : [];
-}
+import { choice, type Field, type Form, type Kind, type Kinds, type Label, type Rows } from "#forms";
+import { listed, offeredOnly } from "./offered.ts";
 
 export const category = (label: Label, option: string, show = (name: string) => name): Kind<Field<string>> =>
   offeredOnly(
@@ -39,8 +28,8 @@ export function followCategory<L extends Categorised>(
   chosen: Field<string>,
   lines: Rows<L>,
 ): void {
-  const listed = options.ObtainSubkeyIfExist(option);
+  const categories = options.ObtainSubkeyIfExist(option);
   lines.each((line) => {
-    (line["Sub-Category"] as Field<string>).choices = () => subCategories(listed, chosen.value);
+    (line["Sub-Category"] as Field<string>).choices = () => listed(categories, chosen.value);
   });
 }

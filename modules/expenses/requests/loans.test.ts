@@ -111,14 +111,15 @@ it("only its applicant's form takes the reader for whom the request is about", a
 });
 
 it("the only type is chosen where the form asks for one", async () => {
-  const options = tree("Loan Type:STRING_SET=备用金");
   const { model, open, columns } = tryForms(practice, loan, CWftLoan);
   const without = tree(columns());
   without.RemoveValue("Loan Info", "Type");
-  for (const [form, type] of [
-    [columns(), "备用金"],
-    [without.SaveIni(), ""],
+  for (const [form, listed, type] of [
+    [columns(), "STRING_SET", "备用金"],
+    [columns(), "STRING", "备用金"],
+    [without.SaveIni(), "STRING_SET", ""],
   ] as const) {
+    const options = tree(`Loan Type:${listed}=备用金`);
     const sent = (await open(form, { isBlank: true, options })).export();
     expect([model.fields["Loan Info"].Type.value, sent.ReadString("Loan Info", "Type")]).toEqual([type, type]);
   }

@@ -1,6 +1,7 @@
 /** Choices that may have gone out of use since a request was stored: they show and stay, until it is submitted. */
 import { models } from "#client";
 import { type Choice, choice, type Field, type Kind, type Label, type Options, rowChoices, type Setting } from "#forms";
+import { CConfig } from "#records";
 
 const isOffered = ({ value, choices }: Field): boolean =>
   value === null || value === "" || choices.some((one) => one.value === value);
@@ -24,11 +25,22 @@ export const currency = (label: Label, o: Options<number | null> = {}): Kind<Fie
     choice("id", label, { choices: currencyChoices, show: (id) => currencies()?.GetNameById(id) ?? String(id), ...o }),
   );
 
-/** Texts that an option of the scheme lists. */
+const single: readonly number[] = [CConfig.TYPE_STRING, CConfig.TYPE_STRING_EXP, CConfig.TYPE_DOUBLE];
+
+function textsOf(options: CConfig, name: string): string[] {
+  if (!options.IsValueExist("", name)) return [];
+  const type = options.GetValueType("", name);
+  if (type === CConfig.TYPE_STRING_SET) return options.ReadVStr("", name);
+  return single.includes(type) ? [String(options.ReadRawValue("", name))] : [];
+}
+
+/** What an option of the scheme lists; one alone may stand there as a text or a number. */
+export const listed = (options: CConfig, name: string): Choice<string>[] =>
+  textsOf(options, name)
+    .filter(Boolean)
+    .map((text) => ({ value: text, text }));
+
 export const listedIn =
   (option: string) =>
   ({ options }: Pick<Setting, "options">): Choice<string>[] =>
-    options
-      .ReadVStr("", option)
-      .filter(Boolean)
-      .map((text) => ({ value: text, text }));
+    listed(options, option);
