@@ -1,18 +1,9 @@
 /** A contract runs out: a manager proposes to renew it, or to let it end. */
-import { choice, date, defineWorkflow, department, fieldSet, formModel, textArea, textBox, userType } from "#forms";
+import { date, defineWorkflow, department, fieldSet, formModel, textArea, textBox, userType } from "#forms";
 import { contractEnd, describeMonths, followMonths, months, monthsOf } from "./contract-dates.ts";
-import { followPerson } from "./follow-person.ts";
-import {
-  contractEndFact,
-  eitherOf,
-  employee,
-  named,
-  precursor,
-  presentData,
-  statusFact,
-  typeFact,
-} from "./present-data.ts";
-import { scoreGetters, scores } from "./scores.ts";
+import { followPerson, placeBelowBranch } from "./follow-person.ts";
+import { contractEndFact, employee, named, precursor, presentData, statusFact, typeFact } from "./present-data.ts";
+import { proposal, scoreGetters, scores } from "./scores.ts";
 
 const by = named("UserRenewOrStop");
 
@@ -26,12 +17,7 @@ const sections = {
     "!HireEndDate": contractEndFact(by),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
-    Renew: choice("bool", "hr_em.cntr.Renew:", {
-      required: true,
-      optionalColumn: true,
-      start: () => true,
-      choices: eitherOf("hr_em.cntr.lst_type", true),
-    }),
+    Renew: proposal("hr_em.cntr.Renew:", "hr_em.cntr.lst_type"),
     Reason: textArea("hr_em.prob.Reason:"),
     ...scores,
   }),
@@ -79,6 +65,7 @@ export const contract = defineWorkflow({
     },
   },
   shownRules: {
+    Employee: placeBelowBranch,
     Contract({ editable, fields: { Contract } }) {
       if (!editable) describeMonths(Contract.Period, Contract["End Date"], "hr_em.contract.infinite:");
     },

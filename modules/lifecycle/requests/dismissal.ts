@@ -1,6 +1,6 @@
 /** A manager proposes to dismiss somebody. */
 import { defineWorkflow, fieldSet, formModel, textArea } from "#forms";
-import { citeSamePrecursor, followPerson } from "./follow-person.ts";
+import { citeSamePrecursor, followPerson, placeBelowBranch } from "./follow-person.ts";
 import {
   contractEndFact,
   employee,
@@ -43,5 +43,6 @@ export const dismissal = defineWorkflow({
   title: "hr_em.Fire WF",
   model: CWftFire,
   rules: { Employee: (form) => followPerson(form, form.fields.Employee) },
+  shownRules: { Employee: placeBelowBranch },
   renew: citeSamePrecursor,
 });

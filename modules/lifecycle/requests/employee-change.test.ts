@@ -1,6 +1,7 @@
 /** Whatever the server does, no request names one person and describes another. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
+import type { Field } from "../../../src/workflow/forms/field.ts";
 import { CWftRenewOrStop, contract } from "./contract.ts";
 import { CWftFire, dismissal } from "./dismissal.ts";
 import { CWftHireOrFire, probation } from "./probation.ts";
@@ -74,4 +75,33 @@ describe.each(types)("the %s request", (...type) => {
     employee.UID.input(3);
     expect(query.nExportFor).toBe(type[3] && 4);
   });
+});
+
+it.each([
+  ["contract", contract, CWftRenewOrStop, "Contract", "Employer", "12"],
+  ["dismissal", dismissal, CWftFire, "Employee", "!HireDate", "2020-01-01"],
+] as const)("a %s draft of somebody who was not known asks again, whatever was typed", async (...row) => {
+  const [, type, Model, section, key, typed] = row;
+  const forms = () => tryForms<CWftFire>(practice, type, Model as never);
+  const { model, open, columns } = forms();
+  const form = await open(columns(), { isBlank: true });
+  practice.server.refused.add("POST /KVB/LCore/User/Get");
+  model.fields.Employee.UID.input(12);
+  await form.settled();
+  (form.fields[section]![key] as Field).input(typed);
+  practice.server.refused.clear();
+  const draft = await forms().open(form.export().SaveIni());
+  const { "!JobPosition": position, "!Dpt": department } = draft.fields.Employee as CWftFire["fields"]["Employee"];
+  expect([position.text, department.text, (draft.fields[section]![key] as Field).value]).toEqual([
+    "部门经理 [M02]",
+    "研发部",
+    typed,
+  ]);
+});
+
+it("a department that another client has stored with its branch shows below that", async () => {
+  const { model, open } = tryForms(practice, dismissal, CWftFire);
+  const employee = "[Employee]\nUID:DWORD=1\n!Branch:STRING=HQ\n!Dpt:STRING=HQ\\Sales";
+  await open(employee, { editable: false });
+  expect(model.fields.Employee["!Dpt"].text).toBe("Sales");
 });

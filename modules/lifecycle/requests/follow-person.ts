@@ -10,7 +10,7 @@ import {
   type Picker,
   type PrecursorQuery,
 } from "#forms";
-import type { CConfig } from "#records";
+import { CalcDptPath, type CConfig } from "#records";
 
 /** The extensions of that person become the current ones. */
 export function takeExtensions(person: Person) {
@@ -80,6 +80,17 @@ export function followPerson(
     },
   });
   Precursor.query.nExportFor = 3;
+}
+
+interface Place {
+  readonly "!Branch": Field<string>;
+  readonly "!Dpt": Field<string>;
+}
+
+/** Other clients store a department with all that is above it; the branch stands beside it. */
+export function placeBelowBranch({ fields }: { fields: { Employee: Place } }): void {
+  const { "!Branch": branch, "!Dpt": department } = fields.Employee;
+  department.text = CalcDptPath(branch.value, department.value);
 }
 
 /** "Renew from this": the new request follows the same earlier one. */

@@ -26,6 +26,9 @@ it.each([
   expect((await sent("")).IsValueExist("", question)).toBe(false);
   expect((await sent(`${question}:BOOL=false`)).ReadBool("", question)).toBe(true);
   expect((await sent("")).ReadRawValue("Evaluation", "Skill")).toBe(0);
+  // the server has made it for its first file
+  const draft = await open(`[Employee]\nUID:DWORD=0\n[Suggestion]\n${question}:BOOL=false`);
+  expect(draft.export().ReadBool("Suggestion", question)).toBe(true);
 });
 
 it("without a column for the employee, all that is known of them is empty", async () => {

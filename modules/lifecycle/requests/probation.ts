@@ -1,9 +1,9 @@
 /** A probation ends: a manager confirms the employee, or lets them go. */
 import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
 import { GetUTCSecond } from "#records";
-import { citeSamePrecursor, followPerson } from "./follow-person.ts";
-import { eitherOf, employee, named, precursor, presentData, userStatuses } from "./present-data.ts";
-import { scoreGetters, scores } from "./scores.ts";
+import { citeSamePrecursor, followPerson, placeBelowBranch } from "./follow-person.ts";
+import { employee, named, precursor, presentData, userStatuses } from "./present-data.ts";
+import { proposal, scoreGetters, scores } from "./scores.ts";
 
 const onProbation = 2;
 
@@ -18,12 +18,7 @@ const sections = {
     "Effective Day": date("hr_em.wf.Effective Day:", { required: true }),
   }),
   Suggestion: fieldSet("hr_em.wf.Manager Suggestion", {
-    Positive: choice("bool", "hr_em.prob.Type:", {
-      required: true,
-      optionalColumn: true,
-      start: () => true,
-      choices: eitherOf("hr_em.prob.lst_type", true),
-    }),
+    Positive: proposal("hr_em.prob.Type:", "hr_em.prob.lst_type"),
     Reason: textArea("hr_em.prob.Reason:"),
     ...scores,
   }),
@@ -47,5 +42,6 @@ export const probation = defineWorkflow({
   title: "hr_em.Probation WF",
   model: CWftHireOrFire,
   rules: { Employee: (form) => followPerson(form, form.fields.Employee) },
+  shownRules: { Employee: placeBelowBranch },
   renew: citeSamePrecursor,
 });

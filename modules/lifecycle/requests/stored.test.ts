@@ -415,6 +415,11 @@ it("other code fills a request in by the names of its records", () => {
     "Path then",
     5,
   ]);
+  // what is not given is no answer, also where a new request begins with one
+  renewed.ResetSuggestion({ stReason: "quiet" });
+  expect(renewed.iSuggestion.bRenew).toBe(false);
+  const { iEmployee: retired } = new CWftRetire(tree(stored.retirement!.current));
+  expect([retired.nStatus, retired.stStatus, retired.nType, retired.stType]).toEqual([1, "Part-time", 1, "全职"]);
   const moved = new CWftTransfer();
   moved.ResetEmployee({ nUID: 5, stJobPosition: "Clerk", bIsMgr: true, stCheckInDateTxt: "2024-03-01" });
   const read = moved as unknown as Record<string, () => unknown>;

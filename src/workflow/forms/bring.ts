@@ -28,6 +28,10 @@ const nothing = ({ control, value }: Field): unknown => {
 
 type Fields = readonly Field[];
 
+export function empty(fields: Fields): void {
+  for (const field of fields) field.value = nothing(field);
+}
+
 function remember(fields: Fields): () => void {
   const held = fields.map((field) => ({ field, value: field.value, text: field.text }));
   return () => {
@@ -99,7 +103,7 @@ export function bring<V, T>(
   });
   const follow = () => {
     undoFacts ??= remember(facts);
-    for (const fact of facts) fact.value = nothing(fact);
+    empty(facts);
     return record.begin();
   };
   on([choice as Field], () => {

@@ -4,7 +4,7 @@ import { models } from "../../app/models.ts";
 import { CalcDptPath } from "../../core/config-values.ts";
 import { jobPositions } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
-import { bring } from "./bring.ts";
+import { bring, empty } from "./bring.ts";
 import type { Ask, Field, Form, Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import { alwaysSaved, info } from "./kinds.ts";
 
@@ -102,7 +102,12 @@ export function followEmployee(form: Form, employee: Field<number | null>, block
       for (const picker of requests) picker.reload(query(employee.value ?? 0));
     },
   });
-  if (employee.value && (!isStored || lacksRecord(brought))) void load();
-  else if (block.isNeeded) void known();
+  // what people may fill in themselves says nothing about the record, and stays
+  const given = brought.filter(({ readOnly }) => readOnly);
+  if (employee.value && !isStored) void load();
+  else if (employee.value && lacksRecord(given)) {
+    empty(given);
+    void known();
+  } else if (block.isNeeded) void known();
   return known;
 }
