@@ -7,8 +7,8 @@ const phones = withPhones();
 
 it("overtime of two people with common times is kept, opened again and filed", async () => {
   const page = await phones.open("employee");
-  const cell = (name: string) => `OT Sheet_Grid_${name}`;
-  const lines = page.locator(`${field("OT Sheet_Grid")} > section`);
+  const cell = (name: string) => `OTSheet_Grid_${name}`;
+  const lines = page.locator(`${field("OTSheet_Grid")} > section`);
   const name = async (line: number, person: string) => {
     await lines
       .nth(line)

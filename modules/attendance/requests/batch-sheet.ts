@@ -78,6 +78,7 @@ const sectionsAt = (at?: Setting) => ({
   }),
   "OT Sheet": fieldSet("hr_am.bot.OT Sheet", {
     Grid: lines(cellsAt(at), {
+      name: "OTSheet_Grid",
       allColumns: true,
       keepsColumns: "withoutLines",
       grows: ["Employee"],

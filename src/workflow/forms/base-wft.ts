@@ -13,7 +13,10 @@ export { isRows, shortName };
 
 export const additionalSection = "Additional Fields";
 
-/** Controls of fields whose values are numbers: what is called a text ("stArbiter", "stScore") is what people see. */
+/**
+ * Controls of fields whose values are numbers: what is called a text ("stArbiter", "stScore") is what people see. So are
+ * the choices that are saved for readers: "stStatus" is "On duty".
+ */
 const numbers = ["user", "site", "place", "costCenter", "jobPosition", "number"];
 
 /**
@@ -24,7 +27,8 @@ function partOf(key: string, field: Field, type: string, ending: string): Part {
   const { partNames } = asFormField(field);
   if (partNames.length > 0) return type === "n" ? (partNames.find((part) => part === ending) ?? "value") : "stored";
   if (key.startsWith("!") && field.control === "text") return "value";
-  return ending !== "" || (type === "st" && numbers.includes(field.control)) ? "text" : "value";
+  const isNumber = numbers.includes(field.control) || (key.startsWith("!") && field.control === "choice");
+  return ending !== "" || (type === "st" && isNumber) ? "text" : "value";
 }
 
 interface AdditionalValue {

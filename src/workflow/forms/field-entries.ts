@@ -11,9 +11,15 @@ const subkeyType = 101;
 const typeIn = (section: CConfig, name: string): number =>
   section.IsValueExist("", name) ? section.GetValueType("", name) : CConfig.TYPE_STRING;
 
-/** "_UserDpt" shows what is saved for readers; a list goes by its own name. */
-function besideColumns(field: Field | Rows, stSubKey: string): FormFieldEntry {
+/** "_UserDpt" shows what is saved for readers; a list goes by its own name, a value in a subkey by that. */
+function besideColumns(key: string, field: Field | Rows, stSubKey: string, section: CConfig): FormFieldEntry {
   const stRealName = field.name;
+  const end = key.lastIndexOf("\\");
+  if (end > 0) {
+    const [path, name] = [key.slice(0, end), key.slice(end + 1)];
+    const nType = typeIn(section.ObtainSubkeyIfExist(path), name);
+    return { stName: name, nType, stRealName, stSubKey: `${stSubKey}\\${path}` };
+  }
   if (isRows(field)) return { stName: stRealName, nType: subkeyType, stRealName, stSubKey };
   const stName = stRealName.startsWith("_") ? `!${stRealName.slice(1)}SaveRawValue` : stRealName;
   return { stName, nType: CConfig.TYPE_STRING, stRealName, stSubKey };
@@ -32,7 +38,7 @@ export function fieldEntries(form: LiveForm): FormFieldEntry[] {
       return { stName, nType: typeIn(tree, stName), stRealName, stSubKey: section };
     });
     const others = fields.filter(([key]) => !names.includes(key));
-    return [...ofColumns, ...others.map(([, field]) => besideColumns(field, section))];
+    return [...ofColumns, ...others.map(([key, field]) => besideColumns(key, field, section, tree))];
   });
   const own = form.tree.ObtainSubkeyIfExist(additionalSection);
   const additional = [...shown].filter(({ name }) => name.startsWith(`${additionalSection}_`));

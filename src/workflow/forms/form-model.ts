@@ -7,9 +7,10 @@ import { RequestScheme } from "../model/request-scheme.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { additionalSection, CBaseWft, isRows, shortName } from "./base-wft.ts";
 import type { Field, FieldSet, FormModel, Kinds, Place, Rows, Sections, Setting } from "./field.ts";
-import { asFormField } from "./form-field.ts";
+import { asFormField, type FormField } from "./form-field.ts";
 import { gettersOf, type KnownGetters, type Part, type Short } from "./getters.ts";
 import type { RowList } from "./rows.ts";
+import { isEmptyValue } from "./stored-value.ts";
 
 /** Other code has days and times as the wire has them, or as people read them. */
 function asHeld(field: Field, value: unknown): unknown {
@@ -21,6 +22,9 @@ function asHeld(field: Field, value: unknown): unknown {
   }
   return field.control === "day" && /^-?\d+$/.test(text) ? ReadDate(text) : value;
 }
+
+/** Where "<None>" is an answer, nothing is that. */
+const nothingOf = ({ value, none }: FormField<unknown>): unknown => (isEmptyValue(value) ? (none ?? value) : value);
 
 /** For code that only reads a request. */
 const noSetting = (...trees: CConfig[]): Setting => ({
@@ -157,6 +161,8 @@ class Model<S extends Sections> extends CBaseWft {
     const place = { ...this.placeOf(name), tree: new CConfig(), isBlank: true };
     const section = this.sectionsAt(place.at)[name]!;
     const empty = makeFields(section, place);
+    // without a tree nothing begins with an answer
+    const open = makeFields(section, { ...place, tree: null });
     const tree = Object.values(values).find((value) => value instanceof CConfig);
     if (tree) this.trees[name] = tree;
     delete this.handedOver[name];
@@ -164,7 +170,7 @@ class Model<S extends Sections> extends CBaseWft {
     const lines = tree ? makeFields(section, { ...place, tree, isBlank: false }) : empty;
     for (const [key, field] of Object.entries(this.fields[name]!)) {
       if (isRows(field)) this.fields[name]![key] = lines[key]!;
-      else field.value = (empty[key] as Field).value;
+      else field.value = nothingOf(asFormField(open[key]!));
     }
     const found = Object.entries(values).flatMap(([property, value]) => {
       const one = value === undefined ? undefined : this.find(name, property);

@@ -30,6 +30,8 @@ export interface RowOptions<C> {
    * have. false: they are not; "withoutLines": only while there are no lines, which would tell as well.
    */
   keepsColumns?: false | "withoutLines";
+  /** By which the page knows the list, if not "Section_Key". */
+  name?: string;
   /** Finished lines show as small blocks. */
   brief?: Brief<keyof C & string>;
   /** By which other code knows the lines; without it "gitems", each with its "ID". */
@@ -66,7 +68,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
     this.columns = columns;
     this.o = o;
     this.place = place;
-    this.name = `${place.section}_${place.key}`;
+    this.name = o.name ?? `${place.section}_${place.key}`;
     this.brief = o.brief;
     this.known = o.known ?? { list: "gitems", id: "ID" };
     const { tree } = place;

@@ -13,8 +13,11 @@ const inUnit = (minutes: number, unit: number): string => ToFixedStr(minutes / u
 const withUnit = (minutes: number, unit: number): string =>
   `${inUnit(minutes, unit)} ${lpk(unit === wholeDay ? "hr_am.unit.Days" : "hr_am.unit.Hours")}`;
 
+/** As it was typed, for the server and other clients: "1.5,h" or "2,d". */
+export const enteredAs = ({ value, unit }: Field<number | null>): string =>
+  `${inUnit(value ?? 0, unit)},${unit === wholeDay ? "d" : "h"}`;
+
 interface Copies {
-  /** "1.5,h" or "2,d". */
   entered: string;
   /** How older requests showed it, and where they have the number alone. */
   older: string;
@@ -44,9 +47,7 @@ export function entered(label: Label, copies: Copies, o: Options<number | null>)
     },
     write(field, section, place) {
       kind.write(field, section, place);
-      if (!section.IsValueExist("", place.key)) return;
-      const unit = field.unit === wholeDay ? "d" : "h";
-      section.WriteString("", copies.entered, `${inUnit(field.value ?? 0, field.unit)},${unit}`);
+      if (section.IsValueExist("", place.key)) section.WriteString("", copies.entered, enteredAs(field));
     },
   };
 }

@@ -5,7 +5,7 @@ import { type CConfig, FormatTimeByOffsetMinutes, GetUTCSecond } from "#records"
 import type { Length } from "../length.ts";
 import { wholeDay } from "../span.ts";
 import { anyTimes } from "./amounts.ts";
-import { hour } from "./kinds.ts";
+import { enteredAs, hour } from "./kinds.ts";
 import { sections } from "./sections.ts";
 
 const minutesOf = ({ value }: Field<Length | null>): number => value?.minutes ?? 0;
@@ -27,7 +27,6 @@ const otherNames: Record<string, string> = {
   stAdjBeginOffset: "Begin Offset",
   stAdjEndDay: "End Day",
   stAdjEndOffset: "End Offset",
-  stLeaveAdjDurationSRV: "!AdjLeaveDuration",
 };
 
 /** Records that say the unit beside the number: "2,d". */
@@ -89,8 +88,13 @@ export class CWftChangeVacation extends formModel(sections) {
   }
 
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
-    if (!(property in derived)) return super._ReadProperty(record, property, otherwise);
-    return this[derived[property as keyof typeof derived]]() as T;
+    if (property in derived) return this[derived[property as keyof typeof derived]]() as T;
+    const [section, key] = withUnit[property] ?? [];
+    if (section) return enteredAs(this.fields[section as "Vacation Adj."][key as "Roll-in Minutes Detla"]) as T;
+    // days and times of a leave are texts there
+    const moment = record === "iLeaveInfo" ? this.find("Leave Info", property)?.field : undefined;
+    if (moment?.control === "day" || moment?.control === "time") return moment.text as T;
+    return super._ReadProperty(record, property, otherwise);
   }
 
   private get info() {

@@ -56,7 +56,7 @@ export const sections = {
     "!AdjLeaveDuration": length(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~ActualDurationSaveMinutesValue", text: "~Leave Info_Actual Dur.SaveRawValue" },
-      { ...actual, required: false, name: "Leave Info_Actual Dur.", olderDay: 0 },
+      { ...actual, required: false, name: "Leave Info_Actual Dur.", member: "LeaveAdjDuration", olderDay: 0 },
     ),
   }),
   "Travel Info": fieldSet("hr_am.vaadj.Travel Info", {

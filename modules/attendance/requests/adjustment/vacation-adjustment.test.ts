@@ -375,8 +375,12 @@ it("other code fills the sections by the names of their records", () => {
     nAdjTimesResultSV: 4,
     stRemarks: "x",
   });
-  const { nAdjDurationSaveValue, stBeforeAdjRemainingMinutesSRVTxt } = model.iVacationAdj;
-  expect([nAdjDurationSaveValue, stBeforeAdjRemainingMinutesSRVTxt]).toEqual([2, "1 Days (24 hours total)"]);
+  const { nAdjDurationSaveValue, stAdjDurationsSaveRawValue, stBeforeAdjRemainingMinutesSRVTxt } = model.iVacationAdj;
+  expect([nAdjDurationSaveValue, stAdjDurationsSaveRawValue, stBeforeAdjRemainingMinutesSRVTxt]).toEqual([
+    2,
+    "2,d",
+    "1 Days (24 hours total)",
+  ]);
   model.ExportVacationAdj(form);
   model.ResetLeaveInfo({
     stPrecursor: "7",
@@ -385,7 +389,15 @@ it("other code fills the sections by the names of their records", () => {
     stLeaveDurationSRV: "480,8",
     stAdjBeginDay: "2024-03-02",
     stAdjEndOffset: "24:00",
+    stLeaveAdjDurationSRV: "390,8",
   });
+  const { stBeginOffset, stAdjBeginDay, stAdjEndOffset, stLeaveAdjDurationSRV } = model.iLeaveInfo;
+  expect([stBeginOffset, stAdjBeginDay, stAdjEndOffset, stLeaveAdjDurationSRV]).toEqual([
+    "09:00",
+    "2024-03-02",
+    "24:00",
+    "390,8",
+  ]);
   model.ExportLeaveInfo(form);
   model.ResetCompensationInfo({ nCompMinutes: 90, stCompMinutesSRV: "1.5,h" });
   model.ExportCompensationInfo(form);
@@ -412,7 +424,7 @@ it("other code fills the sections by the names of their records", () => {
         Begin Offset:DWORD=0
         End Day:QWORD=-62135596800000000
         End Offset:DWORD=1440
-        !AdjLeaveDuration:STRING=0,0
+        !AdjLeaveDuration:STRING=390,8
         !Begin Day:QWORD=1709251200000000
         !Begin Offset:DWORD=540
         !End Day:QWORD=0
