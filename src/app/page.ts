@@ -1,7 +1,7 @@
 /** Cookies, the device and files: what needs a page. */
 import { CLangPack } from "../core/lang-pack.ts";
 import { ParseJson } from "../core/text.ts";
-import { fileUrl, versionedUrl } from "./address.ts";
+import { versionedUrl } from "./address.ts";
 import { takeEarly } from "./early.ts";
 
 export function cookieIn(cookies: string, name: string): string {
@@ -46,8 +46,8 @@ export const IsIpadDevice = (): boolean => device() === 0x10001;
 export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
 
 /** The text of one of the client's data files; rejects when it can't be had. */
-export async function loadFile(path: string, version?: string | number | null): Promise<string> {
-  const address = version === null ? fileUrl(path) : versionedUrl(path, version);
+export async function loadFile(path: string, version?: string | number): Promise<string> {
+  const address = versionedUrl(path, version);
   const early = await takeEarly(address);
   if (early?.status === 200) return early.text;
   const answer = await fetch(address);
