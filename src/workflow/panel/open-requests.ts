@@ -150,6 +150,11 @@ export class OpenRequests {
   }
 
   private stepBack(open: OpenRequest): void {
+    // a tapped notification may have opened another one under the question
+    if (open !== this.state.shown) {
+      this.finish(open);
+      return;
+    }
     open.fnCustEditGoBack?.();
     this.uncover();
   }
