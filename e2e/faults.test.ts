@@ -63,6 +63,26 @@ it.each<[string, Fault, RegExp]>([
   await page.waitForSelector("#idMainNavUL");
 });
 
+it("what comes with a first tap: without a network that is told, and the next tap brings it", async () => {
+  const page = await phones.open("employee");
+  const scripts = /\/assets\/(settings|DateSheet)-/;
+  const tapInVainAndAgain = async (tap: () => Promise<void>, found: string) => {
+    await page.route(scripts, (route) => route.abort());
+    await tap();
+    await page.locator(".message-box", { hasText: lost }).locator("button.main").click();
+    await page.unroute(scripts);
+    await tap();
+    await page.waitForSelector(found);
+  };
+  await tapInVainAndAgain(() => page.click("[aria-label='System Settings']"), "text=Change Language");
+  await page.goBack();
+  await page.click("#idListRequestAndApproval");
+  await page.click('.bottom-bar >> visible=true >> text="New Request"');
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(".pick-page >> text=请假");
+  await tapInVainAndAgain(() => page.click('[data-field="Leave Info_Begin Day"]'), ".van-picker");
+});
+
 it("a start that meets a proxy's page says so in the same words", async () => {
   const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
   phones.server.faults.add({ path: "/KVB/LCore/Self/Get", status: 502, body: "<html>502 Bad Gateway</html>" });

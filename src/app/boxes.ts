@@ -89,6 +89,11 @@ export const confirmed = async (title: string, message: string): Promise<boolean
 export function GlobalErrorHandler(message: string, url?: string, line?: number): void {
   const location = (url ? `url: ${url} ` : "") + (line ? `line: ${line}` : "");
   screens.loadMask.EnsureHide();
+  // whoever meets it can do something about it
+  if (lostPart.test(message) && hasMainPack()) {
+    showException("Unable to accomplish the specified operation", message);
+    return;
+  }
   if (modelsIfAny()?.GetBrowserMgr().IsIgnoreUncaughtException()) return;
   if (!hasMainPack()) {
     screens.alert(location ? `${location}\n${message}` : message);

@@ -1,7 +1,8 @@
-import { type App, createApp, h, shallowReactive } from "vue";
+import { type App, h, shallowReactive } from "vue";
 import type { Box } from "../app/screens.ts";
 import { joinBox } from "./first-box.ts";
 import MessageBox from "./MessageBox.vue";
+import { makeApp } from "./make-app.ts";
 import "vant/es/button/index.css";
 
 interface OpenBox {
@@ -36,7 +37,7 @@ export function showBox(given: Box): void {
     takeAway();
     box.done?.(id);
   };
-  const app = createApp({ render: () => h(MessageBox, { box, onDone: done }) });
+  const app = makeApp({ render: () => h(MessageBox, { box, onDone: done }) });
   open.push({ box, app, element });
   document.body.append(element);
   app.mount(element);

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { h } from "vue";
 import {
   confirmed,
   GlobalErrorHandler,
@@ -17,6 +18,7 @@ import { CLangPack } from "../core/lang-pack.ts";
 import { CContainerStatus } from "./container-status.ts";
 import { showPlainBox } from "./first-box.ts";
 import { CLoadMask } from "./load-mask.ts";
+import { makeApp } from "./make-app.ts";
 import { hideBox, isBoxOpen, showBox } from "./message-boxes.ts";
 import { CPageNav } from "./page-nav.ts";
 
@@ -246,6 +248,16 @@ describe("message boxes", () => {
     expect(isBoxOpen()).toBe(false);
     raise("x is not defined");
     expect(isBoxOpen()).toBe(true);
+  });
+
+  it("are raised for what fails at a tap, not only written to the console", () => {
+    const onClick = () => {
+      throw new Error("broken tap");
+    };
+    const place = document.createElement("div");
+    makeApp({ render: () => h("button", { onClick }) }).mount(place);
+    place.querySelector("button")!.click();
+    expect(() => vi.runAllTimers()).toThrow("broken tap");
   });
 
   it("say the same thing once, and tell everybody who waits for it", () => {

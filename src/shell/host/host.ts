@@ -7,12 +7,12 @@ import "../../ui/style/tokens.css";
 import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/icons-first.css";
-import { createApp } from "vue";
 import { place } from "../../app/address.ts";
 import { screens } from "../../app/screens.ts";
 import { appSettings } from "../../app/settings.ts";
 import { isPhoneApp, startPhone } from "../../device/start.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
+import { makeApp } from "../../ui/make-app.ts";
 import HostFormView from "./HostForm.vue";
 import { HostForm } from "./host-form.ts";
 import { CViewCtl } from "./host-page.ts";
@@ -45,7 +45,7 @@ async function start(): Promise<void> {
   };
   document.title = shown.title;
   const form = new HostForm(settings, shown, (host) => void page.submit(host));
-  createApp(HostFormView, { panel: { form } }).mount("#app");
+  makeApp(HostFormView, { panel: { form } }).mount("#app");
   form.focus();
   await startPhone({ isAtHome: () => true, goBack() {} });
   // rescue.js waits for it

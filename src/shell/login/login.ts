@@ -9,11 +9,11 @@ import "../../ui/style/tokens.css";
 import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/icons-first.css";
-import { createApp } from "vue";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
 import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
+import { makeApp } from "../../ui/make-app.ts";
 import { startPhone } from "../boot/phone.ts";
 import { reloadWhenRestored } from "../boot/restored.ts";
 import { probeVersion } from "../boot/version.ts";
@@ -26,7 +26,7 @@ screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => ((await loadBoxes())?.showBox ?? showPlainBox)(box);
 
 const app = new LoginApp();
-createApp(LoginPage, { app }).mount("#app");
+makeApp(LoginPage, { app }).mount("#app");
 // nothing lies before the login: back leaves the app
 void startPhone({ isAtHome: () => true, goBack() {} })
   .then(() => {

@@ -8,7 +8,7 @@ import "../../ui/style/tokens.css";
 import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/icons.css";
-import { createApp, watch } from "vue";
+import { watch } from "vue";
 import { place } from "../../app/address.ts";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
@@ -16,6 +16,7 @@ import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
 import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
+import { makeApp } from "../../ui/make-app.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { refitTexts } from "../../ui/refit-texts.ts";
 import { makeTapsSure } from "../../ui/sure-taps.ts";
@@ -50,7 +51,7 @@ Object.assign(globalThis, { mobileRecords: records, mobileClient: client });
 // until the first view is there, the page's opening moves in its place
 watch(
   () => viewport.active,
-  () => createApp(Viewport).mount("#app"),
+  () => makeApp(Viewport).mount("#app"),
   { once: true, flush: "sync" },
 );
 void launch();

@@ -1,4 +1,4 @@
-import { createApp } from "vue";
+import { makeApp } from "../../ui/make-app.ts";
 import RecordingScreen from "./RecordingScreen.vue";
 import "vant/es/button/index.css";
 
@@ -6,7 +6,7 @@ import "vant/es/button/index.css";
 export function showRecording(seconds: number): Promise<boolean> {
   return new Promise((resolve) => {
     const holder = document.createElement("div");
-    const screen = createApp(RecordingScreen, {
+    const screen = makeApp(RecordingScreen, {
       seconds,
       onEnd(isWanted: boolean) {
         screen.unmount();
