@@ -1,9 +1,9 @@
 /** Loan: money that somebody borrows from the company. */
-import { choice, chooseOnly, defineWorkflow, fieldSet, formModel } from "#forms";
+import { chooseOnly, defineWorkflow, fieldSet, formModel } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { amountLines, followAmounts } from "./amount-lines.ts";
 import { applicant, followApplicant, headNames, payer, precursor } from "./applicant.ts";
-import { listedIn } from "./offered.ts";
+import { oneListed } from "./offered.ts";
 import { followPayment, offerCards, payment } from "./payment.ts";
 import { totalsList } from "./totals.ts";
 
@@ -12,7 +12,7 @@ const loanType = requestTypes.nLoanWftId;
 const sections = {
   "Loan Info": fieldSet("dlg.fin_exp.loan.Loan Info", {
     Precursor: precursor(loanType),
-    Type: choice("text", "fin_exp.loan.Type:", { required: true, choices: listedIn("Loan Type") }),
+    Type: oneListed("fin_exp.loan.Type:", "Loan Type"),
     Employee: applicant.Employee,
     Telephone: applicant.Telephone,
     "!Branch": applicant["!Branch"],

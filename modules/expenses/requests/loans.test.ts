@@ -125,6 +125,18 @@ it("the only type is chosen where the form asks for one", async () => {
   }
 });
 
+it("a type that the scheme lists no more stays in a draft, and stops its submission", async () => {
+  const { model, open } = tryForms(practice, loan, CWftLoan);
+  const form = await open("[Loan Info]\nEmployee:DWORD=1\n!Employee:STRING=E\n!Branch:STRING=B\nType:STRING=旧类");
+  expect([form.check(), named(form), form.export().ReadString("Loan Info", "Type")]).toEqual([
+    false,
+    "Loan Info_Type",
+    "旧类",
+  ]);
+  model.fields["Loan Info"].Type.input("备用金");
+  expect(form.check()).toBe(true);
+});
+
 it("cards that could not be loaded are asked for again with the next choice of them", async () => {
   const { model, open, columns } = tryForms(practice, loan, CWftLoan);
   const call = "POST /KVB/LCore/User/Get";

@@ -1,6 +1,6 @@
 /** Choices that may have gone out of use since a request was stored: they show and stay, until it is submitted. */
 import { models } from "#client";
-import { type Choice, choice, type Field, type Kind, type Label, type Options, rowChoices, type Setting } from "#forms";
+import { type Choice, choice, type Field, type Kind, type Label, type Options, rowChoices } from "#forms";
 import { CConfig } from "#records";
 
 const isOffered = ({ value, choices }: Field): boolean =>
@@ -40,7 +40,5 @@ export const listed = (options: CConfig, name: string): Choice<string>[] =>
     .filter(Boolean)
     .map((text) => ({ value: text, text }));
 
-export const listedIn =
-  (option: string) =>
-  ({ options }: Pick<Setting, "options">): Choice<string>[] =>
-    listed(options, option);
+export const oneListed = (label: Label, option: string): Kind<Field<string>> =>
+  offeredOnly(choice("text", label, { required: true, choices: ({ options }) => listed(options, option) }));

@@ -1,9 +1,9 @@
 /** Payment request: the company is to pay somebody else. */
-import { choice, chooseOnly, defineWorkflow, fieldSet, formModel, textBox } from "#forms";
+import { chooseOnly, defineWorkflow, fieldSet, formModel, textBox } from "#forms";
 import { requestTypes } from "../request-types.ts";
 import { amountLines, followAmounts } from "./amount-lines.ts";
 import { applicant, followApplicant, headNames, needed, payer, precursor } from "./applicant.ts";
-import { listedIn } from "./offered.ts";
+import { oneListed } from "./offered.ts";
 import { totalsList } from "./totals.ts";
 
 /** Earlier payment requests, approved or rejected, and approved purchases. */
@@ -12,7 +12,7 @@ const stWfTypes = "0x00020114/3,0x00020114/4,0x00020115/3";
 const sections = {
   "Payment Info": fieldSet("dlg.fin_exp.pay.Pay Info", {
     Precursor: precursor({ stWfTypes }),
-    Type: choice("text", "fin_exp.pay.Type:", { required: true, choices: listedIn("Payment Type") }),
+    Type: oneListed("fin_exp.pay.Type:", "Payment Type"),
     Employee: applicant.Employee,
     Telephone: textBox("fin_exp.wf.Telephone:", needed),
     "!Branch": applicant["!Branch"],
