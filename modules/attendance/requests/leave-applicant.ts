@@ -19,7 +19,8 @@ function followType(form: LeaveForm): void {
   const { "Vacation Type": type } = leave;
   const follow = () => {
     if (type.value === separator.value) type.value = null;
-    lockTimes(leave, chosenType(form)?.bWithNatureDay === true);
+    const chosen = chosenType(form);
+    if (chosen) lockTimes(leave, chosen.bWithNatureDay);
   };
   form.on([type], follow);
   follow();

@@ -42,7 +42,9 @@ describe("somebody who asks for leave", () => {
     await form.settled();
     expect([length.text, info()["Begin Offset"].readOnly]).toEqual(["4 Days (96 hours total)", true]);
     type.input(-1);
-    expect([type.value, info()["Begin Offset"].readOnly]).toEqual([null, false]);
+    expect([type.value, info()["Begin Offset"].readOnly]).toEqual([null, true]);
+    type.input(1);
+    expect([info()["Begin Offset"].readOnly, info()["End Offset"].value]).toEqual([false, 1440]);
   });
 
   it.each([
