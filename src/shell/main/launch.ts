@@ -129,14 +129,16 @@ export async function launch(): Promise<void> {
   const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
   const [hasTexts] = await Promise.all([readTitleAndTexts(), lists]);
   if (!hasTexts) return;
+  // modules may ask for the page as soon as they run
+  const app = new MainApp(controllers);
+  setMainPage(app);
   await onPhone?.beforeModules();
   onPhone?.LoadBModListAndReadyUpdate();
   await loadModules(() => publishNames(controllers));
   const rows = rowsOfModules();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   controllers.register();
-  const app = new MainApp(controllers, rows);
-  setMainPage(app);
+  app.iMain.fillRows(rows);
   const begun = new BegunInput(app);
   viewport.show(app.iMain);
   await isSeen();

@@ -1,5 +1,4 @@
 import { showException } from "../../app/boxes.ts";
-import type { MainListItem } from "../../app/context.ts";
 import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
@@ -27,7 +26,7 @@ export class MainApp implements MainPage {
   private readonly workflow: CContainerStatus;
   private readonly controllers: Controllers;
 
-  constructor(controllers: Controllers, rows: readonly MainListItem[]) {
+  constructor(controllers: Controllers) {
     this.controllers = controllers;
     this.workflow = controllers.workflow.GetContainerStatus();
     controllers.workflow.openRequest = (id) => this.openRequest(id);
@@ -37,7 +36,6 @@ export class MainApp implements MainPage {
       idListIMsgItem: () => this.ActiveMsgPnl(),
       idListRequestAndApproval: () => this.ActiveWorkFlowPnl(),
     });
-    this.iMain.fillRows(rows);
   }
 
   private openSettings(): void {

@@ -8,6 +8,7 @@
   let isReady = false;
 
   const texts = `${g_stFendRootDir}/DRes/Plugin/${name}/fend/lpk/${app.GetLocale()}/main.json?ver=${version}`;
+  app.GetMainPage().iPageNav.Push({ view: "Plain", fnCb() {} });
   g_lpkMain.Merge(TOOLS.ParseJson(TOOLS.LoadFile(texts, true)));
   // defines `PlainNews`: it is there when the tasks run
   BatchLoadJs([`/DRes/Plugin/${name}/fend/mobile/js/news.js`], version);
