@@ -36,7 +36,7 @@ async function typesOf(employee: number): Promise<Answer<CPartVacationType[]>> {
 /** Where an approver decides on the type, people may also ask for types of which they have nothing left. */
 function allowsOthers({ scheme }: LeaveForm): boolean {
   const decision = "Binding Vacation Type";
-  return scheme.GetApArgsCfgByName(decision)?.ReadBool(decision, decision) === true;
+  return scheme.GetApArgsCfgByName(decision)?.ReadBool("", decision) === true;
 }
 
 /**

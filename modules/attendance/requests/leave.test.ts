@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { requestsOf } from "../../../server/requests.ts";
+import { values } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
 import { CWftLeave, leave } from "./leave.ts";
 import { lines, type Practice, startPractice, tryForms } from "./try-form.ts";
@@ -153,6 +154,8 @@ it("somebody with nothing left is offered nothing, unless the scheme lets an app
   };
   expect(await offered()).toEqual(["事假"]);
   const { steps } = requestsOf(practice.server.company).schemes.find(({ type }) => type === leave.id)!;
+  steps[0]!.args = values({ "Binding Vacation Type": true });
+  expect(await offered()).toEqual(["事假"]);
   steps[0]!.args = undefined;
   expect(await offered()).toEqual([]);
 });

@@ -3,11 +3,12 @@ import type { Models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import type { CWorkFlow } from "./workflow.ts";
 
-/** The arguments of the approval step that has an argument of this name. */
+/** What the approval path says under this name: a step, or what belongs to an argument, or the arguments that hold it. */
 export function stepArguments(path: CConfig, name: string): CConfig | null {
   for (const step of path.GetAllSubkeys(false)) {
     const args = path.ObtainSubkeyIfExist(`${step}\\Args`);
-    if (step === name || args.IsValueExist("", name) || args.IsSubkeyExist(name)) return args;
+    if (step === name || args.IsValueExist("", name)) return args;
+    if (args.IsSubkeyExist(name)) return args.ObtainSubkey(name);
   }
   return null;
 }
