@@ -148,8 +148,13 @@ describe("the browser", () => {
     expect([names(top).length, boxes.length]).toEqual([5, 2]);
   });
 
-  it("says nothing about a document that was closed while it came", async () => {
+  it("says nothing about a folder or document that was closed while it came", async () => {
     await folders.RetriveList();
+    server.refused.add(`POST ${path}/SVO/Doc/RetriveList`);
+    const left = new DocMgrFramePanel(idOf("客户"), "客户");
+    left.close();
+    expect([await left.documents.load(), boxes]).toEqual([false, []]);
+    server.refused.clear();
     const folder = new DocMgrFramePanel(idOf("客户", "合同"), "合同");
     await folder.documents.load();
     server.refused.add(`POST ${path}/SVO/Doc/Get`);

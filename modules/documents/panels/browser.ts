@@ -32,9 +32,12 @@ export class DocMgrFramePanel implements Panel {
     id: ({ nId }) => nId,
     failed: (answer) => {
       // what the client asks for by itself, before anybody has opened the documents, fails silently
-      if (!this.isTop || viewport.active === this) showFailure(loadFailed, answer);
+      const isOpen = this.isTop ? viewport.active === this : !this.isClosed;
+      if (isOpen) showFailure(loadFailed, answer);
     },
   });
+
+  private isClosed = false;
 
   constructor(nTreeNode = 0, name = "") {
     this.nTreeNode = nTreeNode;
@@ -86,6 +89,11 @@ export class DocMgrFramePanel implements Panel {
   /** The main list always leads to the top. */
   returnToTop(): void {
     Object.assign(this.state, { folder: null, document: null });
+  }
+
+  /** Its reader has gone back: nobody asks any more why something didn't come. */
+  close(): void {
+    this.isClosed = true;
   }
 
   ShowTreeNode(nTreeNode: number, name: string): void {
