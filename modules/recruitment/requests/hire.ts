@@ -25,6 +25,7 @@ import {
 import { CSV } from "#records";
 import { requestTypes } from "../request-types.ts";
 import { CWftInterview } from "./interview.ts";
+import { put } from "./put.ts";
 
 const interviewType = requestTypes.nInterviewWftId;
 const needed = { required: true };
@@ -119,12 +120,6 @@ function showManager({ fields, models }: Hire): void {
   put(manager, users.GetUserNameById(id));
 }
 
-/** A form may lack the field, and then it sends nothing of the kind. */
-function put<V>(field: Field<V>, value: V, text?: string): void {
-  if (!field.present) return;
-  field.value = value;
-  if (text !== undefined) field.text = text;
-}
 const copy = <V>(to: Field<V>, { value, text }: Field<V>): void => put(to, value, text);
 
 function followInterview(form: Hire): void {

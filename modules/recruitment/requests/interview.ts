@@ -24,6 +24,7 @@ import { jobGrades, jobPositions } from "../jobs.ts";
 import { type JobPosting, PostingState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
 import { followRecord, interviewRecord } from "./interview-record.ts";
+import { put } from "./put.ts";
 import { interviewersIn, specialInterviewers } from "./special-interviewers.ts";
 
 const needed = { required: true };
@@ -146,8 +147,8 @@ function followPosting(form: InfoForm): void {
   const candidates = followCandidates(form);
   const jobOf = (id: number | null) => jobPositions()?.GetEntityById(id ?? 0);
   const rank = (job: { nGrade: number; stLevel: string }) => {
-    JobGrade.value = job.nGrade;
-    JobLevel.value = job.stLevel;
+    put(JobGrade, job.nGrade);
+    put(JobLevel, job.stLevel);
   };
   form.on([JobPos], () => {
     const job = jobOf(JobPos.value);
@@ -160,19 +161,14 @@ function followPosting(form: InfoForm): void {
     isUndone: true,
     changed: candidates.changed,
     fill(record) {
-      setNamed(Department, record.stDepartment, record.stDptPath);
-      setNamed(Site, record.nSite || null, record.stSitePath);
+      put(Department, record.stDepartment, record.stDptPath || undefined);
+      put(Site, record.nSite || null, record.stSitePath || undefined);
       const job = jobOf(record.nJobPos);
-      setNamed(JobPos, record.nJobPos || null, job ? "" : record.stJobName);
+      put(JobPos, record.nJobPos || null, job ? undefined : record.stJobName);
       rank(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
       candidates.offer(record);
     },
   });
-}
-
-function setNamed<V>(field: Field<V>, value: V, text: string): void {
-  field.value = value;
-  if (text !== "") field.text = text;
 }
 
 export const interview = defineWorkflow({

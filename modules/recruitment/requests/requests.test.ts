@@ -66,9 +66,11 @@ describe("a requisition", () => {
 });
 
 describe("an interview", () => {
-  async function begin() {
+  async function begin(without = "") {
     const { model, open, columns } = tryForms(practice, interview, CWftInterview);
-    const form = await open(columns(), { isBlank: true });
+    const asked = tree(columns());
+    asked.RemoveValue("Interview Info", without);
+    const form = await open(asked.SaveIni(), { isBlank: true });
     await model.fields["Interview Info"].JobPosting.loadMore();
     const info = model.fields["Interview Info"];
     const saved = () => lines(form.export().ObtainSubkey("Interview Info"));
@@ -136,6 +138,13 @@ describe("an interview", () => {
     info.JobPosting.input(ids[0]!);
     await form.settled();
     expect(info.CandiID.value).toBe(first!.value);
+  });
+
+  it("takes nothing of its posting for which its form has no field", async () => {
+    const { form, info, ids, saved } = await begin("Site");
+    info.JobPosting.input(ids[0]!);
+    await form.settled();
+    expect(saved()).toEqual(expect.arrayContaining(["JobPos:DWORD=6", "Site:DWORD=0", "Site Path:STRING="]));
   });
 
   it("has grade and level of its posting for a job that the company's table lacks", async () => {
