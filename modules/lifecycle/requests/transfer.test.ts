@@ -43,6 +43,10 @@ it("without the department's record the manager stays open, and a late one descr
   Employee.UID.input(12);
   await form.settled();
   expect([Employee.Department.value, Employee.Manager.value, practice.boxes.length]).toEqual(["研发部", "", 1]);
+  practice.server.refused.clear();
+  const draft = tryForms(practice, transfer, CWftTransfer);
+  await draft.open(form.export().SaveIni());
+  expect(draft.model.fields.Employee.Manager.value).toBe(nameOf(4));
 });
 
 it("the new manager follows department, rank and employee", async () => {

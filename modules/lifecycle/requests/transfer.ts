@@ -116,6 +116,8 @@ function followPresent(form: Transfer): void {
     facts: { position: data.Position, branch: data.Branch, department: data.Department, site: data["!Site"] },
     also: [isHead, ...read],
     requests: [Precursor, Interview],
+    // it comes last, and may be missing alone
+    isNeeded: data.Manager.value === "",
     async fill(person, _, ask) {
       fillFacts(fields.Employee, person);
       isHead.value = users.GetGroupManagerId(person.stDepartment) === person.nId;
