@@ -105,6 +105,17 @@ it("what a notification covers is there again, with a begun decision, when the o
   expect(panel.mdlWorkFlow.GetCurWf().stId).toBe(first.id);
 });
 
+it("a request that is changed while it loads once more is not open twice", async () => {
+  const { id } = seeded(State.preparing);
+  await panel.OnEditWfe(id);
+  const answer = late("Get");
+  const opened = panel.OnEditWfe(id);
+  to().input("Lhasa");
+  answer();
+  await opened;
+  expect([panel.opened.all.length, to().value]).toEqual([1, "Lhasa"]);
+});
+
 it("a type that agrees only when another request lies over its own leaves that one alone", async () => {
   const other = seeded(State.preparing, "Lhasa");
   await write("Kunming");

@@ -116,7 +116,9 @@ export class CWorkFlowPanel implements CardPanel {
   /** A request that has just been read from the server. */
   async view(request: CWorkFlow, o: EditOptions, isWanted = wish()): Promise<void> {
     void this.lists.learn(request);
-    if ((await this.isShowable(request.nSchemeType)) && isWanted()) this.opened.show(new OpenRequest(this, request), o);
+    if (!(await this.isShowable(request.nSchemeType)) || !isWanted()) return;
+    // a tap on a switch or a choice may have begun to change the same one meanwhile
+    this.opened.show(this.opened.begun(request.stId) ?? new OpenRequest(this, request), o);
   }
 
   isShowable(type: number, isExtension = false): Promise<boolean> {
