@@ -51,7 +51,10 @@ const message = { sound: null as HTMLAudioElement | null };
 export function PlaySound(): void {
   message.sound?.pause();
   message.sound = new Audio(fileUrl("/sounds/beep.mp3"));
-  message.sound.play().catch((error) => GlobalErrorHandler(String(error)));
+  message.sound.play().catch((error) => {
+    // the next message has taken its place
+    if (error.name !== "AbortError") GlobalErrorHandler(String(error));
+  });
 }
 
 /** In seconds; null when a player cannot tell within two seconds. */
