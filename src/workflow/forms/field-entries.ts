@@ -14,7 +14,7 @@ const typeIn = (section: CConfig, name: string): number =>
 /** "_UserDpt" shows what is saved for readers; a list goes by its own name, a value in a subkey by that. */
 function besideColumns(key: string, field: Field | Rows, stSubKey: string, section: CConfig): FormFieldEntry {
   const stRealName = field.name;
-  const end = key.lastIndexOf("\\");
+  const end = key.indexOf("\\");
   if (end > 0) {
     const [path, name] = [key.slice(0, end), key.slice(end + 1)];
     const nType = typeIn(section.ObtainSubkeyIfExist(path), name);
