@@ -31,7 +31,8 @@ it("a login in another tab: nothing goes out in the other's name, and all comes 
   await beginRequest(page);
   const before = [1, 2].map(filedBy);
   await loginAs(page, "manager");
-  await page.click('.bottom-bar >> visible=true >> text="Submit"');
+  // a tap that was on its way: what the page asks by itself may have met the other account already
+  await page.dispatchEvent('.bottom-bar >> visible=true >> text="Submit"', "click");
   await page.waitForSelector(box);
   expect([1, 2].map(filedBy)).toEqual(before);
   await page.click(".message-box button.main");

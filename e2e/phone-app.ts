@@ -149,6 +149,7 @@ export class PhoneApp {
   async start(): Promise<Page> {
     if (!this.context) await this.prepare();
     await this.page?.close();
+    this.heard.clear();
     this.state.http.cookies.clear();
     this.page = await this.context.newPage();
     this.page.on("console", (message) => {
@@ -196,15 +197,21 @@ export class PhoneApp {
     );
 
   pressBack = (): Promise<void> => this.emit("App.backButton", { canGoBack: true });
-  tapPush = (payload: string): Promise<void> => this.emit("PushKit.tapped", { payload });
   showKeyboard = (): Promise<void> => this.emit("Keyboard.keyboardDidShow", { keyboardHeight: 300 });
+
+  /** A tap waits for the first who listens. */
+  private async emitTap(name: string, data: object): Promise<void> {
+    if (this.heard.has(name)) await this.emit(name, data);
+    else this.waiting.set(name, [data]);
+  }
+
+  tapPush = (payload: string): Promise<void> => this.emitTap("PushKit.tapped", { payload });
 
   /** With `isStarted` false the tap comes first, and starts the app. */
   async tapNotification(notification: object, isStarted = true): Promise<void> {
+    if (!isStarted) this.heard.clear();
     const name = "LocalNotifications.localNotificationActionPerformed";
-    const data = { actionId: "tap", notification };
-    if (isStarted) await this.emit(name, data);
-    else this.waiting.set(name, [data]);
+    await this.emitTap(name, { actionId: "tap", notification });
   }
 
   async remove(): Promise<void> {

@@ -126,7 +126,7 @@ test("a request that was being written waits while a message is read and answere
   await page.click(".pick-page >> text=用印申请");
   await page.fill("textarea[name=Remarks]", "half a request");
   await app.tapNotification(await notifiedOf("A question"));
-  await page.locator(".message >> text=A question").waitFor();
+  await page.locator(".message >> text=A question").last().waitFor();
   await app.pressBack();
   await page.waitForSelector(".talk-page", { state: "detached" });
   await app.pressBack();

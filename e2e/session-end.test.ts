@@ -16,12 +16,15 @@ async function logIn(page: Page, account: string): Promise<void> {
   await page.click("#idLoginBtn");
 }
 
-/** The session ends, and `act` is the first to meet that: waiting for news would meet it as well. */
+/** What the page asks by itself: for lists after its start, and for news. */
+const reading = /\/KVB\/.*\/(\w*Retrive|Get|Wait)\w*(\?|$)/;
+
+/** The session ends, and `act` is the first to meet that. */
 async function endSessionBefore(page: Page, act: () => Promise<void>): Promise<void> {
-  await page.route("**/KVB/LCore/Wait*", () => {});
-  await page.context().clearCookies();
+  await page.route(reading, () => {});
+  phones.server.sessions.endAll();
   await act();
-  await page.unroute("**/KVB/LCore/Wait*");
+  await page.unroute(reading);
 }
 
 async function writeRequest(page: Page): Promise<void> {

@@ -11,7 +11,12 @@ export class TotalReporter implements Reporter {
       const tries = test.diagnostic()?.retryCount ?? 0;
       if (tries === 0) continue;
       console.log(`needed ${tries + 1} tries: ${test.module.relativeModuleId} > ${test.fullName}`);
-      for (const { message } of test.result().errors ?? []) console.log(`  ${message.split("\n")[0]}`);
+      for (const { message, stacks } of test.result().errors ?? []) {
+        const lines = message.split("\n");
+        const waited = lines.find((line) => line.includes("waiting for"));
+        const [place] = stacks ?? [];
+        console.log(`  ${lines[0]}${waited ? ` ${waited.trim()}` : ""}${place ? ` (line ${place.line})` : ""}`);
+      }
     }
     const count = (state: string) => tests.filter((test) => test.result().state === state).length;
     const unloaded = modules.filter((module) => module.errors().length > 0).length;
