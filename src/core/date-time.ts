@@ -6,6 +6,9 @@ export type MicroTime = number;
 /** 0001-01-01: no time. */
 export const NOT_VALID_Number = -62135596800000000;
 
+/** Later times have no day. */
+const lastTime = 8.64e18;
+
 export const nOneDayMs = 86400000000;
 
 const daysInMonth = (february: number): number[] => [31, february, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
@@ -35,12 +38,12 @@ const two = (value: number): string => String(value).padStart(2, "0");
 export function millisecondsOf(value: string | number | null | undefined): number | null {
   if (value === "" || value === null || value === undefined) return null;
   const time = CConfig.QWordToSigned(value);
-  return Number.isNaN(time) || time <= NOT_VALID_Number ? null : Math.floor(time / 1000);
+  return time > NOT_VALID_Number && time <= lastTime ? Math.floor(time / 1000) : null;
 }
 
-export function GetUTCSecond(day: string): MicroTime {
-  const parts = day.split("-");
-  if (day === "" || parts.length !== 3) return NOT_VALID_Number;
+export function GetUTCSecond(day?: string | null): MicroTime {
+  const parts = (day ?? "").split("-");
+  if (parts.length !== 3) return NOT_VALID_Number;
   const [year, month, date] = parts.map((part) => Number.parseInt(part, 10)) as [number, number, number];
   return Date.UTC(year, month - 1, date) * 1000;
 }
@@ -83,8 +86,8 @@ export function ReadTime(time: string | number | null | undefined, layout?: stri
   return milliseconds === null ? "" : FormatTime(new Date(milliseconds), layout);
 }
 
-export function GetUTCSecondByDateTime(text: string, bAddSeconds = true): MicroTime {
-  const [day, time] = text.split(" ");
+export function GetUTCSecondByDateTime(text?: string | null, bAddSeconds = true): MicroTime {
+  const [day, time] = (text ?? "").split(" ");
   if (!day || !time) return NOT_VALID_Number;
   const [year, month, date] = day.split("-").map(Number) as [number, number, number];
   const clock = bAddSeconds ? `${time}:00` : time;
@@ -100,8 +103,8 @@ export function GetNowDateTime({ stFormat }: { stFormat?: string } = {}): string
 export const GetNowDate = (separator = "-"): string =>
   FormatTime(new Date(), TimeFormat.YMD).replaceAll("-", () => separator);
 
-export function GetMinutes(text: string): number {
-  if (text === "") return 0;
+export function GetMinutes(text?: string | null): number {
+  if (!text) return 0;
   const [hour = 0, minute = 0] = text.split(":").map((part) => Number.parseInt(part, 10) || 0);
   return hour * 60 + minute;
 }

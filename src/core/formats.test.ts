@@ -24,12 +24,12 @@ describe("dates and times", () => {
   });
 
   it("shows nothing for no time", () => {
-    for (const none of [time.NOT_VALID_Number, "", Number.NaN, null]) expect(time.ReadDate(none)).toBe("");
+    for (const none of [time.NOT_VALID_Number, "", Number.NaN, null, "9223372036854775807"]) {
+      expect(time.ReadDate(none)).toBe("");
+    }
     expect(time.ReadDate("0")).toBe("1970-01-01");
-    expect([time.GetUTCSecond("2024-03"), time.GetUTCSecondByDateTime("2024-03-05")]).toEqual([
-      time.NOT_VALID_Number,
-      time.NOT_VALID_Number,
-    ]);
+    const written = [time.GetUTCSecond("2024-03"), time.GetUTCSecond(null), time.GetUTCSecondByDateTime("2024-03-05")];
+    expect(written).toEqual(Array(3).fill(time.NOT_VALID_Number));
   });
 
   it.each([
