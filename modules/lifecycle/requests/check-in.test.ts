@@ -67,7 +67,7 @@ it.each([
   if (isThere) practice.server.company.userTypes.push({ id: 0, name: "实习" });
   await models().BatchRetriveList();
   const { model, open } = tryForms(practice, checkIn, CWftCheckIn);
-  const form = await open("[Recruitment]\nType:DWORD=0");
+  const form = await open("[Recruitment]\nType:DWORD=0\n!Branch=");
   const { Type } = model.fields.Recruitment;
   expect([Type.value, Type.text, form.check()]).toEqual([value, text, isThere]);
 });

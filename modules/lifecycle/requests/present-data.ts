@@ -8,7 +8,6 @@ import {
   type Options,
   type PrecursorQuery,
   request,
-  type Setting,
   user,
   userType,
 } from "#forms";
@@ -25,13 +24,6 @@ export const employments = { nState: 3, stWfTypes: "0x00010301,0x00010303,0x0001
 
 const savedNames = ["!Employee", "~Employee_UIDSaveRawValue"] as const;
 export const employee = (o?: Options<number | null>) => user("usr.Name:", { savedText: savedNames, ...o });
-
-/** The server has made it for its first file, and nobody has saved it: it holds the columns of its scheme. */
-export function isUnsaved({ editable, level, trees }: Setting): boolean {
-  if (!editable || level > 0) return false;
-  const employee = trees.at(-1)!.ObtainSubkeyIfExist("Employee");
-  return employee.HasValue() && !savedNames.some((name) => employee.IsValueExist("", name));
-}
 
 export interface Naming {
   with: string;

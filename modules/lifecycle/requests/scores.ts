@@ -1,20 +1,15 @@
 /** How a manager judges an employee: for or against them, and by five scores from 1 to 5. */
 import { choice, type Field, type Kind, languageChoices } from "#forms";
-import { eitherOf, isUnsaved } from "./present-data.ts";
+import { eitherOf } from "./present-data.ts";
 
 /** For the employee, until the manager says something else. */
-export function proposal(label: string, texts: string): Kind<Field<boolean | null>> {
-  const choices = eitherOf(texts, true);
-  const kind = choice("bool", label, { required: true, optionalColumn: true, start: () => true, choices });
-  return {
-    ...kind,
-    create(place) {
-      const field = kind.create(place);
-      if (isUnsaved(place.at)) field.value = true;
-      return field;
-    },
-  };
-}
+export const proposal = (label: string, texts: string): Kind<Field<boolean | null>> =>
+  choice("bool", label, {
+    required: true,
+    optionalColumn: true,
+    start: () => true,
+    choices: eitherOf(texts, true),
+  });
 
 const criteria = ["Performance", "Attitude", "Knowledge", "Skill", "Disciplined"] as const;
 type Criterion = (typeof criteria)[number];

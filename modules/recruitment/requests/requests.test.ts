@@ -292,4 +292,14 @@ describe("a hire", () => {
       ...["Ann", 0, ""],
     ]);
   });
+
+  it("has no answers yet when the server made it for its first file", async () => {
+    const { model, open, columns } = tryForms(practice, hire, CWftHire);
+    const status = () => model.fields["Hire Info"].Status;
+    const form = await open(columns());
+    expect([status().value, form.check()]).toEqual([null, false]);
+    status().input(0);
+    await open(form.export().SaveIni());
+    expect(status().value).toBe(0);
+  });
 });

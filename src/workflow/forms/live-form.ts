@@ -134,9 +134,26 @@ export class LiveForm implements Form, ShownForm {
     for (const section of this.sections) this.rules.watch(rules[section]?.(this));
   }
 
+  /**
+   * The server makes a request for its first file. Until somebody saves it, it holds the columns of its scheme: no lines,
+   * and none of the texts that are saved beside them.
+   */
+  private isUnsaved(): boolean {
+    const { model, sections, tree } = this;
+    const columns = (form: CConfig) => sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
+    const hasTexts = (form: CConfig) => columns(form).some(({ stValue }) => /^[!~]/.test(stValue));
+    const fields = sections.flatMap((name) => model.fieldsIn(name));
+    if (hasTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
+    const saved = new CConfig();
+    for (const name of sections) model.exportSection(name, saved);
+    return hasTexts(saved);
+  }
+
   private makeFields(isBlank: boolean): void {
     const notify = (field: Field | Rows, event: FieldEvent) => this.hear(field, event);
-    this.sections = this.model.Import(this.tree, this, { isBlank, notify });
+    const read = (blank: boolean) => this.model.Import(this.tree, this, { isBlank: blank, notify });
+    this.sections = read(isBlank);
+    if (!isBlank && this.editable && this.level === 0 && this.isUnsaved()) this.sections = read(true);
     this.fields = { ...this.model.fields };
     const all = this.model.sectionsAt(this);
     const groups: FieldGroup[] = [];

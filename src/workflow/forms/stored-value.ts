@@ -16,12 +16,15 @@ export interface Stored {
   text: string;
 }
 
-/** "Vars\Rate" lies in the subkey "Vars". */
-function split(name: string): [path: string, name: string] {
-  const end = name.lastIndexOf("\\");
+/**
+ * "Vars\Rate" lies in the subkey "Vars", unless the section has a value of that very name. Behind the first backslash
+ * stands a name that a company may have given.
+ */
+function split(section: CConfig | null, name: string): [path: string, name: string] {
+  const end = section?.IsValueExist("", name) ? -1 : name.indexOf("\\");
   return [name.slice(0, Math.max(end, 0)), name.slice(end + 1)];
 }
-const has = (tree: CConfig | null, name: string): boolean => tree?.IsValueExist(...split(name)) ?? false;
+const has = (tree: CConfig | null, name: string): boolean => tree?.IsValueExist(...split(tree, name)) ?? false;
 /** Columns are the section's own values: what lies deeper, is only shown, or saved for those who read, has none. */
 const hasNoColumn = <V>(key: string, o: Options<V>): boolean => o.saved === false || /^!|\\/.test(key);
 const listOf = (names: string | readonly string[] = []): readonly string[] =>
@@ -41,7 +44,7 @@ export function findColumn<V>(o: Options<V>, place: Place): Stored {
   const isPresent =
     tree !== null && (place.hasAll || (o.with ? isWith(tree, o.with) : found !== null || hasNoColumn(key, o)));
   const text = isBlank ? undefined : textNames(o, place).find((name) => has(tree, name));
-  return { found, isPresent, text: text === undefined ? "" : tree!.ReadString(...split(text)) };
+  return { found, isPresent, text: text === undefined ? "" : tree!.ReadString(...split(tree, text)) };
 }
 
 /** A scheme's column may hold the value with which new requests begin; lists and formulas are none. */
@@ -65,7 +68,7 @@ function isOpenStill({ tree, key, readOnly }: Place, path: string, name: string)
 
 export function storedValue<V>(wire: Wire<V>, o: Options<V>, place: Place, { found }: Stored): V {
   const { tree, at, isBlank } = place;
-  const [path, name] = split(found ?? "");
+  const [path, name] = split(tree, found ?? "");
   if (tree && found && (!isBlank || isStart(tree, path, name))) {
     const value = wire.read(tree.ObtainSubkeyIfExist(path), name);
     if (isBlank) return value;
@@ -88,7 +91,7 @@ export function writeStored<V>(
   const { key, tree, isBlank } = place;
   if (o.saved === false || (tree && o.with && !isWith(tree, o.with))) return;
   if (o.optionalColumn && findColumn(o, place).found === null) return;
-  const [path, name] = split(key);
+  const [path, name] = split(tree, key);
   const target = section.GainSubkey(path);
   // what nobody touched keeps all that it holds
   if (field.isAsRead && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
@@ -101,5 +104,5 @@ export function writeStored<V>(
   // a field of the form may have that name
   if (isOpen && !isEmptyValue(wire.read(target, name)) && !has(section, mark)) section.WriteString("", mark, "");
   const text = textNames(o, place)[0];
-  if (text) section.WriteString(...split(text), known(field.text));
+  if (text) section.WriteString(...split(section, text), known(field.text));
 }

@@ -49,6 +49,17 @@ describe("a value", () => {
   });
 });
 
+it("names that a company has given may hold backslashes, in the section and in a subkey", async () => {
+  const stored = "Keys\\Cards:DWORD=2\n[A\\Items]\nPen\\Ink:DWORD=3";
+  const count = k.number("dword", "");
+  const { fields, form } = await open({ "Keys\\Cards": count, "Items\\Pen\\Ink": count }, stored);
+  const [own, deeper] = [fields["Keys\\Cards"], fields["Items\\Pen\\Ink"]];
+  expect([own.value, deeper.value, lines(form.export())]).toEqual([2, 3, lines(tree(stored))]);
+  own.input(4);
+  deeper.input(5);
+  expect(lines(form.export())).toEqual(lines(tree(stored.replace("=2", "=4").replace("=3", "=5"))));
+});
+
 it("a question that is open in a draft is still open when the draft is", async () => {
   const o = { required: true };
   const fields = {
