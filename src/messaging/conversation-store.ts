@@ -5,7 +5,7 @@ import { models } from "../app/models.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
 import { FormatBigId } from "../core/numbers.ts";
 import { Service } from "../model/service.ts";
-import { CConJ, type CImMsg, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
+import { CConJ, CImMsg, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
 import { namesOf, userName } from "./names.ts";
 import { type ConversationRecord, idsOf } from "./records.ts";
 
@@ -156,7 +156,12 @@ export abstract class ConversationStore extends Service {
 
   IsMsgExist = (id: string): boolean => this.messages.has(String(id));
   GetMsgEntityById = (id: string): CImMsg | undefined => this.messages.get(String(id));
-  AddMsgToTbl = (message: CImMsg): unknown => this.messages.set(message.stId, message);
+
+  AddMsgToTbl(message: CImMsg): void {
+    // pages of others may hand over plain records, and get the same ones back
+    if (!(message instanceof CImMsg)) Object.setPrototypeOf(message, CImMsg.prototype);
+    this.messages.set(message.stId, message);
+  }
 
   /** The record that is held under this id already, with what has been read of it now. */
   protected hold(message: CImMsg): CImMsg {
