@@ -91,9 +91,25 @@ describe("a long list", () => {
       rows.findIndex(({ id }) => id === "39"),
       1,
     );
+    // belongs above what is shown
+    rows.unshift({ id: "new" });
     await list.load({ bIsBottomLoad: true });
     while (list.bHasNext) await list.load({ bIsBottomLoad: true });
     expect([list.rows.slice(39, 42).map(({ id }) => id), shown()[1]]).toEqual([["39", "40", "41"], "89"]);
+  });
+
+  it("shows a row once that moves while a page is asked for in parts", async () => {
+    const { list, rows, asked } = longList(60);
+    await list.load();
+    rows.splice(0, 2);
+    const push = asked.push;
+    // the part above is asked for second
+    asked.push = (part) => {
+      if (part[0] === 0) rows.shift();
+      return push.call(asked, part);
+    };
+    await list.load({ bIsBottomLoad: true });
+    expect([asked.length, new Set(list.rows.map(({ id }) => id)).size]).toEqual([3, list.rows.length]);
   });
 
   it("drops an answer from before a refresh", async () => {

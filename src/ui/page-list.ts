@@ -160,7 +160,10 @@ export class PageList<R> {
       page = before.bOk ? { ...page, nOffset, value: [...before.value, ...page.value] } : before;
     }
     if (!page.bOk) return page;
-    const overlap = this.indexOf(page.value, last) + 1;
+    const places = page.value.map((row, index) => (shown.has(source.id(row)) ? index : -1));
+    const lastPlace = this.indexOf(page.value, last);
+    // without the last row, what is new among those above it belongs above it, too
+    const overlap = (lastPlace >= 0 ? lastPlace : Math.max(-1, ...places)) + 1;
     return { ...page, nOffset: nOffset + overlap, value: page.value.slice(overlap) };
   }
 
@@ -169,8 +172,10 @@ export class PageList<R> {
     return wanted === undefined ? -1 : rows.findIndex((row) => id(row) === id(wanted));
   }
 
-  private add({ value: loaded, nOffset, isFull }: Extract<Page<R>, { bOk: true }>): void {
+  private add({ value, nOffset, isFull }: Extract<Page<R>, { bOk: true }>): void {
     const { paging, state, source } = this;
+    // a row that moved between the two answers of one page comes twice
+    const loaded = [...new Map(value.map((row) => [source.id(row), row])).values()];
     const known = new Set(state.rows.map(source.id));
     const isUp = paging.IsScrollUp();
     // a row that moved while the list was open comes twice
