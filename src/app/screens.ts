@@ -20,9 +20,10 @@ export interface Box {
   dismissed?(): void;
 }
 
+/** One hold for each `Show`; a holder may be named, so that it never lets go of another's. */
 export interface LoadMask {
-  Show(): void;
-  Hide(): void;
+  Show(holder?: object): void;
+  Hide(holder?: object): void;
   EnsureHide(): void;
 }
 

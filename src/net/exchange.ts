@@ -120,13 +120,14 @@ async function converse(options: ExchangeOptions): Promise<Outcome> {
 /** Never rejects: a request that cannot be sent ends as a failure. */
 export async function exchange(options: ExchangeOptions): Promise<Outcome> {
   const mask = options.bShowLoadMask === false ? null : screens.loadMask;
-  mask?.Show();
+  const holder = {};
+  mask?.Show(holder);
   try {
     return await converse(options);
   } catch (error) {
     return failure("err.network", String(error));
   } finally {
     // the next step of a chain takes the mask before this one lets it go
-    setTimeout(() => mask?.Hide());
+    setTimeout(() => mask?.Hide(holder));
   }
 }

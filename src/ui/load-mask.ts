@@ -8,7 +8,9 @@ export class CLoadMask implements LoadMask {
   tmrHide: ReturnType<typeof setTimeout> | null = null;
   nShowDelay = 200;
   nHideDelay = 300;
-  /** Holders that `EnsureHide` dropped: most of them still let go, of nothing. */
+  /** Who says who they are lets go of nothing once they have been dropped, whoever holds it by then. */
+  private readonly holders = new Set<object>();
+  /** Others whom `EnsureHide` dropped: most of them still let go, of nothing. */
   private dropped = 0;
 
   constructor() {
@@ -19,7 +21,8 @@ export class CLoadMask implements LoadMask {
     document.body.append(this.domLoadingWrap);
   }
 
-  Show(): void {
+  Show(holder?: object): void {
+    if (holder) this.holders.add(holder);
     this.hold(this.nShowDelay);
   }
 
@@ -27,7 +30,8 @@ export class CLoadMask implements LoadMask {
     this.hold(0);
   }
 
-  Hide(): void {
+  Hide(holder?: object): void {
+    if (holder && !this.holders.delete(holder)) return;
     if (this.nRC === 0 && this.dropped > 0) {
       this.dropped -= 1;
       return;
@@ -37,12 +41,12 @@ export class CLoadMask implements LoadMask {
   }
 
   EnsureHide(): void {
-    if (this.nRC <= 0) {
-      this.nRC = 0;
-      return;
-    }
-    this.dropped += this.nRC;
+    const unnamed = Math.max(0, this.nRC - this.holders.size);
+    this.holders.clear();
+    const isHeld = this.nRC > 0;
     this.nRC = 0;
+    if (!isHeld) return;
+    this.dropped += unnamed;
     this.release();
   }
 
