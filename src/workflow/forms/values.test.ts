@@ -37,6 +37,7 @@ describe("a value", () => {
     ["a time between half hours", k.timeOfDay("V"), "V:DWORD=555", 555, "V:DWORD=555"],
     ["the end of a day", k.endTime("V"), "V:DWORD=1440", 1440, "V:DWORD=1440"],
     ["a time beside a number of that name", k.timeOfDay("V"), "!V:DWORD=540\nV:DWORD=0", 0, "V:DWORD=0"],
+    ["an employee with a large id", k.user("V", { savedText: false }), "V:DWORD=-294967296", 4e9, "V:DWORD=4000000000"],
     ["no answer", k.choice("id", "V"), "V:DWORD=0", null, "V:DWORD=0"],
     ["the answer that there is none", k.choice("id", "V", { none: true }), "V:DWORD=0", 0, "V:DWORD=0"],
   ])("%s is read by its type and written under its own name", async (_, kind, stored, value, written) => {

@@ -44,7 +44,8 @@ export const wires: { [W in keyof Wires]: Travel<Wires[W]> } = {
   dword: { read: readNumber, write: writeDWord, none: 0 },
   count: { read: readCount, write: writeDWord, none: 0 },
   double: { read: readNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0), none: 0 },
-  id: { read: (tree, name) => readNumber(tree, name) || null, write: writeDWord, none: 0 },
+  // never negative, whatever a tree's text says
+  id: { read: (tree, name) => (readCount(tree, name) ?? 0) >>> 0 || null, write: writeDWord, none: 0 },
   qword: {
     read: (tree, name) => readText(tree, name).replace(/^0$/, ""),
     write: (tree, name, value) => tree.WriteQWord("", name, value === "" ? "0" : value),
