@@ -30,10 +30,10 @@ export class CContainerStatus {
       fnCompleted();
     } else if (!isSecondTap) {
       // whoever went back from an earlier tap has left its mask behind, too
-      if (this.nCurStatus === 1) screens.loadMask.Hide();
+      if (this.nCurStatus === 1) screens.loadMask.Hide(this);
       this.nCurStatus = 1;
       this.waiting = fnCompleted;
-      screens.loadMask.Show();
+      screens.loadMask.Show(this);
     }
   }
 
@@ -53,7 +53,7 @@ export class CContainerStatus {
 
   private settle(status: Status): (() => void) | null {
     const waiting = this.waiting;
-    if (this.nCurStatus === 1) screens.loadMask.Hide();
+    if (this.nCurStatus === 1) screens.loadMask.Hide(this);
     this.nCurStatus = status;
     this.waiting = null;
     return waiting;
