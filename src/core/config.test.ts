@@ -129,6 +129,8 @@ describe("whole trees", () => {
     const tree = open("a:STRING=x", "[B]", "b:STRING=y");
     tree.Import("Copy", tree);
     expect(tree.GetAllSubkeys()).toEqual(["B", "Copy", "Copy\\B"]);
+    tree.GainSubkey("B").Import("", tree);
+    expect(tree.GetAllSubkeys()).toContain("B\\Copy\\B");
   });
 
   it("finds a tree inserted below itself", () => {

@@ -279,7 +279,7 @@ export class CConfig {
 
   Import(path: string, src: CConfig, bWithSubkeys = true, bOverwrite = true): void {
     // a tree that goes below itself would grow while it is read
-    const source = src.Equals(this) ? copyNode(src.m_iKey) : src.m_iKey;
+    const source = copyNode(src.m_iKey);
     mergeNode(this.gain(path), source, bWithSubkeys, bOverwrite);
   }
 
