@@ -83,6 +83,8 @@ it("a text that was typed with the phone turned can be read in full when it is t
   await page.click("#idListRequestAndApproval");
   await page.click('.bottom-bar >> text="New Request"');
   await page.setViewportSize({ width: 844, height: 390 });
+  // turned there and back within one frame, a page would hear of nothing
+  await page.evaluate(() => new Promise(requestAnimationFrame));
   const remarks = page.locator("#idEditWorkFlowRemarks");
   await remarks.fill("so many words that they take one line there and some more here ".repeat(4));
   await page.setViewportSize({ width: 390, height: 844 });
