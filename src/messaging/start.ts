@@ -1,8 +1,7 @@
 import { watchEffect } from "vue";
 import { mainPage } from "../app/main-page.ts";
-import { models } from "../app/models.ts";
 import { CInstantMessagerCtl } from "./controller.ts";
-import { CInstantMessageMgr } from "./message-mgr.ts";
+import { messageMgr } from "./message-mgr.ts";
 import { IMsgIFramePanel } from "./panel.ts";
 
 export interface Messages {
@@ -12,9 +11,8 @@ export interface Messages {
 
 /** After the main list. Whoever wants to see the panel waits for its first list, good or bad. */
 export function startMessages(): Messages {
-  const mdl = new CInstantMessageMgr();
+  const mdl = messageMgr();
   mdl.SetConJMaxMsgCount(20);
-  Object.assign(models(), { GetInstantMessageMgr: () => mdl });
   const ctl = new CInstantMessagerCtl(mdl);
   const panel = new IMsgIFramePanel(mdl, ctl);
   ctl.panel = panel;

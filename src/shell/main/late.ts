@@ -4,6 +4,7 @@ import * as vant from "vant";
 import enUS from "vant/es/locale/lang/en-US";
 import { GetLocale, SetExtLocale } from "../../app/context.ts";
 import { mainPage } from "../../app/main-page.ts";
+import { messageMgr } from "../../messaging/message-mgr.ts";
 import { publishPageNames } from "../../public/by-name/page-names.ts";
 import * as forms from "../../public/forms.ts";
 import { publish } from "../../public/names.ts";
@@ -38,6 +39,7 @@ async function publishPanels(): Promise<void> {
 }
 
 export function publishLate({ user, todo, schemes, workflow }: Controllers): void {
+  messageMgr();
   // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them
   if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator");
   const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };

@@ -2,7 +2,9 @@
 (() => {
   const name = "BMOD - E2E Plain";
   const row = "idListPlain";
-  const version = app.IMPL.BASE.GetMdlMgr().GetAppMgr().GetBModVerByName(name);
+  const managers = app.IMPL.BASE.GetMdlMgr();
+  const version = managers.GetAppMgr().GetBModVerByName(name);
+  const messages = managers.GetInstantMessageMgr();
   let news = "";
   let isListed = false;
   let isReady = false;
@@ -22,7 +24,7 @@
     ggstMainListData.push([row, g_lpkMain._("plain.News"), "", 2500, "icon-xinwen", "#req_apv."]);
   });
   app.IMPL.RegistViewportReadyCb((queue) => {
-    isReady = true;
+    isReady = messages === managers.GetInstantMessageMgr();
     queue.GoNext();
   });
   app.IMPL.RegistMainNavListClickCb((id) => {
