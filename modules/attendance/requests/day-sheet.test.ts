@@ -68,9 +68,9 @@ describe("the columns of a scheme", () => {
       Count: ["dword", 0],
       Big: ["qword", "727415193600000001"],
       Flag: ["bool", true],
-      Type: ["text", "usual"],
+      "Early\\Late": ["text", "usual"],
     });
-    expect(["Zero", "Count", "Big", "Flag", "Type"].map((name) => cell(0, `Vars\\${name}`).text)).toEqual([
+    expect(["Zero", "Count", "Big", "Flag", "Early\\Late"].map((name) => cell(0, `Vars\\${name}`).text)).toEqual([
       "",
       "0",
       "727415193600000001",
@@ -80,7 +80,13 @@ describe("the columns of a scheme", () => {
     cell(0, "Employee").input(2);
     cell(0, "Vars\\Zero").input(0);
     expect(lines(form.export().ObtainSubkey("Attend Sheet\\0000\\Vars")).sort()).toEqual(
-      ["Big:QWORD=727415193600000001", "Count:DWORD=0", "Flag:BOOL=yes", "Type:STRING=usual", "Zero:FLOAT=0"].sort(),
+      [
+        "Big:QWORD=727415193600000001",
+        "Count:DWORD=0",
+        "Early\\Late:STRING=usual",
+        "Flag:BOOL=yes",
+        "Zero:FLOAT=0",
+      ].sort(),
     );
   });
 
