@@ -171,13 +171,3 @@ export class CInstantMessageMgr extends ConversationLists {
     this.ask(queue, "PUT ChangeLeader", writeColumns({ stGID: qword("GID"), nId: dword("ID") }, new CConfig(), o));
   }
 }
-
-/** The page's own, made when somebody first needs it: modules of others may ask for it before messages begin. */
-export function messageMgr(): CInstantMessageMgr {
-  const page = models();
-  if (!page.GetInstantMessageMgr) {
-    const mdl = new CInstantMessageMgr();
-    page.GetInstantMessageMgr = () => mdl;
-  }
-  return page.GetInstantMessageMgr();
-}

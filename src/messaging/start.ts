@@ -1,7 +1,7 @@
 import { watchEffect } from "vue";
 import { mainPage } from "../app/main-page.ts";
-import { CInstantMessagerCtl } from "./controller.ts";
-import { messageMgr } from "./message-mgr.ts";
+import { beginMessages } from "./begin.ts";
+import type { CInstantMessagerCtl } from "./controller.ts";
 import { IMsgIFramePanel } from "./panel.ts";
 
 export interface Messages {
@@ -11,9 +11,7 @@ export interface Messages {
 
 /** After the main list. Whoever wants to see the panel waits for its first list, good or bad. */
 export function startMessages(): Messages {
-  const mdl = messageMgr();
-  mdl.SetConJMaxMsgCount(20);
-  const ctl = new CInstantMessagerCtl(mdl);
+  const { mdl, ctl } = beginMessages();
   const panel = new IMsgIFramePanel(mdl, ctl);
   ctl.panel = panel;
   watchEffect(() => mainPage()?.MarkHaveNewMsgTip(mdl.HasUnreadMsgForView()));

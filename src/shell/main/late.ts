@@ -4,7 +4,12 @@ import * as vant from "vant";
 import enUS from "vant/es/locale/lang/en-US";
 import { GetLocale, SetExtLocale } from "../../app/context.ts";
 import { mainPage } from "../../app/main-page.ts";
-import { messageMgr } from "../../messaging/message-mgr.ts";
+import { beginMessages } from "../../messaging/begin.ts";
+import { CInstantMessagerCtl } from "../../messaging/controller.ts";
+import { CConJ, CImMsg } from "../../messaging/conversation.ts";
+import { IMsgReplaceEmj, IMsgReplaceImgToEmj } from "../../messaging/emoji.ts";
+import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
+import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
 import { publishPageNames } from "../../public/by-name/page-names.ts";
 import * as forms from "../../public/forms.ts";
 import { publish } from "../../public/names.ts";
@@ -38,8 +43,19 @@ async function publishPanels(): Promise<void> {
   publish({ "QXMS.UI.MOBILE": { CWorkFlowPanel, UserDetailPanel, UserDetailForm: UserDetailPanel } });
 }
 
+/** All but the panel, which comes with its view. */
+function publishMessages(): void {
+  const { ctl } = beginMessages();
+  publish({
+    "app.IMPL.BASE": { ctlIMsg: ctl, GetInstantMessagerCtl: () => ctl, IMsgReplaceEmj, IMsgReplaceImgToEmj },
+    QXMS: { BASE_IMSG_BASETYPE },
+    "QXMS.MODEL": { CConJ, CImMsg, CInstantMessageMgr },
+    "QXMS.CONTROLLER": { CInstantMessagerCtl },
+  });
+}
+
 export function publishLate({ user, todo, schemes, workflow }: Controllers): void {
-  messageMgr();
+  publishMessages();
   // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them
   if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator");
   const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };

@@ -4,7 +4,8 @@
   const row = "idListPlain";
   const managers = app.IMPL.BASE.GetMdlMgr();
   const version = managers.GetAppMgr().GetBModVerByName(name);
-  const messages = managers.GetInstantMessageMgr();
+  const message = new QXMS.MODEL.CImMsg("plain", new TOLM.CConfig());
+  managers.GetInstantMessageMgr().AddMsgToTbl(message);
   let news = "";
   let isListed = false;
   let isReady = false;
@@ -24,7 +25,7 @@
     ggstMainListData.push([row, g_lpkMain._("plain.News"), "", 2500, "icon-xinwen", "#req_apv."]);
   });
   app.IMPL.RegistViewportReadyCb((queue) => {
-    isReady = messages === managers.GetInstantMessageMgr();
+    isReady = managers.GetInstantMessageMgr().GetMsgEntityById("plain") === message;
     queue.GoNext();
   });
   app.IMPL.RegistMainNavListClickCb((id) => {
