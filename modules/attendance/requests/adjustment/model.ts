@@ -15,7 +15,6 @@ const clockOf = ({ value }: Field<number | null>, isEnd = false): string =>
   value === null ? "" : FormatTimeByOffsetMinutes(value, isEnd);
 const timesOf = ({ value }: Field<number | null>): number | string =>
   value === anyTimes ? lpk("<Any>") : (value ?? 0);
-const storedDay = ({ value }: Field<string>): string => (value === "" ? "" : String(GetUTCSecond(value)));
 
 /** Names of records that say something else than the value's own name. */
 const otherNames: Record<string, string> = {
@@ -139,8 +138,12 @@ export class CWftChangeVacation extends formModel(sections) {
   GetLeaveInfoLeaveDuration = () => minutesOf(this.leave["!LeaveDuration"]);
   GetLeaveInfoLeaveDayLen = () => dayOf(this.leave["!LeaveDuration"]);
   GetLeaveInfoLeaveDurationTxt = () => this.leave["!LeaveDuration"].text;
-  GetLeaveInfoAdjBeginDaySV = () => storedDay(this.leave["Begin Day"]);
-  GetLeaveInfoAdjEndDaySV = () => storedDay(this.leave["End Day"]);
+  /** As it travels, also when there is none. */
+  private storedDay(name: "Begin Day" | "End Day"): string {
+    return this.isKnown("Leave Info") ? String(GetUTCSecond(this.leave[name].value)) : "";
+  }
+  GetLeaveInfoAdjBeginDaySV = () => this.storedDay("Begin Day");
+  GetLeaveInfoAdjEndDaySV = () => this.storedDay("End Day");
   GetLeaveInfoAdjBeginOffset = () => clockOf(this.leave["Begin Offset"]);
   GetLeaveInfoAdjEndOffset = () => clockOf(this.leave["End Offset"], true);
   GetLeaveInfoLeaveAdjDuration = () => minutesOf(this.leave["!AdjLeaveDuration"]);

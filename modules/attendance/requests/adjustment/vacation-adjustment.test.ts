@@ -391,6 +391,7 @@ it("other code fills the sections by the names of their records", () => {
     stAdjEndOffset: "24:00",
     stLeaveAdjDurationSRV: "390,8",
   });
+  expect(model.GetLeaveInfoAdjEndDaySV()).toBe("-62135596800000000");
   const { stBeginOffset, stAdjBeginDay, stAdjEndOffset, stLeaveAdjDurationSRV } = model.iLeaveInfo;
   expect([stBeginOffset, stAdjBeginDay, stAdjEndOffset, stLeaveAdjDurationSRV]).toEqual([
     "09:00",
