@@ -26,4 +26,12 @@ it("back closes a page over a view only while that view shows", async () => {
   pageNav().GoPrePage();
   pageNav().GoPrePage();
   expect(steps).toEqual(["view", "page", "view"]);
+  // the view comes back without the page
+  shown.value = other;
+  await nextTick();
+  shown.value = list;
+  isOpen.value = false;
+  await nextTick();
+  pageNav().GoPrePage();
+  expect(steps.slice(3)).toEqual(["view"]);
 });

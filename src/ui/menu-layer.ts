@@ -15,15 +15,20 @@ function useLayer(name: "menu" | "module", title: string, close: Close): { leave
   const leave = (): void => {
     if (forget()) close();
   };
+  // a view that comes back without it tells it so once more
+  let isGone = false;
   const join = (): void => {
-    if (!open[name].includes(leave)) open[name].push(leave);
+    if (!isGone && !open[name].includes(leave)) open[name].push(leave);
   };
   onMounted(() => {
     join();
     pageNav().setLayer(name, { isOpen: () => open[name].length > 0, close: () => open[name].at(-1)?.() });
     pageNav().PushState({ title, query: title });
   });
-  onBeforeUnmount(forget);
+  onBeforeUnmount(() => {
+    isGone = true;
+    forget();
+  });
   return { leave, join, forget };
 }
 
