@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { PracticeServer } from "../server/practice.ts";
+import { requestsOf, State } from "../server/requests.ts";
 import { names, openWith } from "./conversations.ts";
 import { closeBrowser, startServer } from "./harness.ts";
 import { hostOf, logIn, PhoneApp, patience } from "./phone-app.ts";
@@ -116,6 +117,18 @@ test("a tapped notification opens its conversation, also when the tap starts the
     return heard;
   });
   expect(heard).toEqual(["1"]);
+});
+
+test("a tapped notification opens its request among the others: back leads to the lists", async () => {
+  const page = await app.start();
+  await mainList(page);
+  const [own] = requestsOf(server.company).list(employee(), { nExportFor: 0, nState: State.rejected });
+  await app.tapNotification({ id: 4, extra: { data: own!.id } });
+  await page.waitForSelector("#idEditWorkFlowPnl");
+  await app.pressBack();
+  await page.waitForSelector(".request-lists");
+  await app.pressBack();
+  await mainList(page);
 });
 
 test("a request that was being written waits while a message is read and answered", async () => {

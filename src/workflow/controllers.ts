@@ -46,8 +46,8 @@ const todoTexts: Record<number, string> = {
 
 /** Messages that begin with "WorkFlow/": what happens around a request. */
 export class CWorkflowCtl {
-  /** Opens a request; the panel may still be on its way. */
-  openRequest: (id: string) => void = () => {};
+  /** Opens a request; the panel may still be on its way. Back leads to its lists, or to where the user was. */
+  openRequest: (id: string, bReturn?: boolean) => void = () => {};
   /** The views of business modules have come, and their request types with them. */
   typesLoaded: Promise<void> = Promise.resolve();
   private readonly panelStatus = new CContainerStatus();
@@ -113,7 +113,7 @@ export class CWorkflowCtl {
 
   EditWfeByTodoTaskId(id: string): void {
     const todo = models().GetTodoMgr().GetTodoById(id);
-    if (todo) this.openRequest(readColumns(todoContent, todo.cfgContent).stRequest);
+    if (todo) this.openRequest(readColumns(todoContent, todo.cfgContent).stRequest, true);
   }
 
   /** For pages on a computer: a phone opens requests in its panel. */

@@ -29,7 +29,7 @@ export class MainApp implements MainPage {
   constructor(controllers: Controllers) {
     this.controllers = controllers;
     this.workflow = controllers.workflow.GetContainerStatus();
-    controllers.workflow.openRequest = (id) => this.openRequest(id);
+    controllers.workflow.openRequest = (id, bReturn) => this.openRequest(id, bReturn);
     this.iMain = new MainPanel({
       settings: () => this.openSettings(),
       portrait: () => this.showUser({ stPrepage: "Main" }),
@@ -87,12 +87,12 @@ export class MainApp implements MainPage {
     this.workflow.ChangeStatusToWaiting(() => this.pnlWorkFlow!.open());
   }
 
-  /** From a to-do or a notification; the panel may still be on its way. */
-  private openRequest(id: string): void {
+  /** The panel may still be on its way. From a to-do back leads there again, from a notification to the panel's lists. */
+  private openRequest(id: string, bReturn = false): void {
     this.workflow.ChangeStatusToWaiting(() => {
       const before = viewport.active;
-      // the panel itself knows the way back to its lists
-      const fnCustEditGoBack = before && before !== this.pnlWorkFlow ? () => viewport.show(before, "back") : undefined;
+      const canReturn = bReturn && before && before !== this.pnlWorkFlow;
+      const fnCustEditGoBack = canReturn ? () => viewport.show(before, "back") : undefined;
       void this.pnlWorkFlow!.OnEditWfe(id, { bIsNeedSetActive: true, fnCustEditGoBack });
     });
   }
