@@ -17,6 +17,15 @@ it("a plain script finds its names at the start: its row, tasks and taps work, a
     return text;
   };
   await expect.poll(tell).toContain("It is 08:30, ready");
+  // the markdown editor builds itself where a page wants it
+  const edited = () => page.evaluate("globalThis.plainEditor.GetValue()");
+  await page.evaluate(`{
+    document.body.prepend(Object.assign(document.createElement("div"), { id: "plain-editor" }));
+    globalThis.plainEditor = new Vexlib.UI.CMarkDownEditor({ renderTo: "plain-editor", placeHodler: "Plain" });
+    plainEditor.SetValue("bold");
+  }`);
+  await page.click('#plain-editor [aria-label="Bold"]');
+  expect([await page.getByPlaceholder("Plain").inputValue(), await edited()]).toEqual(["**bold**", "**bold**"]);
   // the browser notes that the module has none of the files by which ours hand themselves over
   expect(phones.complaints().filter((one) => !one.includes("E2E%20Plain/fend/mobile/js/module.js"))).toEqual([]);
 });
