@@ -24,6 +24,8 @@ export interface FieldGroup {
 }
 
 const isPrecursor = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
+/** The request's own precursor is linked last, after one that each save links. */
+const turnOf = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker.cite === "always" ? 1 : 2) : 0);
 
 export type AnyModel = OpenModel<Sections>;
 type AnyRules = Workflow["rules"];
@@ -260,11 +262,11 @@ export class LiveForm implements Form, ShownForm {
     return tree;
   }
 
-  /** The requests that this form cites, in its lines too; the precursor is linked last. */
+  /** The requests that this form cites, in its lines too. */
   get pickers(): RequestPicker[] {
     const fields: Field[] = this.withCellsOf("complete");
     const pickers = fields.filter((field) => field.control === "request") as RequestPicker[];
-    return pickers.sort((a, b) => Number(isPrecursor(a)) - Number(isPrecursor(b)));
+    return pickers.sort((a, b) => turnOf(a) - turnOf(b));
   }
   get precursor(): RequestPicker | undefined {
     return this.pickers.find(isPrecursor);

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { requestsOf } from "../../../../server/requests.ts";
 import { models } from "../../../../src/app/models.ts";
+import { dueCitations } from "../../../../src/workflow/forms/request-picker.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../try-form.ts";
 import { CWftChangeVacation } from "./model.ts";
 import { vacationAdjustment } from "./vacation-adjustment.ts";
@@ -445,6 +446,8 @@ it("a renewed request takes up all that the rejected one had cited", async () =>
   const cfgModelForm = tree("[Leave Info]\nPrecursor:QWORD=11\n[Travel Info]\nPrecursor:QWORD=0");
   (vacationAdjustment.renew as (form: object, from: object) => void)(form, { nModelWfeId: "7", cfgModelForm });
   expect([info().Precursor.value, forms.model.fields["Leave Info"].Precursor.readOnly]).toEqual(["7", true]);
+  // the leave is linked first: without it the adjustment has no ground
+  expect(dueCitations(form.pickers)).toEqual(["11", "7"]);
 });
 
 it("a request that takes up another keeps its type, until it is about somebody else", async () => {
