@@ -40,6 +40,9 @@ it("back closes the emoji first, and a draft waits for its conversation", async 
   const text = page.locator(".message.own .message-text").last();
   await expect.poll(() => text.innerText()).toBe("Half a <");
   expect(await text.locator("img").count()).toBe(1);
+  // who has sent something writes on
+  await page.keyboard.type("next");
+  expect(await field.innerText()).toBe("next");
 });
 
 it.each([
