@@ -295,4 +295,16 @@ describe("long lists", () => {
     const states = await page.locator(".record .strip b:first-of-type").allInnerTexts();
     expect(states.filter((state) => ["Submitted", "Approved", "Uncommitted"].includes(state))).toEqual([]);
   });
+
+  it("that a query leaves empty offer the way back to all rows", async () => {
+    const page = await open("employee");
+    await openLists(page);
+    await page.click(".request-lists .icon-more");
+    await page.click(".choice-sheet >> text=Query");
+    await page.click(".query-form >> text=Scheme:");
+    await page.click(".choice-sheet >> text=离职手续");
+    await page.click(".query-form >> text=OK");
+    await page.click(".empty >> text=Clear Query");
+    await page.waitForSelector(".record");
+  });
 });
