@@ -24,12 +24,13 @@ import {
 } from "#forms";
 import { CSV } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { CWftInterview } from "./interview.ts";
+import { CWftInterview, noText } from "./interview.ts";
 import { put } from "./put.ts";
 
 const interviewType = requestTypes.nInterviewWftId;
 const needed = { required: true };
 const copied = { readOnly: true };
+const stored = { ...copied, show: noText };
 
 const salaryType = choice("dword", "hr_stf.wfhi.Salary Type:", {
   ...needed,
@@ -47,9 +48,9 @@ const withSalary: typeof salaryType = {
 
 const sections = () => ({
   "Hire Info": fieldSet(["hr_stf.wfhi.info.formdef", 0], {
-    CandiID: choice("qword", "hr_stf.wfhi.Candidate:", { ...copied, savedText: "Name", name: "HireInfo_CandiName" }),
+    CandiID: choice("qword", "hr_stf.wfhi.Candidate:", { ...stored, savedText: "Name", name: "HireInfo_CandiName" }),
     JobPosting: choice("qword", "hr_stf.wfiv.Job-posting:", {
-      ...copied,
+      ...stored,
       savedText: ["!JobPosting", "~JobPostingSaveRawValue"],
     }),
     "As Manager": alwaysSaved(

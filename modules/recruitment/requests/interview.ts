@@ -28,6 +28,8 @@ import { put } from "./put.ts";
 import { interviewersIn, specialInterviewers } from "./special-interviewers.ts";
 
 const needed = { required: true };
+/** A candidate whose name the request doesn't hold has none: an id is no name for a new employee. */
+export const noText = () => "";
 const withJob = { with: "JobPos", readOnly: true };
 
 const yesOrNo = () => [
@@ -60,7 +62,9 @@ const interviewInfo = fieldSet("hr_stf.wfiv.Interview Info", {
     }),
   ),
   JobLevel: alwaysSaved(info("hr_stf.ejp.Job Level:", withJob)),
-  CandiID: alwaysSaved(choice("qword", "hr_stf.wfhi.Candidate:", { ...needed, with: "JobPosting", savedText: "Name" })),
+  CandiID: alwaysSaved(
+    choice("qword", "hr_stf.wfhi.Candidate:", { ...needed, with: "JobPosting", savedText: "Name", show: noText }),
+  ),
   Site: site("hr_stf.wfjr.Site:", { ...needed, savedText: "Site Path" }),
   Appointment: date("hr_stf.wfiv.Appointment:"),
 });

@@ -99,6 +99,11 @@ it("an interview is read and written without a request around it", () => {
   ]).toEqual([5, "kept", 0]);
 });
 
+it("a candidate whose name isn't stored has none: a hire would make a new employee with it", () => {
+  const stored = tree("[Interview Info]\nCandiID:QWORD=7\n[Hire Info]\nCandiID:QWORD=7");
+  expect([new CWftInterview(stored).GetCandiName(), new CWftHire(stored).GetName()]).toEqual(["", ""]);
+});
+
 it("what other code writes can be read at once, and an id of 0 has no name", () => {
   const [interview, hire, form] = [new CWftInterview(), new CWftHire(), new CConfig()];
   interview.ResetInterviewInfo({ nJobPos: 0, stCandiID: "0", stJobPosting: "9007199254740993" });
