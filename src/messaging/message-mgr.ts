@@ -6,6 +6,8 @@ import { dword, type Fields, qword, text, writeColumns } from "../core/record.ts
 import { guarded, rethrowLater } from "../core/rethrow.ts";
 import { makeToken } from "../core/text.ts";
 import type { Answer, Callback, Quiet } from "../model/service.ts";
+import type { AjaxOptions } from "../net/base-model.ts";
+import { pause } from "../net/exchange.ts";
 import type { CTaskQueue } from "../net/task-queue.ts";
 import { CConJ, CImMsg, type ConJId } from "./conversation.ts";
 import { ConversationLists, told } from "./conversation-lists.ts";
@@ -34,15 +36,29 @@ export interface HistoryPage extends Quiet {
 
 export class CInstantMessageMgr extends ConversationLists {
   private queue: Promise<unknown> = Promise.resolve();
+  private newestRequest: Promise<unknown> | null = null;
   /** The last page of each conversation, by its id: one's own, and those of others. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
   private readonly auditPages = new Map<string, readonly CImMsg[]>();
   private fetchedPage: readonly CImMsg[] = [];
 
+  override Ajax(options: AjaxOptions) {
+    const outcome = super.Ajax(options);
+    this.newestRequest = outcome;
+    return outcome;
+  }
+
   /** One request after the other: each task makes one, and the next waits for its answer. */
   AppendTask<T>(task: () => Promise<T> | T): Promise<T> {
-    const done = this.queue.then(task);
-    this.queue = done.catch(rethrowLater);
+    let asked: Promise<unknown> | undefined;
+    const done = this.queue.then(() => {
+      const before = this.newestRequest;
+      const value = task();
+      // tasks of other pages don't hand over their request; its callback has run one turn after the answer
+      if (value === undefined && this.newestRequest !== before) asked = this.newestRequest?.then(() => pause(0));
+      return value;
+    });
+    this.queue = done.catch(rethrowLater).then(() => asked);
     return done;
   }
 

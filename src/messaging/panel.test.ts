@@ -168,6 +168,19 @@ it("plain records of other pages are messages like all others", async () => {
   expect(mdl.GetMsgEntityById(stId)).toBe(held);
 });
 
+it("requests that other pages queue go out one by one", async () => {
+  const { mdl } = client;
+  const order: string[] = [];
+  for (const text of ["one", "two"]) {
+    void mdl.AppendTask(() => {
+      order.push(`ask ${text}`);
+      void mdl.SendTxt({ nFrom: employee, stConJId: manager, stMsg: text }, () => order.push(`told ${text}`));
+    });
+  }
+  await mdl.AppendTask(() => {});
+  expect(order).toEqual(["ask one", "told one", "ask two", "told two"]);
+});
+
 describe("sending", () => {
   it("takes the text at the tap, and reaches whom it was written to", async () => {
     await open(manager);
