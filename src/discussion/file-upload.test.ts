@@ -101,11 +101,11 @@ it("nothing is sent until the owner has said where to", async () => {
 });
 
 it("files get their type by the last part of their name", () => {
-  const names = ["a.JPG", "a.pdf.mp4", "a.ogg", "a", "a.", "a.constructor", ""];
+  const names = ["a.JPG", "a.pdf.mp4", "a.ogg", "a", "a.", "a.constructor", "", undefined];
   expect(names.map(new CFileUpload({}).GetMimetypeByFileName)).toEqual([
     "image/jpeg",
     "video/mpeg",
     "audio/x-ogg-vorbis",
-    ...Array(4).fill("application/octet-stream"),
+    ...Array(5).fill("application/octet-stream"),
   ]);
 });

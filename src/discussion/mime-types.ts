@@ -122,7 +122,7 @@ const unknown = "application/octet-stream";
 export const mimeTypesByExtension = (): Record<string, string> => ({ ...Object.fromEntries(types), "": unknown });
 
 /** By the last extension; an unknown one is plain data. */
-export function GetMimetypeByFileName(name: string): string {
+export function GetMimetypeByFileName(name = ""): string {
   const end = name.lastIndexOf(".");
   return (end >= 0 && types.get(name.slice(end + 1).toLowerCase())) || unknown;
 }

@@ -95,7 +95,7 @@ export abstract class ConversationStore extends Service {
     stConJId: ConJId;
     nLeader?: number;
     stGrpName?: string;
-    stMembers?: string;
+    stMembers?: ConJId;
     stAddMembers?: ConJId;
     stRemoveMembers?: ConJId;
     /** When the server made the change. */
@@ -104,8 +104,8 @@ export abstract class ConversationStore extends Service {
     const conj = this.GetConJById(o.stConJId);
     if (!conj) return;
     const members = o.stMembers === undefined ? conj.gnMembers : idsOf(o.stMembers);
-    const removed = idsOf(String(o.stRemoveMembers ?? ""));
-    const left = [...members, ...idsOf(String(o.stAddMembers ?? ""))].filter((id) => !removed.includes(id));
+    const removed = idsOf(o.stRemoveMembers ?? "");
+    const left = [...members, ...idsOf(o.stAddMembers ?? "")].filter((id) => !removed.includes(id));
     const leader = o.nLeader ?? conj.nGrpLeader;
     conj.setMembers(left, removed.includes(leader) ? 0 : leader);
     conj.stName = o.stGrpName ?? conj.stName;

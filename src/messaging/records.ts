@@ -83,8 +83,9 @@ export const asked = {
 
 export const readMessage = (tree: CConfig): MessageRecord => readColumns(messageColumns, tree);
 
-export const idsOf = (list: string): number[] =>
-  list
+/** Joined by commas; a single one may be a number. */
+export const idsOf = (list: string | number): number[] =>
+  String(list)
     .split(",")
     .filter((id) => id !== "")
     .map(Number);
