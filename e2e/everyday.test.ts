@@ -90,3 +90,19 @@ it("a text that was typed with the phone turned can be read in full when it is t
   await page.setViewportSize({ width: 390, height: 844 });
   await expect.poll(() => remarks.evaluate((field) => field.scrollHeight - field.clientHeight)).toBeLessThan(2);
 });
+
+it("the buttons below a form cover nothing that is typed above the phone's keyboard", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click('.bottom-bar >> text="New Request"');
+  await page.click("#idEditWorkFlowScheme");
+  await page.click(".pick-page >> text=费用报销");
+  await page.waitForSelector(".request-view .form-field");
+  const remarks = page.locator("#idEditWorkFlowRemarks");
+  await remarks.click();
+  await page.setViewportSize({ width: 390, height: 400 });
+  await page.keyboard.type("x");
+  const buttons = page.locator(".request-view .bottom-bar");
+  const gap = async () => (await buttons.boundingBox())!.y - (await remarks.boundingBox())!.y;
+  await expect.poll(gap).toBeGreaterThan(24);
+});
