@@ -233,7 +233,8 @@ describe("salary requests are read and written without a form", () => {
     const form = new CConfig();
     form.WriteString("SalaryAdjustment", "~tblUser", "rows");
     const model = new CWftSalarySchemeAdj(form);
-    expect([model.GetTblUser(), model.GetTblMgr(), model.GetPayTimes()]).toEqual(["rows", "", 0]);
+    const { sttblUser } = model.iSalaryAdjustment;
+    expect([model.GetTblUser(), sttblUser, model.GetTblMgr(), model.GetPayTimes()]).toEqual(["rows", "rows", "", 0]);
     const sent = new CConfig();
     model.ExportSalaryAdjustment(sent);
     expect(sent.IsEmpty()).toBe(true);

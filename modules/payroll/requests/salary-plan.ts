@@ -5,7 +5,7 @@ import { CConfig } from "#records";
 const section = "SalaryAdjustment";
 const table = (name: string) => info("", { older: `~${name}` });
 
-export class CWftSalarySchemeAdj extends formModel({
+const sections = {
   [section]: fieldSet("hr_pr.Salary Plan Adjustment WF", {
     Precursor: request("", {}),
     "!tblUser": table("tblUser"),
@@ -13,7 +13,11 @@ export class CWftSalarySchemeAdj extends formModel({
     "!tblDpt": table("tblDpt"),
     "!tblJob": table("tblJob"),
   }),
-}) {
+};
+/** No capital says where the names of these records begin. */
+const otherNames = { sttblUser: "stTblUser", sttblMgr: "stTblMgr", sttblDpt: "stTblDpt", sttblJob: "stTblJob" };
+
+export class CWftSalarySchemeAdj extends formModel(sections, otherNames) {
   private cfgGrad: CConfig | undefined;
 
   override ResetSalaryAdjustment = ({ cfgGrad }: { cfgGrad?: CConfig }): void => {
