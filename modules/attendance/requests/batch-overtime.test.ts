@@ -149,9 +149,26 @@ it("other code reads the lines and fills them by their names", () => {
     true,
     "1709251200000000",
   ]);
-  written.ResetOTSheet({ giData: giData.slice(0, 1) as never });
+  written.ResetOTSheet({ giData });
   written.ExportOTSheet(form);
-  expect(lines(form.ObtainSubkey("OT Sheet\\0000"))).toEqual(
-    expect.arrayContaining(["Employee:DWORD=2", "End Offset:DWORD=0", "OT Type:DWORD=2", "Duration:DWORD=90"]),
+  // a line with gaps, too: its type and its present type are open
+  expect(lines(form.ObtainSubkey("OT Sheet")).sort()).toEqual(
+    lines(
+      tree(`[0000]
+        Employee:DWORD=2
+        Begin Offset:DWORD=0
+        End Offset:DWORD=0
+        OT Type:DWORD=2
+        Duration:DWORD=90
+        [0001]
+        Employee:DWORD=3
+        Begin Offset:DWORD=1085
+        End Offset:DWORD=1440
+        OT Type:DWORD=0
+        Duration:DWORD=330`),
+    ).sort(),
   );
+  read.ResetOTSheet({ giData: [{ ...giData[1], PresentType: "" }] });
+  read.ExportOTSheet(form);
+  expect(lines(form.ObtainSubkey("OT Sheet\\0000"))).toContain("Present Type:STRING=");
 });

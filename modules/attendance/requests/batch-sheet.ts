@@ -111,8 +111,9 @@ interface LineRecord {
   DurationDisValue: string;
 }
 
+const lineId = (index: number): string => String(index).padStart(4, "0");
 const recordOf = (line: Line, index: number): LineRecord => ({
-  ID: String(index).padStart(4, "0"),
+  ID: lineId(index),
   Employee: line.Employee.value ?? 0,
   BeginOffset: FormatTimeByOffsetMinutes(line["Begin Offset"].value ?? 0),
   EndOffset: FormatTimeByOffsetMinutes(line["End Offset"].value ?? 0),
@@ -125,6 +126,29 @@ const recordOf = (line: Line, index: number): LineRecord => ({
 });
 
 export class CWftBatchOtInfo extends formModel(sectionsAt) {
+  constructor(form?: CConfig) {
+    super(form);
+    const reset = this.ResetOTSheet;
+    const ResetOTSheet = ({ giData = [] }: { giData?: LineRecord[] }) => reset({ cfgOTSheet: this.linesOf(giData) });
+    Object.assign(this, { ResetOTSheet });
+  }
+  /** Every line that other code gives is sent, also one with gaps. */
+  private linesOf(given: readonly LineRecord[]): CConfig {
+    const used = Object.keys(ifUsed).filter(this.uses);
+    const sheet = new CConfig();
+    given.forEach((line, index) => {
+      const tree = sheet.GainSubkey(lineId(index));
+      tree.WriteDWord("", "Employee", line.Employee);
+      tree.WriteDWord("", "Begin Offset", GetMinutes(line.BeginOffset));
+      tree.WriteDWord("", "End Offset", GetMinutes(line.EndOffset));
+      tree.WriteDWord("", "Duration", line.Duration);
+      tree.WriteDWord("", "OT Type", line.OTType);
+      if (used.includes("MA Type")) tree.WriteDWord("", "MA Type", line.MAType);
+      if (used.includes("Present Type")) tree.WriteString("", "Present Type", line.PresentType);
+      if (used.includes("Remarks")) tree.WriteString("", "Remarks", line.Remarks);
+    });
+    return sheet;
+  }
   private get sheet() {
     return this.fields["OT Sheet"].Grid;
   }
@@ -134,7 +158,7 @@ export class CWftBatchOtInfo extends formModel(sectionsAt) {
   };
   GetReason = () => this.fields["OT Info"].Reason.value;
   GetOTSheetInfo = () => this.sheet.filled.map(recordOf);
-  private readonly uses = (name: string) => isUsed(this.trees["OT Sheet"] ?? new CConfig(), name);
+  private readonly uses = (name: string) => isUsed(this.placeOf("OT Sheet").tree ?? new CConfig(), name);
   IsOTSheetUseMAType = () => this.uses("MA Type");
   IsOTSheetUsePresentType = () => this.uses("Present Type");
   IsOTSheetUseRemarks = () => this.uses("Remarks");
@@ -143,19 +167,6 @@ export class CWftBatchOtInfo extends formModel(sectionsAt) {
     return { bMAType, bPresentType, bRemarks };
   }
 
-  override ResetOTSheet = ({ giData = [] }: { giData?: LineRecord[] }): void =>
-    this.sheet.set(
-      giData.map((line) => ({
-        Employee: line.Employee,
-        "Begin Offset": GetMinutes(line.BeginOffset),
-        "End Offset": GetMinutes(line.EndOffset),
-        "OT Type": line.OTType,
-        "MA Type": line.MAType,
-        "Present Type": line.PresentType,
-        Remarks: line.Remarks,
-        Duration: { minutes: line.Duration, dayLength: 0 },
-      })),
-    );
   override _ReadProperty<T>(record: string, property: string, otherwise?: T): T | undefined {
     if (record === "iOTSheet" && property === "giData") return this.GetOTSheetInfo() as T;
     return super._ReadProperty(record, property, otherwise);
