@@ -13,9 +13,13 @@ interface Declared {
   key?: PropertyKey;
 }
 
+/** In the order of their numbers: a tree lists "100" before "000". */
+export const lineNames = (stored: CConfig): string[] =>
+  stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
+
 export function knownLines({ columns, known, at = "", key }: Declared, place: Place, section: CConfig) {
   const stored = section.ObtainSubkeyIfExist(at);
-  return stored.GetAllSubkeys(false).map((name) => {
+  return lineNames(stored).map((name) => {
     const line = stored.ObtainSubkey(name);
     const cells = Object.entries(columns).flatMap(([cell, kind]) => {
       const own: Place = {

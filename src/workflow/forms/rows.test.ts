@@ -64,6 +64,13 @@ it("what a line begins with fills no line, and neither does one that was emptied
   expect([lengths(), form.check()]).toEqual([[2, 1, 1, 0], true]);
 });
 
+it("other code has the lines in the order of their numbers, also from the hundredth on", async () => {
+  const stored = ["100", "000", "099"].map((name) => `[A\\${name}]\nItem:STRING=${name}`).join("\n");
+  const model = new (formModel({ A: k.fieldSet("A", { Grid: k.lines(item, { digits: 3 }) }) }))(tree(stored));
+  const lines = model._ReadProperty<{ ID: string }[]>("iA", "gitems")!;
+  expect(lines.map(({ ID }) => ID)).toEqual(["000", "099", "100"]);
+});
+
 it("says which rows are sent, and when a line is added", async () => {
   const isBegun = (row: Record<string, Field>) => row.Item!.value !== "";
   const lines = k.lines(item, { sendsAll: true, grows: isBegun as never });

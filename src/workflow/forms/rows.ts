@@ -4,7 +4,7 @@ import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
 import type { BegunLine, Brief, Field, Kind, Kinds, KnownLines, Live, Place, Rows, Values } from "./field.ts";
 import type { FormField } from "./form-field.ts";
-import { knownLines } from "./known-lines.ts";
+import { knownLines, lineNames } from "./known-lines.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
 export interface RowOptions<C> {
@@ -73,7 +73,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
     this.known = o.known ?? { list: "gitems", id: "ID" };
     const { tree } = place;
     const stored = tree?.ObtainSubkeyIfExist(o.at ?? "") ?? new CConfig();
-    const names = stored.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
+    const names = lineNames(stored);
     // a stored form may have lost its columns: then its lines tell what they have
     const has = (wanted: string) =>
       tree?.IsValueExist("", wanted) || names.some((name) => wanted === o.key || stored.IsValueExist(name, wanted));
