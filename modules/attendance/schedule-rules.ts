@@ -1,5 +1,5 @@
 import { gridRow, lpk, type Past, SettingTable } from "#client";
-import { BIT_MANAGE, bool, CConfig, type Column, dword, type Id, qword, type RecordClass } from "#records";
+import { BIT_MANAGE, bool, CConfig, type Column, dword, type Id, or, qword, type RecordClass } from "#records";
 import module from "./module.json";
 import { CPartSchdRule } from "./records.ts";
 import type { CSchdRule } from "./schedule-rule.ts";
@@ -56,7 +56,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, CSchdRule> {
   /** Overtime of a day; with `bCalcDoubleEnd` before and after work. */
   CalcOvertimeDuration = this.request(
     "PUT CalcOvertimeDuration",
-    { UID: dword("UID"), Date: qword("Date"), ...times, bCalcDoubleEnd: bool("CalcDoubleEnd") },
+    { UID: dword("UID"), Date: qword("Date"), ...times, bCalcDoubleEnd: or(bool("CalcDoubleEnd"), false) },
     durationOf,
     0,
   );

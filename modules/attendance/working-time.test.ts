@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
+import type { Call } from "../../server/area.ts";
 import { answerInProcess } from "../../server/in-process.ts";
 import { completeManagers } from "./complete-managers.ts";
 import { managers } from "./managers.ts";
@@ -59,9 +60,14 @@ describe("the server counts", () => {
   it("tells a failure, and lengths below zero", async () => {
     const call = "PUT /KVB/DAPI/HR/AM/SchdRule/CalcOvertimeDuration";
     const given: unknown[][] = [];
-    const asked = { UID: 1, Date: "0", BeginOffset: 0, EndOffset: 0, bCalcDoubleEnd: false };
+    const asked = { UID: 1, Date: "0", BeginOffset: 0, EndOffset: 0 };
+    let sent = "";
     const rules = managers().GetSchdRuleMgr();
-    answerInProcess([() => ({ [call]: () => tree("Duration:DWORD=4294967295") })]);
+    const answer = ({ body }: Call) => {
+      sent = body.SaveIni();
+      return tree("Duration:DWORD=4294967295");
+    };
+    answerInProcess([() => ({ [call]: answer })]);
     await rules.CalcOvertimeDuration(asked, (...all: unknown[]) => given.push(all.slice(0, 2)));
     answerInProcess([]).refused.add(call);
     await rules.CalcOvertimeDuration(asked, (...all: unknown[]) => given.push(all.slice(0, 3)));
@@ -69,5 +75,6 @@ describe("the server counts", () => {
       [-1, true],
       [0, false, "err.practice.refused"],
     ]);
+    expect(sent).toContain("CalcDoubleEnd:BOOL=no");
   });
 });

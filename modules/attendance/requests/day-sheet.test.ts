@@ -126,14 +126,18 @@ it("a formula may give choices, and an approver sees all results computed anew",
 
   const other = tryForms(practice, floatingAttendance, CWftFloatCheckAttend);
   await other.open(
-    "[Attend Info]\nDay:QWORD=1709251200000000\n[Attend Sheet\\0000]\nEmployee:DWORD=2\n[Attend Sheet\\0000\\Vars]\n工时:FLOAT=4\n合计:FLOAT=99",
+    "[Attend Info]\nDay:QWORD=1709251200000000\n[Attend Sheet\\0000]\nEmployee:DWORD=2\n[Attend Sheet\\0000\\Vars]\n工时:FLOAT=4\n合计:FLOAT=99\n[Attend Sheet\\0001]\nEmployee:DWORD=3",
     { editable: false },
   );
   const shown = (other.model.fields["Attend Sheet"]!.Grid as unknown as Rows).items as unknown as Record<
     string,
     Field
   >[];
-  expect([shown.length, shown[0]!["Vars\\合计"]!.text, shown[0]!["Vars\\评语"]!.text]).toEqual([1, "4", "正常"]);
+  expect(shown.map((cells) => ["工时", "合计", "评语"].map((name) => cells[`Vars\\${name}`]!.text))).toEqual([
+    ["4", "4", "正常"],
+    // nobody has stored the default of a column
+    ["", "0", "正常"],
+  ]);
 });
 
 it("other code reads and writes the lines without knowing their columns", () => {

@@ -95,6 +95,7 @@ export class CWftLeave extends formModel(sections, {
   GetBeginOffsetTxt: ({ "Leave Info": asked }) => beginText(asked["Begin Offset"]),
   GetEndOffsetTxt: ({ "Leave Info": asked }) => endText(asked["End Offset"]),
   GetAdjRemarks: "GetHRConfirmRemarks",
+  nAdjResultValue: "nAdjResult",
 }) {}
 
 /** HR changes the length by days or hours, as the type is counted. */

@@ -64,10 +64,16 @@ function editorOf(column: Column): Kind<Field> {
 
 export function columnKind(column: Column): Kind<Field> {
   const editor = editorOf(column);
+  const withoutStart = editorOf({ ...column, start: "" });
   const type = storedType(column);
   return {
-    // the name is no key of the language pack
-    create: (place) => Object.assign(editor.create(place), { label: column.name }),
+    create(place) {
+      const isStored = place.tree?.IsValueExist("Vars", column.name);
+      // who reads a line sees no default that nobody has stored
+      const { create } = place.readOnly && !isStored ? withoutStart : editor;
+      // the name is no key of the language pack
+      return Object.assign(create(place), { label: column.name });
+    },
     write(cell, section, place) {
       editor.write(cell, section, place);
       const values = section.GainSubkey("Vars");

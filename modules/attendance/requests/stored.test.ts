@@ -2,6 +2,7 @@
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { CWftChangeVacation } from "./adjustment/model.ts";
+import { CWftLeave } from "./leave.ts";
 import { CWftOT } from "./overtime.ts";
 import { friday, storedDays } from "./stored-days.ts";
 import { storedSheets } from "./stored-sheets.ts";
@@ -37,6 +38,11 @@ it("an adjustment without its sections has no times and no rolled-in length", ()
   const none = new CWftChangeVacation();
   const read = [none.GetVacationRollInAdj(), none.GetLeaveInfoAdjBeginOffset(), none.GetLeaveInfoAdjEndOffset()];
   expect([...read, none.GetVacationAdj()]).toEqual(["", "", "", 0]);
+});
+
+it("other code reads what HR has confirmed of a leave", () => {
+  const { iHRConfirm } = new CWftLeave(tree("[HR Confirm]\nAdj. Mintues:DWORD=-30\n!AdjResult:STRING=450,8"));
+  expect([iHRConfirm.nAdjMintues, iHRConfirm.nAdjResultValue]).toEqual([-30, 450]);
 });
 
 it("other code fills a section by the names of its record", () => {
