@@ -425,4 +425,7 @@ it("other code fills a request in by the names of its records", () => {
   const read = moved as unknown as Record<string, () => unknown>;
   const getters = ["GetJobPositionTxt", "GetEmployeeIsMgr", "GetCheckInDateTxt"];
   expect(getters.map((name) => read[name]!())).toEqual(["Clerk", true, "2024-03-01"]);
+  // without a day of HR's, others take the proposed one
+  const leaving = new CWftCheckOut(tree(`[Check Out]\nProposed LWD:QWORD=${friday}`)) as unknown as typeof read;
+  expect([leaving.GetHREffectiveDay!(), leaving.GetCheckOutProposedLWD!()]).toEqual([undefined, friday]);
 });
