@@ -105,7 +105,8 @@ it("a field begins with what its definition holds, unless that is nothing, a lis
   tree.WriteDouble("", "Zero", 0);
   tree.WriteDWord("", "Eight", 8);
   tree.WriteString("", "Text", "as usual");
+  tree.WriteString("", "Digit", "0");
   tree.WriteVStr("", "List", ["a"]);
   tree.WriteString("", "Sum", "1 + 1", true);
-  expect(schemeFields(tree).map(({ start }) => start)).toEqual(["", "8", "as usual", "", ""]);
+  expect(schemeFields(tree).map(({ start }) => start)).toEqual(["", "8", "as usual", "0", "", ""]);
 });

@@ -9,7 +9,7 @@ export interface SchemeField {
   name: string;
   /** The value's type in the tree. */
   type: number;
-  /** With which a new field begins; 0 and nothing are none. */
+  /** With which a new field begins; the number 0 is none. */
   start: string;
   /** What a list offers. */
   choices: readonly string[];
@@ -29,10 +29,11 @@ export const schemeFields = (tree: CConfig): SchemeField[] =>
       const [type, value] = [tree.GetValueType("", name), tree.ReadRawValue("", name)];
       const list: string[] = Array.isArray(value) ? value : [];
       const isFormula = type === CConfig.TYPE_STRING_EXP;
+      const isNothing = type !== CConfig.TYPE_STRING && Number(value) === 0;
       return {
         name,
         type,
-        start: Array.isArray(value) || isFormula || Number(value) === 0 ? "" : String(value),
+        start: Array.isArray(value) || isFormula || isNothing ? "" : String(value),
         choices: list.filter((one) => one !== "" && one !== openListMarker),
         takesOthers: list.includes(openListMarker),
         expression: isFormula ? String(value) : "",
