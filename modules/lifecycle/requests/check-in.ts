@@ -87,7 +87,7 @@ const recruitment = fieldSet("hr_em.check_in.Recruitment", {
     }),
   ),
   Type: userType({ required: true }),
-  "Account Set": choice("dword", "hr_cmn.user.Account Set:", {
+  "Account Set": choice("id", "hr_cmn.user.Account Set:", {
     required: true,
     none: true,
     start: () => 0,
