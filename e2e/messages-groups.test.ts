@@ -116,6 +116,8 @@ it("who may audit reads another user's conversations; others have no such tab", 
   const [admin, employee] = [await open("admin"), await open("employee")];
   expect(await employee.locator("text=Audit User").count()).toBe(0);
   await admin.click("text=Audit User");
+  const sizeOf = (target: string) => admin.locator(target).evaluate((one) => getComputedStyle(one).fontSize);
+  expect(await sizeOf(".title-bar >> text=Clear")).toBe(await sizeOf(".contact-search"));
   await admin.click(".contact-search");
   // by the number, which stands in no search phrase
   await admin.fill(".pick-page input", "10001");
