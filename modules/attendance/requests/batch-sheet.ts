@@ -132,8 +132,10 @@ export class CWftBatchOtInfo extends formModel(sectionsAt) {
     const ResetOTSheet = ({ giData = [] }: { giData?: LineRecord[] }) => reset({ cfgOTSheet: this.linesOf(giData) });
     Object.assign(this, { ResetOTSheet });
   }
-  /** Every line that other code gives is sent, also one with gaps. */
+  /** Every line that other code gives is sent, also one with gaps; without lines, the columns. */
   private linesOf(given: readonly LineRecord[]): CConfig {
+    const columns = this.placeOf("OT Sheet").tree?.Export("", false);
+    if (given.length === 0 && columns) return columns;
     const used = Object.keys(ifUsed).filter(this.uses);
     const sheet = new CConfig();
     given.forEach((line, index) => {
