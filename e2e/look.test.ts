@@ -6,7 +6,7 @@ import { withPhones } from "./phones.ts";
 const phones = withPhones();
 let phone: Phone;
 
-/** What a thumb can hardly hit, and what is cut off on the right. */
+/** What a thumb can hardly hit, what is cut off on the right, and pages that slide to the side. */
 function faultsOf(page: Page): Promise<string[]> {
   return page.evaluate(() => {
     const describe = (element: Element) => `${element.className} ${element.textContent?.trim().slice(0, 20)}`;
@@ -21,7 +21,10 @@ function faultsOf(page: Page): Promise<string[]> {
       const size = element.getBoundingClientRect();
       return isShown(size) && size.right > innerWidth + 1;
     });
-    return [...small.map((one) => `small: ${describe(one)}`), ...cut.map((one) => `cut: ${describe(one)}`)];
+    const wide = [...document.querySelectorAll(".view, .pick-page")].filter((one) => one.scrollWidth > innerWidth);
+    return Object.entries({ small, cut, wide }).flatMap(([fault, all]) =>
+      all.map((one) => `${fault}: ${describe(one)}`),
+    );
   });
 }
 
@@ -54,6 +57,12 @@ it.each(["en-US", "zh-CN"])("%s fits a narrow phone with large type", async (loc
   await page.click(".request-lists .icon-more");
   await look("menu", ".choice-sheet");
   await page.click(".choice-sheet .quiet");
+  await page.click(".request-lists .bottom-bar button");
+  await page.click("#idEditWorkFlowScheme");
+  await look("schemes", ".pick-page li");
+  await page.goBack();
+  await page.waitForSelector(".pick-page", { state: "detached" });
+  await page.goBack();
   await page.click(".record >> nth=0");
   await look("request", ".request-view .van-field");
   expect(seen).toEqual({});
