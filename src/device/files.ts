@@ -119,7 +119,7 @@ export async function fileOnPhone({ url, fileName }: Pick<AttachedFile, "url" | 
 const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 export async function viewFile(file: AttachedFile, isWanted = (): boolean => true): Promise<void> {
-  screens.loadMask.Show();
+  screens.loadMask.Show(isWanted);
   try {
     const filePath = await fileOnPhone(file);
     if (isWanted()) await FileOpener.open({ filePath, contentType: file.type });
@@ -127,6 +127,6 @@ export async function viewFile(file: AttachedFile, isWanted = (): boolean => tru
   } catch (error) {
     screens.alert(reasonOf(error));
   } finally {
-    screens.loadMask.Hide();
+    screens.loadMask.Hide(isWanted);
   }
 }
