@@ -73,11 +73,15 @@ export async function chooseHost(page: Page, host: string): Promise<void> {
 /** The pages of an app take a busy machine longer than those of a browser: each call goes through the test. */
 export const patience = 40_000;
 
-/** From the login form to the main list. */
-export async function logInAs(page: Page, account: string): Promise<void> {
+export async function submitLogin(page: Page, account: string): Promise<void> {
   await page.locator("#idLoginUserName").fill(account);
   await page.locator("#idLoginPs").fill("practice");
   await page.locator("#idLoginBtn").click();
+}
+
+/** From the login form to the main list. */
+export async function logInAs(page: Page, account: string): Promise<void> {
+  await submitLogin(page, account);
   await page.locator("#idListRequestAndApproval").waitFor();
 }
 

@@ -7,7 +7,17 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vi
 import type { PracticeServer } from "../server/practice.ts";
 import { names, openWith } from "./conversations.ts";
 import { closeBrowser, startServer } from "./harness.ts";
-import { changeFile, chooseHost, hostOf, logIn, logInAs, PhoneApp, updateNow, updateTime } from "./phone-app.ts";
+import {
+  changeFile,
+  chooseHost,
+  hostOf,
+  logIn,
+  logInAs,
+  PhoneApp,
+  submitLogin,
+  updateNow,
+  updateTime,
+} from "./phone-app.ts";
 
 const notes = "DRes/Plugin/BMOD - E2E Notes";
 let folder: string;
@@ -127,7 +137,8 @@ test("a conversation that the tap at the start has opened is open again after th
   const manager = [...server.company.people.values()].find(({ account }) => account?.login === "manager")!;
   await app.tapNotification({ id: 1, extra: { data: String(manager.id) } }, false);
   const page = await app.start();
-  await logIn(page, hostOf(server));
+  await chooseHost(page, hostOf(server));
+  await submitLogin(page, "employee");
   const title = page.locator(".talk-page .title-bar", { hasText: names.manager });
   await title.waitFor();
   expect(app.state.pages).toBe(before);
