@@ -15,6 +15,9 @@ it.each(["en", "chs"])("every error that the server sends has its text: %s", asy
   const shell = await readPackFolder(`lpk/${locale}/main`);
   const login = JSON.parse(await readFile(`lpk/${locale}/login.json`, "utf8"));
   const missing = async (ids: Set<string>, pack: object) => [...ids].filter((id) => !Object.hasOwn(pack, id));
+  // what can end a login can also meet who is logged in
+  const errors = Object.entries(login).filter(([id]) => id.startsWith("err."));
+  expect(shell).toMatchObject(Object.fromEntries(errors));
   // what refuses on purpose in tests is never shown
   const own = await idsIn("server", (file) => !/\.test\.ts$|^in-process/.test(file));
   expect(await missing(own, { ...shell, ...login })).toEqual([]);
