@@ -106,3 +106,15 @@ it("the buttons below a form cover nothing that is typed above the phone's keybo
   const gap = async () => (await buttons.boundingBox())!.y - (await remarks.boundingBox())!.y;
   await expect.poll(gap).toBeGreaterThan(24);
 });
+
+it("a finger clears a search beside its cross, too", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click('.bottom-bar >> text="New Request"');
+  await page.click("#idEditWorkFlowScheme");
+  const input = page.locator(".pick-page input");
+  await input.fill("leave");
+  const { x, y, width } = (await page.locator(".search-box").boundingBox())!;
+  await page.touchscreen.tap(x + width - 40, y + 6);
+  await expect.poll(() => input.inputValue()).toBe("");
+});
