@@ -75,3 +75,13 @@ it("computes from the scheme's options before the request exists, and is saved w
   expect(await form.settled()).toBe(true);
   expect(form.export().ReadRawValue("Additional Fields", "Sum")).toBe("200");
 });
+
+it("a company may name its sections and fields as it likes", async () => {
+  models().GetWorkFlowMgr().GetCurWf(true);
+  const tree = new CConfig();
+  const names = ["constructor", "toString", "__proto__", "valueOf", "hasOwnProperty"];
+  for (const section of names) for (const name of names) tree.WriteString(section, name, `${section} ${name}`);
+  const form = await open(tree);
+  expect(form.groups.map(({ title }) => title)).toEqual(names);
+  expect(form.export().SaveIni()).toBe(tree.SaveIni());
+});

@@ -10,12 +10,12 @@ import { formModel } from "./forms/form-model.ts";
 import { costCenter, department, fieldSet, number, site, user } from "./forms/kinds.ts";
 import { formBuilder } from "./forms/register-workflow.ts";
 
-const pickers: Record<string, (label: string, o?: Options<never>) => Kind<Field>> = {
-  User: user as never,
-  Department: department as never,
-  Site: site as never,
-  CostCenter: costCenter as never,
-};
+const pickers = new Map<string, (label: string, o?: Options<never>) => Kind<Field>>([
+  ["User", user as never],
+  ["Department", department as never],
+  ["Site", site as never],
+  ["CostCenter", costCenter as never],
+]);
 
 /** A box that keeps the value's own type. */
 function plain(name: string, columns: CConfig, required: boolean): Kind<Field> {
@@ -42,7 +42,7 @@ function sectionOf(name: string, tree: CConfig): FieldSet {
   for (const { stValue } of tree.GetAllValues(false)) {
     if (/^[~!]/.test(stValue)) continue;
     const required = !isAdditional || lpk(stValue).startsWith("*");
-    fields.push([stValue, pickers[stValue]?.(stValue, { required }) ?? plain(stValue, tree, required)]);
+    fields.push([stValue, pickers.get(stValue)?.(stValue, { required }) ?? plain(stValue, tree, required)]);
   }
   return fieldSet(name.split("\\").at(-1)!, fields);
 }

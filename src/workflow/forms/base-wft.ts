@@ -2,6 +2,7 @@
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
+import { table } from "../../core/config-node.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import { isNone } from "../paged-lists.ts";
@@ -66,9 +67,10 @@ function openForms(): CConfig[] {
 export class CBaseWft {
   cfgAdditionalFieldsCust: CConfig | null = null;
   private additional: AdditionalValue[] | null = null;
-  readonly fields: Record<string, Record<string, Field | Rows>> = {};
+  // companies name sections: "constructor" is one like any other
+  readonly fields: Record<string, Record<string, Field | Rows>> = table();
   /** The trees from which the newest fields were read. */
-  readonly trees: Record<string, CConfig> = {};
+  readonly trees: Record<string, CConfig> = table();
   private precursorOwner = "";
   /** Sections that other code has filled in: all their values are there, whatever columns a form has. */
   protected readonly filledIn = new Set<string>();

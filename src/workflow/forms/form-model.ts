@@ -1,6 +1,7 @@
 /** The fields of a request's forms; all forms of one request share them, the newest of each section. */
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
+import { table } from "../../core/config-node.ts";
 import { copyValue } from "../../core/config-values.ts";
 import { ReadDate } from "../../core/date-time.ts";
 import { RequestScheme } from "../model/request-scheme.ts";
@@ -70,9 +71,9 @@ type Others<S extends Sections> = Readonly<Record<string, Other<S>>>;
 class Model<S extends Sections> extends CBaseWft {
   readonly sections: Declared<S>;
   private readonly others: Others<S>;
-  private readonly places: Record<string, Place> = {};
+  private readonly places: Record<string, Place> = table();
   /** Sections that other code has handed over as a tree: all that they hold goes along with the fields. */
-  private readonly handedOver: Record<string, CConfig> = {};
+  private readonly handedOver: Record<string, CConfig> = table();
   /** A scheme may have scripts that make its fields: they run once. */
   private readonly declared = new WeakMap<Setting, S>();
 

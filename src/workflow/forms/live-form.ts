@@ -133,7 +133,7 @@ export class LiveForm implements Form, ShownForm {
 
   private startRules(declared: AnyRules): void {
     const rules: Rules<Sections> = typeof declared === "function" ? declared(this) : (declared ?? {});
-    for (const section of this.sections) this.rules.watch(rules[section]?.(this));
+    for (const section of this.sections) if (Object.hasOwn(rules, section)) this.rules.watch(rules[section]?.(this));
   }
 
   /**
