@@ -101,6 +101,20 @@ it.each([
   expect([page.state.times, boxes]).toEqual([expect.stringMatching(/To 10:3[2-9]$/), ["Failed"]]);
 });
 
+it("a page that stays open over night forgets yesterday's times", async () => {
+  vi.setSystemTime(new Date("2024-12-31T18:30:00"));
+  const panel = await openPanel();
+  await panel.StartShowGpsHandler();
+  const page = panel.state.punch!;
+  void page.start("map");
+  await page.punch();
+  expect(page.state.times).toMatch(/To 18:3\d$/);
+  vi.setSystemTime(new Date("2025-01-01T08:50:00"));
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(page.state.times).toMatch(/^(Today: From \d\d:\d\d To {2}- )?$/);
+  page.stop();
+});
+
 it("the notice comes once, and goes with the user, also when the page was closed in between", async () => {
   const panel = await openPanel();
   await panel.StartShowGpsHandler();

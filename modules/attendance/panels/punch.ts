@@ -54,6 +54,7 @@ export class PunchPage {
   /** Grows with each start and stop: what was asked before is dropped. */
   private run = 0;
   private askedTimes = 0;
+  private today = GetNowDate();
   private isShown = true;
 
   constructor(site: PunchSite, first: MeasuredPoint, notice?: RangeNotice) {
@@ -92,6 +93,12 @@ export class PunchPage {
 
   private tick(): void {
     this.state.now = FormatTime(new Date(), TimeFormat.HMS);
+    if (this.today === GetNowDate()) return;
+    // on a phone that slept with the page open, yesterday's times would pass for today's
+    this.today = GetNowDate();
+    this.askedTimes += 1;
+    this.state.times = "";
+    void this.askDay();
   }
 
   private waitForFix(): void {
