@@ -36,16 +36,32 @@ export class MainPanel implements CardPanel {
   readonly name = "Main";
   readonly component = panelComponent(MainList);
   /** `news` has the ids of the rows with something new. */
-  readonly state = reactive({ rows: [] as MainListItem[], todoCount: "", news: new Set<string>(), portrait: "" });
+  readonly state = reactive({
+    rows: [] as MainListItem[],
+    todoCount: "",
+    news: new Set<string>(),
+    portrait: "",
+    userName: "",
+  });
   readonly title = GetTitle();
   readonly userId = models().GetAppMgr().GetLoginUserId();
-  private readonly userName = models().GetUserMgr().GetUserNameById(this.userId, { bWithAlias: true });
-  readonly greeting = lpk("mob.Hello, {UserName}", { UserName: this.userName });
-  readonly hasLongName = lengthOf(this.userName) > 14;
   private readonly taps: Record<string, () => void>;
 
   constructor(taps: Record<string, () => void>) {
     this.taps = taps;
+    this.readName();
+  }
+
+  private readName(): void {
+    this.state.userName = models().GetUserMgr().GetUserNameById(this.userId, { bWithAlias: true });
+  }
+
+  get greeting(): string {
+    return lpk("mob.Hello, {UserName}", { UserName: this.state.userName });
+  }
+
+  get hasLongName(): boolean {
+    return lengthOf(this.state.userName) > 14;
   }
 
   /** Rows of one order stay as they were added: modules first, in the order of their loading. */
@@ -58,8 +74,14 @@ export class MainPanel implements CardPanel {
   tap(id: string): void {
     const mgr = models() as Models;
     // lists that did not come at the start are needed now
-    if (mgr.lacksLists) void mgr.BatchRetriveList(() => this.open(id));
-    else this.open(id);
+    if (!mgr.lacksLists) {
+      this.open(id);
+      return;
+    }
+    void mgr.BatchRetriveList(() => {
+      this.readName();
+      this.open(id);
+    });
   }
 
   private open(id: string): void {

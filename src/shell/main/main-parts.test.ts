@@ -28,6 +28,17 @@ beforeEach(async () => {
 });
 
 describe("the main list", () => {
+  it("greets its reader by name as soon as the company's lists are there", async () => {
+    const mgr = new CModelMgr();
+    setModels(mgr);
+    await mgr.GetAppMgr().GetSelfInfo();
+    mgr.lacksLists = true;
+    const panel = new MainPanel({});
+    expect(panel.state.userName).toBe("");
+    panel.tap("idListRequestAndApproval");
+    await vi.waitFor(() => expect(panel.greeting + panel.state.userName).toContain("林悦"));
+  });
+
   it("has the rows that the user may see, by order and then as they were added; a broken module costs only its own", () => {
     const row = (id: string, order: number, right = "#req_apv."): MainListItem => [id, id, "", order, "", right];
     RegistInitMainViewCb(({ ggstMainListData }) => ggstMainListData.push(row("late", 9000), row("same", 2000)));
