@@ -54,6 +54,7 @@ it("hands on each event, also when a callback fails, and asks for what comes aft
 it.each([
   ["fails", 500, ""],
   ["answers nonsense", 200, "Last:STRING=x"],
+  ["answers no number", 200, "Last:QWORD=1.5"],
   ["answers nothing at once", 200, ""],
 ])("leaves a server that %s alone for a while", async (_, status, text) => {
   await asked[0]!.answer(status, text);
@@ -61,6 +62,25 @@ it.each([
   expect(asked.length).toBe(1);
   await vi.advanceTimersByTimeAsync(1);
   expect(asked.length).toBe(2);
+});
+
+it.each(["online", "visibilitychange"])("%s ends the pause after failures", async (sign) => {
+  const page = Object.assign(new EventTarget(), { visibilityState: "visible" });
+  vi.stubGlobal("document", page);
+  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
+  vi.stubGlobal("removeEventListener", page.removeEventListener.bind(page));
+  for (let failures = 0; failures < 8; failures += 1) {
+    await asked.at(-1)!.answer(0);
+    if (failures < 7) await vi.advanceTimersByTimeAsync(60_000);
+  }
+  page.dispatchEvent(new Event(sign));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(asked.length).toBe(9);
+  // the network may need another moment
+  await asked.at(-1)!.answer(0);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(asked.length).toBe(10);
+  vi.unstubAllGlobals();
 });
 
 describe("lists are read anew", () => {

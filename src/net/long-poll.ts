@@ -19,6 +19,23 @@ function eventsOf(answer: CConfig): { key: string; event: LpEvent }[] {
   });
 }
 
+/** Ends early, with true, when the network is back or somebody looks at the page again: then there is news to be had. */
+function pauseUntilNeeded(milliseconds: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const end = (isNeeded: boolean) => {
+      clearTimeout(timer);
+      globalThis.removeEventListener?.("online", needed);
+      globalThis.document?.removeEventListener("visibilitychange", look);
+      resolve(isNeeded);
+    };
+    const needed = () => end(true);
+    const look = () => document.visibilityState === "visible" && needed();
+    const timer = setTimeout(() => end(false), milliseconds);
+    globalThis.addEventListener?.("online", needed);
+    globalThis.document?.addEventListener("visibilitychange", look);
+  });
+}
+
 /** Keeps one request waiting at the server and hands each pushed event to the callback of its key. */
 export class CLpWaitMessageMgr extends CBaseModel {
   private readonly callbacks = new Map<string, LpCallback>();
@@ -73,8 +90,8 @@ export class CLpWaitMessageMgr extends CBaseModel {
       const count = outcome.bOk ? this.take(outcome.cfgResult) : null;
       if (count === null) {
         this.isInDoubt = true;
-        await pause(Math.min(shortPause * 2 ** failures, longestPause));
-        failures += 1;
+        const isNeeded = await pauseUntilNeeded(Math.min(shortPause * 2 ** failures, longestPause));
+        failures = isNeeded ? 0 : failures + 1;
       } else {
         failures = 0;
         // who answers nothing at once would be asked without end
@@ -88,14 +105,16 @@ export class CLpWaitMessageMgr extends CBaseModel {
     let events: { key: string; event: LpEvent }[];
     let isLimit: boolean;
     let last: string;
+    let hasBegunAgain: boolean;
     try {
       events = eventsOf(answer);
       isLimit = answer.ReadBool("", "Limit");
       last = answer.ReadQWord("", "Last", this.last);
+      hasBegunAgain = BigInt(last) < BigInt(this.last);
     } catch {
       return null;
     }
-    const hasLost = isLimit || this.isInDoubt || BigInt(last) < BigInt(this.last);
+    const hasLost = isLimit || this.isInDoubt || hasBegunAgain;
     this.last = last;
     this.isInDoubt = false;
     // one callback's exception must neither end the loop nor cost the others their event
