@@ -88,6 +88,25 @@ describe("days", () => {
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });
 
+  it("are filled in as they were asked for, whichever comes first", async () => {
+    let letFirstGo = () => {};
+    const held = new Promise<void>((resolve) => {
+      letFirstGo = resolve;
+    });
+    const get = async ({ body }: { body: CConfig }) => {
+      const isFirst = body.ReadDWord("", "UID") === 1;
+      if (isFirst) await held;
+      return tree(`StateDesc:STRING=${isFirst ? "E" : "N"}`);
+    };
+    answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]);
+    const days = managers().GetAttendantLogMgr();
+    const first = days.GetAttendantLogById({ nUserId: 1, stAttendantDay: "2000-01-03" });
+    await days.GetAttendantLogById({ nUserId: 2, stAttendantDay: "2000-01-03" });
+    letFirstGo();
+    expect(await first).toMatchObject({ value: { stStateDesc: "E" } });
+    expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
+  });
+
   it("can be searched by what the editor of queries offers", () => {
     const days = managers().GetAttendantLogMgr() as never as Record<
       string,

@@ -1,4 +1,4 @@
-import { PagedService } from "#client";
+import { type Args, type Operation, PagedService } from "#client";
 import {
   BIT_MANAGE,
   BITS_READ,
@@ -25,6 +25,7 @@ const states: Column<string | number | undefined> = {
 };
 
 const oneDay = { nUserId: dword("UID"), stAttendantDay: day("Attendant Day") };
+const oneDayWithRights = { ...oneDay, bWithPermInfo: or(bool("WithPermInfo"), true) };
 
 /** One record for each employee and day; the server counts, the client asks. */
 export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendantLog> {
@@ -54,16 +55,12 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
     stEnd: day("EndDay"),
   });
 
-  /** Fills the current record. */
-  GetAttendantLogById = this.request(
-    "POST Get",
-    { ...oneDay, bWithPermInfo: or(bool("WithPermInfo"), true) },
-    (answer) => {
-      const log = this.GetCurAttendantLog();
-      log.Import(0, answer);
-      return log;
-    },
-  );
+  /** As `GetById`, by the day instead of the record's id. */
+  GetAttendantLogById: Operation<[Args<typeof oneDayWithRights>], CAttendantLog> = (asked, ...rest) => {
+    const take = this.own.await(this.record);
+    const ask = this.request("POST Get", oneDayWithRights, (answer) => take((log) => log.Import(0, answer)));
+    return ask(asked, ...rest);
+  };
   GetCurAttendantLog = (): CAttendantLog => this.current() ?? this.current(true)!;
 
   Recalculate = this.request("POST Recalculate", oneDay);

@@ -28,7 +28,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   abstract record: RecordClass<F>;
   /** The last answer, in its order. */
   protected page: R[] = [];
-  private readonly own = new CurrentRecord<F>();
+  protected readonly own = new CurrentRecord<F>();
 
   /** Rows that were looked up beside the page. */
   private readonly known = new Map<string, Promise<R | null>>();
