@@ -4,8 +4,9 @@ import { GetCurrentAccuracyPosition, isAllowed, PageList, type Panel, panelCompo
 import type { CPartAttendantLog } from "../day-record.ts";
 import { managers } from "../managers.ts";
 import JournalView from "./JournalView.vue";
-import { PunchPage, type PunchSite } from "./punch.ts";
+import { PunchPage } from "./punch.ts";
 import { RangeNotice } from "./range-notice.ts";
+import type { PunchSite } from "./trail.ts";
 
 const quietly = { bShowLoadMask: false };
 /** The attendance type of people who punch with their phone. */

@@ -110,8 +110,8 @@ it("a page that stays open over night forgets yesterday's times", async () => {
   await page.punch();
   expect(page.state.times).toMatch(/To 18:3\d$/);
   vi.setSystemTime(new Date("2025-01-01T08:50:00"));
-  await vi.advanceTimersByTimeAsync(2000);
-  expect(page.state.times).toMatch(/^(Today: From \d\d:\d\d To {2}- )?$/);
+  await vi.advanceTimersByTimeAsync(1000);
+  await vi.waitFor(() => expect(page.state.times).toMatch(/^Today: From \d\d:\d\d To {2}- $/));
   page.stop();
 });
 

@@ -1,34 +1,12 @@
 import { shallowReactive } from "vue";
 import { lpk, models, ShowError, ShowInfo, showFailure, unanswered } from "#client";
-import {
-  CalcDistanceOnMap,
-  type Drawing,
-  type GeoMap,
-  GetCurrentAccuracyPosition,
-  type MapPoint,
-  type MeasuredPoint,
-  ShowGeoMap,
-  toMap,
-} from "#forms";
+import { CalcDistanceOnMap, type GeoMap, GetCurrentAccuracyPosition, type MeasuredPoint, ShowGeoMap } from "#forms";
 import { FormatTime, GetNowDate, TimeFormat } from "#records";
 import { managers } from "../managers.ts";
 import type { RangeNotice } from "./range-notice.ts";
+import { type PunchSite, Trail } from "./trail.ts";
 
 const oneSecond = 1000;
-const longestTrail = 20;
-
-/** In WGS-84, as sites are stored and positions measured. */
-export interface PunchSite extends MapPoint {
-  /** Metres. */
-  nPunchRange: number;
-  /** The user's way is drawn, not only where they are. */
-  bCanTrack: boolean;
-}
-
-const onMap = ({ coords }: MeasuredPoint): MapPoint => ({
-  nLongitude: coords.longitude,
-  nLatitude: coords.latitude,
-});
 
 /** One opening of the punch page: it follows the phone while it shows. */
 export class PunchPage {
@@ -46,9 +24,7 @@ export class PunchPage {
   private fix: MeasuredPoint;
   private readonly notice: RangeNotice | undefined;
   private map: GeoMap | null = null;
-  private position: Drawing | null = null;
-  private readonly trail: MapPoint[] = [];
-  private fitted = 0;
+  private readonly trail: Trail;
   private clock: ReturnType<typeof setInterval> | undefined;
   private nextFix: ReturnType<typeof setTimeout> | undefined;
   /** Grows with each start and stop: what was asked before is dropped. */
@@ -59,6 +35,7 @@ export class PunchPage {
 
   constructor(site: PunchSite, first: MeasuredPoint, notice?: RangeNotice) {
     this.site = site;
+    this.trail = new Trail(site);
     this.fix = first;
     this.notice = notice;
     this.checkRange();
@@ -72,7 +49,7 @@ export class PunchPage {
     this.isShown = true;
     const { run } = this;
     this.clock = setInterval(() => this.tick(), oneSecond);
-    this.fitted = 0;
+    this.trail.begin();
     const map = await ShowGeoMap({ stRenderId, ...this.site, bReadOnly: true });
     if (run !== this.run) {
       map?.close();
@@ -114,29 +91,7 @@ export class PunchPage {
   private take(fix: MeasuredPoint): void {
     this.fix = fix;
     this.checkRange();
-    const { map, site } = this;
-    if (!map) return;
-    const [center, point] = [toMap(site), onMap(fix)];
-    if (site.bCanTrack) {
-      this.trail.push(point);
-      if (this.trail.length > longestTrail) this.trail.shift();
-      map.clear();
-      map.marker(center);
-      map.circle(center, site.nPunchRange);
-      for (const place of this.trail) this.markUser(map, place);
-      map.line(this.trail);
-    } else {
-      map.remove(this.position);
-      this.position = this.markUser(map, point);
-    }
-    // later the user may have moved the map
-    this.fitted += 1;
-    if (this.fitted <= 2) map.fit([center, point]);
-  }
-
-  /** The name makes it another mark than the site's. */
-  private markUser(map: GeoMap, point: MapPoint): Drawing {
-    return map.marker(point, models().GetUserMgr().GetUserNameById(models().GetAppMgr().GetLoginUserId()) || "-");
+    if (this.map) this.trail.draw(this.map, fix);
   }
 
   private checkRange(): void {
