@@ -6,7 +6,7 @@ import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { asBase } from "./base-classes.ts";
 import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
 import { AttachPanel, type DetachablePanel, DetachPanel, GetListItemTpl } from "./page-elements.ts";
-import { LoadFile } from "./page-files.ts";
+import { LoadFile, LoadJsAsync } from "./page-files.ts";
 import { fitSize, RegistZoomImg } from "./pictures.ts";
 
 afterEach(() => {
@@ -78,6 +78,16 @@ it("a form model of others sets its members first and then calls the base on its
   const model = new (CWftPlain as unknown as new () => CBaseWft)();
   expect([model.GetPrecursor(), model.GetPrecursorTxt()]).toEqual(["123456789012", "1234-5678-9012"]);
   expect([model instanceof CBaseWft, model.GetAdditionalFieldValue("a")]).toEqual([true, ""]);
+});
+
+it("a script that two modules ask for runs once, and both hear of it", async () => {
+  const told = vi.fn();
+  const asked = [LoadJsAsync("/a.js", told), LoadJsAsync("/a.js", told)];
+  const scripts = document.querySelectorAll("script");
+  expect([scripts.length, told.mock.calls]).toEqual([1, []]);
+  scripts[0]!.dispatchEvent(new Event("load"));
+  await Promise.all([...asked, LoadJsAsync("/a.js", told)]);
+  expect(told.mock.calls).toEqual(Array(2).fill(["/a.js", true, ""]));
 });
 
 it("a file is there at once; one that cannot be had gives an error box and no text, whatever the server sent", () => {

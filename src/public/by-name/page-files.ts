@@ -28,24 +28,36 @@ export function LoadFile(address: string, bNoVersion = false): string | undefine
 
 const isThere = (url: string): boolean => document.getElementById(url) !== null;
 
+/** Scripts on their way, each with whether it will run: who asks for one meanwhile waits for it, too. */
+const coming = new Map<string, Promise<boolean>>();
+const hasRun = (url: string): boolean => isThere(url) && !coming.has(url);
+
+function run(url: string): Promise<boolean> {
+  const script = Object.assign(document.createElement("script"), { id: url, src: url, async: false });
+  const outcome = new Promise<boolean>((resolve) => {
+    const end = (isGood: boolean) => {
+      coming.delete(url);
+      if (!isGood) script.remove();
+      resolve(isGood);
+    };
+    script.onload = () => end(true);
+    script.onerror = () => end(false);
+  });
+  coming.set(url, outcome);
+  document.head.append(script);
+  return outcome;
+}
+
 /** Runs a script of the server. Its text has no place in the page: the page's policy lets only files run. */
 export async function LoadJs(url: string, operation = "LoadJs"): Promise<void> {
-  if (isThere(url)) return;
-  const script = Object.assign(document.createElement("script"), { id: url, src: url, async: false });
-  const hasRun = new Promise<boolean>((resolve) => {
-    script.onload = () => resolve(true);
-    script.onerror = () => resolve(false);
-  });
-  document.head.append(script);
-  if (await hasRun) return;
-  script.remove();
+  if (hasRun(url) || (await (coming.get(url) ?? run(url)))) return;
   const { status, statusText } = await fetch(url);
   const address = `  url             = ${url}\n  response status = ${status} ${statusText}`;
   throw new Error(`TOLM.IO.${operation} - failed retirve the url\n${address}`);
 }
 
 export async function LoadJsAsync(url: string, fnDone?: (url: string, ok: boolean, error: unknown) => void) {
-  if (isThere(url)) return;
+  if (hasRun(url)) return;
   try {
     await LoadJs(url, "LoadJsAsync");
   } catch (error) {
