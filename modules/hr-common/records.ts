@@ -113,7 +113,8 @@ const levels: Column<Level[]> = as(
     return places;
   },
   // an editor may have moved them
-  (places) => places.flatMap((one, place): [string, string][] => [[String(place + 1).padStart(2, "0"), one[1]]]),
+  (places) =>
+    places.flatMap((one, place): [string, string][] => (one ? [[String(place + 1).padStart(2, "0"), one[1]]] : [])),
 );
 
 const competency = { nType: dword("Type"), stNum: text("Num."), stName: text("Name"), stDef: text("Def.") };
