@@ -168,7 +168,7 @@ function followPosting(form: InfoForm): void {
       put(Department, record.stDepartment, record.stDptPath || undefined);
       put(Site, record.nSite || null, record.stSitePath || undefined);
       const job = jobOf(record.nJobPos);
-      put(JobPos, record.nJobPos || null, job ? undefined : record.stJobName);
+      put(JobPos, record.nJobPos || null, (!job && record.stJobName) || undefined);
       rank(job ?? { nGrade: record.nJobGrade, stLevel: record.stJobLevel });
       candidates.offer(record);
     },
