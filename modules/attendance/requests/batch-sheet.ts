@@ -134,10 +134,9 @@ export class CWftBatchOtInfo extends formModel(sectionsAt) {
   }
   /** Every line that other code gives is sent, also one with gaps; without lines, the columns. */
   private linesOf(given: readonly LineRecord[]): CConfig {
-    const columns = this.placeOf("OT Sheet").tree?.Export("", false);
-    if (given.length === 0 && columns) return columns;
-    const used = Object.keys(ifUsed).filter(this.uses);
     const sheet = new CConfig();
+    if (given.length === 0) return this.placeOf("OT Sheet").tree?.Export("", false) ?? sheet;
+    const { bMAType, bPresentType, bRemarks } = this.iOTSheetUseCol;
     given.forEach((line, index) => {
       const tree = sheet.GainSubkey(lineId(index));
       tree.WriteDWord("", "Employee", line.Employee);
@@ -145,9 +144,9 @@ export class CWftBatchOtInfo extends formModel(sectionsAt) {
       tree.WriteDWord("", "End Offset", GetMinutes(line.EndOffset));
       tree.WriteDWord("", "Duration", line.Duration);
       tree.WriteDWord("", "OT Type", line.OTType);
-      if (used.includes("MA Type")) tree.WriteDWord("", "MA Type", line.MAType);
-      if (used.includes("Present Type")) tree.WriteString("", "Present Type", line.PresentType);
-      if (used.includes("Remarks")) tree.WriteString("", "Remarks", line.Remarks);
+      if (bMAType) tree.WriteDWord("", "MA Type", line.MAType);
+      if (bPresentType) tree.WriteString("", "Present Type", line.PresentType);
+      if (bRemarks) tree.WriteString("", "Remarks", line.Remarks);
     });
     return sheet;
   }

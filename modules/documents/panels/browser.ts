@@ -21,6 +21,7 @@ export class DocMgrFramePanel implements Panel {
     folder: null as DocMgrFramePanel | null,
     document: null as DocDetailPanel | null,
   });
+  private isClosed = false;
 
   /** Folders stand above it, outside: a list lets go of rows when it gets long. */
   readonly documents = new PageList<CPartDoc>({
@@ -36,8 +37,6 @@ export class DocMgrFramePanel implements Panel {
       if (isOpen) showFailure(loadFailed, answer);
     },
   });
-
-  private isClosed = false;
 
   constructor(nTreeNode = 0, name = "") {
     this.nTreeNode = nTreeNode;

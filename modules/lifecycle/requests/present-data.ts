@@ -22,8 +22,8 @@ export const precursor = (query: Partial<PrecursorQuery>) =>
 /** Approved requests with which somebody began, was confirmed, or got a contract. */
 export const employments = { nState: 3, stWfTypes: "0x00010301,0x00010303,0x00010304" };
 
-const savedNames = ["!Employee", "~Employee_UIDSaveRawValue"] as const;
-export const employee = (o?: Options<number | null>) => user("usr.Name:", { savedText: savedNames, ...o });
+export const employee = (o?: Options<number | null>) =>
+  user("usr.Name:", { savedText: ["!Employee", "~Employee_UIDSaveRawValue"], ...o });
 
 export interface Naming {
   with: string;

@@ -1,7 +1,7 @@
 /** A probation ends: a manager confirms the employee, or lets them go. */
 import { choice, date, defineWorkflow, fieldSet, formModel, rowChoices, textArea } from "#forms";
-import { GetUTCSecond } from "#records";
 import { citeSamePrecursor, followPerson, placeBelowBranch } from "./follow-person.ts";
+import { dayIn } from "./getters.ts";
 import { employee, named, precursor, presentData, userStatuses } from "./present-data.ts";
 import { proposal, scoreGetters, scores } from "./scores.ts";
 
@@ -27,8 +27,7 @@ const sections = {
 export class CWftHireOrFire extends formModel(sections, {
   ...scoreGetters,
   GetEmployee: "GetUID",
-  GetEffectiveDay: ({ Employee: { "Effective Day": day } }) =>
-    day.present || day.value ? String(GetUTCSecond(day.value)) : "0",
+  GetEffectiveDay: ({ Employee }) => dayIn(Employee["Effective Day"], "0"),
   GetType: ({ Employee }) => Employee["!Type"].value ?? "",
   GetPositive: ({ Suggestion }) => Suggestion.Positive.value ?? true,
 }) {
