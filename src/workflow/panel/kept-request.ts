@@ -106,8 +106,8 @@ function sendRest(
   return null;
 }
 
-/** The server speaks of the request itself, and not of the way to it. */
-const isGone = (stErrId: string): boolean => !/^err\.(network|websvo)/.test(stErrId);
+/** Nothing waits for a request that is no more; any other refusal may pass, and what was typed waits for that. */
+const isGone = (stErrId: string): boolean => stErrId === "err.wfe.not_exist";
 
 /** Its form was not there yet: there is nothing to ask the server for. */
 async function beginAgain(panel: CWorkFlowPanel, { scheme, draft }: KeptRequest): Promise<boolean> {

@@ -223,9 +223,8 @@ describe("after the page has ended", () => {
     await submitted;
     const [request] = own();
     for (const gone of [false, true]) {
-      if (gone) server.refused.add(`POST ${call}Get`);
       panel = await openPanel(server, employee);
-      expect(await panel.bringBack({ ...kept!, ...(gone && { id: request!.id }) })).toBe(true);
+      expect(await panel.bringBack({ ...kept!, ...(gone && { id: "12" }) })).toBe(true);
       expect([own().length, request!.state, boxes, panel.card]).toEqual([
         before + 1,
         State.submitted,
@@ -233,5 +232,17 @@ describe("after the page has ended", () => {
         gone ? "main" : "edit",
       ]);
     }
+  });
+
+  it("what was typed waits while the server refuses the request for another reason than that it is gone", async () => {
+    const { id } = seeded(State.preparing);
+    await panel.OnEditWfe(id);
+    to().input("Lhasa");
+    const [kept] = panel.keepInput();
+    panel = await openPanel(server, employee);
+    server.refused.add(`POST ${call}Get`);
+    expect([await panel.bringBack(kept!), boxes.length]).toEqual([false, 1]);
+    server.refused.clear();
+    expect([await panel.bringBack(kept!), to().value]).toEqual([true, "Lhasa"]);
   });
 });
