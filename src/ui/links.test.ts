@@ -2,7 +2,7 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { place } from "../app/address.ts";
 import { AddServerUrlPrefixForDomEl, followLink, OpenWindow } from "./links.ts";
-import { documentMarkup, serverMarkup } from "./markup.ts";
+import { documentMarkup, placeIn, serverMarkup } from "./markup.ts";
 
 afterEach(() => {
   Object.assign(place, { isNative: false, serverBase: "" });
@@ -28,6 +28,18 @@ describe("pictures, links and texts", () => {
       '<img src="https://erp.example/a.png" srcset="https://erp.example/b.png 1x, ' +
         'https://erp.example/c.png 2x, https://erp.example/d.png">',
     );
+  });
+
+  it.each([
+    ["#%E7%AC%AC%E4%B8%80", "第一"],
+    ["#100%", "100%"],
+    ["#%B5%DA", "%B5%DA"],
+  ])("lead within a document: %s", (address, name) => {
+    vi.stubGlobal("CSS", { escape: (text: string) => text });
+    const shown = document.createElement("div");
+    shown.innerHTML = documentMarkup(`<a href="${address}">1</a><a name="${name}">2</a>`);
+    expect(placeIn(shown, address)?.textContent).toBe("2");
+    vi.unstubAllGlobals();
   });
 
   it("keep the look that their authors gave them, and their place on the page", () => {

@@ -55,9 +55,20 @@ function lookOf(style: CSSStyleDeclaration): string {
 /** What DOMPurify puts before the ids and names of a document. */
 const ownNames = "user-content-";
 
-/** The place in a document that a link within it names. */
-export const placeIn = (document: Element, name: string): Element | null =>
-  document.querySelector(["id", "name"].map((one) => `[${one}="${CSS.escape(ownNames + name)}"]`).join());
+/** Older documents have addresses in other encodings, or a plain "%". */
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+/** The place in a document that a link within it ("#name") leads to. */
+export function placeIn(document: Element, address: string): Element | null {
+  const name = CSS.escape(ownNames + decoded(address.slice(1)));
+  return document.querySelector(`[id="${name}"], [name="${name}"]`);
+}
 
 /** Notices and documents, with the look that their authors gave them; the client's own classes and ids are not theirs to use. */
 export function documentMarkup(markup: string): string {
