@@ -1,7 +1,7 @@
 /** What other code reads of a vacation adjustment. */
 import { lpk } from "#client";
 import { type Field, formModel } from "#forms";
-import { type CConfig, FormatTimeByOffsetMinutes, GetUTCSecond } from "#records";
+import { type CConfig, FormatTimeByOffsetMinutes } from "#records";
 import type { Length } from "../length.ts";
 import { wholeDay } from "../span.ts";
 import { anyTimes } from "./amounts.ts";
@@ -22,10 +22,6 @@ const otherNames: Record<string, string> = {
   nRemainingTimesSRV: "!Remaining Times",
   nAdjTimesSV: "!AdjTimes",
   nAdjTimesResultSV: "!AdjTimesResult",
-  stAdjBeginDay: "Begin Day",
-  stAdjBeginOffset: "Begin Offset",
-  stAdjEndDay: "End Day",
-  stAdjEndOffset: "End Offset",
 };
 
 /** Records that say the unit beside the number: "2,d". */
@@ -60,7 +56,10 @@ const derived = {
 } as const;
 type Reset = (values: Record<string, unknown>) => void;
 
-export class CWftChangeVacation extends formModel(sections) {
+export class CWftChangeVacation extends formModel(sections, {
+  GetLeaveInfoAdjBeginDaySV: "GetLeaveInfoAdjBeginDay",
+  GetLeaveInfoAdjEndDaySV: "GetLeaveInfoAdjEndDay",
+}) {
   readonly nAnyTimesFlag1 = anyTimes;
   readonly nAnyTimesFlag2 = -1;
 
@@ -138,12 +137,6 @@ export class CWftChangeVacation extends formModel(sections) {
   GetLeaveInfoLeaveDuration = () => minutesOf(this.leave["!LeaveDuration"]);
   GetLeaveInfoLeaveDayLen = () => dayOf(this.leave["!LeaveDuration"]);
   GetLeaveInfoLeaveDurationTxt = () => this.leave["!LeaveDuration"].text;
-  /** As it travels, also when there is none. */
-  private storedDay(name: "Begin Day" | "End Day"): string {
-    return this.isKnown("Leave Info") ? String(GetUTCSecond(this.leave[name].value)) : "";
-  }
-  GetLeaveInfoAdjBeginDaySV = () => this.storedDay("Begin Day");
-  GetLeaveInfoAdjEndDaySV = () => this.storedDay("End Day");
   GetLeaveInfoAdjBeginOffset = () => clockOf(this.leave["Begin Offset"]);
   GetLeaveInfoAdjEndOffset = () => clockOf(this.leave["End Offset"], true);
   GetLeaveInfoLeaveAdjDuration = () => minutesOf(this.leave["!AdjLeaveDuration"]);

@@ -49,10 +49,14 @@ export const sections = {
       { minutes: "~LeaveDurationSaveValue", text: "~LeaveDuration" },
       { ...plan, name: "_LeaveDuration", olderDay: 0 },
     ),
-    "Begin Day": date("hr_am.Leave.Begin Day:", { ...actual, name: "Actual_Begin Day" }),
-    "Begin Offset": timeOfDay("hr_am.Leave.Begin Time:", { ...actual, name: "Actual_Begin Offset" }),
-    "End Day": date("hr_am.Leave.End Day:", { ...actual, name: "Actual_End Day" }),
-    "End Offset": endTime("hr_am.Leave.End Time:", { ...actual, name: "Actual_End Offset" }),
+    "Begin Day": date("hr_am.Leave.Begin Day:", { ...actual, name: "Actual_Begin Day", member: "AdjBeginDay" }),
+    "Begin Offset": timeOfDay("hr_am.Leave.Begin Time:", {
+      ...actual,
+      name: "Actual_Begin Offset",
+      member: "AdjBeginOffset",
+    }),
+    "End Day": date("hr_am.Leave.End Day:", { ...actual, name: "Actual_End Day", member: "AdjEndDay" }),
+    "End Offset": endTime("hr_am.Leave.End Time:", { ...actual, name: "Actual_End Offset", member: "AdjEndOffset" }),
     "!AdjLeaveDuration": length(
       "hr_am.Leave.Leave Duration:",
       { minutes: "~ActualDurationSaveMinutesValue", text: "~Leave Info_Actual Dur.SaveRawValue" },
