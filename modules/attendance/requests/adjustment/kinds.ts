@@ -47,7 +47,9 @@ export function entered(label: Label, copies: Copies, o: Options<number | null>)
     },
     write(field, section, place) {
       kind.write(field, section, place);
-      if (section.IsValueExist("", place.key)) section.WriteString("", copies.entered, enteredAs(field));
+      // an empty text says that the question is still open
+      const isOpen = section.ReadRawValue("", copies.entered) === "";
+      if (section.IsValueExist("", place.key) && !isOpen) section.WriteString("", copies.entered, enteredAs(field));
     },
   };
 }

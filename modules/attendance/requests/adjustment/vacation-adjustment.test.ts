@@ -179,6 +179,17 @@ it("a step that only says why leaves the applicant's adjustment alone", async ()
   expect([balance()["Remaining Minutes Detla"].value, shown()[0]]).toEqual([60, "1 Days (8 hours total)"]);
 });
 
+it("a compensation that nobody has entered is still missing when its draft is open again", async () => {
+  const columns = "[Compensation Info]\nComp. Minutes:DWORD=0";
+  const compensation = () => forms.model.fields["Compensation Info"]["Comp. Minutes"];
+  const form = await forms.open(columns, { isBlank: true });
+  const again = await forms.open(form.export().SaveIni());
+  expect([compensation().value, again.check()]).toEqual([null, false]);
+  compensation().input(0);
+  await forms.open(again.export().SaveIni());
+  expect(compensation().value).toBe(0);
+});
+
 describe("an adjustment after a leave", () => {
   const leave = () => forms.model.fields["Leave Info"];
   const adjusted = () => schemeOf("销假").steps[0]!.fields!.SaveIni();
