@@ -65,6 +65,15 @@ it("a post takes along a mention and a picture, which opens; hostile texts stay 
   expect(phones.complaints()).toEqual([]);
 });
 
+it("the words of a wide table stay whole", async () => {
+  const page = await openRequest("employee");
+  await openThread(page);
+  await page.fill(".thread textarea", `${"|Department".repeat(9)}|\n${"|-".repeat(9)}|`);
+  await page.click(".markdown-tools [aria-label=Preview]");
+  const cell = await page.locator(".markdown-body th >> nth=0").boundingBox();
+  expect(cell!.height).toBeLessThan(40);
+});
+
 it("a connection lost in the middle of an upload leaves everything usable", async () => {
   const page = await openRequest("employee");
   await openThread(page);
