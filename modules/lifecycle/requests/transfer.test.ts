@@ -44,9 +44,11 @@ it("without the department's record the manager stays open, and a late one descr
   await form.settled();
   expect([Employee.Department.value, Employee.Manager.value, practice.boxes.length]).toEqual(["研发部", "", 1]);
   practice.server.refused.clear();
+  Employee["!bIsMgr"].input(false);
   const draft = tryForms(practice, transfer, CWftTransfer);
   await draft.open(form.export().SaveIni());
-  expect(draft.model.fields.Employee.Manager.value).toBe(nameOf(4));
+  const { Manager, "!bIsMgr": isHead } = draft.model.fields.Employee;
+  expect([Manager.value, isHead.value]).toEqual([nameOf(4), false]);
 });
 
 it("the new manager follows department, rank and employee", async () => {

@@ -111,6 +111,8 @@ function followPresent(form: Transfer): void {
   const { Precursor, Interview, UID, "!bIsMgr": isHead, "!AppointmentDay": appointed, ...data } = fields.Employee;
   const users = models.GetUserMgr();
   const read = [appointed, data["!UserType"], data["!Status"], data["!HireDate"], data.Manager] as Field[];
+  // what somebody has answered in a draft stays when the record is asked for again
+  const isAnswered = data.Department.value !== "";
   hideWithout(form, UID, [...read, isHead, data.Position, data.Branch, data.Department, data["!Site"]]);
   followEmployee(form as unknown as Form, UID, {
     facts: { position: data.Position, branch: data.Branch, department: data.Department, site: data["!Site"] },
@@ -118,9 +120,9 @@ function followPresent(form: Transfer): void {
     requests: [Precursor, Interview],
     // it comes last, and may be missing alone
     isNeeded: data.Manager.value === "",
-    async fill(person, _, ask) {
+    async fill(person, isStored, ask) {
       fillFacts(fields.Employee, person);
-      isHead.value = users.GetGroupManagerId(person.stDepartment) === person.nId;
+      if (!isStored || !isAnswered) isHead.value = users.GetGroupManagerId(person.stDepartment) === person.nId;
       appointed.value = appointmentDay(person);
       if (person.stDepartment === "") return;
       // modules of others read it as the current department
