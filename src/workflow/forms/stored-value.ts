@@ -72,8 +72,11 @@ export function storedValue<V>(wire: Wire<V>, o: Options<V>, place: Place, { fou
   if (tree && found && (!isBlank || isStart(tree, path, name))) {
     const value = wire.read(tree.ObtainSubkeyIfExist(path), name);
     if (isBlank) return value;
-    if (isEmptyValue(value)) return o.none ? (wire.none as V) : value;
-    return isOpenStill(place, path, name) ? wire.read(new CConfig(), name) : value;
+    const isNone = o.none === true && isEmptyValue(value);
+    const answer = isNone ? (wire.none as V) : value;
+    // others may save an empty text beside "<None>"
+    const mayBeOpen = !isEmptyValue(answer) && !(isNone && o.savedText);
+    return mayBeOpen && isOpenStill(place, path, name) ? wire.read(new CConfig(), name) : answer;
   }
   return tree && o.start ? o.start(at) : wire.read(new CConfig(), name);
 }
@@ -101,8 +104,9 @@ export function writeStored<V>(
   const isAsked = !place.readOnly && !place.isCell && field.present && !field.hidden;
   const isOpen = isAsked && (field.isMissing || isOpenTime);
   const mark = openMark(key);
+  const readsAsAnswer = o.none === true || !isEmptyValue(wire.read(target, name));
   // a field of the form may have that name
-  if (isOpen && !isEmptyValue(wire.read(target, name)) && !has(section, mark)) section.WriteString("", mark, "");
+  if (isOpen && readsAsAnswer && !has(section, mark)) section.WriteString("", mark, "");
   const text = textNames(o, place)[0];
   if (text) section.WriteString(...split(section, text), known(field.text));
 }

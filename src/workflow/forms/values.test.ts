@@ -70,14 +70,19 @@ it("a question that is open in a draft is still open when the draft is", async (
     Begin: k.timeOfDay("B", o),
     End: k.endTime("E", o),
     Who: k.user("W", o),
+    Course: k.choice("qword", "C", { ...o, none: true }),
     Size: k.choice("dword", "S"),
   };
   const columns =
-    "Result:DWORD=0\nRenew:BOOL=false\nAmount:FLOAT=0\nBegin:DWORD=0\nEnd:DWORD=0\nWho:DWORD=0\nSize:DWORD=0";
+    "Result:DWORD=0\nRenew:BOOL=false\nAmount:FLOAT=0\nBegin:DWORD=0\nEnd:DWORD=0\nWho:DWORD=0\nCourse:QWORD=0\nSize:DWORD=0";
   const draft = (await open(fields, columns, true)).sent().SaveIni();
   const again = await open(fields, draft);
-  expect(Object.values(again.fields).map(({ value }) => value)).toEqual([null, null, null, null, null, null, 0]);
+  const { Course, Size, ...others } = again.fields;
+  expect(Object.values(others).map(({ value }) => value)).toEqual([null, null, null, null, null, null]);
+  expect([Course.text, Size.value]).toEqual(["", 0]);
   expect([again.form.check(), again.sent().SaveIni()]).toEqual([false, draft]);
+  Course.input("0");
+  expect((await open(fields, again.sent().SaveIni())).fields.Course.text).toBe("<None>");
   again.fields.Result.input(0);
   expect(again.sent().GetValueType("", "Result")).toBe(CConfig.TYPE_DWORD);
 });
