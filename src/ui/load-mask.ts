@@ -41,13 +41,11 @@ export class CLoadMask implements LoadMask {
   }
 
   EnsureHide(): void {
-    const unnamed = Math.max(0, this.nRC - this.holders.size);
-    this.holders.clear();
     const isHeld = this.nRC > 0;
+    this.dropped += Math.max(0, this.nRC - this.holders.size);
+    this.holders.clear();
     this.nRC = 0;
-    if (!isHeld) return;
-    this.dropped += unnamed;
-    this.release();
+    if (isHeld) this.release();
   }
 
   SetShowDelay(milliseconds: number): void {

@@ -99,16 +99,16 @@ describe("a long list", () => {
   });
 
   it("shows a row once that moves while a page is asked for in parts", async () => {
-    const { list, rows, asked } = longList(60);
+    const { list, rows, asked, waiting } = longList(60);
     await list.load();
     rows.splice(0, 2);
-    const push = asked.push;
+    waiting.push(() => {});
+    const loaded = list.load({ bIsBottomLoad: true });
+    await Promise.resolve();
     // the part above is asked for second
-    asked.push = (part) => {
-      if (part[0] === 0) rows.shift();
-      return push.call(asked, part);
-    };
-    await list.load({ bIsBottomLoad: true });
+    rows.shift();
+    for (const answer of waiting.splice(0)) answer();
+    await loaded;
     expect([asked.length, new Set(list.rows.map(({ id }) => id)).size]).toEqual([3, list.rows.length]);
   });
 

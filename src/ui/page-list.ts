@@ -160,10 +160,10 @@ export class PageList<R> {
       page = before.bOk ? { ...page, nOffset, value: [...before.value, ...page.value] } : before;
     }
     if (!page.bOk) return page;
-    const places = page.value.map((row, index) => (shown.has(source.id(row)) ? index : -1));
-    const lastPlace = this.indexOf(page.value, last);
-    // without the last row, what is new among those above it belongs above it, too
-    const overlap = (lastPlace >= 0 ? lastPlace : Math.max(-1, ...places)) + 1;
+    let joint = this.indexOf(page.value, last);
+    // the last row has gone: what is new among those that were above it doesn't belong below
+    if (joint < 0) joint = page.value.findLastIndex((row) => shown.has(source.id(row)));
+    const overlap = joint + 1;
     return { ...page, nOffset: nOffset + overlap, value: page.value.slice(overlap) };
   }
 

@@ -161,14 +161,13 @@ class Model<S extends Sections> extends CBaseWft {
   private resetSection(name: string, values: Known): void {
     const place = { ...this.placeOf(name), tree: new CConfig(), isBlank: true };
     const section = this.sectionsAt(place.at)[name]!;
-    const empty = makeFields(section, place);
     // without a tree nothing begins with an answer
     const open = makeFields(section, { ...place, tree: null });
     const tree = Object.values(values).find((value) => value instanceof CConfig);
     if (tree) this.trees[name] = tree;
     delete this.handedOver[name];
     if (tree || section.isKept) this.handedOver[name] = tree ?? new CConfig();
-    const lines = tree ? makeFields(section, { ...place, tree, isBlank: false }) : empty;
+    const lines = makeFields(section, tree ? { ...place, tree, isBlank: false } : place);
     for (const [key, field] of Object.entries(this.fields[name]!)) {
       if (isRows(field)) this.fields[name]![key] = lines[key]!;
       else field.value = nothingOf(asFormField(open[key]!));
