@@ -19,6 +19,7 @@ describe("logging in", () => {
     await typeLogin("wrong");
     await page.press("#idLoginPs", "Enter");
     await page.waitForSelector("text=Incorrect username or password");
+    expect(await page.getAttribute("html", "lang")).toBe("en");
     await page.click("text=OK");
     // the name stays, and the password is typed over
     await page.waitForFunction(() => document.activeElement?.id === "idLoginPs");

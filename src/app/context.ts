@@ -8,6 +8,8 @@ export const GetLocale = (): string => session.locale;
 export const SetLocale = (locale: string): void => {
   session.locale = locale;
 };
+/** By its usual name: readers of screens pronounce a page by it. */
+export const pageLanguage = (): string => (session.locale === "chs" ? "zh-CN" : session.locale);
 export const GetTitle = (): string => session.title;
 export const SetTitle = (title: string): void => {
   session.title = title;

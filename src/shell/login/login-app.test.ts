@@ -71,7 +71,7 @@ describe("the login page", () => {
     ["forgets a host that is not this product's server", true, ""],
     ["keeps a host that it could not reach", false, "erp.example"],
   ])("%s", async (_, isForeign, domain) => {
-    vi.stubGlobal("document", { title: "", cookie: "" });
+    vi.stubGlobal("document", { title: "", cookie: "", documentElement: {} });
     const store = makePhone({});
     answers = { VerifySession: noSession };
     const app = new LoginApp();

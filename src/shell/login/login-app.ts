@@ -1,7 +1,7 @@
 import { reactive } from "vue";
 import { place, serverUrl } from "../../app/address.ts";
 import { showFailure } from "../../app/boxes.ts";
-import { GetLocale, SetLocale } from "../../app/context.ts";
+import { GetLocale, pageLanguage, SetLocale } from "../../app/context.ts";
 import { hasSessionEnded } from "../../app/kept-input.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { loadPack } from "../../app/page.ts";
@@ -59,6 +59,7 @@ export class LoginApp {
     phone()?.preparePush?.();
     this.form.title = await this.mdlLoginMgr.GetSystemTitle();
     if (this.form.title) document.title = this.form.title;
+    document.documentElement.lang = pageLanguage();
     this.form.shown = true;
     await phone()?.writeLocal("qx_islogin", "false");
     if (probe?.isForeign) this.leaveForeignHost();
