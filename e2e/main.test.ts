@@ -5,6 +5,7 @@ import { todosOf } from "../server/todos.ts";
 import { CConfig } from "../src/core/config.ts";
 import { type Phone, pressBack, startServer } from "./harness.ts";
 import { withPhones } from "./phones.ts";
+import { begin, field } from "./request-forms.ts";
 
 const notes = (): Area => ({
   "GET /KVB/DAPI/E2E/Notes/RetriveList": () => {
@@ -109,10 +110,19 @@ describe("the main page", () => {
     await page.waitForSelector(".message-box >> text=Network failure");
     await closeReports(page);
     await page.click("#idListNotes");
-    await page.waitForSelector(".message-box >> text=Unable to accomplish");
+    await page.waitForSelector(".message-box >> text=Network failure");
     await page.click(".message-box button.main");
     await page.click("#idListRequestAndApproval");
     await page.waitForSelector(".request-lists .record");
+    // when the network is back, the type of a request comes with the form, and a view with the next tap
+    await page.unroute(/assets\/late-.*\.js/);
+    await page.goBack();
+    await begin(page, "请假");
+    await page.waitForSelector(field("Leave Info_Vacation Type"));
+    await page.goBack();
+    await page.goBack();
+    await page.click("#idListNotes");
+    await page.waitForSelector("text=<b>Milk</b>");
   });
 
   it("requests whose script got lost are there when they are tapped again", async () => {

@@ -49,9 +49,10 @@ export class ModuleView<P extends Panel = Panel> {
     for (const run of this.uses.splice(0)) this.give(run);
   }
 
-  fail(error: unknown): void {
+  /** The next tap tries `again`. */
+  fail(error: unknown, again?: () => void): void {
     const tell = () => showException("Unable to accomplish the specified operation", error);
-    this.status.ChangeStatusToFailed(tell);
+    this.status.ChangeStatusToFailed(tell, again);
   }
 
   private show(): void {

@@ -60,6 +60,7 @@ export interface ModuleDeclaration<P extends Panel = Panel> {
 interface RunningModule {
   view: ModuleView;
   declaration: ModuleDeclaration;
+  loadView?(): Promise<void>;
 }
 
 export const moduleFolder = (name: string): string => `/DRes/Plugin/${encodeURIComponent(name)}/fend`;
@@ -84,8 +85,10 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   if (module.view) {
     const address = versionedUrl(`${moduleFolder(name)}/mobile/js/view/${module.view}.js`, version);
     viewLoader.addresses.push(address);
+    const load = () => loadView(view, address);
+    running.get(name)!.loadView = load;
     RegistViewportReadyCb(async (queue) => {
-      await loadView(view, address);
+      await load();
       queue.GoNext();
     });
   }
@@ -157,13 +160,20 @@ function addSummary(stCategory: string, { text, isAmount }: NonNullable<ModuleDe
   post({ type: "WFS/AddWftTransExtInfo", options });
 }
 
+/** A script may get lost on its way: the next tap on the module asks for it again. */
 async function loadView<P extends Panel>(view: ModuleView<P>, address: string): Promise<void> {
   try {
     await viewLoader.load(address);
     if (!view.isDefined) throw new Error(`The view has not registered: ${address}`);
   } catch (error) {
-    view.fail(error);
+    view.fail(error, () => void loadView(view, address));
   }
+}
+
+/** For who misses what views bring along, such as request types. */
+export async function loadLostViews(): Promise<void> {
+  const lost = [...running.values()].filter(({ view }) => !view.isDefined);
+  await Promise.all(lost.map((module) => module.loadView?.()));
 }
 
 function moduleOf(name: string): RunningModule {

@@ -47,8 +47,9 @@ export class CContainerStatus {
   ChangeStatusToFailed(tell: () => void, again: (() => void) | null = null): void {
     if (this.nCurStatus === 2) return;
     this.failed = tell;
+    const waiting = this.settle(3);
     this.again = again;
-    if (this.settle(3) && this.isWanted()) tell();
+    if (waiting && this.isWanted()) tell();
   }
 
   private settle(status: Status): (() => void) | null {
@@ -56,6 +57,7 @@ export class CContainerStatus {
     if (this.nCurStatus === 1) screens.loadMask.Hide(this);
     this.nCurStatus = status;
     this.waiting = null;
+    this.again = null;
     return waiting;
   }
 }

@@ -154,6 +154,18 @@ describe("a tap on a view that is still being built", () => {
     expect([holders, calls]).toEqual([0, ["first", "later", "failed", "failed"]]);
   });
 
+  it("opens a view that came after all, and tries no more to build it", () => {
+    const status = new CContainerStatus();
+    const calls: string[] = [];
+    status.ChangeStatusToFailed(
+      () => calls.push("failed"),
+      () => calls.push("again"),
+    );
+    status.ChangeStatusToCompleted();
+    status.ChangeStatusToWaiting(() => calls.push("open"));
+    expect(calls).toEqual(["open"]);
+  });
+
   it("gives way to a later tap on the same view, once its user has gone back", () => {
     const mask = new CLoadMask();
     screens.loadMask = mask;

@@ -15,7 +15,7 @@ function addElement(make: () => HTMLScriptElement | HTMLLinkElement, address: st
       element.onerror = () => {
         element.remove();
         loaded.delete(address);
-        reject(new Error(address));
+        reject(new Error(`Unable to load ${address}`));
       };
       document.head.append(element);
     });

@@ -21,6 +21,7 @@ import { escapeMarkup } from "../../core/text.ts";
 import { savedSession } from "../../net/saved-login.ts";
 import { useSession } from "../../net/session.ts";
 import { CTaskQueue } from "../../net/task-queue.ts";
+import { loadLostViews } from "../../public/module.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { goBack, viewport } from "../../ui/viewport.ts";
 import { startPhone } from "../boot/phone.ts";
@@ -181,11 +182,9 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInp
   void calm.then(() => app.AdvanceLoadMsgPnl().catch(() => {}));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);
-  // without what they share, the views of modules fail one by one and say so when they are tapped
-  const shared = turn
-    .then(() => publishNames(controllers))
-    .then(loadViews)
-    .catch(report);
+  // without what they share, the views of modules fail one by one, and are tried again when they are tapped
+  const shared = turn.then(() => loadViews(() => publishNames(controllers))).catch(report);
+  controllers.workflow.loadLostTypes = loadLostViews;
   controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report));
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));

@@ -120,8 +120,12 @@ export async function loadModules(publishNames: () => Promise<void>): Promise<vo
 }
 
 /** Side by side, to run one after the other, once the page has what they share. */
-export function loadViews(): void {
-  viewLoader.load = loadScript;
+export async function loadViews(publishNames: () => Promise<void>): Promise<void> {
+  viewLoader.load = async (address) => {
+    await publishNames();
+    await loadScript(address);
+  };
+  await publishNames();
   // one that fails here is asked for again when its turn comes
   for (const address of viewLoader.addresses) loadScript(address).catch(() => {});
 }

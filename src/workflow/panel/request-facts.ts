@@ -6,6 +6,7 @@ import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import type { MiniUserRow } from "../../discussion/discuss-editor.ts";
+import type { CWorkflowCtl } from "../controllers.ts";
 import { TranslateApprovePath } from "../model/approve-path.ts";
 import { type ApprovalStepRow, type CWorkFlow, requestState } from "../model/workflow.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
@@ -36,9 +37,10 @@ async function masked(wait: Promise<void>): Promise<void> {
 }
 
 /** The type must be known, and have a form for the phone; an extension has its own on the desktop. */
-export async function isShowable(typesLoaded: Promise<void>, type: number, isExtension: boolean): Promise<boolean> {
+export async function isShowable(ctl: CWorkflowCtl, type: number, isExtension: boolean): Promise<boolean> {
   const title = lpk("Error");
-  if (!hooks.IsWftExist(type)) await masked(typesLoaded);
+  if (!hooks.IsWftExist(type)) await masked(ctl.typesLoaded);
+  if (!hooks.IsWftExist(type)) await masked(ctl.loadLostTypes());
   if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
   else if (isExtension || !hooks.IsSupportWft(type))
     ShowError(title, lpk("Please login the desktop version to continue"));

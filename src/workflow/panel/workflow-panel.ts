@@ -122,7 +122,7 @@ export class CWorkFlowPanel implements CardPanel {
   }
 
   isShowable(type: number, isExtension = false): Promise<boolean> {
-    return isShowable(this.ctlWorkFlow.typesLoaded, type, isExtension);
+    return isShowable(this.ctlWorkFlow, type, isExtension);
   }
 
   ClearEdit(): void {
