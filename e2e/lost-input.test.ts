@@ -68,6 +68,14 @@ it("a page that was left in the middle of a request has it again after a reload"
   await expect.poll(() => page.inputValue("textarea[name=Remarks]"), patient).toBe(half);
 });
 
+it("a page starts with what another version of it has left", async () => {
+  const page = await phones.open("employee");
+  await page.goto(`${phones.server.url}/about/en.htm`);
+  await page.evaluate(() => sessionStorage.setItem("keptInput", JSON.stringify({ [`1 ${location.origin}`]: {} })));
+  await page.goto(`${phones.server.url}/mobile/main.html`);
+  await page.waitForSelector("#idListRequestAndApproval", patient);
+});
+
 it("a new theme waits for the message that is on its way", async () => {
   const page = await phones.open("employee");
   await openWith(page, names.manager);

@@ -21,7 +21,6 @@ interface Begun {
   replies: Record<string, string>;
 }
 
-const nothing: Begun = { requests: [], message: null, replies: {} };
 const longestWait = 15_000;
 
 export class BegunInput {
@@ -32,9 +31,10 @@ export class BegunInput {
 
   constructor(app: MainApp) {
     this.app = app;
-    const { replies, ...left } = (keptInput(this.user) as Begun | null) ?? nothing;
-    this.left = { ...left, replies: {} };
-    bringBackReplies(replies);
+    // the page before may have been another version's
+    const { requests, message, replies } = (keptInput(this.user) ?? {}) as Partial<Begun>;
+    this.left = { requests: requests ?? [], message: message ?? null, replies: {} };
+    bringBackReplies(replies ?? {});
     forgetSessionEnd();
     window.addEventListener("pagehide", this.keep);
     // a phone ends pages that nobody sees without a word; while this one is used, it knows best what there is
