@@ -3,6 +3,7 @@ import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
+import { begin } from "./request-forms.ts";
 
 const phones = withPhones();
 
@@ -93,10 +94,7 @@ it("a text that was typed with the phone turned can be read in full when it is t
 
 it("the buttons below a form cover nothing that is typed above the phone's keyboard", async () => {
   const page = await phones.open("employee");
-  await page.click("#idListRequestAndApproval");
-  await page.click('.bottom-bar >> text="New Request"');
-  await page.click("#idEditWorkFlowScheme");
-  await page.click(".pick-page >> text=费用报销");
+  await begin(page, "费用报销");
   await page.waitForSelector(".request-view .form-field");
   const remarks = page.locator("#idEditWorkFlowRemarks");
   await remarks.click();
@@ -114,7 +112,8 @@ it("a finger clears a search beside its cross, too", async () => {
   await page.click("#idEditWorkFlowScheme");
   const input = page.locator(".pick-page input");
   await input.fill("leave");
-  const { x, y, width } = (await page.locator(".search-box").boundingBox())!;
-  await page.touchscreen.tap(x + width - 40, y + 6);
+  const box = page.locator(".search-box");
+  const { width } = (await box.boundingBox())!;
+  await box.tap({ position: { x: width - 40, y: 6 } });
   await expect.poll(() => input.inputValue()).toBe("");
 });

@@ -9,6 +9,7 @@ import { names, openWith, write } from "./conversations.ts";
 import { failAtEachStep, failures, foreign, lost, tapInVain } from "./failures.ts";
 import { withPhones } from "./phones.ts";
 import { soon, typed } from "./request-actions.ts";
+import { begin, field } from "./request-forms.ts";
 
 const phones = withPhones();
 
@@ -76,11 +77,8 @@ it("what comes with a first tap: without a network that is told, and the next ta
   };
   await tapInVainAndAgain(() => page.click("[aria-label='System Settings']"), "text=Change Language");
   await page.goBack();
-  await page.click("#idListRequestAndApproval");
-  await page.click('.bottom-bar >> visible=true >> text="New Request"');
-  await page.click("#idEditWorkFlowScheme");
-  await page.click(".pick-page >> text=请假");
-  await tapInVainAndAgain(() => page.click('[data-field="Leave Info_Begin Day"]'), ".van-picker");
+  await begin(page, "请假");
+  await tapInVainAndAgain(() => page.click(field("Leave Info_Begin Day")), ".van-picker");
 });
 
 it("a start that meets a proxy's page says so in the same words", async () => {

@@ -283,14 +283,18 @@ describe("long lists", () => {
     expect(await page.locator(".request-lists .record").last().innerText()).not.toBe(last);
   });
 
+  async function query(page: Page, name: string, value: string): Promise<void> {
+    await page.click(".request-lists .icon-more");
+    await page.click(".choice-sheet >> text=Query");
+    await page.click(`.query-form >> text=${name}`);
+    await page.click(`.choice-sheet >> text=${value}`);
+    await page.click(".query-form >> text=OK");
+  }
+
   it("show only what a query asks for", async () => {
     const page = await open("employee");
     await openLists(page);
-    await page.click(".request-lists .icon-more");
-    await page.click(".choice-sheet >> text=Query");
-    await page.click(".query-form >> text=State:");
-    await page.click(".choice-sheet >> text=Rejected");
-    await page.click(".query-form >> text=OK");
+    await query(page, "State:", "Rejected");
     await firstState(page).toBe("Rejected");
     const states = await page.locator(".record .strip b:first-of-type").allInnerTexts();
     expect(states.filter((state) => ["Submitted", "Approved", "Uncommitted"].includes(state))).toEqual([]);
@@ -299,11 +303,7 @@ describe("long lists", () => {
   it("that a query leaves empty offer the way back to all rows", async () => {
     const page = await open("employee");
     await openLists(page);
-    await page.click(".request-lists .icon-more");
-    await page.click(".choice-sheet >> text=Query");
-    await page.click(".query-form >> text=Scheme:");
-    await page.click(".choice-sheet >> text=离职手续");
-    await page.click(".query-form >> text=OK");
+    await query(page, "Scheme:", "离职手续");
     await page.click(".empty >> text=Clear Query");
     await page.waitForSelector(".record");
   });

@@ -27,8 +27,8 @@ class Hooks<K> {
   add = (key: K, hook?: Hook | null): void => {
     this.table.set(key, hook ?? null);
   };
-  /** Nothing takes no other's place. */
-  addOwn = (key: K, hook?: Hook | null): void => {
+  /** Without a hook the earlier one stays. */
+  addIfGiven = (key: K, hook?: Hook | null): void => {
     if (hook) this.add(key, hook);
   };
   get = (key: K): Hook | null => this.table.get(key) ?? null;
@@ -87,9 +87,9 @@ export class CBModeWindowMgrCtl {
   IsCreateFromModelOnlyCopyDataWftExist = this.fromModelCopy.has;
   DoEditWfeFromModelOnlyCopyDataCallback = this.fromModelCopy.run;
 
-  AddEditWfeGetApplicantFormCallBack = this.applicantForms.addOwn;
+  AddEditWfeGetApplicantFormCallBack = this.applicantForms.addIfGiven;
   DoEditWfeGetApplicantFormCallback = (type: number, arg: unknown): unknown => this.applicantForms.run(null, type, arg);
-  AddEditWfeGetApproveFormCallBack = this.approveForms.addOwn;
+  AddEditWfeGetApproveFormCallBack = this.approveForms.addIfGiven;
   DoEditWfeGetApproveFormCallback = (type: number, arg: unknown): unknown => this.approveForms.run(null, type, arg);
 
   AddWftExtInfoTransObj(translator: ExtInfoTranslator): void {

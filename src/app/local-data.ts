@@ -71,7 +71,7 @@ export function SetCookie(key: string, value: string): void {
 
 export function GetCookie(key: string): string {
   try {
-    return readInBrowser(key) || readCookie(key);
+    return webStorage()?.getItem(key) || readCookie(key);
   } catch {
     return "";
   }

@@ -278,7 +278,7 @@ export class CConfig {
   }
 
   Import(path: string, src: CConfig, bWithSubkeys = true, bOverwrite = true): void {
-    // a tree that goes below itself would grow while it is read
+    // a tree may go below itself, or take in the one that it stands in: that would grow while it is read
     const source = copyNode(src.m_iKey);
     mergeNode(this.gain(path), source, bWithSubkeys, bOverwrite);
   }

@@ -19,6 +19,7 @@ import { CContainerStatus } from "../ui/container-status.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { isAway } from "./away.ts";
 import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
+import type { GroupInfo } from "./conversation-store.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileName, messageText } from "./message-text.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
@@ -105,7 +106,7 @@ export class CInstantMessagerCtl {
       this.panel?.ExitGroupSuccess(stConJId);
       return false;
     }
-    const changes: Record<number, object> = {
+    const changes: Record<number, GroupInfo> = {
       [created]: { nLeader, stGrpName, stMembers },
       [added]: { stAddMembers: stMembers },
       [removed]: { stRemoveMembers: stMembers },

@@ -12,6 +12,17 @@ import { type ConversationRecord, idsOf } from "./records.ts";
 /** The recent table holds no more; whoever has been silent the longest makes room. */
 const mostConversations = 200;
 
+/** What changes in a group; ids are joined by commas. */
+export interface GroupInfo {
+  nLeader?: number;
+  stGrpName?: string;
+  stMembers?: ConJId;
+  stAddMembers?: ConJId;
+  stRemoveMembers?: ConJId;
+  /** When the server made the change. */
+  stSent?: string;
+}
+
 type Named = Pick<CConJ, "stId" | "stName" | "gnMembers">;
 export interface NameOptions {
   bIsUseAsyn?: boolean;
@@ -91,16 +102,7 @@ export abstract class ConversationStore extends Service {
     return conj.stId === this.stOpenConJId || conj.hasUnsent;
   }
 
-  UpdateConJInfo(o: {
-    stConJId: ConJId;
-    nLeader?: number;
-    stGrpName?: string;
-    stMembers?: ConJId;
-    stAddMembers?: ConJId;
-    stRemoveMembers?: ConJId;
-    /** When the server made the change. */
-    stSent?: string;
-  }): void {
+  UpdateConJInfo(o: GroupInfo & { stConJId: ConJId }): void {
     const conj = this.GetConJById(o.stConJId);
     if (!conj) return;
     const members = o.stMembers === undefined ? conj.gnMembers : idsOf(o.stMembers);

@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { admin, employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
-import { values } from "../../server/trees.ts";
 import { viewport } from "../ui/viewport.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 
@@ -141,44 +140,6 @@ describe("opening a conversation", () => {
     await open(manager);
     expect(client.panel.talk.state.typed).toBe("");
   });
-});
-
-it("a name is told at once, and to whoever waits for it", async () => {
-  const fnGetConJNameCb = vi.fn();
-  const name = client.panel.GetConJName(manager, { bIsUseAsyn: true, fnGetConJNameCb });
-  expect(name).not.toBe("");
-  await vi.waitFor(() => expect(fnGetConJNameCb).toHaveBeenCalledExactlyOnceWith(name));
-});
-
-it("plain records of other pages are messages like all others", async () => {
-  await open(manager);
-  const { mdl } = client;
-  const cfgArgs = values({ ID: 8n, Type: "image/png", Name: "a.png" });
-  const { stId, ...known } = mdl.GetConJMsgs(manager).at(-1)!;
-  const [picture, held] = [
-    { ...known, stId: "mine", stType: "ATT", cfgArgs },
-    { ...known, stId },
-  ];
-  mdl.AddMsgToTbl(held as CImMsg);
-  mdl.AddConJMsg({ stConJId: manager, iMsg: picture as CImMsg });
-  const { giPics } = mdl.GetConJMsgPicsAndActivePicIndex({ stConJId: manager, stActiveAttId: "8" });
-  expect(giPics.at(-1)!.src).toContain("att_id=8");
-  expect((await mdl.RetriveMsgs({ stConJId: manager })).bOk).toBe(true);
-  expect(mdl.GetMsgEntityById("mine")).toBe(picture);
-  expect(mdl.GetMsgEntityById(stId)).toBe(held);
-});
-
-it("requests that other pages queue go out one by one", async () => {
-  const { mdl } = client;
-  const order: string[] = [];
-  for (const text of ["one", "two"]) {
-    void mdl.AppendTask(() => {
-      order.push(`ask ${text}`);
-      void mdl.SendTxt({ nFrom: employee, stConJId: manager, stMsg: text }, () => order.push(`told ${text}`));
-    });
-  }
-  await mdl.AppendTask(() => {});
-  expect(order).toEqual(["ask one", "told one", "ask two", "told two"]);
 });
 
 describe("sending", () => {

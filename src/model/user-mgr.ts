@@ -99,8 +99,8 @@ export class CUserMgr extends GroupTable {
   }
 
   GetMiniUser(id: number | null | "", number?: string): MiniUser | undefined {
-    // some have no number
-    const user = id ? this.users.get(id) : number ? this.users.all.find((one) => one.stNumber === number) : undefined;
+    // some have no number, and nobody is found by none
+    const user = id ? this.users.get(id) : this.users.all.find((one) => one.stNumber && one.stNumber === number);
     if (!user) return undefined;
     const { nId, stName, stNumber, stAlias, nSite, stDepartment, stSp } = user;
     const stSitePath = models().GetSiteGeoMgr().GetSitePathById(nSite);

@@ -57,7 +57,7 @@ function publishMessages(): void {
 export function publishLate({ user, todo, schemes, workflow }: Controllers): void {
   publishMessages();
   // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them
-  if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator");
+  if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator").catch(() => {});
   const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
   const getters = {
     GetUserCtl: () => user,
