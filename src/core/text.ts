@@ -29,6 +29,9 @@ const entities: Record<string, string> = {
 };
 const characters = Object.fromEntries(Object.entries(entities).map(([character, entity]) => [entity, character]));
 
+/** A file's name without the marks that turn letters around: with them "bill\u202efdp.exe" would read "billexe.pdf". */
+export const plainFileName = (name: string): string => name.replace(/[\u202a-\u202e\u2066-\u2069]/g, "");
+
 /** Text that stays text inside markup. */
 export const escapeMarkup = (text: string): string => text.replace(/[&<>'"]/g, (character) => entities[character]!);
 

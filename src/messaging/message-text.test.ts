@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { type ValueTree, values } from "../../server/trees.ts";
 import { CImMsg } from "./conversation.ts";
-import { kindOf, readFlags, whenText } from "./message-text.ts";
+import { fileName, kindOf, readFlags, whenText } from "./message-text.ts";
 
 const message = (given: Partial<CImMsg>, args: ValueTree = {}) =>
   new CImMsg("1", values(args)).AssignFrom({ nFrom: 1, stTo: "2", ...given });
@@ -26,6 +26,10 @@ it.each<[string, ValueTree, string]>([
   ["TEMPSYS", {}, "system"],
 ])("a message of type %j with %j is a %s", (stType, args, kind) => {
   expect(kindOf(message({ stType }, args))).toBe(kind);
+});
+
+it("a program doesn't pass for a document", () => {
+  expect(fileName(message({ stType: "ATT" }, { Name: "bill\u202efdp.exe" }))).toBe("billfdp.exe");
 });
 
 it("the other side counts what it has not read from the latest back", () => {

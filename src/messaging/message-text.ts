@@ -4,6 +4,7 @@ import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { readColumns } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
+import { plainFileName } from "../core/text.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import { userName } from "./names.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
@@ -12,7 +13,7 @@ import { today } from "./today.ts";
 export type MessageKind = "text" | "picture" | "voice" | "file" | "line" | "system";
 
 export const durationOf = ({ cfgArgs }: CImMsg): number => cfgArgs.ReadDWord("Supplements", "Duration");
-export const fileName = ({ cfgArgs }: CImMsg): string => cfgArgs.ReadString("", "Name");
+export const fileName = ({ cfgArgs }: CImMsg): string => plainFileName(cfgArgs.ReadString("", "Name"));
 export const fileType = ({ cfgArgs }: CImMsg): string => cfgArgs.ReadString("", "Type");
 
 export function kindOf(message: CImMsg): MessageKind {
