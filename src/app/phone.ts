@@ -38,7 +38,7 @@ export interface Phone {
   /** Asks the user when that is needed, and tells them of a refusal. The names are Android's. */
   isAllowed?(permission: string): Promise<boolean>;
   /** Opens a page in the phone's own browser, and an attachment in the app for such files, which its name tells. */
-  openAddress?(url: string, fileName?: string): void;
+  openAddress?(url: string, fileName?: string, isWanted?: () => boolean): void;
   lockPortrait(): void;
   unlockOrientation(): void;
 }

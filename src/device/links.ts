@@ -15,20 +15,20 @@ function atServer(address: string): string {
 }
 
 /** Anybody may have written such a link. */
-async function openAttachment(url: string, fileName: string): Promise<void> {
+async function openAttachment(url: string, fileName: string, isWanted?: () => boolean): Promise<void> {
   const id = new URL(url).searchParams.get("att_id") ?? "";
   if (!/^\d+$/.test(id)) {
     screens.alert(`No attachment: ${id}`);
     return;
   }
   const ending = /\.\w+$/.exec(fileName.trim())?.[0] ?? "";
-  await viewFile({ url: attachmentUrl(id), type: "", attId: id, fileName: id + ending });
+  await viewFile({ url: attachmentUrl(id), type: "", attId: id, fileName: id + ending }, isWanted);
 }
 
-export async function openAddress(address: string, fileName = ""): Promise<void> {
+export async function openAddress(address: string, fileName = "", isWanted?: () => boolean): Promise<void> {
   const url = atServer(address);
   // the phone's browser has no session
-  if (url.startsWith(place.serverBase + attachment)) await openAttachment(url, fileName);
+  if (url.startsWith(place.serverBase + attachment)) await openAttachment(url, fileName, isWanted);
   else if (hasPlugin("AppLauncher")) await attempt(() => AppLauncher.openUrl({ url }));
   // the app's bridge sends other hosts to the browser
   else if (/^https?:/i.test(url)) location.href = url;

@@ -58,7 +58,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     deleteClip,
     watchPosition: hasPlugin("Geolocation") ? watchPosition : undefined,
     isAllowed,
-    openAddress: (url, fileName) => void openAddress(url, fileName),
+    openAddress: (...given) => void openAddress(...given),
     lockPortrait,
     unlockOrientation,
   };

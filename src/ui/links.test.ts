@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { place } from "../app/address.ts";
+import { type Phone, setPhone } from "../app/phone.ts";
 import { AddServerUrlPrefixForDomEl, followLink, OpenWindow } from "./links.ts";
 import { documentMarkup, placeIn, serverMarkup } from "./markup.ts";
+import { goneOn } from "./wish.ts";
 
 afterEach(() => {
   Object.assign(place, { isNative: false, serverBase: "" });
@@ -82,6 +84,17 @@ describe("pictures, links and texts", () => {
     );
     expect(stays).toEqual([true, true, true, true]);
     expect(open.mock.calls.map(([address]) => address)).toEqual(["https://a.example/", "https://b.example/"]);
+  });
+
+  it("to a file that comes late open it for who still waits", () => {
+    const openAddress = vi.fn();
+    setPhone({ openAddress } as Partial<Phone> as Phone);
+    OpenWindow("https://erp.example/KVB/GEN/ATT/Retrive?att_id=1", "_blank", "plan.pdf");
+    setPhone(null);
+    const isWanted = openAddress.mock.calls[0]![2];
+    expect(isWanted()).toBe(true);
+    goneOn();
+    expect(isWanted()).toBe(false);
   });
 
   it("never run as scripts", () => {

@@ -1,6 +1,7 @@
 /** Links and pictures in what people wrote. */
 import { mediaUrl, place, serverUrl } from "../app/address.ts";
 import { phone } from "../app/phone.ts";
+import { wish } from "./wish.ts";
 
 const attachment = "/KVB/GEN/ATT/Retrive";
 
@@ -21,7 +22,7 @@ export function OpenWindow(address: string, target = "_blank", fileName = ""): v
   const { protocol } = new URL(address, location.href);
   if (["javascript:", "data:", "vbscript:"].includes(protocol)) return;
   const { openAddress } = phone() ?? {};
-  if (openAddress) openAddress(address, fileName);
+  if (openAddress) openAddress(address, fileName, wish());
   else window.open(address, target, "noopener");
 }
 
