@@ -4,6 +4,7 @@ import { type Failure, showException, showFailure } from "../../app/boxes.ts";
 import {
   GetLocale,
   GetViewportReadyCb,
+  pageLanguage,
   RegistMainNavListClickCb,
   SetLocale,
   SetTitle,
@@ -125,7 +126,7 @@ export async function launch(): Promise<void> {
   const controllers = makeControllers();
   SetLocale(models().GetBrowserMgr().GetLocale());
   SetCookie("locale", GetLocale());
-  document.documentElement.lang = GetLocale() === "chs" ? "zh-CN" : GetLocale();
+  document.documentElement.lang = pageLanguage();
   applyTheme();
   const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
   const [hasTexts] = await Promise.all([readTitleAndTexts(), lists]);
