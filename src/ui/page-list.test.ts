@@ -56,6 +56,22 @@ describe("a long list", () => {
     expect([shown(), list.failed]).toEqual([["0", "39", 40], null]);
   });
 
+  it("has an end also when the server gives the same page again and again", async () => {
+    let asked = 0;
+    const list = new PageList<Row>({
+      async load({ nLimit }) {
+        asked += 1;
+        return { bOk: true, value: Array.from({ length: nLimit }, (_, index) => ({ id: String(index) })) };
+      },
+      id: (row) => row.id,
+      failed: () => {},
+    });
+    await list.load();
+    while (list.bHasNext && asked < 50) await list.load({ bIsBottomLoad: true });
+    while (list.hasPrevious && asked < 50) await list.load({ bIsTopLoad: true });
+    expect([list.rows.length, asked < 20]).toEqual([21, true]);
+  });
+
   it("loses none of its rows when new ones arrive at its head", async () => {
     const { list, rows } = longList(160);
     const all = async (o: LoadOptions, has: () => boolean) => {

@@ -40,6 +40,8 @@ export class PageList<R> {
   /** Until a view says otherwise. */
   private isAtTop = true;
   private isOutdated = false;
+  /** So many pages below in a row brought nothing new. */
+  private barren = 0;
 
   constructor(source: PageSource<R>) {
     this.source = source;
@@ -196,7 +198,11 @@ export class PageList<R> {
       },
     });
     paging.UpdateStatus({ nLoadCount: loaded.length });
-    if (!isUp) paging.bHasNext = isFull;
+    if (!isUp) {
+      this.barren = fresh.length > 0 ? 0 : this.barren + 1;
+      // the shown rows fill no more pages than that: a server that still brings none but these repeats itself without end
+      paging.bHasNext = isFull && this.barren <= paging.nMaxSize / paging.nLimit;
+    }
     state.rows = rows;
     this.showPaging();
   }
