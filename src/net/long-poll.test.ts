@@ -56,6 +56,7 @@ it.each([
   ["answers nonsense", 200, "Last:STRING=x"],
   ["answers no number", 200, "Last:QWORD=1.5"],
   ["answers nothing at once", 200, ""],
+  ["gives the same events again", 200, pushed(0, "a")],
 ])("leaves a server that %s alone for a while", async (_, status, text) => {
   await asked[0]!.answer(status, text);
   await vi.advanceTimersByTimeAsync(999);

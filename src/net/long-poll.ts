@@ -78,6 +78,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
       cfgSendData.WriteQWord("", "Last", this.last);
       const url = "/KVB/LCore/Wait";
       const started = Date.now();
+      const before = this.last;
       const outcome = await exchange({
         url,
         method: "POST",
@@ -94,8 +95,9 @@ export class CLpWaitMessageMgr extends CBaseModel {
         failures = isNeeded ? 0 : failures + 1;
       } else {
         failures = 0;
-        // who answers nothing at once would be asked without end
-        if (count === 0 && Date.now() - started < shortPause) await pause(shortPause);
+        // who answers nothing new at once would be asked without end
+        const isNew = count > 0 && this.last !== before;
+        if (!isNew && Date.now() - started < shortPause) await pause(shortPause);
       }
     }
   }
