@@ -1,7 +1,5 @@
-import { lpk, models, PlaySound, phone, raiseNotification } from "#client";
+import { lpk, models, NotificationType, PlaySound, phone, raiseNotification } from "#client";
 import { type CConfig, OmitStr } from "#records";
-
-export const notificationType = "5";
 
 /** Tells a phone's user of a new notice; a browser has no notifications. */
 export function announce(notice: CConfig): void {
@@ -9,6 +7,6 @@ export function announce(notice: CConfig): void {
   const [Title, author] = [notice.ReadString("", "Title"), notice.ReadDWord("", "Author")];
   const User = models().GetUserMgr().GetUserNameById(author);
   const text = OmitStr(lpk("gen_ipub.notify.{Title} Published by {User}", { Title, User }), 80);
-  raiseNotification(notificationType, "", () => text, notice.ReadQWord("", "ID"));
+  raiseNotification(NotificationType.INFOPUB, "", () => text, notice.ReadQWord("", "ID"));
   PlaySound();
 }

@@ -1,6 +1,6 @@
-import { CancelNotification, defineModule, lpk, models } from "#client";
+import { CancelNotification, defineModule, lpk, models, NotificationType } from "#client";
 import { CConfig } from "#records";
-import { announce, notificationType } from "./announce.ts";
+import { announce } from "./announce.ts";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import type { InfoPubIFramePanel } from "./panels/notices.ts";
@@ -39,11 +39,11 @@ const view = defineModule<InfoPubIFramePanel>({
     },
     "IPubMsg.Remove"(_, view) {
       view.use((panel) => panel.renew());
-      CancelNotification(notificationType);
+      CancelNotification(NotificationType.INFOPUB);
     },
     "IPubMsg.Status": (_, view) => view.use((panel) => panel.renew()),
   },
-  notifications: { [notificationType]: (id, view) => view.open((panel) => panel.ShowInfoPubItem(id)) },
+  notifications: { [NotificationType.INFOPUB]: (id, view) => view.open((panel) => panel.ShowInfoPubItem(id)) },
 });
 
 // events may have been lost
