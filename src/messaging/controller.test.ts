@@ -9,6 +9,7 @@ import { type Phone, setPhone } from "../app/phone.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CTaskQueue } from "../net/task-queue.ts";
 import { viewport } from "../ui/viewport.ts";
+import type { CConJ } from "./conversation.ts";
 
 let sounds = 0;
 vi.mock("../ui/sound.ts", () => ({
@@ -121,8 +122,11 @@ describe("a message that arrives", () => {
       (mdl) => new Promise((done) => mdl.Rename(new CTaskQueue(done as never), { stGID, stName: "Moving" })),
     );
 
-  it("changes its group, also when a list comes late that doesn't know of it", async () => {
-    const { stId } = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+  it.each([
+    ["changes its group", (group: CConJ) => renamed(group.stId)],
+    ["isn't needed for one's own change", (group: CConJ) => client.panel.groups.ChangeGrpName(group, "Moving")],
+  ])("%s, also when a list comes late that doesn't know of it", async (_, rename) => {
+    const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
     let arrive = () => {};
     client.server.holdBack = () =>
       new Promise<void>((done) => {
@@ -131,11 +135,11 @@ describe("a message that arrives", () => {
       });
     const refreshed = client.panel.lists.refresh();
     await vi.waitFor(() => expect(client.server.holdBack).toBeNull());
-    await renamed(stId);
+    await rename(group);
     await client.receive();
     arrive();
     await refreshed;
-    expect(client.panel.GetConJName(stId)).toBe("Moving");
+    expect(client.panel.GetConJName(group.stId)).toBe("Moving");
   });
 
   it("changes its group, also when the conversation was opened before it came", async () => {

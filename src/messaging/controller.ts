@@ -99,7 +99,7 @@ export class CInstantMessagerCtl {
   }
 
   /** false: the user is no longer in the group. */
-  private changeGroup(stConJId: string, { cfgArgs, stSent }: CImMsg): boolean {
+  private changeGroup(stConJId: string, { cfgArgs }: CImMsg): boolean {
     const { nAction, stMembers, stName: stGrpName, nLeader } = readColumns(groupChange, cfgArgs);
     const { created, added, removed, left, renamed, newLeader } = GroupAction;
     if ((nAction === removed || nAction === left) && stMembers === "") {
@@ -114,7 +114,7 @@ export class CInstantMessagerCtl {
       [renamed]: { stGrpName },
       [newLeader]: { nLeader },
     };
-    this.mdl.UpdateConJInfo({ stConJId, stSent, ...changes[nAction] });
+    this.mdl.UpdateConJInfo({ stConJId, ...changes[nAction] });
     return true;
   }
 

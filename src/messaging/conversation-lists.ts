@@ -53,18 +53,19 @@ export abstract class ConversationLists extends ConversationStore {
     const { turn, isAnew } = paging;
     const nOffset = isAnew ? 0 : paging.offset;
     paging.isAnew = false;
+    const { groupChanges } = this;
     const answer = await ask({ nOffset, nLimit: pageSize });
     if (!answer.bOk || turn !== paging.turn) return answer;
-    this.fill(table, answer.value.rows, nOffset === 0);
+    this.fill(table, answer.value.rows, nOffset === 0, groupChanges);
     Object.assign(paging, { offset: nOffset + answer.value.rows.length, hasMore: answer.value.bMore });
     return answer;
   }
 
-  private fill(table: Table, rows: Page["rows"], isAnew: boolean): void {
+  private fill(table: Table, rows: Page["rows"], isAnew: boolean, changesThen: number): void {
     const held = this.tables[table];
     const page = rows.map((row) => {
       const known = held.find(({ stId }) => stId === row.stConJId);
-      const conj = this.take(row, known);
+      const conj = this.take(row, known, changesThen);
       // messages may have been missed
       if (isAnew) conj.bNeedRetrive = true;
       return conj;
@@ -133,11 +134,12 @@ export abstract class ConversationLists extends ConversationStore {
 
   /** Somebody has written whose conversation was not listed yet: only the server knows what else is unread there. */
   async RecountNewest(): Promise<void> {
+    const { groupChanges } = this;
     const answer = await this.askPage({ nOffset: 0, nLimit: pageSize, bShowLoadMask: false });
     if (!answer.bOk) return;
     for (const row of answer.value.rows) {
       const held = this.recent(row.stConJId);
-      if (held) this.take(row, held);
+      if (held) this.take(row, held, groupChanges);
     }
   }
 

@@ -19,8 +19,6 @@ export interface GroupInfo {
   stMembers?: ConJId;
   stAddMembers?: ConJId;
   stRemoveMembers?: ConJId;
-  /** When the server made the change. */
-  stSent?: string;
 }
 
 type Named = Pick<CConJ, "stId" | "stName" | "gnMembers">;
@@ -41,6 +39,8 @@ export abstract class ConversationStore extends Service {
   /** The conversation that the user has open: no list drops it. */
   stOpenConJId = "";
   protected nMaxMsgs = 20;
+  /** How many changes to groups are known: an answer knows of those that there were when it was asked for. */
+  protected groupChanges = 0;
   private readonly messages = new Map<string, CImMsg>();
 
   ConJIDIsGrpID = ConJIDIsGrpID;
@@ -111,14 +111,15 @@ export abstract class ConversationStore extends Service {
     const leader = o.nLeader ?? conj.nGrpLeader;
     conj.setMembers(left, removed.includes(leader) ? 0 : leader);
     conj.stName = o.stGrpName ?? conj.stName;
-    conj.stChanged = o.stSent ?? conj.stChanged;
+    this.groupChanges += 1;
+    conj.lastChange = this.groupChanges;
   }
 
   /** What the server says of a conversation; whoever holds it sees the change. */
-  protected take(row: ConversationRecord, held?: CConJ): CConJ {
+  protected take(row: ConversationRecord, held?: CConJ, changesThen = this.groupChanges): CConJ {
     const conj = held ?? new CConJ(row.stConJId);
-    // an answer that was overtaken doesn't know of the last change to the group
-    if (conj.stChanged === "" || BigInt(row.stLast) >= BigInt(conj.stChanged)) {
+    // an answer that was overtaken leaves the group as it is
+    if (conj.lastChange <= changesThen) {
       conj.stName = row.stName;
       conj.setMembers(idsOf(row.stMembers), row.nLeader);
     }

@@ -63,8 +63,8 @@ export class CConJ {
   gnMembers: number[] = [];
   /** Of a group, as it was given. */
   stName = "";
-  /** The server's time of the last change to the group that is known of. */
-  stChanged = "";
+  /** The last change to the group, counted among those to all groups. */
+  lastChange = 0;
   /** What the user has not seen, and what the other side has not seen of the user's own. */
   unread = new Unread();
   dstUnread = new Unread();
