@@ -19,6 +19,7 @@ import { BITS_READ } from "../core/permissions.ts";
 import { guarded } from "../core/rethrow.ts";
 import { ModuleView, type Panel } from "./module-view.ts";
 import { publish } from "./names.ts";
+import { loadView, viewLoader } from "./view-loader.ts";
 
 interface MainRow<P = never> {
   id: string;
@@ -60,16 +61,12 @@ export interface ModuleDeclaration<P extends Panel = Panel> {
 interface RunningModule {
   view: ModuleView;
   declaration: ModuleDeclaration;
-  loadView?(): Promise<void>;
 }
 
 export const moduleFolder = (name: string): string => `/DRes/Plugin/${encodeURIComponent(name)}/fend`;
 
 const running = new Map<string, RunningModule>();
 export const registeredModules = (): ReadonlySet<string> => new Set(running.keys());
-
-/** The shell loads the views of modules after all that they share: side by side, to run one after the other. */
-export const viewLoader = { load: async (_address: string): Promise<void> => {}, addresses: [] as string[] };
 
 /** Gives the module's view, for whoever opens it from elsewhere. */
 export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<P>): ModuleView<P> {
@@ -84,11 +81,9 @@ export function defineModule<P extends Panel = Panel>(module: ModuleDeclaration<
   registerHooks(module, view);
   if (module.view) {
     const address = versionedUrl(`${moduleFolder(name)}/mobile/js/view/${module.view}.js`, version);
-    viewLoader.addresses.push(address);
-    const load = () => loadView(view, address);
-    running.get(name)!.loadView = load;
+    viewLoader.views.set(address, view);
     RegistViewportReadyCb(async (queue) => {
-      await load();
+      await loadView(address);
       queue.GoNext();
     });
   }
@@ -158,22 +153,6 @@ function addSummary(stCategory: string, { text, isAmount }: NonNullable<ModuleDe
   });
   const options = { bInnerExt: true, stCategory, bAlignRight: isAmount === true, fnTransCb };
   post({ type: "WFS/AddWftTransExtInfo", options });
-}
-
-/** A script may get lost on its way: the next tap on the module asks for it again. */
-async function loadView<P extends Panel>(view: ModuleView<P>, address: string): Promise<void> {
-  try {
-    await viewLoader.load(address);
-    if (!view.isDefined) throw new Error(`The view has not registered: ${address}`);
-  } catch (error) {
-    view.fail(error, () => void loadView(view, address));
-  }
-}
-
-/** For who misses what views bring along, such as request types. */
-export async function loadLostViews(): Promise<void> {
-  const lost = [...running.values()].filter(({ view }) => !view.isDefined);
-  await Promise.all(lost.map((module) => module.loadView?.()));
 }
 
 function moduleOf(name: string): RunningModule {

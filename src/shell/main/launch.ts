@@ -22,7 +22,7 @@ import { escapeMarkup } from "../../core/text.ts";
 import { savedSession } from "../../net/saved-login.ts";
 import { useSession } from "../../net/session.ts";
 import { CTaskQueue } from "../../net/task-queue.ts";
-import { loadLostViews } from "../../public/module.ts";
+import { loadLostViews } from "../../public/view-loader.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { goBack, viewport } from "../../ui/viewport.ts";
 import { startPhone } from "../boot/phone.ts";

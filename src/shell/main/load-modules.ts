@@ -10,7 +10,8 @@ import { models } from "../../app/models.ts";
 import { loadPack } from "../../app/page.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { BModInfo } from "../../model/app-mgr.ts";
-import { moduleFolder, registeredModules, viewLoader } from "../../public/module.ts";
+import { moduleFolder, registeredModules } from "../../public/module.ts";
+import { viewLoader } from "../../public/view-loader.ts";
 import { batchesHaveRun, gathered, loadScript } from "../boot/loaders.ts";
 
 declare global {
@@ -127,5 +128,5 @@ export async function loadViews(publishNames: () => Promise<void>): Promise<void
   };
   await publishNames();
   // one that fails here is asked for again when its turn comes
-  for (const address of viewLoader.addresses) loadScript(address).catch(() => {});
+  for (const address of viewLoader.views.keys()) loadScript(address).catch(() => {});
 }
