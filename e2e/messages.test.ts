@@ -45,6 +45,8 @@ it("a picture arrives and opens, and voice messages play one after the other", a
   const picture = manager.locator(".message:not(.own) .message-picture").last();
   await picture.locator("img[src*=att_id]").waitFor();
   await expect.poll(() => picture.locator("img").evaluate((one: HTMLImageElement) => one.naturalWidth)).toBe(1);
+  // stands for what a browser can't show, as photos of some phones
+  expect(await picture.locator("img").getAttribute("alt")).toBe("plan.png");
   await picture.click();
   await manager.waitForSelector(".van-image-preview img");
   await manager.goBack();

@@ -6,13 +6,17 @@ export function useStayAtEnd(box: Readonly<ShallowRef<HTMLElement | null>>): { t
   let place = 0;
   const toEnd = () => {
     isAtEnd = true;
-    if (box.value) box.value.scrollTop = box.value.scrollHeight;
+    if (!box.value) return;
+    box.value.scrollTop = box.value.scrollHeight;
+    place = box.value.scrollTop;
   };
   const follow = () => isAtEnd && toEnd();
   const watchScroll = () => {
     const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = box.value ?? {};
+    // told late, when more has come meanwhile: one leaves the end upwards only
+    const hasStayed = isAtEnd && scrollTop >= place;
     place = scrollTop;
-    isAtEnd = scrollHeight - scrollTop - clientHeight < 60;
+    isAtEnd = hasStayed || scrollHeight - scrollTop - clientHeight < 60;
   };
   const sizes = new ResizeObserver(follow);
   onMounted(() => {
