@@ -17,7 +17,6 @@ import {
   subtree,
   text,
   time,
-  uploadedRow,
   withRights,
 } from "#records";
 import { noticeState } from "./states.ts";
@@ -85,7 +84,7 @@ export class CInfo extends withRights(wholeNotice, {
 
   /** Of an upload's answer. */
   AddTblAtt(result: string): void {
-    this.iAttInfo.AddAtt(uploadedRow({ result }));
+    this.iAttInfo.AddAtt(result);
   }
 
   RemoveTblAtt(id: string): void {

@@ -21,7 +21,6 @@ import {
   TimeFormat,
   text,
   time,
-  uploadedRow,
   withRights,
 } from "#records";
 import { evaluation, results } from "./ratings.ts";
@@ -159,7 +158,7 @@ export class CLesson extends withRights(wholeLesson, {
   }
   /** Of an upload's answer. */
   AddTblAtt(result: string): void {
-    this.iAttInfo.AddAtt(uploadedRow({ result }));
+    this.iAttInfo.AddAtt(result);
   }
   RemoveTblAtt(id: string): void {
     this.iAttInfo.RemoveAtt(id);

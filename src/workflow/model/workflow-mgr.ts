@@ -7,7 +7,6 @@ import { ReadTime } from "../../core/date-time.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import { bool, type Fields, qword, writeColumns } from "../../core/record.ts";
 import { guarded } from "../../core/rethrow.ts";
-import { uploadedRow } from "../../discussion/attachment-list.ts";
 import { type Answer, type Callback, type Operation, type Quiet, Service } from "../../model/service.ts";
 import type { PrecursorQuery } from "../forms/field.ts";
 import { creation, decision, requestQuery, type requestRow, requestRows } from "./records.ts";
@@ -231,7 +230,7 @@ export class CWorkFlowMgr extends Service {
   // ---- attachments of the current request ----
 
   SetAddAttInfo(result: string): void {
-    this.own.iAttInfo.AddAtt(uploadedRow({ result }));
+    this.own.iAttInfo.AddAtt(result);
   }
   DelWorkFlowAtt = this.request("DELETE ATT/Remove", { nWfID: qword("WfID"), nAttID: qword("AttID") });
   RemoveTblAtt(id: string): void {
