@@ -18,7 +18,10 @@ export class CAppMgr extends Service {
   private self: Fields<typeof selfInfo> | null = null;
 
   private readonly load = this.request("GET Self/Get", undefined, (answer) => {
-    this.self = readColumns(selfInfo, answer);
+    const self = readColumns(selfInfo, answer);
+    // without a word the page would stay as empty as an answer that broke off
+    if (self.nId === 0) throw new Error("The server's answer names no user");
+    this.self = self;
   });
 
   GetSelfInfo(fnCb?: (() => void) | null, o?: { bIsUseAsyn?: boolean }): Promise<Answer> {

@@ -216,6 +216,11 @@ describe("the session", () => {
     expect(mgr.GetBModList()).not.toBe(mgr.GetBModList());
   });
 
+  it("begins with nobody's data as little as with none", async () => {
+    answerInProcess([() => ({ "GET /KVB/LCore/Self/Get": () => new CConfig() })]);
+    expect(await new CModelMgr().GetAppMgr().GetSelfInfo()).toMatchObject({ bOk: false });
+  });
+
   it("keeps the user's settings on the server", async () => {
     const mgr = models().GetBrowserMgr();
     mgr.GetCustKey().WriteString("Mobile", "theme", "cust-red");
