@@ -8,26 +8,20 @@ import { type RequestScheme, schemeOf } from "../model/request-scheme.ts";
 import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
 import { additionalSection, isRows } from "./base-wft.ts";
 import type { Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
-import { asFormField, type FormField, labelText } from "./form-field.ts";
-import type { OpenModel } from "./form-model.ts";
+import { asFormField, type FormField } from "./form-field.ts";
 import type { ShownForm } from "./form-panel.ts";
 import { bringBack, type LeftOut, leftOutOf } from "./left-out.ts";
+import { type AnyModel, type FieldGroup, groupsOf, readForm } from "./read-form.ts";
 import type { RequestPicker } from "./request-picker.ts";
 import { cellsOf, gapIn } from "./rows.ts";
 import { Ended, RunningRules } from "./running-rules.ts";
 
 const failed = "Unable to accomplish the specified operation";
 
-export interface FieldGroup {
-  title: string;
-  fields: (Field | Rows)[];
-}
-
 const isPrecursor = ({ name }: RequestPicker): boolean => name.endsWith("_Precursor");
 /** The request's own precursor is linked last, after one that each save links. */
 const turnOf = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker.cite === "always" ? 1 : 2) : 0);
 
-export type AnyModel = OpenModel<Sections>;
 type AnyRules = Workflow["rules"];
 
 export class LiveForm implements Form, ShownForm {
@@ -136,40 +130,11 @@ export class LiveForm implements Form, ShownForm {
     for (const section of this.sections) if (Object.hasOwn(rules, section)) this.rules.watch(rules[section]?.(this));
   }
 
-  /**
-   * The server makes a request for its first file. Until somebody saves it, it holds the columns of its scheme: no lines,
-   * and none of the texts that are saved beside them.
-   */
-  private isUnsaved(): boolean {
-    const { model, sections, tree } = this;
-    const columns = (form: CConfig) => sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
-    const hasTexts = (form: CConfig) => columns(form).some(({ stValue }) => /^[!~]/.test(stValue));
-    const fields = sections.flatMap((name) => model.fieldsIn(name));
-    if (hasTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
-    const saved = new CConfig();
-    for (const name of sections) model.exportSection(name, saved);
-    return hasTexts(saved);
-  }
-
   private makeFields(isBlank: boolean): void {
     const notify = (field: Field | Rows, event: FieldEvent) => this.hear(field, event);
-    const read = (blank: boolean) => this.model.Import(this.tree, this, { isBlank: blank, notify });
-    this.sections = read(isBlank);
-    if (!isBlank && this.editable && this.level === 0 && this.isUnsaved()) this.sections = read(true);
+    this.sections = readForm(this.model, this, { isBlank, notify });
     this.fields = { ...this.model.fields };
-    const all = this.model.sectionsAt(this);
-    const groups: FieldGroup[] = [];
-    for (const name of this.sections) {
-      const section = all[name]!;
-      if (section.isKept) continue;
-      const fields = this.model.fieldsIn(name).filter((field) => field.present);
-      const titles = new Map<string, (Field | Rows)[]>();
-      for (const field of fields) {
-        const title = labelText(asFormField(field).group ?? section.title);
-        titles.set(title, [...(titles.get(title) ?? []), field]);
-      }
-      for (const [title, members] of titles) groups.push({ title, fields: members });
-    }
+    const groups = groupsOf(this.model, this.sections, this);
     this.additional = makeAdditionalFields(this, this.model, this.tree, notify);
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
     this.shown.groups = groups;

@@ -8,7 +8,8 @@ import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { Sections, Workflow } from "./field.ts";
 import { fieldEntries } from "./field-entries.ts";
 import type { WftFormPanel } from "./form-panel.ts";
-import { type AnyModel, LiveForm } from "./live-form.ts";
+import { LiveForm } from "./live-form.ts";
+import type { AnyModel } from "./read-form.ts";
 import { citeRequests } from "./request-picker.ts";
 
 export interface GenerateArgs {

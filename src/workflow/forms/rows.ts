@@ -2,41 +2,22 @@
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
-import type { BegunLine, Brief, Field, Kind, Kinds, KnownLines, Live, Place, Rows, Values } from "./field.ts";
+import type {
+  BegunLine,
+  Brief,
+  Field,
+  Kind,
+  Kinds,
+  KnownLines,
+  Live,
+  Place,
+  RowOptions,
+  Rows,
+  Values,
+} from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import { knownLines, lineNames } from "./known-lines.ts";
 import { isEmptyValue } from "./stored-value.ts";
-
-export interface RowOptions<C> {
-  /** Shown with this value of the section. */
-  with?: string;
-  /** The subkey that holds the lines. */
-  at?: string;
-  /** Lines have all their cells, whatever columns the scheme names. */
-  allColumns?: boolean;
-  /** The cells that make a line: what else it holds is neither sent nor missed without them. */
-  countsBy?: readonly (keyof C)[];
-  /** When the last line gets an empty one behind it: with a value in one of these cells, or in any; false: never. */
-  grows?: readonly (keyof C)[] | ((row: Live<C>) => boolean) | false;
-  /** Every line is sent, also one that holds nothing or has gaps. */
-  sendsAll?: boolean;
-  /** A line without a value in this cell is not sent, and nobody misses the value. */
-  sendsWith?: keyof C;
-  /** Lines are stored under numbers of so many digits, "0000"…, or under the value of one of their cells. */
-  digits?: number;
-  key?: keyof C;
-  /**
-   * The scheme's columns are stored beside the lines: from them a form that is opened again learns which cells its lines
-   * have. false: they are not; "withoutLines": only while there are no lines, which would tell as well.
-   */
-  keepsColumns?: false | "withoutLines";
-  /** By which the page knows the list, if not "Section_Key". */
-  name?: string;
-  /** Finished lines show as small blocks. */
-  brief?: Brief<keyof C & string>;
-  /** By which other code knows the lines; without it "gitems", each with its "ID". */
-  known?: KnownLines;
-}
 
 type Cell = FormField<unknown>;
 

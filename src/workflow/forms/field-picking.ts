@@ -1,0 +1,69 @@
+/** A field whose value is picked: from a sheet of choices, with the wheels of a date, or among the company's records. */
+import { computed, ref, shallowRef, watch } from "vue";
+import { lpk } from "../../app/lpk.ts";
+import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
+import { wish } from "../../ui/wish.ts";
+import { companyPicker } from "./company-pickers.ts";
+import type { Field, Picker, PrecursorQuery } from "./field.ts";
+import type { FieldVisit } from "./field-visit.ts";
+import { asFormField } from "./form-field.ts";
+import { isEmptyValue } from "./stored-value.ts";
+
+export const loadDateSheet = () => import("./DateSheet.vue");
+
+const more = Symbol("more");
+
+export function usePicking(field: Field, visit: FieldVisit) {
+  const own = asFormField(field);
+  const isDate = field.control === "day" || field.control === "time";
+  const picker = "loadMore" in field ? (field as unknown as Picker<PrecursorQuery>) : null;
+  const sheet = ref<"choices" | "date" | null>(null);
+  const page = shallowRef<MultiContentSelectField | null>(null);
+
+  const choices = computed(() => {
+    const none = own.none === undefined ? [] : [{ value: own.none, text: lpk("<None>") }];
+    const rest = picker?.hasMore ? [{ value: more as unknown, text: lpk("More..."), isMore: true }] : [];
+    return [...none, ...field.choices, ...rest].map((one) => ({ ...one, current: one.value === field.value }));
+  });
+
+  /** A second tap finds it open already. */
+  async function open() {
+    if (field.readOnly || visit.isEntered) return;
+    visit.enter();
+    page.value = companyPicker(own);
+    page.value?.open();
+    if (page.value) return;
+    const isWanted = wish();
+    if (isDate) {
+      await loadDateSheet().catch((error) => {
+        // the next tap tries again
+        visit.leave();
+        throw error;
+      });
+    }
+    if (picker && field.choices.length === 0) await picker.loadMore();
+    if (isWanted()) sheet.value = isDate ? "date" : "choices";
+    else visit.leave();
+  }
+  watch(
+    () => page.value?.state.isOpen,
+    (isOpen) => isOpen || visit.leaveSoon(),
+  );
+  function close() {
+    sheet.value = null;
+    visit.leaveSoon();
+  }
+
+  function choose(value: unknown) {
+    if (value === more) void picker?.loadMore();
+    else field.input(value);
+  }
+
+  /** An answer that nobody needs can be taken back; days and times have a button for it where they are picked. */
+  const canBeEmptied = computed(
+    () => !isDate && !field.required && !isEmptyValue(field.value) && field.value !== own.none,
+  );
+  const takeBack = () => visit.change(own.none ?? (typeof field.value === "string" ? "" : null));
+
+  return { sheet, page, choices, open, close, choose, canBeEmptied, takeBack };
+}

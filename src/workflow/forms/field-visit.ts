@@ -1,0 +1,31 @@
+import { nextTick } from "vue";
+import type { Field } from "./field.ts";
+import { asFormField } from "./form-field.ts";
+
+/** Every field is entered, changed and left, whether people type into it or pick. */
+export class FieldVisit {
+  isEntered = false;
+  private readonly field: Field;
+
+  constructor(field: Field) {
+    this.field = field;
+  }
+
+  enter = (): void => {
+    if (this.isEntered) return;
+    this.isEntered = true;
+    asFormField(this.field).happen("focus");
+  };
+  leave = (): void => {
+    if (!this.isEntered) return;
+    this.isEntered = false;
+    asFormField(this.field).happen("blur");
+  };
+  /** What was picked comes while its list closes. */
+  leaveSoon = (): void => void nextTick(this.leave);
+  change = (value: unknown): void => {
+    this.enter();
+    this.field.input(value);
+    this.leaveSoon();
+  };
+}

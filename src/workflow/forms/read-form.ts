@@ -1,0 +1,60 @@
+/** From a request's tree to the groups of fields that people see. */
+import { CConfig } from "../../core/config.ts";
+import { isRows } from "./base-wft.ts";
+import type { Field, Place, Rows, Sections, Setting } from "./field.ts";
+import { asFormField, labelText } from "./form-field.ts";
+import type { OpenModel } from "./form-model.ts";
+
+export type AnyModel = OpenModel<Sections>;
+
+export interface FieldGroup {
+  title: string;
+  fields: (Field | Rows)[];
+}
+
+interface Source extends Setting {
+  readonly tree: CConfig;
+}
+
+/** Gives the names of the sections that the tree has. */
+export function readForm(
+  model: AnyModel,
+  at: Source,
+  { isBlank, notify }: Pick<Place, "isBlank" | "notify">,
+): string[] {
+  const sections = model.Import(at.tree, at, { isBlank, notify });
+  const isBegun = !isBlank && at.editable && at.level === 0;
+  return isBegun && isUnsaved(model, sections, at.tree)
+    ? model.Import(at.tree, at, { isBlank: true, notify })
+    : sections;
+}
+
+/**
+ * The server makes a request for its first file. Until somebody saves it, it holds the columns of its scheme: no lines,
+ * and none of the texts that are saved beside them.
+ */
+function isUnsaved(model: AnyModel, sections: readonly string[], tree: CConfig): boolean {
+  const columns = (form: CConfig) => sections.flatMap((name) => form.ObtainSubkeyIfExist(name).GetAllValues(false));
+  const hasTexts = (form: CConfig) => columns(form).some(({ stValue }) => /^[!~]/.test(stValue));
+  const fields = sections.flatMap((name) => model.fieldsIn(name));
+  if (hasTexts(tree) || fields.some((field) => isRows(field) && field.filled.length > 0)) return false;
+  const saved = new CConfig();
+  for (const name of sections) model.exportSection(name, saved);
+  return hasTexts(saved);
+}
+
+/** Fields stand in the group that they name, or in that of their section. */
+export function groupsOf(model: AnyModel, sections: readonly string[], at: Setting): FieldGroup[] {
+  const all = model.sectionsAt(at);
+  return sections.flatMap((name) => {
+    const section = all[name]!;
+    if (section.isKept) return [];
+    const groups = new Map<string, (Field | Rows)[]>();
+    for (const field of model.fieldsIn(name)) {
+      if (!field.present) continue;
+      const title = labelText(asFormField(field).group ?? section.title);
+      groups.set(title, [...(groups.get(title) ?? []), field]);
+    }
+    return [...groups].map(([title, fields]) => ({ title, fields }));
+  });
+}
