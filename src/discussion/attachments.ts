@@ -58,17 +58,17 @@ export class AttPanel {
 
   /** Whatever becomes of it, the page is free again and silent rows look silent. */
   private async play([id, name, type]: AttachmentRow): Promise<void> {
-    screens.loadMask.Show();
+    const file = { url: attachmentUrl(id), type, attId: id, fileName: localName(id, name) };
+    screens.loadMask.Show(file);
     this.hasSound = true;
     this.state.playing = "";
-    const file = { url: attachmentUrl(id), type, attId: id, fileName: localName(id, name) };
     const changed = (playing: string | null) => {
       this.state.playing = playing ?? "";
     };
     await phone()!
       .playAudio(file, changed)
       .catch(() => changed(null));
-    screens.loadMask.Hide();
+    screens.loadMask.Hide(file);
   }
 
   /** Whoever leaves the record hears it no longer. */

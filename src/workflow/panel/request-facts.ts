@@ -31,9 +31,9 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
 }
 
 async function masked(wait: Promise<void>): Promise<void> {
-  screens.loadMask.Show();
-  await wait;
-  screens.loadMask.Hide();
+  const holder = {};
+  screens.loadMask.Show(holder);
+  await wait.finally(() => screens.loadMask.Hide(holder));
 }
 
 /** The type must be known, and have a form for the phone; an extension has its own on the desktop. */
