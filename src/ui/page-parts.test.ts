@@ -74,20 +74,20 @@ describe("the load mask", () => {
     vi.advanceTimersByTime(300);
     expect([isShown(), mask.nRC]).toEqual([false, 0]);
   });
-});
 
-it("the load mask stays for a new request when an older one, from which the user went back, is answered", () => {
-  const mask = new CLoadMask();
-  const [older, newer] = [{}, {}];
-  mask.Show(older);
-  mask.EnsureHide();
-  mask.Show(newer);
-  mask.Hide(older);
-  vi.advanceTimersByTime(1000);
-  expect(mask.domLoadingWrap.classList.contains("shown")).toBe(true);
-  mask.Hide(newer);
-  vi.advanceTimersByTime(300);
-  expect([mask.domLoadingWrap.classList.contains("shown"), mask.nRC]).toEqual([false, 0]);
+  it("stays for a new request when an older one, from which the user went back, is answered", () => {
+    const { mask, isShown } = make();
+    const [older, newer] = [{}, {}];
+    mask.Show(older);
+    mask.EnsureHide();
+    mask.Show(newer);
+    mask.Hide(older);
+    vi.advanceTimersByTime(1000);
+    expect(isShown()).toBe(true);
+    mask.Hide(newer);
+    vi.advanceTimersByTime(300);
+    expect([isShown(), mask.nRC]).toEqual([false, 0]);
+  });
 });
 
 describe("the back button", () => {

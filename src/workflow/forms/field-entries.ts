@@ -4,6 +4,7 @@ import { additionalSection, isRows } from "./base-wft.ts";
 import type { Field, Rows } from "./field.ts";
 import type { FormFieldEntry } from "./form-panel.ts";
 import type { LiveForm } from "./live-form.ts";
+import { splitPath } from "./stored-value.ts";
 
 /** Of the toolkit with which pages on a computer are made. */
 const subkeyType = 101;
@@ -14,9 +15,8 @@ const typeIn = (section: CConfig, name: string): number =>
 /** "_UserDpt" shows what is saved for readers; a list goes by its own name, a value in a subkey by that. */
 function besideColumns(key: string, field: Field | Rows, stSubKey: string, section: CConfig): FormFieldEntry {
   const stRealName = field.name;
-  const end = key.indexOf("\\");
-  if (end > 0) {
-    const [path, name] = [key.slice(0, end), key.slice(end + 1)];
+  const [path, name] = splitPath(section, key);
+  if (path !== "") {
     const nType = typeIn(section.ObtainSubkeyIfExist(path), name);
     return { stName: name, nType, stRealName, stSubKey: `${stSubKey}\\${path}` };
   }

@@ -20,11 +20,11 @@ export interface Stored {
  * "Vars\Rate" lies in the subkey "Vars", unless the section has a value of that very name. Behind the first backslash
  * stands a name that a company may have given.
  */
-function split(section: CConfig | null, name: string): [path: string, name: string] {
+export function splitPath(section: CConfig | null, name: string): [path: string, name: string] {
   const end = section?.IsValueExist("", name) ? -1 : name.indexOf("\\");
   return [name.slice(0, Math.max(end, 0)), name.slice(end + 1)];
 }
-const has = (tree: CConfig | null, name: string): boolean => tree?.IsValueExist(...split(tree, name)) ?? false;
+const has = (tree: CConfig | null, name: string): boolean => tree?.IsValueExist(...splitPath(tree, name)) ?? false;
 /** Columns are the section's own values: what lies deeper, is only shown, or saved for those who read, has none. */
 const hasNoColumn = <V>(key: string, o: Options<V>): boolean => o.saved === false || /^!|\\/.test(key);
 const listOf = (names: string | readonly string[] = []): readonly string[] =>
@@ -44,7 +44,7 @@ export function findColumn<V>(o: Options<V>, place: Place): Stored {
   const isPresent =
     tree !== null && (place.hasAll || (o.with ? isWith(tree, o.with) : found !== null || hasNoColumn(key, o)));
   const text = isBlank ? undefined : textNames(o, place).find((name) => has(tree, name));
-  return { found, isPresent, text: text === undefined ? "" : tree!.ReadString(...split(tree, text)) };
+  return { found, isPresent, text: text === undefined ? "" : tree!.ReadString(...splitPath(tree, text)) };
 }
 
 /** A scheme's column may hold the value with which new requests begin; lists and formulas are none. */
@@ -68,7 +68,7 @@ function isOpenStill({ tree, key, readOnly }: Place, path: string, name: string)
 
 export function storedValue<V>(wire: Wire<V>, o: Options<V>, place: Place, { found }: Stored): V {
   const { tree, at, isBlank } = place;
-  const [path, name] = split(tree, found ?? "");
+  const [path, name] = splitPath(tree, found ?? "");
   if (tree && found && (!isBlank || isStart(tree, path, name))) {
     const value = wire.read(tree.ObtainSubkeyIfExist(path), name);
     if (isBlank) return value;
@@ -94,7 +94,7 @@ export function writeStored<V>(
   const { key, tree, isBlank } = place;
   if (o.saved === false || (tree && o.with && !isWith(tree, o.with))) return;
   if (o.optionalColumn && findColumn(o, place).found === null) return;
-  const [path, name] = split(tree, key);
+  const [path, name] = splitPath(tree, key);
   const target = section.GainSubkey(path);
   // what nobody touched keeps all that it holds
   if (field.isAsRead && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
@@ -108,5 +108,5 @@ export function writeStored<V>(
   // a field of the form may have that name
   if (isOpen && readsAsAnswer && !has(section, mark)) section.WriteString("", mark, "");
   const text = textNames(o, place)[0];
-  if (text) section.WriteString(...split(section, text), known(field.text));
+  if (text) section.WriteString(...splitPath(section, text), known(field.text));
 }
