@@ -1,6 +1,13 @@
 import { reactive } from "vue";
 import type { Settings } from "../../app/settings.ts";
 
+/** People copy the address out of a browser, with all that stands around the host. */
+const hostIn = (text: string): string =>
+  text
+    .trim()
+    .replace(/^https?:\/\//i, "")
+    .replace(/[/?#].*$/, "");
+
 /** A host's name, and the service's domain that belongs behind it. */
 export class HostForm {
   readonly state = reactive({ name: "", domain: "", isListOpen: false });
@@ -32,7 +39,8 @@ export class HostForm {
 
   OkBtnClickHandler(): void {
     const { name, domain } = this.state;
-    if (name.trim() === "") this.focus();
-    else this.submit(name.trim() + domain);
+    const host = hostIn(name);
+    if (host === "") this.focus();
+    else this.submit(domain !== "" && host.endsWith(domain) ? host : host + domain);
   }
 }

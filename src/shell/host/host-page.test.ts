@@ -4,6 +4,7 @@ import { setPhone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { defaultSettings } from "../../app/settings.ts";
 import { noReply, type Reply, setTransport } from "../../net/transport.ts";
+import { HostForm } from "./host-form.ts";
 import { CViewCtl } from "./host-page.ts";
 
 const ours = `[["","App","STRING","QXERP"],["","Version","DWORD","432015772"]]`;
@@ -57,6 +58,19 @@ test.each([
   expect(goTo).not.toHaveBeenCalled();
   expect(alert).toHaveBeenCalledOnce();
   expect(stored.get("qx_domain")).toBe("erp.example:8080");
+});
+
+test.each([
+  [" acme ", ".cloud.example", "acme.cloud.example"],
+  ["acme.cloud.example", ".cloud.example", "acme.cloud.example"],
+  ["https://erp.example:8443/mobile/login.html?a=b", "", "erp.example:8443"],
+])("%s is typed for a host", (name, domain, host) => {
+  const submit = vi.fn();
+  const texts = { title: "", name: "", others: "Others", ok: "OK" };
+  const form = new HostForm({ ...defaultSettings, serviceDomains: [".cloud.example"] }, texts, submit);
+  Object.assign(form.state, { name, domain });
+  form.OkBtnClickHandler();
+  expect(submit).toHaveBeenCalledExactlyOnceWith(host);
 });
 
 test("a busy host is asked five times more, all in all", async () => {
