@@ -34,12 +34,21 @@ const patient = { timeout: 30_000 };
 const atLogin = (page: Page) =>
   page.waitForEvent("framenavigated", { ...patient, predicate: (frame) => frame.url().includes("/login.html") });
 
-/** The minute in which no answer comes begins when the request is on its way, however busy the machine is. */
-export async function tapInVain(page: Page, path: string, tap: () => Promise<unknown>): Promise<void> {
+/**
+ * The minute in which no answer comes begins when the request is on its way, however busy the machine is; where the
+ * server counts what has come, when it has.
+ */
+export async function tapInVain(
+  page: Page,
+  path: string,
+  tap: () => Promise<unknown>,
+  count?: () => number,
+): Promise<void> {
   await page.clock.install();
   const isSent = page.waitForRequest((request) => request.url().includes(path));
   await tap();
   await isSent;
+  if (count) await soon(count).toBe(1);
   await page.clock.runFor(61_000);
 }
 
@@ -54,7 +63,7 @@ async function meet(
   server.faults.add({ path, ...fault });
   // the page that still stands there meanwhile is on its way out
   const isBack = end === "back" && atLogin(page).then(() => page.waitForURL("**/main.html*", patient));
-  if (fault.never) await tapInVain(page, path, () => tap(page));
+  if (fault.never) await tapInVain(page, path, () => tap(page), count);
   else await tap(page);
   await isBack;
   if (end === "told") {
