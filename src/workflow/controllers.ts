@@ -50,8 +50,8 @@ export class CWorkflowCtl {
   openRequest: (id: string, bReturn?: boolean) => void = () => {};
   /** The views of business modules have come, and their request types with them. */
   typesLoaded: Promise<void> = Promise.resolve();
-  /** Views that got lost on their way are asked for again. */
-  loadLostTypes: () => Promise<void> = async () => {};
+  /** Views that got lost on their way are asked for again; `false` when one still doesn't come. */
+  loadLostTypes: () => Promise<boolean> = async () => true;
   private readonly panelStatus = new CContainerStatus();
   private readonly revocable = new Map<number, () => boolean>();
 

@@ -1,5 +1,5 @@
 /** What the request view tells beside the form: the steps, the people, and what can be done. */
-import { ShowError } from "../../app/boxes.ts";
+import { ShowError, ShowNetError } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
@@ -30,18 +30,19 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
   });
 }
 
-async function masked(wait: Promise<void>): Promise<void> {
+function masked<T>(wait: Promise<T>): Promise<T> {
   const holder = {};
   screens.loadMask.Show(holder);
-  await wait.finally(() => screens.loadMask.Hide(holder));
+  return wait.finally(() => screens.loadMask.Hide(holder));
 }
 
 /** The type must be known, and have a form for the phone; an extension has its own on the desktop. */
 export async function isShowable(ctl: CWorkflowCtl, type: number, isExtension: boolean): Promise<boolean> {
   const title = lpk("Error");
   if (!hooks.IsWftExist(type)) await masked(ctl.typesLoaded);
-  if (!hooks.IsWftExist(type)) await masked(ctl.loadLostTypes());
-  if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
+  const haveAll = hooks.IsWftExist(type) || (await masked(ctl.loadLostTypes()));
+  if (!hooks.IsWftExist(type) && !haveAll) ShowNetError();
+  else if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
   else if (isExtension || !hooks.IsSupportWft(type))
     ShowError(title, lpk("Please login the desktop version to continue"));
   else return true;

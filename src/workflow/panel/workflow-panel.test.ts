@@ -16,7 +16,7 @@ import { fieldSet, textBox } from "../forms/kinds.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
 import { citeRequests, type RequestPicker } from "../forms/request-picker.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
-import { actionsOn, stepsOf } from "./request-facts.ts";
+import { actionsOn, isShowable, stepsOf } from "./request-facts.ts";
 import { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const [employee, manager, clerk] = [1, 2, 3];
@@ -313,6 +313,11 @@ describe("opening a request", () => {
     await panel.lists.reload();
     const row = () => panel.lists.requests.rows.find(({ ID }) => ID === id)!;
     expect(row().TypeDisValue).toBe("");
+    // a script that is lost says nothing about the type
+    const lost = new CWorkflowCtl();
+    lost.loadLostTypes = async () => false;
+    expect(await isShowable(lost, type, false)).toBe(false);
+    expect(boxes.splice(0)).toEqual(["err.network"]);
     hooks.AddWfsType({ nId: type, stName: "Late", bCanRevoke: false, stCategory: "" });
     await panel.OnEditWfe(id);
     expect([panel.iCurWf.stId, row().TypeDisValue, boxes]).toEqual([id, "Late", []]);
