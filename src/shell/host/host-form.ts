@@ -41,6 +41,6 @@ export class HostForm {
     const { name, domain } = this.state;
     const host = hostIn(name);
     if (host === "") this.focus();
-    else this.submit(domain !== "" && host.endsWith(domain) ? host : host + domain);
+    else this.submit(host.endsWith(domain) ? host : host + domain);
   }
 }
