@@ -161,6 +161,38 @@ describe("the panel", () => {
     await vi.waitFor(() => expect(panel.hasUnread).toBe(false));
   });
 
+  it("learns of news after its first question for them has failed", async () => {
+    const panel = new InfoPubIFramePanel();
+    const ask = notices.FindUnread;
+    notices.FindUnread = async () => ({ bOk: false, stErrId: "", stErrMsg: "" });
+    await panel.LoadFirst();
+    notices.FindUnread = ask;
+    panel.renew();
+    await vi.waitFor(() => expect(panel.hasUnread).toBe(true));
+  });
+
+  it("keeps a notice read when a list comes that the server had made before", async () => {
+    const panel = new InfoPubIFramePanel();
+    await panel.LoadFirst();
+    const { stId, nPendingState } = panel.notices.rows[0]!;
+    let isMade = false;
+    let arrive = () => {};
+    const arrival = new Promise<void>((resolve) => {
+      arrive = resolve;
+    });
+    server.holdBack = async (call) => {
+      if (isMade || !call.endsWith("RetriveList")) return;
+      isMade = true;
+      await arrival;
+    };
+    const late = panel.notices.load();
+    await vi.waitFor(() => expect(isMade).toBe(true));
+    await panel.ShowInfoPubItem(stId);
+    arrive();
+    await late;
+    expect([nPendingState, panel.notices.rows[0]!.nPendingState]).toEqual([1, 2]);
+  });
+
   it("opens the notice that was tapped last, and none when its reader has gone on", async () => {
     const panel = new InfoPubIFramePanel();
     viewport.state.active = panel;

@@ -16,11 +16,17 @@ export class InfoPubIFramePanel implements Panel {
   readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => this.authorRow() });
   /** The editor holds the thread of the open notice. */
   private hasThread = false;
+  /** The ids of notices that were read here, one after the other. */
+  private readonly read: string[] = [];
 
   readonly notices = new PageList<CPartInfo>({
     load: async (page) => {
+      const before = this.read.length;
       const answer = await managers().GetInfoPubMgr().RetriveList(page);
-      if (answer.bOk) await managers().GetInfoPubMgr().loadAuthors(answer.value);
+      if (!answer.bOk) return answer;
+      await managers().GetInfoPubMgr().loadAuthors(answer.value);
+      // what was read meanwhile may be unread in this answer
+      for (const row of answer.value) if (this.read.includes(row.stId, before)) row.nPendingState = noticeState.read;
       return answer;
     },
     id: ({ stId }) => stId,
@@ -44,7 +50,12 @@ export class InfoPubIFramePanel implements Panel {
   LoadInfoPubInfo = () => this.notices.refresh();
   renew(): void {
     this.notices.renew();
-    this.unread.renew();
+    this.renewUnread();
+  }
+  /** Nobody sees this list, and so nobody asks again for one that has failed. */
+  private renewUnread(): void {
+    if (this.unread.ready) this.unread.renew();
+    else void this.unread.load();
   }
 
   /** Also one that the list doesn't have. The server takes it as read. */
@@ -69,9 +80,10 @@ export class InfoPubIFramePanel implements Panel {
 
   ChangeCurRecordReadStatus(stId: string): void {
     const nPendingState = noticeState.read;
+    this.read.push(stId);
     managers().GetInfoPubMgr().UpdatePendingState({ stId, nPendingState });
     this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState }) : row));
-    this.unread.renew();
+    this.renewUnread();
   }
 
   get hasTabs(): boolean {
