@@ -166,6 +166,7 @@ export async function loginAgain(): Promise<boolean> {
   if (!(await login.LoginBegin(true)).bReqIsOk) return false;
   const push = await device.pushDevice().catch(() => ({}));
   const answer = await login.LoginAnswer("", "", null, true, push);
-  if (hasRefused(answer)) await clearSavedLogin();
+  // a busy server may say so by an error id, and has judged nothing
+  if (login.nStatus !== 600 && hasRefused(answer)) await clearSavedLogin();
   return answer.bReqIsOk;
 }

@@ -212,6 +212,7 @@ describe("a lost session", () => {
   it.each([
     ["refused with an error id", { status: 403, headers: { "X-HelpID": "err.websvo.auth" } }, ""],
     ["lost on the way", { status: 502 }, "alice"],
+    ["put off by a busy server", { status: 600, headers: { "X-HelpID": "err.websvo.busy" } }, "alice"],
     ["answered by a hotel", { body: "<html>Welcome</html>" }, "alice"],
   ])("keeps the saved login unless it is refused: %s", async (_, answer, uname) => {
     const store = makePhone(saved());
