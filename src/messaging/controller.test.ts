@@ -216,6 +216,11 @@ describe("the notification", () => {
     await write(manager, "seen on the way back");
     await away(hr);
     expect(tapped(hr)).toEqual([String(hr)]);
+    // the last message was in the conversation that shows, and has been seen
+    isHidden = true;
+    await write(hr, "not seen yet");
+    await away(manager);
+    expect(tapped(manager)).toEqual([String(hr)]);
   });
 
   it("forgets its conversations when they were read elsewhere", async () => {

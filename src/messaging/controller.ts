@@ -204,9 +204,10 @@ export class CInstantMessagerCtl {
   /** false: its messages have been seen, and the tap reaches nobody else. */
   private openNotified(data?: string): boolean {
     const isSeen = notificationCount(NotificationType.MSG) === 0;
-    const isOne = this.behind.size <= 1;
+    // its data names the last one, which may have been seen on the way back; one of an earlier run has nothing else
+    const [only = data, ...others] = this.behind;
     this.CancelNotification();
-    if (!isSeen) mainPage()?.ActiveMsgPnl(isOne ? data : undefined);
+    if (!isSeen) mainPage()?.ActiveMsgPnl(others.length === 0 ? only : undefined);
     return !isSeen;
   }
 
