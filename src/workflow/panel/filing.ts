@@ -53,6 +53,8 @@ export async function remove(open: OpenRequest): Promise<boolean> {
   if (stId === "" || !(await confirmed(lpk(key), lpkTip(key)))) return false;
   const answer = await open.manager.RemoveWorkFlow(stId);
   if (!answer.bOk) return open.fail("err.wfe.reset", answer);
+  // who reads further down would still see it, and could no longer open it
+  open.panel.lists.requests.remove(stId);
   open.panel.lists.renew();
   return true;
 }

@@ -68,6 +68,7 @@ export class OpenRequest {
   get type(): number {
     return this.request.nSchemeType || models().GetWFSMgr().GetTypeById(this.forms.scheme);
   }
+  /** The scheme may be newer than the page: its name comes a little later. */
   get name(): string {
     return this.forms.scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(this.forms.scheme);
   }

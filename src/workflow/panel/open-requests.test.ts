@@ -116,6 +116,17 @@ it("a request that is changed while it loads once more is not open twice", async
   expect([panel.opened.all.length, to().value]).toEqual([1, "Lhasa"]);
 });
 
+it("back leads to where the request was opened last, also when it was still open with changes", async () => {
+  const { id } = seeded(State.preparing);
+  const toTodos = vi.fn();
+  await panel.OnEditWfe(id);
+  to().input("Lhasa");
+  await panel.OnEditWfe(id, { bIsNeedSetActive: true, fnCustEditGoBack: toTodos });
+  panel.GoBack();
+  boxes[0]!.done!("cancel");
+  await vi.waitFor(() => expect(toTodos).toHaveBeenCalledOnce());
+});
+
 it("a type that agrees only when another request lies over its own leaves that one alone", async () => {
   const other = seeded(State.preparing, "Lhasa");
   await write("Kunming");
@@ -208,6 +219,17 @@ it("a row tells what its request told when it was opened", async () => {
   book().find(id, server.company.people.get(employee)!).state = State.approved;
   await panel.OnEditWfe(id);
   await vi.waitFor(() => expect(row().State).toBe(State.approved));
+  expect(row().SubmitTime).toMatch(/\d/);
+});
+
+it("a draft's row has a time of submission as soon as it is submitted, also when its list doesn't begin anew", async () => {
+  const { id } = seeded(State.preparing);
+  await panel.lists.reload();
+  panel.lists.requests.reachTop(false);
+  await panel.OnEditWfe(id);
+  await panel.OnSubmitBtn();
+  const row = () => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
+  await vi.waitFor(() => expect(row().State).toBe(State.submitted));
   expect(row().SubmitTime).toMatch(/\d/);
 });
 

@@ -79,10 +79,10 @@ export class OpenRequests {
 
   show(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: EditOptions = {}): void {
     const { isOpen, shown } = this.state;
+    open.fnCustEditGoBack = fnCustEditGoBack ?? null;
     if (!isOpen || shown !== open) {
       if (isOpen) this.putAside(shown);
       this.forget(open);
-      open.fnCustEditGoBack = fnCustEditGoBack ?? null;
       this.bringUp(open);
     }
     if (bIsNeedSetActive) viewport.show(this.panel);

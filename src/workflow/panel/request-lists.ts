@@ -118,6 +118,8 @@ export class RequestLists {
   /** A request was read from the server: its row tells the same. */
   async learn(request: CWorkFlow): Promise<void> {
     const { stId, nState, nApplicant, nNextApprover, nNextTruestee, nTargetUID, stTimestamp, stExtInfo } = request;
+    // nobody has decided yet: the last change was its submission
+    const isJustSubmitted = nState === requestState.submitted && request.iApr.nNextStep === 0;
     const isMeant = (row: RequestRow) => row.IdDisplayValue === stId;
     for (const list of [this.requests, this.approvals]) {
       const row = list.rows.find(isMeant);
@@ -131,6 +133,7 @@ export class RequestLists {
           NextTruestee: nNextTruestee,
           TargetUID: nTargetUID,
           Timestamp: stTimestamp,
+          SubmitTime: row.SubmitTime || (isJustSubmitted ? stTimestamp : ""),
           ExtInfo: stExtInfo,
           EffectiveDay: request.stEffectiveDay,
           ...typeColumns(request.nSchemeType, stExtInfo, stId),

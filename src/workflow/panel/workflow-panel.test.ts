@@ -449,6 +449,9 @@ describe("renewing and removing", () => {
 
   it("removes a request after a question", async () => {
     const [draft] = own();
+    const isListed = () => panel.lists.requests.rows.some(({ IdDisplayValue }) => IdDisplayValue === draft!.id);
+    // the list doesn't begin anew under who has scrolled down
+    panel.lists.requests.reachTop(false);
     await panel.OnEditWfe(draft!.id);
     screens.showBox = ({ done }) => done?.("cancel");
     await panel.RemoveWfe();
@@ -456,10 +459,10 @@ describe("renewing and removing", () => {
     screens.showBox = ({ done }) => done?.("ok");
     server.refused.add(`DELETE ${call}Remove`);
     await panel.RemoveWfe();
-    expect(panel.card).toBe("edit");
+    expect([isListed(), panel.card]).toEqual([true, "edit"]);
     server.refused.clear();
     await panel.RemoveWfe();
-    expect([own().includes(draft!), panel.card]).toEqual([false, "main"]);
+    expect([own().includes(draft!), isListed(), panel.card]).toEqual([false, false, "main"]);
   });
 });
 
