@@ -158,7 +158,7 @@ function followPosting(form: InfoForm): void {
     const job = jobOf(JobPos.value);
     if (job) rank(job);
   });
-  bring(form, info.JobPosting, {
+  const posting = bring(form, info.JobPosting, {
     load: (id) => form.models.mdlStaffingMgr!.GetJobPostingMgr().read(id),
     errorKey: "hr_stf.err.jp.loadcfg",
     facts: [Department, Site, JobPos, JobGrade, JobLevel, info.CandiID] as Field[],
@@ -173,6 +173,8 @@ function followPosting(form: InfoForm): void {
       candidates.offer(record);
     },
   });
+  // who can be chosen in a draft that lacks its candidate, only the posting knows
+  if (info.JobPosting.value !== "" && info.CandiID.value === "") void posting.known();
 }
 
 export const interview = defineWorkflow({

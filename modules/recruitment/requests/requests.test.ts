@@ -118,6 +118,19 @@ describe("an interview", () => {
     );
   });
 
+  it("offers the candidates of its posting also in a draft that lacks one, and changes nothing else there", async () => {
+    const { form, info, ids, saved } = await begin();
+    info.JobPosting.input(ids[0]!);
+    await form.settled();
+    info.Department.input("12", "研发部");
+    const draft = form.export().SaveIni();
+    const [before, offered] = [saved(), info.CandiID.choices];
+    const { open, model } = tryForms(practice, interview, CWftInterview);
+    const again = await open(draft);
+    expect(model.fields["Interview Info"].CandiID.choices).toEqual(offered);
+    expect([lines(again.export().ObtainSubkey("Interview Info")), again.isTouched]).toEqual([before, false]);
+  });
+
   it("goes back to the posting before when the next one can't be loaded, with all that people had chosen", async () => {
     const { form, info, ids, saved } = await begin();
     info.JobPosting.input(ids[0]!);
