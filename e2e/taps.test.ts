@@ -8,12 +8,12 @@ letViewsMove();
 const phones = withPhones();
 
 /** A hasty finger doesn't look what has come under it meanwhile. */
-async function tapTwice(page: Page, target: string, pause: number): Promise<void> {
+async function tapOften(page: Page, target: string, pause: number, times = 2): Promise<void> {
   const { x, y, width, height } = (await page.locator(target).boundingBox())!;
-  await page.mouse.click(x + width / 2, y + height / 2);
-  await page.waitForTimeout(pause);
-  await page.mouse.click(x + width / 2, y + height / 2);
-  await page.waitForTimeout(700);
+  for (let left = times; left > 0; left -= 1) {
+    await page.mouse.click(x + width / 2, y + height / 2);
+    await page.waitForTimeout(left > 1 ? pause : 700);
+  }
 }
 
 it("the second half of a double tap decides nothing", async () => {
@@ -25,17 +25,17 @@ it("the second half of a double tap decides nothing", async () => {
     await manager.goBack();
     const again = '.bottom-bar >> visible=true >> text="Approve..."';
     await manager.click(again, { trial: true });
-    await tapTwice(manager, again, pause);
+    await tapOften(manager, again, pause);
     expect([pause, approve.count!(), await manager.isVisible(".approve-page")]).toEqual([pause, 0, true]);
   }
   await approve.tap(manager);
   await expect.poll(approve.count!).toBe(1);
 });
 
-it("a row that is tapped twice opens its list, and nothing in that", async () => {
+it.each([2, 5])("a row that is tapped %i times opens its list, and nothing in that", async (times) => {
   const employee = await phones.open("employee");
   for (const row of ["#idListRequestAndApproval", "#idListIMsgItem"]) {
-    await tapTwice(employee, row, 200);
+    await tapOften(employee, row, 150, times);
     expect([row, await employee.locator(".request-view, .talk-page").count()]).toEqual([row, 0]);
     await employee.goBack();
     await employee.click(row, { trial: true });

@@ -17,13 +17,15 @@ function controlAt(x: number, y: number): Element | null {
 
 const shield = Object.assign(document.createElement("div"), { className: "tap-shield" });
 let taps = 0;
+let seen = new Set<Element | null>();
 
-function watch({ clientX: x, clientY: y, detail, isTrusted }: MouseEvent): void {
+function watch({ clientX: x, clientY: y, detail, isTrusted, target }: MouseEvent): void {
   // keys and scripts have no finger
   if (!isTrusted || detail === 0) return;
   taps += 1;
   const tap = taps;
-  const seen = new Set(around.flatMap((dx) => around.map((dy) => controlAt(x + dx, y + dy))));
+  // a finger that goes on tapping has seen nothing new
+  if (target !== shield) seen = new Set(around.flatMap((dx) => around.map((dy) => controlAt(x + dx, y + dy))));
   const end = performance.now() + tooSoon;
   const look = () => {
     if (tap !== taps) return;
