@@ -24,6 +24,8 @@ export class MainApp implements MainPage {
   iMsgPnl: IMsgIFramePanel | null = null;
   private messages: Promise<Messages> | null = null;
   private readonly workflow: CContainerStatus;
+  /** They come before their panel. */
+  private requests: RequestLists | null = null;
   private readonly controllers: Controllers;
 
   constructor(controllers: Controllers) {
@@ -101,6 +103,7 @@ export class MainApp implements MainPage {
     try {
       // the lists are asked for before the many files of their panel; those that fail say so, and it opens all the same
       const lists = new RequestLists();
+      this.requests = lists;
       const loaded = lists.reload({ bShowLoadMask: false });
       await pause(0);
       const { CWorkFlowPanel } = await import("../../workflow/panel/workflow-panel.ts");
@@ -114,7 +117,8 @@ export class MainApp implements MainPage {
   }
 
   UpdateWorkFlow(): void {
-    this.pnlWorkFlow?.UpdateWorkFlow();
+    if (this.pnlWorkFlow) this.pnlWorkFlow.UpdateWorkFlow();
+    else this.requests?.renew();
   }
 
   GetMyRequestDisplayCount(count: number): string {

@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { requestsOf, State } from "../../../server/requests.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
 import { type MainPage, setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
@@ -8,7 +10,11 @@ import { screens } from "../../app/screens.ts";
 import { RegistUserDetailTopBtn } from "../../app/user-parts.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
+import { CWorkflowCtl } from "../../workflow/controllers.ts";
+import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
 import { renewAfterAbsence } from "./absence.ts";
+import type { Controllers } from "./controllers.ts";
+import { MainApp } from "./main-app.ts";
 import { MainPanel, rowsOfModules } from "./main-list.ts";
 import { openLate } from "./open-late.ts";
 import { UserDetailPanel } from "./user-detail.ts";
@@ -66,6 +72,28 @@ describe("the main list", () => {
     panel.tap("late");
     expect([own.mock.calls.length, ...taps.map(({ mock }) => mock.calls)]).toEqual([1, [["late"]], [["late"]]]);
   });
+});
+
+it("lists of requests that were on their way when the server pushed something know of it", async () => {
+  server = answerInProcess([workflowArea]);
+  server.userId = employee;
+  setModels(withWorkflowModels(new CModelMgr()));
+  await models().GetAppMgr().GetSelfInfo();
+  const app = new MainApp({ workflow: new CWorkflowCtl() } as Controllers);
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const answer = vi.fn(() => arrival);
+  server.holdBack = answer;
+  const loaded = app.AdvanceLoadWorkFlowPnl();
+  await vi.waitFor(() => expect(answer).toHaveBeenCalledTimes(2));
+  const book = requestsOf(server.company);
+  const { id } = book.seed({ scheme: book.schemes[0]!, applicant: employee, state: State.submitted, days: 0 });
+  app.UpdateWorkFlow();
+  arrive();
+  await loaded;
+  await vi.waitFor(() => expect(app.pnlWorkFlow!.lists.requests.rows[0]!.IdDisplayValue).toBe(id));
 });
 
 it("shows a view that comes late only to who still waits for it; one that can't come is told", async () => {
