@@ -40,6 +40,7 @@ class CWftClaim extends formModel({
   Confirm: k.fieldSet("Confirm", { Note: k.textBox("Note", { required: true }) }),
 }) {}
 
+const failure = { bOk: false, stErrId: "err.network", stErrMsg: "" } as const;
 let length: (minutes: number) => void = () => {};
 const claim = defineWorkflow({
   id: type,
@@ -251,7 +252,6 @@ describe("rules", () => {
     expect(seen).toEqual([2]);
   });
 
-  const failure = { bOk: false, stErrId: "err.network", stErrMsg: "" } as const;
   class Tables extends TablesMgr {
     path = "T";
     name = "";
@@ -308,6 +308,22 @@ describe("approval steps", () => {
     expect(live.check()).toBe(false);
     fields.Confirm.Note.input("mine");
     expect(at.pnlApproveInfoForm.DoGetFormValueCb().SaveIni()).toBe("\r\n[Confirm]\r\nNote:STRING=mine\r\n");
+  });
+
+  it("send what was typed, also when forms that had failed are asked for again from the last one on", async () => {
+    let fails = true;
+    const load: Workflow["load"] = (_, ask) => fails && ask(Promise.resolve(failure), "err.wfe.load");
+    registerWorkflow({ ...claim, load } as never);
+    const at = panels();
+    await open([step("first", 2)], false, at, true);
+    const { live, owner } = await open([step("")], true, at, true);
+    fails = false;
+    for (const form of [...owner.forms].reverse()) {
+      if (form.state === "failed") form.again();
+      await form.settled();
+    }
+    (live.find("Confirm_Note") as Field).input("mine");
+    expect(owner.DoGetFormValueCb().ReadString("Confirm", "Note")).toBe("mine");
   });
 });
 

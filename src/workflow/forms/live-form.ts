@@ -96,6 +96,8 @@ export class LiveForm implements Form, ShownForm {
   /** Loads what the type needs while the forms before it are built, then makes the fields and starts the rules. */
   build(isBlank: boolean, before?: LiveForm): Promise<void> {
     this.again = () => {
+      // fields that both have are the later form's
+      if (before?.state === "failed") before.again();
       this.shown.state = "loading";
       void this.build(isBlank, before);
     };
@@ -135,7 +137,7 @@ export class LiveForm implements Form, ShownForm {
     this.sections = readForm(this.model, this, { isBlank, notify });
     this.fields = { ...this.model.fields };
     const groups = groupsOf(this.model, this.sections, this);
-    this.additional = makeAdditionalFields(this, this.model, this.tree, notify);
+    this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank, notify });
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
     this.shown.groups = groups;
   }
