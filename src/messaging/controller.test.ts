@@ -122,11 +122,8 @@ describe("a message that arrives", () => {
       (mdl) => new Promise((done) => mdl.Rename(new CTaskQueue(done as never), { stGID, stName: "Moving" })),
     );
 
-  it.each([
-    ["changes its group", (group: CConJ) => renamed(group.stId)],
-    ["isn't needed for one's own change", (group: CConJ) => client.panel.groups.ChangeGrpName(group, "Moving")],
-  ])("%s, also when a list comes late that doesn't know of it", async (_, rename) => {
-    const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+  /** A list is on its way that doesn't know of what happens now. */
+  async function duringRefresh(happens: () => Promise<unknown>): Promise<void> {
     let arrive = () => {};
     client.server.holdBack = () =>
       new Promise<void>((done) => {
@@ -135,11 +132,28 @@ describe("a message that arrives", () => {
       });
     const refreshed = client.panel.lists.refresh();
     await vi.waitFor(() => expect(client.server.holdBack).toBeNull());
-    await rename(group);
+    await happens();
     await client.receive();
     arrive();
     await refreshed;
+  }
+
+  it.each([
+    ["changes its group", (group: CConJ) => renamed(group.stId)],
+    ["isn't needed for one's own change", (group: CConJ) => client.panel.groups.ChangeGrpName(group, "Moving")],
+  ])("%s, also when a list comes late that doesn't know of it", async (_, rename) => {
+    const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+    await duringRefresh(() => rename(group));
     expect(client.panel.GetConJName(group.stId)).toBe("Moving");
+  });
+
+  it("takes the user out of a group, which no late list brings back", async () => {
+    const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+    const o = { stGID: group.stId, stMembers: String(employee) };
+    await duringRefresh(() =>
+      client.as(manager, (mdl) => new Promise((done) => mdl.RemoveMembers(new CTaskQueue(done as never), o))),
+    );
+    expect(client.mdl.IsConJModelExist(group.stId)).toBe(false);
   });
 
   it("changes its group, also when the conversation was opened before it came", async () => {

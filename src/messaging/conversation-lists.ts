@@ -63,8 +63,9 @@ export abstract class ConversationLists extends ConversationStore {
 
   private fill(table: Table, rows: Page["rows"], isAnew: boolean, changesThen: number): void {
     const held = this.tables[table];
-    const page = rows.map((row) => {
+    const page = rows.flatMap((row) => {
       const known = held.find(({ stId }) => stId === row.stConJId);
+      if (table === "recent" && !known && (this.gone.get(row.stConJId) ?? 0) > changesThen) return [];
       const conj = this.take(row, known, changesThen);
       // messages may have been missed
       if (isAnew) conj.bNeedRetrive = true;

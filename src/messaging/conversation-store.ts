@@ -41,6 +41,8 @@ export abstract class ConversationStore extends Service {
   protected nMaxMsgs = 20;
   /** How many changes to groups are known: an answer knows of those that there were when it was asked for. */
   protected groupChanges = 0;
+  /** After how many of them a conversation has gone: an answer that was overtaken doesn't bring it back. */
+  protected readonly gone = new Map<string, number>();
   private readonly messages = new Map<string, CImMsg>();
 
   ConJIDIsGrpID = ConJIDIsGrpID;
@@ -62,6 +64,7 @@ export abstract class ConversationStore extends Service {
     const conj = new CConJ(given.stConJId);
     conj.setMembers(idsOf(given.stMembers ?? ""), given.nLeader);
     conj.stTime = given.stTime ?? "";
+    conj.lastChange = this.gone.get(conj.stId) ?? 0;
     this.tables.recent = [conj, ...this.tables.recent.filter(({ stId }) => stId !== conj.stId)];
     return conj;
   }
@@ -73,6 +76,8 @@ export abstract class ConversationStore extends Service {
 
   RemoveTblConJById(id: ConJId): void {
     this.tables.recent = this.tables.recent.filter(({ stId }) => stId !== String(id));
+    this.groupChanges += 1;
+    this.gone.set(String(id), this.groupChanges);
   }
 
   IsConJOverFlow = (): boolean => this.tables.recent.length > mostConversations;
