@@ -9,7 +9,7 @@ import { registerDefaultForm } from "./default-form.ts";
 import type { Field } from "./forms/field.ts";
 import { WftFormPanel } from "./forms/form-panel.ts";
 import type { LiveForm } from "./forms/live-form.ts";
-import { CWorkFlow } from "./model/workflow.ts";
+import { type ApprovalStepRow, CWorkFlow } from "./model/workflow.ts";
 import { withWorkflowModels } from "./model/workflow-models.ts";
 
 beforeEach(async () => {
@@ -20,9 +20,9 @@ beforeEach(async () => {
   registerDefaultForm();
 });
 
-async function open(form: CConfig, cfgCust = new CConfig()): Promise<LiveForm> {
+async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()): Promise<LiveForm> {
   const owner = new WftFormPanel<LiveForm>();
-  const args = { nWft: defaultWft, nGenerateStatus: 0, bEditable: true, cfgCust };
+  const args = { nWft: defaultWft, nGenerateStatus: Array.isArray(form) ? 1 : 0, bEditable: true, cfgCust };
   hooks.GetFormFieldByWfsType({ iCurWf: models().GetWorkFlowMgr().GetCurWf() }, defaultWft, form, args, owner);
   await vi.waitFor(() => expect(owner.edited?.state).toBe("ready"));
   return owner.forms[0]!;
@@ -74,6 +74,27 @@ it("computes from the scheme's options before the request exists, and is saved w
   for (const days of [1, 2, 2.5]) field(form, "Additional Fields_Days").input(days);
   expect(await form.settled()).toBe(true);
   expect(form.export().ReadRawValue("Additional Fields", "Sum")).toBe("200");
+});
+
+it("a number that an additional field asks for is still missing when its draft is opened again", async () => {
+  models().GetWorkFlowMgr().GetCurWf(true);
+  const columns = new CConfig();
+  for (const name of ["*Sum", "*Rate", "Count"]) columns.WriteDouble("Additional Fields", name, 0);
+  const form = await open(columns);
+  field(form, "Additional Fields_*Rate").input(0);
+  const draft = form.export();
+  const request = new CWorkFlow().Import("7", new CConfig());
+  request.cfgScheme.Import("", columns);
+  models().GetWorkFlowMgr().SetCurWf(request);
+  const again = await open(draft);
+  const values = ["*Sum", "*Rate", "Count"].map((name) => field(again, `Additional Fields_${name}`).value);
+  expect([values, again.check(), again.focused?.name]).toEqual([[null, 0, 0], false, "Additional Fields_*Sum"]);
+  field(again, "Additional Fields_*Sum").input(5);
+  expect([again.check(), again.export().IsValueExist("Additional Fields", "!*Sum")]).toEqual([true, false]);
+
+  request.cfgScheme.Insert("Step Fields\\00", columns);
+  const step = await open(request.GetSelWorkFlowApproveWfsTypeCol());
+  expect([field(step, "Additional Fields_*Sum").value, step.check()]).toEqual([null, false]);
 });
 
 it("a company may name its sections and fields as it likes", async () => {

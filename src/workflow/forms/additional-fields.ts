@@ -8,6 +8,7 @@ import { additionalSection, type CBaseWft } from "./base-wft.ts";
 import type { Field, Kind, Place, Rows, Setting } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import { resultText, type SchemeField, schemeFields, schemeInputs, schemeKind } from "./scheme-fields.ts";
+import { isOpenStill, openMark } from "./stored-value.ts";
 
 export interface AdditionalFields {
   fields: (Field | Rows)[];
@@ -31,10 +32,16 @@ function kindOf(field: SchemeField): Kind<Field> {
   return schemeKind(field, title.replace(/^\*\s*/, ""), { required });
 }
 
-function makeField(definition: SchemeField, place: Place, model: CBaseWft): Field {
+function makeField(definition: SchemeField, place: Place, model: CBaseWft, isBlank: boolean): Field {
   const field = kindOf(definition).create({ ...place, key: definition.name });
-  if (place.at.isNew) return field;
-  const stored = model.GetAdditionalFieldValue(definition.name);
+  if (isBlank) return field;
+  const { name } = definition;
+  const tree = model.cfgAdditionalFieldsCust;
+  if (tree && field.control === "number" && isOpenStill({ ...place, tree, key: name }, "", name)) {
+    field.value = null;
+    return field;
+  }
+  const stored = model.GetAdditionalFieldValue(name);
   // the definition itself is no value
   const isDefinition = Array.isArray(stored) || stored === definition.expression || stored === openListMarker;
   field.value = isDefinition ? "" : stored;
@@ -45,13 +52,13 @@ export function makeAdditionalFields(
   at: Setting,
   model: CBaseWft,
   form: CConfig,
-  notify: Place["notify"],
+  { isBlank, notify }: Pick<Place, "isBlank" | "notify">,
 ): AdditionalFields | null {
   const tree = definitionTree(at, form);
   const definitions = schemeFields(tree);
   if (definitions.length === 0) return null;
   const place: Place = { section: additionalSection, key: "", tree, at, isBlank: true, readOnly: !at.editable, notify };
-  const fields = definitions.map((definition) => makeField(definition, place, model));
+  const fields = definitions.map((definition) => makeField(definition, place, model, isBlank));
   const computed = definitions.flatMap((definition, index) =>
     definition.expression ? [{ ...definition, field: fields[index]! }] : [],
   );
@@ -80,6 +87,10 @@ export function makeAdditionalFields(
         definitions.map(({ name, type }, index) => ({ name, type, value: asFormField(fields[index]!).value ?? "" })),
       );
       model.ExportAdditionalField(target);
+      for (const [index, { name }] of definitions.entries()) {
+        const { control, isMissing } = asFormField(fields[index]!);
+        if (control === "number" && isMissing) target.WriteString(additionalSection, openMark(name), "");
+      }
     },
   };
 }

@@ -58,9 +58,13 @@ function isStart(tree: CConfig, path: string, name: string): boolean {
  * A number can only say 0, which is an answer. So what is still missing in a draft has an empty text beside it,
  * where others expect the text of the answer.
  */
-const openMark = (key: string): string => `!${key.replaceAll("\\", " ")}`;
+export const openMark = (key: string): string => `!${key.replaceAll("\\", " ")}`;
 
-function isOpenStill({ tree, key, readOnly }: Place, path: string, name: string): boolean {
+export function isOpenStill(
+  { tree, key, readOnly }: Pick<Place, "tree" | "key" | "readOnly">,
+  path: string,
+  name: string,
+): boolean {
   // another value may have the mark's name, and be a number
   if (readOnly || tree!.ReadRawValue("", openMark(key)) !== "") return false;
   return ["0", "false"].includes(String(tree!.ReadRawValue(path, name)));
