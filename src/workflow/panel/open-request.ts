@@ -160,6 +160,8 @@ export class OpenRequest {
   private async create(): Promise<boolean> {
     const answer = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
     if (!answer.bOk) return this.fail("err.wfe.reset", answer);
+    // it is there now, whatever becomes of what was to follow
+    this.panel.lists.renew();
     // a request keeps the scheme under which it was created
     this.forms.cmbScheme.SetReadOnly(true);
     if (models().GetWorkFlowMgr().GetCurWf() === this.request) SetAddFlag({ name: "bAddWorkFlow", value: false });

@@ -7,10 +7,7 @@ export function filesOf(open: OpenRequest): AttPanel {
   const { request, manager, panel } = open;
   return new AttPanel({
     fnBeforeChangeCb: async (upload, queue) => {
-      const isNew = request.stId === "";
       if (!(await open.ensureCreated())) return;
-      // the lists don't have it yet
-      if (isNew) panel.lists.renew();
       upload.SetUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.stId}`);
       queue.GoNext();
     },

@@ -203,9 +203,16 @@ describe("filing a request", () => {
     expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, State.preparing]);
   });
 
-  it("is in the list also when only its first attachment has made it", async () => {
-    await write("");
-    panel.shown.files.upload.fnBeforeChangeCb!({ GoNext() {} } as never);
+  it.each([
+    [
+      "only its first attachment has made it",
+      () => panel.shown.files.upload.fnBeforeChangeCb!({ GoNext() {} } as never),
+    ],
+    ["the server has refused to submit it", () => panel.OnSubmitBtn()],
+  ])("is in the list also when %s", async (_, begin) => {
+    await write("笔");
+    server.refused.add(`POST ${call}Submit`);
+    await begin();
     await settled();
     const { stId } = panel.iCurWf;
     panel.pnlRequestInfoForm.clear();
