@@ -158,6 +158,8 @@ function followPosting(form: InfoForm): void {
     const job = jobOf(JobPos.value);
     if (job) rank(job);
   });
+  // a draft has 0 for "not set", which is the top grade
+  if (JobPos.value === null) put(JobGrade, null);
   const posting = bring(form, info.JobPosting, {
     load: (id) => form.models.mdlStaffingMgr!.GetJobPostingMgr().read(id),
     errorKey: "hr_stf.err.jp.loadcfg",

@@ -131,6 +131,13 @@ describe("an interview", () => {
     expect([lines(again.export().ObtainSubkey("Interview Info")), again.isTouched]).toEqual([before, false]);
   });
 
+  it("has no grade in a draft without a job", async () => {
+    const { form } = await begin();
+    const { open, model } = tryForms(practice, interview, CWftInterview);
+    await open(form.export().SaveIni());
+    expect(model.fields["Interview Info"].JobGrade.text).toBe("");
+  });
+
   it("goes back to the posting before when the next one can't be loaded, with all that people had chosen", async () => {
     const { form, info, ids, saved } = await begin();
     info.JobPosting.input(ids[0]!);
