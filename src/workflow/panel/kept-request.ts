@@ -75,10 +75,12 @@ function isDone(key: string, answer: Answer<unknown>): boolean {
 }
 
 /** A new request gets its place on the server, and its id with it. */
-async function create({ mdlWorkFlow }: CWorkFlowPanel, { token, scheme }: KeptRequest): Promise<Answer<CWorkFlow>> {
+async function create(panel: CWorkFlowPanel, { token, scheme }: KeptRequest): Promise<Answer<CWorkFlow>> {
   const request = Object.assign(new CWorkFlow(), { stToken: token });
-  const answer = await mdlWorkFlow.forRequest(request).CreateWorkFlow({ nWfsID: scheme });
-  return answer.bOk ? { bOk: true, value: request } : answer;
+  const answer = await panel.mdlWorkFlow.forRequest(request).CreateWorkFlow({ nWfsID: scheme });
+  if (!answer.bOk) return answer;
+  panel.lists.renew();
+  return { bOk: true, value: request };
 }
 
 async function saveDraft({ mdlWorkFlow }: CWorkFlowPanel, nWfID: string, { form, remarks, cited }: Draft) {

@@ -256,6 +256,15 @@ describe("after the page has ended", () => {
     }
   });
 
+  it("a new request is open again, and in the list behind it", async () => {
+    await write("Kunming");
+    const [kept] = panel.keepInput();
+    panel = await openPanel(server, employee);
+    expect([await panel.bringBack(kept!), to().value]).toEqual([true, "Kunming"]);
+    panel.GoBack();
+    await vi.waitFor(() => expect(panel.lists.requests.rows[0]!.IdDisplayValue).toBe(own()[0]!.id));
+  });
+
   it("what was typed waits while the server refuses the request for another reason than that it is gone", async () => {
     const { id } = seeded(State.preparing);
     await panel.OnEditWfe(id);
