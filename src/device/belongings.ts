@@ -3,7 +3,7 @@ import { place } from "../app/address.ts";
 import { removeFiles } from "./files.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt } from "./native.ts";
-import { cancelAllNotifications } from "./notifications.ts";
+import { cancelAllNotifications, reader } from "./notifications.ts";
 
 const ownerKey = "qx_files_of";
 
@@ -15,6 +15,7 @@ export async function removeBelongings(): Promise<void> {
 /** However the last session ended: an app can be closed before it has cleared anything. */
 export async function keepBelongingsOf(user: number): Promise<void> {
   const owner = `${user} ${place.serverBase}`;
+  reader.now = owner;
   if ((await attempt(() => readLocal(ownerKey))) === owner) return;
   await removeBelongings();
   await attempt(() => writeLocal(ownerKey, owner));

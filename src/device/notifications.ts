@@ -7,6 +7,9 @@ import { hasPlugin } from "./native.ts";
 
 const isThere = (): boolean => hasPlugin("LocalNotifications");
 
+/** Whose notifications are raised now. The phone keeps a tap until the main page listens, and by then somebody else may have logged in. */
+export const reader = { now: "" };
+
 /** The user is asked once. */
 export async function askForNotifications(): Promise<void> {
   if (!isThere() || (await readLocal("enableNotification")) === "true") return;
@@ -23,7 +26,7 @@ async function schedule(notification: LocalNotificationSchema): Promise<void> {
 
 export const notify: Phone["notify"] = ({ id, title, text, data }) => {
   if (!isThere()) return;
-  const notification = { id: Number(id), title, body: text, extra: { data } };
+  const notification = { id: Number(id), title, body: text, extra: { data, reader: reader.now } };
   void schedule(notification).catch((error) => GlobalErrorHandler(String(error)));
 };
 
@@ -39,6 +42,6 @@ export async function cancelAllNotifications(): Promise<void> {
 export async function listenToTaps(tapped: (notification: TappedNotification) => unknown): Promise<void> {
   if (!isThere()) return;
   await LocalNotifications.addListener("localNotificationActionPerformed", ({ notification: { id, extra } }) => {
-    tapped({ id: String(id), data: extra?.data });
+    if ((extra?.reader ?? reader.now) === reader.now) tapped({ id: String(id), data: extra?.data });
   });
 }

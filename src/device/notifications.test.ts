@@ -1,0 +1,25 @@
+import { LocalNotifications } from "@capacitor/local-notifications";
+import { expect, it, vi } from "vitest";
+import { listenToTaps, notify, reader } from "./notifications.ts";
+
+vi.mock("./native.ts", () => ({ hasPlugin: () => true }));
+vi.mock("@capacitor/local-notifications", () => ({
+  LocalNotifications: { areEnabled: async () => ({ value: true }), schedule: vi.fn(), addListener: vi.fn() },
+}));
+
+it("a tapped notification opens nothing for whoever has logged in since", async () => {
+  reader.now = "1 http://one";
+  notify({ id: "4", title: "", text: "A request", data: "77" });
+  const schedule = vi.mocked(LocalNotifications.schedule);
+  await vi.waitFor(() => expect(schedule).toHaveBeenCalledOnce());
+  const [notification] = schedule.mock.calls[0]![0].notifications;
+  const tapped = vi.fn();
+  await listenToTaps(tapped);
+  const tap = vi.mocked(LocalNotifications.addListener).mock.calls[0]![1] as (event: object) => void;
+  reader.now = "1 http://other";
+  tap({ notification });
+  expect(tapped).not.toHaveBeenCalled();
+  reader.now = "1 http://one";
+  tap({ notification });
+  expect(tapped.mock.calls).toEqual([[{ id: "4", data: "77" }]]);
+});
