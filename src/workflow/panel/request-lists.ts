@@ -38,12 +38,15 @@ export class RequestLists {
     formShown: { requests: false, approvals: false },
     query: { requests: noQuery("requests"), approvals: noQuery("approvals") },
   });
+  /** Rows may have come by choices that nobody has confirmed: those of a list that is renewed or scrolled meanwhile. */
+  private readonly isNarrowed = { requests: false, approvals: false };
   readonly requests = this.makeList("requests");
   readonly approvals = this.makeList("approvals");
 
   private makeList(name: ListName): PageList<RequestRow> {
     return new PageList<RequestRow>({
       load: async (page) => {
+        if (JSON.stringify(this.state.query[name]) !== JSON.stringify(noQuery(name))) this.isNarrowed[name] = true;
         const query: WorkflowListQuery = { ...this.queryOf(name), ...page, iTransObj: this };
         const answer = await models().GetWorkFlowMgr().RetriveList(query);
         if (!answer.bOk) return answer;
@@ -156,6 +159,9 @@ export class RequestLists {
   async dropQuery(name = this.state.shown): Promise<void> {
     this.state.query[name] = noQuery(name);
     this.showQuery(name, false);
-    if (this.state.inForce[name] && (await this[name].refresh())) this.state.inForce[name] = false;
+    if (!this.state.inForce[name] && !this.isNarrowed[name]) return;
+    if (!(await this[name].refresh())) return;
+    this.state.inForce[name] = false;
+    this.isNarrowed[name] = false;
   }
 }

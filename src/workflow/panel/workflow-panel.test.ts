@@ -492,3 +492,13 @@ it("a query is in force once its answer has come, and until a list without it ha
   await panel.CancelMyReqSearch();
   expect([panel.bReqAdv, lists.requests.rows.length]).toEqual([false, 20]);
 });
+
+it("a query that was only begun goes with its form, also from a list that was renewed meanwhile", async () => {
+  const { lists } = panel;
+  panel.ShowReqSearch(true);
+  lists.state.query.requests.state = State.rejected;
+  panel.UpdateWorkFlow();
+  await vi.waitFor(() => expect(lists.requests.rows.every((row) => row.State === State.rejected)).toBe(true));
+  await panel.CancelMyReqSearch();
+  expect([panel.bReqAdv, lists.requests.rows.length]).toEqual([false, 20]);
+});
