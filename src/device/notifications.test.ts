@@ -1,10 +1,15 @@
 import { LocalNotifications } from "@capacitor/local-notifications";
 import { expect, it, vi } from "vitest";
-import { listenToTaps, notify, reader } from "./notifications.ts";
+import { cancelNotification, listenToTaps, notify, reader } from "./notifications.ts";
 
 vi.mock("./native.ts", () => ({ hasPlugin: () => true }));
 vi.mock("@capacitor/local-notifications", () => ({
-  LocalNotifications: { areEnabled: async () => ({ value: true }), schedule: vi.fn(), addListener: vi.fn() },
+  LocalNotifications: {
+    areEnabled: async () => ({ value: true }),
+    schedule: vi.fn(),
+    removeDeliveredNotificationsById: vi.fn(),
+    addListener: vi.fn(),
+  },
 }));
 
 it("a tapped notification opens nothing for whoever has logged in since", async () => {
@@ -22,4 +27,16 @@ it("a tapped notification opens nothing for whoever has logged in since", async 
   reader.now = "1 http://one";
   tap({ notification });
   expect(tapped.mock.calls).toEqual([[{ id: "4", data: "77" }]]);
+});
+
+it("what was read elsewhere in the moment in which it came doesn't stay", async () => {
+  const done: string[] = [];
+  vi.mocked(LocalNotifications.schedule).mockImplementation(async () => {
+    done.push("shown");
+    return { notifications: [] };
+  });
+  vi.mocked(LocalNotifications.removeDeliveredNotificationsById).mockImplementation(async () => void done.push("gone"));
+  notify({ id: "1", title: "", text: "A message" });
+  await cancelNotification("1");
+  expect(done).toEqual(["shown", "gone"]);
 });

@@ -7,7 +7,10 @@ import { hasPlugin } from "./native.ts";
 
 const isThere = (): boolean => hasPlugin("LocalNotifications");
 
-/** Whose notifications are raised now. The phone keeps a tap until the main page listens, and by then somebody else may have logged in. */
+/**
+ * Whose notifications are raised now. The phone keeps a tap until the main page listens, and by then somebody else may
+ * have logged in.
+ */
 export const reader = { now: "" };
 
 /** The user is asked once. */
@@ -15,6 +18,14 @@ export async function askForNotifications(): Promise<void> {
   if (!isThere() || (await readLocal("enableNotification")) === "true") return;
   await LocalNotifications.requestPermissions();
   await writeLocal("enableNotification", "true");
+}
+
+/** One step after the other: what is read elsewhere as soon as it has come must not come up after it was cancelled. */
+let steps: Promise<unknown> = Promise.resolve();
+function inTurn(step: () => Promise<void>): Promise<void> {
+  const done = steps.then(step);
+  steps = done.catch(() => {});
+  return done;
 }
 
 async function schedule(notification: LocalNotificationSchema): Promise<void> {
@@ -27,15 +38,15 @@ async function schedule(notification: LocalNotificationSchema): Promise<void> {
 export const notify: Phone["notify"] = ({ id, title, text, data }) => {
   if (!isThere()) return;
   const notification = { id: Number(id), title, body: text, extra: { data, reader: reader.now } };
-  void schedule(notification).catch((error) => GlobalErrorHandler(String(error)));
+  void inTurn(() => schedule(notification)).catch((error) => GlobalErrorHandler(String(error)));
 };
 
 export async function cancelNotification(id: string): Promise<void> {
-  if (isThere()) await LocalNotifications.removeDeliveredNotificationsById({ ids: [Number(id)] });
+  if (isThere()) await inTurn(() => LocalNotifications.removeDeliveredNotificationsById({ ids: [Number(id)] }));
 }
 
 export async function cancelAllNotifications(): Promise<void> {
-  if (isThere()) await LocalNotifications.removeAllDeliveredNotifications();
+  if (isThere()) await inTurn(() => LocalNotifications.removeAllDeliveredNotifications());
 }
 
 /** The phone keeps the tap that started the app until the main page listens. */
