@@ -8,6 +8,7 @@ import { lpk } from "../../app/lpk.ts";
 import { type Models, models } from "../../app/models.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
+import { underWay } from "../../app/under-way.ts";
 import { guarded } from "../../core/rethrow.ts";
 import { pause } from "../../net/exchange.ts";
 import { isOwnSession } from "../../net/page-account.ts";
@@ -93,6 +94,8 @@ export class MainPanel implements CardPanel {
   async logOut(): Promise<void> {
     if (!(await confirmed(lpk("dlg.logout"), lpk("dlg.logout", null, 1)))) return;
     screens.loadMask.Show();
+    // what was sent goes out in this user's name, and whole
+    await underWay.settled(30_000);
     // first: a request that hears of the session's end would log in again
     await clearSavedLogin();
     logOutOfInput(this.userId);

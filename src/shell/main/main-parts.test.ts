@@ -74,6 +74,26 @@ describe("the main list", () => {
   });
 });
 
+it("logging out waits for what is still being sent", async () => {
+  vi.spyOn(screens, "showBox").mockImplementationOnce(({ done }) => done?.("ok"));
+  const goToLogin = vi.spyOn(screens, "goToLogin").mockReturnValue();
+  let arrive = () => {};
+  server.holdBack = () =>
+    new Promise<void>((resolve) => {
+      arrive = resolve;
+      server.holdBack = null;
+    });
+  const saved = models().GetBrowserMgr().SetBrowserCfg("CUST");
+  await vi.waitFor(() => expect(server.holdBack).toBeNull());
+  const done = new MainPanel({}).logOut();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(server.asked).not.toContain("POST /KVB/Auth/Logout");
+  arrive();
+  await Promise.all([saved, done]);
+  expect([server.asked.at(-1), goToLogin.mock.calls.length]).toEqual(["POST /KVB/Auth/Logout", 1]);
+  vi.restoreAllMocks();
+});
+
 it("lists of requests that were on their way when the server pushed something know of it", async () => {
   server = answerInProcess([workflowArea]);
   server.userId = employee;
