@@ -67,7 +67,7 @@ export class SettingPanel implements CardPanel {
   }
 
   openDesktop(): void {
-    screens.goTo(`${serverUrl("/main")}?apt=n`);
+    void restart(() => screens.goTo(`${serverUrl("/main")}?apt=n`));
   }
 
   updateNow = updateNow;
