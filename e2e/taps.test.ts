@@ -32,10 +32,13 @@ it("the second half of a double tap decides nothing", async () => {
   await expect.poll(approve.count!).toBe(1);
 });
 
-it.each([2, 5])("a row that is tapped %i times opens its list, and nothing in that", async (times) => {
+it.each([
+  [2, 200],
+  [5, 150],
+])("a row that is tapped %i times opens its list, and nothing in that", async (times, pause) => {
   const employee = await phones.open("employee");
   for (const row of ["#idListRequestAndApproval", "#idListIMsgItem"]) {
-    await tapOften(employee, row, 150, times);
+    await tapOften(employee, row, pause, times);
     expect([row, await employee.locator(".request-view, .talk-page").count()]).toEqual([row, 0]);
     await employee.goBack();
     await employee.click(row, { trial: true });

@@ -5,6 +5,8 @@
 
 /** Nobody reads a new button and taps it within this time. */
 const tooSoon = 350;
+/** Whoever still taps after this means it: back, and back again. */
+const longEnough = 1500;
 /** Two halves of a double tap lie about so far from each other at most. */
 const spread = 40;
 const around = [-spread / 2, 0, spread / 2];
@@ -18,15 +20,20 @@ function controlAt(x: number, y: number): Element | null {
 const shield = Object.assign(document.createElement("div"), { className: "tap-shield" });
 let taps = 0;
 let seen = new Set<Element | null>();
+let seenAt = 0;
 
 function watch({ clientX: x, clientY: y, detail, isTrusted, target }: MouseEvent): void {
   // keys and scripts have no finger
   if (!isTrusted || detail === 0) return;
   taps += 1;
   const tap = taps;
+  const now = performance.now();
   // a finger that goes on tapping has seen nothing new
-  if (target !== shield) seen = new Set(around.flatMap((dx) => around.map((dy) => controlAt(x + dx, y + dy))));
-  const end = performance.now() + tooSoon;
+  if (target !== shield) {
+    seen = new Set(around.flatMap((dx) => around.map((dy) => controlAt(x + dx, y + dy))));
+    seenAt = now;
+  }
+  const end = Math.min(now + tooSoon, seenAt + longEnough);
   const look = () => {
     if (tap !== taps) return;
     if (performance.now() >= end) {
