@@ -161,6 +161,37 @@ describe("a reply", () => {
     expect(shown()).toEqual(["", 1, ["99"]]);
   });
 
+  /** With a post of the user's own, as the server has it. */
+  const withPost = (stContent: string) => {
+    const post = { ...new CDiscussEditor().CreateDizItem(stContent, [], 0), stContent };
+    return { ...record("1"), iDiz: Object.assign(new CDiscuss(), { gDizData: [post] }) };
+  };
+
+  it("shows once when its record is read between its arrival and the answer", async () => {
+    const thread = new CDiscussEditor();
+    thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
+    thread.editor.val("ok");
+    const posted = thread.post();
+    thread.LoadData(withPost("ok"));
+    answer(ok);
+    await posted;
+    expect(thread.state.posts.length).toBe(1);
+  });
+
+  it("that had arrived after all isn't taken for the next one with the same words", async () => {
+    const thread = new CDiscussEditor();
+    thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
+    for (const reply of [noReply, ok]) {
+      thread.editor.val("ok");
+      const posted = thread.post();
+      answer(reply);
+      await posted;
+      thread.LoadData(withPost("ok"));
+    }
+    const tokens = requests.map(({ body }) => /Token[^\r\n]*/.exec(body as string)![0]);
+    expect(new Set(tokens).size).toBe(2);
+  });
+
   it("leaves alone who goes on writing when its answer comes", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData(record("1"));

@@ -52,7 +52,7 @@ export class RecordThread {
     const isIt = (post: Post) => post.stContent === text && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
     if (text === "" || this.state.busy || !this.state.posts.slice(nPosts).some(isIt)) return;
     this.editor.takeStart(text);
-    this.attempt.text = "";
+    Object.assign(this.attempt, { content: "", text: "" });
   }
 
   private show(): void {
@@ -67,8 +67,10 @@ export class RecordThread {
   }
 
   addFile(row: AttachmentRow): void {
-    this.change(({ gPendingAtt }) => {
-      if (!gPendingAtt.some(([id]) => id === row[0])) gPendingAtt.push(row);
+    this.change(({ gPendingAtt, gDizData }) => {
+      // a post whose answer got lost has taken it along
+      const isPosted = gDizData.some(({ gAtt }) => gAtt.some(({ stId }) => stId === row[0]));
+      if (!isPosted && !gPendingAtt.some(([id]) => id === row[0])) gPendingAtt.push(row);
     });
   }
 
@@ -78,9 +80,9 @@ export class RecordThread {
     });
   }
 
-  /** `written`: as the server has it. */
+  /** `written`: as the server has it. The record may have been read with it since it was sent. */
   addPost(make: (nSeq: number) => Post, written: string): void {
-    const first = make(this.iDiz.gDizData.length);
+    const first = make(this.attempt.nPosts);
     this.change(({ gDizData }) => {
       const isThere = gDizData.slice(first.nSeq).some((post) => isSame(post, first, written));
       if (!isThere) gDizData.push(make(gDizData.length));
