@@ -205,8 +205,16 @@ describe("the panel", () => {
     // a reply that was begun outlives a tap on the notification of the same notice
     panel.ActiveDiz();
     panel.thread.editor.val("I co");
-    await panel.ShowInfoPubItem(second!.stId);
-    expect([panel.state.tab, panel.thread.editor.GetValue()]).toEqual(["thread", "I co"]);
+    server.userId = hr;
+    const { stId } = second!;
+    await notices.Submit({ stId, stTitle: "Corrected", stContent: "", stTargetAudienceGrdData: [], bWithDiz: true });
+    server.userId = employee;
+    await panel.ShowInfoPubItem(stId);
+    expect([panel.state.notice?.stTitle, panel.state.tab, panel.thread.editor.GetValue()]).toEqual([
+      "Corrected",
+      "thread",
+      "I co",
+    ]);
 
     panel.close();
     server.refused.add(`POST ${path}/Get`);

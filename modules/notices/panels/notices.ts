@@ -61,8 +61,6 @@ export class InfoPubIFramePanel implements Panel {
   /** Also one that the list doesn't have. The server takes it as read. */
   async ShowInfoPubItem(stId: string): Promise<void> {
     const isWanted = wish();
-    // its notification was tapped while it is open: a reply that was begun stays
-    if (this.state.notice?.stId === stId) return;
     const answer = await managers().GetInfoPubMgr().read(stId);
     if (!isWanted()) return;
     if (!answer.bOk) {
@@ -72,8 +70,11 @@ export class InfoPubIFramePanel implements Panel {
     const notice = answer.value;
     const author = await models().GetUserMgr().fetchName(notice.nAuthor);
     if (!isWanted()) return;
+    const isInThread = this.state.notice?.stId === stId && this.state.tab === "thread";
     this.hasThread = false;
     Object.assign(this.state, { notice, author, tab: "text" });
+    // the notification of the open one was tapped: it has come anew, and a reply that was begun stays
+    if (isInThread && this.hasTabs) this.ActiveDiz();
     // one's own draft has nothing to be read yet
     if (notice.stSubmitTime !== "") this.ChangeCurRecordReadStatus(stId);
   }
