@@ -80,3 +80,18 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
   });
   return server;
 }
+
+/** Keeps the next answer on its way: `isMade` waits until the server has done its part, `arrive` lets the page have it. */
+export function holdNext(server: InProcess): { isMade: Promise<void>; arrive(): void } {
+  let arrive = () => {};
+  const isMade = new Promise<void>((made) => {
+    server.holdBack = () => {
+      server.holdBack = null;
+      made();
+      return new Promise<void>((done) => {
+        arrive = done;
+      });
+    };
+  });
+  return { isMade, arrive: () => arrive() };
+}

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { holdNext } from "../../server/in-process.ts";
 import { employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { setMainPage } from "../app/main-page.ts";
@@ -124,17 +125,12 @@ describe("a message that arrives", () => {
 
   /** A list is on its way that doesn't know of what happens now. */
   async function duringRefresh(happens: () => Promise<unknown>): Promise<void> {
-    let arrive = () => {};
-    client.server.holdBack = () =>
-      new Promise<void>((done) => {
-        arrive = done;
-        client.server.holdBack = null;
-      });
+    const list = holdNext(client.server);
     const refreshed = client.panel.lists.refresh();
-    await vi.waitFor(() => expect(client.server.holdBack).toBeNull());
+    await list.isMade;
     await happens();
     await client.receive();
-    arrive();
+    list.arrive();
     await refreshed;
   }
 

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { answerInProcess, holdNext, type InProcess } from "../../../server/in-process.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
 import { type MainPage, setMainPage } from "../../app/main-page.ts";
@@ -77,18 +77,13 @@ describe("the main list", () => {
 it("logging out waits for what is still being sent", async () => {
   vi.spyOn(screens, "showBox").mockImplementationOnce(({ done }) => done?.("ok"));
   const goToLogin = vi.spyOn(screens, "goToLogin").mockReturnValue();
-  let arrive = () => {};
-  server.holdBack = () =>
-    new Promise<void>((resolve) => {
-      arrive = resolve;
-      server.holdBack = null;
-    });
+  const answer = holdNext(server);
   const saved = models().GetBrowserMgr().SetBrowserCfg("CUST");
-  await vi.waitFor(() => expect(server.holdBack).toBeNull());
+  await answer.isMade;
   const done = new MainPanel({}).logOut();
   await new Promise((resolve) => setTimeout(resolve));
   expect(server.asked).not.toContain("POST /KVB/Auth/Logout");
-  arrive();
+  answer.arrive();
   await Promise.all([saved, done]);
   expect([server.asked.at(-1), goToLogin.mock.calls.length]).toEqual(["POST /KVB/Auth/Logout", 1]);
   vi.restoreAllMocks();
