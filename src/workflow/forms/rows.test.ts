@@ -41,6 +41,16 @@ it("the columns go back with the lines, so that a stored list opens with them ag
   expect(sent().slice(4)).toEqual(["[A\\000]", "Item:STRING=a", "Amount:FLOAT=0"]);
 });
 
+it("a line that was begun without counting yet comes back as the last one", async () => {
+  const lines = k.lines(item, { countsBy: ["Item"] });
+  const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0";
+  const { form, fields } = await open(k.fieldSet("A", { Grid: lines }), columns, true);
+  fields.Grid.items[0]!.Amount.input(5);
+  const again = await open(k.fieldSet("A", { Grid: lines }), columns);
+  again.form.bringBack(form.leftOut);
+  expect(again.fields.Grid.items.map(({ Amount }) => Amount.value)).toEqual([5]);
+});
+
 it("what a line begins with fills no line, and neither does one that was emptied again", async () => {
   const lines = k.lines({ ...item, Unit: k.textBox("Unit", { start: () => "kg" }), Paid: k.checkBox("Paid") });
   const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0\nUnit:STRING=\nPaid:BOOL=false";

@@ -112,7 +112,9 @@ export class RowList<C extends Kinds> implements Rows<C> {
 
   bringBack(lines: readonly BegunLine[]): void {
     if (!this.grows || lines.length === 0) return;
-    const items = [...this.state.items];
+    // the empty line at the end may have been begun without counting yet: then it is the last one
+    const last = this.state.items.at(-1);
+    const items = this.state.items.filter((row) => row !== last || this.typedIn(row).length > 0);
     for (const { at, line, open, unread = {} } of lines) {
       const tree = new CConfig();
       tree.OpenIni(line);
