@@ -29,3 +29,18 @@ it("only the phone app records, for at most a minute", async () => {
   show()!.click();
   await vi.waitFor(() => expect(record).toHaveBeenCalledWith(60));
 });
+
+it("a letter that comes while the conversation slides away is nobody's error", async () => {
+  const { panel } = await startClient();
+  await panel.OnSessionConJItemClick(manager);
+  const app = createApp(TalkPage, { panel });
+  const failed = vi.fn();
+  app.config.errorHandler = failed;
+  const page = document.createElement("div");
+  app.mount(page);
+  const field = page.querySelector(".message-field")!;
+  app.unmount();
+  field.innerHTML = "late";
+  field.dispatchEvent(new Event("input"));
+  expect([failed.mock.calls, panel.talk.state.typed]).toEqual([[], ""]);
+});
