@@ -330,6 +330,16 @@ describe("opening a request", () => {
     expect([panel.iCurWf.stId, row().TypeDisValue, boxes]).toEqual([id, "Late", []]);
   });
 
+  it("names who has decided, also when they joined the company after the page was opened", async () => {
+    const decided = own().find(({ decisions }) => decisions.length > 0)!;
+    const id = 990;
+    server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });
+    decided.decisions[0]!.approver = id;
+    await panel.OnEditWfe(decided.id);
+    expect(stepsOf(panel.iCurWf)[0]![7]).toBe("何新");
+    expect(panel.pnlApproveInfoForm.forms[0]!.title).toBe("何新");
+  });
+
   it("names the step that has nobody to decide it", async () => {
     const stuck = own().find(({ approver, state }) => state === State.submitted && approver === 0)!;
     await panel.OnEditWfe(stuck.id);
