@@ -151,6 +151,17 @@ describe("to-dos", () => {
     expect(cancelNotification).toHaveBeenCalledTimes(3);
   });
 
+  it("name whoever has joined the company after the page was opened", async () => {
+    const notify = vi.fn();
+    setPhone({ notify } as unknown as Phone);
+    const id = 990;
+    server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });
+    const [key, payload] = pushed(907);
+    todos.AddTask([key, payload!.replace("Target:DWORD=1", `Target:DWORD=${id}`)]);
+    await vi.waitFor(() => expect(notify).toHaveBeenCalledOnce());
+    expect(notify.mock.calls[0]![0].text).toBe("何新: 办公用品申请 waits");
+  });
+
   it("open what their type says", () => {
     const opened: string[] = [];
     workflow.openRequest = (id) => opened.push(id);

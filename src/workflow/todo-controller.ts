@@ -104,13 +104,12 @@ export class CTodoTaskCtl {
     const todos = models().GetTodoMgr();
     const isKnown = this.list.rows.some((row) => row[1] === tree.ReadQWord("", "ID"));
     const todo = todos.GetTodoTaskObj(tree);
-    const { stType, stCausedBy } = todo;
     if (!isKnown) todos.AddTaskCount();
     this.AddTodoListItem(todo);
-    if (stType === 1) this.renewRequests();
+    if (todo.stType === 1) this.renewRequests();
     this.UpdateMainPanelTodoCount();
     this.catchUp();
-    if (phone()) this.notify(stType, stCausedBy, tree.ReadQWord("Content", "WfID"));
+    if (phone()) void this.notify(todo, tree.ReadQWord("Content", "WfID"));
   }
 
   AddTodoListItem({ stKey, stId, stTimestamp, nOwner, stType, stCausedBy }: TodoRecord): void {
@@ -118,11 +117,18 @@ export class CTodoTaskCtl {
   }
   RemoveTodoListItem = (id: string): void => this.list.remove(id);
 
-  private notify(type: number, text: string, request: string): void {
+  private async notify({ stId, stType }: TodoRecord, request: string): Promise<void> {
     PlaySound();
     const pending = (COUNT: number) => lpk("{COUNT} pending todo tasks", { COUNT });
-    if (type === 1) raiseNotification(NotificationType.WORKFLOW, "", (count) => text || pending(count), request);
-    else raiseNotification(NotificationType.TODO, "", pending);
+    if (stType !== 1) {
+      raiseNotification(NotificationType.TODO, "", pending);
+      return;
+    }
+    const [users, about] = [models().GetUserMgr(), models().GetTodoMgr().GetTodoById(stId)?.nTarget ?? 0];
+    // whoever has joined the company after the page was opened has no name here yet
+    if (!users.GetUserEntityById(about)) await users.fetchName(about);
+    const text = hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
+    raiseNotification(NotificationType.WORKFLOW, "", (count) => text || pending(count), request);
   }
 
   RemoveTask([, id = ""]: readonly (string | undefined)[]): void {
