@@ -40,8 +40,14 @@ export class BegunInput {
     // a phone ends pages that nobody sees without a word; while this one is used, it knows best what there is
     document.addEventListener("visibilitychange", () => {
       if (document.visibilityState === "hidden") this.keep();
-      else this.store(this.left);
+      else this.store(this.waiting);
     });
+  }
+
+  /** What the server refused at the start, unless its user has opened and stored it since. */
+  private get waiting(): Begun {
+    const stored = this.app.pnlWorkFlow?.opened.stored;
+    return { ...this.left, requests: this.left.requests.filter(({ id }) => !stored?.has(id)) };
   }
 
   /** Nothing has to open again. */
@@ -55,7 +61,7 @@ export class BegunInput {
     const draft = guarded(() => iMsgPnl?.talk.draft);
     const isOnScreen = this.app.IsMsgPlnActive() && iMsgPnl?.state.card === "talk";
     this.store({
-      requests: [...this.left.requests, ...requests],
+      requests: [...this.waiting.requests, ...requests],
       message: draft ? { ...draft, isOnScreen } : this.left.message,
       replies: guarded(begunReplies) ?? {},
     });

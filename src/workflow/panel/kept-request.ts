@@ -142,6 +142,8 @@ export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest)
   if (!found.bOk && kept.id !== "" && isGone(found.stErrId)) return true;
   if (!found.bOk) return isDone(kept.id === "" ? "err.wfe.reset" : "err.wfe.load", found);
   const request = found.value;
+  // from now on its user can open it, too
+  kept.id = request.stId;
   const sent = sendRest(panel, request, kept);
   if (sent && !(await sent)) return false;
   if (sent) await panel.OnEditWfe(request.stId, { bIsNeedSetActive: true });

@@ -37,6 +37,8 @@ export class OpenRequests {
   private readonly panel: CWorkFlowPanel;
   private readonly covered: OpenRequest[] = [];
   private readonly left = new Set<OpenRequest>();
+  /** The ids of requests that the server has got from here: what still waits of them is older. */
+  readonly stored = new Set<string>();
 
   constructor(panel: CWorkFlowPanel) {
     this.panel = panel;
@@ -205,6 +207,7 @@ export class OpenRequests {
 
   async run(open: OpenRequest, action: Action): Promise<boolean> {
     const isDone = await open.run(action);
+    if (isDone) this.stored.add(open.request.stId);
     if (open.isLeft && isDone) this.finish(open);
     else if (open.isLeft) void this.offer(open);
     return isDone;
