@@ -1,4 +1,4 @@
-import { type Operation, PagedService } from "#client";
+import { PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, dword, type Id, nonZero, qword } from "#records";
 import { managers } from "./managers.ts";
 import { CDoc, CPartDoc } from "./records.ts";
@@ -15,18 +15,15 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   AdvQuery = this.query();
 
   private readonly edited = () => this.current() ?? this.current(true)!;
-  Create: Operation<[]> = (...rest) => {
-    const document = this.edited();
-    const ask = this.request(
-      "POST Create",
-      () => document.Export(),
-      (answer) => {
+  private readonly body = () => this.edited().Export();
+  Create = this.aboutCurrent((tell) =>
+    this.request("POST Create", this.body, (answer) =>
+      tell((document) => {
         document.nId = answer.ReadQWord("", "ID");
-      },
-    );
-    return ask(...rest);
-  };
-  Update = this.request("POST Update", () => this.edited().Export());
+      }),
+    ),
+  );
+  Update = this.request("POST Update", this.body);
   RemoveById = this.remove;
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 

@@ -29,13 +29,13 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
 
   // ---- writing ----
 
-  Create: Operation<[notice: Args<typeof written>]> = (notice, ...rest) => {
-    const record = this.current() ?? this.current(true)!;
-    const ask = this.request("POST Create", written, (answer) => {
-      record.stId = answer.ReadQWord("", "ID");
-    });
-    return ask(notice, ...rest);
-  };
+  Create: Operation<[notice: Args<typeof written>]> = this.aboutCurrent((tell) =>
+    this.request("POST Create", written, (answer) =>
+      tell((notice) => {
+        notice.stId = answer.ReadQWord("", "ID");
+      }),
+    ),
+  );
   SaveDraft = this.request("POST SaveDraft", changed);
   Submit = this.request("POST Submit", changed);
   RemoveById = this.remove;

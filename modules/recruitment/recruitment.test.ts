@@ -162,6 +162,35 @@ describe("talents", () => {
     expect([(await answer).bOk, added.nId, next.nId]).toEqual([true, "44", "0"]);
   });
 
+  it("and providers that are opened while another one is added stay what they are", async () => {
+    const [talents, exams] = [managers().GetTalentMgr(), managers().GetExamMgr()];
+    let answerLate = () => {};
+    const isLate = new Promise<void>((resolve) => {
+      answerLate = resolve;
+    });
+    setTransport(async ({ url }) => {
+      const isRead = /\/Get(\?|$)/.test(url);
+      if (!isRead) await isLate;
+      return {
+        status: 200,
+        text: isRead ? "Name:STRING=B\r\n[CUST]\r\nOwn:STRING=x\r\n" : "ID:QWORD=44\r\n",
+        header: () => null,
+      };
+    });
+    talents.GetCurTalent(true);
+    exams.GetCurExamPro(true);
+    const coming = [
+      talents.Add(),
+      talents.EditPortrait({ nId: "1", nX: 0, nY: 0, nWidth: 9, nHeight: 9 }),
+      exams.GetDefaultCust(),
+    ];
+    await Promise.all([talents.GetById("5"), exams.GetById(6)]);
+    answerLate();
+    await Promise.all(coming);
+    const [talent, provider] = [talents.GetCurTalent(), exams.GetCurExamPro()];
+    expect([talent.nId, talent.stPortrait, provider.cfgCust.ReadString("", "Own")]).toEqual(["5", "0", "x"]);
+  });
+
   it("leave out no job that has no end, and number their lists anew", () => {
     const work = "Resume\\Ext.\\#user.hr.workexp.";
     const stored = tree(`

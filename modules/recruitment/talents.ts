@@ -1,4 +1,4 @@
-import { models, type Operation, PagedService } from "#client";
+import { models, PagedService } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, CConfig, dword, type Id, nonZero, qword, text } from "#records";
 import { jobPositions } from "./jobs.ts";
 import module from "./module.json";
@@ -30,18 +30,21 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   GetCurTalent = (bNew?: boolean): CTalent => this.current(bNew) ?? this.current(true)!;
   Create = this.forCurrent("POST Create", "Talent");
   Update = this.forCurrent("POST Update", "Talent");
-  EditPortrait = this.request(
-    "PUT EditPortrait",
-    {
-      nId: qword("TalentID"),
-      nX: dword("Opt.\\Crop\\x"),
-      nY: dword("Opt.\\Crop\\y"),
-      nWidth: dword("Opt.\\Crop\\width"),
-      nHeight: dword("Opt.\\Crop\\height"),
-    },
-    (answer) => {
-      this.GetCurTalent().stPortrait = answer.ReadQWord("", "ID");
-    },
+  EditPortrait = this.aboutCurrent((tell) =>
+    this.request(
+      "PUT EditPortrait",
+      {
+        nId: qword("TalentID"),
+        nX: dword("Opt.\\Crop\\x"),
+        nY: dword("Opt.\\Crop\\y"),
+        nWidth: dword("Opt.\\Crop\\width"),
+        nHeight: dword("Opt.\\Crop\\height"),
+      },
+      (answer) =>
+        tell((talent) => {
+          talent.stPortrait = answer.ReadQWord("", "ID");
+        }),
+    ),
   );
 
   /** Which talent it is stands beside what it holds. */
@@ -51,14 +54,14 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
     if (talent.nId !== "0") tree.WriteQWord("", "ID", talent.nId);
     return tree;
   };
-  /** The new talent gets its id, whoever is the current one by then. The table's ids are shorter than the list's. */
-  Add: Operation<[]> = (...rest) => {
-    const talent = this.GetCurTalent();
-    const ask = this.request(`POST ${table}/Add`, this.ownTree, (answer) => {
-      talent.nId = String(answer.ReadRawValue("", "ID") ?? 0);
-    });
-    return ask(...rest);
-  };
+  /** The table's ids are shorter than the list's. */
+  Add = this.aboutCurrent((tell) =>
+    this.request(`POST ${table}/Add`, this.ownTree, (answer) =>
+      tell((talent) => {
+        talent.nId = String(answer.ReadRawValue("", "ID") ?? 0);
+      }),
+    ),
+  );
   Reset = this.request(`POST ${table}/Reset`, this.ownTree);
 
   // ---- options of the whole table ----
@@ -71,9 +74,13 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   SetAdvOpt = this.request(`PUT ${table}/SetAdvOpt`, () => this.options);
   GetAdvOptInfo = () => this.options;
   IsLoadAdvOpt = () => this.hasOptions;
-  GetDefaultCust = this.request(`GET ${defaultOptions}`, undefined, (answer) => {
-    this.GetCurTalent().cfgCust = answer;
-  });
+  GetDefaultCust = this.aboutCurrent((tell) =>
+    this.request(`GET ${defaultOptions}`, undefined, (answer) =>
+      tell((talent) => {
+        talent.cfgCust = answer;
+      }),
+    ),
+  );
 
   // ---- the last page ----
 

@@ -27,19 +27,21 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   GetCurTeacher = (bNew?: boolean) => this.current(bNew);
   Create = this.forCurrent("POST Create", "Teacher");
   Update = this.forCurrent("POST Update", "Teacher");
-  EditPortrait = this.request(
-    "PUT EditPortrait",
-    {
-      nId: qword("TeacherID"),
-      nX: dword("Opt.\\Crop\\x"),
-      nY: dword("Opt.\\Crop\\y"),
-      nWidth: dword("Opt.\\Crop\\width"),
-      nHeight: dword("Opt.\\Crop\\height"),
-    },
-    (answer) => {
-      const teacher = this.current() ?? this.current(true)!;
-      teacher.stPortrait = answer.ReadQWord("", "ID");
-    },
+  EditPortrait = this.aboutCurrent((tell) =>
+    this.request(
+      "PUT EditPortrait",
+      {
+        nId: qword("TeacherID"),
+        nX: dword("Opt.\\Crop\\x"),
+        nY: dword("Opt.\\Crop\\y"),
+        nWidth: dword("Opt.\\Crop\\width"),
+        nHeight: dword("Opt.\\Crop\\height"),
+      },
+      (answer) =>
+        tell((teacher) => {
+          teacher.stPortrait = answer.ReadQWord("", "ID");
+        }),
+    ),
   );
 
   // ---- the last page ----

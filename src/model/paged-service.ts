@@ -162,24 +162,30 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return this.look(() => new this.record(), { call: "POST Get", sends: oneRecord, id, out });
   }
 
+  /** A good answer tells something about the record that was current when somebody asked, whatever was opened since. */
+  protected aboutCurrent<A extends unknown[], V>(
+    request: (tell: (change: (record: F) => void) => void) => Operation<A, V>,
+  ): Operation<A, V> {
+    return (...args) => {
+      if (!this.current()) this.current(true);
+      return request(this.own.sent())(...args);
+    };
+  }
+
   /** Asks for something with the current record's id, and sends the record in the subkey `part` when it is given. */
   protected forCurrent(call: string, part?: string): Operation<[]> {
-    return (...rest) => {
-      const record = this.current() ?? this.current(true)!;
-      const body = new CConfig();
-      if (this.idOf(record) !== "0") body.WriteQWord("", "ID", this.idOf(record));
-      if (part !== undefined) record.Export(body.GainSubkey(part));
-      const sent = this.own.sent();
-      const ask = this.request(
-        call,
-        () => body,
-        (answer) => {
-          if (!answer.IsValueExist("", "ID")) return;
-          // a new record gets its id
-          sent((own) => Object.assign(own, { [idMember(own)]: answer.ReadQWord("", "ID") }));
-        },
-      );
-      return ask(...rest);
+    const body = (): CConfig => {
+      const [record, tree] = [this.current()!, new CConfig()];
+      if (this.idOf(record) !== "0") tree.WriteQWord("", "ID", this.idOf(record));
+      if (part !== undefined) record.Export(tree.GainSubkey(part));
+      return tree;
     };
+    return this.aboutCurrent((tell) =>
+      this.request(call, body, (answer) => {
+        if (!answer.IsValueExist("", "ID")) return;
+        // a new record gets its id
+        tell((record) => Object.assign(record, { [idMember(record)]: answer.ReadQWord("", "ID") }));
+      }),
+    );
   }
 }

@@ -132,9 +132,16 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   /** The options that a new record begins with, from a file in the module's folder. */
   protected defaults(module: string, file: string): Operation<[]> {
     const path = `/DRes/Plugin/${encodeURIComponent(module)}/fend/config/default_cust_opt/${file}.ini`;
-    return this.request(`GET ${path}`, undefined, (answer) => {
-      this.current().cfgCust = answer;
-    });
+    return (...rest) => {
+      this.current();
+      const sent = this.own.sent();
+      const ask = this.request(`GET ${path}`, undefined, (answer) =>
+        sent((record) => {
+          record.cfgCust = answer;
+        }),
+      );
+      return ask(...rest);
+    };
   }
 
   // ---- queries: what the last one found can be taken once ----

@@ -47,15 +47,15 @@ export abstract class Evaluations<R extends Row, F extends Row & { stId: string 
 
   /** The new one's id goes to the record that was current when it was asked for. */
   protected creating<A>(request: (takeId: (answer: CConfig) => string) => Operation<[A], string>) {
-    const create: Operation<[A], string> = (asked, ...rest) => {
-      const record = this.current() ?? this.current(true)!;
-      const ask = request((answer) => {
-        record.stId = answer.ReadQWord("", "ID");
-        return record.stId;
-      });
-      return ask(asked, ...rest);
-    };
-    return create;
+    return this.aboutCurrent((tell) =>
+      request((answer) => {
+        const stId = answer.ReadQWord("", "ID");
+        tell((record) => {
+          record.stId = stId;
+        });
+        return stId;
+      }),
+    );
   }
 }
 
