@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { CConfig } from "#records";
-import { answerInProcess } from "../../server/in-process.ts";
+import { answerInProcess, holdNext } from "../../server/in-process.ts";
 import { completeManagers } from "./complete-managers.ts";
 import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
@@ -89,20 +89,14 @@ describe("days", () => {
   });
 
   it("are filled in as they were asked for, whichever comes first", async () => {
-    let letFirstGo = () => {};
-    const held = new Promise<void>((resolve) => {
-      letFirstGo = resolve;
-    });
-    const get = async ({ body }: { body: CConfig }) => {
-      const isFirst = body.ReadDWord("", "UID") === 1;
-      if (isFirst) await held;
-      return tree(`StateDesc:STRING=${isFirst ? "E" : "N"}`);
-    };
-    answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]);
+    const get = ({ body }: { body: CConfig }) =>
+      tree(`StateDesc:STRING=${body.ReadDWord("", "UID") === 1 ? "E" : "N"}`);
+    const late = holdNext(answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
     const days = managers().GetAttendantLogMgr();
     const first = days.GetAttendantLogById({ nUserId: 1, stAttendantDay: "2000-01-03" });
+    await late.isMade;
     await days.GetAttendantLogById({ nUserId: 2, stAttendantDay: "2000-01-03" });
-    letFirstGo();
+    late.arrive();
     expect(await first).toMatchObject({ value: { stStateDesc: "E" } });
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });
