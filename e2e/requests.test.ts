@@ -62,6 +62,10 @@ describe("a request", () => {
     await employee.click(".attachments .file-pick");
     await (await chooser).setFiles({ name: "a'b.txt", mimeType: "text/plain", buffer: Buffer.from("x") });
     await employee.waitForSelector(".attachments >> text=a'b.txt");
+    // the file has brought it to the server
+    await employee.click(".request-view .icon-more");
+    await employee.waitForSelector('.choice-sheet >> text="Remove"');
+    await employee.goBack();
     await tap(employee, "Submit");
     await employee.waitForSelector(".record");
     await firstState(employee).toBe("Submitted");
