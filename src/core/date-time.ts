@@ -133,8 +133,9 @@ export const GetDaysOfMonth = (month: number, year: number): number =>
   ggDAYS_IN_MONTH[CheckLeapYear(year) ? 1 : 0][month - 1]!;
 
 /** Month ends stay month ends. */
-export function AddUTCMonth(text: string, months: number, separator = "-", dayOffset = 0): string {
-  const [year, month, day] = text.split(separator).map((part) => Number.parseInt(part, 10)) as [number, number, number];
+export function AddUTCMonth(text: string, months: number, separator = "", dayOffset = 0): string {
+  const parts = text.split(separator || "-").map((part) => Number.parseInt(part, 10));
+  const [year, month, day] = parts as [number, number, number];
   const fromJanuary = month - 1 + months;
   const years = Math.floor(fromJanuary / 12);
   const [newYear, newMonth] = [year + years, fromJanuary - years * 12 + 1];

@@ -44,15 +44,16 @@ function decodeEntity(whole: string, name: string): string {
 }
 
 /** Each entity is decoded once: "&amp;lt;" is the text "&lt;". */
-export function HtmlDecode(text: string, { bUseRegExp = false } = {}): string {
+export function HtmlDecode(text?: string | null, { bUseRegExp = false } = {}): string {
+  if (!text) return "";
   if (bUseRegExp) return text.replace(/&(?:amp|lt|gt|nbsp|#39|quot);/g, (entity) => characters[entity]!);
   const end = text.lastIndexOf(">") + 1;
   const content = text.slice(0, end).replace(/<!--[\s\S]*?-->|<\/?[a-z][^>]*>/gi, "") + text.slice(end);
   return content.replace(/&(#x[\da-f]+|#\d+|[a-z]+);/gi, decodeEntity);
 }
 
-export const MarkGridColumnBg = (text: string, colour = "#7F7F7F"): string =>
-  text === "" ? "" : `<span style="color:${escapeMarkup(colour)}">${escapeMarkup(text)}</span>`;
+export const MarkGridColumnBg = (value?: string | number | null, colour = "#7F7F7F"): string =>
+  value ? `<span style="color:${escapeMarkup(colour)}">${escapeMarkup(String(value))}</span>` : "";
 
 export function FormatColumnQTip(text: string): string {
   const safe = escapeMarkup(text);
@@ -64,7 +65,8 @@ const wordOrAddress =
   /(?:https?:\/\/)?(?:(?!https?:\/\/)[\w-])+((?:\.[\w-]+)+(?:[\w\-.,@?^=%&:/~+#]*[\w\-@?^=%&/~+#])?)?/g;
 
 /** Markup in which every web address is a link and all else is plain text. */
-export function ReplaceStrToURL(text: string): string {
+export function ReplaceStrToURL(text?: string | null): string {
+  if (!text) return "";
   let markup = "";
   let end = 0;
   for (const match of text.matchAll(wordOrAddress)) {

@@ -37,10 +37,13 @@ export class CContainerStatus {
     }
   }
 
-  ChangeStatusToCompleted(): void {
-    if (this.nCurStatus === 2) return;
+  /** `false` when nobody waits for the view any more: it stays out of sight until the next tap. */
+  ChangeStatusToCompleted(): boolean {
+    if (this.nCurStatus === 2) return true;
     const waiting = this.settle(2);
-    if (this.isWanted()) waiting?.();
+    if (!waiting || !this.isWanted()) return false;
+    waiting();
+    return true;
   }
 
   /** The view can't be built: whoever waits is told so. So is whoever taps from now on, unless a tap tries `again`. */

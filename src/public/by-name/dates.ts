@@ -52,7 +52,9 @@ export function AnalysisHMS(text: string, separator = ":") {
 
 export function GetMicroSecondByHM(text?: string | null, separator = ":"): MicroTime {
   const parts = (text ?? "").split(separator).map((part) => Number.parseInt(part, 10));
-  return parts.length !== 2 ? NOT_VALID_Number : parts[0]! * nOneHourMs + parts[1]! * nOneMinMs;
+  return parts.length !== 2 || parts.some(Number.isNaN)
+    ? NOT_VALID_Number
+    : parts[0]! * nOneHourMs + parts[1]! * nOneMinMs;
 }
 
 interface TimeRows {

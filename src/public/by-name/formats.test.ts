@@ -1,4 +1,6 @@
 import { expect, it } from "vitest";
+import { AddUTCMonth, NOT_VALID_Number } from "../../core/date-time.ts";
+import { HtmlDecode, MarkGridColumnBg, ReplaceStrToURL } from "../../core/text.ts";
 import { GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
 import { CalcVersionString, GetBigMoney, GetMicrometerMoney } from "./numbers.ts";
 import { RetriveHeaderVarible, Swap32 } from "./texts.ts";
@@ -11,7 +13,11 @@ it("offers times of day and reads them", () => {
     ["00:00:00", "00:00:00"],
     ["00:30:00", "00:30:00"],
   ]);
-  expect(GetMicroSecondByHM("08:30")).toBe(30600000000);
+  expect(["08:30", "08:", ""].map((text) => GetMicroSecondByHM(text))).toEqual([
+    30600000000,
+    NOT_VALID_Number,
+    NOT_VALID_Number,
+  ]);
 });
 
 it.each([
@@ -25,6 +31,14 @@ it.each([
   [-3.2, "负叁元贰角整"],
 ])("writes the amount %s as %s", (amount, text) => {
   expect(GetBigMoney(amount)).toBe(text);
+});
+
+it("takes what scripts of others leave open", () => {
+  expect(AddUTCMonth("2020-01-15", 12, "", -1)).toBe("2021-01-14");
+  expect([HtmlDecode(), HtmlDecode(null), ReplaceStrToURL(), MarkGridColumnBg(), MarkGridColumnBg(0)]).toEqual(
+    Array(5).fill(""),
+  );
+  expect(MarkGridColumnBg(5)).toContain(">5<");
 });
 
 it("writes versions and grouped amounts", () => {

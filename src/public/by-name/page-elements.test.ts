@@ -5,7 +5,7 @@ import { CBaseWft } from "../../workflow/forms/base-wft.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { asBase } from "./base-classes.ts";
 import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
-import { AttachPanel, type DetachablePanel, DetachPanel, GetListItemTpl } from "./page-elements.ts";
+import { AttachPanel, CContainerStatus, type DetachablePanel, DetachPanel, GetListItemTpl } from "./page-elements.ts";
 import { LoadFile, LoadJsAsync } from "./page-files.ts";
 import { fitSize, RegistZoomImg } from "./pictures.ts";
 
@@ -120,6 +120,18 @@ it("a panel comes back to its place, however often it was taken out", () => {
   expect(document.querySelector("b")).toBeNull();
   AttachPanel(panel);
   expect(document.body.innerHTML).toBe("<i></i><b></b><u></u>");
+});
+
+it("a panel that was built before anybody asked for it leaves the page until a tap shows it", () => {
+  document.body.innerHTML = "<b></b><i></i>";
+  const [early, awaited] = ["b", "i"].map((name) => ({ element: document.querySelector<HTMLElement>(name) }));
+  const [first, second] = [new CContainerStatus(), new CContainerStatus()];
+  first.ChangeStatusToCompleted(early);
+  second.ChangeStatusToWaiting(() => AttachPanel(awaited!));
+  second.ChangeStatusToCompleted(awaited);
+  expect([document.querySelector("b"), document.querySelector("i")]).toEqual([null, awaited!.element]);
+  first.ChangeStatusToWaiting(() => AttachPanel(early!));
+  expect(document.querySelector("b")).toBe(early!.element);
 });
 
 it("pairs of a list item fill rows and leave the list", () => {

@@ -4,6 +4,7 @@ import { lpk } from "../../app/lpk.ts";
 import { IsMobileRuntime, StartHookMouseDown, StopHookMouseDown } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
 import { escapeMarkup } from "../../core/text.ts";
+import { CContainerStatus as ViewStatus } from "../../ui/container-status.ts";
 
 interface LabelStyle {
   className?: string;
@@ -123,6 +124,15 @@ export function AttachPanel(panel: DetachablePanel): void {
   if (!panel.bIsDetach || !panel.element) return;
   placeholders.get(panel)?.replaceWith(panel.element);
   panel.bIsDetach = false;
+}
+
+/** Pages of others build their panels in the page itself: one that nobody waits for leaves it until the next tap. */
+export class CContainerStatus extends ViewStatus {
+  override ChangeStatusToCompleted(panel?: DetachablePanel): boolean {
+    const isShown = super.ChangeStatusToCompleted();
+    if (!isShown && panel) DetachPanel(panel);
+    return isShown;
+  }
 }
 
 export const ScrollPanelToTop = (panel?: DetachablePanel | null): void =>

@@ -24,7 +24,6 @@ import * as textEdit from "../../discussion/text-edit.ts";
 import { TransRevOperator } from "../../model/setting-table.ts";
 import { Process401RetryIfNeed, RetryAutoLogin } from "../../net/session.ts";
 import { CTaskQueue, SynAjax } from "../../net/task-queue.ts";
-import { CContainerStatus } from "../../ui/container-status.ts";
 import { AddServerUrlPrefixForDomEl, OpenWindow } from "../../ui/links.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { CPageNav } from "../../ui/page-nav.ts";
@@ -148,7 +147,6 @@ export const TOOLS = {
   TextAreaAutoHeight: textEdit.TextAreaAutoHeight,
   RegistTextAreaAutoHeight: moreTextEdit.RegistTextAreaAutoHeight,
   UI: { CPageTip },
-  CContainerStatus,
   CDiscuss,
   CFileUpload,
   CLoadMask,
