@@ -68,6 +68,12 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   QueryJobPosition = this.query;
   QueryRev = this.queryAt;
+  /** Positions that the table lacks have their names from then on. */
+  protected override keepFound(answer: CConfig): CPartJobPosition[] {
+    const found = super.keepFound(answer);
+    for (const row of found) this.adopt(row);
+    return found;
+  }
   /** What the last query found, once. */
   GetQueryData({ bIncDeprecated = false } = {}) {
     return this.takeFound(bIncDeprecated).map((row) => this.cells(row, row.stTitle));

@@ -89,7 +89,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
 
   AdvQuery = this.query;
   QueryRev = this.queryAt;
-  RefreshAdvQueryCourceTbl = this.keepFound;
+  RefreshAdvQueryCourceTbl = (tree: CConfig) => void this.keepFound(tree);
   /** What the last query found, once. */
   GetQueryData = ({ bIncDeprecated = false } = {}) => this.takeFound(bIncDeprecated).map(this.cells);
 

@@ -99,6 +99,8 @@ it("courses that were found, and teachers, can be taken from an answer that the 
     [10, "B"],
   ]);
   expect(courses.GetQueryData()).toEqual([]);
+  // a query may be about a past time: its courses aren't those of today
+  expect([courses.GetCmbInfo(), courses.GetNameById(9)]).toEqual([[], "〈Invalid〉"]);
   const teachers = trainings.GetTeacherMgr();
   expect(await teachers.GetNameById("9007199254740993")).toBe("〈Invalid〉");
   teachers.RefreshTeacherTbl(tree("[10]\nID:QWORD=9007199254740993\nName:STRING=B\n[9]\nID:QWORD=5\nName:STRING=A"));

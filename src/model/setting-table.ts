@@ -147,15 +147,19 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   // ---- queries: what the last one found can be taken once ----
 
   private found: R[] = [];
-  protected readonly keepFound = (answer: CConfig): void => {
+  protected keepFound(answer: CConfig): R[] {
     this.found = (rows("", this.row).read(answer, "") as R[]).sort((a, b) => a.nId - b.nId);
-    for (const row of this.found) this.adopt(row);
-  };
-  protected query: Operation<[Conditions]> = this.request("POST Query", conditions(""), this.keepFound);
+    return this.found;
+  }
+  protected query: Operation<[Conditions]> = this.request(
+    "POST Query",
+    conditions(""),
+    (answer) => void this.keepFound(answer),
+  );
   private readonly askQueryAt = this.request(
     "POST QueryRev",
     { list: conditions("Query"), stToPoint: or(qword("To Point"), "0") },
-    this.keepFound,
+    (answer) => void this.keepFound(answer),
   );
   protected queryAt: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
     this.askQueryAt({ list, stToPoint }, ...rest);
