@@ -6,6 +6,8 @@ export interface MainPage {
   ActiveWorkFlowPnl(): void;
   IsMsgPlnActive(): boolean;
   UpdateWorkFlow(bCancelNotification?: boolean): void;
+  /** News of requests may have been lost: their lists are read anew, and what a notification has told still holds. */
+  renewRequests(): void;
   MakeSureHideUnReadMsg(): void;
   MarkHaveNewMsgTip(bNew: boolean): void;
   /** A dot at a row of the main list: there is something that the user hasn't seen. */

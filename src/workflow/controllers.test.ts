@@ -162,6 +162,16 @@ describe("to-dos", () => {
     expect(notify.mock.calls[0]![0].text).toBe("何新: 办公用品申请 waits");
   });
 
+  it("whose news may have been lost are read anew, and what has been notified stays", () => {
+    const renewRequests = vi.fn();
+    const page = { renewRequests, UpdateWorkFlow: () => (reloads += 1), showTodoCount() {} };
+    setMainPage(page as unknown as MainPage);
+    const regist = vi.spyOn(models().GetLpWaitMessageMgr(), "RegistUpLimitCb");
+    new CTodoTaskCtl();
+    regist.mock.calls[0]![0]();
+    expect([renewRequests.mock.calls.length, reloads]).toEqual([1, 0]);
+  });
+
   it("open what their type says", () => {
     const opened: string[] = [];
     workflow.openRequest = (id) => opened.push(id);

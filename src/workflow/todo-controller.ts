@@ -42,7 +42,7 @@ export class CTodoTaskCtl {
   /** Pages of the list that are on their way. */
   private loading = 0;
   // one answer of the server may bring all that has happened in a night
-  private readonly renewRequests = onceATurn(() => mainPage()?.UpdateWorkFlow());
+  private readonly updateRequests = onceATurn(() => mainPage()?.UpdateWorkFlow());
   private readonly countAgain = onceATurn(() => queueMicrotask(() => void this.count()));
 
   constructor() {
@@ -61,7 +61,7 @@ export class CTodoTaskCtl {
     events.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
     events.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });
     events.RegistUpLimitCb(() => {
-      this.renewRequests();
+      mainPage()?.renewRequests();
       this.list.renew();
       this.countAgain();
     });
@@ -106,7 +106,7 @@ export class CTodoTaskCtl {
     const todo = todos.GetTodoTaskObj(tree);
     if (!isKnown) todos.AddTaskCount();
     this.AddTodoListItem(todo);
-    if (todo.stType === 1) this.renewRequests();
+    if (todo.stType === 1) this.updateRequests();
     this.UpdateMainPanelTodoCount();
     this.catchUp();
     if (phone()) void this.notify(todo, tree.ReadQWord("Content", "WfID"));
@@ -133,7 +133,7 @@ export class CTodoTaskCtl {
 
   RemoveTask([, id = ""]: readonly (string | undefined)[]): void {
     models().GetTodoMgr().ReduceTaskCount();
-    this.renewRequests();
+    this.updateRequests();
     this.RemoveTodoListItem(id);
     this.UpdateMainPanelTodoCount();
     this.catchUp();

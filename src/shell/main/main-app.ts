@@ -118,7 +118,10 @@ export class MainApp implements MainPage {
 
   UpdateWorkFlow(): void {
     if (this.pnlWorkFlow) this.pnlWorkFlow.UpdateWorkFlow();
-    else this.requests?.renew();
+    else this.renewRequests();
+  }
+  renewRequests(): void {
+    this.requests?.renew();
   }
 
   GetMyRequestDisplayCount(count: number): string {
