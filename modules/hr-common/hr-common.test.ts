@@ -99,8 +99,10 @@ describe("tables", () => {
     await hr.BatchRetriveList({ bShowLoadMask: false });
     expect([hr.GetJobPositionMgr().GetTitleById(1), boxes]).toEqual(["总经理", []]);
 
+    hr.GetJobPositionMgr().RefreshAdvOpt(tree("Hide Range:STRING=X*"));
     answerInProcess([() => ({ [server.asked[0]!]: () => tree(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) })]);
     await hr.BatchRetriveList({ bShowLoadMask: false });
+    expect(hr.GetJobPositionMgr().GetAdvOptInfo().ReadString("", "Hide Range")).toBe("X*");
     expect([hr.GetJobPositionMgr().GetTitleById(1), hr.GetBankAcctMgr().GetBankAcctComboInfo(true)]).toEqual(["A", []]);
     expect([hr.GetBankAcctMgr().IsLoadAdvOpt(), hr.GetBankAcctMgr().GetBanksFromAdvOpt()]).toEqual([true, []]);
   });

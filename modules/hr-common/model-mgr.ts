@@ -27,7 +27,10 @@ export class CHRCMNModelMgr extends TablesMgr {
   GetBankAcctMgr = () => this.mdlBankAcctMgr;
 
   BatchRetriveList = this.batch({
-    "JobPos\\AdvOpt": (part) => this.m_mdlJobPositionMgr.RefreshAdvOpt(part),
+    // an answer that says nothing of them leaves these as they are
+    "JobPos\\AdvOpt": (part) => {
+      if (!part.IsEmpty()) this.m_mdlJobPositionMgr.RefreshAdvOpt(part);
+    },
     JobPos: (part) => this.m_mdlJobPositionMgr.RefreshJpTbl(part),
     CmpMdl: (part) => this.m_mdlCmPmDlMgr.RefreshCmpMdlTbl(part),
     PayGrd: (part) => this.m_mdlPayGradMgr.RefreshPayGrdTbl(part),
