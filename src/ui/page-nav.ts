@@ -121,9 +121,9 @@ export class CPageNav {
   }
 
   /** Layers close in this order, whatever the order of their coming. */
-  private static readonly order = ["picture", "emoji", "menu", "box", "module"];
+  private static readonly order = ["picture", "emoji", "menu", "box", "others", "module"];
 
-  setLayer(name: "picture" | "emoji" | "menu" | "box" | "module", layer: Layer): void {
+  setLayer(name: "picture" | "emoji" | "menu" | "box" | "others" | "module", layer: Layer): void {
     this.layers.set(name, layer);
   }
 

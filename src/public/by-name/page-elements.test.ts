@@ -1,12 +1,16 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { createApp, h } from "vue";
 import { screens } from "../../app/screens.ts";
+import { usePageLayer } from "../../ui/menu-layer.ts";
+import { pageNav } from "../../ui/page-nav.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { asBase } from "./base-classes.ts";
 import { InstallDragDropEmulator, UninstallDragDropEmulator } from "./drag-drop.ts";
 import { AttachPanel, CContainerStatus, type DetachablePanel, DetachPanel, GetListItemTpl } from "./page-elements.ts";
 import { LoadFile, LoadJsAsync } from "./page-files.ts";
+import { publishPageNames } from "./page-names.ts";
 import { fitSize, RegistZoomImg } from "./pictures.ts";
 
 afterEach(() => {
@@ -132,6 +136,21 @@ it("a panel that was built before anybody asked for it leaves the page until a t
   expect([document.querySelector("b"), document.querySelector("i")]).toEqual([null, awaited!.element]);
   first.ChangeStatusToWaiting(() => AttachPanel(early!));
   expect(document.querySelector("b")).toBe(early!.element);
+});
+
+it("back closes what a module of others lays over the page, also once the client has had a page of its own there", async () => {
+  publishPageNames({}, {});
+  const layer = { setup: () => usePageLayer("Details", () => {}), render: () => h("p") };
+  const own = createApp(layer);
+  own.mount(document.createElement("div"));
+  own.unmount();
+  const HideCustErrorLayer = vi.fn();
+  Object.assign((globalThis as unknown as { app: object }).app, {
+    IsShowCustErrorLayer: () => true,
+    HideCustErrorLayer,
+  });
+  pageNav().GoPrePage();
+  expect(HideCustErrorLayer).toHaveBeenCalledOnce();
 });
 
 it("pairs of a list item fill rows and leave the list", () => {

@@ -158,7 +158,7 @@ export function publishPageNames(shell: Members, controllers: Record<string, () 
       place.temporarySession = String(id ?? "");
     },
   });
-  pageNav().setLayer("module", {
+  pageNav().setLayer("others", {
     isOpen: () => page.IsShowCustErrorLayer?.() ?? false,
     close: () => page.HideCustErrorLayer?.(),
   });
