@@ -44,6 +44,11 @@ it("a task of others waits for what it has begun, and that moves the queue on on
   };
   const tasks = new CTaskQueue();
   tasks.AppendTask(() => void load("theirs"));
+  tasks.AppendTask(async (queue) => {
+    await Promise.resolve();
+    queue.PrependTask(() => void load("added late"));
+    queue.GoNext();
+  });
   tasks.AppendTask((queue) => {
     ran.push("next");
     setTimeout(() => queue.GoNext());
@@ -55,5 +60,5 @@ it("a task of others waits for what it has begun, and that moves the queue on on
   // whoever calls it at another time moves nothing
   await load("early");
   await runQueue(tasks, () => {});
-  expect(ran).toEqual(["early", "theirs", "next", "last"]);
+  expect(ran).toEqual(["early", "theirs", "added late", "next", "last"]);
 });

@@ -22,9 +22,10 @@ export function nextTask(): () => void {
   };
 }
 
-/** An asynchronous task that fails before it has moved the queue on would stop it for ever. */
+/** An asynchronous task that fails before it has moved the queue on would stop it for ever. Tasks may add others. */
 function moveOnAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
-  tasks.m_queTasks = tasks.m_queTasks.map((entry) => ({
+  type Entry = (typeof tasks.m_queTasks)[number];
+  const watched = (entry: Entry): Entry => ({
     ...entry,
     task(this: unknown, queue: CTaskQueue, args: never) {
       const [turn, caller] = [{ queue }, calling];
@@ -42,7 +43,13 @@ function moveOnAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void
         if (current === turn) queue.GoNext();
       });
     },
-  }));
+  });
+  const goNext = tasks.GoNext;
+  tasks.GoNext = () => {
+    const [next] = tasks.m_queTasks;
+    if (next) tasks.m_queTasks[0] = watched(next);
+    goNext.call(tasks);
+  };
 }
 
 /** Runs all tasks; one that throws is reported and the others still run. */
