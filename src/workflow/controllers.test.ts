@@ -162,6 +162,20 @@ describe("to-dos", () => {
     expect(notify.mock.calls[0]![0].text).toBe("何新: 办公用品申请 waits");
   });
 
+  it("name them in their list, too, when it loads and when one is pushed into it", async () => {
+    const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
+    const tell = (_: number, key: string, payload: unknown) => todos.AddTask([key, String(payload)]);
+    const join = (target: number, name: string, push: typeof tell) => {
+      server.company.people.set(target, { ...server.company.people.get(manager)!, id: target, name });
+      requestsOf(server.company).todos.add({ owner: manager, type: 9, target, content: {}, time: Date.now() }, push);
+    };
+    join(991, "何新", () => {});
+    await todos.list.load();
+    expect(nameOf(991)).toBe("何新");
+    join(992, "罗来", tell);
+    await vi.waitFor(() => expect(nameOf(992)).toBe("罗来"));
+  });
+
   it("whose news may have been lost are read anew, and what has been notified stays", () => {
     const renewRequests = vi.fn();
     const page = { renewRequests, UpdateWorkFlow: () => (reloads += 1), showTodoCount() {} };

@@ -31,6 +31,12 @@ function onceATurn(run: () => void): () => void {
   };
 }
 
+/** Whom a to-do is about, when they joined the company after the page was opened: they have no name here yet. */
+function strangerIn(id: string): number | null {
+  const about = models().GetTodoMgr().GetTodoById(id)?.nTarget;
+  return about && !models().GetUserMgr().GetUserEntityById(about) ? about : null;
+}
+
 /** Messages that begin with "Todo/", and what the server pushes of to-dos. */
 export class CTodoTaskCtl {
   readonly list = new PageList<TodoListRow>({
@@ -82,14 +88,16 @@ export class CTodoTaskCtl {
   private async loadPage(page: Parameters<PageSource<TodoListRow>["load"]>[0]): Promise<Answer<TodoListRow[]>> {
     this.loading += 1;
     const answer = await models().GetTodoMgr().RetriveList(page);
+    const strangers = new Set(answer.bOk ? answer.value.flatMap(([, id]) => strangerIn(id) ?? []) : []);
+    await Promise.all([...strangers].map((id) => models().GetUserMgr().fetchName(id)));
     this.loading -= 1;
     this.UpdateMainPanelTodoCount();
     return answer;
   }
 
   /** A page on its way may not know yet what was pushed, and the number may have known it before. */
-  private catchUp(): void {
-    if (this.loading > 0) this.list.renew();
+  private catchUp(isNameless = false): void {
+    if (this.loading > 0 || isNameless) this.list.renew();
     this.countAgain();
   }
 
@@ -108,7 +116,7 @@ export class CTodoTaskCtl {
     this.AddTodoListItem(todo);
     if (todo.stType === 1) this.updateRequests();
     this.UpdateMainPanelTodoCount();
-    this.catchUp();
+    this.catchUp(strangerIn(todo.stId) !== null);
     if (phone()) void this.notify(todo, tree.ReadQWord("Content", "WfID"));
   }
 
@@ -124,9 +132,8 @@ export class CTodoTaskCtl {
       raiseNotification(NotificationType.TODO, "", pending);
       return;
     }
-    const [users, about] = [models().GetUserMgr(), models().GetTodoMgr().GetTodoById(stId)?.nTarget ?? 0];
-    // whoever has joined the company after the page was opened has no name here yet
-    if (!users.GetUserEntityById(about)) await users.fetchName(about);
+    const stranger = strangerIn(stId);
+    if (stranger !== null) await models().GetUserMgr().fetchName(stranger);
     const text = hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
     raiseNotification(NotificationType.WORKFLOW, "", (count) => text || pending(count), request);
   }
