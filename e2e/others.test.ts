@@ -29,3 +29,18 @@ it("a plain script finds its names at the start: its row, tasks and taps work, a
   // the browser notes that the module has none of the files by which ours hand themselves over
   expect(phones.complaints().filter((one) => !one.includes("E2E%20Plain/fend/mobile/js/module.js"))).toEqual([]);
 });
+
+it("who opens a request waits for the scripts that bring its type", async () => {
+  const page = await phones.open("employee");
+  const script = /GatherFiles.*form\.js/;
+  await page.route(script, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await route.continue();
+  });
+  const asked = page.waitForRequest(script);
+  await page.reload();
+  await asked;
+  const isKnown =
+    "app.IMPL.BASE.GetWorkflowCtl().typesLoaded.then(() => app.IMPL.GetCtlBmodWinMgr().IsWftExist(77777))";
+  expect(await page.evaluate(isKnown)).toBe(true);
+});

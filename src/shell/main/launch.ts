@@ -25,6 +25,7 @@ import { CTaskQueue } from "../../net/task-queue.ts";
 import { loadLostViews } from "../../public/view-loader.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { goBack, viewport } from "../../ui/viewport.ts";
+import { batchesHaveRun } from "../boot/loaders.ts";
 import { startPhone } from "../boot/phone.ts";
 import { probeVersion } from "../boot/version.ts";
 import { renewAfterAbsence } from "./absence.ts";
@@ -186,7 +187,8 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInp
   // without what they share, the views of modules fail one by one, and are tried again when they are tapped
   const shared = turn.then(() => loadViews(() => publishNames(controllers))).catch(report);
   controllers.workflow.loadLostTypes = loadLostViews;
-  controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report));
+  // tasks of others ask for scripts with types in them, and go on at once
+  controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report)).then(batchesHaveRun);
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));
 }

@@ -25,6 +25,7 @@
     ggstMainListData.push([row, g_lpkMain._("plain.News"), "", 2500, "icon-xinwen", "#req_apv."]);
   });
   app.IMPL.RegistViewportReadyCb((queue) => {
+    BatchLoadJs([`/DRes/Plugin/${name}/fend/mobile/js/form.js`], version);
     isReady = managers.GetInstantMessageMgr().GetMsgEntityById("plain") === message;
     queue.GoNext();
   });
