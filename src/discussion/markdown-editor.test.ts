@@ -90,6 +90,7 @@ describe("text box", () => {
     [TEXT.IsSelectExist, "|a|", "", "", false],
     [TEXT.IsOuterExist, "**|a|**", "**", "**", true],
     [TEXT.IsOuterExist, "|a|**", "**", "**", false],
+    [TEXT.IsOuterExist, "|a|", "", "", false],
     [TEXT.IsCursorLineHeadAndEndExist, "x\n_a|b_", "_", "_", true],
   ])("knows what surrounds the selection: %o in %j", (test, text, stBeforeStr, stEndStr, result) => {
     expect(test({ txt: boxWith(text), stBeforeStr, stEndStr })).toBe(result);

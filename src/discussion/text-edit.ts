@@ -49,6 +49,7 @@ export const IsCursorLineHeadAndEndExist = (pair: Pair): boolean => isWrapped(Ge
 
 export function IsOuterExist(pair: Pair & { nFindStart?: number; nFindEnd?: number }): boolean {
   const { before, end, left, right } = sides(pair);
+  if (before + end === "") return false;
   const { value, selectionStart, selectionEnd } = pair.txt;
   const start = selectionStart - before.length;
   if (left && (start < 0 || value.slice(start, selectionStart) !== before)) return false;
