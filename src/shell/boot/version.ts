@@ -3,6 +3,7 @@ import { IsMobileRuntime } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { MIMETYPE } from "../../core/permissions.ts";
+import { pageInstead } from "../../net/page-instead.ts";
 import { send } from "../../net/transport.ts";
 
 export interface Probe {
@@ -32,7 +33,8 @@ async function probe(): Promise<Probe> {
       }
       return { version: 0, isForeign: true };
     }
-    if (reply.status !== 200) return { version: 0, isForeign: false };
+    // a hotel's page in place of the answer says nothing about the host, which the phone must not forget for it
+    if (reply.status !== 200 || pageInstead(reply)) return { version: 0, isForeign: false };
     const tree = new CConfig();
     tree.OpenIni(reply.text);
     // another program's answer may hold anything under this name
