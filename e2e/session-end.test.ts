@@ -1,5 +1,5 @@
 /** A session that ends takes nothing along that somebody has typed. */
-import type { Page } from "playwright-core";
+import type { Page, Request } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { names, openPictures, openWith } from "./conversations.ts";
@@ -21,7 +21,12 @@ const reading = /\/KVB\/.*\/(\w*Retrive|Get|Wait)\w*(\?|$)/;
 
 /** The session ends, and `act` is the first to meet that. */
 async function endSessionBefore(page: Page, act: () => Promise<void>): Promise<void> {
-  await page.route(reading, () => {});
+  const over = new Set<Request>();
+  await page.route(reading, (route) => void over.add(route.request()));
+  // what the page had asked before would be the first to hear of it
+  const asked = (await page.requests()).filter((one) => /\/KVB\/(?!LCore\/Wait)/.test(one.url()));
+  for (const one of asked) void one.response().finally(() => over.add(one));
+  await expect.poll(() => asked.every((one) => over.has(one))).toBe(true);
   phones.server.sessions.endAll();
   await act();
   await page.unroute(reading);
