@@ -184,7 +184,8 @@ function optional(isSent: (value: unknown) => boolean) {
     has: column.has,
     read: (tree, name) => (column.has(tree) ? column.read(tree, name) : undefined),
     write(tree, given, server) {
-      if (given !== undefined && isSent(given)) column.write(tree, given, server);
+      // pages of others say null for what nobody has chosen
+      if (given !== undefined && given !== null && isSent(given)) column.write(tree, given, server);
     },
   });
 }

@@ -118,6 +118,8 @@ describe("columns", () => {
       "Part\\x",
       "Section\\x",
     ]);
+    const { a, b } = columns;
+    expect(r.writeColumns({ a, b }, new CConfig(), { a: null, b: null }).IsEmpty()).toBe(true);
   });
 
   it("take all values of a subkey by their names, or by their places", () => {
