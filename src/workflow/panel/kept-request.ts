@@ -78,9 +78,7 @@ function isDone(key: string, answer: Answer<unknown>): boolean {
 async function create(panel: CWorkFlowPanel, { token, scheme }: KeptRequest): Promise<Answer<CWorkFlow>> {
   const request = Object.assign(new CWorkFlow(), { stToken: token });
   const answer = await panel.mdlWorkFlow.forRequest(request).CreateWorkFlow({ nWfsID: scheme });
-  if (!answer.bOk) return answer;
-  panel.lists.renew();
-  return { bOk: true, value: request };
+  return answer.bOk ? { bOk: true, value: request } : answer;
 }
 
 async function saveDraft({ mdlWorkFlow }: CWorkFlowPanel, nWfID: string, { form, remarks, cited }: Draft) {
@@ -145,7 +143,10 @@ export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest)
   // from now on its user can open it, too
   kept.id = request.stId;
   const sent = sendRest(panel, request, kept);
-  if (sent && !(await sent)) return false;
+  const isRefused = sent !== null && !(await sent);
+  // a new one, or one that has changed last
+  if (sent) panel.lists.renew();
+  if (isRefused) return false;
   if (sent) await panel.OnEditWfe(request.stId, { bIsNeedSetActive: true });
   else await panel.view(request, { bIsNeedSetActive: true });
   const open = panel.shown;

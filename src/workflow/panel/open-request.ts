@@ -51,7 +51,8 @@ export class OpenRequest {
   failure = "";
   /** The comments that stood there before the user came. */
   presetComments = "";
-  private creating: Promise<boolean> | null = null;
+  /** While it gets its place on the server. */
+  creating: Promise<boolean> | null = null;
   private waiting: ((mayGoOn: boolean) => void) | null = null;
 
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {

@@ -212,6 +212,34 @@ it("a file that still waits for its request's place on the server is on its way 
   expect([order, own()[0]!.state]).toEqual([["send the file", "wait for files"], State.submitted]);
 });
 
+it("a new request that its user finds in the list before its id has come here is open once, with what was typed", async () => {
+  await write("Kunming");
+  const answer = late("Create");
+  const saved = panel.SaveRequest();
+  await vi.waitFor(() => expect(asked("Create")).toBe(1));
+  panel.GoBack();
+  const [{ id }] = own() as [ReturnType<typeof own>[0]];
+  const opened = panel.OnEditWfe(id);
+  await vi.waitFor(() => expect(asked("Get")).toBe(1));
+  setTimeout(answer);
+  await opened;
+  expect([panel.card, panel.opened.all.length, to().value]).toEqual(["edit", 1, "Kunming"]);
+  await saved;
+  expect([panel.card, own()[0]!.form.ReadString("Trip", "To")]).toEqual(["main", "Kunming"]);
+});
+
+it("a request keeps its scheme from the moment in which its first file asks for its place on the server", async () => {
+  await write("Kunming");
+  const answer = late("Create");
+  panel.shown.files.upload.fnBeforeChangeCb!({ GoNext() {} } as never);
+  await vi.waitFor(() => expect(asked("Create")).toBe(1));
+  panel.cmbScheme.SetValue({ value: 2 });
+  await panel.OnSchemeChange();
+  answer();
+  await vi.waitFor(() => expect(panel.iCurWf.stId).not.toBe(""));
+  expect([panel.cmbScheme.GetValue(), to().value]).toEqual([scheme, "Kunming"]);
+});
+
 it("a row tells what its request told when it was opened", async () => {
   const { id } = seeded(State.submitted);
   await panel.lists.reload();
@@ -263,6 +291,17 @@ describe("after the page has ended", () => {
     expect([await panel.bringBack(kept!), to().value]).toEqual([true, "Kunming"]);
     panel.GoBack();
     await vi.waitFor(() => expect(panel.lists.requests.rows[0]!.IdDisplayValue).toBe(own()[0]!.id));
+  });
+
+  it("a draft that has just got what was typed is the first of its list", async () => {
+    const { id } = own().find(({ state }) => state === State.preparing)!;
+    seeded(State.submitted);
+    await panel.OnEditWfe(id);
+    panel.shown.state.remarks = "by night";
+    const [kept] = panel.keepInput();
+    panel = await openPanel(server, employee);
+    await panel.bringBack(kept!);
+    await vi.waitFor(() => expect(panel.lists.requests.rows[0]!.IdDisplayValue).toBe(id));
   });
 
   it("what was typed waits while the server refuses the request for another reason than that it is gone", async () => {

@@ -77,6 +77,12 @@ export class OpenRequests {
     });
   }
 
+  /** The lists may show a new request before its id has come here: whoever opens it there means the one that is open. */
+  async idsKnown(scheme: number): Promise<void> {
+    const isMeant = ({ forms }: OpenRequest) => forms.scheme === scheme;
+    await Promise.all(this.all.filter(isMeant).map(({ creating }) => creating));
+  }
+
   // ---- to a request ----
 
   show(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: EditOptions = {}): void {

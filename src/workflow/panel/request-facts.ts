@@ -37,7 +37,7 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
   });
 }
 
-function masked<T>(wait: Promise<T>): Promise<T> {
+export function masked<T>(wait: Promise<T>): Promise<T> {
   const holder = {};
   screens.loadMask.Show(holder);
   return wait.finally(() => screens.loadMask.Hide(holder));

@@ -153,6 +153,8 @@ export class RequestForms {
 
   /** The one that is chosen already leaves its form as it is. */
   chooseScheme(): Promise<void> {
+    // the server is just making it under the one that stands there
+    if (this.open.creating) this.cmbScheme.SetValue({ value: this.scheme });
     const scheme = Number(this.cmbScheme.GetValue());
     if (scheme !== 0 && scheme !== this.scheme) {
       this.scheme = scheme;

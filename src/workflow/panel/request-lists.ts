@@ -40,6 +40,8 @@ export class RequestLists {
   });
   /** Rows may have come by choices that nobody has confirmed: those of a list that is renewed or scrolled meanwhile. */
   private readonly isNarrowed = { requests: false, approvals: false };
+  /** How often each list was asked for with a query or without one. */
+  private readonly wishes = { requests: 0, approvals: 0 };
   readonly requests = this.makeList("requests");
   readonly approvals = this.makeList("approvals");
 
@@ -150,8 +152,15 @@ export class RequestLists {
     this.state.formShown[name] = isShown;
   }
 
+  /** Whether the list has come for the query as it was at the tap: another one may have overtaken it. */
+  private async ask(name: ListName): Promise<boolean> {
+    this.wishes[name] += 1;
+    const own = this.wishes[name];
+    return (await this[name].refresh()) && own === this.wishes[name];
+  }
+
   async applyQuery(name = this.state.shown): Promise<void> {
-    if (!(await this[name].refresh())) return;
+    if (!(await this.ask(name))) return;
     this.state.inForce[name] = true;
     this.showQuery(name, false);
   }
@@ -160,7 +169,7 @@ export class RequestLists {
     this.state.query[name] = noQuery(name);
     this.showQuery(name, false);
     if (!this.state.inForce[name] && !this.isNarrowed[name]) return;
-    if (!(await this[name].refresh())) return;
+    if (!(await this.ask(name))) return;
     this.state.inForce[name] = false;
     this.isNarrowed[name] = false;
   }

@@ -512,3 +512,19 @@ it("a query that was only begun goes with its form, also from a list that was re
   await panel.CancelMyReqSearch();
   expect([panel.bReqAdv, lists.requests.rows.length]).toEqual([false, 20]);
 });
+
+it("a query that is asked for before the list without the last one has come is in force", async () => {
+  const { lists } = panel;
+  const ask = () => {
+    lists.state.query.requests.state = State.rejected;
+    return lists.applyQuery();
+  };
+  await Promise.all([ask(), panel.CancelMyReqSearch(), ask()]);
+  expect([panel.bReqAdv, new Set(lists.requests.rows.map((row) => row.State))]).toEqual([
+    true,
+    new Set([State.rejected]),
+  ]);
+  await panel.CancelMyReqSearch();
+  await Promise.all([ask(), panel.CancelMyReqSearch()]);
+  expect([panel.bReqAdv, lists.requests.rows.length]).toEqual([false, 20]);
+});

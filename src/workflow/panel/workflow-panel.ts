@@ -23,7 +23,7 @@ import { remove, renew, save, submit } from "./filing.ts";
 import { bringBackRequest, type KeptRequest, keepRequest } from "./kept-request.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
-import { fetchNames, isShowable, peopleOf } from "./request-facts.ts";
+import { fetchNames, isShowable, masked, peopleOf } from "./request-facts.ts";
 import { type ListName, RequestLists, type RequestRow } from "./request-lists.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 import "../../ui/style/parts.css";
@@ -118,6 +118,7 @@ export class CWorkFlowPanel implements CardPanel {
     void this.lists.learn(request);
     if (!(await this.isShowable(request.nSchemeType))) return;
     await fetchNames(request);
+    if (request.SelectStateIsPreparing()) await masked(this.opened.idsKnown(request.nScheme));
     if (!isWanted()) return;
     // a tap on a switch or a choice may have begun to change the same one meanwhile
     this.opened.show(this.opened.begun(request.stId) ?? new OpenRequest(this, request), o);
