@@ -41,6 +41,8 @@ describe("a requisition", () => {
       "",
       [expect.stringContaining("unscheduled hire count<br/>The hire cound schedule are disabled")],
     ]);
+    // which keeps nobody from submitting
+    expect(await form.complete()).toBe(true);
   });
 
   it("shows on every form how its hires were allocated, and sends nothing of it", async () => {

@@ -52,7 +52,9 @@ function followQuota({ fields, models, on, task }: Form<typeof sections>): void 
     const groups = models.mdlStaffingMgr!.GetExtGroupMgr();
     // people go on typing meanwhile
     const answer = groups.CalcUnscheduledHireCount({ stDptId, nHireCount, bShowLoadMask: false });
-    aboveQuota.value = String(await ask(answer, "hr_stf.wfjr.Error calculating the unscheduled hire count"));
+    const failed = "hr_stf.wfjr.Error calculating the unscheduled hire count";
+    // nothing of it is sent: the request does not need it
+    aboveQuota.value = String(await ask(answer, failed, () => true));
     aboveQuota.hidden = false;
   });
   on([Department, count], calculate);
