@@ -91,7 +91,11 @@ export class CInstantMessagerCtl {
     const isLine = message.stType === BASE_IMSG_BASETYPE.GRP;
     // who has the line already hasn't got what it changes
     if (isLine && !this.changeGroup(id, message)) return;
-    if (isFetched) return;
+    if (isFetched) {
+      // it was fetched for a reader who has gone on: nobody has counted it when its conversation was new to the list
+      if (!isOwn) this.mdl.AddOneConJUnReadCount(id, message.stSent);
+      return;
+    }
     const isReading = this.panel?.isReading(id) ?? false;
     if (this.panel) this.file(id, message, { isOwn, isReading });
     else this.mdl.AddMsgToTbl(message);

@@ -2,7 +2,7 @@
 import { bool, type Fields, qword, readColumns, time } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import type { Answer, Callback, Quiet } from "../model/service.ts";
-import { CConJ, type ConJId } from "./conversation.ts";
+import { CConJ, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
 import { type ConJListRow, listRow } from "./conversation-rows.ts";
 import { ConversationStore } from "./conversation-store.ts";
 import { asked, conversationColumns, conversationPage } from "./records.ts";
@@ -154,9 +154,21 @@ export abstract class ConversationLists extends ConversationStore {
     // many messages may come at once
     if (!wanted.bRetrive || this.askedGroups.has(stGID)) return;
     this.askedGroups.add(stGID);
+    const { groupChanges } = this;
     const answer = await this.askGroup({ stGID, bShowLoadMask: false });
     this.askedGroups.delete(stGID);
     const held = this.recent(stGID);
-    if (answer.bOk && held) this.take(answer.value, held);
+    if (!answer.bOk || !held) return;
+    // the answer may not know of what has changed meanwhile
+    if (held.lastChange > groupChanges) await this.RetriveGroupConJ({ stBuddy2: stGID });
+    else this.take(answer.value, held);
+  }
+
+  /** Who writes there finds it in the list, also when a new list has dropped it meanwhile. A group that the user has left stays gone. */
+  KeepListed(id: ConJId): void {
+    const isGroup = ConJIDIsGrpID(id);
+    if (this.IsConJModelExist(id) || (isGroup && this.gone.has(String(id)))) return;
+    this.AddConJ({ stConJId: id });
+    if (isGroup) void this.RetriveGroupConJ({ stBuddy2: id });
   }
 }

@@ -114,7 +114,8 @@ export abstract class ConversationStore extends Service {
     const removed = idsOf(o.stRemoveMembers ?? "");
     const left = [...members, ...idsOf(o.stAddMembers ?? "")].filter((id) => !removed.includes(id));
     const leader = o.nLeader ?? conj.nGrpLeader;
-    conj.setMembers(left, removed.includes(leader) ? 0 : leader);
+    // while nobody here knows the others, a new one alone would pass for the whole group
+    if (members.length > 0) conj.setMembers(left, removed.includes(leader) ? 0 : leader);
     conj.stName = o.stGrpName ?? conj.stName;
     this.groupChanges += 1;
     conj.lastChange = this.groupChanges;

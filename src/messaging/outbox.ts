@@ -68,6 +68,7 @@ export class Outbox {
   private file(iMsg: CImMsg): void {
     const stConJId = iMsg.stTo;
     iMsg.bIsSendTxtSyn = true;
+    this.mdl.KeepListed(stConJId);
     this.AddSessionTempSysMsgIfNeeded(stConJId);
     this.mdl.AddConJMsg({ stConJId, iMsg });
     if (!iMsg.bSendFailure) this.sent(iMsg);

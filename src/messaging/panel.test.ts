@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { holdNext } from "../../server/in-process.ts";
 import { admin, employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
 import { viewport } from "../ui/viewport.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
@@ -131,6 +132,30 @@ describe("opening a conversation", () => {
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["nobody told", 0]));
   });
 
+  it("is read with the next list when it could not be read at once", async () => {
+    await open(hr);
+    await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "nobody told" }));
+    client.server.refused.add(call("GetMsgs"));
+    await client.panel.LoadSessionConJ();
+    await vi.waitFor(() => expect(client.boxes).toHaveLength(1));
+    client.server.refused.clear();
+    await client.panel.LoadSessionConJ();
+    await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["nobody told", 0]));
+  });
+
+  it("for who has gone on before it came leaves it unread, also when it is new to the list", async () => {
+    await open(hr);
+    await client.as(71, (mdl) => mdl.SendTxt({ nFrom: 71, stConJId: employee, stMsg: "unseen" }));
+    const messages = holdNext(client.server);
+    const opened = client.panel.writeTo("71");
+    await messages.isMade;
+    await open(hr);
+    messages.arrive();
+    await opened;
+    await client.receive();
+    expect([client.panel.GetCurConJId(), texts(71), row(71).nUnread]).toEqual([String(hr), ["unseen"], 1]);
+  });
+
   it("a draft stays with its conversation", async () => {
     await open(hr);
     client.panel.talk.state.typed = "half a";
@@ -174,6 +199,24 @@ describe("sending", () => {
     client.server.refused.clear();
     await send("sent");
     expect([texts(71).length, texts(71)[0], texts(71).at(-1)]).toEqual([22, "unsent 0", "sent"]);
+  });
+
+  it("a text that could not be sent is there, also when a list has dropped its conversation meanwhile", async () => {
+    await open(hr);
+    await client.panel.writeTo("71");
+    const list = holdNext(client.server);
+    const refreshed = client.panel.lists.refresh();
+    await list.isMade;
+    client.server.lost.add(call("SendTxt"));
+    const answer = holdNext(client.server);
+    const sent = send("unsent");
+    await answer.isMade;
+    await open(hr);
+    list.arrive();
+    await refreshed;
+    answer.arrive();
+    await sent;
+    expect(texts(71)).toEqual(["unsent"]);
   });
 
   it("a text that had arrived is there once, also when it came back meanwhile", async () => {
@@ -347,6 +390,21 @@ describe("groups", () => {
     await write(manager, "two", stId);
     await vi.waitFor(() => expect(client.panel.GetConJName(stId)).toBe("新车间搬迁"));
     expect(row(stId).nUnread).toBe(2);
+  });
+
+  it("are more than who has joined while nobody could tell who is in one", async () => {
+    const { stId } = group();
+    client.mdl.RemoveTblConJById(stId);
+    for (const name of ["GetGroup", "GetConJs"]) client.server.refused.add(call(name));
+    await write(manager, "one", stId);
+    const { CTaskQueue } = await import("../net/task-queue.ts");
+    const add = (mdl: typeof client.mdl) =>
+      new Promise((done) => mdl.AddMembers(new CTaskQueue(done as never), { stGID: stId, stMembers: "9" }));
+    await client.as(manager, add);
+    await client.receive();
+    client.server.refused.clear();
+    await write(manager, "two", stId);
+    await vi.waitFor(() => expect(row(stId).gnMembers).toEqual([manager, employee, hr, 5, 6, 8, 9]));
   });
 
   it("have a new name when the server knows it", async () => {

@@ -73,9 +73,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       (isShown) => (isShown ? ctl.CancelNotification() : this.player.StopPlayAudio()),
     );
     // what came while something else covered the conversation has been seen when one comes back
+    const isBehind = () =>
+      !isAway() && this.isReading(this.GetCurConJId()) && !this.reading.isReady(this.GetCurConJId());
+    // after a failure the next news from there, or of the list, is the next occasion
     watch(
-      () => !isAway() && this.isReading(this.GetCurConJId()) && !this.reading.isReady(this.GetCurConJId()),
-      (isBehind) => isBehind && void this.catchUp(),
+      () => (isBehind() ? this.talk.state.conj?.unread : null),
+      (news) => news && void this.catchUp(),
     );
     void this.readEmoji();
   }
