@@ -31,6 +31,7 @@ describe("a value", () => {
   const big = "9223372036854775807";
   it.each<[string, Kinds[string], string, unknown, string]>([
     ["a large amount", k.number("double", "V"), "V:FLOAT=3000000000.5", 3000000000.5, "V:FLOAT=3000000000.5"],
+    ["a telephone number", k.number("double", "V"), "V:STRING=13800000001", 13800000001, "V:FLOAT=13800000001"],
     ["a negative whole number", k.number("dword", "V"), "V:DWORD=-60", -60, "V:DWORD=-60"],
     ["an id of 64 bits", k.choice("qword", "V"), `V:QWORD=${big}`, big, `V:QWORD=${big}`],
     ["a day that was a text", k.date("V", { older: "Old" }), "Old:STRING=1970-01-01", "1970-01-01", "V:QWORD=0"],

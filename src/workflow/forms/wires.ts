@@ -18,7 +18,8 @@ function readCount(tree: CConfig, name: string): NumberOrNone {
 }
 function readNumber(tree: CConfig, name: string): NumberOrNone {
   const value = readCount(tree, name);
-  return value === null || tree.GetValueType("", name) === CConfig.TYPE_DOUBLE ? value : CConfig.DWordToSigned(value);
+  if (value === null || tree.GetValueType("", name) !== CConfig.TYPE_DWORD) return value;
+  return CConfig.DWordToSigned(value);
 }
 const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
 
