@@ -8,6 +8,7 @@ import type { LiveForm } from "../forms/live-form.ts";
 import { dueCitations } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { Area, OpenRequest } from "./open-request.ts";
+import type { EditOptions } from "./open-requests.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 /** null while the form was still on its way: it would replace a stored one. */
@@ -134,7 +135,12 @@ async function complete(
 }
 
 /** What was typed goes to the server first, so that the request opens like any other; else it still has to wait. */
-export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest): Promise<boolean> {
+export async function bringBackRequest(
+  panel: CWorkFlowPanel,
+  kept: KeptRequest,
+  o: EditOptions = { bIsNeedSetActive: true },
+  isWanted = () => true,
+): Promise<boolean> {
   if (kept.id === "" && !kept.draft?.form) return beginAgain(panel, kept);
   const found = kept.id === "" ? await create(panel, kept) : await panel.mdlWorkFlow.LoadForView(kept.id);
   if (!found.bOk && kept.id !== "" && isGone(found.stErrId)) return true;
@@ -146,9 +152,9 @@ export async function bringBackRequest(panel: CWorkFlowPanel, kept: KeptRequest)
   const isRefused = sent !== null && !(await sent);
   // a new one, or one that has changed last
   if (sent) panel.lists.renew();
-  if (isRefused) return false;
-  if (sent) await panel.OnEditWfe(request.stId, { bIsNeedSetActive: true });
-  else await panel.view(request, { bIsNeedSetActive: true });
+  if (isRefused || !isWanted()) return false;
+  if (sent) await panel.OnEditWfe(request.stId, o);
+  else await panel.view(request, o);
   const open = panel.shown;
   // by now the user may have opened something else
   if (open.request.stId !== request.stId) return true;

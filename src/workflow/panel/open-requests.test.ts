@@ -315,4 +315,25 @@ describe("after the page has ended", () => {
     server.refused.clear();
     expect([await panel.bringBack(kept!), to().value]).toEqual([true, "Lhasa"]);
   });
+
+  it.each(["Get", "SaveDraft"])(
+    "what the server didn't take with %s is there when its user opens the request",
+    async (name) => {
+      const { id } = seeded(State.preparing);
+      await panel.OnEditWfe(id);
+      to().input("Lhasa");
+      const [kept] = panel.keepInput();
+      panel = await openPanel(server, employee);
+      server.refused.add(`${name === "Get" ? "POST" : "PUT"} ${call}${name}`);
+      await panel.bringBack(kept!);
+      // while it is refused, the request opens as the server has it
+      await panel.OnEditWfe(id);
+      expect([panel.card, boxes.length]).toEqual(name === "Get" ? ["main", 2] : ["edit", 2]);
+      server.refused.clear();
+      panel.GoBack();
+      await panel.OnEditWfe(id);
+      await vi.waitFor(() => expect(to().value).toBe("Lhasa"));
+      expect([panel.opened.stored.has(id), panel.opened.waiting.size]).toEqual([true, 0]);
+    },
+  );
 });

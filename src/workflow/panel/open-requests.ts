@@ -14,6 +14,7 @@ import { goneOn } from "../../ui/wish.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { storeDecision } from "./deciding.ts";
 import { save } from "./filing.ts";
+import type { KeptRequest } from "./kept-request.ts";
 import { type Action, OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
@@ -39,6 +40,8 @@ export class OpenRequests {
   private readonly left = new Set<OpenRequest>();
   /** The ids of requests that the server has got from here: what still waits of them is older. */
   readonly stored = new Set<string>();
+  /** By their ids: what the page before has left, and the server has not taken yet. */
+  readonly waiting = new Map<string, KeptRequest>();
 
   constructor(panel: CWorkFlowPanel) {
     this.panel = panel;

@@ -109,8 +109,8 @@ export class CWorkFlowPanel implements CardPanel {
     // loaded and checked first: what the user sees changes only when there is something to show
     const answer = await this.mdlWorkFlow.LoadForView(id);
     if (!isWanted()) return;
-    if (answer.bOk) await this.view(answer.value, o, isWanted);
-    else showFailure("err.wfe.load", answer);
+    if (!answer.bOk) showFailure("err.wfe.load", answer);
+    else if (!(await this.openWaiting(id, o, isWanted))) await this.view(answer.value, o, isWanted);
   }
 
   /** A request that has just been read from the server. */
@@ -251,8 +251,19 @@ export class CWorkFlowPanel implements CardPanel {
   keepInput(): KeptRequest[] {
     return this.opened.all.flatMap((open) => keepRequest(open) ?? []);
   }
-  /** False while the server doesn't take it. */
-  bringBack(kept: KeptRequest): Promise<boolean> {
-    return bringBackRequest(this, kept);
+  /** False while the server doesn't take it: then it waits for whoever opens the request. */
+  async bringBack(kept: KeptRequest, o?: EditOptions, isWanted?: () => boolean): Promise<boolean> {
+    const isBack = await bringBackRequest(this, kept, o, isWanted);
+    if (!isBack && kept.id !== "") this.opened.waiting.set(kept.id, kept);
+    return isBack;
+  }
+
+  private async openWaiting(id: string, o: EditOptions, isWanted: () => boolean): Promise<boolean> {
+    const { waiting, stored } = this.opened;
+    const kept = waiting.get(id);
+    waiting.delete(id);
+    if (!kept || stored.has(id) || !(await this.bringBack(kept, o, isWanted))) return false;
+    stored.add(id);
+    return true;
   }
 }
