@@ -134,15 +134,27 @@ async function complete(
   return true;
 }
 
+/** Without it the page has just begun. */
+export interface Opening {
+  /** The request as the server has it. */
+  read?: CWorkFlow;
+  o?: EditOptions;
+  isWanted?: () => boolean;
+}
+
+async function find(panel: CWorkFlowPanel, kept: KeptRequest, read?: CWorkFlow): Promise<Answer<CWorkFlow>> {
+  if (read) return { bOk: true, value: read };
+  return kept.id === "" ? create(panel, kept) : panel.mdlWorkFlow.LoadForView(kept.id);
+}
+
 /** What was typed goes to the server first, so that the request opens like any other; else it still has to wait. */
 export async function bringBackRequest(
   panel: CWorkFlowPanel,
   kept: KeptRequest,
-  o: EditOptions = { bIsNeedSetActive: true },
-  isWanted = () => true,
+  { read, o = { bIsNeedSetActive: true }, isWanted = () => true }: Opening = {},
 ): Promise<boolean> {
   if (kept.id === "" && !kept.draft?.form) return beginAgain(panel, kept);
-  const found = kept.id === "" ? await create(panel, kept) : await panel.mdlWorkFlow.LoadForView(kept.id);
+  const found = await find(panel, kept, read);
   if (!found.bOk && kept.id !== "" && isGone(found.stErrId)) return true;
   if (!found.bOk) return isDone(kept.id === "" ? "err.wfe.reset" : "err.wfe.load", found);
   const request = found.value;
@@ -158,6 +170,8 @@ export async function bringBackRequest(
   const open = panel.shown;
   // by now the user may have opened something else
   if (open.request.stId !== request.stId) return true;
+  // whoever has tapped the request begins at its head, and may have chosen another result since
+  if (read) return complete(open, kept);
   if (kept.area === "diz") open.panel.ActiveDiz();
   if (kept.result !== null) panel.opened.state.result = kept.result;
   if (kept.isDeciding && request.SelectStateCanManage()) open.panel.ActiveApprove();

@@ -250,6 +250,15 @@ it("a row tells what its request told when it was opened", async () => {
   expect(row().SubmitTime).toMatch(/\d/);
 });
 
+it("a row keeps what a newer list has told when its request's answer was long on its way", async () => {
+  const { id } = seeded(State.submitted);
+  const answer = await panel.mdlWorkFlow.LoadForView(id);
+  book().find(id, server.company.people.get(employee)!).state = State.approved;
+  await panel.lists.reload();
+  if (answer.bOk) await panel.lists.learn(answer.value);
+  expect(panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!.State).toBe(State.approved);
+});
+
 it("a draft's row has a time of submission as soon as it is submitted, also when its list doesn't begin anew", async () => {
   const { id } = seeded(State.preparing);
   await panel.lists.reload();

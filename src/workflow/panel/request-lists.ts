@@ -128,7 +128,8 @@ export class RequestLists {
     const isMeant = (row: RequestRow) => row.IdDisplayValue === stId;
     for (const list of [this.requests, this.approvals]) {
       const row = list.rows.find(isMeant);
-      if (!row) continue;
+      // what comes late may be older than the list
+      if (!row || nState < row.State) continue;
       const [learnt] = await this.describe([
         {
           ...row,

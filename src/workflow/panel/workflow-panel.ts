@@ -20,7 +20,7 @@ import type { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { decide, storeDecision } from "./deciding.ts";
 import { remove, renew, save, submit } from "./filing.ts";
-import { bringBackRequest, type KeptRequest, keepRequest } from "./kept-request.ts";
+import { bringBackRequest, type KeptRequest, keepRequest, type Opening } from "./kept-request.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
 import { fetchNames, isShowable, masked, peopleOf } from "./request-facts.ts";
@@ -110,7 +110,7 @@ export class CWorkFlowPanel implements CardPanel {
     const answer = await this.mdlWorkFlow.LoadForView(id);
     if (!isWanted()) return;
     if (!answer.bOk) showFailure("err.wfe.load", answer);
-    else if (!(await this.openWaiting(id, o, isWanted))) await this.view(answer.value, o, isWanted);
+    else if (!(await this.openWaiting({ read: answer.value, o, isWanted }))) await this.view(answer.value, o, isWanted);
   }
 
   /** A request that has just been read from the server. */
@@ -252,17 +252,18 @@ export class CWorkFlowPanel implements CardPanel {
     return this.opened.all.flatMap((open) => keepRequest(open) ?? []);
   }
   /** False while the server doesn't take it: then it waits for whoever opens the request. */
-  async bringBack(kept: KeptRequest, o?: EditOptions, isWanted?: () => boolean): Promise<boolean> {
-    const isBack = await bringBackRequest(this, kept, o, isWanted);
+  async bringBack(kept: KeptRequest, opening?: Opening): Promise<boolean> {
+    const isBack = await bringBackRequest(this, kept, opening);
     if (!isBack && kept.id !== "") this.opened.waiting.set(kept.id, kept);
     return isBack;
   }
 
-  private async openWaiting(id: string, o: EditOptions, isWanted: () => boolean): Promise<boolean> {
+  private async openWaiting(opening: Opening & { read: CWorkFlow }): Promise<boolean> {
     const { waiting, stored } = this.opened;
+    const id = opening.read.stId;
     const kept = waiting.get(id);
     waiting.delete(id);
-    if (!kept || stored.has(id) || !(await this.bringBack(kept, o, isWanted))) return false;
+    if (!kept || stored.has(id) || !(await this.bringBack(kept, opening))) return false;
     stored.add(id);
     return true;
   }
