@@ -225,6 +225,21 @@ describe("an interview", () => {
     expect(form.groups.map(({ title }) => title)).toEqual(["Interview Info", "Special Interviewer"]);
   });
 
+  it("has its interviewers in the order of the steps, and keeps who was chosen for the eleventh", async () => {
+    const request = new CWorkFlow().Import("7", tree(""));
+    for (let step = 0; step < 12; step += 1) {
+      const path = `Approver Path\\${String(step).padStart(2, "0")}`;
+      request.cfgScheme.WriteString(path, "Def.", [2, 10].includes(step) ? "S," : "M,1");
+      request.cfgScheme.WriteString(`${path}\\Args`, "Special Approver", "S,");
+    }
+    const { open } = tryForms(practice, interview, CWftInterview);
+    const form = await open("[Special Interviewer]\n02:DWORD=1\n10:DWORD=2", { request });
+    const fields = form.groups[0]!.fields as Field[];
+    expect(fields.map(({ label }) => label)).toEqual(["Interviewer #3:", "Interviewer #11:"]);
+    fields[1]!.input(5);
+    expect(form.export().ReadDWord("Special Interviewer", "10")).toBe(5);
+  });
+
   it("numbers its records, not the steps, and averages what is known", async () => {
     const { open, columns } = tryForms(practice, interview, CWftInterview);
     await open(columns(), { editable: false });

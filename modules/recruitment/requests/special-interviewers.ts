@@ -17,7 +17,9 @@ function namedSteps(path: CConfig): number[] {
   const isNamed = (step: string) =>
     path.ReadString(step, "Def.") === byApplicant &&
     path.ReadString(`${step}\\Args`, "Special Approver") === byApplicant;
-  return path.GetAllSubkeys(false).flatMap((step, index) => (isNamed(step) ? [index] : []));
+  // a tree lists "10" before "00"
+  const steps = path.GetAllSubkeys(false).sort((a, b) => Number(a) - Number(b) || 0);
+  return steps.flatMap((step, index) => (isNamed(step) ? [index] : []));
 }
 
 export function specialInterviewers(at?: Setting) {
@@ -32,7 +34,9 @@ export function specialInterviewers(at?: Setting) {
     const savedText = [`!ItemValue${key}`, `~RawValue${key}`] as const;
     return [key, always(user(label, { savedText, name: `nameInterviewSpecialInterviewer_${key}` }))];
   });
-  return fieldSet("hr_stf.wfiv.Special Interviewer", { "": asLoaded, ...Object.fromEntries(pickers) });
+  const fields = { "": asLoaded, ...Object.fromEntries(pickers) };
+  // an object lists "10" before "" and "02"
+  return { ...fieldSet("hr_stf.wfiv.Special Interviewer", fields), order: ["", ...pickers.map(([key]) => key)] };
 }
 
 interface Interviewer {
