@@ -79,7 +79,9 @@ export async function renew(open: OpenRequest): Promise<boolean> {
     hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, from);
     if (dueCitations(edited?.pickers ?? []).length === 0) return true;
     const filled = await successor.forms.takeRequest("draft");
-    return filled !== null && store(successor, filled);
+    const isStored = filled !== null && (await store(successor, filled));
+    panel.lists.renew();
+    return isStored;
   });
   return true;
 }

@@ -172,6 +172,9 @@ it("a renewed request that is left at once still cites the old one when it is op
   await panel.OnEditWfe(old.id);
   await panel.OnCreateFromModel();
   const { stId } = panel.iCurWf;
+  // the lists know its last change, too
+  const last = (one: string) => server.asked.lastIndexOf(one);
+  await vi.waitFor(() => expect(last(`POST ${call}RetriveList`)).toBeGreaterThan(last(`PUT ${call}SaveDraft`)));
   panel.GoBack();
   await panel.OnEditWfe(stId);
   await vi.waitFor(() => expect(to()).toBeTruthy());
