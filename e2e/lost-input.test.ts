@@ -89,3 +89,23 @@ it("a new theme waits for the message that is on its way", async () => {
   expect(sent.filter(({ stBody }) => stBody === "on its way").length).toBe(1);
   expect(await field(page).innerText()).toBe("");
 });
+
+it("a text that could not be sent can be tried again after a reload, wherever its writer was by then", async () => {
+  const page = await phones.open("employee");
+  await openWith(page, names.manager);
+  phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", silent: true, times: 10 });
+  await field(page).pressSequentially("never sent");
+  await page.click(".talk-send");
+  await page.waitForSelector(".message-retry");
+  await page.goBack();
+  await openWith(page, names.hr);
+  phones.server.faults.clear();
+  await page.reload();
+  await page.waitForSelector("#idListIMsgItem");
+  await expect.poll(() => page.locator(".loading-w.shown").count(), patient).toBe(0);
+  await openWith(page, names.manager);
+  await page.click(".message-retry");
+  await page.waitForSelector(".message.failed", { state: "detached" });
+  const sent = messagesOf(phones.server.company).all(1, "2");
+  expect(sent.filter(({ stBody }) => stBody === "never sent").length).toBe(1);
+});

@@ -18,6 +18,9 @@ const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 /** The answer to an upload may tell the message's time. */
 const sentAt = (answer: CConfig): string => (answer.IsValueExist("", "Time") ? answer.ReadQWord("", "Time") : "");
 
+/** A text that may not have arrived; with its token a second try is no second message. */
+export type Unsent = Pick<CImMsg, "stTo" | "stBody" | "stToken">;
+
 export class Outbox {
   readonly state = shallowReactive({
     /** Texts and files on their way. */
@@ -90,8 +93,13 @@ export class Outbox {
 
   // ---- texts ----
 
-  async sendText(stConJId: string, text: string): Promise<void> {
-    const { iMsg, answer } = await this.deliver(stConJId, text);
+  /** What the page before could not send waits in its conversation, where it can be tried again. */
+  bringBack({ stTo, stBody, stToken }: Unsent): void {
+    this.file(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { stBody, stToken, bSendFailure: true }));
+  }
+
+  async sendText(stConJId: string, text: string, stToken?: string): Promise<void> {
+    const { iMsg, answer } = await this.deliver(stConJId, text, stToken);
     if (!answer.bOk) {
       iMsg.bSendFailure = true;
       iMsg.stErrorIdMsg = lpk(answer.stErrId);

@@ -251,14 +251,42 @@ describe("sending", () => {
     const sent = send("leaving");
     talk.state.typed = "typed";
     const draft = talk.draft!;
-    talk.bringBack(draft);
+    talk.bringBack(draft, true);
     expect(talk.state.typed).toBe("1 &lt; 2<br>leaving<br>typed");
     await sent;
     await client.receive();
-    talk.bringBack(draft);
+    talk.bringBack(draft, true);
     expect(talk.state.typed).toBe("typed");
+  });
+
+  it("what other conversations would lose with the page can be tried again in the next one, and arrives once", async () => {
     await open(hr);
-    expect(talk.draft).toBeNull();
+    await open(manager);
+    client.server.lost.add(call("SendTxt"));
+    await send("failed");
+    const answer = holdNext(client.server);
+    const sent = send("leaving");
+    await answer.isMade;
+    await open(hr);
+    client.panel.talk.state.typed = "typed";
+    const draft = JSON.parse(JSON.stringify(client.panel.talk.draft));
+    answer.arrive();
+    await sent;
+    client.server.lost.clear();
+    expect([draft.to, draft.text]).toEqual([String(hr), "typed"]);
+
+    row(manager).giMsgs = []; // as on a new page
+    const { talk } = client.panel;
+    talk.bringBack(draft, true);
+    expect(talk.state.typed).toBe("typed");
+    await open(manager);
+    for (const message of row(manager).giMsgs.filter(({ bSendFailure }) => bSendFailure))
+      await talk.outbox.retry(message);
+    expect([texts(manager).slice(-2), (await stored(manager)).slice(-2)]).toEqual([
+      ["failed", "leaving"],
+      ["failed", "leaving"],
+    ]);
+    expect(texts(manager).filter((text) => text === "leaving")).toHaveLength(1);
   });
 
   it("what the user wrote is sent as text, with its emoji and lines", async () => {

@@ -1,20 +1,20 @@
 /** The conversation that shows, and what is being written in it. */
 import { shallowReactive } from "vue";
 import { models } from "../app/models.ts";
-import { escapeMarkup } from "../core/text.ts";
+import { escapeMarkup, makeToken } from "../core/text.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import { typedText } from "./emoji.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { kindOf, type ReadFlag, readFlags } from "./message-text.ts";
-import { Outbox } from "./outbox.ts";
+import { Outbox, type Unsent } from "./outbox.ts";
 
-/** Texts are markup here: they may hold emoji. */
 export interface Draft {
+  /** The open conversation; "" when nothing was begun there. */
   to: string;
-  /** What was being typed. */
+  /** What was being typed, as markup: it may hold emoji. */
   text: string;
-  /** Sent without a good answer: it may have arrived all the same, and then the conversation holds it more often than now. */
-  waiting?: { text: string; nShown: number }[];
+  /** Sent without a good answer, wherever: they may have arrived all the same, and then their conversation holds them more often than now. */
+  unsent?: (Unsent & { nShown: number })[];
 }
 
 export class Talk {
@@ -25,8 +25,8 @@ export class Talk {
     /** "Clear screen" hides messages from the view alone. */
     cleared: new Set<CImMsg>() as ReadonlySet<CImMsg>,
   });
-  /** A text on its way, as it was typed. */
-  private leaving: { to: string; text: string } | null = null;
+  /** The text on its way. */
+  private leaving: Unsent | null = null;
   readonly outbox: Outbox;
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
@@ -66,45 +66,56 @@ export class Talk {
   }
 
   /**
-   * What the open conversation would lose with the page: texts that could not be sent, the one on its way, and what is
-   * typed. No page can keep a file that was on its way: its sender is at least where it can be chosen again.
+   * What would be lost with the page: texts that could not be sent, the one on its way, and what is typed. No page can
+   * keep a file that was on its way: its sender is at least where it can be chosen again.
    */
   get draft(): Draft | null {
-    const to = this.leaving?.to ?? this.conJId;
-    const unsent = this.mdl.GetConJMsgs(to).filter((one) => one.bSendFailure && kindOf(one) === "text");
-    const texts = unsent.map(({ stBody }) => escapeMarkup(stBody));
-    if (this.leaving) texts.push(this.leaving.text);
-    const waiting = texts.map((text, index) => {
-      const before = texts.slice(0, index).filter((one) => one === text).length;
-      return { text, nShown: this.timesSent(to, text) + before };
+    const text = this.state.typed;
+    const { unsent } = this;
+    const isBegun = text !== "" || unsent.some(({ stTo }) => stTo === this.conJId) || this.outbox.state.sending > 0;
+    const to = isBegun ? this.conJId : "";
+    return to !== "" || unsent.length > 0 ? { to, text, unsent } : null;
+  }
+
+  private get unsent(): NonNullable<Draft["unsent"]> {
+    const all: Unsent[] = this.mdl.tables.recent
+      .flatMap(({ giMsgs }) => giMsgs)
+      .filter((one) => one.bSendFailure && kindOf(one) === "text");
+    if (this.leaving) all.push(this.leaving);
+    return all.map(({ stTo, stBody, stToken }, index) => {
+      const before = all.slice(0, index).filter((one) => one.stTo === stTo && one.stBody === stBody).length;
+      return { stTo, stBody, stToken, nShown: this.timesSent(stTo, stBody) + before };
     });
-    const text = to === this.conJId ? this.state.typed : "";
-    const isBegun = text !== "" || waiting.length > 0 || (to !== "" && this.outbox.state.sending > 0);
-    return isBegun ? { to, text, waiting } : null;
   }
 
   private timesSent(to: string, text: string): number {
-    const isIt = ({ nFrom, bSendFailure, stBody }: CImMsg) =>
-      nFrom === this.userId && !bSendFailure && stBody === typedText(text);
+    const isIt = ({ nFrom, bSendFailure, stBody }: CImMsg) => nFrom === this.userId && !bSendFailure && stBody === text;
     return this.mdl.GetConJMsgs(to).filter(isIt).length;
   }
 
-  /** Into the open conversation, without what has arrived since. */
-  bringBack({ to, text, waiting = [] }: Draft): void {
-    const lost = waiting.filter((one) => this.timesSent(to, one.text) <= one.nShown);
-    this.state.typed = [...lost.map((one) => one.text), text].filter((one) => one !== "").join("<br>");
+  /**
+   * Without what has arrived since. The texts of the conversation that shows stand in its field again; those that nobody
+   * sees now, and might forget there, can be tried again where they were written.
+   */
+  bringBack({ to, text, unsent = [] }: Draft, isOnScreen: boolean): void {
+    const lost = unsent.filter(({ stTo, stBody, nShown }) => this.timesSent(stTo, stBody) <= nShown);
+    const isOpen = to !== "" && this.conJId === to;
+    const here = lost.filter(({ stTo }) => isOpen && isOnScreen && stTo === to);
+    for (const one of lost) if (!here.includes(one)) this.outbox.bringBack(one);
+    const texts = [...here.map(({ stBody }) => escapeMarkup(stBody)), text];
+    if (isOpen) this.state.typed = texts.filter((one) => one !== "").join("<br>");
   }
 
   /** The text is taken at the tap; what is typed from now on is the next one. */
   async SendTxt(): Promise<void> {
     const { conJId } = this;
     if (this.outbox.state.sending > 0 || conJId === "") return;
-    const { typed } = this.state;
-    const text = typedText(typed);
+    const text = typedText(this.state.typed);
     this.state.typed = "";
     if (text === "") return;
-    this.leaving = { to: conJId, text: typed };
-    await this.outbox.sendText(conJId, text);
+    const stToken = makeToken();
+    this.leaving = { stTo: conJId, stBody: text, stToken };
+    await this.outbox.sendText(conJId, text, stToken);
     this.leaving = null;
   }
 }

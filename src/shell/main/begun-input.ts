@@ -58,14 +58,22 @@ export class BegunInput {
   readonly keep = (): void => {
     const { pnlWorkFlow, iMsgPnl } = this.app;
     const requests = guarded(() => pnlWorkFlow?.keepInput()) ?? [];
-    const draft = guarded(() => iMsgPnl?.talk.draft);
-    const isOnScreen = this.app.IsMsgPlnActive() && iMsgPnl?.state.card === "talk";
     this.store({
       requests: [...this.waiting.requests, ...requests],
-      message: draft ? { ...draft, isOnScreen } : this.left.message,
+      message: guarded(() => this.message(iMsgPnl?.talk.draft ?? null)) ?? null,
       replies: guarded(begunReplies) ?? {},
     });
   };
+
+  private message(draft: Draft | null): Begun["message"] {
+    const { message } = this.left;
+    if (!draft) return message;
+    const unsent = [...(message?.unsent ?? []), ...(draft.unsent ?? [])];
+    // what is not back in its place yet gives way only to what has been typed since
+    if (message && draft.to === "") return { ...message, unsent };
+    const isOnScreen = this.app.IsMsgPlnActive() && this.app.iMsgPnl?.state.card === "talk";
+    return { ...draft, unsent, isOnScreen };
+  }
 
   private store(begun: Begun): void {
     const isEmpty = begun.requests.length === 0 && !begun.message && Object.keys(begun.replies).length === 0;
@@ -96,15 +104,15 @@ export class BegunInput {
   private async openMessage(message: Draft & { isOnScreen: boolean }): Promise<void> {
     const { to, isOnScreen } = message;
     const { panel } = await this.app.AdvanceLoadMsgPnl();
-    if (isOnScreen) {
+    if (to !== "" && isOnScreen) {
       await panel.writeTo(to);
-    } else {
+    } else if (to !== "") {
       panel.AddSessionConJIfNotExist({ stConJId: to });
       const conj = panel.mdl.GetConJById(to);
       if (conj) panel.talk.show(conj);
     }
-    if (panel.talk.conJId !== to) return;
-    panel.talk.bringBack(message);
-    this.left = { ...this.left, message: null };
+    panel.talk.bringBack(message, isOnScreen);
+    const isBack = to === "" || panel.talk.conJId === to;
+    this.left = { ...this.left, message: isBack ? null : { ...message, unsent: [] } };
   }
 }
