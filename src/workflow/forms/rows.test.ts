@@ -41,14 +41,17 @@ it("the columns go back with the lines, so that a stored list opens with them ag
   expect(sent().slice(4)).toEqual(["[A\\000]", "Item:STRING=a", "Amount:FLOAT=0"]);
 });
 
-it("a line that was begun without counting yet comes back as the last one", async () => {
-  const lines = k.lines(item, { countsBy: ["Item"] });
-  const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0";
+it("a line that was begun without counting yet comes back as the last one, and still doesn't count", async () => {
+  const cells = { ...item, Unit: k.textBox("Unit", { start: () => "kg" }) };
+  const lines = k.lines(cells, { countsBy: ["Item", "Unit"] });
+  const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0\nUnit:STRING=";
   const { form, fields } = await open(k.fieldSet("A", { Grid: lines }), columns, true);
   fields.Grid.items[0]!.Amount.input(5);
   const again = await open(k.fieldSet("A", { Grid: lines }), columns);
   again.form.bringBack(form.leftOut);
   expect(again.fields.Grid.items.map(({ Amount }) => Amount.value)).toEqual([5]);
+  expect(again.fields.Grid.filled).toEqual([]);
+  expect(again.form.leftOut).toEqual(form.leftOut);
 });
 
 it("what a line begins with fills no line, and neither does one that was emptied again", async () => {

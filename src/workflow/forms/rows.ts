@@ -124,6 +124,9 @@ export class RowList<C extends Kinds> implements Rows<C> {
         cell.unread = unread[key] ?? null;
       }
       this.visit(row);
+      // what every line begins with is nothing that was typed into this one
+      const begun = last && this.begun.get(last);
+      if (begun) this.begun.set(row, begun);
       items.splice(at, 0, row);
     }
     this.state.items = items;
