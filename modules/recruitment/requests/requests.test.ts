@@ -333,10 +333,14 @@ describe("a hire", () => {
   it("has no answers yet when the server made it for its first file", async () => {
     const { model, open, columns } = tryForms(practice, hire, CWftHire);
     const status = () => model.fields["Hire Info"].Status;
-    const form = await open(columns());
-    expect([status().value, form.check()]).toEqual([null, false]);
+    const request = new CWorkFlow().Import("7", tree(""));
+    request.cfgScheme.WriteDWord("Additional Fields", "*Days", 0);
+    const days = (of: typeof form) => of.find("Additional Fields_*Days") as Field;
+    const form = await open(`${columns()}\n[Additional Fields]\n*Days:DWORD=0`, { request });
+    expect([status().value, days(form).value, form.check()]).toEqual([null, null, false]);
     status().input(0);
-    await open(form.export().SaveIni());
-    expect(status().value).toBe(0);
+    days(form).input(0);
+    const again = await open(form.export().SaveIni(), { request });
+    expect([status().value, days(again).value]).toEqual([0, 0]);
   });
 });

@@ -32,16 +32,25 @@ function kindOf(field: SchemeField): Kind<Field> {
   return schemeKind(field, title.replace(/^\*\s*/, ""), { required });
 }
 
-function makeField(definition: SchemeField, place: Place, model: CBaseWft, isBlank: boolean): Field {
+/** `isUnsaved`: the server has made the form, and its numbers say 0 where nobody has answered. */
+type Reading = Pick<Place, "isBlank" | "notify"> & { isUnsaved: boolean };
+
+function makeField(
+  definition: SchemeField,
+  place: Place,
+  model: CBaseWft,
+  { isBlank, isUnsaved }: Omit<Reading, "notify">,
+): Field {
   const field = kindOf(definition).create({ ...place, key: definition.name });
   if (isBlank) return field;
   const { name } = definition;
   const tree = model.cfgAdditionalFieldsCust;
-  if (tree && field.control === "number" && isOpenStill({ ...place, tree, key: name }, "", name)) {
+  const stored = model.GetAdditionalFieldValue(name);
+  const isOpen = isUnsaved ? Number(stored) === 0 : tree && isOpenStill({ ...place, tree, key: name }, "", name);
+  if (field.control === "number" && isOpen) {
     field.value = null;
     return field;
   }
-  const stored = model.GetAdditionalFieldValue(name);
   // the definition itself is no value
   const isDefinition = Array.isArray(stored) || stored === definition.expression || stored === openListMarker;
   field.value = isDefinition ? "" : stored;
@@ -52,13 +61,13 @@ export function makeAdditionalFields(
   at: Setting,
   model: CBaseWft,
   form: CConfig,
-  { isBlank, notify }: Pick<Place, "isBlank" | "notify">,
+  { notify, ...reading }: Reading,
 ): AdditionalFields | null {
   const tree = definitionTree(at, form);
   const definitions = schemeFields(tree);
   if (definitions.length === 0) return null;
   const place: Place = { section: additionalSection, key: "", tree, at, isBlank: true, readOnly: !at.editable, notify };
-  const fields = definitions.map((definition) => makeField(definition, place, model, isBlank));
+  const fields = definitions.map((definition) => makeField(definition, place, model, reading));
   const computed = definitions.flatMap((definition, index) =>
     definition.expression ? [{ ...definition, field: fields[index]! }] : [],
   );

@@ -134,10 +134,11 @@ export class LiveForm implements Form, ShownForm {
 
   private makeFields(isBlank: boolean): void {
     const notify = (field: Field | Rows, event: FieldEvent) => this.hear(field, event);
-    this.sections = readForm(this.model, this, { isBlank, notify });
+    const { sections, isUnsaved } = readForm(this.model, this, { isBlank, notify });
+    this.sections = sections;
     this.fields = { ...this.model.fields };
     const groups = groupsOf(this.model, this.sections, this);
-    this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank, notify });
+    this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank, isUnsaved, notify });
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
     this.shown.groups = groups;
   }

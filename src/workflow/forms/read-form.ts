@@ -16,17 +16,22 @@ interface Source extends Setting {
   readonly tree: CConfig;
 }
 
-/** Gives the names of the sections that the tree has. */
+interface ReadForm {
+  /** The names of those that the tree has. */
+  sections: string[];
+  /** Nobody has answered anything in it yet. */
+  isUnsaved: boolean;
+}
+
 export function readForm(
   model: AnyModel,
   at: Source,
   { isBlank, notify }: Pick<Place, "isBlank" | "notify">,
-): string[] {
+): ReadForm {
   const sections = model.Import(at.tree, at, { isBlank, notify });
   const isBegun = !isBlank && at.editable && at.level === 0;
-  return isBegun && isUnsaved(model, sections, at.tree)
-    ? model.Import(at.tree, at, { isBlank: true, notify })
-    : sections;
+  if (!isBegun || !isUnsaved(model, sections, at.tree)) return { sections, isUnsaved: isBlank };
+  return { sections: model.Import(at.tree, at, { isBlank: true, notify }), isUnsaved: true };
 }
 
 /**
