@@ -1,5 +1,5 @@
 import { models, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, CConfig, dword, type Id, nonZero, qword, text } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, CConfig, dword, type Id, nonZero, text } from "#records";
 import { jobPositions } from "./jobs.ts";
 import module from "./module.json";
 import { CPartTalent, CTalent } from "./talent-records.ts";
@@ -30,22 +30,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   GetCurTalent = (bNew?: boolean): CTalent => this.current(bNew) ?? this.current(true)!;
   Create = this.forCurrent("POST Create", "Talent");
   Update = this.forCurrent("POST Update", "Talent");
-  EditPortrait = this.aboutCurrent((tell) =>
-    this.request(
-      "PUT EditPortrait",
-      {
-        nId: qword("TalentID"),
-        nX: dword("Opt.\\Crop\\x"),
-        nY: dword("Opt.\\Crop\\y"),
-        nWidth: dword("Opt.\\Crop\\width"),
-        nHeight: dword("Opt.\\Crop\\height"),
-      },
-      (answer) =>
-        tell((talent) => {
-          talent.stPortrait = answer.ReadQWord("", "ID");
-        }),
-    ),
-  );
+  EditPortrait = this.editPortrait("TalentID");
 
   /** Which talent it is stands beside what it holds. */
   private readonly ownTree = () => {

@@ -1,5 +1,5 @@
 import { lpk, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, given, type Id, nonZero, qword, text } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, given, type Id, nonZero, text } from "#records";
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
 import { cityName, departmentName, institutionName } from "./titles.ts";
 
@@ -27,22 +27,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   GetCurTeacher = (bNew?: boolean) => this.current(bNew);
   Create = this.forCurrent("POST Create", "Teacher");
   Update = this.forCurrent("POST Update", "Teacher");
-  EditPortrait = this.aboutCurrent((tell) =>
-    this.request(
-      "PUT EditPortrait",
-      {
-        nId: qword("TeacherID"),
-        nX: dword("Opt.\\Crop\\x"),
-        nY: dword("Opt.\\Crop\\y"),
-        nWidth: dword("Opt.\\Crop\\width"),
-        nHeight: dword("Opt.\\Crop\\height"),
-      },
-      (answer) =>
-        tell((teacher) => {
-          teacher.stPortrait = answer.ReadQWord("", "ID");
-        }),
-    ),
-  );
+  EditPortrait = this.editPortrait("TeacherID");
 
   // ---- the last page ----
 

@@ -188,4 +188,20 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       }),
     );
   }
+
+  /** Cuts the portrait of the current record anew; the answer names the new one. `id` is how the request says whose it is. */
+  protected editPortrait(id: string) {
+    const cut = {
+      nId: qword(id),
+      nX: dword("Opt.\\Crop\\x"),
+      nY: dword("Opt.\\Crop\\y"),
+      nWidth: dword("Opt.\\Crop\\width"),
+      nHeight: dword("Opt.\\Crop\\height"),
+    };
+    return this.aboutCurrent((tell) =>
+      this.request("PUT EditPortrait", cut, (answer) =>
+        tell((record) => Object.assign(record, { stPortrait: answer.ReadQWord("", "ID") })),
+      ),
+    );
+  }
 }
