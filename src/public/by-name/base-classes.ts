@@ -4,18 +4,14 @@
  */
 export function asBase<T extends new () => object>(base: T): T {
   return new Proxy(base, {
-    apply(_, self: object) {
-      const made = new base();
-      const members = {
-        ...Object.getOwnPropertyDescriptors(base.prototype),
-        ...Object.getOwnPropertyDescriptors(made),
-      };
-      for (const [name, member] of Object.entries(members)) {
-        if (!(name in self)) Object.defineProperty(self, name, member);
-        Reflect.deleteProperty(made, name);
+    apply(_, self: Record<string, unknown>) {
+      for (const name of Object.getOwnPropertyNames(base.prototype)) {
+        if (!(name in self)) self[name] = base.prototype[name];
       }
-      // its arrow functions know no other `this` than the new object: there they find what `self` has
-      Object.setPrototypeOf(made, self);
+      // what stands in a prototype is shared by all: each object keeps its own requests and records
+      for (const [name, value] of Object.entries(new base())) {
+        if (!Object.hasOwn(self, name)) self[name] = value;
+      }
     },
   });
 }

@@ -141,7 +141,9 @@ export function AddDateDay(date: Date, days: number, bAsText = false): Date | st
 }
 
 export function GetAge(birthday: string | number): number {
-  const text = typeof birthday === "string" && birthday.includes("-") ? birthday : ReadDate(birthday);
+  // a time before 1970 begins with a minus
+  const isDay = /^\d+-/.test(String(birthday));
+  const text = ReadDate(isDay ? GetUTCSecond(String(birthday)) : birthday);
   if (text === "") return 0;
   const today = FormatUTCDate(new Date());
   const years = Number.parseInt(today, 10) - Number.parseInt(text, 10);

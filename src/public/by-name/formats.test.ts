@@ -1,7 +1,8 @@
-import { expect, it } from "vitest";
-import { AddUTCMonth, NOT_VALID_Number } from "../../core/date-time.ts";
+import { expect, it, vi } from "vitest";
+import { screens } from "../../app/screens.ts";
+import { AddUTCMonth, GetUTCSecond, NOT_VALID_Number } from "../../core/date-time.ts";
 import { HtmlDecode, MarkGridColumnBg, ReplaceStrToURL } from "../../core/text.ts";
-import { GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
+import { GetAge, GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
 import { CalcVersionString, GetBigMoney, GetMicrometerMoney } from "./numbers.ts";
 import { RetriveHeaderVarible, Swap32 } from "./texts.ts";
 import { AppointJoin, AvgMaxArr, Format, IndexOf, replaceAll } from "./values.ts";
@@ -31,6 +32,19 @@ it.each([
   [-3.2, "负叁元贰角整"],
 ])("writes the amount %s as %s", (amount, text) => {
   expect(GetBigMoney(amount)).toBe(text);
+});
+
+it("tells when an amount is too long to be written", () => {
+  const showBox = vi.spyOn(screens, "showBox").mockReturnValue();
+  expect([GetBigMoney(123456789012), GetBigMoney("-123456789012")]).toEqual([expect.stringContaining("壹仟"), ""]);
+  expect(showBox.mock.calls).toMatchObject([[{ title: "提示", markup: "数据-123456789012过大，无法处理！" }]]);
+});
+
+it("knows how old somebody is, also who was born before 1970", () => {
+  vi.setSystemTime("2026-03-01T12:00:00Z");
+  const birthdays = ["1960-03-01", GetUTCSecond("1960-03-02"), String(GetUTCSecond("1960-03-01")), "1990-3-1", ""];
+  expect(birthdays.map(GetAge)).toEqual([66, 65, 66, 36, 0]);
+  vi.useRealTimers();
 });
 
 it("takes what scripts of others leave open", () => {

@@ -1,5 +1,7 @@
 /** Amounts, versions and bits for pages of others. */
+import { ShowInfo } from "../../app/boxes.ts";
 import { AssignLength, ToFixedStr } from "../../core/numbers.ts";
+import { escapeMarkup } from "../../core/text.ts";
 
 export const CalcNextValidId = (value: number, maximum: number): number => (value < maximum ? value + 1 : 1);
 
@@ -45,15 +47,12 @@ function bigWhole(whole: string): string {
   return (text + gap + ones).replace(/^零/, "");
 }
 
-/** The upper-case form of financial documents; `tooLong` tells the user when the amount has too many digits. */
-export function GetBigMoney(
-  amount: string | number | null | undefined,
-  tooLong?: (title: string, text: string) => void,
-): string {
+/** The upper-case form of financial documents. */
+export function GetBigMoney(amount?: string | number | null): string {
   if (amount === "" || amount === null || amount === undefined) return "零";
   const [signed = "", decimals = ""] = String(amount).split(".");
   if (signed.length > 12) {
-    tooLong?.("提示", `数据${amount}过大，无法处理！`);
+    ShowInfo("提示", `数据${escapeMarkup(String(amount))}过大，无法处理！`);
     return "";
   }
   const whole = bigWhole(signed.replace("-", ""));

@@ -2,6 +2,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { createApp, h } from "vue";
 import { screens } from "../../app/screens.ts";
+import { CKeywordTree } from "../../core/keyword-tree.ts";
+import { CBaseModel } from "../../net/base-model.ts";
 import { usePageLayer } from "../../ui/menu-layer.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
@@ -82,6 +84,22 @@ it("a form model of others sets its members first and then calls the base on its
   const model = new (CWftPlain as unknown as new () => CBaseWft)();
   expect([model.GetPrecursor(), model.GetPrecursorTxt()]).toEqual(["123456789012", "1234-5678-9012"]);
   expect([model instanceof CBaseWft, model.GetAdditionalFieldValue("a")]).toEqual([true, ""]);
+});
+
+it.each([
+  ["only calls the base", {}],
+  ["has one as its prototype, too", new CBaseModel()],
+])("a manager of others that %s has its own request and rights, and keeps what it has set", (_, prototype) => {
+  const Base = asBase(CBaseModel) as unknown as () => void;
+  function CPlainMgr(this: object) {
+    Object.assign(this, { BIT_MANAGE: 8 });
+    Base.call(this);
+  }
+  CPlainMgr.prototype = Object.assign(prototype, { SetPermInfo: () => "own" });
+  const [first, second] = [1, 2].map(() => new (CPlainMgr as unknown as new () => CBaseModel)());
+  expect(first!.m_xhrReq).not.toBe(second!.m_xhrReq);
+  expect([first!.BIT_MANAGE, first!.BITS_READ, first!.HasPermission("a", 1)]).toEqual([8, 7, false]);
+  expect(first!.SetPermInfo(new CKeywordTree())).toBe("own");
 });
 
 it("a script that two modules ask for runs once, and both hear of it", async () => {

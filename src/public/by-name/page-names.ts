@@ -51,9 +51,10 @@ import * as values from "./values.ts";
 type Members = Record<string, unknown>;
 
 /** Values that change while the page lives are read anew each time. */
-function live(target: object, getters: Record<string, () => unknown>): void {
-  for (const [name, get] of Object.entries(getters)) {
-    Object.defineProperty(target, name, { get, configurable: true, enumerable: true });
+function live(target: object, values: Record<string, (() => unknown) | PropertyDescriptor>): void {
+  for (const [name, value] of Object.entries(values)) {
+    const accessors = typeof value === "function" ? { get: value } : value;
+    Object.defineProperty(target, name, { ...accessors, configurable: true, enumerable: true });
   }
 }
 
@@ -99,8 +100,9 @@ const managers = {
 };
 const records = { CUser, CWorkFlow, CBaseWft: asBase(CBaseWft), CAttMgr };
 
-/** What business modules of others hang on `app` when they cover the page with something of their own. */
-interface CoveringModule {
+/** With what business modules of others hang on it when they cover the page with something of their own. */
+interface PageContext {
+  IMPL: object;
   IsShowCustErrorLayer?(): boolean;
   HideCustErrorLayer?(): void;
 }
@@ -146,17 +148,21 @@ export function publishPageNames(shell: Members, controllers: Record<string, () 
     g_stFendRootDir: () => place.fendRoot,
   });
   live(CFileUpload.prototype, { imgMimetype: mimeTypesByExtension });
-  const page = (globalThis as unknown as { app: CoveringModule }).app;
+  const page = (globalThis as unknown as { app: PageContext }).app;
   live(page, {
     stLoginPageUrl: loginPageUrl,
     iGeoLocation: () => context.geo.last,
     gnMaxLocationCount: () => context.geo.maxCount,
-  });
-  Object.defineProperty(page, "stXTmpSID", {
-    get: () => place.temporarySession,
-    set: (id: unknown) => {
-      place.temporarySession = String(id ?? "");
+    stXTmpSID: {
+      get: () => place.temporarySession,
+      set: (id: unknown) => {
+        place.temporarySession = String(id ?? "");
+      },
     },
+  });
+  live(page.IMPL, {
+    stLocale: { get: context.GetLocale, set: context.SetLocale },
+    stTitle: { get: context.GetTitle, set: context.SetTitle },
   });
   pageNav().setLayer("others", {
     isOpen: () => page.IsShowCustErrorLayer?.() ?? false,

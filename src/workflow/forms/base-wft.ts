@@ -91,7 +91,9 @@ export class CBaseWft {
   IsExistPrecursor(): boolean {
     return !isNone(this.GetPrecursor());
   }
-  GetPrecursorTxt = (): string => idText(this.GetPrecursor());
+  GetPrecursorTxt(): string {
+    return idText(this.GetPrecursor());
+  }
 
   /** Some form had the section, or other code has filled it in. */
   protected isKnown(section: string): boolean {
