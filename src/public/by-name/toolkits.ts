@@ -28,6 +28,7 @@ import { AddServerUrlPrefixForDomEl, OpenWindow } from "../../ui/links.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { CPageNav } from "../../ui/page-nav.ts";
 import { CPicViewer, ShowPic } from "../../ui/pic-viewer.ts";
+import { SlidingPagingStruct } from "../../ui/sliding-paging.ts";
 import { PlaySound } from "../../ui/sound.ts";
 import type { SuggestSelectField } from "../../ui/suggest-select.ts";
 import * as moreDates from "./dates.ts";
@@ -39,7 +40,6 @@ import * as pageFiles from "./page-files.ts";
 import { CPageTip } from "./page-tip.ts";
 import * as pictures from "./pictures.ts";
 import * as sentElsewhere from "./sent-elsewhere.ts";
-import { SlidingPagingStruct } from "./sliding-paging.ts";
 import * as moreTextEdit from "./text-boxes.ts";
 import * as moreTexts from "./texts.ts";
 
