@@ -1,0 +1,141 @@
+/**
+ * All that lies over a view: boxes, sheets, pickers, pictures, the recording screen, a record over its list. One stack,
+ * and each layer knows over which view it lies.
+ *
+ * - `open` puts something there; through `pageNav().open` it gets its entry in the browser's history, too. Nothing below
+ *   the top one can be reached, and the cursor goes into that.
+ * - Back and Escape close the top one. The cursor returns to where it was.
+ * - `comeToFront` says that something else shows below: another view, or another request or conversation within the same
+ *   one. What lay over the one before closes then, unanswered. Views call it through `viewport`.
+ */
+import { nextTick } from "vue";
+import { guarded, rethrowLater } from "../core/rethrow.ts";
+import { goneOn } from "./wish.ts";
+
+/**
+ * - "page": belongs to its view, leaves with it and is there again when that comes back.
+ * - "foreign": a business module of others shows it in its own way.
+ * - "sheet": closes when something else comes to the front.
+ * - "question": the same; a box that asks about what shows below it.
+ * - "news": a box that nobody has read yet; it stays, whatever comes.
+ */
+export type LayerKind = "page" | "foreign" | "sheet" | "question" | "news";
+
+export interface Layer {
+  readonly kind: LayerKind;
+  /** The title of its entry in the browser's history. */
+  readonly name: string;
+  /** Takes it away without an answer. */
+  close(): void;
+  /** What it shows. Without it the view below stays in use, as beside a choice of emoji. */
+  element?(): HTMLElement | null;
+  /** For one that is never taken out of the stack: whether it shows. */
+  isOpen?(): boolean;
+}
+
+/** A box lies over sheets, however late they come, and a page below them. */
+const height: Record<LayerKind, number> = { page: 0, foreign: 1, sheet: 2, question: 3, news: 3 };
+/** Boxes come by themselves: their reader still waits for what they asked for. */
+export const isBox = ({ kind }: Layer): boolean => height[kind] === height.news;
+
+interface Placed {
+  layer: Layer;
+  view: unknown;
+  /** Where the cursor was before. */
+  cursor: Element | null;
+}
+
+let stack: Placed[] = [];
+let view: unknown = null;
+let covered: Element[] = [];
+
+/** From the lowest on. */
+const shown = (): Placed[] =>
+  stack.filter(({ layer, view: below }) =>
+    layer.isOpen ? guarded(() => layer.isOpen?.()) : below === view || layer.kind === "news",
+  );
+
+// ---- only the top one can be reached ----
+
+/** A view that lives on below its page may show something new there. */
+const watcher = globalThis.MutationObserver && new MutationObserver(() => cover());
+
+/** The rest of the page: the load mask, tips and shields are no layers, and stay as they are. */
+function besides(top: Element, others: Element[]): Element[] {
+  const found = [document.getElementById("app"), ...others];
+  for (let at = top; at.parentElement && at.parentElement !== document.body; at = at.parentElement) {
+    found.push(...at.parentElement.children);
+    watcher.observe(at.parentElement, { childList: true });
+  }
+  return found.filter((one) => one !== null && !one.contains(top)) as Element[];
+}
+
+function cover(): void {
+  for (const one of covered) one.removeAttribute("inert");
+  watcher.disconnect();
+  const elements = shown().flatMap(({ layer }) => layer.element?.() ?? []);
+  const top = elements.pop();
+  covered = top ? besides(top, elements) : [];
+  for (const one of covered) one.setAttribute("inert", "");
+  if (top && !top.contains(document.activeElement)) enter(top);
+}
+
+function enter(element: HTMLElement): void {
+  if (element.tabIndex < 0) element.tabIndex = -1;
+  element.focus({ preventScroll: true });
+}
+
+function take(placed: Placed): boolean {
+  if (!stack.includes(placed)) return false;
+  stack = stack.filter((one) => one !== placed);
+  const { activeElement } = document;
+  const isInIt = activeElement === document.body || placed.layer.element?.()?.contains(activeElement);
+  cover();
+  if (isInIt && placed.cursor?.isConnected) (placed.cursor as HTMLElement).focus({ preventScroll: true });
+  return true;
+}
+
+// ---- what others do with it ----
+
+export const layers = {
+  /** Whoever takes it away by themselves calls the answer, which is false when it was gone already. */
+  open(layer: Layer): () => boolean {
+    const placed = { layer, view, cursor: document.activeElement };
+    const above = stack.findIndex((one) => height[one.layer.kind] > height[layer.kind]);
+    stack.splice(above < 0 ? stack.length : above, 0, placed);
+    void nextTick(cover);
+    return () => take(placed);
+  },
+
+  isOpen: (name: string): boolean => shown().some(({ layer }) => layer.name === name),
+
+  /** false: nothing lies over the view. One that fails must not keep the others from closing. */
+  closeTop(name?: string): boolean {
+    for (const placed of shown().reverse()) {
+      const { layer } = placed;
+      if (name !== undefined && layer.name !== name) continue;
+      try {
+        if (!isBox(layer)) goneOn();
+        if (!layer.isOpen) take(placed);
+        layer.close();
+        return true;
+      } catch (error) {
+        rethrowLater(error);
+      }
+    }
+    return false;
+  },
+
+  comeToFront(next: unknown): void {
+    const left = shown().filter(({ layer }) => layer.kind === "sheet" || layer.kind === "question");
+    stack = stack.filter((one) => one.layer.isOpen || !left.includes(one));
+    view = next;
+    for (const { layer } of left.reverse()) guarded(() => layer.close());
+    if (stack.length > 0 || covered.length > 0) void nextTick(cover);
+  },
+};
+
+globalThis.document?.addEventListener("keydown", (event) => {
+  if (event.key !== "Escape" || event.isComposing || event.defaultPrevented) return;
+  if (layers.closeTop()) event.preventDefault();
+});
