@@ -26,7 +26,7 @@ export interface AjaxOptions {
 }
 
 /** A request as callers of others read it: with the names that the browser's own requests have. */
-const asRequest = (reply: Reply | null) => ({
+export const asRequest = (reply: Reply | null) => ({
   readyState: reply ? 4 : 0,
   status: reply?.status ?? 0,
   responseText: reply?.text ?? "",

@@ -36,7 +36,7 @@ const waits = [50, 200, 400, 800, 1600];
 export const pause = (milliseconds: number): Promise<void> =>
   new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-function bodyOf({ contentType = MIMETYPE.INI, cfgSendData }: ExchangeOptions): string | undefined {
+export function bodyOf({ contentType = MIMETYPE.INI, cfgSendData }: Partial<ExchangeOptions>): string | undefined {
   if (!cfgSendData) return undefined;
   if (contentType === MIMETYPE.JSON) return cfgSendData.SaveJson();
   return contentType === MIMETYPE.INI ? cfgSendData.SaveIni() : "";

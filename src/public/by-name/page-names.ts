@@ -44,6 +44,7 @@ import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { asBase } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import { CMobileAppCtl, contextNames } from "./page-context.ts";
+import { addRequests } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { addOperations } from "./value-operations.ts";
 import * as values from "./values.ts";
@@ -110,6 +111,7 @@ interface PageContext {
 /** `shell` has the names of the shell's own scripts, `controllers` the getters of its controllers. */
 export function publishPageNames(shell: Members, controllers: Record<string, () => unknown>): void {
   addOperations();
+  addRequests();
   publish({
     TOLM,
     TOOLS,

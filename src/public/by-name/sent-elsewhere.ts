@@ -1,6 +1,11 @@
-/** For pages of others, which send their requests themselves. */
+/** For pages of others, which send their requests themselves or wait for the answer on the spot. */
+import { GetXhrQueryString, serverUrl } from "../../app/address.ts";
+import { lpk } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
+import { MIMETYPE } from "../../core/permissions.ts";
+import { bodyOf } from "../../net/exchange.ts";
+import { isOwnSession } from "../../net/page-account.ts";
 
 export const IsXhrReady = (request?: XMLHttpRequest | null): boolean =>
   !!request && (request.readyState === XMLHttpRequest.UNSENT || request.readyState === XMLHttpRequest.DONE);
@@ -22,5 +27,68 @@ export function GetReqResult(request: XMLHttpRequest, bStayOnPage = false): Requ
     return { ...result, iReturnData: tree };
   } catch {
     return { ...result, iReturnData: responseText };
+  }
+}
+
+interface BlockingRequest {
+  url: string;
+  xhr?: XMLHttpRequest;
+  method?: string;
+  contentType?: string;
+  cfgSendData?: CConfig;
+  iHeader?: Record<string, string>;
+  /** A lost session is a failure, not a reason to leave the page. */
+  bLoginInvoke?: boolean;
+}
+
+const failure = (iReturnData = "", stErrorId = ""): RequestResult => ({ bReqIsOk: false, stErrorId, iReturnData });
+
+function sendNow(request: XMLHttpRequest, o: BlockingRequest): void {
+  const { url, method = "POST", contentType = MIMETYPE.INI, iHeader = {} } = o;
+  const headers = new Headers({ "Content-Type": contentType, Accept: MIMETYPE.INI });
+  for (const [name, value] of Object.entries(iHeader)) headers.set(name, value);
+  request.open(method, serverUrl(url) + GetXhrQueryString(), false);
+  headers.forEach((value, name) => {
+    request.setRequestHeader(name, value);
+  });
+  request.send(bodyOf(o) || null);
+}
+
+/** Once a page. */
+let hasToldOfHost = false;
+function tellHostRefused(): void {
+  if (!hasToldOfHost) screens.alert(lpk("Specified host does not providing RA VIV service"));
+  hasToldOfHost = true;
+}
+
+function readNow(o: BlockingRequest, request: XMLHttpRequest): RequestResult {
+  for (let tries = 0; tries < 21; tries += 1) {
+    sendNow(request, o);
+    if (request.status !== 600) break;
+    const free = Date.now() + 500;
+    while (Date.now() < free);
+  }
+  const { status, responseText } = request;
+  if (status === 200) {
+    const iReturnData = new CConfig();
+    iReturnData.OpenIni(responseText);
+    return { bReqIsOk: true, stErrorId: "", iReturnData };
+  }
+  const isLost = status === 401 && !o.bLoginInvoke;
+  if (isLost) screens.sessionEnded();
+  if (status === 410) tellHostRefused();
+  const isTold = isLost || status === 410 || status === 600;
+  return isTold ? failure() : failure(responseText, request.getResponseHeader("X-HelpID") ?? "");
+}
+
+/** For look-ups that need their answer at once: the page stands still meanwhile. */
+export function SynAjax(options: BlockingRequest): RequestResult {
+  const { xhr = new XMLHttpRequest() } = options;
+  // nothing goes out in the name of somebody who has logged in elsewhere
+  if (!IsXhrReady(xhr) || !isOwnSession()) return failure();
+  try {
+    return readNow(options, xhr);
+  } catch (error) {
+    return failure(String(error));
   }
 }

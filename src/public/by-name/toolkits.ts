@@ -13,6 +13,7 @@ import { CLangPack } from "../../core/lang-pack.ts";
 import * as library from "../../core/library.ts";
 import * as numbers from "../../core/numbers.ts";
 import * as sha1 from "../../core/sha1.ts";
+import { CTaskQueue } from "../../core/task-queue.ts";
 import * as text from "../../core/text.ts";
 import * as coordinates from "../../device/coordinates.ts";
 import * as maps from "../../device/map/map.ts";
@@ -23,7 +24,6 @@ import { ShowAttDetail } from "../../discussion/show-attachment.ts";
 import * as textEdit from "../../discussion/text-edit.ts";
 import { TransRevOperator } from "../../model/setting-table.ts";
 import { Process401RetryIfNeed, RetryAutoLogin } from "../../net/session.ts";
-import { CTaskQueue, SynAjax } from "../../net/task-queue.ts";
 import { AddServerUrlPrefixForDomEl, OpenWindow } from "../../ui/links.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { CPageNav } from "../../ui/page-nav.ts";
@@ -40,6 +40,7 @@ import * as pageFiles from "./page-files.ts";
 import { CPageTip } from "./page-tip.ts";
 import * as pictures from "./pictures.ts";
 import * as sentElsewhere from "./sent-elsewhere.ts";
+import { GetXhrByTqTask } from "./task-queue.ts";
 import * as moreTextEdit from "./text-boxes.ts";
 import * as moreTexts from "./texts.ts";
 
@@ -68,13 +69,6 @@ export const TOLM = {
   HasNS: (name: unknown): boolean => typeof name === "string" && Object.hasOwn(globalThis, name),
   stRootOfLibtolm: "libtolm",
 };
-
-/** The queue's own request object, made when somebody first wants it. */
-function GetXhrByTqTask(queue: CTaskQueue): XMLHttpRequest {
-  const xhr = queue.GetVar<XMLHttpRequest>("xhr") ?? pageFiles.NewXhr();
-  queue.SetVar("xhr", xhr);
-  return xhr;
-}
 
 /** A text that the list lacks becomes an entry of its own; a number is an entry's place in the language pack. */
 function SetCmbValueByLpkIndexOrString(field: SuggestSelectField, value: string | number): void {
@@ -131,7 +125,6 @@ export const TOOLS = {
   LoadFile: pageFiles.LoadFile,
   GetXhrQueryString,
   GetXhrByTqTask,
-  SynAjax,
   RetryAutoLogin,
   Process401RetryIfNeed,
   SortTable: library.SortTable,

@@ -1,0 +1,125 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { screens } from "../../app/screens.ts";
+import { startUpQueue } from "../../app/start-up.ts";
+import { CConfig } from "../../core/config.ts";
+import { type Reply, setTransport } from "../../net/transport.ts";
+import { SynAjax } from "./sent-elsewhere.ts";
+import { addRequests, GetXhrByTqTask, type RequestQueue } from "./task-queue.ts";
+
+const reply = (status: number, text = "", id: string | null = null): Reply => ({ status, text, header: () => id });
+const named = (name: string): CConfig => {
+  const tree = new CConfig();
+  tree.WriteString("", "Name", name);
+  return tree;
+};
+const tree = named("A").SaveIni();
+
+afterEach(() => {
+  setTransport(null);
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+describe("a task queue", () => {
+  const queue = startUpQueue() as RequestQueue;
+  beforeEach(() => {
+    queue.Clear();
+    addRequests();
+  });
+  const outcome = (url = "/a") =>
+    new Promise<unknown[]>((resolve) => {
+      queue.AppendTask(() => queue.Ajax({ url, bShowLoadMask: false }));
+      queue.AppendTask(() => {
+        const { readyState, status } = GetXhrByTqTask(queue);
+        const name = queue.GetVar<CConfig>("cfgResult")?.ReadString("", "Name");
+        resolve([queue.IsAjaxOk(), name, queue.GetVar("stErrorId"), readyState, status]);
+      });
+      queue.GoNext();
+    });
+
+  it("that was there before the names asks the server, too, and its next step finds what came", async () => {
+    const answers = [reply(200, tree), reply(500, "b", "err.a")];
+    setTransport(async () => answers.shift()!);
+    expect([await outcome(), await outcome()]).toEqual([
+      [true, "A", null, 4, 200],
+      [false, "A", "err.a", 4, 500],
+    ]);
+    queue.SetAjaxOk(true);
+    expect([queue.IsAjaxOk(), queue.GetVar<CConfig>("cfgResult")?.IsEmpty()]).toEqual([true, true]);
+    // whoever sends something with the queue's request has it to themselves
+    const request = GetXhrByTqTask(queue);
+    request.open("GET", "/b");
+    expect([request.readyState, request.status, Object.keys(request)]).toEqual([1, 0, []]);
+  });
+
+  it("hears nothing more of a request that it has broken off", async () => {
+    let signal: AbortSignal | undefined;
+    setTransport((request) => {
+      signal = request.signal;
+      return new Promise((resolve) => signal?.addEventListener("abort", () => resolve(reply(0))));
+    });
+    void outcome();
+    await vi.waitFor(() => expect(signal).toBeDefined());
+    queue.AbortAjax();
+    await new Promise((resolve) => setTimeout(resolve));
+    expect([signal!.aborted, queue.m_queTasks.length, queue.IsVarExist("xhr")]).toEqual([true, 1, false]);
+  });
+});
+
+describe("a request that answers at once", () => {
+  const sent: unknown[][] = [];
+  function answer(...answers: [status: number, responseText?: string, id?: string][]): void {
+    sent.length = 0;
+    const request = {
+      readyState: 0,
+      open: (...given: unknown[]) => sent.push(given),
+      setRequestHeader: (...given: unknown[]) => sent.push(given),
+      send(body: string | null) {
+        sent.push([body]);
+        const [status, responseText = "", id = null] = answers.length > 1 ? answers.shift()! : answers[0]!;
+        Object.assign(request, { status, responseText, getResponseHeader: () => id });
+      },
+    };
+    function made() {
+      return request;
+    }
+    vi.stubGlobal("XMLHttpRequest", Object.assign(made, { UNSENT: 0, DONE: 4 }));
+  }
+  const ask = (o = {}) => {
+    const { iReturnData, ...result } = SynAjax({ url: "/a", ...o });
+    return [
+      ...Object.values(result),
+      iReturnData instanceof CConfig ? iReturnData.ReadString("", "Name") : iReturnData,
+    ];
+  };
+
+  it("sends a tree and gives the answer's", () => {
+    answer([600], [200, tree]);
+    expect(ask({ cfgSendData: named("B"), iHeader: { accept: "text/x" } })).toEqual([true, "", "A"]);
+    expect(sent.slice(0, 4)).toEqual([
+      ["POST", expect.stringMatching(/^\/a\?cp=/), false],
+      ["accept", "text/x"],
+      ["content-type", "text/ini"],
+      [named("B").SaveIni()],
+    ]);
+    expect(sent).toHaveLength(8);
+  });
+
+  it("never throws, and says what the server said", () => {
+    const told = vi.spyOn(screens, "alert").mockReturnValue();
+    const ended = vi.spyOn(screens, "sessionEnded").mockReturnValue();
+    answer([500, "b", "err.a"]);
+    expect(ask()).toEqual([false, "err.a", "b"]);
+    answer([401, "c"]);
+    expect([ask({ bLoginInvoke: true }), ended.mock.calls.length]).toEqual([[false, "", "c"], 0]);
+    expect([ask(), ended.mock.calls.length]).toEqual([[false, "", ""], 1]);
+    answer([410]);
+    expect([ask(), ask(), told.mock.calls.length]).toEqual([[false, "", ""], [false, "", ""], 1]);
+    expect(ask({ xhr: { readyState: 2 } })).toEqual([false, "", ""]);
+    const open = () => {
+      throw "offline";
+    };
+    expect(ask({ xhr: { readyState: 4, open } })).toEqual([false, "", "offline"]);
+  });
+});

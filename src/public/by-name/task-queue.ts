@@ -1,0 +1,83 @@
+/**
+ * Steps of a task queue can be requests, for modules of others: the next step finds the outcome in the queue's variables.
+ * Queues that the client makes for them have the same.
+ */
+import { CConfig } from "../../core/config.ts";
+import { CTaskQueue } from "../../core/task-queue.ts";
+import { asRequest } from "../../net/base-model.ts";
+import { type ExchangeOptions, exchange } from "../../net/exchange.ts";
+
+/** What the client has sent shows on a request that others hold, until they open that themselves. */
+function showOn(request: XMLHttpRequest, shown: Partial<XMLHttpRequest>): void {
+  const members: Partial<XMLHttpRequest> = {
+    ...shown,
+    open(...given: [string, string]) {
+      for (const name of Object.keys(members)) Reflect.deleteProperty(request, name);
+      request.open(...given);
+    },
+  };
+  for (const [name, value] of Object.entries(members)) {
+    Object.defineProperty(request, name, { value, configurable: true });
+  }
+}
+
+/** The queue's own request, made when somebody first wants it. */
+export function GetXhrByTqTask(queue: CTaskQueue): XMLHttpRequest {
+  const request = queue.GetVar<XMLHttpRequest>("xhr") ?? new XMLHttpRequest();
+  queue.SetVar("xhr", request);
+  return request;
+}
+
+export class RequestQueue extends CTaskQueue {
+  Ajax(options: Partial<ExchangeOptions>): void {
+    const { url } = options;
+    if (!url) return;
+    const request = GetXhrByTqTask(this);
+    const ending = new AbortController();
+    const { signal } = ending;
+    showOn(request, { ...asRequest(null), readyState: 1, abort: () => ending.abort() });
+    void exchange({ ...options, url, signal }).then(({ bOk, stErrId, stErrMsg, cfgResult, reply }) => {
+      if (signal.aborted) return;
+      showOn(request, asRequest(reply));
+      this.SetVar("nRetryWaitTime", 0);
+      this.SetVar("bReqIsOk", bOk);
+      if (bOk) {
+        this.SetVar("cfgResult", cfgResult);
+      } else {
+        this.SetVar("stErrorId", stErrId);
+        this.SetVar("stErrorInfo", stErrMsg);
+      }
+      this.GoNext();
+    });
+  }
+
+  IsAjaxOk(): boolean {
+    return this.GetVar("bReqIsOk") === true;
+  }
+
+  SetAjaxOk(bOk: boolean, bNewResult = true): void {
+    this.SetVar("bReqIsOk", bOk);
+    if (bNewResult) this.SetVar("cfgResult", new CConfig());
+  }
+
+  /** For steps that repeat themselves: how long to wait before the next try, longer each time. */
+  GetRetryWaitTime(): number {
+    const wait = Number(this.GetVar("nRetryWaitTime")) || 50;
+    this.SetVar("nRetryWaitTime", wait < 100 ? 200 : wait < 1600 ? wait * 2 : 65535);
+    return wait;
+  }
+
+  IsNeedRetry(): boolean {
+    return Number(this.GetVar("nRetryWaitTime")) <= 1600;
+  }
+
+  AbortAjax(): void {
+    this.GetVar<XMLHttpRequest>("xhr")?.abort();
+    this.SetVar("xhr");
+  }
+}
+
+export function addRequests(): void {
+  const { constructor: _, ...operations } = Object.getOwnPropertyDescriptors(RequestQueue.prototype);
+  Object.defineProperties(CTaskQueue.prototype, operations);
+}
