@@ -125,8 +125,9 @@ describe("the browser", () => {
     const minutes = top.state.folder!;
     for (let page = 0; page < 8; page += 1) await minutes.documents.load({ bIsBottomLoad: true });
     expect([minutes.documents.rows.at(-1)?.stTitle, minutes.documents.bHasNext]).toEqual(["第 1 次周会", false]);
+    const { rows } = minutes.documents;
     await minutes.documents.load({ bIsBottomLoad: true });
-    expect(minutes.documents.rows.length).toBe(100);
+    expect(minutes.documents.rows).toEqual(rows);
   });
 
   it("asks again for folders that the start did not bring, and tells a failure only to whoever looks", async () => {

@@ -1,12 +1,11 @@
 import { describe, expect, it } from "vitest";
 import { type LoadOptions, PageList } from "./page-list.ts";
-import { SlidingPagingStruct } from "./sliding-paging.ts";
 
 interface Row {
   id: string;
 }
 
-function longList(length: number) {
+function longList(length: number, inPage = (page: Row[]) => page) {
   const rows: Row[] = Array.from({ length }, (_, index) => ({ id: String(index) }));
   const asked: number[][] = [];
   const failures: string[] = [];
@@ -16,7 +15,7 @@ function longList(length: number) {
     async load({ nOffset, nLimit }) {
       asked.push([nOffset, nLimit]);
       if (fail) return { bOk: false, stErrId: "err.network", stErrMsg: "" };
-      const value = rows.slice(nOffset, nOffset + nLimit);
+      const value = inPage(rows.slice(nOffset, nOffset + nLimit));
       if (waiting.length > 0) await new Promise<void>((resolve) => waiting.push(resolve));
       return { bOk: true, value };
     },
@@ -28,20 +27,36 @@ function longList(length: number) {
 }
 
 describe("a long list", () => {
-  it("slides a window of 100 rows down and up again", async () => {
+  it("holds the pages around its reader, down and up again", async () => {
     const { list, asked, shown } = longList(130);
     await list.load();
     for (let page = 0; page < 6; page += 1) await list.load({ bIsBottomLoad: true });
-    expect([shown(), list.bHasNext, list.hasPrevious]).toEqual([["30", "129", 100], false, true]);
+    expect([shown(), list.bHasNext, list.hasPrevious]).toEqual([["40", "129", 90], false, true]);
     await list.load({ bIsTopLoad: true });
     await list.load({ bIsTopLoad: true });
     expect([shown(), list.bHasNext, list.hasPrevious]).toEqual([["0", "99", 100], true, false]);
     expect(asked.slice(-2)).toEqual([
-      [10, 21],
-      [0, 11],
+      [20, 21],
+      [0, 21],
     ]);
     await list.load({ bIsBottomLoad: true });
     expect(shown()).toEqual(["20", "119", 100]);
+  });
+
+  it("has every row, also when each page comes in another order than the list", async () => {
+    const { list, rows } = longList(130, (page) => page.reverse());
+    const seen = new Set<string>();
+    const look = () => {
+      for (const { id } of list.rows) seen.add(id);
+    };
+    await list.load();
+    for (; list.bHasNext; look()) await list.load({ bIsBottomLoad: true });
+    expect(seen.size).toBe(130);
+    seen.clear();
+    look();
+    rows.unshift({ id: "new" });
+    for (; list.hasPrevious; look()) await list.load({ bIsTopLoad: true });
+    expect(seen.size).toBe(131);
   });
 
   it("asks again for a page that failed, and loses nothing", async () => {
@@ -90,15 +105,15 @@ describe("a long list", () => {
     rows.unshift({ id: "pushed" });
     list.prepend({ id: "pushed" });
     await all({ bIsTopLoad: true }, () => list.hasPrevious);
-    expect(list.rows.map(({ id }) => id)).toEqual(rows.slice(0, 100).map(({ id }) => id));
+    expect(list.rows.map(({ id }) => id)).toEqual(rows.slice(0, list.rows.length).map(({ id }) => id));
     rows.unshift({ id: "last" });
     list.prepend({ id: "last" });
-    expect([list.rows[0]?.id, list.rows.length, list.bHasNext]).toEqual(["last", 100, true]);
+    expect([list.rows[0]?.id, list.rows.length <= 100, list.bHasNext]).toEqual(["last", true, true]);
     expect((await all({ bIsBottomLoad: true }, () => list.bHasNext)).size).toBe(rows.length);
   });
 
   it("skips none of its rows when others vanish above, unseen", async () => {
-    const { list, rows, shown } = longList(90);
+    const { list, rows } = longList(90);
     await list.load();
     await list.load({ bIsBottomLoad: true });
     // more than a page of them, and the last one that is shown
@@ -111,7 +126,7 @@ describe("a long list", () => {
     rows.unshift({ id: "new" });
     await list.load({ bIsBottomLoad: true });
     while (list.bHasNext) await list.load({ bIsBottomLoad: true });
-    expect([list.rows.slice(39, 42).map(({ id }) => id), shown()[1]]).toEqual([["39", "40", "41"], "89"]);
+    expect(list.rows).toEqual(rows);
   });
 
   it("shows a row once that moves while a page is asked for in parts", async () => {
@@ -159,6 +174,17 @@ describe("a long list", () => {
     expect(asked.length).toBe(4);
   });
 
+  it("tells nobody that it could not renew itself, and offers to ask again", async () => {
+    const { list, failures, shown, setFail } = longList(60);
+    await list.load();
+    setFail(true);
+    list.renew();
+    await expect.poll(() => list.failed).not.toBeNull();
+    expect([shown(), failures]).toEqual([["0", "19", 20], []]);
+    await list.load(list.failed!);
+    expect(failures).toEqual(["err.network"]);
+  });
+
   it("skips no row when one is removed, and shows none twice when one moves", async () => {
     const { list, rows, shown } = longList(60);
     await list.load();
@@ -169,19 +195,5 @@ describe("a long list", () => {
     rows.unshift({ id: "new" });
     await list.load({ bIsBottomLoad: true });
     expect(new Set(list.rows.map((row) => row.id)).size).toBe(list.rows.length);
-  });
-});
-
-describe("scrolling", () => {
-  it("asks for more near the ends only", () => {
-    const asked: object[] = [];
-    const paging = new SlidingPagingStruct({ fnLoadMore: (o) => asked.push(o) });
-    const scroll = (nCurrentY: number) => paging.OnScrollChange({ nMinTop: 0, nMaxBottom: 1000, nCurrentY });
-    paging.OnAfterLoadData({ nLoadCount: 20 });
-    paging.UpdateStatus({ nLoadCount: 20 });
-    scroll(0);
-    scroll(500);
-    scroll(900);
-    expect(asked).toEqual([{ bIsBottomLoad: true }]);
   });
 });

@@ -1,6 +1,5 @@
 import { shallowReactive } from "vue";
 import type { Answer, Failure } from "../model/service.ts";
-import { SCROLLDOWN, SCROLLUP, SlidingPagingStruct } from "./sliding-paging.ts";
 
 export interface LoadOptions {
   bShowLoadMask?: boolean;
@@ -8,8 +7,11 @@ export interface LoadOptions {
   bIsBottomLoad?: boolean;
 }
 
-/** With its place in the full list, and whether that may go on behind it. */
-type Page<R> = { bOk: true; value: R[]; nOffset: number; isFull: boolean } | Failure;
+const pageSize = 20;
+const mostRows = 100;
+
+/** Neighbouring pages of the server's list, with so many rows above them, and whether it may go on below. */
+type Part<R> = { bOk: true; pages: R[][]; nOffset: number; isFull: boolean } | Failure;
 
 export interface PageSource<R> {
   load(page: { nOffset: number; nLimit: number; bShowLoadMask?: boolean }): Promise<Answer<R[]>>;
@@ -17,16 +19,20 @@ export interface PageSource<R> {
   failed(answer: Failure): void;
 }
 
-/** A long list of the server, page by page in both directions. */
+/**
+ * A long list of the server, page by page in both directions, and never more than 100 rows of it. The server's list
+ * changes meanwhile, and a page may have an order of its own: so pages meet where they have a row in common.
+ */
 export class PageList<R> {
   private readonly source: PageSource<R>;
-  private readonly paging = new SlidingPagingStruct();
+  private pages: R[][] = [];
   private readonly state = shallowReactive({
     rows: [] as R[],
+    /** How many rows the server has above these; below 0 when some of these have left its list. */
+    above: 0,
     /** The first page has come. */
     ready: false,
     hasNext: true,
-    hasPrevious: false,
     /** The load that brought nothing, to be tried again. */
     failed: null as LoadOptions | null,
     /** The rows that the last scroll brought. */
@@ -54,7 +60,7 @@ export class PageList<R> {
     return this.state.hasNext;
   }
   get hasPrevious(): boolean {
-    return this.state.hasPrevious;
+    return this.state.above > 0;
   }
   get ready(): boolean {
     return this.state.ready;
@@ -74,17 +80,7 @@ export class PageList<R> {
 
   /** Neither top nor bottom: the first page again. Says whether the list shows what was asked for, or newer. */
   load(o: LoadOptions = {}): Promise<boolean> {
-    const isRefresh = !o.bIsTopLoad && !o.bIsBottomLoad;
-    if (!isRefresh && this.running) return this.running;
-    if (isRefresh) {
-      this.age += 1;
-      this.isOutdated = false;
-    }
-    const run = this.ask(o, isRefresh, this.age).finally(() => {
-      if (this.running === run) this.running = null;
-    });
-    this.running = run;
-    return run;
+    return this.start(o, (answer) => this.source.failed(answer));
   }
 
   /** For a button: whoever asks for the newest rows sees them, from further down, too. */
@@ -106,137 +102,126 @@ export class PageList<R> {
   /** Whether the list's reader is at its top; told by the view. */
   reachTop(isAtTop: boolean): void {
     this.isAtTop = isAtTop;
-    if (isAtTop && this.isOutdated) void this.load({ bShowLoadMask: false });
+    // nobody has asked for it: when it fails, the list offers to ask again, and no box takes the next key
+    if (isAtTop && this.isOutdated) void this.start({ bShowLoadMask: false }, () => {});
   }
 
-  private async ask(o: LoadOptions, isRefresh: boolean, age: number): Promise<boolean> {
-    const { paging } = this;
-    const isUp = !isRefresh && o.bIsTopLoad === true;
-    const answer = await (isRefresh ? this.loadFirst(o) : isUp ? this.loadAbove(o) : this.loadBelow(o));
+  private start(o: LoadOptions, tell: (failure: Failure) => void): Promise<boolean> {
+    const isRefresh = !o.bIsTopLoad && !o.bIsBottomLoad;
+    if (!isRefresh && this.running) return this.running;
+    if (isRefresh) {
+      this.age += 1;
+      this.isOutdated = false;
+    }
+    const run = this.ask(o, tell, this.age).finally(() => {
+      if (this.running === run) this.running = null;
+    });
+    this.running = run;
+    return run;
+  }
+
+  private async ask(o: LoadOptions, tell: (failure: Failure) => void, age: number): Promise<boolean> {
+    const { bIsTopLoad: isUp = false, bIsBottomLoad: isDown = false } = o;
+    const answer = await (isUp ? this.loadAbove(o) : isDown ? this.loadBelow(o) : this.loadPart(0, pageSize, o));
     if (age !== this.age) return this.running ?? answer.bOk;
     this.state.failed = answer.bOk ? null : o;
-    if (!answer.bOk) {
-      // the paging stays as it was, so that the page can be asked for again
-      this.source.failed(answer);
-      return false;
-    }
-    if (isRefresh) {
-      paging.ResetStatus();
-      this.state.rows = [];
-    } else {
-      paging.nScrollDirection = isUp ? SCROLLUP : SCROLLDOWN;
-    }
-    this.add(answer);
-    this.state.ready = true;
-    return true;
+    if (answer.bOk) this.take(answer, isUp);
+    else tell(answer);
+    return answer.bOk;
   }
 
-  private async loadAt(nOffset: number, nLimit: number, { bShowLoadMask }: LoadOptions): Promise<Page<R>> {
+  private async loadPart(nOffset: number, nLimit: number, { bShowLoadMask }: LoadOptions): Promise<Part<R>> {
     const answer = await this.source.load({ nOffset, nLimit, bShowLoadMask });
-    return answer.bOk ? { ...answer, nOffset, isFull: answer.value.length >= nLimit } : answer;
+    if (!answer.bOk) return answer;
+    return { bOk: true, pages: [answer.value], nOffset, isFull: answer.value.length >= nLimit };
   }
 
-  private loadFirst = (o: LoadOptions): Promise<Page<R>> => this.loadAt(0, this.paging.GetNextPageSize(), o);
-
-  /** New rows at the list's head push the others down: the page goes on until it meets the first row that is shown. */
-  private async loadAbove(o: LoadOptions): Promise<Page<R>> {
-    const { paging } = this;
-    const [nOffset, nLimit] = [paging.GetTopStartPosition(), paging.GetPrevPageSize() + 1];
-    const page = await this.loadAt(nOffset, nLimit, o);
-    if (!page.bOk || this.indexOf(page.value, this.state.rows[0]) >= 0) return page;
-    const rest = await this.loadAt(nOffset + nLimit, paging.nLimit, o);
-    return rest.bOk ? { ...page, value: [...page.value, ...rest.value] } : rest;
-  }
-
-  /** Rows that left the list above pull the others up: the page begins further up until it meets a row that is shown. */
-  private async loadBelow(o: LoadOptions): Promise<Page<R>> {
-    const { paging, state, source } = this;
-    const last = state.rows.at(-1);
-    const shown = new Set(state.rows.map(source.id));
-    let nOffset = Math.max(0, paging.GetBottomStartPosition() - 1);
-    let page = await this.loadAt(nOffset, paging.GetNextPageSize() + 1, o);
-    while (page.bOk && last && nOffset > 0 && !page.value.some((row) => shown.has(source.id(row)))) {
-      const nLimit = Math.min(nOffset, paging.nLimit);
-      nOffset -= nLimit;
-      const before = await this.loadAt(nOffset, nLimit, o);
-      page = before.bOk ? { ...page, nOffset, value: [...before.value, ...page.value] } : before;
+  /** New rows at the list's head push the others down: the part goes on until it meets them. */
+  private async loadAbove(o: LoadOptions): Promise<Part<R>> {
+    const { above } = this.state;
+    const nOffset = Math.max(0, above - pageSize);
+    let part = await this.loadPart(nOffset, above - nOffset + 1, o);
+    while (part.bOk && part.isFull && !this.meets(part.pages)) {
+      const { pages } = part;
+      const next = await this.loadPart(nOffset + pages.flat().length, pageSize, o);
+      part = next.bOk ? { ...next, nOffset, pages: [...pages, ...next.pages] } : next;
     }
-    if (!page.bOk) return page;
-    let joint = this.indexOf(page.value, last);
-    // the last row has gone: what is new among those that were above it doesn't belong below
-    if (joint < 0) joint = page.value.findLastIndex((row) => shown.has(source.id(row)));
-    const overlap = joint + 1;
-    return { ...page, nOffset: nOffset + overlap, value: page.value.slice(overlap) };
+    return part;
   }
 
-  private indexOf(rows: R[], wanted: R | undefined): number {
-    const { id } = this.source;
-    return wanted === undefined ? -1 : rows.findIndex((row) => id(row) === id(wanted));
+  /** Rows that left the list above pull the others up: the part begins further up until it meets them. */
+  private async loadBelow(o: LoadOptions): Promise<Part<R>> {
+    const { above, rows } = this.state;
+    let part = await this.loadPart(Math.max(0, above + rows.length - 1), pageSize + 1, o);
+    while (part.bOk && part.nOffset > 0 && !this.meets(part.pages)) {
+      const { pages, isFull, nOffset } = part;
+      const start = Math.max(0, nOffset - pageSize);
+      const before = await this.loadPart(start, nOffset - start, o);
+      part = before.bOk ? { ...before, isFull, pages: [...before.pages, ...pages] } : before;
+    }
+    return part;
   }
 
-  private add({ value, nOffset, isFull }: Extract<Page<R>, { bOk: true }>): void {
-    const { paging, state, source } = this;
-    // a row that moved between the two answers of one page comes twice
-    const loaded = [...new Map(value.map((row) => [source.id(row), row])).values()];
-    const known = new Set(state.rows.map(source.id));
-    const isUp = paging.IsScrollUp();
-    // a row that moved while the list was open comes twice
-    const fresh = loaded.filter((row) => !known.has(source.id(row)));
-    state.fresh = new Set(paging.IsScrollInit() ? [] : fresh.map(source.id));
-    const again = new Set(loaded.map(source.id));
-    let rows = isUp
-      ? [...loaded, ...state.rows.filter((row) => !again.has(source.id(row)))]
-      : [...state.rows, ...fresh];
-    paging.nBottomOffset = isUp ? nOffset + rows.length : nOffset;
-    paging.OnAfterLoadData({
-      nLoadCount: fresh.length,
-      fnTopRemoveBottom: (count) => {
-        rows = rows.slice(0, rows.length - count);
-      },
-      fnBottomRemoveTop: (count) => {
-        rows = rows.slice(count);
-      },
-    });
-    paging.UpdateStatus({ nLoadCount: loaded.length });
-    if (!isUp) {
-      this.barren = fresh.length > 0 ? 0 : this.barren + 1;
+  private get ids(): Set<string> {
+    return new Set(this.state.rows.map(this.source.id));
+  }
+
+  /** As many as fit need none of the rows that are shown. */
+  private meets(pages: R[][]): boolean {
+    const [{ ids }, rows] = [this, pages.flat()];
+    return ids.size === 0 || rows.length >= mostRows || rows.some((row) => ids.has(this.source.id(row)));
+  }
+
+  private take({ pages, nOffset, isFull }: Extract<Part<R>, { bOk: true }>, isUp: boolean): void {
+    const { state, source } = this;
+    // nothing is missing above it: what it doesn't have has left the list
+    const isHead = !isUp && nOffset === 0;
+    const ids = isHead ? new Set<string>() : this.ids;
+    // a row that moved meanwhile comes twice
+    const fresh = pages.map((page) => page.filter((row) => ids.size < ids.add(source.id(row)).size));
+    if (isUp) {
+      state.above = nOffset;
+      this.show([...fresh, ...this.pages], true);
+    } else {
+      this.barren = fresh.flat().length > 0 ? 0 : this.barren + 1;
       // the shown rows fill no more pages than that: a server that still brings none but these repeats itself without end
-      paging.bHasNext = isFull && this.barren <= paging.nMaxSize / paging.nLimit;
+      state.hasNext = isFull && this.barren <= mostRows / pageSize;
+      this.show(isHead ? fresh : [...this.pages, ...fresh]);
+      state.above = nOffset + pages.flat().length - state.rows.length;
     }
-    state.rows = rows;
-    this.showPaging();
+    state.fresh = new Set(isHead ? [] : fresh.flat().map(source.id));
+    state.ready = true;
   }
 
-  private showPaging(): void {
-    this.state.hasNext = this.paging.ExistNextPage();
-    this.state.hasPrevious = this.paging.ExistPrevPage();
+  /** Whole pages go when there are too many rows: nobody knows which of a page's rows is the first. */
+  private show(pages: R[][], isUp = false): void {
+    this.pages = pages;
+    while (this.pages.length > 1 && this.pages.flat().length > mostRows) {
+      this.pages = isUp ? this.pages.slice(0, -1) : this.pages.slice(1);
+      this.state.hasNext ||= isUp;
+    }
+    this.state.rows = this.pages.flat();
   }
 
   /** The rows are the same, but more is known about them. */
   change(renew: (row: R) => R): void {
-    this.state.rows = this.state.rows.map(renew);
+    this.show(this.pages.map((page) => page.map(renew)));
   }
 
   remove(id: string): void {
-    const rows = this.state.rows.filter((row) => this.source.id(row) !== id);
-    if (rows.length === this.state.rows.length) return;
-    this.paging.dropRow();
-    this.state.rows = rows;
-    this.showPaging();
+    this.show(this.pages.map((page) => page.filter((row) => this.source.id(row) !== id)));
   }
 
   /** A row that the server pushed and has at the head of the full list. */
   prepend(row: R): void {
-    const { paging, state, source } = this;
-    if (!state.ready || state.rows.some((one) => source.id(one) === source.id(row))) return;
-    paging.nBottomOffset += 1;
-    // who has scrolled down finds it with the pages above
-    if (!state.hasPrevious) {
-      paging.nDisplayCount += 1;
-      const rows = [row, ...state.rows];
-      state.rows = rows.slice(0, rows.length - paging.GetRemoveBottomCount());
+    const { state, source } = this;
+    if (!state.ready || this.ids.has(source.id(row))) return;
+    if (this.hasPrevious) {
+      // who has scrolled down finds it with the pages above
+      state.above += 1;
+    } else {
+      this.show([[row], ...this.pages], true);
       state.fresh = new Set([source.id(row)]);
     }
-    this.showPaging();
   }
 }

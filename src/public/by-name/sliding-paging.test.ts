@@ -1,0 +1,31 @@
+import { expect, it } from "vitest";
+import { SlidingPagingStruct } from "./sliding-paging.ts";
+
+it("a list of others slides its window of 100 rows, and asks for more near the ends only", () => {
+  const asked: object[] = [];
+  const paging = new SlidingPagingStruct({ fnLoadMore: (o) => asked.push(o) });
+  const removed: string[] = [];
+  const take = (nLoadCount: number) => {
+    paging.OnAfterLoadData({
+      nLoadCount,
+      fnTopRemoveBottom: (count) => removed.push(`bottom ${count}`),
+      fnBottomRemoveTop: (count) => removed.push(`top ${count}`),
+    });
+    paging.UpdateStatus({ nLoadCount });
+  };
+  const scroll = (nCurrentY: number) => paging.OnScrollChange({ nMinTop: 0, nMaxBottom: 1000, nCurrentY });
+  take(20);
+  scroll(0);
+  scroll(500);
+  for (let page = 0; page < 5; page += 1) {
+    scroll(900);
+    take(20);
+  }
+  expect([paging.nBottomOffset, paging.nDisplayCount, removed.at(-1)]).toEqual([120, 100, "top 20"]);
+  expect(asked).toEqual(Array(5).fill({ bIsBottomLoad: true }));
+  paging.bHasNext = false;
+  scroll(0);
+  expect([asked.at(-1), paging.GetTopStartPosition(), paging.GetPrevPageSize()]).toEqual([{ bIsTopLoad: true }, 0, 20]);
+  take(20);
+  expect([removed.at(-1), paging.ExistPrevPage(), paging.ExistNextPage()]).toEqual(["bottom 20", false, true]);
+});

@@ -1,0 +1,108 @@
+/** The arithmetic of lists by pages, for pages of others. Our own lists are `PageList`. */
+
+const INIT_NOSCROLL = -1;
+const NOSCROLL = 0;
+const SCROLLUP = 1;
+const SCROLLDOWN = 2;
+
+const initial = {
+  nMaxSize: 100,
+  nLimit: 20,
+  nBottomOffset: 0,
+  nDisplayCount: 0,
+  bHasNext: true,
+  nScrollDirection: INIT_NOSCROLL,
+  nMinTop: 0,
+  nMaxBottom: 0,
+  nLastScrollY: 0,
+};
+
+type LoadMore = (o: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => void;
+
+/** The arithmetic of a list that holds a window of at most 100 rows of a longer one. */
+export class SlidingPagingStruct {
+  declare nMaxSize: number;
+  declare nLimit: number;
+  /** The place in the full list just after the last shown row. */
+  declare nBottomOffset: number;
+  declare nDisplayCount: number;
+  declare bHasNext: boolean;
+  declare nScrollDirection: number;
+  declare nMinTop: number;
+  declare nMaxBottom: number;
+  declare nLastScrollY: number;
+  declare fnLoadMore?: LoadMore;
+
+  constructor(options: Partial<typeof initial> & { fnLoadMore?: LoadMore } = {}) {
+    Object.assign(this, initial, options);
+  }
+
+  InitStatus(): void {
+    Object.assign(this, initial);
+  }
+  ResetStatus(): void {
+    this.InitStatus();
+  }
+
+  SetScrollDirection(y: number): number {
+    const last = this.nLastScrollY;
+    this.nScrollDirection = y < last || (y === 0 && last === 0) ? SCROLLUP : y > last ? SCROLLDOWN : NOSCROLL;
+    return this.nScrollDirection;
+  }
+  IsScrollInit = (): boolean => this.nScrollDirection === INIT_NOSCROLL;
+  IsScrollUp = (): boolean => this.nScrollDirection === SCROLLUP;
+  IsScrollDown = (): boolean => this.nScrollDirection === SCROLLDOWN;
+
+  private get top(): number {
+    return this.nBottomOffset - this.nDisplayCount;
+  }
+  GetTopStartPosition = (): number => Math.max(0, this.top - this.nLimit);
+  GetBottomStartPosition = (): number => this.nBottomOffset;
+  GetPrevPageSize = (): number => Math.min(Math.abs(this.top), this.nLimit);
+  GetNextPageSize = (): number => this.nLimit;
+
+  UpdateStatus({ nLoadCount }: { nLoadCount: number }): void {
+    if (this.IsScrollUp() || this.nScrollDirection === NOSCROLL) return;
+    this.bHasNext = nLoadCount >= this.nLimit;
+    this.nBottomOffset += nLoadCount;
+  }
+
+  ExistPrevPage = (): boolean => this.top > 0;
+  ExistNextPage = (): boolean => this.bHasNext;
+  IsFirstPage = (): boolean => this.nBottomOffset === 0;
+
+  GetRemoveTopCount(): number {
+    const excess = Math.max(0, this.nDisplayCount - this.nMaxSize);
+    this.nDisplayCount -= excess;
+    return excess;
+  }
+  GetRemoveBottomCount(): number {
+    const excess = this.GetRemoveTopCount();
+    if (excess > 0) {
+      this.nBottomOffset -= excess;
+      this.bHasNext = true;
+    }
+    return excess;
+  }
+
+  OnScrollChange({ nMinTop, nMaxBottom, nCurrentY }: { nMinTop: number; nMaxBottom: number; nCurrentY: number }): void {
+    Object.assign(this, { nMinTop, nMaxBottom });
+    this.SetScrollDirection(nCurrentY);
+    if (this.IsScrollUp() && nCurrentY === nMinTop && this.ExistPrevPage()) this.fnLoadMore?.({ bIsTopLoad: true });
+    else if (this.IsScrollDown() && nMaxBottom - nCurrentY < 200 && this.ExistNextPage()) {
+      this.fnLoadMore?.({ bIsBottomLoad: true });
+    }
+  }
+
+  OnAfterLoadData(change: {
+    nLoadCount: number;
+    fnTopRemoveBottom?: (count: number) => void;
+    fnBottomRemoveTop?: (count: number) => void;
+    fnAfterProcessLoadData?: () => void;
+  }): void {
+    this.nDisplayCount += change.nLoadCount;
+    if (this.IsScrollUp()) change.fnTopRemoveBottom?.(this.GetRemoveBottomCount());
+    else if (this.IsScrollDown() && !this.IsFirstPage()) change.fnBottomRemoveTop?.(this.GetRemoveTopCount());
+    change.fnAfterProcessLoadData?.();
+  }
+}
