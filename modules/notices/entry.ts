@@ -13,11 +13,27 @@ function replyText(id: string): string {
   return lpk("gen_ipub.mob.I just replied to you in discussion forums of {TITLE}", { TITLE });
 }
 
+/** For pages of others. */
+const ctlPubInfoCtl = {
+  /** The module has registered for the pushed events itself. */
+  Init(): void {},
+  GetContainerStatus: () => view.GetContainerStatus(),
+  get iStatus() {
+    return view.GetContainerStatus();
+  },
+  /** Comes with the view. */
+  get mdlPubInfoMgr() {
+    return models().mdlInfoPubModelMgr?.GetInfoPubMgr();
+  },
+  mdlLpMgr: models().GetLpWaitMessageMgr(),
+  mdlUserMgr: models().GetUserMgr(),
+};
+
 const view = defineModule<InfoPubIFramePanel>({
   ...module,
   names: {
     app: { ActiveInfoPubPnl: () => view.open() },
-    "app.IMPL.BMOD.IPUB": { ctlPubInfoCtl: { GetContainerStatus: () => view.GetContainerStatus() } },
+    "app.IMPL.BMOD.IPUB": { ctlPubInfoCtl },
   },
   models: () => ({ mdlInfoPubModelMgr: new CInfoPubModelMgr() }),
   mainRow: {

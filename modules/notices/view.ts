@@ -14,6 +14,7 @@ offerQueryFields(notices, noticeFields);
 const panel = new InfoPubIFramePanel();
 defineView(module.name, {
   panel: () => panel,
+  panelName: "iInfoPubPnl",
   names: {
     app: { GetInfoPubPnl: () => panel },
     "QXMS.MODEL": { CInfoPubModelMgr },

@@ -5,6 +5,8 @@ import { PayRollIFramePanel } from "./panels/payslips.ts";
 import { CPartPayRoll, STATUS } from "./payslip-records.ts";
 import { CPayRoll, CPayRollMgr } from "./payslips.ts";
 import { payslipFields } from "./query-fields.ts";
+import { CWftSalaryAdj } from "./requests/salary-adjustment.ts";
+import { CWftSalarySchemeAdj } from "./requests/salary-plan.ts";
 import { CExtSite, CHRPRSiteExtMgr, CHRPRUserExtMgr, CUserExt } from "./sections.ts";
 import { CPayRollSsobMgr, iActiveMonths, nActiveMonthsAny } from "./tables/books.ts";
 import { CPayRollPrdMgr } from "./tables/periods.ts";
@@ -28,6 +30,7 @@ defineView(module.name, {
   names: {
     "QXMS.PAYROLL": { STATUS },
     "QXMS.SSOB": { iActiveMonths, nActiveMonthsAny },
+    "QXMS.MODEL": { CWftSalaryAdj, CWftSalarySchemeAdj },
     "QXMS.MODEL.PAYROLL": {
       ...tableRecords,
       ...{ CPayRollPrdMgr, CPayRollSosecMgr, CPayRollSsobMgr, CPayRollMgr, CPartPayRoll, CPayRoll },

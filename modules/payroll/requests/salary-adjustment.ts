@@ -1,7 +1,4 @@
-/**
- * The pay of one person changes. People file it on a computer: no phone form shows these fields, so they have no labels,
- * and neither the module's entry nor its view loads this file.
- */
+/** The pay of one person changes. People file it on a computer: no phone form shows these fields, so they have no labels. */
 import { date, fieldSet, formModel, info, number, request, textArea, user } from "#forms";
 
 const section = "Salary Adj.";
