@@ -1,10 +1,12 @@
 import { expect, it, vi } from "vitest";
 import { screens } from "../../app/screens.ts";
+import { CConfig } from "../../core/config.ts";
 import { AddUTCMonth, GetUTCSecond, NOT_VALID_Number } from "../../core/date-time.ts";
 import { HtmlDecode, MarkGridColumnBg, ReplaceStrToURL } from "../../core/text.ts";
 import { GetAge, GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
 import { CalcVersionString, GetBigMoney, GetMicrometerMoney } from "./numbers.ts";
 import { RetriveHeaderVarible, Swap32 } from "./texts.ts";
+import { CWftValueReader } from "./value-reader.ts";
 import { AppointJoin, AvgMaxArr, Format, IndexOf, replaceAll } from "./values.ts";
 
 it("offers times of day and reads them", () => {
@@ -76,4 +78,21 @@ it("has the small operations on texts and lists", () => {
     [9, 3, 5],
   ]);
   expect(Format(new Date(2026, 11, 24, 3, 4), "yy-M-dd HH:m EE")).toBe("26-12-24 03:4 四");
+});
+
+it("stored forms are read in the way in which their first value is named", () => {
+  const tree = new CConfig();
+  tree.WriteString("A", "~A_User", "old");
+  tree.WriteString("", "!B", "new");
+  tree.WriteDWord("", "~n", 3);
+  const older = new CWftValueReader(tree);
+  expect([older.ReadDWord("!x", "~x"), older.UsingNewFormat()]).toEqual(["", false]);
+  expect(older.ReadKeyString("A", "!User", "~A_User")).toBe("old");
+  expect([older.ReadString("!B", "~B"), older.ReadDWord("!n", "~n")]).toEqual(["", 3]);
+  const current = new CWftValueReader(tree);
+  expect([current.ReadString("!B", "~B"), current.ReadDWord("!n", "~n"), current.UsingNewFormat()]).toEqual([
+    "new",
+    0,
+    true,
+  ]);
 });

@@ -15,10 +15,10 @@ import { fnDiscussShowAtt } from "../../discussion/show-attachment.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { picViewer } from "../../ui/pic-viewer.ts";
 import { viewport } from "../../ui/viewport.ts";
-import { ctlWidgetCreator } from "../../workflow/widget-creator.ts";
 import { nOneHourMs, nOneMinMs } from "./dates.ts";
 import { CPageTip } from "./page-tip.ts";
 import * as precursor from "./precursor.ts";
+import { ctlWidgetCreator } from "./widget-creator.ts";
 
 type Members = Record<string, unknown>;
 

@@ -33,12 +33,10 @@ import { SuggestSelectField } from "../../ui/suggest-select.ts";
 import { CWfsCtl, CWorkflowCtl } from "../../workflow/controllers.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
 import { CTodoMgr } from "../../workflow/model/todo-mgr.ts";
-import { CWftValueReader } from "../../workflow/model/value-reader.ts";
 import { CWfsMgr } from "../../workflow/model/wfs-mgr.ts";
 import { CWorkFlow } from "../../workflow/model/workflow.ts";
 import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
 import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
-import { CMobileWidgetCreator } from "../../workflow/widget-creator.ts";
 import { publish } from "../names.ts";
 import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { asBase } from "./base-classes.ts";
@@ -47,7 +45,9 @@ import { CMobileAppCtl, contextNames } from "./page-context.ts";
 import { addRequests } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { addOperations } from "./value-operations.ts";
+import { CWftValueReader } from "./value-reader.ts";
 import * as values from "./values.ts";
+import { CMobileWidgetCreator } from "./widget-creator.ts";
 
 type Members = Record<string, unknown>;
 

@@ -8,7 +8,6 @@ import { type Models, models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { TranslateApprovePath } from "./approve-path.ts";
-import { CWftValueReader } from "./value-reader.ts";
 import { requestState } from "./workflow.ts";
 import { withWorkflowModels } from "./workflow-models.ts";
 
@@ -319,21 +318,4 @@ describe("to-dos", () => {
     );
     expect(mgr.GetTodoTaskObj(pushed)).toMatchObject({ stId: "9", stType: 77, stCausedBy: "9x" });
   });
-});
-
-it("stored forms are read in the way in which their first value is named", () => {
-  const tree = new CConfig();
-  tree.WriteString("A", "~A_User", "old");
-  tree.WriteString("", "!B", "new");
-  tree.WriteDWord("", "~n", 3);
-  const older = new CWftValueReader(tree);
-  expect([older.ReadDWord("!x", "~x"), older.UsingNewFormat()]).toEqual(["", false]);
-  expect(older.ReadKeyString("A", "!User", "~A_User")).toBe("old");
-  expect([older.ReadString("!B", "~B"), older.ReadDWord("!n", "~n")]).toEqual(["", 3]);
-  const current = new CWftValueReader(tree);
-  expect([current.ReadString("!B", "~B"), current.ReadDWord("!n", "~n"), current.UsingNewFormat()]).toEqual([
-    "new",
-    0,
-    true,
-  ]);
 });

@@ -6,12 +6,12 @@ import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import { guarded } from "../../core/rethrow.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
+import { companyPickers } from "../forms/company-pickers.ts";
 import type { Field, Rows } from "../forms/field.ts";
 import { type FilledForm, WftFormPanel } from "../forms/form-panel.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { GenerateArgs } from "../forms/register-workflow.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
-import { ctlWidgetCreator } from "../widget-creator.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
 
@@ -44,7 +44,7 @@ export class RequestForms {
   constructor(open: OpenRequest) {
     this.open = open;
     this.scheme = open.request.nScheme;
-    this.cmbScheme = ctlWidgetCreator.GetSchemeEditor({
+    this.cmbScheme = companyPickers.scheme({
       label: lpk("Scheme:"),
       placeHolder: lpk("Search Workflow Schemes"),
       required: true,

@@ -1,20 +1,13 @@
 /** Pickers of the company's records and of requests, by the names under which forms of others make them. */
-import { lpk } from "../app/lpk.ts";
-import { models } from "../app/models.ts";
-import { FormatBigId } from "../core/numbers.ts";
-import { jobPositions } from "../model/job-positions.ts";
-import { MultiContentSelectField, type PickConfig, type PickRow } from "../ui/multi-content-select.ts";
-import { type SuggestConfig, SuggestSelectField } from "../ui/suggest-select.ts";
-import type { PrecursorQuery } from "./forms/field.ts";
-import { isNone, jobPostings, lessons, type PagedList, type PageQuery, requests } from "./paged-lists.ts";
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { FormatBigId } from "../../core/numbers.ts";
+import type { MultiContentSelectField, PickRow } from "../../ui/multi-content-select.ts";
+import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
+import { companyPickers, noneOf, type PickerConfig } from "../../workflow/forms/company-pickers.ts";
+import type { PrecursorQuery } from "../../workflow/forms/field.ts";
+import { isNone, jobPostings, lessons, type PagedList, type PageQuery, requests } from "../../workflow/paged-lists.ts";
 import { more, type PagedConfig, PagedSelectField } from "./paged-select.ts";
-
-export interface EditorConfig extends PickConfig {
-  fnGetCmbData?(): readonly PickRow[];
-  bAddNone?: boolean;
-}
-
-const noneOf = ({ bAddNone }: { bAddNone?: boolean }): PickRow[] => (bAddNone ? [["0", lpk("<None>"), ""]] : []);
 
 const withNone = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig => ({
   ...config,
@@ -23,21 +16,6 @@ const withNone = (config: SuggestConfig & { bAddNone?: boolean }): SuggestConfig
 
 /** What forms of others hold of a searchable picker: its text box. */
 type PickerText = ReturnType<MultiContentSelectField["GetTxt"]>;
-
-export function searchablePicker(
-  config: EditorConfig,
-  rows: () => readonly PickRow[],
-  own: PickConfig,
-): MultiContentSelectField {
-  const ggmixInitData = [...noneOf(config), ...(config.fnGetCmbData ?? rows)()];
-  return new MultiContentSelectField({ ...own, ...config, ggmixInitData });
-}
-const textOf = (config: EditorConfig, rows: () => readonly PickRow[], own: PickConfig): PickerText =>
-  searchablePicker(config, rows, own).GetTxt();
-
-/** For rows without a path. */
-const simple = { bUseSimpleFields: true, bShowSearchList: false };
-const byPath = { displayField: "path" };
 
 /** "24:00" is the end of the day. */
 export function isTimeOfDay(text: string): boolean {
@@ -68,24 +46,12 @@ export class TimeSelectField extends SuggestSelectField {
 }
 
 export class CMobileWidgetCreator {
-  GetUserEditor(config: EditorConfig = {}): PickerText {
-    const users = models().GetUserMgr();
-    const own = { ...simple, fnTransDsiplayValue: (id: string | number) => users.GetUserNameById(Number(id)) };
-    return textOf(config, () => users.GetMobileSelectFieldUserInfo(), own);
-  }
-  GetDptEditor = (config: EditorConfig = {}): PickerText =>
-    textOf(config, () => models().GetUserMgr().GetMobileSelectFieldDptInfo(), byPath);
-  GetSiteEditor = (config: EditorConfig = {}): PickerText =>
-    textOf(config, () => models().GetSiteGeoMgr().GetMobileSiteInfo(), byPath);
-  GetGeoEditor = (config: EditorConfig = {}): PickerText =>
-    textOf(config, () => models().GetSiteGeoMgr().GetMobileSiteGeoComboInfo(), byPath);
-  GetJobPositionEditor = (config: EditorConfig = {}): PickerText =>
-    textOf(config, () => jobPositions()?.GetMobileJobPositionInfo() ?? [], simple);
-  GetSchemeEditor = (config: EditorConfig = {}): MultiContentSelectField =>
-    searchablePicker(config, () => [], {
-      ...simple,
-      fnTransDsiplayValue: (id) => models().GetWFSMgr().GetNameById(Number(id)),
-    });
+  GetUserEditor = (config?: PickerConfig): PickerText => companyPickers.user(config).GetTxt();
+  GetDptEditor = (config?: PickerConfig): PickerText => companyPickers.department(config).GetTxt();
+  GetSiteEditor = (config?: PickerConfig): PickerText => companyPickers.site(config).GetTxt();
+  GetGeoEditor = (config?: PickerConfig): PickerText => companyPickers.place(config).GetTxt();
+  GetJobPositionEditor = (config?: PickerConfig): PickerText => companyPickers.jobPosition(config).GetTxt();
+  GetSchemeEditor = companyPickers.scheme;
   GetCostCenterEditor = (config: SuggestConfig & { bAddNone?: boolean } = {}): SuggestSelectField =>
     new SuggestSelectField(
       withNone({ ...config, ggmixData: models().GetCostCenterMgr().GetCostCenterInfoForWfeCombo() }),

@@ -1,9 +1,9 @@
 /** A select that gets its choices from the server, page by page; the last choice asks for more. */
-import { showFailure } from "../app/boxes.ts";
-import { lpk } from "../app/lpk.ts";
-import type { PickRow } from "../ui/multi-content-select.ts";
-import { type SuggestConfig, SuggestSelectField } from "../ui/suggest-select.ts";
-import { type PagedList, type PageQuery, pageSize } from "./paged-lists.ts";
+import { showFailure } from "../../app/boxes.ts";
+import { lpk } from "../../app/lpk.ts";
+import type { PickRow } from "../../ui/multi-content-select.ts";
+import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
+import { type PagedList, type PageQuery, pageSize } from "../../workflow/paged-lists.ts";
 
 /** The value of the last choice, "More...". */
 export const more = -1;

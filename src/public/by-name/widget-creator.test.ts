@@ -1,11 +1,11 @@
 import { describe, expect, it } from "vitest";
-import { lpk } from "../app/lpk.ts";
-import { type Models, setModels } from "../app/models.ts";
-import { screens } from "../app/screens.ts";
-import { CConfig } from "../core/config.ts";
-import { CModelMgr } from "../model/model-mgr.ts";
-import { formModel } from "./forms/form-model.ts";
-import { fieldSet, jobPosition } from "./forms/kinds.ts";
+import { lpk } from "../../app/lpk.ts";
+import { type Models, setModels } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
+import { CConfig } from "../../core/config.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
+import { formModel } from "../../workflow/forms/form-model.ts";
+import { fieldSet, jobPosition } from "../../workflow/forms/kinds.ts";
 import { ctlWidgetCreator, isTimeOfDay } from "./widget-creator.ts";
 
 function requests(count: number) {
