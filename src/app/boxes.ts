@@ -73,13 +73,20 @@ export function Confirm(
   scope?: unknown,
   buttons = okAndCancel(),
 ): void {
-  screens.showBox({ title, markup: escapeMarkup(message), buttons, done: (id) => fn.call(scope, id) });
+  const done = (id: string) => fn.call(scope, id);
+  screens.showBox({ title, markup: escapeMarkup(message), buttons, isQuestion: true, done });
 }
 
-/** The button that was chosen; none when the user went back. */
-export const chosen = (title: string, message: string, buttons: BoxButton[]): Promise<string | undefined> =>
+/** The button that was chosen; none when the user went back, or something else came in place of what it asks about. */
+export const chosen = (
+  title: string,
+  message: string,
+  buttons: BoxButton[],
+  isQuestion = true,
+): Promise<string | undefined> =>
   new Promise((done) => {
-    screens.showBox({ title, markup: escapeMarkup(message), buttons, done, dismissed: () => done(undefined) });
+    const dismissed = () => done(undefined);
+    screens.showBox({ title, markup: escapeMarkup(message), buttons, isQuestion, done, dismissed });
   });
 
 export const confirmed = async (title: string, message: string): Promise<boolean> =>

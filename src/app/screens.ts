@@ -15,8 +15,10 @@ export interface Box {
   /** Stands behind the text, hidden until it is tapped, and is gone with the box. */
   secret?: string;
   buttons?: BoxButton[];
+  /** About what shows below it: it goes, unanswered, when something else comes there. All else stays until it is read. */
+  isQuestion?: boolean;
   done?(id: string): void;
-  /** The back button closed the box: nothing was chosen. */
+  /** Closed without a choice: by the back button, or since something else came to the front. */
   dismissed?(): void;
 }
 

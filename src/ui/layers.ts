@@ -47,6 +47,8 @@ interface Placed {
 
 let stack: Placed[] = [];
 let view: unknown = null;
+/** How often something else has come to the front. */
+let changes = 0;
 let covered: Element[] = [];
 
 /** From the lowest on. */
@@ -107,7 +109,13 @@ export const layers = {
     return () => take(placed);
   },
 
+  get isEmpty(): boolean {
+    return shown().length === 0;
+  },
   isOpen: (name: string): boolean => shown().some(({ layer }) => layer.name === name),
+
+  /** Boxes that stay, whatever comes. */
+  news: (): Layer[] => shown().flatMap(({ layer }) => (layer.kind === "news" ? layer : [])),
 
   /** false: nothing lies over the view. One that fails must not keep the others from closing. */
   closeTop(name?: string): boolean {
@@ -126,7 +134,14 @@ export const layers = {
     return false;
   },
 
+  /** Taken now; the answer tells later whether the same still shows. */
+  here(): () => boolean {
+    const now = changes;
+    return () => now === changes;
+  },
+
   comeToFront(next: unknown): void {
+    changes += 1;
     const left = shown().filter(({ layer }) => layer.kind === "sheet" || layer.kind === "question");
     stack = stack.filter((one) => one.layer.isOpen || !left.includes(one));
     view = next;

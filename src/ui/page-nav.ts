@@ -1,17 +1,11 @@
 import { screens } from "../app/screens.ts";
-import { rethrowLater } from "../core/rethrow.ts";
+import { isBox, type Layer, layers } from "./layers.ts";
 import { goneOn } from "./wish.ts";
 
 /**
  * Every full-screen view and every pop-up is an entry of the browser's history; back does one step.
  * A return to a view goes back to its entry, so that nothing is left over which back would have to undo.
  */
-
-/** Something over the view that back closes first. */
-export interface Layer {
-  isOpen(): boolean;
-  close(): void;
-}
 
 interface PageState {
   state?: unknown;
@@ -20,8 +14,6 @@ interface PageState {
   prepage?: string;
   /** The full-screen view that begins here; what follows belongs to it, too. */
   view?: string;
-  /** A box came by itself: its reader still waits for what they asked for. */
-  isBox?: boolean;
   /** Something that the user began long ago has come to its end: they may wait for something else by now. */
   isLate?: boolean;
 }
@@ -34,7 +26,6 @@ const addressWith = (query = ""): string => `${location.href.split("#")[0]}#${qu
 export class CPageNav {
   private readonly views = new Map<string, () => void>();
   private readonly previous: string[] = [];
-  private readonly layers = new Map<string, Layer>();
   private goBackInView: () => void = () => {};
   /** What the entries stand for, from the lowest on. */
   private readonly entries: Pick<PageState, "query" | "view">[] = [];
@@ -48,8 +39,19 @@ export class CPageNav {
   }
 
   PushState(page: PageState): void {
-    if (!page.isBox) goneOn();
+    goneOn();
     if (page.prepage) this.previous.push(page.prepage);
+    this.add(page);
+  }
+
+  /** Something over the view, which back closes first. The answer is for whoever takes it away by themselves. */
+  open(layer: Layer): () => boolean {
+    if (!isBox(layer)) goneOn();
+    this.add({ title: layer.name, query: layer.name });
+    return layers.open(layer);
+  }
+
+  private add(page: PageState): void {
     this.whenStill(() => {
       this.depth += 1;
       this.write("pushState", page);
@@ -67,7 +69,10 @@ export class CPageNav {
     this.whenStill(() => {
       const depth = this.entries.map((entry) => entry[name]).lastIndexOf(page[name], this.depth);
       if (depth < 0) this.PushState(page);
-      else this.travel(depth - this.depth);
+      else if (depth < this.depth) this.travel(depth - this.depth);
+      else return;
+      // what nobody has read yet has lost its entry
+      for (const { name: title } of layers.news()) this.add({ title, query: title });
     });
   }
 
@@ -120,17 +125,8 @@ export class CPageNav {
     for (const entry of giViewCb) this.Push(entry);
   }
 
-  /** Layers close in this order, whatever the order of their coming. */
-  private static readonly order = ["picture", "emoji", "menu", "box", "others", "module"];
-
-  setLayer(name: "picture" | "emoji" | "menu" | "box" | "others" | "module", layer: Layer): void {
-    this.layers.set(name, layer);
-  }
-
-  isOpen = (name: string): boolean => this.layers.get(name)?.isOpen() ?? false;
-
-  close(name: string): void {
-    if (this.isOpen(name)) this.layers.get(name)?.close();
+  setLayer(name: string, layer: Required<Pick<Layer, "isOpen" | "close">>): void {
+    layers.open({ kind: "sheet", name, ...layer });
   }
 
   setView(goBack: () => void): void {
@@ -140,18 +136,7 @@ export class CPageNav {
   GoPrePage(): void {
     // who goes back no longer waits for what is on its way: the page before can be used at once
     screens.loadMask.EnsureHide();
-    for (const name of CPageNav.order) {
-      // a layer that fails must not keep the others from closing
-      try {
-        const layer = this.layers.get(name);
-        if (!layer?.isOpen()) continue;
-        if (name !== "box") goneOn();
-        layer.close();
-        return;
-      } catch (error) {
-        rethrowLater(error);
-      }
-    }
+    if (layers.closeTop()) return;
     goneOn();
     this.goBackInView();
   }

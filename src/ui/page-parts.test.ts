@@ -17,9 +17,10 @@ import { screens } from "../app/screens.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CContainerStatus } from "./container-status.ts";
 import { showPlainBox } from "./first-box.ts";
+import { layers } from "./layers.ts";
 import { CLoadMask } from "./load-mask.ts";
 import { makeApp } from "./make-app.ts";
-import { hideBox, isBoxOpen, showBox } from "./message-boxes.ts";
+import { showBox } from "./message-boxes.ts";
 import { CPageNav } from "./page-nav.ts";
 
 beforeEach(() => {
@@ -111,30 +112,6 @@ describe("the back button", () => {
     expect([go.mock.calls, left.mock.calls]).toEqual([[[-1], [-1]], []]);
     go.mockRestore();
   });
-
-  it("closes one layer at a time, also when another layer fails", () => {
-    const nav = new CPageNav();
-    const steps: string[] = [];
-    let menuIsOpen = true;
-    nav.setLayer("picture", {
-      isOpen() {
-        throw new Error("not built yet");
-      },
-      close() {},
-    });
-    nav.setLayer("menu", {
-      isOpen: () => menuIsOpen,
-      close() {
-        menuIsOpen = false;
-        steps.push("menu");
-      },
-    });
-    nav.setView(() => steps.push("view"));
-    nav.GoPrePage();
-    nav.GoPrePage();
-    expect(steps).toEqual(["menu", "view"]);
-    expect(() => vi.runAllTimers()).toThrow("not built yet");
-  });
 });
 
 describe("a tap on a view that is still being built", () => {
@@ -213,6 +190,7 @@ describe("message boxes", () => {
   const hostile = "<img src=x onerror=alert(1)>";
   const shown = () => document.querySelector(".message-box")!;
   const buttons = () => [...shown().querySelectorAll("button")];
+  const isBoxOpen = () => layers.isOpen("ShowError");
   let ignores: boolean;
 
   beforeEach(() => {
@@ -224,7 +202,7 @@ describe("message boxes", () => {
     );
   });
   afterEach(() => {
-    while (isBoxOpen()) hideBox();
+    while (isBoxOpen()) layers.closeTop();
   });
 
   it("show pack texts as markup, all else as text, and the detail on demand", async () => {
@@ -253,7 +231,7 @@ describe("message boxes", () => {
     buttons()[0]!.click();
     await vi.runAllTimersAsync();
     expect([shown().querySelector(".secret")!.textContent, shown().querySelector("img")]).toEqual([hostile, null]);
-    hideBox();
+    layers.closeTop();
     expect(document.body.innerHTML).not.toContain("onerror");
   });
 
@@ -319,10 +297,10 @@ describe("message boxes", () => {
   it("count as refused or read when the back button closes them", async () => {
     const read = vi.fn();
     ShowInfo("Title", "text", read);
-    hideBox();
+    layers.closeTop();
     expect(read).toHaveBeenCalledOnce();
     const answer = confirmed("Title", "Sure?");
-    hideBox();
+    layers.closeTop();
     expect(await answer).toBe(false);
   });
 });

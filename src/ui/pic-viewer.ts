@@ -20,16 +20,23 @@ export class CPicViewer {
   private readonly iEvents = new Map<string, Listener[]>();
   private giDoOnceOnClose: Listener[] = [];
   private gallery: { close(): void } | null = null;
+  private readonly frame = document.createElement("div");
+  private leave = (): boolean => false;
   private fnCloseCb: (() => void) | undefined;
 
   async ShowPic({ gitems = [], nActiveIndex = 0, bShowDot = true, fnShowCb, fnCloseCb }: ShowOptions): Promise<void> {
     this.fnCloseCb = fnCloseCb;
     this.bIsShow = gitems.length > 0;
     if (!this.bIsShow) return;
-    pageNav().setLayer("picture", { isOpen: this.IsShow, close: () => this.Close() });
-    pageNav().PushState({ title: "ShowPic", query: "ShowPic" });
-    const gallery = await import("./gallery.ts").catch((error) => {
+    document.body.append(this.frame);
+    const [close, element] = [() => this.Close(), () => this.frame];
+    this.leave = pageNav().open({ kind: "sheet", name: "ShowPic", close, element });
+    const hide = () => {
       this.bIsShow = false;
+      this.leave();
+    };
+    const gallery = await import("./gallery.ts").catch((error) => {
+      hide();
       throw error;
     });
     if (!this.bIsShow) return;
@@ -38,8 +45,9 @@ export class CPicViewer {
       startPosition: nActiveIndex,
       showIndex: false,
       showIndicators: bShowDot && gitems.length > 1,
+      teleport: this.frame,
       onClose: () => {
-        this.bIsShow = false;
+        hide();
         fnCloseCb?.();
       },
     });
@@ -52,6 +60,7 @@ export class CPicViewer {
     const { fnCloseCb, gallery } = this;
     this.bIsShow = false;
     this.gallery = null;
+    this.leave();
     gallery?.close();
     for (const run of this.giDoOnceOnClose.splice(0)) run(this);
     fnCloseCb?.();

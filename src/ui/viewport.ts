@@ -1,4 +1,5 @@
 import { type Component, markRaw, shallowReactive, watch } from "vue";
+import { layers } from "./layers.ts";
 import { pageNav } from "./page-nav.ts";
 import { goneOn } from "./wish.ts";
 
@@ -32,12 +33,17 @@ export const viewport = {
   },
   /** Brings a view to the front; going forward is a step that back undoes. */
   show(panel: CardPanel, direction: Direction = "forward", prepage = state.active?.name): void {
+    layers.comeToFront(panel);
     if (state.active === panel) return;
     const place = { title: panel.name, query: panel.name, view: panel.name };
     if (direction === "forward" && state.active) pageNav().PushState({ ...place, prepage });
     else if (state.active) pageNav().ReturnTo(place);
     state.direction = state.active ? direction : "none";
     state.active = panel;
+  },
+  /** Within a view something else takes the place of what showed, such as another request. */
+  changeWithin(panel: CardPanel): void {
+    if (state.active === panel) layers.comeToFront(panel);
   },
 };
 

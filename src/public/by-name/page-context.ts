@@ -12,6 +12,7 @@ import { startUpQueue } from "../../app/start-up.ts";
 import { ggDAYS_IN_MONTH, nOneDayMs } from "../../core/date-time.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { fnDiscussShowAtt } from "../../discussion/show-attachment.ts";
+import { layers } from "../../ui/layers.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { picViewer } from "../../ui/pic-viewer.ts";
 import { viewport } from "../../ui/viewport.ts";
@@ -63,8 +64,8 @@ export function contextNames(controllers: Record<string, () => unknown>): Record
     GetMainPage: mainPage,
     JumpToLogin: () => screens.goToLogin(),
     CurActiveIsMainPanel: () => viewport.active?.name === "Main",
-    IsShowMenu: () => pageNav().isOpen("menu"),
-    HideMenu: () => pageNav().close("menu"),
+    IsShowMenu: () => layers.isOpen("PopMenu"),
+    HideMenu: () => void layers.closeTop("PopMenu"),
   };
   const options = {};
   const implementation = {

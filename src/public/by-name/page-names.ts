@@ -26,9 +26,9 @@ import { CBaseModel } from "../../net/base-model.ts";
 import { CLoginMgr } from "../../net/login.ts";
 import { CLpWaitMessageMgr } from "../../net/long-poll.ts";
 import { ComboBoxField } from "../../ui/combo-box.ts";
+import { layers } from "../../ui/layers.ts";
 import { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { PageList } from "../../ui/page-list.ts";
-import { pageNav } from "../../ui/page-nav.ts";
 import { SuggestSelectField } from "../../ui/suggest-select.ts";
 import { CWfsCtl, CWorkflowCtl } from "../../workflow/controllers.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
@@ -166,7 +166,9 @@ export function publishPageNames(shell: Members, controllers: Record<string, () 
     stLocale: { get: context.GetLocale, set: context.SetLocale },
     stTitle: { get: context.GetTitle, set: context.SetTitle },
   });
-  pageNav().setLayer("others", {
+  layers.open({
+    kind: "foreign",
+    name: "CustErrorLayer",
     isOpen: () => page.IsShowCustErrorLayer?.() ?? false,
     close: () => page.HideCustErrorLayer?.(),
   });

@@ -15,6 +15,7 @@ import { screens } from "../../app/screens.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
 import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
+import { layers } from "../../ui/layers.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
 import { pageNav } from "../../ui/page-nav.ts";
@@ -31,14 +32,11 @@ refitTexts();
 reloadWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => {
+  const isHere = layers.here();
   const boxes = await loadBoxes();
-  if (!boxes) {
-    showPlainBox(box);
-    return;
-  }
-  pageNav().setLayer("box", { isOpen: boxes.isBoxOpen, close: boxes.hideBox });
-  boxes.showBox(box);
-  pageNav().PushState({ title: "ShowError", query: "ShowError", isBox: true });
+  if (!boxes) showPlainBox(box);
+  else if (box.isQuestion && !isHere()) box.dismissed?.();
+  else boxes.showBox(box, (layer) => pageNav().open(layer));
 };
 pageNav().setView(() => {
   const { active } = viewport;

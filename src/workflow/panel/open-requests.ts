@@ -90,6 +90,7 @@ export class OpenRequests {
 
   show(open: OpenRequest, { bIsNeedSetActive, fnCustEditGoBack, fnCb }: EditOptions = {}): void {
     const { isOpen, shown } = this.state;
+    viewport.changeWithin(this.panel);
     open.fnCustEditGoBack = fnCustEditGoBack ?? null;
     if (!isOpen || shown !== open) {
       if (isOpen) this.putAside(shown);
@@ -146,6 +147,7 @@ export class OpenRequests {
   }
 
   private uncover(): void {
+    viewport.changeWithin(this.panel);
     if (this.state.isOpen) this.drop(this.state.shown);
     const below = this.covered.pop();
     if (below) this.bringUp(below);
@@ -234,7 +236,8 @@ export class OpenRequests {
       { id: "cancel", text: lpk("mob.Later") },
     ];
     const reason = open.failure || lpk("mob.Something is missing or was refused");
-    if ((await chosen(open.name, reason, buttons)) === "ok") this.show(open, { bIsNeedSetActive: true });
+    // it lies over something else, and stays until it is read
+    if ((await chosen(open.name, reason, buttons, false)) === "ok") this.show(open, { bIsNeedSetActive: true });
     else if (!open.hasInput) this.finish(open);
   }
 

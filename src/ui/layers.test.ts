@@ -1,0 +1,119 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { createApp, h, nextTick, shallowRef } from "vue";
+import { type LayerKind, layers } from "./layers.ts";
+import { useMenuLayer, usePageLayer } from "./menu-layer.ts";
+import { pageNav } from "./page-nav.ts";
+
+const closed: string[] = [];
+const [list, other] = [{}, {}];
+/** Its element is a button, so that the cursor can be in it. */
+function lay(kind: LayerKind, name: string, place: Element = document.body): () => boolean {
+  const button = Object.assign(document.createElement("button"), { id: name });
+  place.append(button);
+  const close = () => {
+    button.remove();
+    closed.push(name);
+  };
+  return layers.open({ kind, name, close, element: () => button });
+}
+const reachable = () =>
+  [...document.querySelectorAll("button")].filter((one) => !one.closest("[inert]")).map(({ id }) => id);
+const press = (key: string) => document.dispatchEvent(new KeyboardEvent("keydown", { key }));
+
+beforeEach(async () => {
+  document.body.innerHTML = '<div id="app"><main><button id="row"></button></main></div>';
+  layers.comeToFront(list);
+  pageNav().setView(() => closed.push("view"));
+});
+afterEach(() => {
+  while (layers.closeTop());
+  closed.length = 0;
+});
+
+it("only the top one can be reached; the cursor goes into it and returns to where it was", async () => {
+  document.querySelector<HTMLElement>("#row")!.focus();
+  const steps = [reachable()];
+  const see = async () => {
+    await nextTick();
+    steps.push([...reachable(), document.activeElement!.id]);
+  };
+  lay("page", "record", document.querySelector("main")!);
+  await see();
+  // the list below lives on
+  document.querySelector("main")!.append(Object.assign(document.createElement("button"), { id: "new" }));
+  await see();
+  lay("sheet", "menu");
+  await see();
+  lay("question", "box");
+  await see();
+  for (let left = 3; left > 0; left -= 1) {
+    press("Escape");
+    await see();
+  }
+  expect(steps).toEqual([
+    ["row"],
+    ["record", "record"],
+    ["record", "record"],
+    ["menu", "menu"],
+    ["box", "box"],
+    ["menu", "menu"],
+    ["record", "record"],
+    ["row", "new", "row"],
+  ]);
+  expect(closed).toEqual(["box", "menu", "record"]);
+});
+
+it("what comes to the front closes what lay over the view before, but neither its pages nor what nobody has read", () => {
+  for (const kind of ["news", "page", "sheet", "question"] as const) lay(kind, kind);
+  layers.comeToFront(other);
+  expect(closed).toEqual(["question", "sheet"]);
+  pageNav().GoPrePage();
+  pageNav().GoPrePage();
+  layers.comeToFront(list);
+  pageNav().GoPrePage();
+  expect(closed.slice(2)).toEqual(["news", "view", "page"]);
+});
+
+it("back closes boxes before sheets before pages, whichever came last, and goes on when one of them fails", () => {
+  vi.useFakeTimers();
+  for (const kind of ["question", "sheet", "page"] as const) lay(kind, kind);
+  const fail = () => {
+    throw new Error("broken");
+  };
+  layers.open({ kind: "sheet", name: "", close: fail });
+  const isOpen = vi.fn(fail);
+  layers.open({ kind: "foreign", name: "", isOpen, close() {} });
+  for (let left = 4; left > 0; left -= 1) pageNav().GoPrePage();
+  expect(closed).toEqual(["question", "sheet", "page", "view"]);
+  expect(() => vi.runAllTimers()).toThrow("broken");
+  vi.clearAllTimers();
+  vi.useRealTimers();
+  isOpen.mockImplementation((() => false) as never);
+});
+
+it("a component is over its view from its first moment until it goes, wherever its element stands", async () => {
+  const isOpen = shallowRef(true);
+  let leave = () => {};
+  const sheet = {
+    setup() {
+      ({ leave } = useMenuLayer("PopMenu", () => closed.push("sheet")));
+      return () => h("p", { tabindex: 0 });
+    },
+  };
+  const page = {
+    setup() {
+      usePageLayer("Details", () => closed.push("page"));
+      return () => h(sheet);
+    },
+  };
+  createApp({ render: () => isOpen.value && h(page) }).mount(document.querySelector("main")!);
+  await nextTick();
+  expect([layers.isOpen("PopMenu"), document.activeElement?.tagName]).toEqual([true, "P"]);
+  leave();
+  leave();
+  expect([layers.isOpen("PopMenu"), layers.isOpen("Details")]).toEqual([false, true]);
+  isOpen.value = false;
+  await nextTick();
+  expect([layers.isEmpty, closed]).toEqual([true, ["sheet"]]);
+});
