@@ -40,6 +40,8 @@ export class FormField<V> implements Field<V> {
   readonly isSaved: boolean;
   /** The value that keeps its text, if not "!Key". */
   readonly textKey: string;
+  /** "~UserBranchSaveRawValue": what older requests call the text. */
+  readonly olderText: string | undefined;
   required: boolean;
   hidden: boolean;
   unit = 1;
@@ -76,6 +78,8 @@ export class FormField<V> implements Field<V> {
     this.isSaved = o.saved !== false;
     const [textKey] = [o.savedText].flat();
     this.textKey = typeof textKey === "string" ? textKey : "";
+    const isOlder = (name: unknown): name is string => /^~.*SaveRawValue$/.test(String(name));
+    this.olderText = [o.older, o.savedText].flat().find(isOlder);
     this.hint = o.hint ? labelText(o.hint) : "";
     this.isLocked = place.readOnly;
     this.isReadOnly = o.readOnly === true;
