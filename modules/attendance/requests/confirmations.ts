@@ -106,7 +106,7 @@ export function followManager(
   if (form.editable) followDay(form, asked.Employee, confirmed, length, count);
 }
 
-/** HR adds to what the manager has confirmed, or else to what was asked for. */
+/** HR adds to what the manager has confirmed, or to what was asked for when that is nothing. */
 export function followHr(
   { on }: Pick<Form, "on">,
   asked: Asked,
@@ -114,7 +114,7 @@ export function followHr(
   hr: { readonly "Adj. Mintues": Field<number | null>; readonly "!HRCDuration": Field<Length | null> },
 ): void {
   const { "Adj. Mintues": adjustment, "!HRCDuration": result } = hr;
-  const before = () => (confirmed.present ? confirmed.value : asked["!Duration"].value)?.minutes ?? 0;
+  const before = () => confirmed.value?.minutes || asked["!Duration"].value?.minutes || 0;
   const add = () => {
     result.value = { minutes: before() + (adjustment.value ?? 0), dayLength: 0 };
   };

@@ -6,18 +6,21 @@ type Minutes = Field<number | null>;
 /** Without a time a day is meant from its begin to its end. */
 export const beginText = ({ value }: Minutes): string => FormatTimeByOffsetMinutes(value);
 export const endText = ({ value }: Minutes): string => FormatTimeByOffsetMinutes(value, true);
+/** A manager who has said nothing yet leaves 0. */
+const confirmedText = ({ value, text }: Minutes): string => (value ? text : "");
 /** As it travels, also when there is none. */
 export const storedDay = ({ value }: Field<string>): string => String(GetUTCSecond(value));
 
 interface Confirmed {
+  readonly "Manager Confirm": { readonly "Begin Offset": Minutes; readonly "End Offset": Minutes };
   readonly "HR Confirm": { readonly "Adj. Mintues": Minutes };
 }
 const confirmed = "GetManagerConfirm";
 
 export const confirmationNames = {
   GetMCDate: `${confirmed}Date`,
-  GetMCBeginOffsetTxt: `${confirmed}BeginOffsetTxt`,
-  GetMCEndOffsetTxt: `${confirmed}EndOffsetTxt`,
+  GetMCBeginOffsetTxt: ({ "Manager Confirm": manager }: Confirmed) => confirmedText(manager["Begin Offset"]),
+  GetMCEndOffsetTxt: ({ "Manager Confirm": manager }: Confirmed) => confirmedText(manager["End Offset"]),
   GetMCRemarks: `${confirmed}Remarks`,
   GetMCDuration: `${confirmed}Duration`,
   GetMCDurationTxt: `${confirmed}DurationTxt`,

@@ -172,8 +172,8 @@ describe("HR", () => {
   const manager = "[Manager Confirm]\nDate:QWORD=1709251200000000\nBegin Offset:DWORD=0\nEnd Offset:DWORD=60";
   it.each([
     ["what the manager has confirmed", `${manager}\n!MCDuration:STRING=60`, "2.5 hours", "150"],
-    ["nothing, which the manager has confirmed", `${manager}\n!MCDuration:STRING=0`, "1.5 hours", "90"],
-    ["what was asked for", "", "3.5 hours", "210"],
+    ["what was asked for, when that is nothing", `${manager}\n!MCDuration:STRING=0`, "3.5 hours", "210"],
+    ["what was asked for, when no manager confirms", "", "3.5 hours", "210"],
   ])("adds to %s", async (_, confirmed, shown, minutes) => {
     const { model, open } = tryOvertime();
     await open(request, { editable: false });

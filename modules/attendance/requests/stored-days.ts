@@ -45,7 +45,7 @@ const confirmedOlder = `
   Remarks:STRING=rounded`;
 const confirmedShown = {
   GetMCDate: friday,
-  GetMCBeginOffsetTxt: "00:00",
+  GetMCBeginOffsetTxt: "",
   GetMCEndOffsetTxt: "01:30",
   GetMCDuration: 90,
   GetMCDurationTxt: "1.5 hours",

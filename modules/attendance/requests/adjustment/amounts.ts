@@ -18,11 +18,11 @@ export function adjustRollIn(before: number, adjustment: number, remaining: numb
 
 /** Who takes away more times than there are gets any number of them. */
 export function adjustTimes(before: number, adjustment: number): Adjusted {
-  if (before === anyTimes) return { adjustment, after: anyTimes };
-  if (before + adjustment > -1) return { adjustment, after: before + adjustment };
-  return { adjustment: -(before + 1), after: anyTimes };
+  const sent = sentTimes(before, adjustment);
+  if (sent < 0) return { adjustment: adjustment - sent - 1, after: anyTimes };
+  return { adjustment, after: before === anyTimes ? anyTimes : sent };
 }
 
-/** The number of times that the server is to note: what stands before and what is added; any number counts as 0. */
+/** What the server is to note: what stands before, where any number counts as 0, and what is added. -1 is any number. */
 export const sentTimes = (before: number, adjustment: number): number =>
   (before === anyTimes ? 0 : before) + adjustment;
