@@ -139,12 +139,18 @@ it("a record that an interviewer has only saved opens as it was", async () => {
   ]).toEqual(["销售代表,研发工程师", "3,5", 5, 0]);
 });
 
-it("a hire that follows a rejected one cites its interview, not the rejected hire", async () => {
+it("a hire that follows a rejected one cites its interview, and the rejected hire: nobody renews that twice", async () => {
   const { open } = tryForms(practice, hire, CWftHire);
   const stored = "[Interview Info]\nPrecursor:QWORD=727415193600000789";
   const form = await open(stored);
   if (hire.renew) hire.renew(form as never, { nModelWfeId: "5", cfgModelForm: tree(stored) });
-  expect(dueCitations(form.pickers)).toEqual(["727415193600000789"]);
+  expect([dueCitations(form.pickers), form.precursor?.value]).toEqual([
+    ["5", "727415193600000789"],
+    "727415193600000789",
+  ]);
+  expect(lines(form.export().ObtainSubkey("Interview Info"))).toEqual(
+    lines((await open(stored)).export().ObtainSubkey("Interview Info")),
+  );
 });
 
 it("a hire in the older names keeps every value and all digits", async () => {
