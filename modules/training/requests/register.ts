@@ -70,6 +70,8 @@ export const registration = defineWorkflow({
   title: "hr_trn.Training Register",
   revocable: true,
   model: CWftCourseRegister,
+  // trainings are known by the names of their courses
+  tables: ({ models }) => [models.mdlTrnMgr],
   rules: {
     "Register Info"(form) {
       const { "Register Info": info } = form.fields;
