@@ -56,8 +56,6 @@ describe("currencies", () => {
       "Sequence:STRING=03",
       "Remarks:STRING=r",
       "Deprecated:QWORD=0",
-      "",
-      "[CUST]",
     ]);
     currencies.GetCurCurrency().nExchangeRate = 0.996;
     currencies.AddOrUpdateCConfig();

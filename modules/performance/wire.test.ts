@@ -187,14 +187,7 @@ describe("settings", () => {
         samples.GetCurGoalModel(true).nId = 4;
         return samples.ResetByTreeNode({}, ["a", "b"]);
       },
-      ...([
-        "POST EmpSample/Reset",
-        "ID:DWORD=4",
-        "Name:STRING=a\\b",
-        "Deprecated:QWORD=0",
-        "[Sample]",
-        "[CUST]",
-      ] as const),
+      ...(["POST EmpSample/Reset", "ID:DWORD=4", "Name:STRING=a\\b", "Deprecated:QWORD=0", "[Sample]"] as const),
     ],
   ]);
 });
@@ -310,7 +303,7 @@ describe("evaluations", () => {
     [
       () =>
         employees().UpdatePersonalDevPlan({
-          ...{ stId: id, gstCompetencytobeimproved: [], stAnnualImprovementPlan: "" },
+          ...{ stId: id, gstCompetencytobeimproved: null, stAnnualImprovementPlan: "" },
           ...{ gstRequiredtraining: [], stAssessment: "", stRemarks: "" },
         }),
       ...(["POST SVO/Emp/UpdatePersonalDevPlan", process] as const),

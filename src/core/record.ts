@@ -113,6 +113,7 @@ export class ListRow extends Row {
 
 export class FullRecord extends ListRow {
   declare cfgCust: CConfig;
+  declare private hadCust: boolean;
   /** The record as it was at a past time. */
   declare bRevision: boolean;
   declare stCurToPoint: string;
@@ -123,6 +124,7 @@ export class FullRecord extends ListRow {
   override Import(id: Id, tree: CConfig): void {
     super.Import(id, tree);
     this.cfgCust = tree.ObtainSubkeyIfExist("CUST");
+    this.hadCust = tree.IsSubkeyExist("CUST");
     this.bRevision = false;
     this.stCurToPoint = "";
   }
@@ -130,7 +132,7 @@ export class FullRecord extends ListRow {
   override write(tree: CConfig, server = false): CConfig {
     if (this.nId !== 0) tree.WriteDWord("", "ID", this.nId);
     super.write(tree, server);
-    tree.Replace("CUST", this.cfgCust);
+    if (this.hadCust || !this.cfgCust.IsEmpty()) tree.Replace("CUST", this.cfgCust);
     tree.WriteQWord("", "Deprecated", this.stDeprecated);
     return tree;
   }

@@ -5,7 +5,7 @@ import { fieldEntries } from "../../../src/workflow/forms/field-entries.ts";
 import { CWftExpense } from "./claim.ts";
 import { CWftLoan, loan } from "./loan.ts";
 import { CWftPayment } from "./payment-request.ts";
-import { CWftPurchase } from "./purchase.ts";
+import { CWftPurchase, purchase } from "./purchase.ts";
 import { CWftRepayment } from "./repayment.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
 import { CWftUsage } from "./usage.ts";
@@ -153,6 +153,16 @@ it.each<[string, new (form?: CConfig) => object, form: string, getters: Record<s
   const model = new Model(tree(form)) as Model;
   const getters = { ...headGetters, ...own };
   expect(Object.fromEntries(Object.keys(getters).map((name) => [name, model[name]!()]))).toEqual(getters);
+});
+
+it("other code finds the telephone of a purchase by its older name, as all that is saved for readers", async () => {
+  const form = await tryForms(practice, purchase, CWftPurchase).open("[Purchase Info]\nEmployee:DWORD=1");
+  expect(fieldEntries(form)).toContainEqual({
+    stName: "!TelephoneSaveRawValue",
+    nType: 1,
+    stRealName: "Purchase Info_Telephone",
+    stSubKey: "Purchase Info",
+  });
 });
 
 it("other code walks the fields of a form by their names in the request", async () => {

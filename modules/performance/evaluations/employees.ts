@@ -5,6 +5,7 @@ import {
   BITS_READ,
   bool,
   CConfig,
+  type Column,
   double,
   dword,
   joinSteps,
@@ -48,7 +49,12 @@ const confirmation = {
 
 // of a development plan only what says something is sent
 const line = (name: string) => nonZero(text(`DevPlan\\${name}`));
-const list = (name: string) => as(line(name), (stored = "") => stepsOf(stored), joinSteps);
+const list = (name: string): Column<string[] | null> =>
+  as(
+    line(name),
+    (stored = "") => stepsOf(stored),
+    (steps) => joinSteps(steps ?? []),
+  );
 
 /** Whose process somebody asks for: the first one that a query by the employee finds. */
 const ofEmployee = {

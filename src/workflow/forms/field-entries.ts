@@ -2,6 +2,7 @@
 import { CConfig } from "../../core/config.ts";
 import { additionalSection, isRows } from "./base-wft.ts";
 import type { Field, Rows } from "./field.ts";
+import { asFormField } from "./form-field.ts";
 import type { FormFieldEntry } from "./form-panel.ts";
 import type { LiveForm } from "./live-form.ts";
 import { splitPath } from "./stored-value.ts";
@@ -12,7 +13,7 @@ const subkeyType = 101;
 const typeIn = (section: CConfig, name: string): number =>
   section.IsValueExist("", name) ? section.GetValueType("", name) : CConfig.TYPE_STRING;
 
-/** "_UserDpt" shows what is saved for readers; a list goes by its own name, a value in a subkey by that. */
+/** What is saved for readers goes by its older name; a list goes by its own name, a value in a subkey by that. */
 function besideColumns(key: string, field: Field | Rows, stSubKey: string, section: CConfig): FormFieldEntry {
   const stRealName = field.name;
   const [path, name] = splitPath(section, key);
@@ -21,7 +22,8 @@ function besideColumns(key: string, field: Field | Rows, stSubKey: string, secti
     return { stName: name, nType, stRealName, stSubKey: `${stSubKey}\\${path}` };
   }
   if (isRows(field)) return { stName: stRealName, nType: subkeyType, stRealName, stSubKey };
-  const stName = stRealName.startsWith("_") ? `!${stRealName.slice(1)}SaveRawValue` : stRealName;
+  const { olderText } = asFormField(field);
+  const stName = olderText ? `!${olderText.slice(1)}` : stRealName;
   return { stName, nType: CConfig.TYPE_STRING, stRealName, stSubKey };
 }
 
