@@ -1,4 +1,10 @@
 /** What business modules hang into the shell, by the type of request, to-do or message. */
+import type { CConfig } from "../core/config.ts";
+import type { CWorkflowCtl } from "../workflow/controllers.ts";
+import type { LiveForm } from "../workflow/forms/live-form.ts";
+import type { formBuilder } from "../workflow/forms/register-workflow.ts";
+import type { WfeSubmitValue } from "../workflow/model/workflow-mgr.ts";
+import type { CWorkFlowPanel } from "../workflow/panel/workflow-panel.ts";
 import { makeDesktopHooks } from "./desktop-hooks.ts";
 import { screens } from "./screens.ts";
 
@@ -9,8 +15,31 @@ export interface WftTypeEntry {
   stCategory: string;
 }
 
-// biome-ignore lint/suspicious/noExplicitAny: every hook has arguments of its own, which its poster and its caller know
-export type Hook = (this: any, ...args: any[]) => any;
+type Asked = (this: CWorkFlowPanel, goOn: () => void) => unknown;
+/** Behind its argument comes the form that is sent: its view may have closed, or show another request. */
+type Told<V = undefined> = (this: CWorkFlowPanel, value: V, form?: LiveForm) => unknown;
+
+/** What types do around a request. An action goes on when the type calls `goOn`; exactly false ends it. */
+export interface RequestEvents {
+  OnSave: Asked;
+  OnSubmit: Asked;
+  OnApprove: Asked;
+  OnSaveApprove: Asked;
+  BeforeSubmit: Told<WfeSubmitValue>;
+  OnBeforeApprove: Told<{ cfgFormData: CConfig; bIsApprove: boolean }>;
+  OnAfterSubmit: Told;
+  OnAfterApproved: Told<{ bIsApprove: boolean }>;
+  OnFinished: (this: CWorkflowCtl, value: { bIsApprove: boolean }, form?: LiveForm) => unknown;
+}
+
+type Renewal = (
+  this: CWorkFlowPanel,
+  from: { nSchemeType: number; nModelWfeId: string; cfgModelForm: CConfig },
+) => unknown;
+/** Completes `cfgForm`, which is about to be filled in, by the scheme's options. */
+type RequestCompletion = (given: { cfgForm: CConfig; cfgCust: CConfig }) => unknown;
+type StepCompletion = (given: { cfgForm: CConfig; cfgScheme: CConfig; nUseNextStep: number }) => unknown;
+type ById = (id: string) => unknown;
 
 export interface ExtInfoTranslator {
   stCategory: string;
@@ -22,29 +51,32 @@ export interface ExtInfoTranslator {
 export const defaultWft = 4294967295;
 
 /** One hook a key; a later registration replaces the earlier one. */
-class Hooks<K> {
-  private readonly table = new Map<K, Hook | null>();
-  add = (key: K, hook?: Hook | null): void => {
+class Hooks<K, F extends (this: never, ...args: never) => unknown> {
+  private readonly table = new Map<K, F | null>();
+  add = (key: K, hook?: F | null): void => {
     this.table.set(key, hook ?? null);
   };
   /** Without a hook the earlier one stays. */
-  addIfGiven = (key: K, hook?: Hook | null): void => {
+  addIfGiven = (key: K, hook?: F | null): void => {
     if (hook) this.add(key, hook);
   };
-  get = (key: K): Hook | null => this.table.get(key) ?? null;
+  get = (key: K): F | null => this.table.get(key) ?? null;
   has = (key: K): boolean => this.table.has(key);
-  run = (scope: unknown, key: K, ...args: unknown[]): unknown => this.get(key)?.call(scope, ...args);
+  run = (scope: ThisParameterType<F>, key: K, ...args: Parameters<F>): unknown => {
+    const hook = this.get(key);
+    return hook && Reflect.apply(hook, scope, args);
+  };
 }
 
 export class CBModeWindowMgrCtl {
   // ---- request types ----
   private readonly types = new Map<number, WftTypeEntry>();
-  private readonly builders = new Hooks<number>();
-  private readonly events = new Map<number, Record<string, Hook>>();
-  private readonly fromModel = new Hooks<number>();
-  private readonly fromModelCopy = new Hooks<number>();
-  private readonly applicantForms = new Hooks<number>();
-  private readonly approveForms = new Hooks<number>();
+  private readonly builders = new Hooks<number, ReturnType<typeof formBuilder>>();
+  private readonly events = new Map<number, Partial<RequestEvents>>();
+  private readonly fromModel = new Hooks<number, Renewal>();
+  private readonly fromModelCopy = new Hooks<number, Renewal>();
+  private readonly applicantForms = new Hooks<number, RequestCompletion>();
+  private readonly approveForms = new Hooks<number, StepCompletion>();
   private readonly translators = new Map<string, ExtInfoTranslator>();
   private readonly neverCreated: number[] = [];
   private readonly neverRefused: number[] = [];
@@ -72,11 +104,11 @@ export class CBModeWindowMgrCtl {
   IsSupportWft = (type: number): boolean => this.builders.get(type) !== null;
   GetFormFieldByWfsType = this.builders.run;
 
-  AddWftEventCb(type: number, name: string, hook: Hook): void {
+  AddWftEventCb<E extends keyof RequestEvents>(type: number, name: E, hook: RequestEvents[E]): void {
     this.events.set(type, { ...this.events.get(type), [name]: hook });
   }
 
-  GetEventCb(type: number, name: string): Hook | null | undefined {
+  GetEventCb<E extends keyof RequestEvents>(type: number, name: E): RequestEvents[E] | null | undefined {
     const hooks = this.events.get(type);
     return hooks ? hooks[name] : null;
   }
@@ -88,9 +120,11 @@ export class CBModeWindowMgrCtl {
   DoEditWfeFromModelOnlyCopyDataCallback = this.fromModelCopy.run;
 
   AddEditWfeGetApplicantFormCallBack = this.applicantForms.addIfGiven;
-  DoEditWfeGetApplicantFormCallback = (type: number, arg: unknown): unknown => this.applicantForms.run(null, type, arg);
+  DoEditWfeGetApplicantFormCallback = (type: number, given: Parameters<RequestCompletion>[0]): unknown =>
+    this.applicantForms.run(null, type, given);
   AddEditWfeGetApproveFormCallBack = this.approveForms.addIfGiven;
-  DoEditWfeGetApproveFormCallback = (type: number, arg: unknown): unknown => this.approveForms.run(null, type, arg);
+  DoEditWfeGetApproveFormCallback = (type: number, given: Parameters<StepCompletion>[0]): unknown =>
+    this.approveForms.run(null, type, given);
 
   AddWftExtInfoTransObj(translator: ExtInfoTranslator): void {
     this.translators.set(translator.stCategory, translator);
@@ -115,13 +149,13 @@ export class CBModeWindowMgrCtl {
   };
 
   // ---- to-dos and messages ----
-  private readonly todoEditors = new Hooks<number>();
-  private readonly todoTexts = new Hooks<number>();
+  private readonly todoEditors = new Hooks<number, ById>();
+  private readonly todoTexts = new Hooks<number, ById>();
   private readonly todoTitles: Record<number, string> = {};
-  private readonly messageEditors = new Hooks<string>();
-  private readonly messageTexts = new Hooks<string>();
+  private readonly messageEditors = new Hooks<string, ById>();
+  private readonly messageTexts = new Hooks<string, ById>();
 
-  AddTodoTypeForShowEditor(type: number, editor: Hook, title = ""): void {
+  AddTodoTypeForShowEditor(type: number, editor: ById, title = ""): void {
     this.todoEditors.add(type, editor);
     this.todoTitles[type] = title;
   }

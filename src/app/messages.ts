@@ -1,6 +1,5 @@
-/** The message bus: how business modules register with the shell, in whatever order they load. */
+/** The message bus by which modules of others, and pages on a computer, register; what is posted waits until they come. */
 import { CApiNexus, type Processor } from "../core/api-nexus.ts";
-import { hooks } from "./hook-registry.ts";
 
 export const BASE_MSGDISP = {
   BASE: "Base",
@@ -22,24 +21,6 @@ export interface Message {
 /** Hands each message on to the processor of its full name. */
 export class CAppCtl {
   readonly m_iApiProc = new CApiNexus();
-
-  constructor() {
-    // the desktop client's registrations are only kept
-    const keep = (name: string, store: (options: Record<string, unknown>) => void) =>
-      this.RegisterProcessor(name, ({ options }: Message) => {
-        if (options?.bInnerExt) store(options);
-      });
-    keep(BASE_MSGDISP.DESKTOP_BEFORESHORTCUTLOADED, ({ iconInfo, fnIconClick }) => {
-      hooks.AddBModDesktopShortcutItems(iconInfo as { m_stId: string });
-      if (fnIconClick) hooks.AddDeskTopShortcutClick(fnIconClick as () => void);
-    });
-    keep(BASE_MSGDISP.STARTMENU_BEFORELOADED, ({ mixMenuItem }) => hooks.AddBModStartMenuItem(mixMenuItem));
-    keep(BASE_MSGDISP.STARTMENUGENERAL_BEFORELOADED, ({ mixMenuItem }) => {
-      hooks.GetBModSelfMgrCb(BASE_MSGDISP.STARTMENUGENERAL_BEFORELOADED).push(...[mixMenuItem].flat());
-    });
-    keep(BASE_MSGDISP.PANELHIDEQuery, ({ fnCb }) => hooks.AddHideQueryCbs(fnCb as () => boolean));
-    keep(BASE_MSGDISP.GETDIRTY, ({ fnCb }) => hooks.AddGetDirtyCbs(fnCb as () => boolean));
-  }
 
   BaseMsgProcessor(message: Message): void {
     this.m_iApiProc.PostCall(message.type, message);

@@ -1,22 +1,12 @@
 import { describe, expect, it, vi } from "vitest";
 import { AddGeoLocation, GetAllGeoLocation, GetThemeIconGen, geo } from "./context.ts";
 import { hooks } from "./hook-registry.ts";
-import { appCtl, post } from "./messages.ts";
 import { setModels } from "./models.ts";
 import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "./user-parts.ts";
 
 const type = (nId: number) => ({ nId, stName: `T${nId}`, bCanRevoke: true, stCategory: "" });
 
 describe("registrations of business modules", () => {
-  it("wait until somebody takes them, and then come in order", () => {
-    const seen: unknown[] = [];
-    expect(post({ type: "Test/Late", options: { n: 1 } })).toBe(true);
-    post({ type: "Test/Late", options: { n: 2 } });
-    appCtl.RegisterProcessor("Test/Late", ({ options }: { options: { n: number } }) => seen.push(options.n));
-    post({ type: "Test/Late", options: { n: 3 } });
-    expect(seen).toEqual([1, 2, 3]);
-  });
-
   it("list request types by their numbers", () => {
     hooks.AddWfsType(type(67104));
     hooks.AddWfsType(type(66577));
@@ -36,10 +26,10 @@ describe("registrations of business modules", () => {
     expect([first.mock.calls, second.mock.calls, hooks.GetAllTodoTaskType()]).toEqual([[], [["42"]], { 7: "" }]);
     hooks.AddEditWfeGetApplicantFormCallBack(5, first);
     hooks.AddEditWfeGetApplicantFormCallBack(5, null);
-    hooks.DoEditWfeGetApplicantFormCallback(5, "form");
+    hooks.DoEditWfeGetApplicantFormCallback(5, "form" as never);
     expect(first.mock.calls).toEqual([["form"]]);
     hooks.AddWftEventCb(5, "OnFinished", first);
-    expect([hooks.GetEventCb(5, "Other"), hooks.GetEventCb(6, "OnFinished")]).toEqual([undefined, null]);
+    expect([hooks.GetEventCb(5, "OnSave"), hooks.GetEventCb(6, "OnFinished")]).toEqual([undefined, null]);
   });
 
   it("of the desktop client are kept and can be asked", () => {

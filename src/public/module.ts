@@ -9,9 +9,9 @@ import {
   RegistViewportReadyCb,
 } from "../app/context.ts";
 import { ShowToPcProcess } from "../app/desktop-only.ts";
+import { hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
-import { post } from "../app/messages.ts";
 import { type Models, models } from "../app/models.ts";
 import { RegistNotificationClickCb } from "../app/notifications.ts";
 import { startUpQueue } from "../app/start-up.ts";
@@ -124,14 +124,10 @@ function addMainRow(row: MainRow, open: () => void): void {
 function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: ModuleView<P>): void {
   const { todos = {}, messages = {}, events = {}, notifications = {}, desktopOnly = [], summary } = module;
   for (const [type, { title, text, open = ShowToPcProcess }] of Object.entries(todos)) {
-    const nType = Number(type);
-    const callback = (id: string) => open(id, view);
-    post({ type: "Todo/TodoListItemClick", callback, options: { nType, stTitle: lpk(title) } });
-    post({ type: "Todo/TodoListShow", callback: text, options: { nType } });
+    hooks.AddTodoTypeForShowEditor(Number(type), (id) => open(id, view), lpk(title));
+    hooks.AddTodoTypeForRetrieveCauseBy(Number(type), text);
   }
-  for (const [stType, callback] of Object.entries(messages)) {
-    post({ type: "IMsg/IMsgShow", callback, options: { stType } });
-  }
+  for (const [type, text] of Object.entries(messages)) hooks.AddIMsgTypeForRetrieveCauseBy(type, text);
   for (const [stKey, run] of Object.entries(events)) {
     const fnCallback = ([, payload = ""]: readonly (string | undefined)[]) => run(payload, view);
     models().GetLpWaitMessageMgr().RegistLpCallback({ stKey, fnCallback });
@@ -140,9 +136,7 @@ function registerHooks<P extends Panel>(module: ModuleDeclaration<P>, view: Modu
     const fnCb = ({ data = "" }) => (data === "" || data === "0" ? undefined : run(data, view));
     RegistNotificationClickCb({ mixType, fnCb });
   }
-  for (const nWft of desktopOnly) {
-    post({ type: "WFS/AddWftFormDef", callback: null, options: { bInnerExt: true, nWft } });
-  }
+  for (const type of desktopOnly) hooks.AddWfsTypeRenderFormCallback(type, null);
   if (summary) addSummary(module.name, summary);
 }
 
@@ -151,8 +145,7 @@ function addSummary(stCategory: string, { text, isAmount }: NonNullable<ModuleDe
     stColTitle: "",
     stDesc: nWftId && stExtInfo ? text(nWftId, stExtInfo, stWfeId) : "",
   });
-  const options = { bInnerExt: true, stCategory, bAlignRight: isAmount === true, fnTransCb };
-  post({ type: "WFS/AddWftTransExtInfo", options });
+  hooks.AddWftExtInfoTransObj({ stCategory, bAlignRight: isAmount === true, fnTransCb });
 }
 
 function moduleOf(name: string): RunningModule {

@@ -5,14 +5,13 @@ import { requestsOf, State } from "../../server/requests.ts";
 import { defaultWft, hooks } from "../app/hook-registry.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { type MainPage, setMainPage } from "../app/main-page.ts";
-import { post } from "../app/messages.ts";
 import { models, setModels } from "../app/models.ts";
 import { CancelNotification, NotificationType } from "../app/notifications.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
-import { CWfsCtl, CWorkflowCtl } from "./controllers.ts";
+import { CWorkflowCtl } from "./controllers.ts";
 import { withWorkflowModels } from "./model/workflow-models.ts";
 import { CTodoTaskCtl } from "./todo-controller.ts";
 
@@ -43,7 +42,6 @@ beforeEach(async () => {
   const page = { showTodoCount: (text: string) => (badge = text), UpdateWorkFlow: () => (reloads += 1) };
   setMainPage(page as unknown as MainPage);
   todos = new CTodoTaskCtl();
-  new CWfsCtl();
   workflow = new CWorkflowCtl();
 });
 
@@ -197,32 +195,15 @@ describe("to-dos", () => {
   });
 });
 
-describe("messages of business modules", () => {
-  it("without what they need are dropped; a type without a form exists", () => {
-    const send = (options: object, callback?: () => void) =>
-      post({ type: "WFS/AddWftFormDef", callback, options } as never);
-    send({ nWft: 501 }, () => {});
-    send({ nWft: 502, bInnerExt: true });
-    send({ nWft: 503, bInnerExt: true }, () => {});
-    expect([501, 502, 503].map((type) => [hooks.IsWftExist(type), hooks.IsSupportWft(type)])).toEqual([
-      [false, false],
-      [true, false],
-      [true, true],
-    ]);
-    for (const stName of ["old", "new"]) post({ type: "WFS/AddWft", iOption: { stName, nId: 504 } } as never);
-    expect(hooks.GetWftEntityById(504)?.stName).toBe("new");
-  });
-
-  it("a type hears of the end of its requests, and only of that", async () => {
-    const finished = vi.fn();
-    hooks.AddWftEventCb(defaultWft, "OnFinished", finished);
-    const people = server.company.people;
-    for (const state of [State.approved, State.rejected, State.submitted]) {
-      const [request] = requestsOf(server.company).list(people.get(1)!, { nExportFor: 0, nState: state });
-      await workflow.ExeOnFinishedCallBack(request!.id, defaultWft);
-    }
-    server.refused.add("POST /KVB/GEN/WFE/Get");
-    await workflow.ExeOnFinishedCallBack("1", defaultWft);
-    expect(finished.mock.calls.map(([value]) => value)).toEqual([{ bIsApprove: true }, { bIsApprove: false }]);
-  });
+it("a type hears of the end of its requests, and only of that", async () => {
+  const finished = vi.fn();
+  hooks.AddWftEventCb(defaultWft, "OnFinished", finished);
+  const people = server.company.people;
+  for (const state of [State.approved, State.rejected, State.submitted]) {
+    const [request] = requestsOf(server.company).list(people.get(1)!, { nExportFor: 0, nState: state });
+    await workflow.ExeOnFinishedCallBack(request!.id, defaultWft);
+  }
+  server.refused.add("POST /KVB/GEN/WFE/Get");
+  await workflow.ExeOnFinishedCallBack("1", defaultWft);
+  expect(finished.mock.calls.map(([value]) => value)).toEqual([{ bIsApprove: true }, { bIsApprove: false }]);
 });

@@ -1,40 +1,18 @@
-import { type ExtInfoTranslator, type Hook, hooks, type WftTypeEntry } from "../app/hook-registry.ts";
+import { hooks } from "../app/hook-registry.ts";
 import { fill, lpk } from "../app/lpk.ts";
-import { type Message, post } from "../app/messages.ts";
 import { models } from "../app/models.ts";
 import { readColumns } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
-import { type Options, onMessage } from "./message-processor.ts";
+import type { LiveForm } from "./forms/live-form.ts";
 import { TranslateApprovePath, TranslateApprovePathScope } from "./model/approve-path.ts";
 import { todoContent } from "./model/records.ts";
 import type { CWorkFlow } from "./model/workflow.ts";
 
-const typeOf = (options: Options): number => Number(options.nWft);
-
-/** Messages that begin with "WFS/": types of requests and their forms. */
+/** For pages of others. */
 export class CWfsCtl {
   TranslateApprovePath = TranslateApprovePath;
   TranslateApprovePathScope = TranslateApprovePathScope;
-
-  constructor() {
-    const hasType = ({ options }: Message) => options?.nWft;
-    const isInner = ({ options }: Message) => options?.bInnerExt;
-    onMessage(
-      "WFS/AddWft",
-      (entry) => hooks.AddWfsType(entry as unknown as WftTypeEntry),
-      ({ iOption }) => iOption,
-      "iOption",
-    );
-    onMessage("WFS/AddWftFormDef", (o, callback) => hooks.AddWfsTypeRenderFormCallback(typeOf(o), callback), isInner);
-    onMessage("WFS/AddWftTransExtInfo", (o) => hooks.AddWftExtInfoTransObj(o as unknown as ExtInfoTranslator), isInner);
-    onMessage("WFS/AddCanNotCreateWft", (o) => hooks.AddCanNotCreateWft(typeOf(o)), hasType);
-    onMessage("WFS/AddCanNotRefuseWft", (o) => hooks.AddCanNotRefuseWft(typeOf(o)), hasType);
-    onMessage("WFS/AddCanNotOkWftOnceTime", (o) => hooks.AddCanNotOkOnceTimeWft(typeOf(o)), hasType);
-    onMessage("WFS/AddCanNotRefuseWftOnceTime", (o) => hooks.AddCanNotRefuseOnceTimeWft(typeOf(o)), hasType);
-    const isTree = (message: Message) => message.callback && isInner(message);
-    onMessage("WFS/AddWftTreeDef", (_, callback) => hooks.AddWfsTypeTreeDef(callback), isTree);
-  }
 }
 
 const todoTexts: Record<number, string> = {
@@ -44,7 +22,7 @@ const todoTexts: Record<number, string> = {
   4: "{WFS} request has been revoked",
 };
 
-/** Messages that begin with "WorkFlow/": what happens around a request. */
+/** What happens around a request. */
 export class CWorkflowCtl {
   /** Opens a request; the panel may still be on its way. Back leads to its lists, or to where the user was. */
   openRequest: (id: string, bReturn?: boolean) => void = () => {};
@@ -65,43 +43,12 @@ export class CWorkflowCtl {
     this.revocable.get(models().GetWorkFlowMgr().GetCurWf().nSchemeType)?.() ?? true;
 
   constructor() {
-    const hasCallback = ({ callback }: Message) => callback;
-    const addHook = (name: string, store: (type: number, hook: Hook) => void) =>
-      onMessage(name, (o, callback) => store(typeOf(o), callback!), hasCallback);
-    onMessage(
-      "WorkFlow/AddWftEvent",
-      (o, callback) => hooks.AddWftEventCb(typeOf(o), String(o.stEventName), callback!),
-      hasCallback,
-    );
-    addHook("WorkFlow/WftCreateFromModel", hooks.AddEditWfeFromModelCallback);
-    addHook("WorkFlow/WftCreateFromModelOnlyCopyData", hooks.AddEditWfeFromModelOnlyCopyDataCallback);
-    const buttons = ({ iOption }: Message) => iOption?.mixButtons;
-    onMessage("WorkFlow/AddButtons", (o) => hooks.AddEditWfeExtButtons(o.mixButtons), buttons, "iOption");
-    const addFormHook = (name: string, store: (type: number, hook: Hook) => void) =>
-      onMessage(
-        name,
-        (o) => store(Number(o.nWftType), o.callback as Hook),
-        ({ iOption }) => iOption?.nWftType,
-        "iOption",
-      );
-    addFormHook("WorkFlow/GetApplicantForm", hooks.AddEditWfeGetApplicantFormCallBack);
-    addFormHook("WorkFlow/GetApproveForm", hooks.AddEditWfeGetApproveFormCallBack);
-    onMessage(
-      "User/EditWinBeforeLoaded",
-      (o, callback) => {
-        hooks.AddBeforeEditWorkFlowCallBack(callback);
-        if (o.gLoadJsUrls) hooks.AddEditWorkFlowLoadBModJs(o.gLoadJsUrls);
-      },
-      () => true,
-    );
-    const todoText = (id: string) => this.todoText(id);
-    post({ type: "Todo/TodoListShow", callback: todoText, options: { nType: 1 } });
-    post({ type: "IMsg/IMsgShow", callback: replyText, options: { stType: "WF/Diz" } });
+    hooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.todoText(id));
+    hooks.AddIMsgTypeForRetrieveCauseBy("WF/Diz", replyText);
   }
 
   RegistWfeTodoCauseByTrans(): void {
-    const options = { nType: 1, stTitle: lpk("Request and Approval") };
-    post({ type: "Todo/TodoListItemClick", callback: (id: string) => this.EditWfeByTodoTaskId(id), options });
+    hooks.AddTodoTypeForShowEditor(1, (id) => this.EditWfeByTodoTaskId(id), lpk("Request and Approval"));
   }
 
   private todoText(id: string): string {
@@ -122,7 +69,7 @@ export class CWorkflowCtl {
   EditWorkFlow(): void {}
 
   /** Reads the request again: when it is at its end, its type hears of it, with the form that was sent. */
-  async ExeOnFinishedCallBack(id: string, type: number, form?: object): Promise<CWorkFlow | null> {
+  async ExeOnFinishedCallBack(id: string, type: number, form?: LiveForm): Promise<CWorkFlow | null> {
     const answer = await models().GetWorkFlowMgr().LoadEntityById(id);
     if (!answer.bOk) return null;
     const bIsApprove = answer.value.SelectStateIsApproved();

@@ -5,7 +5,7 @@ import { defaultWft, hooks } from "../app/hook-registry.ts";
 import { models, setModels } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
-import { registerDefaultForm } from "./default-form.ts";
+import "./default-form.ts";
 import type { Field } from "./forms/field.ts";
 import { WftFormPanel } from "./forms/form-panel.ts";
 import type { LiveForm } from "./forms/live-form.ts";
@@ -17,7 +17,6 @@ beforeEach(async () => {
   setModels(withWorkflowModels(new CModelMgr()));
   await models().GetAppMgr().GetSelfInfo();
   await models().BatchRetriveList();
-  registerDefaultForm();
 });
 
 async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()): Promise<LiveForm> {

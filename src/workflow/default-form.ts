@@ -1,4 +1,4 @@
-/** The form of requests whose type no module knows: every value of its tree is a field. */
+/** The form of requests whose type no module knows: every value of its tree is a field. Registered by its import. */
 import { defaultWft, hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { CConfig } from "../core/config.ts";
@@ -65,4 +65,5 @@ function sectionsOf(at?: Setting): Sections {
 
 const defaultForm: Workflow = { id: defaultWft, title: "", model: formModel(sectionsOf) };
 
-export const registerDefaultForm = (): void => hooks.AddWfsTypeRenderFormCallback(defaultWft, formBuilder(defaultForm));
+// whoever comes after it may put another form in its place
+hooks.AddWfsTypeRenderFormCallback(defaultWft, formBuilder(defaultForm));

@@ -3,7 +3,6 @@ import { showFailure } from "../app/boxes.ts";
 import { hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
-import type { Message } from "../app/messages.ts";
 import { models } from "../app/models.ts";
 import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { phone } from "../app/phone.ts";
@@ -12,7 +11,6 @@ import { CConfig } from "../core/config.ts";
 import type { Answer } from "../model/service.ts";
 import { PageList, type PageSource } from "../ui/page-list.ts";
 import { PlaySound } from "../ui/sound.ts";
-import { onMessage } from "./message-processor.ts";
 import type { TodoListRow, TodoRecord } from "./model/todo-mgr.ts";
 import TodoListView from "./TodoListView.vue";
 
@@ -37,7 +35,7 @@ function strangerIn(id: string): number | null {
   return about && !models().GetUserMgr().GetUserEntityById(about) ? about : null;
 }
 
-/** Messages that begin with "Todo/", and what the server pushes of to-dos. */
+/** What the server pushes of to-dos. */
 export class CTodoTaskCtl {
   readonly list = new PageList<TodoListRow>({
     load: (page) => this.loadPage(page),
@@ -52,17 +50,6 @@ export class CTodoTaskCtl {
   private readonly countAgain = onceATurn(() => queueMicrotask(() => void this.count()));
 
   constructor() {
-    const needs = ({ options, callback }: Message) => options?.nType && callback;
-    onMessage(
-      "Todo/TodoListShow",
-      (o, callback) => hooks.AddTodoTypeForRetrieveCauseBy(Number(o.nType), callback),
-      needs,
-    );
-    onMessage(
-      "Todo/TodoListItemClick",
-      (o, callback) => hooks.AddTodoTypeForShowEditor(Number(o.nType), callback!, String(o.stTitle ?? "")),
-      needs,
-    );
     const events = models().GetLpWaitMessageMgr();
     events.RegistLpCallback({ stKey: "Todo.Add", fnCallback: (event) => this.AddTask(event) });
     events.RegistLpCallback({ stKey: "Todo.Remove", fnCallback: (event) => this.RemoveTask(event) });

@@ -15,9 +15,11 @@ const pickerOf = (panel: CWorkFlowPanel, name: string): RequestPicker | undefine
 /** For "OnSave" and "OnSubmit": links what was newly chosen, then lets the action go on. */
 export function GetSaveOrSubmitCb({ stPrecursorId }: FieldName) {
   if (!stPrecursorId) return undefined;
-  return async function (this: CWorkFlowPanel, goOn: () => void): Promise<void> {
+  return async function (this: CWorkFlowPanel, goOn: () => void): Promise<boolean> {
     const picker = pickerOf(this, stPrecursorId);
-    if (!picker || (await citeRequests([picker], this.mdlWorkFlow.GetCurWf().stId))) goOn.call(this);
+    const isCited = !picker || (await citeRequests([picker], this.mdlWorkFlow.GetCurWf().stId));
+    if (isCited) goOn.call(this);
+    return isCited;
   };
 }
 

@@ -11,6 +11,7 @@ import { IMsgReplaceEmj, IMsgReplaceImgToEmj } from "../../messaging/emoji.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
 import { publishPageNames } from "../../public/by-name/page-names.ts";
+import { takeRegistrations } from "../../public/by-name/registrations.ts";
 import * as forms from "../../public/forms.ts";
 import { publish } from "../../public/names.ts";
 import * as vue from "../../public/vue.ts";
@@ -22,6 +23,7 @@ import type { Controllers } from "./controllers.ts";
 import { readLanguages } from "./languages.ts";
 import type { MainApp } from "./main-app.ts";
 import { CMobileUserCtl } from "./user-ctl.ts";
+import "../../workflow/default-form.ts";
 
 /** Vant's own texts: Chinese comes with it, and English stands in for languages that it is not given. */
 async function chooseVantTexts(): Promise<void> {
@@ -55,6 +57,7 @@ function publishMessages(): void {
 }
 
 export function publishLate({ user, todo, schemes, workflow }: Controllers): void {
+  takeRegistrations();
   publishMessages();
   // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them
   if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator").catch(() => {});

@@ -1,8 +1,8 @@
 /** The user card, and what business modules add to one's own. */
 import { ShowToPcProcess } from "../../app/desktop-only.ts";
+import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { UserDetailArgs } from "../../app/main-page.ts";
-import { post } from "../../app/messages.ts";
 import { models } from "../../app/models.ts";
 import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "../../app/user-parts.ts";
 import { viewport } from "../../ui/viewport.ts";
@@ -32,13 +32,11 @@ export class CMobileUserCtl {
   }
 
   RegistUserTodoCauseByTrans(): void {
-    const nType = 2;
-    post({ type: "Todo/TodoListItemClick", callback: ShowToPcProcess, options: { nType, stTitle: lpk("Edit User") } });
-    const text = (id: string) => {
+    hooks.AddTodoTypeForShowEditor(2, ShowToPcProcess, lpk("Edit User"));
+    hooks.AddTodoTypeForRetrieveCauseBy(2, (id) => {
       const todo = models().GetTodoMgr().GetTodoById(id);
       const User = todo ? models().GetUserMgr().GetUserNameById(todo.nTarget) : "";
       return lpk("{User} just accomplished the NEI Wizard.", { User });
-    };
-    post({ type: "Todo/TodoListShow", callback: text, options: { nType } });
+    });
   }
 }

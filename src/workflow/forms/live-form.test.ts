@@ -8,7 +8,6 @@ import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { TablesMgr } from "../../model/tables-mgr.ts";
-import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import { withWorkflowModels } from "../model/workflow-models.ts";
 import type { Field, Form, Setting, Workflow } from "./field.ts";
@@ -68,8 +67,6 @@ beforeEach(async () => {
   setModels(withWorkflowModels(new CModelMgr()));
   await models().GetAppMgr().GetSelfInfo();
   await models().BatchRetriveList();
-  new CWfsCtl();
-  new CWorkflowCtl();
   registerWorkflow(claim as never);
   models().GetWorkFlowMgr().SetCurWf(new CWorkFlow().Import("7", new CConfig()));
 });
@@ -355,9 +352,10 @@ describe("earlier requests", () => {
       cited.push(o.stCited);
       return { bOk: true, value: undefined };
     });
-    const save = () => new Promise<void>((resolve) => hooks.GetEventCb(type, "OnSave")!.call(at, resolve));
+    const save = () => new Promise<void>((resolve) => hooks.GetEventCb(type, "OnSave")!.call(at as never, resolve));
     await save();
-    hooks.DoEditWfeFromModelCallback(at, type, { nModelWfeId: "727415193600000000", cfgModelForm: new CConfig() });
+    const from = { nSchemeType: type, nModelWfeId: "727415193600000000", cfgModelForm: new CConfig() };
+    hooks.DoEditWfeFromModelCallback(at as never, type, from);
     expect([fields["Claim Info"].Precursor.readOnly, fields["Claim Info"].Precursor.text]).toEqual([
       true,
       "7274-1519-3600-000000",

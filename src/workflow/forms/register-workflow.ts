@@ -1,7 +1,6 @@
 /** Hangs a type's declaration into the shell, as every business module does it: its forms, and what happens around them. */
-import type { Hook } from "../../app/hook-registry.ts";
+import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
-import { post } from "../../app/messages.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
@@ -86,44 +85,34 @@ export function defineWorkflow<S extends Sections>(type: Workflow<S>): Workflow<
 
 const eventNames = ["BeforeSubmit", "OnAfterSubmit", "OnBeforeApprove", "OnAfterApproved", "OnFinished"] as const;
 
+/** The type's own say before a request is filed; a link that the server refuses ends it. */
+async function cite(this: PanelOfForms, goOn: () => void): Promise<boolean> {
+  const isCited = await citeRequests(lastForm(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId);
+  if (isCited) goOn();
+  return isCited;
+}
+
 export function registerWorkflow(type: Workflow): void {
-  const { id: nWft, title, category: stCategory = "", revocable: bCanRevoke = false, events = {} } = type;
-  const on = (stEventName: string, callback: Hook) =>
-    post({ type: "WorkFlow/AddWftEvent", callback, options: { nWft, stEventName } });
-  post({ type: "WFS/AddWft", iOption: { stName: lpk(title), nId: nWft, bCanRevoke, stCategory } });
-  post({ type: "WFS/AddWftFormDef", callback: formBuilder(type), options: { bInnerExt: true, nWft } });
-  const cite = async function (this: PanelOfForms, goOn: () => void): Promise<void> {
-    if (await citeRequests(lastForm(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId)) goOn();
-  };
-  on("OnSave", cite);
-  on("OnSubmit", cite);
+  const { id, title, category: stCategory = "", revocable: bCanRevoke = false, events = {}, complete, renew } = type;
+  hooks.AddWfsType({ stName: lpk(title), nId: id, bCanRevoke, stCategory });
+  hooks.AddWfsTypeRenderFormCallback(id, formBuilder(type));
+  hooks.AddWftEventCb(id, "OnSave", cite);
+  hooks.AddWftEventCb(id, "OnSubmit", cite);
   for (const name of eventNames) {
     const run = events[name] as ((form: LiveForm, value: unknown) => unknown) | undefined;
-    // the panel also gives the form that it sends: its view may have closed, or show another request
-    if (run) on(name, (value: unknown, form: LiveForm) => run(form, value));
+    if (run) hooks.AddWftEventCb(id, name, (value: unknown, form?: LiveForm) => run(form!, value));
   }
-  if (type.complete) registerCompletion(nWft, type.complete);
-  if (type.renew !== false) registerRenewal(nWft, type.renew);
-}
-
-function registerCompletion(nWftType: number, complete: NonNullable<Workflow["complete"]>): void {
-  type Trees = Record<"cfgForm" | "cfgCust" | "cfgScheme", CConfig> & { nUseNextStep: number };
-  const ofRequest = ({ cfgForm, cfgCust }: Trees) => complete(cfgForm, cfgCust, 0);
-  const ofStep = ({ cfgForm, cfgScheme, nUseNextStep }: Trees) =>
-    complete(cfgForm, cfgScheme.ObtainSubkeyIfExist("CUST"), nUseNextStep);
-  post({ type: "WorkFlow/GetApplicantForm", iOption: { nWftType, callback: ofRequest } });
-  post({ type: "WorkFlow/GetApproveForm", iOption: { nWftType, callback: ofStep } });
-}
-
-function registerRenewal(nWft: number, renew: Exclude<Workflow["renew"], false>): void {
-  post({
-    type: "WorkFlow/WftCreateFromModel",
-    options: { nWft },
-    callback(this: PanelOfForms, from: { nModelWfeId: string; cfgModelForm: CConfig }) {
-      const form = lastForm(this.pnlRequestInfoForm);
-      if (!form) return;
-      if (renew) renew(form, from);
-      else form.precursor?.preset(from.nModelWfeId);
-    },
+  if (complete) {
+    hooks.AddEditWfeGetApplicantFormCallBack(id, ({ cfgForm, cfgCust }) => complete(cfgForm, cfgCust, 0));
+    hooks.AddEditWfeGetApproveFormCallBack(id, ({ cfgForm, cfgScheme, nUseNextStep }) =>
+      complete(cfgForm, cfgScheme.ObtainSubkeyIfExist("CUST"), nUseNextStep),
+    );
+  }
+  if (renew === false) return;
+  hooks.AddEditWfeFromModelCallback(id, function (from) {
+    const form = lastForm(this.pnlRequestInfoForm);
+    if (!form) return;
+    if (renew) renew(form, from);
+    else form.precursor?.preset(from.nModelWfeId);
   });
 }

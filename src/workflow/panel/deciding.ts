@@ -1,6 +1,8 @@
 /** What an approver does with a request. */
+import { hooks } from "../../app/hook-registry.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
-import { acceptsGaps, TypeEvents } from "./before-sending.ts";
+import { guarded } from "../../core/rethrow.ts";
+import { acceptsGaps } from "./before-sending.ts";
 import type { OpenRequest } from "./open-request.ts";
 
 export async function decide(open: OpenRequest): Promise<boolean> {
@@ -19,15 +21,14 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   }
   // a step may ask for nothing of its own
   const form = filled.form ?? forms.request.forms.at(-1);
-  const events = new TypeEvents(panel, type, form);
   if (!(await open.consent("OnApprove"))) return false;
   const bIsApprove = nResult === 0;
   const value = { cfgFormData: filled.read(), bIsApprove };
-  if (!(await events.allow("OnBeforeApprove", value))) return false;
+  if ((await hooks.GetEventCb(type, "OnBeforeApprove")?.call(panel, value, form)) === false) return false;
   const { cfgFormData } = value;
   const answer = await manager.Approve({ nId, nResult, nStep: iApr.nNextStep, stComments, cfgFormData });
   if (!answer.bOk) return open.fail("err.wfe.reset", answer);
-  events.tell("OnAfterApproved", { bIsApprove });
+  guarded(() => hooks.GetEventCb(type, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
   void panel.tellWhenFinished(nId, type, form);
   panel.lists.approvals.remove(nId);
   panel.lists.renew();

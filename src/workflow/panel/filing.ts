@@ -3,9 +3,10 @@ import { confirmed } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { guarded } from "../../core/rethrow.ts";
 import { dueCitations } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
-import { acceptsGaps, TypeEvents } from "./before-sending.ts";
+import { acceptsGaps } from "./before-sending.ts";
 import { OpenRequest } from "./open-request.ts";
 import type { Filled } from "./request-forms.ts";
 
@@ -36,13 +37,14 @@ export async function submit(open: OpenRequest): Promise<boolean> {
   // the first file of a new request waits for the same place on the server
   if (!(await open.ensureCreated())) return false;
   await open.files.upload.settled();
-  const events = new TypeEvents(panel, open.type, filled.form);
+  const { type } = open;
   const value = open.submitValue(filled);
-  if (!(await events.allow("BeforeSubmit", value)) || !(await open.consent("OnSubmit"))) return false;
+  const isAllowed = await hooks.GetEventCb(type, "BeforeSubmit")?.call(panel, value, filled.form);
+  if (isAllowed === false || !(await open.consent("OnSubmit"))) return false;
   const answer = await manager.SubmitWorkFlow(value);
   if (!answer.bOk) return open.fail("err.wfe.reset", answer);
-  events.tell("OnAfterSubmit");
-  void panel.tellWhenFinished(value.nWfID, open.type, filled.form);
+  guarded(() => hooks.GetEventCb(type, "OnAfterSubmit")?.call(panel, undefined, filled.form));
+  void panel.tellWhenFinished(value.nWfID, type, filled.form);
   showInLists(open);
   return true;
 }

@@ -112,32 +112,28 @@ export class OpenRequest {
   }
 
   /**
-   * Asks the type whether the action may go on. A hook that returns without a word may still agree later; until then the
+   * Asks the type whether the action may go on. Exactly false ends it. Who says nothing may agree later; until then the
    * user can begin another action, which then counts.
    */
-  consent(event: string): Promise<boolean> {
+  consent(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
     const hook = hooks.GetEventCb(this.type, event);
     if (!hook) return Promise.resolve(true);
     return new Promise((goOn) => {
       this.waiting = goOn;
-      const agree = () => {
+      const end = (mayGoOn: boolean) => {
         if (this.waiting !== goOn) return;
         this.waiting = null;
         this.state.busy = true;
-        goOn(true);
+        goOn(mayGoOn);
       };
-      const refuse = (error?: unknown) => {
-        if (error) rethrowLater(error);
-        if (this.waiting === goOn) this.waiting = null;
-        goOn(false);
-      };
-      try {
-        const asked: unknown = hook.call(this.panel, agree);
-        if (asked instanceof Promise) asked.then(() => refuse(), refuse);
+      const ask = async () => {
+        if ((await hook.call(this.panel, () => end(true))) === false) end(false);
         else if (this.waiting === goOn) this.state.busy = false;
-      } catch (error) {
-        refuse(error);
-      }
+      };
+      ask().catch((error) => {
+        end(false);
+        rethrowLater(error);
+      });
     });
   }
 

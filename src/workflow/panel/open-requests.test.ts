@@ -7,7 +7,6 @@ import { openPanel } from "../../../server/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
-import { CWfsCtl } from "../controllers.ts";
 import type { Field } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { fieldSet, request, textBox } from "../forms/kinds.ts";
@@ -37,7 +36,6 @@ beforeEach(async () => {
   server = answerInProcess([workflowArea]);
   boxes = [];
   screens.showBox = (box) => void boxes.push(box);
-  new CWfsCtl();
   registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);
   const columns = { Trip: { To: "text", Precursor: "qword" } } as const;
   scheme = book().addScheme({ name: "Trip by train", type, columns, steps: [{ path: "M,1" }] }).id;

@@ -8,7 +8,6 @@ import { requestsOf, State } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { CWfsCtl } from "../controllers.ts";
 import type { Field, Form, Rows, Setting, Workflow } from "../forms/field.ts";
 import { asFormField } from "../forms/form-field.ts";
 import { formModel } from "../forms/form-model.ts";
@@ -44,7 +43,6 @@ beforeEach(async () => {
   boxes = [];
   reported.length = 0;
   screens.showBox = (box) => void boxes.push(box);
-  new CWfsCtl();
   await as(employee);
 });
 

@@ -5,11 +5,11 @@ import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { openPanel } from "../../../server/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { GetAddFlag } from "../../app/context.ts";
-import { defaultWft, type Hook, hooks } from "../../app/hook-registry.ts";
+import { defaultWft, hooks, type RequestEvents } from "../../app/hook-registry.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { GetCreateFromModelCb, GetSaveOrSubmitCb, SetWfePrecursorFromModel } from "../../public/by-name/precursor.ts";
-import { CWfsCtl, CWorkflowCtl } from "../controllers.ts";
+import { CWorkflowCtl } from "../controllers.ts";
 import type { Ask, Field, Setting } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { fieldSet, textBox } from "../forms/kinds.ts";
@@ -42,8 +42,8 @@ beforeEach(async () => {
     boxes.push(markup);
     done?.("ok");
   };
-  for (const name of ["BeforeSubmit", "OnSubmit", "OnSave", "OnApprove"]) hooks.AddWftEventCb(defaultWft, name, null!);
-  new CWfsCtl();
+  for (const name of ["BeforeSubmit", "OnSubmit", "OnSave", "OnApprove"] as const)
+    hooks.AddWftEventCb(defaultWft, name, null!);
   await as(employee);
 });
 
@@ -74,13 +74,13 @@ async function write(name: string): Promise<void> {
 }
 
 describe("filing a request", () => {
-  it("asks the type in order, and one that says nothing ends the action", async () => {
+  it("asks the type in order, and the action goes on only when it agrees", async () => {
     const order: unknown[] = [];
-    const on = (name: string, hook: Hook) =>
-      hooks.AddWftEventCb(defaultWft, name, function (this: unknown, ...given: unknown[]) {
+    const on = <E extends keyof RequestEvents>(name: E, hook: (given: Parameters<RequestEvents[E]>[0]) => unknown) =>
+      hooks.AddWftEventCb(defaultWft, name, function (this: unknown, given: never) {
         order.push(name, isPanelOf(this, panel.iCurWf));
-        return hook(...given);
-      });
+        return hook(given);
+      } as RequestEvents[E]);
     await write("笔");
     let answer: unknown = false;
     on("BeforeSubmit", ({ nWfID, cfgFormData }) => {
@@ -100,12 +100,11 @@ describe("filing a request", () => {
     void panel.OnSubmitBtn();
     await settled();
     expect([asked("Submit"), panel.shown.state.busy]).toEqual([0, false]);
-    // who ends without a word has refused, and agrees too late
-    on("OnSubmit", async (goOn) => void setTimeout(goOn));
+    on("OnSubmit", async () => false);
     await panel.OnSubmitBtn();
-    await settled();
     expect([asked("Submit"), panel.shown.state.busy]).toEqual([0, false]);
-    on("OnSubmit", (goOn) => setTimeout(goOn));
+    // who says nothing may still agree, also when its own work has long ended
+    on("OnSubmit", async (goOn) => void setTimeout(goOn));
     on("OnAfterSubmit", () => order.push(own()[0]!.state, field("用品_名称").value));
     order.length = 0;
     await panel.OnSubmitBtn();
@@ -173,7 +172,7 @@ describe("filing a request", () => {
     "goes on to its end with all that was typed when the user begins another one during %s",
     async (act, end) => {
       const cited = own().find(({ state, referencedBy }) => state === State.rejected && referencedBy === "0")!;
-      for (const event of ["OnSave", "OnSubmit"]) {
+      for (const event of ["OnSave", "OnSubmit"] as const) {
         hooks.AddWftEventCb(defaultWft, event, async function (this: CWorkFlowPanel, goOn: () => void) {
           if (await citeRequests(this.pnlRequestInfoForm.edited!.pickers, this.mdlWorkFlow.GetCurWf().stId)) goOn();
         });

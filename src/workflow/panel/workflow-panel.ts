@@ -13,7 +13,6 @@ import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import { goneOn, wish } from "../../ui/wish.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
-import { registerDefaultForm } from "../default-form.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { GenerateArgs } from "../forms/register-workflow.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
@@ -27,6 +26,7 @@ import { fetchNames, isShowable, masked, peopleOf } from "./request-facts.ts";
 import { type ListName, RequestLists, type RequestRow } from "./request-lists.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 import "../../ui/style/parts.css";
+import "../default-form.ts";
 
 type Queue = { GoNext(): void } | null;
 type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
@@ -55,7 +55,6 @@ export class CWorkFlowPanel implements CardPanel {
     this.lists = lists;
     this.opened = new OpenRequests(this);
     void ctlWorkFlow.typesLoaded.then(() => lists.describeTypes());
-    registerDefaultForm();
   }
 
   // ---- the request that shows ----

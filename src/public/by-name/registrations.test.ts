@@ -1,0 +1,49 @@
+import { expect, it, vi } from "vitest";
+import { hooks } from "../../app/hook-registry.ts";
+import { appCtl, post } from "../../app/messages.ts";
+import { takeRegistrations } from "./registrations.ts";
+
+const form = (nWft: number, options: object, callback?: () => void) =>
+  post({ type: "WFS/AddWftFormDef", callback, options: { nWft, ...options } });
+
+it("messages wait until the names for others are there, and then come in order", () => {
+  const seen: unknown[] = [];
+  expect(post({ type: "Test/Late", options: { n: 1 } })).toBe(true);
+  post({ type: "Test/Late", options: { n: 2 } });
+  appCtl.RegisterProcessor("Test/Late", ({ options }: { options: { n: number } }) => seen.push(options.n));
+  post({ type: "Test/Late", options: { n: 3 } });
+  expect(seen).toEqual([1, 2, 3]);
+  form(500, { bInnerExt: true }, () => {});
+  takeRegistrations();
+  expect(hooks.IsSupportWft(500)).toBe(true);
+});
+
+it("messages without what they need are dropped; a type without a form exists", () => {
+  form(501, {}, () => {});
+  form(502, { bInnerExt: true });
+  form(503, { bInnerExt: true }, () => {});
+  expect([501, 502, 503].map((type) => [hooks.IsWftExist(type), hooks.IsSupportWft(type)])).toEqual([
+    [false, false],
+    [true, false],
+    [true, true],
+  ]);
+  for (const stName of ["old", "new"]) post({ type: "WFS/AddWft", iOption: { stName, nId: 504 } });
+  expect(hooks.GetWftEntityById(504)?.stName).toBe("new");
+});
+
+it("what a module registers about a type is found where the shell looks for it", () => {
+  const [hear, tell, click, complete] = [vi.fn(), vi.fn(() => "two days"), vi.fn(), vi.fn()];
+  post({ type: "WorkFlow/AddWftEvent", callback: hear, options: { nWft: "505", stEventName: "OnSubmit" } });
+  post({ type: "WorkFlow/GetApplicantForm", iOption: { nWftType: 505, callback: complete } });
+  post({ type: "Todo/TodoListShow", callback: tell, options: { nType: 505 } });
+  post({ type: "Todo/TodoListItemClick", callback: click, options: { nType: 505 } });
+  post({ type: "User/EditWinBeforeLoaded", options: { gLoadJsUrls: ["a.js", "b.js"] } });
+  hooks.DoEditWfeGetApplicantFormCallback(505, "given" as never);
+  hooks.ShowEditorByTodoType(505, "7");
+  expect([hooks.GetEventCb(505, "OnSubmit"), hooks.GetCauseByWithTodoTaskTypeCallback(505, "7")]).toEqual([
+    hear,
+    "two days",
+  ]);
+  expect([complete.mock.calls, click.mock.calls, hooks.GetAllTodoTaskType()[505]]).toEqual([[["given"]], [["7"]], ""]);
+  expect(hooks.GetEditWorkFlowLoadBModJs()).toEqual(["a.js", "b.js"]);
+});

@@ -1,0 +1,58 @@
+/** The messages by which modules of others register with the shell. Our own code calls the registry itself. */
+import { hooks } from "../../app/hook-registry.ts";
+import { appCtl, type Message } from "../../app/messages.ts";
+
+// biome-ignore lint/suspicious/noExplicitAny: others pass what they like
+type Operation = (this: any, ...args: any[]) => unknown;
+
+const addGeneralMenuItem = (name: string, items: unknown): unknown =>
+  hooks.GetBModSelfMgrCb(name).push(...[items].flat());
+
+/** The message, what it needs or is dropped, and the operation that gets these of its arguments. */
+const registrations: readonly [name: string, needs: string, store: Operation, args: string][] = [
+  ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddBModDesktopShortcutItems, "iconInfo"],
+  ["Desktop/BeforeShortcutLoaded", "bInnerExt", hooks.AddDeskTopShortcutClick, "fnIconClick"],
+  ["StartMenu/BeforeLoaded", "bInnerExt", hooks.AddBModStartMenuItem, "mixMenuItem"],
+  ["StartGeneralFunctionsMenu/BeforeLoaded", "bInnerExt", addGeneralMenuItem, "type mixMenuItem"],
+  ["PanelHideQuery", "bInnerExt", hooks.AddHideQueryCbs, "fnCb"],
+  ["GetDirty", "bInnerExt", hooks.AddGetDirtyCbs, "fnCb"],
+  ["WFS/AddWft", "iOption", hooks.AddWfsType, "iOption"],
+  ["WFS/AddWftFormDef", "bInnerExt", hooks.AddWfsTypeRenderFormCallback, "nWft callback"],
+  ["WFS/AddWftTransExtInfo", "bInnerExt", hooks.AddWftExtInfoTransObj, "options"],
+  ["WFS/AddCanNotCreateWft", "nWft", hooks.AddCanNotCreateWft, "nWft"],
+  ["WFS/AddCanNotRefuseWft", "nWft", hooks.AddCanNotRefuseWft, "nWft"],
+  ["WFS/AddCanNotOkWftOnceTime", "nWft", hooks.AddCanNotOkOnceTimeWft, "nWft"],
+  ["WFS/AddCanNotRefuseWftOnceTime", "nWft", hooks.AddCanNotRefuseOnceTimeWft, "nWft"],
+  ["WFS/AddWftTreeDef", "bInnerExt", hooks.AddWfsTypeTreeDef, "callback"],
+  ["WorkFlow/AddWftEvent", "callback", hooks.AddWftEventCb, "nWft stEventName callback"],
+  ["WorkFlow/WftCreateFromModel", "callback", hooks.AddEditWfeFromModelCallback, "nWft callback"],
+  [
+    "WorkFlow/WftCreateFromModelOnlyCopyData",
+    "callback",
+    hooks.AddEditWfeFromModelOnlyCopyDataCallback,
+    "nWft callback",
+  ],
+  ["WorkFlow/AddButtons", "mixButtons", hooks.AddEditWfeExtButtons, "mixButtons"],
+  ["WorkFlow/GetApplicantForm", "nWftType", hooks.AddEditWfeGetApplicantFormCallBack, "nWftType callback"],
+  ["WorkFlow/GetApproveForm", "nWftType", hooks.AddEditWfeGetApproveFormCallBack, "nWftType callback"],
+  ["User/EditWinBeforeLoaded", "callback", hooks.AddBeforeEditWorkFlowCallBack, "callback"],
+  ["User/EditWinBeforeLoaded", "gLoadJsUrls", hooks.AddEditWorkFlowLoadBModJs, "gLoadJsUrls"],
+  ["Todo/TodoListShow", "nType callback", hooks.AddTodoTypeForRetrieveCauseBy, "nType callback"],
+  ["Todo/TodoListItemClick", "nType callback", hooks.AddTodoTypeForShowEditor, "nType callback stTitle"],
+  ["IMsg/IMsgShow", "stType callback", hooks.AddIMsgTypeForRetrieveCauseBy, "stType callback"],
+  ["IMsg/IMsgItemClick", "stType callback", hooks.AddIMsgTypeForShowEditor, "stType callback"],
+];
+
+function store(message: Message): void {
+  const given: Record<string, unknown> = { ...message, ...message.options, ...message.iOption };
+  // numbers may come as texts
+  const argument = (name: string) => (/^n[A-Z]/.test(name) ? Number(given[name]) : given[name]);
+  for (const [name, needs, operation, args] of registrations) {
+    const isMeant = name === message.type && needs.split(" ").every((one) => given[one]);
+    if (isMeant) operation.apply(hooks, args.split(" ").map(argument));
+  }
+}
+
+export function takeRegistrations(): void {
+  for (const [name] of registrations) appCtl.RegisterProcessor(name, store);
+}
