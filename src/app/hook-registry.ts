@@ -5,7 +5,6 @@ import type { LiveForm } from "../workflow/forms/live-form.ts";
 import type { formBuilder } from "../workflow/forms/register-workflow.ts";
 import type { WfeSubmitValue } from "../workflow/model/workflow-mgr.ts";
 import type { CWorkFlowPanel } from "../workflow/panel/workflow-panel.ts";
-import { makeDesktopHooks } from "./desktop-hooks.ts";
 import { screens } from "./screens.ts";
 
 export interface WftTypeEntry {
@@ -180,5 +179,4 @@ export class CBModeWindowMgrCtl {
   IsIMsgTypeExist = this.messageTexts.get;
 }
 
-export type HookRegistry = CBModeWindowMgrCtl & ReturnType<typeof makeDesktopHooks>;
-export const hooks: HookRegistry = Object.assign(new CBModeWindowMgrCtl(), makeDesktopHooks());
+export const hooks = new CBModeWindowMgrCtl();

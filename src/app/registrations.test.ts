@@ -32,15 +32,6 @@ describe("registrations of business modules", () => {
     expect([hooks.GetEventCb(5, "OnSave"), hooks.GetEventCb(6, "OnFinished")]).toEqual([undefined, null]);
   });
 
-  it("of the desktop client are kept and can be asked", () => {
-    hooks.AddBModStartMenuItem([{ text: "a" }, { text: "b" }]);
-    hooks.AddGetDirtyCbs(() => false);
-    expect([hooks.GetBModStartMenuItem().length, hooks.IsDirty(), hooks.ShouldHide(null)]).toEqual([2, false, true]);
-    hooks.AddGetDirtyCbs(() => true);
-    hooks.AddHideQueryCbs(() => false);
-    expect([hooks.IsDirty(), hooks.ShouldHide(null)]).toEqual([true, false]);
-  });
-
   it("add buttons to the user card, in their order; one without text is none", () => {
     for (const [nTag, text] of [
       [4000, "Vacation"],

@@ -2,7 +2,6 @@
 import * as boxes from "../../app/boxes.ts";
 import * as context from "../../app/context.ts";
 import { ShowToPcProcess } from "../../app/desktop-only.ts";
-import { hooks } from "../../app/hook-registry.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { appCtl } from "../../app/messages.ts";
 import { models, setModels } from "../../app/models.ts";
@@ -17,6 +16,7 @@ import { pageNav } from "../../ui/page-nav.ts";
 import { picViewer } from "../../ui/pic-viewer.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { nOneHourMs, nOneMinMs } from "./dates.ts";
+import { allHooks } from "./desktop-hooks.ts";
 import { CPageTip } from "./page-tip.ts";
 import * as precursor from "./precursor.ts";
 import { ctlWidgetCreator } from "./widget-creator.ts";
@@ -75,14 +75,14 @@ export function contextNames(controllers: Record<string, () => unknown>): Record
     GetInfoPageTip: () => tip,
     GetPicViewer: picViewer,
     ctlMobileApp: new CMobileAppCtl(),
-    ...slot("CtlBmodWinMgr", () => hooks),
+    ...slot("CtlBmodWinMgr", () => allHooks),
     ...slot("TblCodeMapping", () => null),
     ...slot("IAdvCfgOpt", () => options),
   };
   const base = {
     ...context,
     // modules bring their request types after the page's start
-    ...slot("WfsType", () => hooks.GetWft({ bSecondEleForDisplay: true })),
+    ...slot("WfsType", () => allHooks.GetWft({ bSecondEleForDisplay: true })),
     ...precursor,
     ...controllers,
     ...slot("AppCtl", () => appCtl),

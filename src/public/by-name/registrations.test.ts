@@ -1,6 +1,6 @@
 import { expect, it, vi } from "vitest";
-import { hooks } from "../../app/hook-registry.ts";
 import { appCtl, post } from "../../app/messages.ts";
+import { allHooks as hooks } from "./desktop-hooks.ts";
 import { takeRegistrations } from "./registrations.ts";
 
 const form = (nWft: number, options: object, callback?: () => void) =>
@@ -46,4 +46,13 @@ it("what a module registers about a type is found where the shell looks for it",
   ]);
   expect([complete.mock.calls, click.mock.calls, hooks.GetAllTodoTaskType()[505]]).toEqual([[["given"]], [["7"]], ""]);
   expect(hooks.GetEditWorkFlowLoadBModJs()).toEqual(["a.js", "b.js"]);
+});
+
+it("what the desktop client reads is kept and can be asked", () => {
+  hooks.AddBModStartMenuItem([{ text: "a" }, { text: "b" }]);
+  hooks.AddGetDirtyCbs(() => false);
+  expect([hooks.GetBModStartMenuItem().length, hooks.IsDirty(), hooks.ShouldHide(null)]).toEqual([2, false, true]);
+  hooks.AddGetDirtyCbs(() => true);
+  hooks.AddHideQueryCbs(() => false);
+  expect([hooks.IsDirty(), hooks.ShouldHide(null)]).toEqual([true, false]);
 });

@@ -1,6 +1,6 @@
 /** The messages by which modules of others register with the shell. Our own code calls the registry itself. */
-import { hooks } from "../../app/hook-registry.ts";
 import { appCtl, type Message } from "../../app/messages.ts";
+import { allHooks as hooks } from "./desktop-hooks.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: others pass what they like
 type Operation = (this: any, ...args: any[]) => unknown;

@@ -1,4 +1,5 @@
 /** Lists that business modules fill for the desktop client; the phone keeps them and reads none. */
+import { hooks } from "../../app/hook-registry.ts";
 
 type Callback = (this: unknown, arg?: unknown) => unknown;
 
@@ -115,4 +116,5 @@ function makeTables() {
   };
 }
 
-export const makeDesktopHooks = () => ({ ...makeLists(), ...makeTables() });
+/** The registry as others know it. */
+export const allHooks = Object.assign(hooks, makeLists(), makeTables());
