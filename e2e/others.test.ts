@@ -17,6 +17,7 @@ it("a plain script finds its names at the start: its row, tasks and taps work, a
     return text;
   };
   await expect.poll(tell).toContain("It is 08:30, ready");
+  expect(await page.evaluate("globalThis.plainFound")).toEqual([4, "1.5 hours", true]);
   // the markdown editor builds itself where a page wants it
   const edited = () => page.evaluate("globalThis.plainEditor.GetValue()");
   await page.evaluate(`{

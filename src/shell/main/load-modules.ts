@@ -1,6 +1,6 @@
 /**
  * Finds the installed business modules and runs their entries in the server's order. Modules that were built here hand
- * their parts over, so that all come in one answer; an entry of others runs as it is, once the page has its names.
+ * their parts over, so that all come in one answer, and go first: an entry of others runs as it is, and finds all names.
  */
 import { place, versionedUrl } from "../../app/address.ts";
 import { GlobalErrorHandler, pageErrors, ShowNetError } from "../../app/boxes.ts";
@@ -11,7 +11,7 @@ import { loadPack } from "../../app/page.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
-import { viewLoader } from "../../public/view-loader.ts";
+import { loadLostViews, viewLoader } from "../../public/view-loader.ts";
 import { batchesHaveRun, gathered, loadScript } from "../boot/loaders.ts";
 
 declare global {
@@ -37,11 +37,11 @@ const entryOfOthers = "mobile/js/entry.js";
 const addressOf = ({ stBModName, stVer }: BModInfo, file: string): string =>
   versionedUrl(`${moduleFolder(stBModName)}/${file}`, stVer);
 
-/** A script that fails while it loads is told once, when its module's turn comes. */
+/** A script that fails while it loads is told once, when its module's turn comes; those of views are told at once. */
 const complaints = new Map<string, string>();
 function noteComplaint({ filename, message }: ErrorEvent): boolean {
   complaints.set(filename, message);
-  return /\/GatherFiles\?|\/DRes\/Plugin\//.test(filename);
+  return /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(filename);
 }
 const complaintAbout = (address: string): string | undefined => complaints.get(new URL(address, location.href).href);
 
@@ -79,9 +79,8 @@ async function runOwn(module: BModInfo): Promise<void> {
 }
 
 /** It brings its texts itself, and may ask for further scripts; the next module may rely on them. */
-async function runOther(module: BModInfo, publishNames: () => Promise<void>): Promise<void> {
+async function runOther(module: BModInfo): Promise<void> {
   const address = addressOf(module, entryOfOthers);
-  await publishNames();
   try {
     await loadScript(address);
   } catch {
@@ -93,20 +92,15 @@ async function runOther(module: BModInfo, publishNames: () => Promise<void>): Pr
   if (complaint) throw complaint;
 }
 
-async function runEntry(module: BModInfo, publishNames: () => Promise<void>): Promise<void> {
-  const { stBModName } = module;
-  const ownAddress = addressOf(module, handingOver);
-  const isOwn = parts.get(stBModName)?.run !== undefined || complaintAbout(ownAddress) !== undefined;
-  SetInstallBModName(stBModName, stBModName);
-  try {
-    if (isOwn) await runOwn(module);
-    else await runOther(module, publishNames);
-  } catch (error) {
-    GlobalErrorHandler(`${stBModName}: ${error}`, isOwn ? ownAddress : addressOf(module, entryOfOthers));
+async function runEntries(modules: readonly BModInfo[], run: typeof runOwn, file: string): Promise<void> {
+  for (const module of modules) {
+    const { stBModName } = module;
+    SetInstallBModName(stBModName, stBModName);
+    await run(module).catch((error) => GlobalErrorHandler(`${stBModName}: ${error}`, addressOf(module, file)));
   }
 }
 
-/** `publishNames` is called only when a module needs them. */
+/** `publishNames` is called only when a module needs them; views bring the rest of our modules' names. */
 export async function loadModules(publishNames: () => Promise<void>): Promise<void> {
   const modules = models().GetAppMgr().GetBModList();
   const { take } = pageErrors;
@@ -116,7 +110,14 @@ export async function loadModules(publishNames: () => Promise<void>): Promise<vo
   const known = modules.filter(isKnown);
   const together = loadTogether(known).then(() => Promise.all(known.map(loadAlone)));
   await Promise.all([together, ...modules.filter((module) => !isKnown(module)).map(loadAlone)]);
-  for (const module of modules) await runEntry(module, publishNames);
+  const isOwn = (module: BModInfo) =>
+    parts.get(module.stBModName)?.run !== undefined || complaintAbout(addressOf(module, handingOver)) !== undefined;
+  const others = modules.filter((module) => !isOwn(module));
+  await runEntries(modules.filter(isOwn), runOwn, handingOver);
+  if (others.length > 0) {
+    const names = loadViews(publishNames).then(loadLostViews);
+    await runEntries(others, (module) => names.then(() => runOther(module)), entryOfOthers);
+  }
   pageErrors.take = take;
 }
 

@@ -6,6 +6,12 @@
   const version = managers.GetAppMgr().GetBModVerByName(name);
   const message = new QXMS.MODEL.CImMsg("plain", new TOLM.CConfig());
   managers.GetInstantMessageMgr().AddMsgToTbl(message);
+  // modules that were built with the client are whole by now, wherever they stand in the server's list
+  const attendance = managers.mdlHRAMMgr;
+  const rules = attendance.GetSchdRuleMgr();
+  const { CWftLeave, CWftAppeal, HRAM } = QXMS.MODEL;
+  const made = [new CWftLeave(), new CWftAppeal(), new HRAM.CSchdRule(), rules.GetCurSchdRule()];
+  globalThis.plainFound = [made.length, app.IMPL.BMOD.HRAM.DisplayDayByMinutes(90)];
   let news = "";
   let isListed = false;
   let isReady = false;
@@ -18,6 +24,8 @@
   app.IMPL.BASE.tqInitModel.AppendTask((queue) => {
     // its row has been asked for by now
     if (isListed) news = new PlainNews().text();
+    // and so have their tables
+    plainFound.push(rules.GetComboInfo(true).length > 0);
     queue.GoNext();
   });
   app.IMPL.RegistInitMainViewCb(({ ggstMainListData }) => {
