@@ -10,6 +10,8 @@ interface AmountCells extends Kinds {
   Amount: Answer<number | null>;
 }
 
+const isNothing = ({ value }: Field): boolean => value === null || value === "";
+
 /** `titles` names the cells in their order; those that a type has besides come first. */
 export function amountLines<R extends string, F extends Kinds>(titles: string, reason: R, first: F = {} as F) {
   const title = (place: number) => [titles, Object.keys(first).length + place] as const;
@@ -23,8 +25,12 @@ export function amountLines<R extends string, F extends Kinds>(titles: string, r
     with: "Currency",
     allColumns: true,
     digits: 3,
-    // a 0 alone is not the end of a line
-    grows: (row) => ["Currency", "Amount", reason].some((name) => Boolean((row[name] as Field).value)),
+    // neither a 0 alone nor what comes first is the end of a line
+    grows(row) {
+      const filled = Object.keys(cells).filter((name) => !isNothing(row[name] as Field));
+      const isFirst = (name: string) => name in first;
+      return !filled.every(isFirst) && filled.some((name) => isFirst(name) || Boolean((row[name] as Field).value));
+    },
     brief: { title: reason, amount: ["Currency", "Amount"] },
   });
 }

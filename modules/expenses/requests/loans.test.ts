@@ -175,6 +175,9 @@ it("a repayment needs a loan or an expense in each line, or the answer that ther
   const other = Grid.items[1]!;
   other["Exp. Proc"].input("0");
   expect(Grid.items.length).toBe(2);
+  // a chosen process is a beginning, so an amount of 0 ends the line
+  other.Amount.input(0);
+  expect(Grid.items.length).toBe(3);
   other["Loan Proc"].input(lent);
   other.Currency.input(1);
   other.Amount.input(0.1);
