@@ -9,6 +9,7 @@ import { models, setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import type { Setting } from "../../src/workflow/forms/field.ts";
+import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
 import { appeal, CWftAppeal } from "./appeal.ts";
 import pack from "./lpk/en/main.json";
 
@@ -18,7 +19,7 @@ let model: CWftAppeal;
 beforeEach(async () => {
   setMainPack(new CLangPack({ ...mainPack, ...pack }));
   server = answerInProcess([]);
-  setModels(new CModelMgr());
+  setModels(withWorkflowModels(new CModelMgr()));
   model = new CWftAppeal();
   await models().BatchRetriveList();
 });

@@ -61,15 +61,15 @@ describe("the end of a contract", () => {
 });
 
 it.each([
-  [false, null, ""],
-  [true, 0, "实习"],
-])("an employee type 0 is an answer where the company has one: %s", async (isThere, value, text) => {
+  [false, ""],
+  [true, "实习"],
+])("an employee type 0 is an answer where the company has one: %s", async (isThere, text) => {
   if (isThere) practice.server.company.userTypes.push({ id: 0, name: "实习" });
   await models().BatchRetriveList();
   const { model, open } = tryForms(practice, checkIn, CWftCheckIn);
   const form = await open("[Recruitment]\nType:DWORD=0\n!Branch=");
   const { Type } = model.fields.Recruitment;
-  expect([Type.value, Type.text, form.check()]).toEqual([value, text, isThere]);
+  expect([Type.text, form.check()]).toEqual([text, isThere]);
 });
 
 it("without the company's options there is no form", async () => {

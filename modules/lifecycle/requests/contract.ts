@@ -55,7 +55,7 @@ export const contract = defineWorkflow({
         also: [Employer, Type],
         fill({ stBranch, iBasic }) {
           if (Employer.value === "") Employer.value = stBranch;
-          Type.value ??= iBasic.iRecruitment.nType;
+          if (Type.text === "") Type.value = iBasic.iRecruitment.nType;
         },
       });
     },

@@ -99,6 +99,21 @@ it.each([
   ]);
 });
 
+it("a contract asks for the type of an employee who has none", async () => {
+  practice.server.company.people.get(5)!.type = 0;
+  const { form, employee } = await begin(types[0]!);
+  employee.UID.input(5);
+  await form.settled();
+  const { "!Type": present } = form.fields.Employee as CWftRenewOrStop["fields"]["Employee"];
+  const { Type, Number: number, Employer } = form.fields.Contract as CWftRenewOrStop["fields"]["Contract"];
+  number.input("C1");
+  expect([present.text, Type.text, Employer.text === "", form.check()]).toEqual(["", "", false, false]);
+  present.input(1);
+  expect([form.check(), form.focused]).toEqual([false, Type]);
+  Type.input(1);
+  expect(form.check()).toBe(true);
+});
+
 it("a department that another client has stored with its branch shows below that", async () => {
   const { model, open } = tryForms(practice, dismissal, CWftFire);
   const employee = "[Employee]\nUID:DWORD=1\n!Branch:STRING=HQ\n!Dpt:STRING=HQ\\Sales";

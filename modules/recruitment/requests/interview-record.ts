@@ -16,7 +16,6 @@ import {
 } from "#forms";
 import { type CConfig, ToFixed } from "#records";
 import { jobTitle } from "../jobs.ts";
-import { asLoaded } from "./as-loaded.ts";
 
 const section = "Interview Record";
 const items = "Scoring Items";
@@ -58,7 +57,6 @@ export function interviewRecord(at?: Setting) {
     return [`${items}\\${item}`, choice("dword", `${item}:`, { ...o, ...named(`${items}_${item}`) })] as const;
   });
   const fields = {
-    "": asLoaded,
     Date: always(date("hr_stf.wfiv.Date:", named("Date"))),
     Method: always(
       choice("dword", "hr_stf.wfiv.Method:", { required: true, start: () => 5, choices: methods, ...named("Method") }),
@@ -90,7 +88,7 @@ export function interviewRecord(at?: Setting) {
     Score: number("double", "hr_stf.wfiv.Score:", { ...scoring, readOnly: true, start: () => 0, ...named("Score") }),
   };
   const title = lpk("hr_stf.wfiv.Interview Record {X}", { X: count });
-  return { ...fieldSet(title, fields), from: ({ trees }: Setting) => recordIn(trees.at(-1)) };
+  return { ...fieldSet(title, fields), keepsOthers: true, from: ({ trees }: Setting) => recordIn(trees.at(-1)) };
 }
 
 type Record = Live<ReturnType<typeof interviewRecord>["fields"]>;

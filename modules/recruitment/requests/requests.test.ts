@@ -240,6 +240,22 @@ describe("an interview", () => {
     expect(form.export().ReadDWord("Special Interviewer", "10")).toBe(5);
   });
 
+  it("asks for its scores until somebody answers, also that they are unknown", async () => {
+    const { open, model } = tryForms(practice, interview, CWftInterview);
+    const items = () => model.fields["Interview Record"] as unknown as Record<string, Field<number | null>>;
+    const options = tree("Scoring Items:STRING_SET=态度");
+    const record = "[Interview Record]\nRemarks:STRING=\n[Interview Record\\Scoring Items]\n态度:DWORD=0";
+    let form = await open(record, { isBlank: true, options });
+    const answers = [items()["Scoring Items\\态度"]!.text];
+    for (const answer of [null, 0, null]) {
+      form = await open(form.export().SaveIni(), { options });
+      const item = items()["Scoring Items\\态度"]!;
+      answers.push(item.text);
+      if (answer !== null) item.input(answer);
+    }
+    expect(answers).toEqual(["", "", "", "Unknown"]);
+  });
+
   it("numbers its records, not the steps, and averages what is known", async () => {
     const { open, columns } = tryForms(practice, interview, CWftInterview);
     await open(columns(), { editable: false });

@@ -1,8 +1,7 @@
 /** Who else talks to the candidate: the steps of the scheme that leave their approver to the applicant. */
 import { lpk } from "#client";
-import { always, type Field, fieldSet, type Kind, type Setting, user } from "#forms";
+import { always, type Field, type FieldSet, fieldSet, type Kind, type Setting, user } from "#forms";
 import type { CConfig } from "#records";
-import { asLoaded } from "./as-loaded.ts";
 
 const section = "Special Interviewer";
 const byApplicant = "S,";
@@ -34,9 +33,8 @@ export function specialInterviewers(at?: Setting) {
     const savedText = [`!ItemValue${key}`, `~RawValue${key}`] as const;
     return [key, always(user(label, { savedText, name: `nameInterviewSpecialInterviewer_${key}` }))];
   });
-  const fields = { "": asLoaded, ...Object.fromEntries(pickers) };
-  // an object lists "10" before "" and "02"
-  return { ...fieldSet("hr_stf.wfiv.Special Interviewer", fields), order: ["", ...pickers.map(([key]) => key)] };
+  const section: FieldSet<Record<never, never>> = fieldSet("hr_stf.wfiv.Special Interviewer", pickers);
+  return { ...section, keepsOthers: true };
 }
 
 interface Interviewer {
@@ -48,7 +46,7 @@ interface Interviewer {
 
 /** By their steps: "02" for the third one. */
 export function interviewersIn(chosen: object): Record<string, Interviewer> {
-  const pickers = Object.entries(chosen as Record<string, Field<number | null>>).filter(([key]) => key !== "");
+  const pickers = Object.entries(chosen as Record<string, Field<number | null>>);
   const items = pickers.map(([stSeq, { value, text }]): [string, Interviewer] => {
     return [stSeq, { stSeq, nValue: value ?? 0, stSRVName: `!ItemValue${stSeq}`, stValueSRV: text }];
   });

@@ -1,14 +1,13 @@
 /** Fields that a company's scheme adds to a form; some are computed from the others. */
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
-import { openListMarker } from "../model/records.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
 import { loadScripts } from "../scripts/scripts.ts";
 import { additionalSection, type CBaseWft } from "./base-wft.ts";
 import type { Field, Kind, Place, Rows, Setting } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import { resultText, type SchemeField, schemeFields, schemeInputs, schemeKind } from "./scheme-fields.ts";
-import { isOpenStill, openMark } from "./stored-value.ts";
+import { leaveOpen } from "./stored-value.ts";
 
 export interface AdditionalFields {
   fields: (Field | Rows)[];
@@ -32,42 +31,18 @@ function kindOf(field: SchemeField): Kind<Field> {
   return schemeKind(field, title.replace(/^\*\s*/, ""), { required });
 }
 
-/** `isUnsaved`: the server has made the form, and its numbers say 0 where nobody has answered. */
-type Reading = Pick<Place, "isBlank" | "notify"> & { isUnsaved: boolean };
-
-function makeField(
-  definition: SchemeField,
-  place: Place,
-  model: CBaseWft,
-  { isBlank, isUnsaved }: Omit<Reading, "notify">,
-): Field {
-  const field = kindOf(definition).create({ ...place, key: definition.name });
-  if (isBlank) return field;
-  const { name } = definition;
-  const tree = model.cfgAdditionalFieldsCust;
-  const stored = model.GetAdditionalFieldValue(name);
-  const isOpen = isUnsaved ? Number(stored) === 0 : tree && isOpenStill({ ...place, tree, key: name }, "", name);
-  if (field.control === "number" && isOpen) {
-    field.value = null;
-    return field;
-  }
-  // the definition itself is no value
-  const isDefinition = Array.isArray(stored) || stored === definition.expression || stored === openListMarker;
-  field.value = isDefinition ? "" : stored;
-  return field;
-}
-
 export function makeAdditionalFields(
   at: Setting,
   model: CBaseWft,
   form: CConfig,
-  { notify, ...reading }: Reading,
+  { isBlank, notify }: Pick<Place, "isBlank" | "notify">,
 ): AdditionalFields | null {
-  const tree = definitionTree(at, form);
-  const definitions = schemeFields(tree);
+  const defining = definitionTree(at, form);
+  const definitions = schemeFields(defining);
   if (definitions.length === 0) return null;
-  const place: Place = { section: additionalSection, key: "", tree, at, isBlank: true, readOnly: !at.editable, notify };
-  const fields = definitions.map((definition) => makeField(definition, place, model, reading));
+  const tree = isBlank ? defining : form.ObtainSubkeyIfExist(additionalSection);
+  const place = { section: additionalSection, tree, at, isBlank, hasAll: true, readOnly: !at.editable, notify };
+  const fields = definitions.map((definition) => kindOf(definition).create({ ...place, key: definition.name }));
   const computed = definitions.flatMap((definition, index) =>
     definition.expression ? [{ ...definition, field: fields[index]! }] : [],
   );
@@ -98,7 +73,7 @@ export function makeAdditionalFields(
       model.ExportAdditionalField(target);
       for (const [index, { name }] of definitions.entries()) {
         const { control, isMissing } = asFormField(fields[index]!);
-        if (control === "number" && isMissing) target.WriteString(additionalSection, openMark(name), "");
+        if (control === "number" && isMissing) leaveOpen(target.ObtainSubkey(additionalSection), name);
       }
     },
   };

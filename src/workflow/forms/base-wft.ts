@@ -111,12 +111,20 @@ export class CBaseWft {
   IsOTInfoExistPrecursor = () => !isNone(this.citedIn("OT Info"));
   IsPurchaseInfoExistPrecursor = () => !isNone(this.citedIn("Purchase Info"));
 
+  /** The section as this model has read it, else as the open request has it. */
+  protected columnsOf(section: string): CConfig | null {
+    const form = section in this.trees ? undefined : openForms().find((one) => one.IsSubkeyExist(section));
+    return this.trees[section] ?? form?.ObtainSubkey(section) ?? null;
+  }
+
   /** "_" and a blank in a value's name are equal. */
   IsNeedCol(section: string, name: string): boolean {
     const plain = (text: string) => text.replaceAll("_", " ").toLowerCase();
-    const forms = section in this.fields ? [] : openForms();
-    const tree = this.trees[section] ?? forms.find((form) => form.IsSubkeyExist(section))?.ObtainSubkey(section);
-    return tree?.GetAllValues(false).some(({ stValue }) => plain(stValue) === plain(name)) ?? false;
+    return (
+      this.columnsOf(section)
+        ?.GetAllValues(false)
+        .some(({ stValue }) => plain(stValue) === plain(name)) ?? false
+    );
   }
 
   WriteLpkIndexOrString(tree: CConfig, name: string, value: unknown): void {

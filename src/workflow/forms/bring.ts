@@ -1,6 +1,7 @@
 /** A choice that brings others: what is known of the chosen record stands beside it. */
 import type { Answer } from "../../model/service.ts";
 import type { Ask, Field, Form } from "./field.ts";
+import { asFormField } from "./form-field.ts";
 import { Failed } from "./running-rules.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
@@ -20,16 +21,10 @@ export interface Bringing<V, T> {
   changed?(): void;
 }
 
-/** The value of a field that nobody has answered. */
-const nothing = ({ control, value }: Field): unknown => {
-  if (control === "check") return false;
-  return typeof value === "string" ? "" : null;
-};
-
 type Fields = readonly Field[];
 
 export function empty(fields: Fields): void {
-  for (const field of fields) field.value = nothing(field);
+  for (const field of fields) field.value = asFormField(field).nothing;
 }
 
 function remember(fields: Fields): () => void {
@@ -92,7 +87,7 @@ export function bring<V, T>(
     const { value } = choice;
     if (!isEmptyValue(value) && String(value) !== "0") {
       // when the record is asked for again, people may have filled in themselves what it did not bring
-      const keepTyped = remember(facts.filter((fact) => fact.value !== nothing(fact)));
+      const keepTyped = remember(facts.filter((fact) => fact.value !== asFormField(fact).nothing));
       const filled = fill(await ask(load(value as NonNullable<V>), errorKey, back), ask);
       keepTyped();
       if ((await filled) === false) throw new Failed(!back());

@@ -7,7 +7,6 @@ import { companyPicker } from "./company-pickers.ts";
 import type { Field, Picker, PrecursorQuery } from "./field.ts";
 import type { FieldVisit } from "./field-visit.ts";
 import { asFormField } from "./form-field.ts";
-import { isEmptyValue } from "./stored-value.ts";
 
 export const loadDateSheet = () => import("./DateSheet.vue");
 
@@ -60,10 +59,8 @@ export function usePicking(field: Field, visit: FieldVisit) {
   }
 
   /** An answer that nobody needs can be taken back; days and times have a button for it where they are picked. */
-  const canBeEmptied = computed(
-    () => !isDate && !field.required && !isEmptyValue(field.value) && field.value !== own.none,
-  );
-  const takeBack = () => visit.change(own.none ?? (typeof field.value === "string" ? "" : null));
+  const canBeEmptied = computed(() => !isDate && !field.required && !own.isOpen && field.value !== own.none);
+  const takeBack = () => visit.change(own.none ?? own.nothing);
 
   return { sheet, page, choices, open, close, choose, canBeEmptied, takeBack };
 }

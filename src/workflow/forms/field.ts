@@ -90,6 +90,8 @@ export interface FieldSet<F extends Kinds = Kinds> {
   order: readonly string[];
   /** It is read, and goes back as it came, but never shows. */
   isKept?: boolean;
+  /** What else the section holds beside its fields goes back, too. */
+  keepsOthers?: boolean;
   /** Where its values stand, if not in the form's subkey of its name; null: this form lacks it. */
   from?(at: Setting): CConfig | null;
   /** Nothing of it is sent. */
@@ -107,6 +109,8 @@ export interface Options<V> {
   choices?: (at: Setting) => Choices<V>;
   /** The text of a value that is not among the choices. */
   show?: (value: NonNullable<V>, at: Setting) => Words;
+  /** A value that is not among the choices is no answer, and shows nothing. */
+  onlyListed?: boolean;
   /** "<None>" is offered, and is an answer, 0; a question that is still open is empty. */
   none?: boolean;
 

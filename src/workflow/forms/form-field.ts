@@ -2,7 +2,7 @@ import { shallowReactive } from "vue";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import type { Choice, Choices, Field, FieldEvent, Kind, Label, Options, Place, Rows, Words } from "./field.ts";
-import { findColumn, isEmptyValue, type Stored, storedValue, writeStored } from "./stored-value.ts";
+import { isEmptyValue, StoredValue } from "./stored-value.ts";
 import { readTypedNumber, typedNumber } from "./typed-number.ts";
 
 /** How a kind of value looks, and how it travels. */
@@ -62,11 +62,12 @@ export class FormField<V> implements Field<V> {
   private currentValue: V;
   private ownText: string | null = null;
   private list: Choices<V> | (() => Choices<V>) | null;
+  private readonly isListed: boolean;
   private readonly wire: Wire<V>;
   show?: (value: NonNullable<V>) => Words;
   private readonly tell: (event: FieldEvent) => void = () => {};
 
-  constructor(wire: Wire<V>, label: Label, o: Options<V>, place: Place, stored: Stored) {
+  constructor(wire: Wire<V>, label: Label, o: Options<V>, place: Place, stored: StoredValue<V>) {
     const { section, key, at } = place;
     this.wire = wire;
     this.control = wire.control;
@@ -86,9 +87,10 @@ export class FormField<V> implements Field<V> {
     this.required = o.required === true;
     this.hidden = o.hidden ?? false;
     this.none = o.none ? wire.none : undefined;
+    this.isListed = o.onlyListed === true;
     this.list = o.choices ? () => o.choices!(at) : null;
     if (o.show) this.show = (value) => o.show!(value, at);
-    this.currentValue = storedValue(wire, o, place, stored);
+    this.currentValue = stored.read(wire);
     // the field's proxy is what everybody else has
     const self = shallowReactive(this) as FormField<V>;
     this.tell = (event) => place.notify(self, event);
@@ -116,7 +118,7 @@ export class FormField<V> implements Field<V> {
   get words(): Words {
     if (this.ownText !== null) return this.ownText;
     const { value } = this;
-    if (isEmptyValue(value)) return "";
+    if (this.isOpen) return "";
     if (value === this.none) return lpk("<None>");
     const choice = this.choices.find((one) => one.value === value);
     const show = this.show ?? ((given: NonNullable<V>) => this.wire.show?.(given, this) ?? String(given));
@@ -191,13 +193,24 @@ export class FormField<V> implements Field<V> {
     return tree.ReadRawValue("", "Value");
   }
 
-  get isMissing(): boolean {
-    return this.unread !== null || (this.required && isEmptyValue(this.value));
+  /** The value of a question that nobody has answered. */
+  get nothing(): V {
+    return this.wire.read(new CConfig(), "");
   }
-
+  get isOpen(): boolean {
+    const { value } = this;
+    return isEmptyValue(value) || (this.isListed && !this.choices.some((one) => one.value === value));
+  }
+  /** People see it. */
+  get isAsked(): boolean {
+    return this.present && !this.hidden;
+  }
+  get isMissing(): boolean {
+    return this.isAsked && (this.unread !== null || (this.required && this.isOpen));
+  }
   get isWrong(): boolean {
-    if (this.unread !== null) return true;
-    return isEmptyValue(this.value) ? this.required : !this.accepts(this.value);
+    if (!this.isAsked || this.isMissing) return this.isMissing;
+    return (!this.isOpen && !this.accepts(this.value)) || this.valid() === false;
   }
   accepts(value: V): boolean {
     return this.wire.accepts?.(value as NonNullable<V>) !== false;
@@ -211,11 +224,11 @@ export const asFormField = (field: Field | Rows): FormField<unknown> => field as
 export function fieldKind<V>(wire: Wire<V>, label: Label, o: Options<V> = {}): Kind<Field<V>> {
   return {
     create(place) {
-      const stored = findColumn(o, place);
+      const stored = new StoredValue(o, place);
       const field = new FormField(wire, label, o, place, stored);
       if (stored.text) field.text = stored.text;
       return field;
     },
-    write: (live, section, place) => writeStored(wire, o, place, live as FormField<V>, section),
+    write: (live, section, place) => new StoredValue(o, place).write(wire, live as FormField<V>, section),
   };
 }

@@ -8,10 +8,10 @@ import { RequestScheme } from "../model/request-scheme.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { additionalSection, CBaseWft, isRows, shortName } from "./base-wft.ts";
 import type { Field, FieldSet, FormModel, Kinds, Place, Rows, Sections, Setting } from "./field.ts";
-import { asFormField, type FormField } from "./form-field.ts";
+import { asFormField } from "./form-field.ts";
 import { gettersOf, type KnownGetters, type Part, type Short } from "./getters.ts";
 import type { RowList } from "./rows.ts";
-import { isEmptyValue } from "./stored-value.ts";
+import { isOpenMark } from "./stored-value.ts";
 
 /** Other code has days and times as the wire has them, or as people read them. */
 function asHeld(field: Field, value: unknown): unknown {
@@ -23,9 +23,6 @@ function asHeld(field: Field, value: unknown): unknown {
   }
   return field.control === "day" && /^-?\d+$/.test(text) ? ReadDate(text) : value;
 }
-
-/** Where "<None>" is an answer, nothing is that. */
-const nothingOf = ({ value, none }: FormField<unknown>): unknown => (isEmptyValue(value) ? (none ?? value) : value);
 
 /** For code that only reads a request. */
 const noSetting = (...trees: CConfig[]): Setting => ({
@@ -140,13 +137,15 @@ class Model<S extends Sections> extends CBaseWft {
   }
 
   exportSection(name: string, tree: CConfig): void {
-    const place = this.placeOf(name);
-    const { fields, order, isKept, isShownOnly } = this.sectionsAt(place.at)[name]!;
+    const own = this.placeOf(name);
+    // others fill in a request that they have not read: then the scheme of the open one says what is written
+    const place = own.tree ? own : { ...own, tree: this.columnsOf(name), isBlank: true };
+    const { fields, order, isKept, keepsOthers, isShownOnly } = this.sectionsAt(place.at)[name]!;
     if (isShownOnly) return;
     const target = tree.GainSubkey(name);
     const given = this.handedOver[name];
-    if (isKept && place.tree && !given) {
-      target.Import("", place.tree);
+    if (isKept && own.tree && !given) {
+      target.Import("", own.tree);
       return;
     }
     for (const key of order) {
@@ -154,15 +153,14 @@ class Model<S extends Sections> extends CBaseWft {
       if (given && isRows(field)) (field as unknown as RowList<Kinds>).write(target, true);
       else fields[key]!.write(field, target, { ...place, key });
     }
-    if (given) addMissing(target, given);
+    const others = given ?? (keepsOthers && place.tree?.Export("", false));
+    if (others) addMissing(target, others);
   }
 
   /** All fields of the section: those that are not given are emptied. Its lines are given as a tree (`cfgDetail`). */
   private resetSection(name: string, values: Known): void {
     const place = { ...this.placeOf(name), tree: new CConfig(), isBlank: true };
     const section = this.sectionsAt(place.at)[name]!;
-    // without a tree nothing begins with an answer
-    const open = makeFields(section, { ...place, tree: null });
     const tree = Object.values(values).find((value) => value instanceof CConfig);
     if (tree) this.trees[name] = tree;
     delete this.handedOver[name];
@@ -170,7 +168,8 @@ class Model<S extends Sections> extends CBaseWft {
     const lines = makeFields(section, tree ? { ...place, tree, isBlank: false } : place);
     for (const [key, field] of Object.entries(this.fields[name]!)) {
       if (isRows(field)) this.fields[name]![key] = lines[key]!;
-      else field.value = nothingOf(asFormField(open[key]!));
+      // where "<None>" is an answer, nothing is that
+      else field.value = asFormField(field).none ?? asFormField(field).nothing;
     }
     const found = Object.entries(values).flatMap(([property, value]) => {
       const one = value === undefined ? undefined : this.find(name, property);
@@ -224,7 +223,7 @@ export function formModel<S extends Sections, O extends string = never>(
 
 function addMissing(section: CConfig, given: CConfig): void {
   for (const { stValue } of given.GetAllValues(false)) {
-    if (!section.IsValueExist("", stValue)) copyValue(given, section, stValue);
+    if (!section.IsValueExist("", stValue) && !isOpenMark(given, stValue)) copyValue(given, section, stValue);
   }
   for (const name of given.GetAllSubkeys(false)) section.Import(name, given.ObtainSubkey(name));
 }

@@ -138,7 +138,7 @@ export class LiveForm implements Form, ShownForm {
     this.sections = sections;
     this.fields = { ...this.model.fields };
     const groups = groupsOf(this.model, this.sections, this);
-    this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank, isUnsaved, notify });
+    this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
     this.shown.groups = groups;
   }
@@ -192,10 +192,7 @@ export class LiveForm implements Form, ShownForm {
   }
 
   check(): boolean {
-    const all = this.withCellsOf("filled").filter((field) => {
-      if (!field.present || field.hidden) return false;
-      return field.isWrong || field.valid() === false;
-    });
+    const all = this.withCellsOf("filled").filter(({ isWrong }) => isWrong);
     // what people can't fill in mostly follows from what they can
     const wrong = all.find((field) => !field.readOnly) ?? all[0];
     this.focused = undefined;

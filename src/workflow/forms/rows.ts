@@ -24,8 +24,7 @@ type Cell = FormField<unknown>;
 export const cellsOf = (row: Live<Kinds>): Cell[] => Object.values(row) as unknown as Cell[];
 const isNothing = (value: unknown): boolean => isEmptyValue(value) || value === false;
 /** The first missing value of a line. */
-export const gapIn = (row: Live<Kinds>): Cell | undefined =>
-  cellsOf(row).find((cell) => cell.present && !cell.hidden && cell.isMissing);
+export const gapIn = (row: Live<Kinds>): Cell | undefined => cellsOf(row).find(({ isMissing }) => isMissing);
 
 export class RowList<C extends Kinds> implements Rows<C> {
   readonly name: string;

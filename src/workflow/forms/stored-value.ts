@@ -1,4 +1,4 @@
-/** Where a field's value lies in a request: under its own name or an older one, or nowhere yet. */
+/** Where a field's value lies in a request, and whether it is there, answered and written: only this file knows. */
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
@@ -7,14 +7,6 @@ import type { Options, Place } from "./field.ts";
 import type { FormField, Wire } from "./form-field.ts";
 
 export const isEmptyValue = (value: unknown): boolean => value === null || value === undefined || value === "";
-
-export interface Stored {
-  /** The name that the form uses, or null when it lacks the value. */
-  found: string | null;
-  isPresent: boolean;
-  /** Its saved text, or "". */
-  text: string;
-}
 
 /**
  * "Vars\Rate" lies in the subkey "Vars", unless the section has a value of that very name. Behind the first backslash
@@ -25,92 +17,114 @@ export function splitPath(section: CConfig | null, name: string): [path: string,
   return [name.slice(0, Math.max(end, 0)), name.slice(end + 1)];
 }
 const has = (tree: CConfig | null, name: string): boolean => tree?.IsValueExist(...splitPath(tree, name)) ?? false;
-/** Columns are the section's own values: what lies deeper, is only shown, or saved for those who read, has none. */
-const hasNoColumn = <V>(key: string, o: Options<V>): boolean => o.saved === false || /^!|\\/.test(key);
+const isWith = (tree: CConfig, name: string): boolean => has(tree, name) || tree.IsSubkeyExist(name);
 const listOf = (names: string | readonly string[] = []): readonly string[] =>
   typeof names === "string" ? [names] : names;
 
-const isWith = (tree: CConfig, name: string): boolean => has(tree, name) || tree.IsSubkeyExist(name);
-
-function textNames<V>({ savedText }: Options<V>, { section, key }: Place): readonly string[] {
-  if (!savedText) return [];
-  return savedText === true ? [`!${key}`, `~${section}_${key}SaveRawValue`] : listOf(savedText);
-}
-
-export function findColumn<V>(o: Options<V>, place: Place): Stored {
-  const { key, tree, isBlank } = place;
-  const names = o.saved === false ? [] : [key, ...listOf(o.older)];
-  const found = names.find((name) => has(tree, name)) ?? null;
-  const isPresent =
-    tree !== null && (place.hasAll || (o.with ? isWith(tree, o.with) : found !== null || hasNoColumn(key, o)));
-  const text = isBlank ? undefined : textNames(o, place).find((name) => has(tree, name));
-  return { found, isPresent, text: text === undefined ? "" : tree!.ReadString(...splitPath(tree, text)) };
-}
-
-/** A scheme's column may hold the value with which new requests begin; lists and formulas are none. */
-function isStart(tree: CConfig, path: string, name: string): boolean {
-  const type = tree.GetValueType(path, name);
-  if (type === CConfig.TYPE_STRING_SET || type === CConfig.TYPE_STRING_EXP) return false;
-  return !["", "0", "false", String(NOT_VALID_Number)].includes(String(tree.ReadRawValue(path, name)));
-}
+/** What people see of a record that nobody knows is no name: it is never stored as one. */
+const known = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
 
 /**
  * A number can only say 0, which is an answer. So what is still missing in a draft has an empty text beside it,
  * where others expect the text of the answer.
  */
-export const openMark = (key: string): string => `!${key.replaceAll("\\", " ")}`;
+const openMark = (key: string): string => `!${key.replaceAll("\\", " ")}`;
 
-export function isOpenStill(
-  { tree, key, readOnly }: Pick<Place, "tree" | "key" | "readOnly">,
-  path: string,
-  name: string,
-): boolean {
-  // another value may have the mark's name, and be a number
-  if (readOnly || tree!.ReadRawValue("", openMark(key)) !== "") return false;
-  return ["0", "false"].includes(String(tree!.ReadRawValue(path, name)));
+export const isOpenMark = (section: CConfig, name: string): boolean =>
+  name.startsWith("!") && section.ReadRawValue("", name) === "";
+
+/** Nobody has answered it, though the section has a number there. */
+export const isLeftOpen = (section: CConfig, key: string): boolean => isOpenMark(section, openMark(key));
+
+/** A field of the form may have the mark's name: it knows better. */
+export function leaveOpen(section: CConfig, key: string): void {
+  if (!has(section, openMark(key))) section.WriteString("", openMark(key), "");
 }
 
-export function storedValue<V>(wire: Wire<V>, o: Options<V>, place: Place, { found }: Stored): V {
-  const { tree, at, isBlank } = place;
-  const [path, name] = splitPath(tree, found ?? "");
-  if (tree && found && (!isBlank || isStart(tree, path, name))) {
-    const value = wire.read(tree.ObtainSubkeyIfExist(path), name);
-    if (isBlank) return value;
-    const isNone = o.none === true && isEmptyValue(value);
-    const answer = isNone ? (wire.none as V) : value;
-    // others may save an empty text beside "<None>"
-    const mayBeOpen = !isEmptyValue(answer) && !(isNone && o.savedText);
-    return mayBeOpen && isOpenStill(place, path, name) ? wire.read(new CConfig(), name) : answer;
+/** Lists and formulas of a scheme say what a value may be. */
+const isDefinition = (tree: CConfig, path: string, name: string): boolean =>
+  [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP].includes(tree.GetValueType(path, name));
+
+export class StoredValue<V> {
+  /** The name under which the section has it: its own or an older one. Null without a value. */
+  readonly found: string | null;
+  private readonly o: Options<V>;
+  private readonly place: Place;
+
+  constructor(o: Options<V>, place: Place) {
+    this.o = o;
+    this.place = place;
+    const names = o.saved === false ? [] : [place.key, ...listOf(o.older)];
+    this.found = names.find((name) => has(place.tree, name)) ?? null;
   }
-  return tree && o.start ? o.start(at) : wire.read(new CConfig(), name);
-}
 
-/** What people see of a record that nobody knows is no name: it is never stored as one. */
-const known = <V>(value: V): V => (value === lpk("<Invalid>") ? ("" as V) : value);
+  /** The form has it. */
+  get isPresent(): boolean {
+    const { tree, key, hasAll } = this.place;
+    if (!tree || hasAll) return tree !== null;
+    if (this.o.with) return isWith(tree, this.o.with);
+    // columns are the section's own values: what lies deeper, is only shown, or saved for those who read, has none
+    return this.found !== null || this.o.saved === false || /^!|\\/.test(key);
+  }
 
-export function writeStored<V>(
-  wire: Wire<V>,
-  o: Options<V>,
-  place: Place,
-  field: FormField<V>,
-  section: CConfig,
-): void {
-  const { key, tree, isBlank } = place;
-  if (o.saved === false || (tree && o.with && !isWith(tree, o.with))) return;
-  if (o.optionalColumn && findColumn(o, place).found === null) return;
-  const [path, name] = splitPath(tree, key);
-  const target = section.GainSubkey(path);
-  // what nobody touched keeps all that it holds
-  if (field.isAsRead && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
-  else wire.write(target, name, known(field.value));
-  // 0 is midnight, so a time that people may leave open has to say that it is
-  const isOpenTime = wire.control === "time" && !key.startsWith("!") && isEmptyValue(field.value);
-  const isAsked = !place.readOnly && !place.isCell && field.present && !field.hidden;
-  const isOpen = isAsked && (field.isMissing || isOpenTime);
-  const mark = openMark(key);
-  const readsAsAnswer = o.none === true || !isEmptyValue(wire.read(target, name));
-  // a field of the form may have that name
-  if (isOpen && readsAsAnswer && !has(section, mark)) section.WriteString("", mark, "");
-  const text = textNames(o, place)[0];
-  if (text) section.WriteString(...splitPath(section, text), known(field.text));
+  get isWritten(): boolean {
+    const { saved, with: other, optionalColumn } = this.o;
+    const { tree } = this.place;
+    if (saved === false || (tree && other && !isWith(tree, other))) return false;
+    return !optionalColumn || this.found !== null;
+  }
+
+  /** The name of its saved text comes first. */
+  private get textNames(): readonly string[] {
+    const { section, key } = this.place;
+    const { savedText } = this.o;
+    if (!savedText) return [];
+    return savedText === true ? [`!${key}`, `~${section}_${key}SaveRawValue`] : listOf(savedText);
+  }
+
+  /** Its saved text, or "". */
+  get text(): string {
+    const { tree, isBlank } = this.place;
+    const name = isBlank ? undefined : this.textNames.find((one) => has(tree, one));
+    return name === undefined ? "" : tree!.ReadString(...splitPath(tree, name));
+  }
+
+  /** A scheme's column may hold the value with which new requests begin. */
+  private isAnswer(tree: CConfig, path: string, name: string): boolean {
+    const { key, isBlank, readOnly } = this.place;
+    const value = String(tree.ReadRawValue(path, name));
+    const saysNothing = ["0", "false"].includes(value);
+    if (isDefinition(tree, path, name)) return false;
+    if (isBlank) return !saysNothing && value !== "" && value !== String(NOT_VALID_Number);
+    // others may save an empty text beside "<None>"
+    const canBeOpen = !readOnly && !(this.o.none && this.o.savedText);
+    return !(canBeOpen && saysNothing && isLeftOpen(tree, key));
+  }
+
+  read(wire: Wire<V>): V {
+    const { tree, at, isBlank } = this.place;
+    const nothing = () => wire.read(new CConfig(), "");
+    if (!tree) return nothing();
+    const [path, name] = splitPath(tree, this.found ?? "");
+    const isAnswered = this.found !== null && this.isAnswer(tree, path, name);
+    if (!isAnswered) return this.o.start && (isBlank || this.found === null) ? this.o.start(at) : nothing();
+    const value = wire.read(tree.ObtainSubkeyIfExist(path), name);
+    return this.o.none && !isBlank && isEmptyValue(value) ? (wire.none as V) : value;
+  }
+
+  write(wire: Wire<V>, field: FormField<V>, section: CConfig): void {
+    if (!this.isWritten) return;
+    const { key, tree, isBlank, readOnly, isCell } = this.place;
+    const [path, name] = splitPath(tree, key);
+    const target = section.GainSubkey(path);
+    // what nobody touched keeps all that it holds
+    if (field.isAsRead && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
+    else wire.write(target, name, known(field.value));
+    // 0 is midnight, so a time that people may leave open has to say that it is
+    const isOpenTime = field.isAsked && wire.control === "time" && !key.startsWith("!") && field.isOpen;
+    const readsAsAnswer = this.o.none === true || !isEmptyValue(wire.read(target, name));
+    if (!readOnly && !isCell && readsAsAnswer && (field.isMissing || isOpenTime)) leaveOpen(section, key);
+    const [text] = this.textNames;
+    if (text) section.WriteString(...splitPath(section, text), known(field.text));
+  }
 }

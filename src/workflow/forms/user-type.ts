@@ -9,14 +9,5 @@ const userTypes = () =>
     .map(([value, text]) => ({ value, text }));
 
 /** The type of an employee. 0 is one in some companies; in others it says that there is none yet. */
-export function userType(o?: Options<number | null>): Kind<Field<number | null>> {
-  const kind = choice("dword", "usr.Type:", { choices: userTypes, ...o });
-  return {
-    ...kind,
-    create(place) {
-      const field = kind.create(place);
-      if (field.value === 0 && !field.choices.some(({ value }) => value === 0)) field.value = null;
-      return field;
-    },
-  };
-}
+export const userType = (o?: Options<number | null>): Kind<Field<number | null>> =>
+  choice("dword", "usr.Type:", { choices: userTypes, onlyListed: true, ...o });

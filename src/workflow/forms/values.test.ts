@@ -6,6 +6,8 @@ import { openForm } from "../../../server/open-form.ts";
 import { models, setModels } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
+import { CWorkFlow } from "../model/workflow.ts";
+import { withWorkflowModels } from "../model/workflow-models.ts";
 import { companyPicker } from "./company-pickers.ts";
 import type { Field, FieldSet, Kinds } from "./field.ts";
 import type { FormField } from "./form-field.ts";
@@ -14,7 +16,7 @@ import * as k from "./kinds.ts";
 
 beforeEach(async () => {
   answerInProcess([]);
-  setModels(new CModelMgr());
+  setModels(withWorkflowModels(new CModelMgr()));
   await models().BatchRetriveList();
 });
 
@@ -203,6 +205,26 @@ it("other code may fill a section as it knows it: with times as texts, and the t
     "!Dpt:STRING=Sales",
     "Begin Offset:DWORD=555",
   ]);
+});
+
+it("what other code fills in without reading a request has the columns of the open one", () => {
+  const A = k.fieldSet("A", {
+    Keep: k.choice("bool", "K", { optionalColumn: true, start: () => true }),
+    Payer: k.department("P", { optionalColumn: true }),
+    Other: k.textBox("O", { optionalColumn: true }),
+  });
+  models()
+    .GetWorkFlowMgr()
+    .SetCurWf(new CWorkFlow().Import("7", ini("[Form\\A]\nKeep:BOOL=true\nPayer:STRING=1\n!Payer:STRING=x")));
+  const [model, written] = [new (formModel({ A }))(), new CConfig()];
+  model.ResetA({ bKeep: false, stPayer: "11" });
+  model.ExportA(written);
+  expect(lines(written.ObtainSubkey("A"))).toEqual([
+    "Keep:BOOL=no",
+    "Payer:STRING=11",
+    "!Payer:STRING=恒远精密\\销售部",
+  ]);
+  expect([model.IsNeedCol("A", "Payer"), model.IsNeedCol("A", "Other")]).toEqual([true, false]);
 });
 
 it("other code gives a section's lines as a tree; a kept section is filled like the others", () => {

@@ -1,6 +1,6 @@
 /** Values of a vacation adjustment that travel in two forms: as the server counts, and as people entered them. */
 import { lpk } from "#client";
-import { date, type Field, fieldKind, type Kind, type Label, number, type Options, textBox } from "#forms";
+import { date, type Field, fieldKind, isLeftOpen, type Kind, type Label, number, type Options, textBox } from "#forms";
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../../durations.ts";
 import type { Length } from "../length.ts";
@@ -47,9 +47,8 @@ export function entered(label: Label, copies: Copies, o: Options<number | null>)
     },
     write(field, section, place) {
       kind.write(field, section, place);
-      // an empty text says that the question is still open
-      const isOpen = section.ReadRawValue("", copies.entered) === "";
-      if (section.IsValueExist("", place.key) && !isOpen) section.WriteString("", copies.entered, enteredAs(field));
+      const isAnswered = section.IsValueExist("", place.key) && !isLeftOpen(section, place.key);
+      if (isAnswered) section.WriteString("", copies.entered, enteredAs(field));
     },
   };
 }
