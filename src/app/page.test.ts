@@ -1,9 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
-import { CTaskQueue } from "../core/task-queue.ts";
 import { ReadLocalData, SaveLocalData } from "./local-data.ts";
 import { RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "./page.ts";
-import { StartRecording } from "./phone-tools.ts";
 
 it("cookies are found by their whole name and stay as they were written", () => {
   SetCookieVarible("xappver", "1");
@@ -23,12 +21,4 @@ it("values stay in the browser, but never half a saved login", async () => {
   const done = vi.fn();
   await SaveLocalData({ stKey: "", mixValue: 1, fnCb: done });
   expect(done).not.toHaveBeenCalled();
-});
-
-it("a recording that cannot be made moves its queue on", async () => {
-  const queue = new CTaskQueue();
-  const next = vi.fn();
-  queue.AppendTask(next);
-  await StartRecording(queue);
-  expect([next.mock.calls.length, queue.GetVar("bIsRecordingOk")]).toEqual([1, false]);
 });

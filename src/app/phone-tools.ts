@@ -1,15 +1,5 @@
-import type { CTaskQueue } from "../core/task-queue.ts";
 import { GlobalErrorHandler } from "./boxes.ts";
 import { phone } from "./phone.ts";
-
-/** Leaves "bIsRecordingOk" and "iRecordingResult" in the queue and moves it on, whatever comes. */
-export async function StartRecording(queue: CTaskQueue, { nDuration = 60 } = {}): Promise<void> {
-  const record = phone()?.record;
-  const clip = await record?.(nDuration).catch(() => null);
-  queue.SetVar("bIsRecordingOk", Boolean(clip));
-  if (clip) queue.SetVar("iRecordingResult", clip);
-  queue.GoNext();
-}
 
 /** Whether the user allows what Android calls so. On a phone they are asked; a browser asks by itself, later. */
 export const isAllowed = async (permission: string): Promise<boolean> =>

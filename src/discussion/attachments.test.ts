@@ -9,6 +9,7 @@ import { escapeMarkup } from "../core/text.ts";
 import { picViewer } from "../ui/pic-viewer.ts";
 import { goneOn } from "../ui/wish.ts";
 import { AttPanel, CAttMgr } from "./attachments.ts";
+import { FileUpload } from "./file-upload.ts";
 import { MarkDownMakeHtml } from "./markdown.ts";
 import { type AttachmentRow, fnDiscussShowAtt } from "./show-attachment.ts";
 
@@ -21,10 +22,10 @@ afterEach(() => {
 });
 
 const panelWith = (...rows: AttachmentRow[]) => {
-  const fnRemoveCb = vi.fn((_id: string, removed: () => void) => removed());
-  const panel = new AttPanel({ fnBeforeChangeCb() {}, fnSendFileSuccess() {}, fnRemoveCb });
+  const remove = vi.fn(async (_id: string) => true);
+  const panel = new AttPanel({ upload: new FileUpload(), remove });
   panel.LoadAttData(rows);
-  return { panel, fnRemoveCb };
+  return { panel, remove };
 };
 
 describe("in a browser", () => {
@@ -121,15 +122,18 @@ describe("in the phone app", () => {
   });
 });
 
-it("a row is tapped before it is removed, and whoever forgets it is told so; the last one takes the button along", () => {
-  const { panel, fnRemoveCb } = panelWith(["1", "a", "b"]);
+it("a row is tapped before it is removed, and whoever forgets it is told so; the last one takes the button along", async () => {
+  const { panel, remove } = panelWith(["1", "a", "b"]);
   panel.ShowRemoveBtn(true);
   screens.showBox = vi.fn();
-  panel.removeSelected();
-  expect([fnRemoveCb, screens.showBox].map((one) => vi.mocked(one).mock.calls.length)).toEqual([0, 1]);
+  await panel.removeSelected();
+  expect([remove, screens.showBox].map((one) => vi.mocked(one).mock.calls.length)).toEqual([0, 1]);
   vi.spyOn(window, "open").mockReturnValue(null);
   void panel.tap(["1", "a", "b"]);
-  panel.removeSelected();
+  remove.mockResolvedValueOnce(false);
+  await panel.removeSelected();
+  expect(panel.state.rows.length).toBe(1);
+  await panel.removeSelected();
   expect([panel.state.rows, panel.state.canRemove]).toEqual([[], false]);
   panel.ShowRemoveBtn(true);
   expect(panel.state.canRemove).toBe(false);

@@ -5,36 +5,30 @@ import { ShowInfo } from "../app/boxes.ts";
 import { lpk, lpkMarkup } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
-import type { CTaskQueue } from "../core/task-queue.ts";
-import { CFileUpload, type SentFile } from "./file-upload.ts";
+import { FileUpload } from "./file-upload.ts";
 import { type AttachmentRow, isAudio, localName, ShowAttDetail } from "./show-attachment.ts";
 
 export { attachmentRows, CAttMgr } from "./attachment-list.ts";
 
-interface PanelOptions {
-  fnBeforeChangeCb(upload: CFileUpload, queue: CTaskQueue): void;
-  fnSendFileSuccess(sent: SentFile): void;
-  /** The user has read why. */
-  fnSendFileFailure(): void;
-  fnRemoveCb(id: string, removed: () => void): void;
+export interface AttachmentOwner {
+  /** Whoever has none adds nothing. */
+  upload?: FileUpload;
+  /** Takes one away; false when the server refuses. */
+  remove?(id: string): Promise<boolean>;
 }
 
 export class AttPanel {
   readonly state = reactive({ rows: [] as AttachmentRow[], selected: "", playing: "", canAdd: true, canRemove: false });
-  readonly upload: CFileUpload;
-  private readonly options: Partial<PanelOptions>;
+  readonly upload: FileUpload;
+  private readonly owner: AttachmentOwner;
   /** From the tap on: the sound may still be on its way. */
   private hasSound = false;
 
-  /** Without options the attachments are only shown. */
-  constructor(options: Partial<PanelOptions> = {}) {
-    this.options = options;
-    this.state.canAdd = options.fnSendFileSuccess !== undefined;
-    this.upload = new CFileUpload({
-      fnBeforeChangeCb: (queue) => options.fnBeforeChangeCb?.(this.upload, queue),
-      fnSuccessCb: (sent) => options.fnSendFileSuccess?.(sent),
-      fnFailureCb: () => options.fnSendFileFailure?.(),
-    });
+  /** Without an owner the attachments are only shown. */
+  constructor(owner: AttachmentOwner = {}) {
+    this.owner = owner;
+    this.upload = owner.upload ?? new FileUpload();
+    this.state.canAdd = owner.upload !== undefined;
   }
 
   LoadAttData(rows: AttachmentRow[]): void {
@@ -79,16 +73,15 @@ export class AttPanel {
     this.state.playing = "";
   }
 
-  removeSelected(): void {
+  async removeSelected(): Promise<void> {
     const id = this.state.selected;
     if (id === "") {
       ShowInfo(lpk("Remove"), lpkMarkup("att.choose"));
       return;
     }
-    this.options.fnRemoveCb?.(id, () => {
-      this.state.rows = this.state.rows.filter((row) => row[0] !== id);
-      this.state.selected = "";
-      this.ShowRemoveBtn(this.state.canRemove);
-    });
+    if (!(await this.owner.remove?.(id))) return;
+    this.state.rows = this.state.rows.filter((row) => row[0] !== id);
+    this.state.selected = "";
+    this.ShowRemoveBtn(this.state.canRemove);
   }
 }

@@ -94,7 +94,7 @@ describe("a reply", () => {
     thread.editor.val("for one and two");
     answer(ok);
     await posted;
-    upload.fnSuccessCb?.({ result: uploaded("99"), stUrl: "" });
+    upload.options.sent?.(uploaded("99"), "");
     expect([first.iDiz.gDizData.length, idsOf(first.iDiz.gPendingAtt)]).toEqual([1, ["99"]]);
     expect([thread.state.posts.length, idsOf(thread.state.pending)]).toEqual([0, ["12"]]);
     expect(thread.editor.GetValue()).toBe("for one and two");
@@ -146,7 +146,7 @@ describe("a reply", () => {
     after.LoadData(record("1"));
     await after.post();
     expect([requests.length, after.state.busy]).toEqual([1, true]);
-    upload.fnSuccessCb?.({ result: uploaded("99"), stUrl: "" });
+    upload.options.sent?.(uploaded("99"), "");
     answer(ok);
     await posted;
     const shown = () => [after.editor.GetValue(), after.state.posts.length, idsOf(after.state.pending)];

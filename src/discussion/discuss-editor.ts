@@ -6,7 +6,7 @@ import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { escapeMarkup, makeToken } from "../core/text.ts";
 import { uploadedRow } from "./attachment-list.ts";
 import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
-import { CFileUpload, type UploadAnswer } from "./file-upload.ts";
+import { FileUpload, type UploadAnswer, uploadUrl } from "./file-upload.ts";
 import type { CMarkDownEditor } from "./markdown-editor.ts";
 import { loadMiniUsers, type MiniUserRow } from "./mini-users.ts";
 import { RecordThread, threadOf } from "./record-thread.ts";
@@ -37,22 +37,17 @@ function recordOf({ stUrl, fnBeforePost }: DizArguments): string {
   return stUrl + names.SaveIni();
 }
 
-function uploadTo({ stAddAttUrl }: DizArguments, thread: RecordThread): CFileUpload {
-  const upload: CFileUpload = new CFileUpload({
-    fnBeforeChangeCb: (queue) => {
-      upload.SetUrl(stAddAttUrl);
-      queue.GoNext();
-    },
-    fnSuccessCb: ({ result }) => thread.addFile(uploadedRow(result)),
+const uploadTo = ({ stAddAttUrl }: DizArguments, thread: RecordThread): FileUpload =>
+  new FileUpload({
+    address: () => uploadUrl(stAddAttUrl),
+    sent: (answer) => thread.addFile(uploadedRow(answer)),
   });
-  return upload;
-}
 
 export class CDiscussEditor {
   readonly owner: unknown;
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
   /** What is shown: each record has its own, which other views of it share. */
-  private readonly shown = shallowReactive({ thread: new RecordThread(""), upload: new CFileUpload({}) });
+  private readonly shown = shallowReactive({ thread: new RecordThread(""), upload: new FileUpload() });
   private iDizArgData: DizArguments | null = null;
 
   constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: EditorOptions = {}) {
@@ -69,7 +64,7 @@ export class CDiscussEditor {
   get state(): RecordThread["state"] {
     return this.shown.thread.state;
   }
-  get upload(): CFileUpload {
+  get upload(): FileUpload {
     return this.shown.upload;
   }
 

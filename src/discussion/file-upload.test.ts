@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type Box, screens } from "../app/screens.ts";
 import { noAnswer, noReply, type Reply, type Request, setTransport } from "../net/transport.ts";
-import { CFileUpload, type FailedUpload, type UploadOptions } from "./file-upload.ts";
+import { FileUpload, type SendFile, uploadUrl } from "./file-upload.ts";
+import { GetMimetypeByFileName } from "./mime-types.ts";
 
 const stored = '{"success":true,"result":",ID,QWORD,7"}';
 const reply = (text: string, status = 200): Reply => ({ status, text, header: () => null });
@@ -25,28 +26,29 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+const address = () => "/to";
 const photo = () => new File(["x"], "a.JPG");
 const unreadable = () =>
   Object.assign(new File(["x"], "a.jpg", { type: "image/jpeg" }), {
     slice: () => ({ arrayBuffer: () => Promise.reject(new Error("gone")) }),
   });
 
-const sender = (options: UploadOptions = {}) =>
-  new CFileUpload({ fnBeforeChangeCb: (queue) => queue.GoNext(), ...options });
-
 it("a second try goes to the address of the first one", async () => {
-  const failures: FailedUpload[] = [];
-  const upload = sender({ fnFailureCb: (failure) => failures.push(failure) });
-  upload.SetUrl("/to?id=ann");
+  let again: SendFile = async () => null;
+  let to = "ann";
+  const upload = new FileUpload({
+    address: () => uploadUrl(`/to?id=${to}`),
+    failed: (_, send) => {
+      again = send;
+    },
+  });
   await upload.upload(photo());
-  upload.SetUrl("/to?id=bob");
+  to = "bob";
   answers = [reply(stored)];
-  const fnUploadSuccess = vi.fn();
-  await failures[0]!.fnUpload({ bIsReupload: true, fnUploadSuccess });
+  expect((await again())?.result).toBe(",ID,QWORD,7");
   expect(requests.map(({ url }) => url.slice(0, 10))).toEqual(["/to?id=ann", "/to?id=ann"]);
-  expect(fnUploadSuccess.mock.calls[0]![0].result).toBe(",ID,QWORD,7");
   const { type, name } = (requests[1]!.body as FormData).get("fileupload") as File;
-  expect([type, name, failures[0]!.iFile.type]).toEqual(["image/jpeg", "a.JPG", "image/jpeg"]);
+  expect([type, name]).toEqual(["image/jpeg", "a.JPG"]);
   // the server may have the file already: it knows it by its token
   await upload.upload(photo());
   const [first, second, other] = requests.map(({ headers }) => headers?.["X-Token"]);
@@ -69,7 +71,11 @@ describe("an upload ends, and says why it failed as text", () => {
   ])("%s", async (_, answer, shown) => {
     if (answer) answers = [answer];
     const ended: string[] = [];
-    const upload = sender({ fnSuccessCb: () => ended.push("good"), fnFailureCb: () => ended.push("bad") });
+    const upload = new FileUpload({
+      address,
+      sent: () => ended.push("good"),
+      failed: () => ended.push("bad"),
+    });
     await upload.upload(answer ? photo() : unreadable());
     await upload.settled();
     expect(boxes.map(({ markup }) => markup)).toEqual(shown);
@@ -80,29 +86,28 @@ describe("an upload ends, and says why it failed as text", () => {
 it("a session that is over leads to the login, without a box", async () => {
   const ended = vi.spyOn(screens, "sessionEnded").mockImplementation(() => {});
   answers = [reply('{"success":false,"helpid":"err.websvo.invalid_session"}', 401)];
-  void sender().upload(photo());
+  void new FileUpload({ address }).upload(photo());
   await vi.waitFor(() => expect(ended).toHaveBeenCalledOnce());
   expect(boxes).toEqual([]);
 });
 
-it("nothing is sent until the owner has said where to", async () => {
-  let go = () => {};
-  const upload = new CFileUpload({
-    fnBeforeChangeCb: (queue) => {
-      go = () => queue.GoNext();
-    },
-  });
-  const sent = upload.upload(photo());
-  expect(requests).toEqual([]);
-  upload.SetUrl("/a");
-  go();
-  await sent;
-  expect(requests[0]!.url).toMatch(/^\/a\?cp=[\d.]+&locale=[^&]*&result_format=ext$/);
+it("nothing is sent until the owner has said where to, and nothing to nowhere", async () => {
+  let place: (url: string | null) => void = () => {};
+  const upload = new FileUpload({ address: () => new Promise((resolve) => (place = resolve)) });
+  for (const url of [null, uploadUrl("/a")]) {
+    const sent = upload.upload(photo());
+    expect([requests.length, upload.state.sending]).toEqual([0, 1]);
+    place(url);
+    await sent;
+  }
+  expect(requests.map(({ url }) => url)).toEqual([
+    expect.stringMatching(/^\/a\?cp=[\d.]+&locale=[^&]*&result_format=ext$/),
+  ]);
 });
 
 it("files get their type by the last part of their name", () => {
   const names = ["a.JPG", "a.pdf.mp4", "a.ogg", "a", "a.", "a.constructor", "", undefined];
-  expect(names.map(new CFileUpload({}).GetMimetypeByFileName)).toEqual([
+  expect(names.map(GetMimetypeByFileName)).toEqual([
     "image/jpeg",
     "video/mpeg",
     "audio/x-ogg-vorbis",

@@ -8,9 +8,9 @@ import { post } from "../app/messages.ts";
 import { OnNotificationClick } from "../app/notifications.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { CLangPack } from "../core/lang-pack.ts";
-import { CTaskQueue } from "../net/task-queue.ts";
 import { viewport } from "../ui/viewport.ts";
 import type { CConJ } from "./conversation.ts";
+import { GroupCalls } from "./group-calls.ts";
 
 let sounds = 0;
 vi.mock("../ui/sound.ts", () => ({
@@ -49,7 +49,7 @@ const onPhone = () => {
 const write = async (from: number, text: string, to: number | string = employee) => {
   await client.as(from, (mdl) => mdl.SendTxt({ nFrom: from, stConJId: to, stMsg: text }));
   await client.receive();
-  await client.mdl.AppendTask(() => {});
+  await client.mdl.inTurn(async () => {});
 };
 const row = (id: number | string) => client.mdl.GetConJById(id)!;
 const acks = () => client.server.asked.filter((call) => call.endsWith("/Ack")).length;
@@ -117,11 +117,7 @@ describe("a message that arrives", () => {
     expect(row(hr).nUnread).toBe(1);
   });
 
-  const renamed = (stGID: string) =>
-    client.as(
-      manager,
-      (mdl) => new Promise((done) => mdl.Rename(new CTaskQueue(done as never), { stGID, stName: "Moving" })),
-    );
+  const renamed = (stGID: string) => client.as(manager, () => new GroupCalls().rename({ stGID, stName: "Moving" }));
 
   /** A list is on its way that doesn't know of what happens now. */
   async function duringRefresh(happens: () => Promise<unknown>): Promise<void> {
@@ -146,9 +142,7 @@ describe("a message that arrives", () => {
   it("takes the user out of a group, which no late list brings back", async () => {
     const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
     const o = { stGID: group.stId, stMembers: String(employee) };
-    await duringRefresh(() =>
-      client.as(manager, (mdl) => new Promise((done) => mdl.RemoveMembers(new CTaskQueue(done as never), o))),
-    );
+    await duringRefresh(() => client.as(manager, () => new GroupCalls().removeMembers(o)));
     expect(client.mdl.IsConJModelExist(group.stId)).toBe(false);
   });
 

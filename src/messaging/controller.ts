@@ -147,7 +147,7 @@ export class CInstantMessagerCtl {
   private soon(name: string, ask: () => Promise<unknown>): void {
     if (this.due.has(name)) return;
     this.due.add(name);
-    void this.mdl.AppendTask(() => {
+    void this.mdl.inTurn(() => {
       this.due.delete(name);
       return ask();
     });

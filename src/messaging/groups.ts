@@ -5,17 +5,14 @@ import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime } from "../core/date-time.ts";
 import { type Fields, writeColumns } from "../core/record.ts";
-import { CTaskQueue } from "../net/task-queue.ts";
+import type { Answer } from "../model/service.ts";
 import { wish } from "../ui/wish.ts";
 import type { CConJ } from "./conversation.ts";
+import { GroupCalls } from "./group-calls.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { userName } from "./names.ts";
 import type { Outbox } from "./outbox.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
-
-/** One request on a queue of its own. */
-const outcomeOf = (ask: (queue: CTaskQueue) => void): Promise<CTaskQueue> =>
-  new Promise((done) => ask(new CTaskQueue(done as never)));
 
 export class Groups {
   readonly userId = models().GetAppMgr().GetLoginUserId();
@@ -24,6 +21,7 @@ export class Groups {
   opened: (id: string) => void = () => {};
   /** The user is in a group no more. */
   left: (id: string) => void = () => {};
+  private readonly calls = new GroupCalls();
   private readonly mdl: CInstantMessageMgr;
   private readonly outbox: Outbox;
 
@@ -34,21 +32,20 @@ export class Groups {
 
   mayManage = ({ nGrpLeader }: CConJ): boolean => nGrpLeader === this.userId || this.isSuper;
 
-  private async succeeds(failure: string, ask: (queue: CTaskQueue) => void): Promise<CTaskQueue | null> {
-    const queue = await outcomeOf(ask);
-    if (queue.IsAjaxOk()) return queue;
-    const [stErrId, stErrMsg] = [queue.GetVar("stErrorId", ""), queue.GetVar("stErrorInfo", "")];
-    showFailure(failure, { stErrId: String(stErrId), stErrMsg: String(stErrMsg) });
+  private async succeeds<V>(failure: string, call: Promise<Answer<V>>): Promise<{ value: V } | null> {
+    const answer = await call;
+    if (answer.bOk) return answer;
+    showFailure(failure, answer);
     return null;
   }
 
   async create(members: readonly number[], stToken: string): Promise<boolean> {
     const isWanted = wish();
     const stMembers = [this.userId, ...members.filter((id) => id !== this.userId)].join(",");
-    const ask = (queue: CTaskQueue) => this.mdl.Create(queue, { stMembers, stToken });
-    const queue = await this.succeeds("err.im.Failed to create the group", ask);
-    if (!queue) return false;
-    const stConJId = String(queue.GetVar("stGID"));
+    const call = this.calls.create({ stMembers, stToken });
+    const created = await this.succeeds("err.im.Failed to create the group", call);
+    if (!created) return false;
+    const stConJId = created.value.stGID;
     this.mdl.AddConJ({ stConJId, nLeader: this.userId, stMembers, stTime: GetNowDateTime() });
     this.mdl.DropFarContact();
     if (isWanted()) this.opened(stConJId);
@@ -57,8 +54,8 @@ export class Groups {
 
   async removeMembers({ stId: stGID }: CConJ, members: readonly number[]): Promise<boolean> {
     const stMembers = members.join(",");
-    const ask = (queue: CTaskQueue) => this.mdl.RemoveMembers(queue, { stGID, stMembers });
-    if (!(await this.succeeds("err.im.Failed to remove the group member", ask))) return false;
+    const call = this.calls.removeMembers({ stGID, stMembers });
+    if (!(await this.succeeds("err.im.Failed to remove the group member", call))) return false;
     // a super user may take himself out
     if (members.includes(this.userId)) {
       this.left(stGID);
@@ -71,8 +68,8 @@ export class Groups {
 
   async addMembers({ stId: stGID }: CConJ, members: readonly number[]): Promise<boolean> {
     const stMembers = members.join(",");
-    const ask = (queue: CTaskQueue) => this.mdl.AddMembers(queue, { stGID, stMembers });
-    if (!(await this.succeeds("err.im.Failed to add the group member", ask))) return false;
+    const call = this.calls.addMembers({ stGID, stMembers });
+    if (!(await this.succeeds("err.im.Failed to add the group member", call))) return false;
     this.mdl.UpdateConJInfo({ stConJId: stGID, stAddMembers: stMembers });
     this.DisplayGroupOperMsg(stGID, { nAction: GroupAction.added, stMembers });
     return true;
@@ -81,8 +78,9 @@ export class Groups {
   /** The group has its new name when the server knows it. */
   async ChangeGrpName({ stId: stGID, stName: before }: CConJ, stName: string): Promise<boolean> {
     if (stName === "" || stName === before) return true;
-    const ask = (queue: CTaskQueue) => this.mdl.Rename(queue, { stGID, stName });
-    if (!(await this.succeeds("err.im.Failed to rename the group", ask))) return false;
+    const call = this.calls.rename({ stGID, stName });
+    if (!(await this.succeeds("err.im.Failed to rename the group", call))) return false;
+    this.mdl.UpdateConJInfo({ stConJId: stGID, stGrpName: stName });
     this.DisplayGroupOperMsg(stGID, { nAction: GroupAction.renamed, stName });
     return true;
   }
@@ -91,8 +89,8 @@ export class Groups {
     const key = "dlg.im.set_leader_confirm";
     const names = { NewName: userName(nId), OldName: userName(nGrpLeader) };
     if (!(await confirmed(lpk(key), lpkTip(key, names)))) return false;
-    const ask = (queue: CTaskQueue) => this.mdl.ChangeLeader(queue, { stGID, nId });
-    if (!(await this.succeeds("err.im.Failed to set up the group leader", ask))) return false;
+    const call = this.calls.changeLeader({ stGID, nId });
+    if (!(await this.succeeds("err.im.Failed to set up the group leader", call))) return false;
     this.mdl.UpdateConJInfo({ stConJId: stGID, nLeader: nId });
     this.DisplayGroupOperMsg(stGID, { nAction: GroupAction.newLeader, nLeader: nId });
     return true;
@@ -101,8 +99,8 @@ export class Groups {
   async exit({ stId: stGID }: CConJ): Promise<void> {
     const key = "dlg.im.exit_confirm";
     if (!(await confirmed(lpk(key), lpkTip(key)))) return;
-    const ask = (queue: CTaskQueue) => this.mdl.RemoveMembers(queue, { stGID, stMembers: String(this.userId) });
-    if (await this.succeeds("err.im.Failed to exit the group", ask)) this.left(stGID);
+    const call = this.calls.removeMembers({ stGID, stMembers: String(this.userId) });
+    if (await this.succeeds("err.im.Failed to exit the group", call)) this.left(stGID);
   }
 
   /** The line that the others get from the server. */

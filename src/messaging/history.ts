@@ -55,7 +55,7 @@ export class History {
 
   private async load(conj: CConJ, audited: number, page: { nLimit: number; stLastMsg?: string }) {
     const wanted = { stConJId: conj.stId, ...page, ...(audited === 0 ? {} : { nAsUID: audited }) };
-    return this.mdl.AppendTask(async () => {
+    return this.mdl.inTurn(async () => {
       const answer = await this.mdl.RetriveHistoryMsgs(wanted);
       if (answer.bOk)
         return audited === 0 ? this.mdl.GetHistoryConJMsgs(conj.stId) : this.mdl.GetAuditUserConJMsgs(conj.stId);

@@ -1,14 +1,11 @@
-/** Messages and groups: what they ask of the server. Files are sent by `CFileUpload`. */
+/** Messages: what they ask of the server. Files are sent by `FileUpload`, and `GroupCalls` changes groups. */
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
-import { dword, type Fields, qword, text, writeColumns } from "../core/record.ts";
+import { type Fields, qword, text } from "../core/record.ts";
 import { guarded, rethrowLater } from "../core/rethrow.ts";
 import { makeToken } from "../core/text.ts";
 import type { Answer, Callback, Quiet } from "../model/service.ts";
-import type { AjaxOptions } from "../net/base-model.ts";
-import { pause } from "../net/exchange.ts";
-import type { CTaskQueue } from "../net/task-queue.ts";
 import { CConJ, CImMsg, type ConJId } from "./conversation.ts";
 import { ConversationLists, told } from "./conversation-lists.ts";
 import { asked, messagePage } from "./records.ts";
@@ -36,29 +33,15 @@ export interface HistoryPage extends Quiet {
 
 export class CInstantMessageMgr extends ConversationLists {
   private queue: Promise<unknown> = Promise.resolve();
-  private newestRequest: Promise<unknown> | null = null;
   /** The last page of each conversation, by its id: one's own, and those of others. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
   private readonly auditPages = new Map<string, readonly CImMsg[]>();
   private fetchedPage: readonly CImMsg[] = [];
 
-  override Ajax(options: AjaxOptions) {
-    const outcome = super.Ajax(options);
-    this.newestRequest = outcome;
-    return outcome;
-  }
-
-  /** One request after the other: each task makes one, and the next waits for its answer. */
-  AppendTask<T>(task: () => Promise<T> | T): Promise<T> {
-    let asked: Promise<unknown> | undefined;
-    const done = this.queue.then(() => {
-      const before = this.newestRequest;
-      const value = task();
-      // tasks of other pages don't hand over their request; its callback has run one turn after the answer
-      if (value === undefined && this.newestRequest !== before) asked = this.newestRequest?.then(() => pause(0));
-      return value;
-    });
-    this.queue = done.catch(rethrowLater).then(() => asked);
+  /** One request after the other: the next task waits for what this one gives. */
+  inTurn<T>(task: () => Promise<T>): Promise<T> {
+    const done = this.queue.then(task);
+    this.queue = done.catch(rethrowLater);
     return done;
   }
 
@@ -151,39 +134,4 @@ export class CInstantMessageMgr extends ConversationLists {
     if (answer.bOk && conj && before) conj.unread = conj.unread.fetched(before, answer.value.stUpTo);
     return told(answer, fnCb, scope);
   };
-
-  // ---- groups: one request on the caller's queue, whose next step finds the outcome in its variables ----
-
-  private ask(queue: CTaskQueue, call: string, cfgSendData: CConfig, taken?: (answer: CConfig) => void): void {
-    const [method, name] = call.split(" ");
-    queue.PrependTask((own: CTaskQueue) => {
-      if (own.IsAjaxOk()) taken?.(own.GetVar<CConfig>("cfgResult")!);
-      own.GoNext();
-    });
-    queue.Ajax({ url: `${this.path}/${name}`, method, cfgSendData });
-  }
-
-  /** With the token of an earlier try it is the same group. */
-  Create(queue: CTaskQueue, { stMembers, stToken = makeToken() }: { stMembers: string; stToken?: string }): void {
-    const columns = { stMembers: text("Members"), stToken: text("Token") };
-    this.ask(queue, "POST Create", writeColumns(columns, new CConfig(), { stMembers, stToken }), (answer) =>
-      queue.SetVar("stGID", answer.ReadQWord("", "GID")),
-    );
-  }
-
-  private readonly members = { stGID: qword("GID"), stMembers: text("Members") };
-  AddMembers = (queue: CTaskQueue, o: { stGID: string; stMembers: string }): void =>
-    this.ask(queue, "PUT AddMembers", writeColumns(this.members, new CConfig(), o));
-  /** With the user's own id alone, the user leaves. */
-  RemoveMembers = (queue: CTaskQueue, o: { stGID: string; stMembers: string }): void =>
-    this.ask(queue, "PUT RemoveMembers", writeColumns(this.members, new CConfig(), o));
-
-  Rename(queue: CTaskQueue, o: { stGID: string; stName: string }): void {
-    const body = writeColumns({ stGID: qword("GID"), stName: text("Name") }, new CConfig(), o);
-    this.ask(queue, "PUT Rename", body, () => this.UpdateConJInfo({ stConJId: o.stGID, stGrpName: o.stName }));
-  }
-
-  ChangeLeader(queue: CTaskQueue, o: { stGID: string; nId: number }): void {
-    this.ask(queue, "PUT ChangeLeader", writeColumns({ stGID: qword("GID"), nId: dword("ID") }, new CConfig(), o));
-  }
 }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 /** What pages of others ask of the panel and its manager. */
 import { beforeEach, expect, it, vi } from "vitest";
-import { employee, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
 import { values } from "../../server/trees.ts";
 import type { CImMsg } from "./conversation.ts";
 
@@ -31,17 +31,4 @@ it("plain records of other pages are messages like all others", async () => {
   expect((await mdl.RetriveMsgs({ stConJId: manager })).bOk).toBe(true);
   expect(mdl.GetMsgEntityById("mine")).toBe(picture);
   expect(mdl.GetMsgEntityById(stId)).toBe(held);
-});
-
-it("requests that other pages queue go out one by one", async () => {
-  const { mdl } = client;
-  const order: string[] = [];
-  for (const text of ["one", "two"]) {
-    void mdl.AppendTask(() => {
-      order.push(`ask ${text}`);
-      void mdl.SendTxt({ nFrom: employee, stConJId: manager, stMsg: text }, () => order.push(`told ${text}`));
-    });
-  }
-  await mdl.AppendTask(() => {});
-  expect(order).toEqual(["ask one", "told one", "ask two", "told two"]);
 });

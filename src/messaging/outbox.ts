@@ -7,11 +7,11 @@ import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime } from "../core/date-time.ts";
 import { makeToken } from "../core/text.ts";
-import { CFileUpload, type FailedUpload, type UploadAnswer } from "../discussion/file-upload.ts";
+import { FileUpload, type SendFile, type UploadAnswer, uploadUrl } from "../discussion/file-upload.ts";
 import { CImMsg } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { BASE_IMSG_BASETYPE } from "./records.ts";
-import { recordClip, sendClip, sendUrl } from "./voice.ts";
+import { clipSender, recordClip } from "./voice.ts";
 
 const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 
@@ -21,45 +21,21 @@ const sentAt = (answer: CConfig): string => (answer.IsValueExist("", "Time") ? a
 /** A text that may not have arrived; with its token a second try is no second message. */
 export type Unsent = Pick<CImMsg, "stTo" | "stBody" | "stToken">;
 
+const uploadTo = (stConJId: string): string => uploadUrl(`/KVB/GEN/IM/SendAtt?to_id=${stConJId}`);
+
 export class Outbox {
   readonly state = shallowReactive({
-    /** Texts and files on their way. */
-    sending: 0,
+    /** The text or file on its way: there is one at a time. A file has no text. */
+    leaving: null as Unsent | null,
     retrying: new Set<CImMsg>() as ReadonlySet<CImMsg>,
   });
-  /** Files that people choose. */
-  readonly upload: CFileUpload;
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   private isRecording = false;
-  private readonly tblResendUpload = new Map<CImMsg, FailedUpload["fnUpload"]>();
-  /** Where a file that is being chosen will go, and where the one on its way goes. */
-  private chosenFor = "";
-  private sentTo = "";
+  private readonly files = new Map<CImMsg, SendFile>();
 
-  /** `openConJId` names the conversation that shows. */
-  constructor(mdl: CInstantMessageMgr, openConJId: () => string) {
+  constructor(mdl: CInstantMessageMgr) {
     this.mdl = mdl;
-    this.upload = new CFileUpload({
-      fnBeforeClickCb: () => {
-        this.chosenFor = openConJId();
-      },
-      fnBeforeChangeCb: (queue) => {
-        if (this.state.sending > 0 || this.chosenFor === "") return;
-        this.state.sending += 1;
-        this.sentTo = this.chosenFor;
-        this.upload.SetUrl(sendUrl(this.sentTo));
-        queue.GoNext();
-      },
-      fnSuccessCb: ({ result }) => {
-        this.state.sending -= 1;
-        this.SendFileSuccess({ result }, this.sentTo);
-      },
-      fnFailureCb: (failure) => {
-        this.state.sending -= 1;
-        this.SendFileFailed(failure, this.sentTo);
-      },
-    });
   }
 
   makeMessage(stTo: string, stType: string, cfgArgs = new CConfig()): CImMsg {
@@ -98,48 +74,66 @@ export class Outbox {
     this.file(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { stBody, stToken, bSendFailure: true }));
   }
 
-  async sendText(stConJId: string, text: string, stToken?: string): Promise<void> {
-    const { iMsg, answer } = await this.deliver(stConJId, text, stToken);
+  async sendText(stTo: string, stBody: string): Promise<void> {
+    const text = { stTo, stBody, stToken: makeToken() };
+    this.state.leaving = text;
+    const { iMsg, answer } = await this.deliver(text);
+    this.state.leaving = null;
     if (!answer.bOk) {
       iMsg.bSendFailure = true;
       iMsg.stErrorIdMsg = lpk(answer.stErrId);
     }
     // the server's own message of it may have been quicker
-    if (!this.mdl.FindConJMsg(stConJId, iMsg.stId)) this.file(iMsg);
+    if (!this.mdl.FindConJMsg(stTo, iMsg.stId)) this.file(iMsg);
   }
 
-  private async deliver(stConJId: string, stMsg: string, stToken?: string) {
-    this.state.sending += 1;
-    try {
-      return await this.mdl.AppendTask(() => this.mdl.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
-    } finally {
-      this.state.sending -= 1;
-    }
+  private deliver({ stTo: stConJId, stBody: stMsg, stToken }: Unsent) {
+    return this.mdl.inTurn(() => this.mdl.SendTxt({ nFrom: this.userId, stConJId, stMsg, stToken }));
   }
 
   // ---- files and voice ----
 
-  SendFileSuccess({ result }: { result: UploadAnswer }, stConJId: string): void {
+  /** Files that people choose in a conversation. */
+  uploadFrom(stConJId: string): FileUpload {
+    const { state } = this;
+    return new FileUpload({
+      address: () => {
+        if (state.leaving) return null;
+        state.leaving = { stTo: stConJId, stBody: "", stToken: "" };
+        return uploadTo(stConJId);
+      },
+      sent: (answer) => {
+        state.leaving = null;
+        this.SendFileSuccess(answer, stConJId);
+      },
+      failed: (file, again) => {
+        state.leaving = null;
+        this.SendFileFailed(file, again, stConJId);
+      },
+    });
+  }
+
+  SendFileSuccess({ result }: UploadAnswer, stConJId: string): void {
     const cfgArgs = new CConfig();
-    cfgArgs.OpenCsv(result.result);
+    cfgArgs.OpenCsv(result);
     const message = this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs);
     message.stSent = sentAt(cfgArgs);
     // the server's own message of it may have been quicker
     if (!this.mdl.FindConJAtt(stConJId, message.attachment)) this.file(message);
   }
 
-  SendFileFailed({ fnUpload, iFile }: FailedUpload, stConJId: string): void {
+  SendFileFailed({ type, name }: File, again: SendFile, stConJId: string): void {
     const cfgArgs = new CConfig();
     cfgArgs.WriteQWord("", "ID", String(Math.floor(Math.random() * 1e9)));
-    cfgArgs.WriteString("", "Type", iFile.type || "file");
-    cfgArgs.WriteString("", "Name", iFile.name || "temp.file");
+    cfgArgs.WriteString("", "Type", type || "file");
+    cfgArgs.WriteString("", "Name", name || "temp.file");
     const message = this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs);
     message.bSendFailure = true;
-    this.tblResendUpload.set(message, fnUpload);
+    this.files.set(message, again);
     this.file(message);
   }
 
-  /** Recorded in the phone app only. It may go out beside a text or a file, and stays on the phone until it has arrived. */
+  /** Recorded in the phone app only. It may go out beside a text or a file. */
   async StartRecording(stConJId: string): Promise<void> {
     if (!phone()?.record) {
       ShowAppDownloadTips();
@@ -152,24 +146,10 @@ export class Outbox {
       this.isRecording = false;
     });
     if (!clip) return;
-    const arrived = () => void phone()?.deleteClip?.(clip.path);
-    sendClip(clip, stConJId, {
-      fnSuccessCb: ({ result }) => {
-        arrived();
-        this.SendFileSuccess({ result }, stConJId);
-      },
-      fnFailureCb: ({ fnUpload, iFile }) => {
-        const again: FailedUpload["fnUpload"] = ({ bIsReupload, fnUploadSuccess }) =>
-          fnUpload({
-            bIsReupload,
-            fnUploadSuccess: (result) => {
-              arrived();
-              fnUploadSuccess?.(result);
-            },
-          });
-        this.SendFileFailed({ fnUpload: again, iFile }, stConJId);
-      },
-    });
+    const send = clipSender(clip, uploadTo(stConJId));
+    const answer = await send();
+    if (answer) this.SendFileSuccess(answer, stConJId);
+    else this.SendFileFailed(clip.file, send, stConJId);
   }
 
   // ---- once more ----
@@ -188,22 +168,17 @@ export class Outbox {
   }
 
   private async resendText(message: CImMsg): Promise<boolean> {
-    const { stTo, stBody, stToken } = message;
-    const { iMsg, answer } = await this.deliver(stTo, stBody, stToken);
-    if (!answer.bOk) return false;
-    if (this.isThere(message, this.mdl.FindConJMsg(stTo, iMsg.stId))) return false;
+    const { iMsg, answer } = await this.deliver(message);
+    if (!answer.bOk || this.isThere(message, this.mdl.FindConJMsg(message.stTo, iMsg.stId))) return false;
     Object.assign(message, { stId: iMsg.stId, stSent: iMsg.stSent });
     this.mdl.AddMsgToTbl(message);
     return true;
   }
 
   private async resendFile(message: CImMsg): Promise<boolean> {
-    let answer: UploadAnswer | undefined;
-    const fnUploadSuccess = (result: UploadAnswer) => {
-      answer = result;
-    };
-    await this.tblResendUpload.get(message)?.({ bIsReupload: true, fnUploadSuccess });
+    const answer = await this.files.get(message)?.();
     if (!answer) return false;
+    this.files.delete(message);
     const cfgArgs = new CConfig();
     cfgArgs.OpenCsv(answer.result);
     if (this.isThere(message, this.mdl.FindConJAtt(message.stTo, cfgArgs.ReadQWord("", "ID")))) return false;

@@ -4,6 +4,7 @@ import { holdNext } from "../../server/in-process.ts";
 import { admin, employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
 import { viewport } from "../ui/viewport.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
+import { GroupCalls } from "./group-calls.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
 
@@ -175,7 +176,7 @@ describe("sending", () => {
     void client.panel.talk.SendTxt(); // a second tap
     await Promise.all([sent, open(hr)]);
     expect([texts(manager).at(-1), texts(hr)]).toEqual(["for the manager", expect.not.arrayContaining(["next"])]);
-    expect([client.panel.talk.outbox.state.sending, (await stored(manager)).at(-1)]).toEqual([0, "for the manager"]);
+    expect([client.panel.talk.outbox.state.leaving, (await stored(manager)).at(-1)]).toEqual([null, "for the manager"]);
   });
 
   it.each(["refused", "lost"] as const)("Retry brings a text there once: %s", async (fault) => {
@@ -381,7 +382,7 @@ describe("groups", () => {
     const created = picked.ok();
     await open(hr);
     expect(await created).toBe(true);
-    await client.mdl.AppendTask(() => {});
+    await client.mdl.inTurn(async () => {});
     expect([client.panel.GetCurConJId(), group().gnMembers]).toEqual([String(hr), [employee, manager, 9]]);
   });
 
@@ -425,10 +426,7 @@ describe("groups", () => {
     client.mdl.RemoveTblConJById(stId);
     for (const name of ["GetGroup", "GetConJs"]) client.server.refused.add(call(name));
     await write(manager, "one", stId);
-    const { CTaskQueue } = await import("../net/task-queue.ts");
-    const add = (mdl: typeof client.mdl) =>
-      new Promise((done) => mdl.AddMembers(new CTaskQueue(done as never), { stGID: stId, stMembers: "9" }));
-    await client.as(manager, add);
+    await client.as(manager, () => new GroupCalls().addMembers({ stGID: stId, stMembers: "9" }));
     await client.receive();
     client.server.refused.clear();
     await write(manager, "two", stId);
@@ -447,10 +445,7 @@ describe("groups", () => {
   it("who is removed loses the conversation, and its page", async () => {
     const { stId } = group();
     await open(stId);
-    const { CTaskQueue } = await import("../net/task-queue.ts");
-    const remove = (mdl: typeof client.mdl) =>
-      new Promise((done) => mdl.RemoveMembers(new CTaskQueue(done as never), { stGID: stId, stMembers: "1" }));
-    await client.as(manager, remove);
+    await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
     await client.receive();
     expect([client.mdl.IsConJModelExist(stId), client.panel.state.card]).toEqual([false, "lists"]);
   });

@@ -191,7 +191,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   async OnSessionConJItemClick(given: ConJId): Promise<void> {
     const id = String(given);
     const isWanted = wish();
-    const isReady = this.reading.isReady(id) || (await this.mdl.AppendTask(() => this.reading.prepare(id, isWanted)));
+    const isReady = this.reading.isReady(id) || (await this.mdl.inTurn(() => this.reading.prepare(id, isWanted)));
     const conj = this.mdl.GetConJById(id);
     if (!isReady || !isWanted() || !conj) return;
     this.reading.seen(id);
@@ -213,12 +213,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.lists.state.shown = "recent";
     const isWanted = wish();
     if (!this.hasHistoryList) {
-      const list = await this.mdl.AppendTask(() => this.mdl.RetriveHistoryConJs());
+      const list = await this.mdl.inTurn(() => this.mdl.RetriveHistoryConJs());
       this.hasHistoryList = list.bOk;
       if (!list.bOk) showFailure("err.im.loadconj", list);
     }
     if (!isWanted()) return;
-    const answer = await this.mdl.AppendTask(() => this.mdl.IsConJExist({ stBuddy2: conj.stId }));
+    const answer = await this.mdl.inTurn(() => this.mdl.IsConJExist({ stBuddy2: conj.stId }));
     if (!answer.bOk) showFailure("err.im.loadconj", answer);
     if (!answer.bOk || !answer.value.bExist || !isWanted()) return;
     this.mdl.AddHistoryConJ({ stConJId: conj.stId });

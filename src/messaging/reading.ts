@@ -38,7 +38,7 @@ export class Reading {
   /** The conversation shows already; its reader may leave it meanwhile. */
   async catchUp(id: string, isReading: () => boolean): Promise<void> {
     if (this.isReady(id)) return;
-    if ((await this.mdl.AppendTask(() => this.prepare(id, isReading))) && isReading()) this.seen(id);
+    if ((await this.mdl.inTurn(() => this.prepare(id, isReading))) && isReading()) this.seen(id);
   }
 
   /** What the others wrote, as far as it is here: more may be on its way. */

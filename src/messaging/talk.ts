@@ -1,7 +1,7 @@
 /** The conversation that shows, and what is being written in it. */
 import { shallowReactive } from "vue";
 import { models } from "../app/models.ts";
-import { escapeMarkup, makeToken } from "../core/text.ts";
+import { escapeMarkup } from "../core/text.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import { typedText } from "./emoji.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
@@ -25,15 +25,13 @@ export class Talk {
     /** "Clear screen" hides messages from the view alone. */
     cleared: new Set<CImMsg>() as ReadonlySet<CImMsg>,
   });
-  /** The text on its way. */
-  private leaving: Unsent | null = null;
   readonly outbox: Outbox;
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
 
   constructor(mdl: CInstantMessageMgr) {
     this.mdl = mdl;
-    this.outbox = new Outbox(mdl, () => this.conJId);
+    this.outbox = new Outbox(mdl);
   }
 
   get conJId(): string {
@@ -72,7 +70,7 @@ export class Talk {
   get draft(): Draft | null {
     const text = this.state.typed;
     const { unsent } = this;
-    const isBegun = text !== "" || unsent.some(({ stTo }) => stTo === this.conJId) || this.outbox.state.sending > 0;
+    const isBegun = [...unsent, this.outbox.state.leaving].some((one) => one?.stTo === this.conJId) || text !== "";
     const to = isBegun ? this.conJId : "";
     return to !== "" || unsent.length > 0 ? { to, text, unsent } : null;
   }
@@ -81,7 +79,8 @@ export class Talk {
     const all: Unsent[] = this.mdl.tables.recent
       .flatMap(({ giMsgs }) => giMsgs)
       .filter((one) => one.bSendFailure && kindOf(one) === "text");
-    if (this.leaving) all.push(this.leaving);
+    const { leaving } = this.outbox.state;
+    if (leaving?.stBody) all.push(leaving);
     return all.map(({ stTo, stBody, stToken }, index) => {
       const before = all.slice(0, index).filter((one) => one.stTo === stTo && one.stBody === stBody).length;
       return { stTo, stBody, stToken, nShown: this.timesSent(stTo, stBody) + before };
@@ -109,13 +108,9 @@ export class Talk {
   /** The text is taken at the tap; what is typed from now on is the next one. */
   async SendTxt(): Promise<void> {
     const { conJId } = this;
-    if (this.outbox.state.sending > 0 || conJId === "") return;
+    if (this.outbox.state.leaving || conJId === "") return;
     const text = typedText(this.state.typed);
     this.state.typed = "";
-    if (text === "") return;
-    const stToken = makeToken();
-    this.leaving = { stTo: conJId, stBody: text, stToken };
-    await this.outbox.sendText(conJId, text, stToken);
-    this.leaving = null;
+    if (text !== "") await this.outbox.sendText(conJId, text);
   }
 }

@@ -12,10 +12,7 @@ import { screens } from "../../app/screens.ts";
 import * as configValues from "../../core/config-values.ts";
 import * as permissions from "../../core/permissions.ts";
 import { CAttMgr } from "../../discussion/attachment-list.ts";
-import { AttPanel } from "../../discussion/attachments.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
-import { CFileUpload } from "../../discussion/file-upload.ts";
-import { mimeTypesByExtension } from "../../discussion/mime-types.ts";
 import { CAppMgr } from "../../model/app-mgr.ts";
 import { CBrowserMgr } from "../../model/browser-mgr.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
@@ -42,8 +39,10 @@ import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { asBase } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import { CMobileAppCtl, contextNames } from "./page-context.ts";
+import { addMessageSteps } from "./queue-steps.ts";
 import { addRequests } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
+import { AttPanel } from "./uploads.ts";
 import { addOperations } from "./value-operations.ts";
 import { CWftValueReader } from "./value-reader.ts";
 import * as values from "./values.ts";
@@ -111,6 +110,7 @@ interface PageContext {
 /** `shell` has the names of the shell's own scripts, `controllers` the getters of its controllers. */
 export function publishPageNames(shell: Members, controllers: Record<string, () => unknown>): void {
   addOperations();
+  addMessageSteps();
   addRequests();
   publish({
     TOLM,
@@ -149,7 +149,6 @@ export function publishPageNames(shell: Members, controllers: Record<string, () 
     g_stServerBaseUrl: () => place.serverBase,
     g_stFendRootDir: () => place.fendRoot,
   });
-  live(CFileUpload.prototype, { imgMimetype: mimeTypesByExtension });
   const page = (globalThis as unknown as { app: PageContext }).app;
   live(page, {
     stLoginPageUrl: loginPageUrl,

@@ -19,7 +19,6 @@ import * as coordinates from "../../device/coordinates.ts";
 import * as maps from "../../device/map/map.ts";
 import { GetCurrentAccuracyPosition } from "../../device/position.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
-import { CFileUpload } from "../../discussion/file-upload.ts";
 import { ShowAttDetail } from "../../discussion/show-attachment.ts";
 import * as textEdit from "../../discussion/text-edit.ts";
 import { TransRevOperator } from "../../model/setting-table.ts";
@@ -38,11 +37,13 @@ import * as pageElements from "./page-elements.ts";
 import * as pageFiles from "./page-files.ts";
 import { CPageTip } from "./page-tip.ts";
 import * as pictures from "./pictures.ts";
+import { StartRecording } from "./queue-steps.ts";
 import * as sentElsewhere from "./sent-elsewhere.ts";
 import { SlidingPagingStruct } from "./sliding-paging.ts";
 import { GetXhrByTqTask } from "./task-queue.ts";
 import * as moreTextEdit from "./text-boxes.ts";
 import * as moreTexts from "./texts.ts";
+import { CFileUpload } from "./uploads.ts";
 
 const { RetriveHeaderVarible, Swap16, Swap32, ...otherTexts } = moreTexts;
 const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
@@ -105,6 +106,7 @@ export const TOOLS = {
   ...otherTexts,
   ...localData,
   ...phoneTools,
+  StartRecording,
   ...maps,
   ...moreMaps,
   CalcDistanceOnMap: coordinates.CalcDistanceOnMap,

@@ -148,7 +148,7 @@ describe("the user card", () => {
     panel.SetValues({ nUserId: manager });
     const answer = new CConfig();
     answer.WriteQWord("", "ID", "77");
-    panel.upload.fnSuccessCb!({ result: { result: answer.SaveCsv() } } as never);
+    panel.upload.options.sent!({ success: true, result: answer.SaveCsv() }, "");
     expect([panel.state.picture, showPortrait.mock.calls]).toEqual(["", [[expect.stringContaining("=77")]]]);
   });
 

@@ -5,7 +5,7 @@ import { mainPage, type UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { GetUserDetailTopBtn } from "../../app/user-parts.ts";
 import { uploadedRow } from "../../discussion/attachment-list.ts";
-import { CFileUpload } from "../../discussion/file-upload.ts";
+import { FileUpload, uploadUrl } from "../../discussion/file-upload.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import UserCard from "./UserCard.vue";
 import "vant/es/button/index.css";
@@ -16,19 +16,16 @@ export class UserDetailPanel implements CardPanel {
   readonly component = panelComponent(UserCard);
   readonly state = reactive({ userId: 0, part: "card", canSendMessage: false, picture: "" });
   readonly parts = computed(GetUserDetailTopBtn);
-  readonly upload: CFileUpload;
+  readonly upload: FileUpload;
   private fnBack: (() => void) | null = null;
 
   constructor() {
-    this.upload = new CFileUpload({
-      nCameraDirection: 1,
-      bPicturesOnly: true,
-      fnBeforeClickCb: () => this.isOwn,
-      fnBeforeChangeCb: (queue) => {
-        this.upload.SetUrl(`/KVB/LCore/User/ResetPortrait?uid=${this.state.userId}`);
-        queue.GoNext();
-      },
-      fnSuccessCb: ({ result }) => this.showPortrait(uploadedRow(result)[0]),
+    this.upload = new FileUpload({
+      camera: 1,
+      picturesOnly: true,
+      mayChoose: () => this.isOwn,
+      address: () => uploadUrl(`/KVB/LCore/User/ResetPortrait?uid=${this.state.userId}`),
+      sent: (answer) => this.showPortrait(uploadedRow(answer)[0]),
     });
   }
 

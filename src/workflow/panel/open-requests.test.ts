@@ -28,6 +28,7 @@ class CWftTrip extends formModel({
 const book = () => requestsOf(server.company);
 const seeded = (state: number, to = "Xi'an") =>
   book().seed({ scheme: book().scheme(scheme), applicant: employee, state, days: 0, form: { Trip: { To: to } } });
+type Seeded = ReturnType<typeof seeded>;
 const own = () => book().list(server.company.people.get(employee)!, { nExportFor: 0 });
 const to = () => panel.findField("Trip_To") as Field;
 const asked = (name: string) => server.asked.filter((one) => one.endsWith(call + name)).length;
@@ -89,18 +90,28 @@ describe("what fails after its user has gone on", () => {
 });
 
 it("what a notification covers is there again, with a begun decision, when the other request has been left", async () => {
-  const [first, second] = [seeded(State.submitted), seeded(State.submitted, "Lhasa")];
+  const [first, second, third] = [1, 2, 3].map(() => seeded(State.submitted)) as [Seeded, Seeded, Seeded];
   panel = await openPanel(server, manager);
   await panel.OnEditWfe(first.id);
   panel.ActiveApprove();
+  panel.shown.choose(1);
   panel.shown.state.comments = "which train?";
   await panel.OnEditWfe(second.id);
-  expect([panel.card, panel.iCurWf.stId, panel.shown.state.comments]).toEqual(["edit", second.id, ""]);
-  panel.opened.state.result = 0;
+  const { state } = panel.shown;
+  // the choice stays for the next request, until there is another one
+  expect([panel.card, panel.iCurWf.stId, state.comments, state.result]).toEqual(["edit", second.id, "", 1]);
+  panel.shown.choose(0);
   await panel.OnApproveWfe();
   expect([second.state, first.state]).toEqual([State.approved, State.submitted]);
-  expect([panel.card, panel.iCurWf.stId, panel.shown.state.comments]).toEqual(["edit", first.id, "which train?"]);
+  const decision = () => [panel.card, panel.iCurWf.stId, panel.shown.state.comments, panel.shown.state.result];
+  expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
   expect(panel.mdlWorkFlow.GetCurWf().stId).toBe(first.id);
+  // the server keeps the words alone
+  await panel.OnSaveWfeApproveInfo();
+  await panel.OnEditWfe(third.id);
+  panel.shown.choose(0);
+  await panel.OnEditWfe(first.id);
+  expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
 });
 
 it("a request that is changed while it loads once more is not open twice", async () => {
@@ -191,26 +202,37 @@ it("an attachment belongs to a request with a type, and shows once, however late
   book().find(id, server.company.people.get(employee)!).files.push(["71", "a.txt", "text/plain"]);
   await panel.OnEditWfe(id);
   const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
-  upload.fnSuccessCb!({ result: { success: true, result }, stUrl: "" });
+  upload.options.sent!({ success: true, result }, "");
   expect(names()).toEqual(["a.txt"]);
   // this one has arrived, and its answer has not
   book().find(id, server.company.people.get(employee)!).files.push(["72", "b.txt", "text/plain"]);
-  panel.shown.files.upload.fnFailureCb!({} as never);
+  panel.shown.files.upload.options.failed!({} as never, async () => null);
   await vi.waitFor(() => expect(names()).toEqual(["a.txt", "b.txt"]));
 });
 
-it("a file that still waits for its request's place on the server is on its way before that is submitted", async () => {
+it("a request is submitted when its files have arrived, also one that still waited for its place on the server", async () => {
   await write("Kunming");
   const { upload } = panel.shown.files;
-  const order: string[] = [];
-  upload.settled = async () => void order.push("wait for files");
+  const { address } = upload.options;
+  let arrive = () => {};
+  const arrived = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  upload.options.address = async () => {
+    await address!();
+    await arrived;
+    return null;
+  };
   const answer = late("Create");
-  upload.fnBeforeChangeCb!({ GoNext: () => order.push("send the file") } as never);
+  void upload.upload(new File(["x"], "a.txt"));
   const submitted = panel.OnSubmitBtn();
   await vi.waitFor(() => expect(asked("Create")).toBe(1));
   answer();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(asked("Submit")).toBe(0);
+  arrive();
   await submitted;
-  expect([order, own()[0]!.state]).toEqual([["send the file", "wait for files"], State.submitted]);
+  expect(own()[0]!.state).toBe(State.submitted);
 });
 
 it("a new request that its user finds in the list before its id has come here is open once, with what was typed", async () => {
@@ -232,7 +254,7 @@ it("a new request that its user finds in the list before its id has come here is
 it("a request keeps its scheme from the moment in which its first file asks for its place on the server", async () => {
   await write("Kunming");
   const answer = late("Create");
-  panel.shown.files.upload.fnBeforeChangeCb!({ GoNext() {} } as never);
+  void panel.shown.files.upload.options.address!();
   await vi.waitFor(() => expect(asked("Create")).toBe(1));
   panel.cmbScheme.SetValue({ value: 2 });
   await panel.OnSchemeChange();

@@ -1,34 +1,30 @@
 /** The attachments of a request: they go to its place on the server, whatever shows by then. */
 import { showFailure } from "../../app/boxes.ts";
 import { AttPanel } from "../../discussion/attachments.ts";
+import { FileUpload, uploadUrl } from "../../discussion/file-upload.ts";
 import type { OpenRequest } from "./open-request.ts";
 
 export function filesOf(open: OpenRequest): AttPanel {
   const { request, manager, panel } = open;
-  return new AttPanel({
-    fnBeforeChangeCb: async (upload, queue) => {
-      if (!(await open.ensureCreated())) return;
-      upload.SetUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.stId}`);
-      queue.GoNext();
-    },
-    fnSendFileSuccess: ({ result }) => {
+  const upload = new FileUpload({
+    address: async () =>
+      (await open.ensureCreated()) ? uploadUrl(`/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.stId}`) : null,
+    sent: ({ result }) => {
       for (const one of panel.opened.sameAs(open)) {
-        one.manager.SetAddAttInfo(result.result);
+        one.manager.SetAddAttInfo(result);
         showFiles(one);
       }
     },
     // it may have arrived all the same
-    fnSendFileFailure: () => void readAgain(open),
-    async fnRemoveCb(nAttID, removed) {
-      const answer = await manager.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
-      if (!answer.bOk) {
-        showFailure("err.wfe.reset", answer);
-        return;
-      }
-      manager.RemoveTblAtt(nAttID);
-      removed();
-    },
+    failed: () => void readAgain(open),
   });
+  async function remove(nAttID: string): Promise<boolean> {
+    const answer = await manager.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
+    if (answer.bOk) manager.RemoveTblAtt(nAttID);
+    else showFailure("err.wfe.reset", answer);
+    return answer.bOk;
+  }
+  return new AttPanel({ upload, remove });
 }
 
 async function readAgain(open: OpenRequest): Promise<void> {

@@ -203,10 +203,7 @@ describe("filing a request", () => {
   });
 
   it.each([
-    [
-      "only its first attachment has made it",
-      () => panel.shown.files.upload.fnBeforeChangeCb!({ GoNext() {} } as never),
-    ],
+    ["only its first attachment has made it", async () => void (await panel.shown.files.upload.options.address!())],
     ["the server has refused to submit it", () => panel.OnSubmitBtn()],
   ])("is in the list also when %s", async (_, begin) => {
     await write("笔");
@@ -225,13 +222,11 @@ describe("filing a request", () => {
     await panel.SaveRequest();
     expect([panel.shown.state.missing, asked("Create")]).toEqual(["scheme", 0]);
     await choose(office);
-    const upload = vi.spyOn(panel.shown.files.upload, "SetUrl");
-    const go = vi.fn();
     // a file and the button at once still make one request
-    panel.shown.files.upload.fnBeforeChangeCb!({ GoNext: go } as never);
+    const address = panel.shown.files.upload.options.address!();
     await panel.SaveRequest();
     expect(asked("Create")).toBe(1);
-    expect([upload.mock.calls[0]![0], go.mock.calls.length]).toEqual([`${call}ATT/AddTo?wf_id=${own()[0]!.id}`, 1]);
+    expect(await address).toContain(`${call}ATT/AddTo?wf_id=${own()[0]!.id}&`);
     await panel.OnEditWfe(own()[0]!.id);
     expect([panel.cmbScheme.state.readOnly, panel.cmbScheme.GetValue()]).toEqual([true, office]);
     expect(panel.iCurWf.cfgScheme.ReadString("Approver Path\\00", "Def.")).toBe("M,1");
@@ -372,12 +367,12 @@ describe("deciding", () => {
     const id = await passOn();
     const missing: string[] = [];
     for (const result of [null, 1] as const) {
-      panel.opened.state.result = result;
+      panel.shown.choose(result);
       await panel.OnApproveWfe();
       missing.push(panel.shown.state.missing);
     }
     expect(missing).toEqual(["result", "comments"]);
-    panel.opened.state.result = 0;
+    panel.shown.choose(0);
     panel.ActiveApprove();
     await panel.OnApproveWfe();
     // the missing field is shown
@@ -413,7 +408,7 @@ describe("deciding", () => {
   it("stays on the page when the server refuses", async () => {
     await passOn();
     field("Note_Text").input("x");
-    panel.opened.state.result = 0;
+    panel.shown.choose(0);
     panel.ActiveApprove();
     server.refused.add(`POST ${call}Approve`);
     await panel.OnApproveWfe();

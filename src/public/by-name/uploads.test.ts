@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { type Phone, setPhone } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
-import { type Request, setTransport } from "../net/transport.ts";
-import { CFileUpload } from "./file-upload.ts";
+import { type Phone, setPhone } from "../../app/phone.ts";
+import { screens } from "../../app/screens.ts";
+import { noReply, type Request, setTransport } from "../../net/transport.ts";
+import { RequestQueue } from "./task-queue.ts";
+import { CFileUpload, type FailedUpload } from "./uploads.ts";
 
 let requests: Request[] = [];
 beforeEach(() => {
@@ -50,7 +51,7 @@ it("in a browser an element of others gets a choice of files, unless its owner o
   const fnBeforeClickCb = vi.fn().mockReturnValueOnce(false).mockReturnValue(undefined);
   const outside = vi.fn();
   document.body.addEventListener("click", outside);
-  const upload = new CFileUpload({ stDomId: "pick", stUrl: "/to", fnBeforeClickCb });
+  new CFileUpload({ stDomId: "pick", stUrl: "/to", fnBeforeClickCb });
   const input = document.getElementById("pick_FileUpload") as HTMLInputElement;
   const opened = vi.fn();
   input.addEventListener("click", opened);
@@ -62,6 +63,32 @@ it("in a browser an element of others gets a choice of files, unless its owner o
   const files = [new File(["x"], "a.txt")];
   Object.defineProperty(input, "files", { get: () => files });
   for (const _ of [1, 2]) input.dispatchEvent(new Event("change"));
-  await upload.settled();
-  expect(requests.length).toBe(2);
+  await vi.waitFor(() => expect(requests.length).toBe(2));
+});
+
+it("an owner asks the server where to on the upload's own queue, and sends what failed there again", async () => {
+  const failures: FailedUpload[] = [];
+  vi.spyOn(screens, "showBox").mockImplementation(({ done }) => done?.("ok"));
+  const upload = new CFileUpload({
+    fnBeforeChangeCb(queue) {
+      expect(queue).toBeInstanceOf(RequestQueue);
+      queue.PrependTask(() => {
+        upload.SetUrl(queue.IsAjaxOk() ? "/a?id=1" : "/nowhere");
+        queue.GoNext();
+      });
+      queue.Ajax({ url: "/place" });
+    },
+    fnFailureCb: (failure) => failures.push(failure as FailedUpload),
+  });
+  setTransport(async (request) => {
+    requests.push(request);
+    const isFirstFile = request.url.startsWith("/a") && requests.length === 2;
+    return isFirstFile ? noReply : { status: 200, text: '{"success":true,"result":"7"}', header: () => null };
+  });
+  await upload.upload(new File(["x"], "a.txt"));
+  upload.SetUrl("/b");
+  const fnUploadSuccess = vi.fn();
+  await failures[0]!.fnUpload({ bIsReupload: true, fnUploadSuccess });
+  expect(requests.map(({ url }) => url.slice(0, 7))).toEqual([expect.stringMatching("^/place"), "/a?id=1", "/a?id=1"]);
+  expect(fnUploadSuccess).toHaveBeenCalledWith({ success: true, result: "7" });
 });

@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from "vitest";
+import { employee, hr, manager, startClient, type TestClient } from "../../../server/in-process-messages.ts";
+import { addMessageSteps, StartRecording } from "./queue-steps.ts";
+import { RequestQueue } from "./task-queue.ts";
+
+/** As others know it. */
+type Manager = TestClient["mdl"] & {
+  AppendTask(task: () => void): void;
+} & Record<"Create" | "Rename", (queue: RequestQueue, given: object) => void>;
+
+let client: TestClient;
+let mdl: Manager;
+beforeEach(async () => {
+  addMessageSteps();
+  client = await startClient();
+  mdl = client.mdl as Manager;
+});
+
+const outcomeOf = (begin: (queue: RequestQueue) => unknown): Promise<RequestQueue> =>
+  new Promise((done) => begin(new RequestQueue(done as never)));
+
+it("requests for messages go out one by one", async () => {
+  const order: string[] = [];
+  for (const text of ["one", "two"]) {
+    mdl.AppendTask(() => {
+      order.push(`ask ${text}`);
+      void mdl.SendTxt({ nFrom: employee, stConJId: manager, stMsg: text }, () => order.push(`told ${text}`));
+    });
+  }
+  await mdl.inTurn(async () => {});
+  expect(order).toEqual(["ask one", "told one", "ask two", "told two"]);
+});
+
+it("a group is made and gets its name, and a refusal says why", async () => {
+  const created = await outcomeOf((queue) => mdl.Create(queue, { stMembers: [employee, manager, hr].join(",") }));
+  const stGID = String(created.GetVar("stGID"));
+  mdl.AddConJ({ stConJId: stGID });
+  const rename = (queue: RequestQueue) => mdl.Rename(queue, { stGID, stName: "Moving" });
+  expect((await outcomeOf(rename)).IsAjaxOk()).toBe(true);
+  expect(client.panel.GetConJName(stGID)).toBe("Moving");
+  client.server.refused.add("PUT /KVB/GEN/IM/Rename");
+  const refused = await outcomeOf(rename);
+  expect([refused.IsAjaxOk(), refused.GetVar("stErrorId")]).toEqual([false, expect.stringContaining("err.")]);
+});
+
+it("a recording that cannot be made moves its queue on", async () => {
+  const queue = new RequestQueue();
+  const next = vi.fn();
+  queue.AppendTask(next);
+  await StartRecording(queue);
+  expect([next.mock.calls.length, queue.GetVar("bIsRecordingOk")]).toEqual([1, false]);
+});

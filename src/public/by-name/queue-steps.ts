@@ -1,0 +1,73 @@
+/** What others begin as a step of their own task queue: the next step finds what came of it in the queue's variables. */
+import { phone } from "../../app/phone.ts";
+import { makeToken } from "../../core/text.ts";
+import { GroupCalls } from "../../messaging/group-calls.ts";
+import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
+import type { Answer } from "../../model/service.ts";
+import { pause } from "../../net/exchange.ts";
+import type { RequestQueue } from "./task-queue.ts";
+
+/** Leaves "bIsRecordingOk" and "iRecordingResult". */
+export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {}): Promise<void> {
+  const clip = await phone()
+    ?.record?.(nDuration)
+    .catch(() => null);
+  queue.SetVar("bIsRecordingOk", Boolean(clip));
+  if (clip) queue.SetVar("iRecordingResult", clip);
+  queue.GoNext();
+}
+
+type Step<G> = (this: CInstantMessageMgr, queue: RequestQueue, given: G) => Promise<void>;
+
+/** `done` hears of a good answer. */
+function step<G, V>(
+  ask: (given: G) => Promise<Answer<V>>,
+  done?: (mdl: CInstantMessageMgr, given: G, value: V, queue: RequestQueue) => void,
+): Step<G> {
+  return async function (queue, given) {
+    const answer = await ask(given);
+    queue.SetAjaxOk(answer.bOk);
+    if (answer.bOk) {
+      done?.(this, given, answer.value, queue);
+    } else {
+      queue.SetVar("stErrorId", answer.stErrId);
+      queue.SetVar("stErrorInfo", answer.stErrMsg);
+    }
+    queue.GoNext();
+  };
+}
+
+const calls = new GroupCalls();
+
+/** The manager of messages has them for others only. */
+export function addMessageSteps(): void {
+  Object.assign(CInstantMessageMgr.prototype, {
+    /** A task begins one request; the next one waits until its callback has run, a turn after the answer. */
+    AppendTask(this: CInstantMessageMgr, task: () => unknown) {
+      void this.inTurn(async () => {
+        const { Ajax } = this;
+        let asked: Promise<unknown> | undefined;
+        this.Ajax = (options) => {
+          const answer = Ajax.call(this, options);
+          asked = answer;
+          return answer;
+        };
+        try {
+          task();
+        } finally {
+          this.Ajax = Ajax;
+        }
+        await asked;
+        await pause(0);
+      });
+    },
+    Create: step(
+      ({ stMembers }: { stMembers: string }) => calls.create({ stMembers, stToken: makeToken() }),
+      (_mdl, _given, { stGID }, queue) => queue.SetVar("stGID", stGID),
+    ),
+    AddMembers: step(calls.addMembers),
+    RemoveMembers: step(calls.removeMembers),
+    Rename: step(calls.rename, (mdl, { stGID, stName }) => mdl.UpdateConJInfo({ stConJId: stGID, stGrpName: stName })),
+    ChangeLeader: step(calls.changeLeader),
+  });
+}
