@@ -27,8 +27,15 @@ export function joinBox(shown: Box, added: Box): boolean {
 const waiting: Box[] = [];
 const together = 500;
 
-/** The browser's own box: often it is the lost network that must be told. It stops the page, so it waits for what fails next. */
+/**
+ * The browser's own box: often it is the lost network that must be told. It stops the page, so it waits for what fails
+ * next. A question is about what shows now.
+ */
 export function showPlainBox(box: Box): void {
+  if (box.isQuestion) {
+    tell(box);
+    return;
+  }
   if (waiting.some((one) => joinBox(one, box))) return;
   waiting.push(box);
   setTimeout(() => {

@@ -34,8 +34,8 @@ screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => {
   const isHere = layers.here();
   const boxes = await loadBoxes();
-  if (!boxes) showPlainBox(box);
-  else if (box.isQuestion && !isHere()) box.dismissed?.();
+  if (box.isQuestion && !isHere()) box.dismissed?.();
+  else if (!boxes) showPlainBox(box);
   else boxes.showBox(box, (layer) => pageNav().open(layer));
 };
 pageNav().setView(() => {

@@ -8,8 +8,7 @@ import type { OpenRequest } from "./open-request.ts";
 export async function decide(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel, type } = open;
   const { stId: nId, iApr } = open.request;
-  const { comments: stComments } = state;
-  const { result: nResult } = panel.opened.state;
+  const { comments: stComments, result: nResult } = state;
   if (nResult === null) state.missing = "result";
   else state.missing = nResult === 1 && stComments === "" ? "comments" : "";
   if (nResult === null || state.missing) return false;
@@ -40,11 +39,12 @@ export async function storeDecision(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel } = open;
   const { stId: nId, iApr } = open.request;
   const filled = await forms.take(forms.approval, "draft");
-  if (!filled || !(await acceptsGaps(filled.form, () => open.showInfo()))) return false;
+  if (!filled || !(await acceptsGaps(open, filled.form))) return false;
   const record = { nId, nStep: iApr.nNextStep, stComments: state.comments, cfgFormData: filled.read() };
   if (!(await open.consent("OnSaveApprove"))) return false;
   const answer = await manager.SaveApproveDraft(record);
   if (!answer.bOk) return open.fail("err.wfe.save", answer);
+  panel.opened.results.set(nId, state.result);
   panel.lists.approvals.renew();
   return true;
 }

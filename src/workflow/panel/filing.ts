@@ -24,7 +24,7 @@ async function store(open: OpenRequest, filled: Filled): Promise<boolean> {
 
 export async function save(open: OpenRequest): Promise<boolean> {
   const filled = await open.forms.takeRequest("draft");
-  if (!filled || !(await acceptsGaps(filled.form, () => open.showInfo()))) return false;
+  if (!filled || !(await acceptsGaps(open, filled.form))) return false;
   if (!(await open.ensureCreated()) || !(await store(open, filled))) return false;
   showInLists(open);
   return true;
@@ -49,10 +49,14 @@ export async function submit(open: OpenRequest): Promise<boolean> {
   return true;
 }
 
+/** Asked before the action begins: a question that nobody answers leaves the request as it was. */
+export async function mayRemove({ request, state }: OpenRequest): Promise<boolean> {
+  const key = "msg.wfe.remove_confirm";
+  return request.stId !== "" && !state.busy && (await confirmed(lpk(key), lpkTip(key)));
+}
+
 export async function remove(open: OpenRequest): Promise<boolean> {
   const { stId } = open.request;
-  const key = "msg.wfe.remove_confirm";
-  if (stId === "" || !(await confirmed(lpk(key), lpkTip(key)))) return false;
   const answer = await open.manager.RemoveWorkFlow(stId);
   if (!answer.bOk) return open.fail("err.wfe.reset", answer);
   // who reads further down would still see it, and could no longer open it

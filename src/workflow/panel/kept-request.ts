@@ -7,7 +7,7 @@ import type { LeftOut } from "../forms/left-out.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import { dueCitations } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
-import type { Area, OpenRequest } from "./open-request.ts";
+import type { Area, OpenRequest, Result } from "./open-request.ts";
 import type { EditOptions } from "./open-requests.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -32,7 +32,7 @@ export interface KeptRequest extends Partial<LeftOut> {
   /** What its applicant or its approver had typed, as it would be saved; null when that is on the server. */
   draft: Draft | null;
   decision: Decision | null;
-  result: 0 | 1 | null;
+  result: Result;
   area: Area;
   isDeciding: boolean;
 }
@@ -47,10 +47,9 @@ const editedPanel = ({ canEdit, forms }: OpenRequest): WftFormPanel<LiveForm> =>
 
 export function keepRequest(open: OpenRequest): KeptRequest | null {
   const { request, forms, canEdit, hasInput } = open;
-  const { remarks, comments, area, isDeciding } = open.state;
+  const { remarks, comments, result, area, isDeciding } = open.state;
   if (open.isLeft && !hasInput) return null;
   const { scheme } = forms;
-  const { result } = open.panel.opened.state;
   const about = { id: request.stId, token: request.stToken, scheme, result, area, isDeciding };
   const kept: KeptRequest = { ...about, draft: null, decision: null };
   if (hasInput) {
@@ -170,10 +169,11 @@ export async function bringBackRequest(
   const open = panel.shown;
   // by now the user may have opened something else
   if (open.request.stId !== request.stId) return true;
-  // whoever has tapped the request begins at its head, and may have chosen another result since
+  open.state.result = kept.result;
+  // whoever has tapped the request begins at its head
   if (read) return complete(open, kept);
   if (kept.area === "diz") open.panel.ActiveDiz();
-  if (kept.result !== null) panel.opened.state.result = kept.result;
+  panel.opened.lastResult ??= kept.result;
   if (kept.isDeciding && request.SelectStateCanManage()) open.panel.ActiveApprove();
   return complete(open, kept);
 }

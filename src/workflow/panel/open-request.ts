@@ -18,6 +18,8 @@ import { RequestForms } from "./request-forms.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 export type Area = "info" | "approvals" | "diz";
+/** Approved, rejected, or nothing chosen yet. */
+export type Result = 0 | 1 | null;
 /** Says whether it has come to its end; what stopped it has been told. */
 export type Action = (open: OpenRequest) => Promise<boolean>;
 
@@ -38,6 +40,7 @@ export class OpenRequest {
     isDeciding: false,
     remarks: "",
     comments: "",
+    result: null as Result,
     /** Where the cursor belongs: what is missing for the next step. */
     missing: "" as "" | "scheme" | "result" | "comments",
     /** An action is on its way: a second tap is not a second action. */
@@ -82,6 +85,12 @@ export class OpenRequest {
   /** An action that is on its way takes along what was typed. */
   get hasUnsavedInput(): boolean {
     return !this.state.busy && this.hasInput;
+  }
+
+  /** The request that is opened next begins with the same. */
+  choose(result: Result): void {
+    this.state.result = result;
+    this.panel.opened.lastResult = result;
   }
 
   showInfo(): void {

@@ -15,7 +15,7 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { storeDecision } from "./deciding.ts";
 import { save } from "./filing.ts";
 import type { KeptRequest } from "./kept-request.ts";
-import { type Action, OpenRequest } from "./open-request.ts";
+import { type Action, OpenRequest, type Result } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -34,7 +34,7 @@ const decisionPlace = { title: "ApproveWorkFlow", query: "ApproveWorkFlow" };
 const leaveBox = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
 
 export class OpenRequests {
-  readonly state: { shown: OpenRequest; isOpen: boolean; result: 0 | 1 | null };
+  readonly state: { shown: OpenRequest; isOpen: boolean };
   private readonly panel: CWorkFlowPanel;
   private readonly covered: OpenRequest[] = [];
   private readonly left = new Set<OpenRequest>();
@@ -43,10 +43,14 @@ export class OpenRequests {
   /** By their ids: what the page before has left, and the server has not taken yet. */
   readonly waiting = new Map<string, KeptRequest>();
 
+  /** What was chosen last stays for the next request. */
+  lastResult: Result = null;
+  /** By their ids: what was chosen for decisions that the server keeps. It has only their words. */
+  readonly results = new Map<string, Result>();
+
   constructor(panel: CWorkFlowPanel) {
     this.panel = panel;
-    // the result stays from one decision to the next
-    this.state = shallowReactive({ shown: new OpenRequest(panel, new CWorkFlow()), isOpen: false, result: null });
+    this.state = shallowReactive({ shown: new OpenRequest(panel, new CWorkFlow()), isOpen: false });
   }
 
   get card(): Card {
@@ -133,6 +137,10 @@ export class OpenRequests {
     this.state.isOpen = true;
     if (open.isBuilt) return;
     open.isBuilt = true;
+    const { stId } = open.request;
+    // words come back with their choice
+    const hasWords = open.request.GetApproveDraftComments() !== "";
+    open.state.result = hasWords ? (this.results.get(stId) ?? null) : this.lastResult;
     open.forms.build();
     showFiles(open);
   }
@@ -163,11 +171,6 @@ export class OpenRequests {
   }
 
   private stepBack(open: OpenRequest): void {
-    // a tapped notification may have opened another one under the question
-    if (open !== this.state.shown) {
-      this.finish(open);
-      return;
-    }
     open.fnCustEditGoBack?.();
     this.uncover();
   }

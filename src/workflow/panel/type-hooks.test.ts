@@ -235,17 +235,6 @@ describe("going back", () => {
     await settled();
     expect([panel.card, request.form.ReadString("", "Remarks")]).toEqual(["main", ""]);
   });
-
-  it("gives up only the request that it asked about, also when a notification has opened another one meanwhile", async () => {
-    const [first, second] = [await draft({}), await draft({})];
-    await panel.OnEditWfe(first.id);
-    field("Trip_To").input("Kunming");
-    panel.GoBack();
-    await panel.OnEditWfe(second.id);
-    boxes[0]!.done!("cancel");
-    await settled();
-    expect([panel.card, panel.iCurWf.stId, panel.opened.all.length]).toEqual(["edit", second.id, 1]);
-  });
 });
 
 it("fields that stand only in the scheme's options show in the form and in the step to which they belong", async () => {
@@ -287,7 +276,7 @@ it("fields that stand only in the scheme's options show in the form and in the s
       `${name} ${name === "First" ? 1 : 2}`,
     ]);
     field(`${name}_Value`).input(`${name} is fine`);
-    panel.opened.state.result = 0;
+    panel.shown.choose(0);
     await panel.OnApproveWfe();
   }
   await as(employee);

@@ -18,7 +18,7 @@ import type { GenerateArgs } from "../forms/register-workflow.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { decide, storeDecision } from "./deciding.ts";
-import { remove, renew, save, submit } from "./filing.ts";
+import { mayRemove, remove, renew, save, submit } from "./filing.ts";
 import { bringBackRequest, type KeptRequest, keepRequest, type Opening } from "./kept-request.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
@@ -179,8 +179,9 @@ export class CWorkFlowPanel implements CardPanel {
   OnSubmitBtn(): Promise<void> {
     return this.opened.act(this.shown, submit, "EditWorkFlow");
   }
-  RemoveWfe(): Promise<void> {
-    return this.opened.act(this.shown, remove);
+  async RemoveWfe(): Promise<void> {
+    const { shown } = this;
+    if (await mayRemove(shown)) await this.opened.act(shown, remove);
   }
   OnCreateFromModel(): Promise<void> {
     return this.opened.act(this.shown, renew);
