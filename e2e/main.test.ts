@@ -64,7 +64,7 @@ describe("the main page", () => {
     phone = await phones.openPhone({ account: "employee" });
     const { page } = phone;
     await closeReports(page);
-    await page.waitForFunction("Object.hasOwn(globalThis, 'app')");
+    await page.waitForFunction(() => "TOLM" in globalThis);
     const answers = await page.evaluate(`[
       app.IMPL.BASE.GetMdlMgr().GetAppMgr().GetLoginUserId() > 0,
       g_lpkMain._("Request and Approval"),
@@ -105,7 +105,7 @@ describe("the main page", () => {
   it("tells on a tap what could not be loaded, and all else works", async () => {
     phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
-    await page.route(/assets\/late-.*\.js/, (route) => route.abort());
+    await page.route(/assets\/shared-.*\.js/, (route) => route.abort());
     await page.goto(`${phones.server.url}/mobile/main.html`);
     await page.waitForSelector(".message-box >> text=Network failure");
     await closeReports(page);
@@ -115,7 +115,7 @@ describe("the main page", () => {
     await page.click("#idListRequestAndApproval");
     await page.waitForSelector(".request-lists .record");
     // when the network is back, the type of a request comes with the form, and a view with the next tap
-    await page.unroute(/assets\/late-.*\.js/);
+    await page.unroute(/assets\/shared-.*\.js/);
     await page.goBack();
     await begin(page, "请假");
     await page.waitForSelector(field("Leave Info_Vacation Type"));

@@ -12,7 +12,7 @@ afterEach(() => app.remove());
 
 async function openAuthor(): Promise<Page> {
   const page = await phones.open("hr");
-  await expect.poll(() => page.evaluate("typeof app.GetInfoPubPnl"), { timeout: 10_000 }).toBe("function");
+  await page.waitForFunction(() => "TOLM" in globalThis);
   return page;
 }
 

@@ -16,7 +16,7 @@ it("a plain script finds its names at the start: its row, tasks and taps work, a
     await page.click(".message-box button.main");
     return text;
   };
-  await expect.poll(tell).toContain("It is 08:30, ready");
+  await expect.poll(tell).toMatch(/^Hengyuan Precision\s+林悦, it is 08:30, ready/);
   expect(await page.evaluate("globalThis.plainFound")).toEqual([4, "1.5 hours", true]);
   // the markdown editor builds itself where a page wants it
   const edited = () => page.evaluate("globalThis.plainEditor.GetValue()");
@@ -27,6 +27,27 @@ it("a plain script finds its names at the start: its row, tasks and taps work, a
   }`);
   await page.click('#plain-editor [aria-label="Bold"]');
   expect([await page.getByPlaceholder("Plain").inputValue(), await edited()]).toEqual(["**bold**", "**bold**"]);
+  // what is done about a chosen file may ask the server first
+  await page.evaluate(`{
+    document.body.prepend(Object.assign(document.createElement("b"), { id: "plain-file" }));
+    new TOOLS.CFileUpload({
+      stDomId: "plain-file",
+      fnBeforeChangeCb(queue) {
+        queue.PrependTask(() => {
+          this.SetUrl("/KVB/GEN/IM/SendAtt?to_id=" + queue.GetVar("cfgResult").ReadDWord("", "ID"));
+          queue.GoNext();
+        });
+        queue.Ajax({ url: "/KVB/LCore/Self/Get" });
+      },
+      fnSuccessCb: ({ stUrl }) => Object.assign(globalThis, { plainFile: stUrl }),
+    });
+  }`);
+  await page.setInputFiles("#plain-file_FileUpload", {
+    name: "a.txt",
+    mimeType: "text/plain",
+    buffer: Buffer.from("a"),
+  });
+  await expect.poll(() => page.evaluate("globalThis.plainFile")).toContain("to_id=1&");
   // the browser notes that the module has none of the files by which ours hand themselves over
   expect(phones.complaints().filter((one) => !one.includes("E2E%20Plain/fend/mobile/js/module.js"))).toEqual([]);
 });

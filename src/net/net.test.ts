@@ -11,7 +11,6 @@ import { CLoginMgr, loginAgain } from "./login.ts";
 import { patience } from "./patience.ts";
 import { savedSession } from "./saved-login.ts";
 import { RetryAutoLogin, setRelogin } from "./session.ts";
-import { CTaskQueue, SynAjax } from "./task-queue.ts";
 import { noReply, setTransport } from "./transport.ts";
 
 type Answer = { status?: number; headers?: Record<string, string>; body?: string };
@@ -113,33 +112,14 @@ describe("requests", () => {
     const count = (step: number) => () => counts.push(counts.at(-1)! + step);
     screens.loadMask = { Show: count(1), Hide: count(-1), EnsureHide() {} };
     answers = [() => ({}), () => ({ status: 500 })];
-    const queue = new CTaskQueue();
-    const steps = [{}, {}, { header: { "X-A": "中" } }];
-    for (const step of steps) queue.AppendTask((own: CTaskQueue) => own.Ajax({ url: "/x", ...step }));
-    await new Promise<void>((resolve) => {
-      queue.SetFinallyCallback(() => resolve());
-      queue.GoNext();
-    });
+    const outcomes: boolean[] = [];
+    // the last one cannot be sent
+    for (const name of ["a", "a", "中"]) {
+      outcomes.push((await exchange({ url: "/x", header: { "X-A": name } })).bOk);
+    }
+    expect(outcomes).toEqual([true, false, false]);
     await vi.waitFor(() => expect(counts.length).toBe(7));
     expect([counts.indexOf(0, 1), counts.at(-1)]).toEqual([6, 0]);
-  });
-
-  it("goes on when a request cannot be sent", async () => {
-    const queue = new CTaskQueue((own: CTaskQueue) =>
-      own.Ajax({ url: "/x", header: { "X-A": "中" }, bShowLoadMask: false }),
-    );
-    const outcome = await new Promise((resolve) => {
-      queue.SetFinallyCallback(() => resolve(queue.GetVar("bReqIsOk")));
-      queue.GoNext();
-    });
-    expect(outcome).toBe(false);
-  });
-
-  it("tells once that a host does not provide the service", async () => {
-    always = () => ({ status: 410 });
-    await SynAjax({ url: "/x" });
-    await SynAjax({ url: "/x" });
-    expect(left).toEqual(["Specified host does not providing RA VIV service"]);
   });
 });
 

@@ -31,7 +31,6 @@ export * from "../model/setting-table.ts";
 export { gridRow, lastChoices, type NamedRow, nameInTime, type Page } from "../model/table-rows.ts";
 export * from "../model/tables-mgr.ts";
 export { CBaseModel } from "../net/base-model.ts";
-export { CTaskQueue } from "../net/task-queue.ts";
 export { PlaySound } from "../ui/sound.ts";
 export { defineModule } from "./module.ts";
 export { typesOf } from "./names.ts";

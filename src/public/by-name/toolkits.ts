@@ -19,6 +19,7 @@ import * as coordinates from "../../device/coordinates.ts";
 import * as maps from "../../device/map/map.ts";
 import { GetCurrentAccuracyPosition } from "../../device/position.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
+import { MarkDownMakeHtml } from "../../discussion/markdown.ts";
 import { ShowAttDetail } from "../../discussion/show-attachment.ts";
 import * as textEdit from "../../discussion/text-edit.ts";
 import { TransRevOperator } from "../../model/setting-table.ts";
@@ -147,8 +148,7 @@ export const TOOLS = {
   CLoadMask,
   CPageNav,
   CPicViewer,
-  /** Await it: the converter comes when it is needed. */
-  MarkDownMakeHtml: async (o: { stStr: string }) => (await import("../../discussion/markdown.ts")).MarkDownMakeHtml(o),
+  MarkDownMakeHtml,
   PlaySound,
   ShowAttDetail,
   ShowPic,

@@ -10,7 +10,6 @@ import { screens } from "../../app/screens.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr, type LoginReply } from "../../net/login.ts";
 import { renewSession } from "../../net/session.ts";
-import { tellHostRefused } from "../../net/task-queue.ts";
 import type { Probe } from "../boot/version.ts";
 
 /** What is told when the server says nothing itself, but its status does. A name that can't be sent is nobody's. */
@@ -66,7 +65,7 @@ export class LoginApp {
   }
 
   private leaveForeignHost(): void {
-    tellHostRefused(lpk("Specified host does not providing RA VIV service"));
+    screens.alert(lpk("Specified host does not providing RA VIV service"));
     if (place.isNative) void this.OnResetHostName();
     else history.back();
   }

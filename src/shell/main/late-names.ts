@@ -1,16 +1,21 @@
-/**
- * What views of modules share, and the names by which pages and modules of others reach the client. They come after the
- * main list, or before a module that was not built here.
- */
+/** What the main list does without. Each comes once; after a failure whoever needs it next tries again. */
 import type { Controllers } from "./controllers.ts";
 
-let coming: Promise<void> | null = null;
-
-/** Once; after a failure whoever needs them next tries again. */
-export function publishNames(controllers: Controllers): Promise<void> {
-  coming ??= import("./late.ts").then(({ publishLate }) => publishLate(controllers));
-  coming.catch(() => {
-    coming = null;
-  });
-  return coming;
+function once<A extends unknown[]>(load: (...given: A) => Promise<void>): typeof load {
+  let coming: Promise<void> | null = null;
+  return (...given) => {
+    coming ??= load(...given);
+    coming.catch(() => {
+      coming = null;
+    });
+    return coming;
+  };
 }
+
+/** Views of modules wait for it. */
+export const shareWithViews = once(async () => (await import("./shared.ts")).share());
+
+/** The names by which pages and modules of others reach the client: they come last, or before such a module. */
+export const publishNames = once(async (controllers: Controllers) =>
+  (await import("./late.ts")).publishLate(controllers),
+);

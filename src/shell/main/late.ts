@@ -1,8 +1,4 @@
-/** What `late-names.ts` publishes. */
-import "vant/lib/index.css";
-import * as vant from "vant";
-import enUS from "vant/es/locale/lang/en-US";
-import { GetLocale, SetExtLocale } from "../../app/context.ts";
+/** The names by which pages and modules of others reach the client. */
 import { mainPage } from "../../app/main-page.ts";
 import { beginMessages } from "../../messaging/begin.ts";
 import { CInstantMessagerCtl } from "../../messaging/controller.ts";
@@ -12,38 +8,15 @@ import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
 import { publishPageNames } from "../../public/by-name/page-names.ts";
 import { takeRegistrations } from "../../public/by-name/registrations.ts";
-import * as forms from "../../public/forms.ts";
 import { publish } from "../../public/names.ts";
-import * as vue from "../../public/vue.ts";
-import { loadBoxes } from "../../ui/first-box.ts";
+import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
 import { CheckIsInMobile } from "../boot/small-screen.ts";
 import { GetAppVersion } from "../boot/version.ts";
 import type { Controllers } from "./controllers.ts";
-import { readLanguages } from "./languages.ts";
 import type { MainApp } from "./main-app.ts";
 import { CMobileUserCtl } from "./user-ctl.ts";
-import "../../workflow/default-form.ts";
-
-/** Vant's own texts: Chinese comes with it, and English stands in for languages that it is not given. */
-async function chooseVantTexts(): Promise<void> {
-  const own = (await readLanguages()).find(({ locale }) => locale === GetLocale())?.vant ?? "en-US";
-  SetExtLocale(own);
-  if (own !== "zh-CN") vant.Locale.use(own, enUS);
-}
-
-/** Boxes must be at hand when the network is not. */
-void loadBoxes();
-
-/** Classes by which pages of others know the panels: their scripts come with the first tap, or now. */
-async function publishPanels(): Promise<void> {
-  const [{ CWorkFlowPanel }, { UserDetailPanel }] = await Promise.all([
-    import("../../workflow/panel/workflow-panel.ts"),
-    import("./user-detail.ts"),
-  ]);
-  // the card is a part of its panel here
-  publish({ "QXMS.UI.MOBILE": { CWorkFlowPanel, UserDetailPanel, UserDetailForm: UserDetailPanel } });
-}
+import { UserDetailPanel } from "./user-detail.ts";
 
 /** All but the panel, which comes with its view. */
 function publishMessages(): void {
@@ -59,8 +32,6 @@ function publishMessages(): void {
 export function publishLate({ user, todo, schemes, workflow }: Controllers): void {
   takeRegistrations();
   publishMessages();
-  // Vant's pickers and swipes listen to fingers only: on a desktop the mouse stands in for them
-  if (!("ontouchstart" in globalThis)) void import("@vant/touch-emulator").catch(() => {});
   const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
   const getters = {
     GetUserCtl: () => user,
@@ -76,8 +47,6 @@ export function publishLate({ user, todo, schemes, workflow }: Controllers): voi
     "QXMS.CONTROLLER": { CMobileUserCtl },
     app: { GetUserDetailPnl, GetWorkFlowMainPnl: getters.GetWorkFlowMainPnl },
   });
-  void publishPanels().catch(() => {});
-  Object.assign(globalThis, { Vue: vue, vant, mobileForms: forms });
-  // without the list the views still work
-  void chooseVantTexts().catch(() => {});
+  // the card is a part of its panel here
+  publish({ "QXMS.UI.MOBILE": { CWorkFlowPanel, UserDetailPanel, UserDetailForm: UserDetailPanel } });
 }

@@ -18,10 +18,10 @@ import { loadPack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
+import { CTaskQueue } from "../../core/task-queue.ts";
 import { escapeMarkup } from "../../core/text.ts";
 import { savedSession } from "../../net/saved-login.ts";
 import { useSession } from "../../net/session.ts";
-import { CTaskQueue } from "../../net/task-queue.ts";
 import { loadLostViews } from "../../public/view-loader.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { goBack, viewport } from "../../ui/viewport.ts";
@@ -185,10 +185,11 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInp
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);
   // without what they share, the views of modules fail one by one, and are tried again when they are tapped
-  const shared = turn.then(() => loadViews(() => publishNames(controllers))).catch(report);
+  const shared = turn.then(loadViews).catch(report);
   controllers.workflow.loadLostTypes = loadLostViews;
   // tasks of others ask for scripts with types in them, and go on at once
   controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report)).then(batchesHaveRun);
+  void controllers.workflow.typesLoaded.then(() => publishNames(controllers)).catch(() => {});
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));
 }

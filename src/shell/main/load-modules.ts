@@ -13,6 +13,7 @@ import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { loadLostViews, viewLoader } from "../../public/view-loader.ts";
 import { batchesHaveRun, gathered, loadScript } from "../boot/loaders.ts";
+import { shareWithViews } from "./late-names.ts";
 
 declare global {
   /** Stands in the page: the modules that were built with the client. */
@@ -115,19 +116,19 @@ export async function loadModules(publishNames: () => Promise<void>): Promise<vo
   const others = modules.filter((module) => !isOwn(module));
   await runEntries(modules.filter(isOwn), runOwn, handingOver);
   if (others.length > 0) {
-    const names = loadViews(publishNames).then(loadLostViews);
+    const names = Promise.all([publishNames(), loadViews()]).then(loadLostViews);
     await runEntries(others, (module) => names.then(() => runOther(module)), entryOfOthers);
   }
   pageErrors.take = take;
 }
 
 /** Side by side, to run one after the other, once the page has what they share. */
-export async function loadViews(publishNames: () => Promise<void>): Promise<void> {
+export async function loadViews(): Promise<void> {
   viewLoader.load = async (address) => {
-    await publishNames();
+    await shareWithViews();
     await loadScript(address);
   };
-  await publishNames();
+  await shareWithViews();
   // one that fails here is asked for again when its turn comes
   for (const address of viewLoader.views.keys()) loadScript(address).catch(() => {});
 }

@@ -21,12 +21,18 @@
   g_lpkMain.Merge(TOOLS.ParseJson(TOOLS.LoadFile(texts, true)));
   // defines `PlainNews`: it is there when the tasks run
   BatchLoadJs([`/DRes/Plugin/${name}/fend/mobile/js/news.js`], version);
+  // answers are there at once
+  const title = TOOLS.SynAjax({ url: "/KVB/CLI/GetTitle", method: "GET" }).iReturnData.ReadString("", "Title");
   app.IMPL.BASE.tqInitModel.AppendTask((queue) => {
-    // its row has been asked for by now
-    if (isListed) news = new PlainNews().text();
-    // and so have their tables
-    plainFound.push(rules.GetComboInfo(true).length > 0);
-    queue.GoNext();
+    queue.PrependTask(() => {
+      const self = queue.GetVar("cfgResult").ReadDWord("", "ID");
+      // its row has been asked for by now
+      if (isListed && queue.IsAjaxOk()) news = new PlainNews().text(managers.GetUserMgr().GetUserNameById(self));
+      // and so have their tables
+      plainFound.push(rules.GetComboInfo(true).length > 0);
+      queue.GoNext();
+    });
+    queue.Ajax({ url: "/KVB/LCore/Self/Get", bShowLoadMask: false });
   });
   app.IMPL.RegistInitMainViewCb(({ ggstMainListData }) => {
     isListed = true;
@@ -38,6 +44,7 @@
     queue.GoNext();
   });
   app.IMPL.RegistMainNavListClickCb((id) => {
-    if (id === row) TOOLS.EXT.MSG.ShowInfo("Plain", `${news}, ${isReady ? "ready" : "not ready"}`);
+    if (id === row)
+      TOOLS.EXT.MSG.ShowInfo(title, TOOLS.MarkDownMakeHtml({ stStr: `${news}, ${isReady ? "ready" : "not ready"}` }));
   });
 })();

@@ -1,3 +1,3 @@
 globalThis.PlainNews = class {
-  text = () => `It is ${TOOLS.GetHMByMinutes(510)}`;
+  text = (name) => `**${name}**, it is ${TOOLS.GetHMByMinutes(510)}`;
 };
