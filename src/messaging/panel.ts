@@ -5,6 +5,7 @@ import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
 import { LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
 import { ShowAttDetail } from "../discussion/show-attachment.ts";
+import { layers } from "../ui/layers.ts";
 import { pageNav } from "../ui/page-nav.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
@@ -64,7 +65,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.lists = new PanelLists(mdl, (id) => this.writeTo(id));
     this.groups.opened = (id) => void this.OnSessionConJItemClick(id);
     this.groups.left = (id) => this.ExitGroupSuccess(id);
-    pageNav().setLayer("emoji", { isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
+    layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
     models()
       .GetLpWaitMessageMgr()
       .RegistUpLimitCb(() => void this.LoadSessionConJ(null, { bShowLoadMask: false }));
@@ -115,8 +116,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   private enter(card: "talk" | "history", query: string): void {
-    this.HideIMsgShowEmoji();
-    if (viewport.active !== this) viewport.show(this);
+    viewport.show(this);
     this.state.card = card;
     this.state.page = "";
     this.state.pick = null;
@@ -129,7 +129,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   showLists(): void {
-    this.HideIMsgShowEmoji();
+    viewport.changeWithin(this);
     this.history.ClearHistoryMsg();
     this.state.card = "lists";
   }

@@ -125,10 +125,6 @@ export class CPageNav {
     for (const entry of giViewCb) this.Push(entry);
   }
 
-  setLayer(name: string, layer: Required<Pick<Layer, "isOpen" | "close">>): void {
-    layers.open({ kind: "sheet", name, ...layer });
-  }
-
   setView(goBack: () => void): void {
     this.goBackInView = goBack;
   }
