@@ -32,6 +32,19 @@ it("a long list scrolls: no task over 50 ms", async () => {
   expect(await longest()).toBeLessThanOrEqual(50);
 });
 
+/** Gives 1 when the post that one sees doesn't move as far as the finger. */
+async function scrollUp(distance: number): Promise<number> {
+  const posts = [...document.querySelectorAll(".post")];
+  let scroller = document.querySelector(".thread")!.parentElement!;
+  while (getComputedStyle(scroller).overflowY !== "auto") scroller = scroller.parentElement!;
+  const seen = posts.find((post) => post.getBoundingClientRect().top > 60)!;
+  const before = seen.getBoundingClientRect().top;
+  const way = Math.min(distance, scroller.scrollTop);
+  scroller.scrollTop -= way;
+  await new Promise((resolve) => setTimeout(resolve, 60));
+  return Math.abs(seen.getBoundingClientRect().top - before - way) > 2 ? 1 : 0;
+}
+
 it("a thread of 1,000 posts opens in order: no task over 100 ms", async () => {
   const { company } = phones.server;
   const [author, manager] = [company.people.get(1)!, company.people.get(2)!];
@@ -45,8 +58,15 @@ it("a thread of 1,000 posts opens in order: no task over 100 ms", async () => {
   const longest = await watchTasks(page);
   await page.click(".request-view .title-bar >> text=Diz");
   await page.waitForSelector(".post >> text=/^1000 words/");
-  await expect.poll(() => page.locator(".post").count(), { timeout: 30_000 }).toBeGreaterThanOrEqual(1000);
-  const texts = await page.locator(".post .markdown-body strong").allTextContents();
+  // who reads on upwards finds all of them, and stays with the post that they read
+  const first = page.locator(".post").first();
+  const numbers = page.locator(".post .markdown-body strong");
+  let jumps = 0;
+  while ((await first.locator("text=/^#1$/").count()) === 0) {
+    jumps += await page.evaluate(scrollUp, 1500);
+  }
+  const texts = await numbers.allTextContents();
   expect(texts.slice(-1000)).toEqual(Array.from({ length: 1000 }, (_, index) => String(index + 1)));
+  expect(jumps).toBe(0);
   expect(await longest()).toBeLessThan(100);
 });
