@@ -7,16 +7,15 @@ export type MiniUserRow = (string | number)[];
 /** By the manager that has them. */
 const loaded = new WeakSet<object>();
 
-/** Everybody whom one can mention or write to: asked once, and again after a failure. */
-export async function loadMiniUsers(): Promise<MiniUserRow[]> {
+/** Everybody whom one can mention or write to is read anew once, and again after a failure. */
+export async function readPeople(): Promise<boolean> {
   const users = models().GetUserMgr();
-  if (!loaded.has(users)) {
-    const answer = await users.RetriveMinInfoList();
-    if (!answer.bOk) {
-      showFailure("err.basic.user.loadcfg", answer);
-      return [];
-    }
-    loaded.add(users);
-  }
-  return users.GetMiniUserInfo();
+  if (loaded.has(users)) return true;
+  const answer = await users.RetriveMinInfoList(null, null, { bShowLoadMask: false });
+  if (answer.bOk) loaded.add(users);
+  else showFailure("err.basic.user.loadcfg", answer);
+  return answer.bOk;
 }
+
+export const loadMiniUsers = async (): Promise<MiniUserRow[]> =>
+  (await readPeople()) ? models().GetUserMgr().GetMiniUserInfo() : [];

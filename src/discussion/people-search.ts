@@ -1,5 +1,6 @@
+import { models } from "../app/models.ts";
 import { MultiContentSelectField, type PickRow } from "../ui/multi-content-select.ts";
-import { loadMiniUsers } from "./mini-users.ts";
+import { readPeople } from "./mini-users.ts";
 
 /** Finds somebody in the company; the view shows `field` in a `PickPage`. */
 export class PeopleSearch {
@@ -21,8 +22,10 @@ export class PeopleSearch {
   }
 
   async open(): Promise<void> {
+    // those who are known already show at once
+    this.field.InitData({ [Symbol.iterator]: () => models().GetUserMgr().eachMiniUser() });
     this.field.open();
-    this.field.SetListData(await loadMiniUsers(), true);
+    if (await readPeople()) this.field.Renew();
   }
 
   /** For search fields whose choice leads elsewhere. */

@@ -1,25 +1,19 @@
 /** The company's branches and departments. */
 import { text } from "../core/record.ts";
-import { IdTable, type PathRow, pathOf, pathRow } from "./named-table.ts";
+import { type PathRow, PathTable } from "./named-table.ts";
 import { CPartGroup } from "./records/company.ts";
 import { Service } from "./service.ts";
 
 export class GroupTable extends Service {
   path = "/KVB/LCore";
-  protected readonly groups = new IdTable(CPartGroup, (group) => group.stId);
+  protected readonly groups = new PathTable(
+    () => CPartGroup,
+    ({ stId, stParent }) => [stId, stParent],
+  );
   private group = new CPartGroup();
 
   GetGroupNameById(id: string): string {
-    const group = this.groups.get(id);
-    return group ? this.groupPath(group) : "";
-  }
-
-  private groupPath(group: CPartGroup): string {
-    return pathOf(
-      group,
-      ({ stParent }) => this.groups.get(stParent),
-      ({ stName }) => stName,
-    );
+    return this.groups.pathOf(id);
   }
 
   GetGroupEntityById(id: string): CPartGroup | undefined {
@@ -49,7 +43,7 @@ export class GroupTable extends Service {
   }
 
   GetMobileSelectFieldDptInfo(): PathRow[] {
-    return this.groups.all.map((group) => pathRow(group.stId, group.stName, group.stSp, this.groupPath(group)));
+    return this.groups.pathRows();
   }
 
   GetGroupById = this.request("POST Group/Get", text("ID"), (answer, id) => {

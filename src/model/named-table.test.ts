@@ -13,7 +13,7 @@ it("a table answers for one record as for all, before and after its list is read
   const table = new NamedTable();
   table.refill(listOf({ 1: "Suzhou", 2: "Wuxi" }));
   const held = table.get(2);
-  table.set(new CNamed(7, listOf({ 7: "Kunshan" }).ObtainSubkey("Content\\7")));
+  table.set(7, new CNamed(7, listOf({ 7: "Kunshan" }).ObtainSubkey("Content\\7")));
   expect([table.all.map(({ stName }) => stName), table.all[1] === held, table.nameOf(3)]).toEqual([
     ["Suzhou", "Wuxi", "Kunshan"],
     true,

@@ -1,116 +1,59 @@
-import { CConfig } from "../core/config.ts";
-import { computed, type RecordClass, rows } from "../core/record.ts";
-import { guarded } from "../core/rethrow.ts";
+import type { Id, RecordClass } from "../core/record.ts";
+import { IdTable } from "./id-table.ts";
 import { CNamed } from "./records/company.ts";
 
-/** Records by id, from a list's "Content". Most look-ups want one of thousands: each is made when somebody asks for it. */
-export class IdTable<T extends object> {
-  private content = new CConfig();
-  private made = new Map<string, T>();
-  private isWhole = false;
-  /** Fetched one by one: a list read anew may lack them still. */
-  private readonly added = new Map<string, T>();
-  private readonly row: RecordClass<T>;
-  private readonly idOf: (row: T) => number | string;
-
-  constructor(row: RecordClass<T>, idOf: (row: T) => number | string) {
-    this.row = row;
-    this.idOf = idOf;
-  }
-
-  refill(list: CConfig): void {
-    this.content = list;
-    this.made = new Map();
-    this.isWhole = false;
-  }
-
-  get(id: number | string): T | undefined {
-    // nobody: not worth a look at all others
-    if (id === 0) return undefined;
-    const key = String(id);
-    return this.made.get(key) ?? this.makeOne(key) ?? this.rows.get(key);
-  }
-
-  set(row: T): void {
-    const key = String(this.idOf(row));
-    this.added.set(key, row);
-    this.made.set(key, row);
-  }
-
-  get all(): T[] {
-    return [...this.rows.values()];
-  }
-
-  /** Most lists name their rows by their ids. */
-  private makeOne(id: string): T | undefined {
-    const path = `Content\\${id}`;
-    if (this.isWhole || !/^[^\\]+$/.test(id) || !this.content.IsSubkeyExist(path)) return undefined;
-    const row = guarded(() => new this.row(id, this.content.ObtainSubkey(path)));
-    if (!row || String(this.idOf(row)) !== id) return undefined;
-    this.made.set(id, row);
-    return row;
-  }
-
-  private get rows(): Map<string, T> {
-    if (!this.isWhole) {
-      // one that can't be read costs itself alone
-      const row = computed((tree, id) => guarded(() => new this.row(id, tree)));
-      const list = rows("Content", { row }).read(this.content, "");
-      const readable = list.flatMap(({ row }) => row ?? []);
-      const whole = new Map(readable.map((row) => [String(this.idOf(row)), row]));
-      for (const [id, row] of this.added) if (!whole.has(id)) whole.set(id, row);
-      // somebody may hold them
-      for (const [id, row] of this.made) whole.set(id, row);
-      this.made = whole;
-      this.isWhole = true;
-    }
-    return this.made;
-  }
-}
-
 /** value, text, search phrase, plain text, the parent's path, the path. */
-export type PathRow = [
-  value: number | string,
-  text: string,
-  sp: string,
-  rawtext: string,
-  parentpath: string,
-  path: string,
-];
+export type PathRow = [value: Id, text: string, sp: string, rawtext: string, parentpath: string, path: string];
 
-/** A record's path is the names from the top down, joined by "\". A circle of parents ends the path. */
-export function pathOf<T>(row: T, parentOf: (row: T) => T | undefined, nameOf: (row: T) => string): string {
-  const names: string[] = [];
-  const seen = new Set<T>();
-  for (let next: T | undefined = row; next && !seen.has(next); next = parentOf(next)) {
-    seen.add(next);
-    names.unshift(nameOf(next));
-  }
-  return names.join("\\");
-}
+/** Records that stand below others of their table. */
+export class PathTable<T extends { stName: string; stSp: string }> extends IdTable<T> {
+  private readonly idsOf: (row: T) => [own: Id, parent: Id];
+  private readonly paths = new WeakMap<T, string>();
 
-export function pathRow(value: number | string, name: string, phrase: string, path: string): PathRow {
-  return [value, name, phrase, name, path.slice(0, Math.max(0, path.length - name.length - 1)), path];
-}
-
-export class NamedTable extends IdTable<CNamed> {
-  constructor() {
-    super(CNamed, (row) => row.nId);
+  constructor(row: () => RecordClass<T>, idsOf: (row: T) => [own: Id, parent: Id]) {
+    super(row);
+    this.idsOf = idsOf;
   }
 
-  nameOf(id: number): string {
+  nameOf(id: Id): string {
     return this.get(id)?.stName ?? "";
   }
 
-  pathRows(): PathRow[] {
-    return this.all.map((row) => pathRow(row.nId, row.stName, row.stSp, this.pathOf(row)));
+  /** The names from the top down, joined by "\". A circle of parents ends the path. */
+  pathOf(id: Id): string {
+    const row = this.get(id);
+    if (!row) return "";
+    let path = this.paths.get(row);
+    if (path === undefined) {
+      const upwards = new Set<T>();
+      for (let next: T | undefined = row; next && !upwards.has(next); next = this.get(this.idsOf(next)[1])) {
+        upwards.add(next);
+      }
+      path = [...upwards]
+        .map(({ stName }) => stName)
+        .reverse()
+        .join("\\");
+      this.paths.set(row, path);
+    }
+    return path;
   }
 
-  pathOf(row: CNamed): string {
-    return pathOf(
-      row,
-      ({ nParent }) => this.get(nParent),
-      ({ stName }) => stName,
+  pathRows(): PathRow[] {
+    return this.all.map((row) => {
+      const [id] = this.idsOf(row);
+      const { stName, stSp } = row;
+      const path = this.pathOf(id);
+      return [id, stName, stSp, stName, path.slice(0, Math.max(0, path.length - stName.length - 1)), path];
+    });
+  }
+}
+
+/** Sites, places, cost centres, roles and employee types. */
+export class NamedTable extends PathTable<CNamed> {
+  constructor() {
+    super(
+      () => CNamed,
+      ({ nId, nParent }) => [nId, nParent],
     );
   }
 }

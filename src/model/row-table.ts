@@ -2,15 +2,16 @@
 import { lpk } from "../app/lpk.ts";
 import type { CConfig } from "../core/config.ts";
 import type { Id, ListRow, RecordClass } from "../core/record.ts";
+import { IdTable } from "./id-table.ts";
 import { Service } from "./service.ts";
-import { type Cell, type LastChoice, LazyTable, lastChoices, type NamedRow, nameInTime } from "./table-rows.ts";
+import { type Cell, type LastChoice, lastChoices, type NamedRow, nameInTime } from "./table-rows.ts";
 
 /** Some look-ups also take the full record, `F`. */
 export abstract class RowTable<R extends ListRow, F extends ListRow> extends Service {
   abstract row: RecordClass<R>;
 
-  private readonly table = new LazyTable<R>(() => this.row);
-  private readonly pastTable = new LazyTable<R>(() => this.row);
+  private readonly table = new IdTable<R>(() => this.row);
+  private readonly pastTable = new IdTable<R>(() => this.row);
 
   name(row: R | F): string {
     return (row as { stName?: string }).stName ?? "";
@@ -22,16 +23,18 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
   }
 
   GetEntityById(id: Id): R | null {
-    return this.table.all.get(Number(id)) ?? null;
+    return this.table.get(id) ?? null;
   }
 
   /** From the answer of a list, or of a batch that holds this table's list; without content: from its rows alone. */
   protected refill(tree: CConfig, bWithContent = true): void {
-    this.table.refill(bWithContent ? tree.ObtainSubkeyIfExist("Content") : tree);
+    this.table.refill(tree, bWithContent ? "Content" : "");
   }
 
   protected all(bRev = false): R[] {
-    return [...(bRev ? this.pastTable : this.table).all.values()].sort((a, b) => a.nId - b.nId);
+    // only numbers are ids of records
+    const rows = (bRev ? this.pastTable : this.table).all.filter(({ nId }) => !Number.isNaN(nId));
+    return rows.sort((a, b) => a.nId - b.nId);
   }
 
   protected grid(toRow: (row: R) => Cell[], bIncDeprecated = false, bRev = false): Cell[][] {
@@ -55,25 +58,25 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     bRevision = false,
   ): string {
     if (!Number(id)) return lpk(none);
-    const row = bRevision ? this.pastTable.all.get(Number(id)) : this.GetEntityById(id);
+    const row = (bRevision ? this.pastTable : this.table).get(id);
     if (!row) return lpk("<Invalid>");
     return nameInTime(name(row), row.bIsDeprecated);
   }
 
   protected put(row: R): void {
-    this.table.all.set(row.nId, row);
+    this.table.set(row.nId, row);
   }
 
   /** A row that another answer brought; the table's own holds. */
   protected adopt(row: R): void {
-    if (!this.table.all.has(row.nId)) this.put(row);
+    if (!this.table.get(row.nId)) this.put(row);
   }
 
   protected drop(id: Id): void {
-    this.table.all.delete(Number(id));
+    this.table.delete(id);
   }
 
   protected refillPast(tree: CConfig): void {
-    this.pastTable.refill(tree.ObtainSubkeyIfExist("Content"));
+    this.pastTable.refill(tree);
   }
 }

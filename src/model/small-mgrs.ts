@@ -22,14 +22,12 @@ export class CSiteGeoMgr extends Service {
   }
 
   GetSitePathById(id: number): string {
-    const site = this.sites.get(id);
-    return site ? this.sites.pathOf(site) : "";
+    return this.sites.pathOf(id);
   }
 
   /** Of a site or a place: "中国\\广州", as the lists show it from which people pick. */
   GetPathById(id: number): string {
-    const place = this.places.get(id);
-    return this.GetSitePathById(id) || (place ? this.places.pathOf(place) : "");
+    return this.sites.pathOf(id) || this.places.pathOf(id);
   }
 
   GetSiteEntityById(id: number): { stName: string } | undefined {

@@ -1,8 +1,6 @@
 /** The rows of the server's tables, as look-ups, choices and grids want them. */
 import { lpk } from "../app/lpk.ts";
-import { CConfig } from "../core/config.ts";
-import type { ListRow, RecordClass } from "../core/record.ts";
-import { guarded } from "../core/rethrow.ts";
+import type { ListRow } from "../core/record.ts";
 import { MarkGridColumnBg } from "../core/text.ts";
 
 export interface Page {
@@ -32,33 +30,3 @@ export type NamedRow<I = number> = [id: I, name: string, phrase: string];
 /** What ends a list of choices: `lastChoices(bAddNone && "<None>", bAddAny && "<Any>")`. */
 export const lastChoices = (...last: LastChoice[]): NamedRow[] =>
   last.flatMap((key) => (key ? [[0, lpk(key), ""] as NamedRow] : []));
-
-/** Rows by id; they are made when somebody first looks one up, since most tables are large and few are read. */
-export class LazyTable<R extends ListRow> {
-  private content = new CConfig();
-  private rows: Map<number, R> | null = null;
-  private readonly make: () => RecordClass<R>;
-
-  constructor(make: () => RecordClass<R>) {
-    this.make = make;
-  }
-
-  refill(content: CConfig): void {
-    this.content = content;
-    this.rows = null;
-  }
-
-  get all(): Map<number, R> {
-    if (!this.rows) {
-      this.rows = new Map();
-      const row = this.make();
-      for (const name of this.content.GetAllSubkeys(false)) {
-        if (!/^\d+$/.test(name)) continue;
-        // one that can't be read costs itself alone
-        const read = guarded(() => new row(name, this.content.ObtainSubkey(name)));
-        if (read) this.rows.set(Number(name), read);
-      }
-    }
-    return this.rows;
-  }
-}

@@ -5,7 +5,8 @@ import { dword } from "../core/record.ts";
 import type { CTaskQueue } from "../core/task-queue.ts";
 import type { RecordExtInfo } from "./extension.ts";
 import { GroupTable } from "./group-table.ts";
-import { IdTable, NamedTable } from "./named-table.ts";
+import { IdTable } from "./id-table.ts";
+import { NamedTable } from "./named-table.ts";
 import { CPartUser, CUser, CUserTableRow } from "./records/company.ts";
 import { idWithRights } from "./service.ts";
 
@@ -31,16 +32,23 @@ const avatarColours = ["#b4532a", "#2f7d6b", "#4667a8", "#8a5a9e", "#9a6b1f", "#
 
 /** The company's people, with its branches and departments. */
 export class CUserMgr extends GroupTable {
-  private readonly users = new IdTable(CPartUser, (user) => user.nId);
+  private readonly users = new IdTable(() => CPartUser);
+  /** Fetched one by one: a list read anew may lack them still. */
+  private readonly strangers = new Set<CPartUser>();
   private readonly types = new NamedTable();
-  private readonly details = new IdTable(CUserTableRow, (user) => user.nId);
+  private readonly details = new IdTable(() => CUserTableRow);
   private advOpt = new CConfig();
   private user = new CUser();
 
   refill(users: CConfig, groups: CConfig, types: CConfig): void {
-    this.users.refill(users);
+    this.refillUsers(users);
     this.groups.refill(groups);
     this.types.refill(types);
+  }
+
+  private refillUsers(list: CConfig): void {
+    this.users.refill(list);
+    for (const user of this.strangers) if (!this.users.get(user.nId)) this.users.set(user.nId, user);
   }
 
   // ---- names ----
@@ -62,7 +70,7 @@ export class CUserMgr extends GroupTable {
   }
 
   private readonly loadName = this.request("POST User/GetMinInfo", dword("ID"), (answer, id) => {
-    this.users.set(new CPartUser(id, answer));
+    this.AddPartUserEntity(new CPartUser(id, answer));
   });
 
   GetMgrName(id: number): string {
@@ -100,9 +108,12 @@ export class CUserMgr extends GroupTable {
 
   GetMiniUser(id: number | null | "", number?: string): MiniUser | undefined {
     // some have no number, and nobody is found by none
-    const user = id ? this.users.get(id) : this.users.all.find((one) => one.stNumber && one.stNumber === number);
-    if (!user) return undefined;
-    const { nId, stName, stNumber, stAlias, nSite, stDepartment, stSp } = user;
+    const numbered = () => (number ? this.users.all.find((one) => one.stNumber === number) : undefined);
+    const user = id ? this.users.get(id) : numbered();
+    return user && this.miniUser(user);
+  }
+
+  private miniUser({ nId, stName, stNumber, stAlias, nSite, stDepartment, stSp }: CPartUser): MiniUser {
     const stSitePath = models().GetSiteGeoMgr().GetSitePathById(nSite);
     const stDptPath = this.GetGroupNameById(stDepartment);
     return { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp };
@@ -113,23 +124,27 @@ export class CUserMgr extends GroupTable {
   }
 
   AddPartUserEntity(user: Partial<CPartUser> & { nId: number }): void {
-    this.users.set(Object.assign(new CPartUser(user.nId), user));
+    const stranger = Object.assign(new CPartUser(user.nId), user);
+    this.strangers.add(stranger);
+    this.users.set(user.nId, stranger);
   }
 
   // ---- lists ----
 
-  RetriveMinInfoList = this.request("GET User/RetriveMinInfoList", undefined, (answer) => this.users.refill(answer));
+  RetriveMinInfoList = this.request("GET User/RetriveMinInfoList", undefined, (answer) => this.refillUsers(answer));
 
   /** id, id, name with number, alias, site, its path, department, its path, search phrase, number. */
   GetMiniUserInfo(_flag?: unknown, except?: number): (string | number)[][] {
-    return this.users.all
-      .filter((user) => user.nId !== except)
-      .map(({ nId }) => {
-        const user = this.GetMiniUserById(nId)!;
-        const { stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp } = user;
-        const shown = `${stName} [${stNumber}]`;
-        return [nId, nId, shown, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp, stNumber];
-      });
+    return [...this.eachMiniUser()].filter(([id]) => id !== except);
+  }
+
+  /** The same rows, made only as far as somebody reads. */
+  *eachMiniUser(): Generator<(string | number)[]> {
+    for (const user of this.users) {
+      const { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp } = this.miniUser(user);
+      const shown = `${stName} [${stNumber}]`;
+      yield [nId, nId, shown, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp, stNumber];
+    }
   }
 
   RetriveUserList = this.request("GET User/RetriveList", undefined, (answer) => this.details.refill(answer));

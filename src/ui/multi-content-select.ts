@@ -62,7 +62,7 @@ export class MultiContentSelectField {
     /** There are more than these. */
     hasMore: false,
   });
-  private rows: readonly PickRow[];
+  private rows: Iterable<PickRow>;
   private readonly display: number;
   private readonly valueAt: number;
   private readonly phrase: number;
@@ -101,7 +101,7 @@ export class MultiContentSelectField {
       this.ClearValue();
       return;
     }
-    const row = this.rows.find((one) => String(this.valueOf(one)) === String(value));
+    const row = [...this.rows].find((one) => String(this.valueOf(one)) === String(value));
     this.state.value = value;
     this.state.text = row ? this.textOf(row) : (this.config.fnTransDsiplayValue?.(value) ?? lpk("<Invalid>"));
   }
@@ -111,7 +111,7 @@ export class MultiContentSelectField {
     this.state.text = "";
   }
 
-  InitData(rows: readonly PickRow[]): void {
+  InitData(rows: Iterable<PickRow>): void {
     this.rows = rows;
   }
 
@@ -119,6 +119,14 @@ export class MultiContentSelectField {
     this.rows = rows;
     if (bFilter) this.filter();
     else this.SetListViewData(rows);
+  }
+
+  /** More is known of its rows: those that show stay where they are, and others come below. */
+  Renew(): void {
+    const before = this.state.matches;
+    this.filter();
+    const rows = new Map([...before, ...this.state.matches].map((row) => [this.valueOf(row), row]));
+    this.state.matches = [...rows.values()];
   }
 
   /** Only what is shown now; the next search has the field's own rows again. */

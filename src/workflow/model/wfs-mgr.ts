@@ -2,7 +2,7 @@ import { shallowRef } from "vue";
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, type Id } from "../../core/record.ts";
-import { IdTable } from "../../model/named-table.ts";
+import { IdTable } from "../../model/id-table.ts";
 import { type Answer, type Callback, type Quiet, Service } from "../../model/service.ts";
 import { CPartWfs, openListMarker, pathNames, SchemeRecord } from "./records.ts";
 import { stepArguments } from "./request-scheme.ts";
@@ -31,8 +31,8 @@ export type SchemeRow = [value: number, text: string, sp: string];
 /** The schemes under which requests are filed. */
 export class CWfsMgr extends Service {
   path = "/KVB/LCore/WFS";
-  private readonly schemes = new IdTable(CPartWfs, (scheme) => scheme.nId);
-  private readonly forApplicant = new IdTable(CPartWfs, (scheme) => scheme.nId);
+  private readonly schemes = new IdTable(() => CPartWfs);
+  private readonly forApplicant = new IdTable(() => CPartWfs);
   private paths: [code: string, name: string][] = [];
   private scheme: CWfs | undefined;
   private lastAsked = 0;

@@ -1,0 +1,31 @@
+import { expect, it } from "vitest";
+import { answerInProcess, holdNext } from "../../server/in-process.ts";
+import { models, setModels } from "../app/models.ts";
+import { CModelMgr } from "../model/model-mgr.ts";
+import { PeopleSearch } from "./people-search.ts";
+
+it("who looks for somebody finds those who are known at once; what has changed comes without moving them", async () => {
+  const server = answerInProcess([]);
+  const { people } = server.company;
+  setModels(new CModelMgr());
+  await models().BatchRetriveList();
+  const search = new PeopleSearch({ placeHolder: "", chosen() {} });
+  const shown = () => search.field.state.matches.map(search.field.textOf);
+  const [first, second] = [people.get(1)!, people.get(2)!];
+  const texts = () => [first, second].map(({ name, number }) => `${name} [${number}]`);
+
+  const answer = holdNext(server);
+  people.delete(1);
+  second.name = "Renamed";
+  const opened = search.open();
+  const before = shown();
+  expect(before.length).toBe(30);
+  search.field.state.search = first.number;
+  search.field.showMore();
+  expect(shown()).toEqual([texts()[0]]);
+  search.field.ClearFilter();
+  await answer.isMade;
+  answer.arrive();
+  await opened;
+  expect(shown().slice(0, 30)).toEqual([before[0], texts()[1], ...before.slice(2)]);
+});
