@@ -86,7 +86,7 @@ export async function sampleProblems(): Promise<string[]> {
   const samples = (await Promise.all(documents.map(samplesOf))).flat();
   const list = `${folder}/sources.ts`;
   const files = new Map([[list, sources.map((source) => `export * from "${source}";`).join("\n")]]);
-  const roots = [list, resolve("src/env.d.ts"), ...ts.sys.readDirectory("modules", ["entry.ts"])];
+  const roots = [list, resolve("src/env.d.ts"), ...ts.sys.readDirectory("modules", ["entry.ts", "model-mgr.ts"])];
   const first = ts.createProgram(roots, options(), hostWith(files));
   const names = namesOf(first, list);
   for (const { path, code } of samples) files.set(path, withImports(whole(code), names));

@@ -1,14 +1,12 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { FormatColumnQTip as tip } from "#records";
 import { models } from "../../src/app/models.ts";
-import { completeManagers } from "./complete-managers.ts";
 import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {
   practice = await startPractice();
-  completeManagers();
 });
 
 describe("what an employee has", () => {

@@ -1,14 +1,12 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { CConfig } from "#records";
 import { answerInProcess, holdNext } from "../../server/in-process.ts";
-import { completeManagers } from "./complete-managers.ts";
 import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 
 let _practice: Practice;
 beforeEach(async () => {
   _practice = await startPractice();
-  completeManagers();
 });
 
 describe("days", () => {
@@ -102,7 +100,7 @@ describe("days", () => {
   });
 
   it("can be searched by what the editor of queries offers", () => {
-    const days = managers().GetAttendantLogMgr() as never as Record<
+    const days = managers().begin().GetAttendantLogMgr() as never as Record<
       string,
       () => Record<number, (typed: string) => unknown>
     >;

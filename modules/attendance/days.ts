@@ -1,20 +1,7 @@
 import { type Args, type Operation, PagedService } from "#client";
-import {
-  BIT_MANAGE,
-  BITS_READ,
-  BITS_WRITE,
-  bool,
-  type Column,
-  day,
-  dword,
-  nonZero,
-  or,
-  qword,
-  type RecordClass,
-  text,
-} from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, type Column, day, dword, nonZero, or, qword, text } from "#records";
 import { CPartAttendantLog } from "./day-record.ts";
-import type { CAttendantLog } from "./day-texts.ts";
+import { CAttendantLog, infoRow } from "./day-texts.ts";
 
 /** -1: whatever the states. */
 const states: Column<string | number | undefined> = {
@@ -31,9 +18,7 @@ const oneDayWithRights = { ...oneDay, bWithPermInfo: or(bool("WithPermInfo"), tr
 export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendantLog> {
   path = "HR/AM/SVO/Attend";
   row = CPartAttendantLog;
-  /** Full records and the rows of desktop pages come with the view. */
-  declare record: RecordClass<CAttendantLog>;
-  declare infoRow: (row: CPartAttendantLog) => (string | number)[];
+  record = CAttendantLog;
 
   RetriveList = this.list({
     mixStatus: states,
@@ -43,7 +28,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
 
   /** The last page, once. */
   GetAttendantLogInfo() {
-    return this.page.splice(0).map(this.infoRow);
+    return this.page.splice(0).map(infoRow);
   }
 
   AdvQuery = this.query();

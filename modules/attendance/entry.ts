@@ -1,31 +1,8 @@
 import { defineModule, models } from "#client";
-import { CDefaultCheckTypeMgr } from "./default-types.ts";
-import { CHRAMModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
-import { CAmPrdMgr } from "./periods.ts";
-import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
 import { requestTypes } from "./request-types.ts";
-import { CSchdRuleMgr } from "./schedule-rules.ts";
-import { CExtSite, CHRAMSiteExtMgr } from "./site-sections.ts";
+import { makeStart } from "./start.ts";
 import { TranslateOper } from "./summaries.ts";
-import { CHRAMUserExtMgr, CUserExt } from "./user-sections.ts";
-import { CVacationTypeMgr } from "./vacation-types.ts";
-
-const classes = {
-  CHRAMModelMgr,
-  CAmPrd,
-  CPartAmPrd,
-  CPartSchdRule,
-  CPartVacationType,
-  CAmPrdMgr,
-  CSchdRuleMgr,
-  CVacationTypeMgr,
-  CDefaultCheckTypeMgr,
-  CHRAMUserExtMgr,
-  CUserExt,
-  CHRAMSiteExtMgr,
-  CExtSite,
-};
 
 /** The view adds what only pages on a computer call. */
 class CHrAmCtl {
@@ -34,13 +11,9 @@ class CHrAmCtl {
 
 const view = defineModule({
   ...module,
-  names: {
-    "QXMS.MODEL": { CHRAMModelMgr },
-    "QXMS.MODEL.HRAM": classes,
-    "app.IMPL.BMOD.HRAM": { ...requestTypes, ctlAm: new CHrAmCtl() },
-  },
-  models: () => ({ mdlHRAMMgr: new CHRAMModelMgr() }),
-  startUp: [() => models().mdlHRAMMgr?.BatchRetriveList({ bShowLoadMask: false })],
+  names: { "app.IMPL.BMOD.HRAM": { ...requestTypes, ctlAm: new CHrAmCtl() } },
+  models: () => ({ startOfAttendance: makeStart() }),
+  startUp: [() => models().startOfAttendance?.BatchRetriveList({ bShowLoadMask: false })],
   mainRow: {
     id: "idListAmItem",
     title: "hr_am.user.Attendance Info",

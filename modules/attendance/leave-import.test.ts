@@ -10,7 +10,6 @@ import { screens } from "../../src/app/screens.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
-import { completeManagers } from "./complete-managers.ts";
 import { importLeave } from "./leave-import.ts";
 import requests from "./lpk/en/requests.json";
 import { CHRAMModelMgr } from "./model-mgr.ts";
@@ -24,7 +23,6 @@ beforeEach(async () => {
   setMainPack(new CLangPack({ ...shellPack, ...workflowPack, ...requests }));
   server = answerInProcess([workflowArea, attendanceArea]);
   setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHRAMMgr: new CHRAMModelMgr() }));
-  completeManagers();
   await models().GetAppMgr().GetSelfInfo();
   await models().BatchRetriveList();
   await models().mdlHRAMMgr?.BatchRetriveList();

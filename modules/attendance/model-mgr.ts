@@ -1,7 +1,8 @@
-import { TablesMgr } from "#client";
+import { type StartTables, TablesMgr } from "#client";
 import { CAttendantLogMgr } from "./days.ts";
 import { CDefaultCheckTypeMgr } from "./default-types.ts";
 import { CAmPrdMgr } from "./periods.ts";
+import { offerDayQueries } from "./query-fields.ts";
 import { CSchdRuleMgr } from "./schedule-rules.ts";
 import { CHRAMSiteExtMgr } from "./site-sections.ts";
 import { CHRAMUserExtMgr } from "./user-sections.ts";
@@ -10,6 +11,7 @@ import { CVacationTypeMgr } from "./vacation-types.ts";
 declare global {
   interface ModuleModels {
     mdlHRAMMgr: CHRAMModelMgr;
+    startOfAttendance: StartTables;
   }
 }
 
@@ -30,6 +32,11 @@ export class CHRAMModelMgr extends TablesMgr {
   GetAttendantLogMgr = () => this.mdlAttendAntLogMgr;
   GetExtUserMgr = () => this.mdlUserExtMgr;
   GetExtSiteMgr = () => this.mdlSiteExtMgr;
+
+  override begin(start?: StartTables): this {
+    offerDayQueries(this.mdlAttendAntLogMgr);
+    return super.begin(start);
+  }
 
   BatchRetriveList = this.batch({
     DftAT: (part) => this.mdlDefaultCheckTypeMgr.RefreshDefaultCheckTypeTbl(part),

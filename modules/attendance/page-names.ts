@@ -1,10 +1,16 @@
 /** By which desktop pages and modules of others reach this one. */
-import { EditedRule } from "./complete-managers.ts";
 import { CPartAttendantLog } from "./day-record.ts";
 import { CAttendantLog } from "./day-texts.ts";
 import { CAttendantLogMgr } from "./days.ts";
+import { CDefaultCheckTypeMgr } from "./default-types.ts";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { BatchCreateLeaveWft } from "./leave-import.ts";
+import { CHRAMModelMgr } from "./model-mgr.ts";
+import { CAmPrdMgr } from "./periods.ts";
+import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
+import { formModels } from "./requests/all.ts";
+import { CSchdRuleMgr, EditedRule } from "./schedule-rules.ts";
+import { CExtSite, CHRAMSiteExtMgr } from "./site-sections.ts";
 import {
   inRed,
   MakeRedFlagStates,
@@ -13,7 +19,9 @@ import {
   TranslateStatesNoneShowEYA,
 } from "./states.ts";
 import { TranslateDesc, TranslateOper, TranslateTime } from "./summaries.ts";
+import { CHRAMUserExtMgr, CUserExt } from "./user-sections.ts";
 import { CVacationType } from "./vacation-type.ts";
+import { CVacationTypeMgr } from "./vacation-types.ts";
 
 export const pageNames = {
   "app.IMPL.BMOD.HRAM": {
@@ -27,5 +35,11 @@ export const pageNames = {
     MakeRedFlagStates: (stText: string, stStates: string) => inRed(MakeRedFlagStates(stText, stStates)),
   },
   "app.IMPL.BMOD.HRAM.ctlAm": { BatchCreateLeaveWft },
-  "QXMS.MODEL.HRAM": { CSchdRule: EditedRule, CVacationType, CAttendantLog, CPartAttendantLog, CAttendantLogMgr },
+  "QXMS.MODEL": { ...formModels, CHRAMModelMgr },
+  "QXMS.MODEL.HRAM": {
+    ...{ CHRAMModelMgr, CDefaultCheckTypeMgr, CAttendantLogMgr, CPartAttendantLog, CAttendantLog },
+    ...{ CAmPrdMgr, CPartAmPrd, CAmPrd, CSchdRuleMgr, CPartSchdRule, CSchdRule: EditedRule },
+    ...{ CVacationTypeMgr, CPartVacationType, CVacationType },
+    ...{ CHRAMUserExtMgr, CUserExt, CHRAMSiteExtMgr, CExtSite },
+  },
 };

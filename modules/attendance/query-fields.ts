@@ -13,6 +13,7 @@ import {
   type ValueEditor,
 } from "#forms";
 import { GetMinutes, timesOfDay } from "#records";
+import type { CAttendantLogMgr } from "./days.ts";
 import { managers } from "./managers.ts";
 import { stateLetters, TranslateStates } from "./states.ts";
 
@@ -71,8 +72,7 @@ const fields = queryFields("hr_am.query.attrec.list", [
   },
 ]);
 
-export function offerDayQueries(): void {
-  const days = managers().GetAttendantLogMgr();
+export function offerDayQueries(days: CAttendantLogMgr): void {
   offerQueryFields(days, fields);
   Object.assign(days, { GetAttendantLogState });
 }

@@ -1,8 +1,8 @@
 import { gridRow, lpk, type Past, SettingTable } from "#client";
-import { BIT_MANAGE, bool, CConfig, type Column, dword, type Id, or, qword, type RecordClass } from "#records";
+import { BIT_MANAGE, bool, CConfig, type Column, dword, type Id, or, qword } from "#records";
 import module from "./module.json";
 import { CPartSchdRule } from "./records.ts";
-import type { CSchdRule } from "./schedule-rule.ts";
+import { CSchdRule } from "./schedule-rule.ts";
 
 /** Not sent while it is empty; 0 is an answer. */
 const chosen = <T>(column: Column<T>): Column<T | "" | undefined> => ({
@@ -17,11 +17,19 @@ const span = { UID: dword("UID"), ...times, EndDay: qword("EndDay"), nHDayOpt: c
 
 const durationOf = (answer: CConfig): number => CConfig.DWordToSigned(answer.ReadDWord("", "Duration"));
 
+/** The editor's list of holidays ends with the ordinary workday. */
+export class EditedRule extends CSchdRule {
+  override Import(id: Id, tree: CConfig): void {
+    super.Import(id, tree);
+    this.gHolidays.push([0, lpk("hr_am.Workday"), this.iWorkday.nOvertimePayRate, true, "", 1, true]);
+  }
+}
+
 /** Working-time rules. The server counts working hours by them; the client only asks. */
-export class CSchdRuleMgr extends SettingTable<CPartSchdRule, CSchdRule> {
+export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
   path = "HR/AM/SchdRule";
   row = CPartSchdRule;
-  declare record: RecordClass<CSchdRule>;
+  record = EditedRule;
 
   RefreshSchdRuleTbl = (tree: CConfig, bWithContent?: boolean) => this.refill(tree, bWithContent);
   GetComboInfo = (bNoAny?: boolean) => this.choices(bNoAny === true ? undefined : "<Any>");

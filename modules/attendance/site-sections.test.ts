@@ -1,14 +1,12 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { answerInProcess } from "../../server/in-process.ts";
-import { completeManagers } from "./complete-managers.ts";
 import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 
 let _practice: Practice;
 beforeEach(async () => {
   _practice = await startPractice();
-  completeManagers();
 });
 
 describe("a site", () => {

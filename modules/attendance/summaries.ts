@@ -2,8 +2,8 @@
 import { lpk, models } from "#client";
 import { CConfig, CSV, ReadDate } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
-import { managers } from "./managers.ts";
 import { requestTypes as types } from "./request-types.ts";
+import { tables } from "./start.ts";
 
 /** From this request on, the length of a day stands beside that of a leave. */
 const firstWithDayLength = 727415193600000000n;
@@ -35,16 +35,16 @@ class Cells {
 
   /** The hours of a day: kept as "…/480", or those of the rule that older requests name. */
   dayLength(type: string, index: number, rule = ""): number {
-    const found = managers().GetVaTypeMgr().GetEntityById(type);
+    const found = tables().GetVaTypeMgr().GetEntityById(type);
     if (!found) return 0;
     if (found.bWithNatureDay) return 24;
-    if (!this.hasDayLength) return managers().GetSchdRuleMgr().dayLength(rule);
+    if (!this.hasDayLength) return tables().GetSchdRuleMgr().GetEntityById(rule)?.nDayLen ?? 0;
     return Number(this.at(index).split("/")[1]) / 60 || 0;
   }
 }
 
-const typeName = (id: string): string => managers().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
-const ruleName = (id: string): string => managers().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
+const typeName = (id: string): string => tables().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
+const ruleName = (id: string): string => tables().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
 const meal = (cells: Cells, index: number): string => cells.choice(index, "hr_am.wf.matype_list");
 
 function adjustment(cells: Cells): string {
@@ -71,7 +71,7 @@ function overtime(cells: Cells): string {
   if (cells.at(1) === "1") {
     return lpk("hr_am.ot.extinfo.withpouroff", {
       ...words,
-      VaType: managers().GetVaTypeMgr().GetNameById(cells.at(3)),
+      VaType: tables().GetVaTypeMgr().GetNameById(cells.at(3)),
     });
   }
   return cells.at(1) === "2" ? lpk("hr_am.ot.extinfo.withpay", { ...words, OtRate: cells.at(3) }) : "";

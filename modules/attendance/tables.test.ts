@@ -1,14 +1,12 @@
 import { readFile } from "node:fs/promises";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { answerInProcess } from "../../server/in-process.ts";
-import { completeManagers } from "./complete-managers.ts";
 import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {
   practice = await startPractice();
-  completeManagers();
 });
 
 const live = "Deprecated:QWORD=0";

@@ -1,6 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, CSV } from "#records";
-import { completeManagers } from "./complete-managers.ts";
 import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 import { CVacationType } from "./vacation-type.ts";
@@ -8,7 +7,6 @@ import { CVacationType } from "./vacation-type.ts";
 let practice: Practice;
 beforeEach(async () => {
   practice = await startPractice();
-  completeManagers();
 });
 
 const live = "Deprecated:QWORD=0";

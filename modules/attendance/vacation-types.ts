@@ -1,10 +1,10 @@
 import { gridRow, lpk, type Past, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, double, dword, given, type Id, type RecordClass, text } from "#records";
+import { BIT_MANAGE, type CConfig, double, dword, given, type Id, text } from "#records";
 import { managers } from "./managers.ts";
 import module from "./module.json";
 import { CPartVacationType } from "./records.ts";
 import type { CUserExt } from "./user-sections.ts";
-import type { CVacationType } from "./vacation-type.ts";
+import { CVacationType } from "./vacation-type.ts";
 
 type Row = [id: number, name: string, auto: boolean, natureDay: boolean, pending: boolean, desc: string, sp: string];
 const longestChain = 33;
@@ -18,7 +18,7 @@ const typesIn = (answer: CConfig): CPartVacationType[] => {
 export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationType> {
   path = "HR/AM/VA/Type";
   row = CPartVacationType;
-  declare record: RecordClass<CVacationType>;
+  record = CVacationType;
   /** As they last came for one employee. */
   private readonly ofOthers = new Map<number, CPartVacationType>();
 

@@ -1,15 +1,15 @@
 import { lpk, models, RegistUserDetailTopBtn } from "#client";
 import { defineView } from "#forms";
 import { BITS_READ } from "#records";
-import { completeManagers } from "./complete-managers.ts";
+import { CHRAMModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import { pageNames } from "./page-names.ts";
 import { AmIFramePanel } from "./panels/journal.ts";
 import VacationList from "./panels/VacationList.vue";
 import { OwnVacations } from "./panels/vacations.ts";
-import { formModels, requests } from "./requests/all.ts";
+import { requests } from "./requests/all.ts";
 
-completeManagers();
+models().mdlHRAMMgr = new CHRAMModelMgr().begin(models().startOfAttendance);
 
 const app = models().GetAppMgr();
 if (app.HasPermission("#user.hr.vacation.", BITS_READ) && app.CanShowWin("#hr.am.mobile.user.vacation.")) {
@@ -26,5 +26,5 @@ defineView(module.name, {
   requests,
   panel: () => new AmIFramePanel(),
   panelName: "iAmPnl",
-  names: { ...pageNames, "QXMS.MODEL": formModels },
+  names: pageNames,
 });

@@ -1,14 +1,12 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { Call } from "../../server/area.ts";
 import { answerInProcess } from "../../server/in-process.ts";
-import { completeManagers } from "./complete-managers.ts";
 import { managers } from "./managers.ts";
 import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {
   practice = await startPractice();
-  completeManagers();
 });
 
 describe("the server counts", () => {

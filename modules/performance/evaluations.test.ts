@@ -12,7 +12,6 @@ import type { Answer } from "../../src/model/service.ts";
 import { CHRCMNModelMgr } from "../hr-common/model-mgr.ts";
 import hrCommonArea from "../hr-common/practice.ts";
 import { HREMPCHECKSTATUS } from "./codes.ts";
-import { completeManagers } from "./complete-managers.ts";
 import evaluations from "./lpk/en/evaluations.json";
 import { CHRPEModelMgr } from "./model-mgr.ts";
 import performanceArea from "./practice.ts";
@@ -24,7 +23,7 @@ beforeEach(async () => {
   setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
   server = answerInProcess([hrCommonArea, performanceArea]);
   pe = new CHRPEModelMgr();
-  completeManagers(pe);
+  pe.begin();
   const mdlHRCMNMgr = new CHRCMNModelMgr();
   setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe, mdlHRCMNMgr }));
   await Promise.all([models().BatchRetriveList(), mdlHRCMNMgr.BatchRetriveList(), pe.BatchRetriveList()]);

@@ -1,9 +1,9 @@
-import { TablesMgr } from "#client";
-import { CConfig } from "#records";
-import type { C360CheckMgr } from "./evaluations/around.ts";
-import type { CDptCheckMgr } from "./evaluations/departments.ts";
-import type { CEmpCheckMgr } from "./evaluations/employees.ts";
-import type { CEmpGoalMgr } from "./goals/goals.ts";
+import { type StartTables, TablesMgr } from "#client";
+import { C360CheckMgr } from "./evaluations/around.ts";
+import { CDptCheckMgr } from "./evaluations/departments.ts";
+import { CEmpCheckMgr } from "./evaluations/employees.ts";
+import { offerEvaluationFields } from "./evaluations/query-fields.ts";
+import { CEmpGoalMgr } from "./goals/goals.ts";
 import { CDptPeTargetMgr } from "./tables/department-targets.ts";
 import { CGoalModelMgr } from "./tables/goal-samples.ts";
 import { CPersonPeTargetMgr } from "./tables/goal-templates.ts";
@@ -12,6 +12,7 @@ import { CPePrdMgr } from "./tables/periods.ts";
 declare global {
   interface ModuleModels {
     mdlHrPeMgr: CHRPEModelMgr;
+    startOfPerformance: StartTables;
   }
 }
 
@@ -21,13 +22,10 @@ export class CHRPEModelMgr extends TablesMgr {
   m_mdlDptPeTargetMgr = new CDptPeTargetMgr();
   m_mdlPersonPeTargetMgr = new CPersonPeTargetMgr();
   mdlGoalModelMgr = new CGoalModelMgr();
-  // these come with the view
-  declare m_mdlDptCheckMgr: CDptCheckMgr;
-  declare m_mdl360CheckMgr: C360CheckMgr;
-  declare m_mdlEmpGoalMgr: CEmpGoalMgr;
-  declare m_mdlEmpCheckMgr: CEmpCheckMgr;
-  /** Of all evaluations of employees, for their manager. */
-  options = new CConfig();
+  m_mdlDptCheckMgr = new CDptCheckMgr();
+  m_mdl360CheckMgr = new C360CheckMgr();
+  m_mdlEmpGoalMgr = new CEmpGoalMgr();
+  m_mdlEmpCheckMgr = new CEmpCheckMgr();
 
   GetPePrdMgr = () => this.m_mdlPePrdMgr;
   GetDptPeTargetMgr = () => this.m_mdlDptPeTargetMgr;
@@ -43,10 +41,7 @@ export class CHRPEModelMgr extends TablesMgr {
     GoalTmpl: (part) => this.m_mdlPersonPeTargetMgr.RefreshPersonPeTargetTbl(part),
     EmpSample: (part) => this.mdlGoalModelMgr.RefreshGoalModelTbl(part),
     DptTarget: (part) => this.m_mdlDptPeTargetMgr.RefreshDptPeTargetTbl(part),
-    EmpSvoAdvOpt: (part) => {
-      this.options = part;
-      this.m_mdlEmpCheckMgr?.SetAdvOptInfo(part);
-    },
+    EmpSvoAdvOpt: (part) => this.m_mdlEmpCheckMgr.SetAdvOptInfo(part),
   });
   RefreshAll = this.inTurn([
     ["hr_pe.err.set.prd.loadcfg", this.m_mdlPePrdMgr.RetriveList],
@@ -54,4 +49,9 @@ export class CHRPEModelMgr extends TablesMgr {
     ["hr_pe.err.set.dpttarget.loadcfg", this.m_mdlDptPeTargetMgr.RetriveList],
     ["hr_pe.err.set.empsample.loadcfg", this.mdlGoalModelMgr.RetriveList],
   ]);
+
+  override begin(start?: StartTables): this {
+    offerEvaluationFields(this);
+    return super.begin(start);
+  }
 }

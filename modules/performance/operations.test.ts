@@ -10,7 +10,6 @@ import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { setTransport } from "../../src/net/transport.ts";
 import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
-import { completeManagers } from "./complete-managers.ts";
 import type { C360Check } from "./evaluations/records.ts";
 import evaluations from "./lpk/en/evaluations.json";
 import todoTexts from "./lpk/en/todos.json";
@@ -37,7 +36,7 @@ beforeEach(() => {
     };
   });
   pe = new CHRPEModelMgr();
-  completeManagers(pe);
+  pe.begin();
   setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHrPeMgr: pe }));
 });
 

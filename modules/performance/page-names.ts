@@ -9,17 +9,25 @@ import { CEmpGoalMgr } from "./goals/goals.ts";
 import { CPartPlan } from "./goals/pending-plans.ts";
 import { GetPlanSortNumber } from "./goals/plans.ts";
 import { CEmpGoal, CPartEmpGoal, CProject, CRoutine } from "./goals/records.ts";
+import { CHRPEModelMgr } from "./model-mgr.ts";
 import { CWftPerformanceUpdate } from "./requests/improvement.ts";
+import { CDptPeTargetMgr } from "./tables/department-targets.ts";
+import { CGoalModelMgr } from "./tables/goal-samples.ts";
+import { CPersonPeTargetMgr } from "./tables/goal-templates.ts";
+import { CPePrdMgr } from "./tables/periods.ts";
+import * as rows from "./tables/rows.ts";
 import { CGoalModel } from "./tables/sample-record.ts";
 import { CDptPeTarget, CPePrd } from "./tables/setting-records.ts";
 import { CPersonPeTarget } from "./tables/template-record.ts";
 
+const { period, target, placed, span, ...listRows } = rows;
 const { phaseOf, coarseStateOf, phaseStates, ...states } = codes;
 
 export const pageNames = {
   QXMS: states,
-  "QXMS.MODEL": { CWftPerformanceUpdate },
+  "QXMS.MODEL": { CHRPEModelMgr, CWftPerformanceUpdate },
   "QXMS.MODEL.HRPE": {
+    ...{ ...listRows, CDptPeTargetMgr, CGoalModelMgr, CPersonPeTargetMgr, CPePrdMgr },
     ...{ CPePrd, CDptPeTarget, CPersonPeTarget, CGoalModel },
     ...{ C360CheckMgr, CPart360Check, C360Check, CDptCheckMgr, CPartDptCheck, CDptCheck },
     ...{ CEmpCheckMgr, CPartEmployeCheck, CEmployeCheck },

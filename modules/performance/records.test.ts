@@ -7,7 +7,6 @@ import { setMainPack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
-import { completeManagers } from "./complete-managers.ts";
 import { CEmployeCheck } from "./evaluations/employee-process.ts";
 import { C360Check, CDptCheck, CPart360Check, CPartDptCheck } from "./evaluations/records.ts";
 import { CEmpGoal, CProject, CRoutine } from "./goals/records.ts";
@@ -18,7 +17,7 @@ let pe: CHRPEModelMgr;
 beforeEach(() => {
   setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
   pe = new CHRPEModelMgr();
-  completeManagers(pe);
+  pe.begin();
   setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
 });
 

@@ -5,7 +5,6 @@ import { setMainPack } from "../../src/app/lpk.ts";
 import { setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
-import { completeManagers } from "./complete-managers.ts";
 import evaluations from "./lpk/en/evaluations.json";
 import { CHRPEModelMgr } from "./model-mgr.ts";
 import performanceArea from "./practice.ts";
@@ -16,7 +15,7 @@ beforeEach(() => {
   setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
   server = answerInProcess([performanceArea]);
   pe = new CHRPEModelMgr();
-  completeManagers(pe);
+  pe.begin();
   setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
 });
 

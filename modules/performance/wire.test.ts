@@ -6,7 +6,6 @@ import { setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { setTransport } from "../../src/net/transport.ts";
-import { completeManagers } from "./complete-managers.ts";
 import evaluations from "./lpk/en/evaluations.json";
 import { CHRPEModelMgr } from "./model-mgr.ts";
 
@@ -25,7 +24,7 @@ beforeEach(() => {
     return { status: 200, header: () => null, text: "" };
   });
   pe = new CHRPEModelMgr();
-  completeManagers(pe);
+  pe.begin();
   setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
 });
 

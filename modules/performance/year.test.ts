@@ -8,7 +8,6 @@ import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../src/model/model-mgr.ts";
 import type { Answer } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS as S } from "./codes.ts";
-import { completeManagers } from "./complete-managers.ts";
 import { CProject } from "./goals/records.ts";
 import evaluations from "./lpk/en/evaluations.json";
 import { CHRPEModelMgr } from "./model-mgr.ts";
@@ -21,7 +20,7 @@ beforeEach(async () => {
   setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
   server = answerInProcess([performanceArea]);
   pe = new CHRPEModelMgr();
-  completeManagers(pe);
+  pe.begin();
   setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
   await models().BatchRetriveList();
   await pe.BatchRetriveList();

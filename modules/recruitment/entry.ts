@@ -1,8 +1,5 @@
-import { defineModule, lpk, models, typesOf } from "#client";
-import { CStaffingModelMgr } from "./model-mgr.ts";
+import { defineModule, lpk, models, StartTables, typesOf } from "#client";
 import module from "./module.json";
-import * as rows from "./provider-rows.ts";
-import { CExamProMgr, CTalProMgr } from "./providers.ts";
 import { requestTypes } from "./request-types.ts";
 import { TranslateExtInfo } from "./summary.ts";
 
@@ -15,12 +12,10 @@ function applicationText(id: string): string {
 defineModule({
   ...module,
   names: {
-    "QXMS.MODEL": { CStaffingModelMgr },
-    "QXMS.MODEL.HRSTAFFING": { ...rows, CExamProMgr, CTalProMgr },
     "app.IMPL.BMOD.HRSTAFFING": { ...typesOf("HRSTAFFING", requestTypes), TranslateExtInfo },
   },
-  models: () => ({ mdlStaffingMgr: new CStaffingModelMgr() }),
-  startUp: [() => models().mdlStaffingMgr?.BatchRetriveList({ bShowLoadMask: false })],
+  models: () => ({ startOfRecruitment: new StartTables("HR/STF", {}, "err.tq.bmod.model_init") }),
+  startUp: [() => models().startOfRecruitment?.BatchRetriveList({ bShowLoadMask: false })],
   todos: { 67088: { title: "hr_stf.Job posting", text: applicationText } },
   summary: { text: TranslateExtInfo },
 });

@@ -1,12 +1,16 @@
-import { type Quiet, showFailure, TablesMgr } from "#client";
-import type { CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr } from "./extensions.ts";
-import type { CJobPosMgr } from "./postings.ts";
+import { models, type StartTables, TablesMgr } from "#client";
+import { offerQueryFields } from "#forms";
+import { CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr } from "./extensions.ts";
+import { CJobPosMgr } from "./postings.ts";
 import { CExamProMgr, CTalProMgr } from "./providers.ts";
-import type { CTalentMgr } from "./talents.ts";
+import { listedFields, recordFields } from "./query/postings.ts";
+import { talentFields } from "./query/talents.ts";
+import { CTalentMgr } from "./talents.ts";
 
 declare global {
   interface ModuleModels {
     mdlStaffingMgr: CStaffingModelMgr;
+    startOfRecruitment: StartTables;
   }
 }
 
@@ -14,11 +18,10 @@ export class CStaffingModelMgr extends TablesMgr {
   path = "HR/STF";
   mdlTalProMgr = new CTalProMgr();
   mdlExamMgr = new CExamProMgr();
-  // these come with the view
-  declare mdlExtUserMgr: CHrStaffingUserExtMgr;
-  declare mdlExtGroupMgr: CHrStaffingGroupExtMgr;
-  declare mdlTalentMgr: CTalentMgr;
-  declare mdlJobPostingMgr: CJobPosMgr;
+  mdlExtUserMgr = new CHrStaffingUserExtMgr();
+  mdlExtGroupMgr = new CHrStaffingGroupExtMgr();
+  mdlTalentMgr = new CTalentMgr();
+  mdlJobPostingMgr = new CJobPosMgr();
 
   GetExtUserMgr = () => this.mdlExtUserMgr;
   GetExtGroupMgr = () => this.mdlExtGroupMgr;
@@ -27,18 +30,25 @@ export class CStaffingModelMgr extends TablesMgr {
   GetTalentMgr = () => this.mdlTalentMgr;
   GetJobPostingMgr = () => this.mdlJobPostingMgr;
 
-  private readonly loadAll = this.batch({
-    TalentProvider: (part) => this.mdlTalProMgr.RefreshTalProTbl(part),
-    ExamProvider: (part) => this.mdlExamMgr.RefreshExamProTbl(part),
-  });
-
-  async BatchRetriveList(o?: Quiet): Promise<void> {
-    const answer = await this.loadAll(o);
-    if (!answer.bOk) showFailure("err.tq.bmod.model_init", answer);
-  }
-
+  BatchRetriveList = this.batch(
+    {
+      TalentProvider: (part) => this.mdlTalProMgr.RefreshTalProTbl(part),
+      ExamProvider: (part) => this.mdlExamMgr.RefreshExamProTbl(part),
+    },
+    "err.tq.bmod.model_init",
+  );
   RefreshAll = this.inTurn([
     ["hr_stf.err.set.tp.loadcfg", this.mdlTalProMgr.RetriveList],
     ["hr_stf.err.set.ep.loadcfg", this.mdlExamMgr.RetriveList],
   ]);
+
+  override begin(start?: StartTables): this {
+    const rights = models().GetAppMgr().PermInfoPropForApp();
+    const { mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr } = this;
+    for (const manager of [mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr]) manager.SetPermInfo(rights);
+    offerQueryFields(mdlJobPostingMgr, listedFields(), recordFields());
+    const { basic, advanced } = talentFields(this);
+    offerQueryFields(mdlTalentMgr, basic, advanced);
+    return super.begin(start);
+  }
 }

@@ -1,9 +1,12 @@
 /** What desktop pages and modules of others find on the page when the view is there. */
 import { ShowToPcProcess } from "#client";
 import { CExtGroup, CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr, CUserExt } from "./extensions.ts";
+import { CStaffingModelMgr } from "./model-mgr.ts";
 import { CPartJobPos } from "./posting-records.ts";
 import { CJobPos, CJobPosMgr } from "./postings.ts";
 import { CExamPro, CTalPro } from "./provider-records.ts";
+import * as providerRows from "./provider-rows.ts";
+import { CExamProMgr, CTalProMgr } from "./providers.ts";
 import { CWftHire } from "./requests/hire.ts";
 import { CWftInterview } from "./requests/interview.ts";
 import { CWftJobRequstion } from "./requests/requisition.ts";
@@ -11,9 +14,9 @@ import { CPartTalent, CTalent } from "./talent-records.ts";
 import { CTalentMgr } from "./talents.ts";
 
 export const pageNames = {
-  "QXMS.MODEL": { CWftJobRequstion, CWftInterview, CWftHire },
+  "QXMS.MODEL": { CStaffingModelMgr, CWftJobRequstion, CWftInterview, CWftHire },
   "QXMS.MODEL.HRSTAFFING": {
-    ...{ CExamPro, CTalPro },
+    ...{ ...providerRows, CExamPro, CTalPro, CExamProMgr, CTalProMgr },
     ...{ CPartJobPos, CJobPos, CJobPosMgr, CPartTalent, CTalent, CTalentMgr },
     ...{ CExtGroup, CUserExt, CHrStaffingGroupExtMgr, CHrStaffingUserExtMgr },
   },

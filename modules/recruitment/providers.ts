@@ -1,13 +1,11 @@
 import { gridRow, type Past, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, type FullRecord, type Id, type ListRow, type RecordClass } from "#records";
+import { BIT_MANAGE, type CConfig, type FullRecord, type Id, type ListRow } from "#records";
 import module from "./module.json";
-import type { CExamPro, CTalPro } from "./provider-records.ts";
+import { CExamPro, CTalPro } from "./provider-records.ts";
 import { CPartExamPro, CPartTalPro } from "./provider-rows.ts";
 
 /** What the tables of both kinds of providers can do. */
 abstract class ProviderMgr<R extends ListRow, F extends FullRecord> extends SettingTable<R, F> {
-  /** Comes with the view. */
-  declare record: RecordClass<F>;
   GetCmbInfo = ({ bAddNone = false } = {}) => this.choices(bAddNone && "<None>");
   GetById = this.load;
   Add = this.add;
@@ -20,6 +18,7 @@ abstract class ProviderMgr<R extends ListRow, F extends FullRecord> extends Sett
 export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
   path = "HR/STF/TalPro";
   row = CPartTalPro;
+  record = CTalPro;
 
   TalProCanManage = () => this.HasPermission("#hr.stf.talpro.", BIT_MANAGE);
   RefreshTalProTbl = (tree: CConfig) => this.refill(tree);
@@ -40,6 +39,7 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
 export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   path = "HR/STF/ExamPro";
   row = CPartExamPro;
+  record = CExamPro;
 
   ExamProCanManage = () => this.HasPermission("#hr.stf.exampro.", BIT_MANAGE);
   RefreshExamProTbl = (tree: CConfig) => this.refill(tree);

@@ -1,6 +1,6 @@
 import { gridRow, lpk, nameInTime, type Past, SettingTable } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id, type RecordClass } from "#records";
-import type { CCourse } from "./course-record.ts";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id } from "#records";
+import { CCourse } from "./course-record.ts";
 import { CPartCourse } from "./list-rows.ts";
 
 interface CourseNode {
@@ -27,8 +27,7 @@ const lastNode = (key: "<None>" | "<Any>"): CourseNode => node("", lpk(key), ` ,
 export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   path = "HR/TRN/Course";
   row = CPartCourse;
-  /** Comes with the view. */
-  declare record: RecordClass<CCourse>;
+  record = CCourse;
 
   override name({ stTitle }: Pick<CPartCourse, "stTitle">): string {
     return stTitle;

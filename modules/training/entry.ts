@@ -1,16 +1,15 @@
 import { defineModule, models, post, ShowToPcProcess, typesOf } from "#client";
-import { CTrnModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
+import { makeStart } from "./start.ts";
 import { messages, registrationType, TranslateExtInfo, todos } from "./summary.ts";
 
 defineModule({
   ...module,
   names: {
-    "QXMS.MODEL": { CTrnModelMgr },
     "app.IMPL.BMOD.HRTRN": { ...typesOf("HRTRN", { nLessonRegistWftId: registrationType }), TranslateExtInfo },
   },
-  models: () => ({ mdlTrnMgr: new CTrnModelMgr() }),
-  startUp: [() => models().mdlTrnMgr?.BatchRetriveList({ bShowLoadMask: false })],
+  models: () => ({ startOfTraining: makeStart() }),
+  startUp: [() => models().startOfTraining?.BatchRetriveList({ bShowLoadMask: false })],
   todos,
   messages,
   summary: { text: TranslateExtInfo },

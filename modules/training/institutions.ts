@@ -1,6 +1,6 @@
 import { gridRow, type Past, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, type Id, type RecordClass } from "#records";
-import type { CTrnOrg } from "./institution-record.ts";
+import { BIT_MANAGE, type CConfig, type Id } from "#records";
+import { CTrnOrg } from "./institution-record.ts";
 import { CPartTrnOrg } from "./list-rows.ts";
 import module from "./module.json";
 
@@ -8,8 +8,7 @@ import module from "./module.json";
 export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
   path = "HR/TRN/TrnIns";
   row = CPartTrnOrg;
-  /** Comes with the view. */
-  declare record: RecordClass<CTrnOrg>;
+  record = CTrnOrg;
 
   TrnOrgCanManage = () => this.HasPermission("#hr.trn.trnins.", BIT_MANAGE);
   RefreshTrnOrgTbl = (tree: CConfig) => this.refill(tree);

@@ -2,7 +2,8 @@ import { type Args, lpk, lpkList, models, type Operation, PagedService } from "#
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, dword, type Id, nested, nonZero, qword, text } from "#records";
 import { CLesson, CPartLesson } from "./lesson-records.ts";
 import { evaluation } from "./ratings.ts";
-import { cityName, courseName, departmentName } from "./titles.ts";
+import { courseName } from "./start.ts";
+import { cityName, departmentName } from "./titles.ts";
 
 const persons = (count: number): string => lpk("hr_trn.{NUM} Persons", { NUM: count });
 

@@ -1,13 +1,17 @@
-import { lpk, type Quiet, showFailure, TablesMgr } from "#client";
+import { lpk, models, type StartTables, TablesMgr } from "#client";
 import { CCourseMgr } from "./courses.ts";
 import { CTrnOrgMgr } from "./institutions.ts";
-import type { CLessonMgr } from "./lessons.ts";
-import type { CTRNJobPositionExtMgr, CTRNUserExtMgr } from "./sections.ts";
-import type { CTeacherMgr } from "./teachers.ts";
+import { CLessonMgr } from "./lessons.ts";
+import { offerCourseFields } from "./query/courses.ts";
+import { offerLessonFields } from "./query/lessons.ts";
+import { offerTeacherFields } from "./query/teachers.ts";
+import { CTRNJobPositionExtMgr, CTRNUserExtMgr } from "./sections.ts";
+import { CTeacherMgr } from "./teachers.ts";
 
 declare global {
   interface ModuleModels {
     mdlTrnMgr: CTrnModelMgr;
+    startOfTraining: StartTables;
   }
 }
 
@@ -15,11 +19,10 @@ export class CTrnModelMgr extends TablesMgr {
   path = "HR/TRN";
   mdlTrnOrgMgr = new CTrnOrgMgr();
   mdlCourceMgr = new CCourseMgr();
-  // these come with the view
-  declare mdlExtUserMgr: CTRNUserExtMgr;
-  declare mdlTeacherMgr: CTeacherMgr;
-  declare mdlLessonMgr: CLessonMgr;
-  declare mdlJobPositionExtMgr: CTRNJobPositionExtMgr;
+  mdlExtUserMgr = new CTRNUserExtMgr();
+  mdlTeacherMgr = new CTeacherMgr();
+  mdlLessonMgr = new CLessonMgr();
+  mdlJobPositionExtMgr = new CTRNJobPositionExtMgr();
 
   GetExtUserMgr = () => this.mdlExtUserMgr;
   GetTrnOrgMgr = () => this.mdlTrnOrgMgr;
@@ -32,13 +35,21 @@ export class CTrnModelMgr extends TablesMgr {
   GetScore = (): [score: number, title: string][] =>
     [5, 4, 3, 2, 1].map((score, index) => [score, lpk("hr_trn.eles.score", null, index)]);
 
-  private readonly loadAll = this.batch({
-    TrnInst: (part) => this.mdlTrnOrgMgr.RefreshTrnOrgTbl(part),
-    Course: (part) => this.mdlCourceMgr.RefreshCourceTbl(part),
-  });
+  BatchRetriveList = this.batch(
+    {
+      TrnInst: (part) => this.mdlTrnOrgMgr.RefreshTrnOrgTbl(part),
+      Course: (part) => this.mdlCourceMgr.RefreshCourceTbl(part),
+    },
+    "err.tq.bmod.model_init",
+  );
 
-  async BatchRetriveList(o?: Quiet): Promise<void> {
-    const answer = await this.loadAll(o);
-    if (!answer.bOk) showFailure("err.tq.bmod.model_init", answer);
+  override begin(start?: StartTables): this {
+    const rights = models().GetAppMgr().PermInfoPropForApp();
+    const { mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr } = this;
+    for (const manager of [mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr]) manager.SetPermInfo(rights);
+    offerCourseFields(this);
+    offerLessonFields(this);
+    offerTeacherFields(this);
+    return super.begin(start);
   }
 }

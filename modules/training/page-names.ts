@@ -7,13 +7,14 @@ import { CTrnOrgMgr } from "./institutions.ts";
 import { CLesson, CPartLesson } from "./lesson-records.ts";
 import { CLessonMgr } from "./lessons.ts";
 import { CPartCourse, CPartTrnOrg } from "./list-rows.ts";
+import { CTrnModelMgr } from "./model-mgr.ts";
 import { CWftCourseRegister } from "./requests/register.ts";
 import * as sections from "./sections.ts";
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
 import { CTeacherMgr } from "./teachers.ts";
 
 export const pageNames = {
-  "QXMS.MODEL": { CWftCourseRegister },
+  "QXMS.MODEL": { CTrnModelMgr, CWftCourseRegister },
   "QXMS.MODEL.HRTRN": {
     ...{ CCourseMgr, CPartCourse, CCourse, CTrnOrgMgr, CPartTrnOrg, CTrnOrg },
     ...{ CLessonMgr, CPartLesson, CLesson, CTeacherMgr, CPartTeacher, CTeacher },

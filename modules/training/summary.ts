@@ -1,7 +1,7 @@
 /** What to-dos, messages and lists say about trainings. Trainings themselves are handled on a computer. */
 import { lpk, models } from "#client";
 import { type CConfig, CSV, ReadTime, TimeFormat, ToFixedStr } from "#records";
-import { courseName } from "./titles.ts";
+import { courseName } from "./start.ts";
 
 export const registrationType = 67360;
 

@@ -1,8 +1,6 @@
 /** Names of other tables' records, as lessons and teachers show them. */
 import { lpk, models } from "#client";
 
-export const courseName = (id: number): string =>
-  models().mdlTrnMgr?.GetCourseMgr().GetNameById(id) ?? lpk("<Invalid>");
 export const departmentName = (id: string): string => models().GetUserMgr().GetGroupNameById(id);
 export const cityName = (id: number): string => models().GetSiteGeoMgr().GetCityNameById(id);
 export const institutionName = (id: number): string =>

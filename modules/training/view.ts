@@ -1,10 +1,9 @@
 import { models } from "#client";
 import { defineView } from "#forms";
-import { completeManagers } from "./complete-managers.ts";
+import { CTrnModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import { pageNames } from "./page-names.ts";
 import { registration } from "./requests/register.ts";
 
-const managers = models().mdlTrnMgr;
-if (managers) completeManagers(managers);
+models().mdlTrnMgr = new CTrnModelMgr().begin(models().startOfTraining);
 defineView(module.name, { requests: [registration], names: pageNames });

@@ -2,22 +2,45 @@
 import { showFailure } from "../app/boxes.ts";
 import { nextTask } from "../app/start-up.ts";
 import type { CConfig } from "../core/config.ts";
+import type { ListRow, RecordClass } from "../core/record.ts";
+import { RowTable } from "./row-table.ts";
 import { type Answer, type Quiet, Service } from "./service.ts";
 
-export abstract class TablesMgr extends Service {
-  private askForAll: (o?: Quiet) => Promise<Answer> = async () => ({ bOk: true, value: undefined });
-  private newest: Promise<Answer> | undefined;
+/** What each subkey of an answer fills. */
+type Parts = Record<string, (part: CConfig) => void>;
 
-  /** "BatchRetriveList": what each subkey of its answer fills. */
-  protected batch(parts: Record<string, (part: CConfig) => void>): (o?: Quiet) => Promise<Answer> {
-    const ask = this.request("GET BatchRetriveList", undefined, (answer) => {
-      for (const [path, fill] of Object.entries(parts)) fill(answer.ObtainSubkeyIfExist(path));
+export abstract class TablesMgr extends Service {
+  private askForAll: (o?: Quiet) => Promise<Answer<unknown>> = async () => ({ bOk: true, value: undefined });
+  private newest: Promise<Answer<unknown>> | undefined;
+  private parts: Parts = {};
+
+  /** For managers that come with the module's view: they have what the start has asked for, which needs few tables. */
+  begin(start?: TablesMgr): this {
+    this.newest = start?.newest?.then((answer) => {
+      if (answer.bOk) this.fill(answer.value as CConfig);
+      return answer;
     });
-    return this.whole((o) => ask(null, null, o));
+    return this;
+  }
+
+  /** "BatchRetriveList": a failure is told when it has a key. */
+  protected batch(parts: Parts, errorKey?: string): (o?: Quiet) => Promise<Answer<unknown>> {
+    this.parts = parts;
+    const ask = this.request("GET BatchRetriveList", undefined, (answer) => this.fill(answer));
+    const load = this.whole((o) => ask(null, null, o));
+    return async (o) => {
+      const answer = await load(o);
+      if (!answer.bOk && errorKey) showFailure(errorKey, answer);
+      return answer;
+    };
+  }
+  private fill(answer: CConfig): CConfig {
+    for (const [path, fill] of Object.entries(this.parts)) fill(answer.ObtainSubkeyIfExist(path));
+    return answer;
   }
 
   /** Loads all tables, for a module that has another call for it. */
-  protected whole(ask: (o?: Quiet) => Promise<Answer>): (o?: Quiet) => Promise<Answer> {
+  protected whole(ask: (o?: Quiet) => Promise<Answer<unknown>>): (o?: Quiet) => Promise<Answer<unknown>> {
     this.askForAll = (o) => {
       const goOn = nextTask();
       this.newest = ask(o);
@@ -28,7 +51,7 @@ export abstract class TablesMgr extends Service {
   }
 
   /** For whoever can't do without the tables: what the start of the page could not load is asked for again. */
-  async needed(): Promise<Answer> {
+  async needed(): Promise<Answer<unknown>> {
     const { newest } = this;
     const answer = await newest;
     if (answer?.bOk) return answer;
@@ -47,5 +70,29 @@ export abstract class TablesMgr extends Service {
       }
     };
     return () => loadAll().then(nextTask());
+  }
+}
+
+/** Rows alone: for what a module names before its view has come. */
+export class NamedRows<R extends ListRow> extends RowTable<R, R> {
+  path = "";
+  row: RecordClass<R>;
+
+  constructor(row: RecordClass<R>) {
+    super();
+    this.row = row;
+  }
+  take = (part: CConfig): void => this.refill(part);
+}
+
+/** What the start of the page asks for, and the tables whose names it needs: the view's managers go on from there. */
+export class StartTables extends TablesMgr {
+  path: string;
+  BatchRetriveList: (o?: Quiet) => Promise<Answer<unknown>>;
+
+  constructor(path: string, parts: Parts = {}, errorKey?: string) {
+    super();
+    this.path = path;
+    this.BatchRetriveList = this.batch(parts, errorKey);
   }
 }

@@ -9,7 +9,6 @@ import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { Walk } from "../../../src/device/walk.ts";
 import { CModelMgr } from "../../../src/model/model-mgr.ts";
 import { viewport } from "../../../src/ui/viewport.ts";
-import { completeManagers } from "../complete-managers.ts";
 import main from "../lpk/en/main.json";
 import texts from "../lpk/en/texts.json";
 import { CHRAMModelMgr } from "../model-mgr.ts";
@@ -38,7 +37,6 @@ beforeEach(async () => {
   walk.to(plant.longitude, plant.latitude);
   const root = new CModelMgr();
   setModels(Object.assign(root, { mdlHRAMMgr: new CHRAMModelMgr() }));
-  completeManagers();
   await root.GetAppMgr().GetSelfInfo();
 });
 afterEach(async () => {

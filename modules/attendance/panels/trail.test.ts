@@ -5,7 +5,6 @@ import { models, setModels } from "../../../src/app/models.ts";
 import { GetCurrentAccuracyPosition } from "../../../src/device/position.ts";
 import { Walk } from "../../../src/device/walk.ts";
 import { CModelMgr } from "../../../src/model/model-mgr.ts";
-import { completeManagers } from "../complete-managers.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
 import attendanceArea from "../practice.ts";
 import { PunchPage } from "./punch.ts";
@@ -33,7 +32,6 @@ beforeEach(async () => {
   document.body.innerHTML = '<div id="map"></div>';
   answerInProcess([attendanceArea]);
   setModels(Object.assign(new CModelMgr(), { mdlHRAMMgr: new CHRAMModelMgr() }));
-  completeManagers();
   await models().GetAppMgr().GetSelfInfo();
   walk = new Walk();
   walk.to(121.5, 31.2);

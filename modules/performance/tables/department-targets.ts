@@ -1,14 +1,14 @@
 import { gridRow, lpk, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, type Id, type RecordClass } from "#records";
+import { BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "../module.json";
 import { CPartDptPeTarget } from "./rows.ts";
-import type { CDptPeTarget } from "./setting-records.ts";
+import { CDptPeTarget } from "./setting-records.ts";
 
 /** What departments are measured by; their targets stand in categories. */
 export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget> {
   path = "HR/PE/DptTarget";
   row = CPartDptPeTarget;
-  declare record: RecordClass<CDptPeTarget>;
+  record = CDptPeTarget;
   private types: Record<string, CPartDptPeTarget[]> | null = null;
 
   override name({ stTarget }: Pick<CPartDptPeTarget, "stTarget">): string {

@@ -1,13 +1,13 @@
-import { BIT_MANAGE, type CConfig, type Id, type RecordClass } from "#records";
+import { BIT_MANAGE, type CConfig, type Id } from "#records";
 import { PathTable } from "./path-table.ts";
 import { CPartGoalModel } from "./rows.ts";
-import type { CGoalModel } from "./sample-record.ts";
+import { CGoalModel } from "./sample-record.ts";
 
 /** Whole sets of goals that stand as an example. */
 export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
   path = "HR/PE/EmpSample";
   row = CPartGoalModel;
-  declare record: RecordClass<CGoalModel>;
+  record = CGoalModel;
 
   RefreshGoalModelTbl = (tree: CConfig, bUnderContent?: boolean) => this.refill(tree, bUnderContent);
   GetGoalModelInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>

@@ -1,14 +1,14 @@
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id, type RecordClass } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id } from "#records";
 import module from "../module.json";
 import { PathTable } from "./path-table.ts";
 import { CPartPersonPeTarget } from "./rows.ts";
-import type { CPersonPeTarget } from "./template-record.ts";
+import { CPersonPeTarget } from "./template-record.ts";
 
 /** Goals that can be given to employees as they are. */
 export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPeTarget> {
   path = "HR/PE/GoalTmpl";
   row = CPartPersonPeTarget;
-  declare record: RecordClass<CPersonPeTarget>;
+  record = CPersonPeTarget;
 
   RefreshPersonPeTargetTbl = (tree: CConfig) => this.refill(tree);
   GetPersonPeTargetInfo = (bIncDeprecated?: boolean, bPastTime?: boolean) =>

@@ -1,14 +1,14 @@
 import { gridRow, lpk, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, type Id, type RecordClass } from "#records";
+import { BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "../module.json";
 import { CPartPePrd } from "./rows.ts";
-import type { CPePrd } from "./setting-records.ts";
+import { CPePrd } from "./setting-records.ts";
 
 /** Evaluation periods, with the phases of each, and which one is current for each kind of evaluation. */
 export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   path = "HR/PE/Period";
   row = CPartPePrd;
-  declare record: RecordClass<CPePrd>;
+  record = CPePrd;
   _nCurrent = 0;
   _nCurrent360 = 0;
   _nCurrentDpt = 0;

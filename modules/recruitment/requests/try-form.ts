@@ -3,7 +3,6 @@ import { type Practice, startPractice as start } from "../../../server/try-forms
 import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";
-import { completeManagers } from "../complete-managers.ts";
 import { CStaffingModelMgr } from "../model-mgr.ts";
 import recruitmentArea from "../practice.ts";
 
@@ -18,7 +17,7 @@ export async function startPractice(userId = 3): Promise<Practice> {
     models: () => modules,
     userId,
   });
-  completeManagers(modules.mdlStaffingMgr);
+  modules.mdlStaffingMgr.begin();
   await models().mdlHRCMNMgr?.BatchRetriveList();
   await modules.mdlStaffingMgr.BatchRetriveList();
   return practice;

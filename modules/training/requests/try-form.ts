@@ -1,6 +1,5 @@
 /** For tests of this module. */
 import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
-import { completeManagers } from "../complete-managers.ts";
 import { CTrnModelMgr } from "../model-mgr.ts";
 import trainingArea from "../practice.ts";
 
@@ -10,7 +9,7 @@ export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.
 export async function startPractice(userId: number): Promise<Practice> {
   const mdlTrnMgr = new CTrnModelMgr();
   const practice = await start({ module: "training", areas: [trainingArea], models: () => ({ mdlTrnMgr }), userId });
-  completeManagers(mdlTrnMgr);
+  mdlTrnMgr.begin();
   practice.server.asked.length = 0;
   return practice;
 }
