@@ -116,7 +116,7 @@ it("what is asked holds 0, and nothing that was not given", async () => {
 });
 
 describe("lists", () => {
-  it("hand their rows to who asked, also when another page comes meanwhile", async () => {
+  it("hand their rows to who asked, by their ids, also when another page comes meanwhile", async () => {
     const first = await wellAnswered(payslips.RetriveList({ nLimit: 3 }));
     const handed: string[][] = [];
     const fnCb = (rows: unknown[][]) => void handed.push(rows.map(([id]) => String(id)));
@@ -125,7 +125,7 @@ describe("lists", () => {
     const second = await wellAnswered(payslips.RetriveList({ nOffset: 3, nLimit: 2 }));
     await naming;
     await payslips.GetMobileListInfo({ fnCb });
-    expect(handed).toEqual([first, second].map((rows) => rows.map(({ nId }) => nId)));
+    expect(handed).toEqual([first, second].map((rows) => rows.map(({ nId }) => nId).sort()));
     void payslips.GetMobileListInfo({ fnCb });
     expect(handed[2]).toEqual([]);
   });
@@ -255,6 +255,11 @@ describe("pay is private", () => {
     payslips.RefreshPayRollTbl(new CConfig());
     payslips.AddOrUpdateCConfig();
     expect(payslips.GetEntityById(row!.nId)).toMatchObject({ nSite: 99, iSalary: row!.iSalary });
+    for (const nId of ["9", "10"]) {
+      Object.assign(payslip, { nId });
+      payslips.AddOrUpdateCConfig();
+    }
+    expect(payslips.GetListInfo().map(([id]) => id)).toEqual(["9", "10", row!.nId]);
   });
 });
 

@@ -118,9 +118,9 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     this.page = [...this.page, ...rows.filter((row) => !this.find(row.nId))];
   }
 
-  GetListInfo = () => this.page.map(rowOf);
+  GetListInfo = () => listInfo(this.page);
   GetAdvQueryListInfo = (state?: number | null) =>
-    this.found.filter(({ nState }) => nState === (state ?? nState)).map(rowOf);
+    listInfo(this.found.filter(({ nState }) => nState === (state ?? nState)));
 
   /** Hands the page over, with the names of people whom the client doesn't know yet. */
   async GetMobileListInfo({ fnCb }: { fnCb(rows: ListInfo[]): void }): Promise<void> {
@@ -128,7 +128,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     if (page.length > 0) await this.loadNames(page);
     // another page may have come meanwhile
     if (this.page === page) this.page = [];
-    fnCb(page.map(rowOf));
+    fnCb(listInfo(page));
   }
 
   async loadNames(page: readonly CPartPayRoll[]): Promise<void> {
@@ -144,7 +144,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
     if (!payslip) return;
     const row = this.find(payslip.nId);
     if (row) row.AssignFrom(payslip);
-    else this.page = [new CPartPayRoll(payslip.nId, payslip.write(new CConfig(), true)), ...this.page];
+    else this.page.push(new CPartPayRoll(payslip.nId, payslip.write(new CConfig(), true)));
   }
 
   GetPayRollState({ bNotAddAny = false } = {}): [state: number, title: string][] {
@@ -170,6 +170,10 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
 }
 
 type ListInfo = ReturnType<typeof rowOf>;
+
+/** Lists of others go by the ids, whatever the server's order. */
+const listInfo = (page: readonly CPartPayRoll[]): ListInfo[] =>
+  [...page].sort((a, b) => Number(BigInt(a.nId) - BigInt(b.nId))).map(rowOf);
 
 /** By the places that grids of others know. */
 function rowOf(row: CPartPayRoll) {
