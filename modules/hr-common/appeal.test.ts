@@ -104,6 +104,11 @@ describe("an appeal", () => {
     expect(["!Indictee_Dpt", "!Arbiter_Dpt"].map((name) => short.IsValueExist("Appeal", name))).toEqual([true, true]);
   });
 
+  it("shows its sections in the order of the scheme", async () => {
+    const form = await open("[Review]\nFeedback:STRING=\n[Results]\nConclusion:STRING=", { isBlank: true, level: 1 });
+    expect(form.groups.map(({ title }) => title)).toEqual(["Review", "Results"]);
+  });
+
   it("keeps each approver's results as their own", async () => {
     const results = "[Results]\nVerification:DWORD=0\nConclusion:STRING=\nCut off Day:QWORD=0";
     await open(columns, { editable: false });

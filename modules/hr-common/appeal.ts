@@ -12,6 +12,7 @@ import {
   type Kind,
   languageChoices,
   request,
+  type Setting,
   textArea,
   user,
 } from "#forms";
@@ -35,7 +36,7 @@ const party = <W extends string>(who: W, label: string) =>
     ),
   }) as Party<W>;
 
-export class CWftAppeal extends formModel({
+const sections = {
   Appeal: fieldSet("hr_cmn.appeal.Info", {
     Precursor: request(
       "hr_cmn.wf.Precursor:",
@@ -79,7 +80,16 @@ export class CWftAppeal extends formModel({
     }),
     Feedback: textArea("hr_cmn.appeal.Feedback:", { optionalColumn: true }),
   }),
-}) {}
+};
+
+/** They show in the order of their scheme. */
+function ordered(at?: Setting): typeof sections {
+  const names = at?.trees.at(-1)?.GetAllSubkeys(false) ?? [];
+  const all = Object.entries(sections).sort(([a], [b]) => names.indexOf(a) - names.indexOf(b));
+  return Object.fromEntries(all) as typeof sections;
+}
+
+export class CWftAppeal extends formModel(ordered) {}
 
 const departmentPath = (id: number | null): string =>
   models()
