@@ -2,7 +2,8 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
 import type { Field, Picker, PrecursorQuery } from "../../../src/workflow/forms/field.ts";
-import type { CTrnModelMgr } from "../model-mgr.ts";
+import { CTrnModelMgr } from "../model-mgr.ts";
+import { makeStart } from "../start.ts";
 import { CWftCourseRegister, registration } from "./register.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
 
@@ -46,6 +47,23 @@ it("a new request is about its reader; a training brings its host and its place,
   training.input("0");
   await settled();
   expect([practice.server.asked.length, facts(ofLesson)]).toEqual([asked, ["〈None〉", "", ""]]);
+});
+
+it.each([
+  ["are those that the start has loaded", false, 1],
+  ["that the start could not load are asked for again", true, 2],
+])("names of courses %s", async (_, hasFailed, count) => {
+  const call = "GET /KVB/DAPI/HR/TRN/BatchRetriveList";
+  const { server } = practice;
+  server.asked.length = 0;
+  if (hasFailed) server.refused.add(call);
+  const start = makeStart();
+  await start.BatchRetriveList();
+  server.refused.clear();
+  models().mdlTrnMgr = new CTrnModelMgr().begin(start);
+  const { training } = await begin();
+  expect(training.choices[0]!.text).not.toContain("Invalid");
+  expect(server.asked.filter((one) => one === call)).toHaveLength(count);
 });
 
 it("a training or an employee that cannot be loaded gives way to the choice before, with its own facts", async () => {
