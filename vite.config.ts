@@ -2,12 +2,12 @@ import { readdirSync, readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
-import { asScript } from "./scripts/as-script.ts";
+import { asScript, scriptOf } from "./scripts/as-script.ts";
 import { countedLoops } from "./scripts/counted-loops.ts";
 import { oneIconSheet } from "./scripts/icon-sheet.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
 import { showOpening } from "./scripts/opening.ts";
-import { fetchRequests, twoParts } from "./scripts/requests-together.ts";
+import { fetchRequests, requestsMark, twoParts } from "./scripts/requests-together.ts";
 
 /** The modules of this build, with what each asks first: the answer need not wait for the module's script. */
 function ownModules(): Record<string, string> {
@@ -19,14 +19,17 @@ function ownModules(): Record<string, string> {
 }
 
 /** The pages' first lines ask the server while the scripts are loading, so they stand in the page itself. */
-const earlyQuestions: Plugin = {
-  name: "early-questions",
+const firstQuestions: Plugin = {
+  name: "first-questions",
   transformIndexHtml: {
     order: "pre",
-    handler: (html) =>
-      html
-        .replace("/* early.js */", () => readFileSync("src/shell/boot/early.js", "utf8").replace(/^\/\/.*\n/, ""))
-        .replace("/* own modules */ {}", () => JSON.stringify(ownModules())),
+    async handler(html) {
+      const [mark, program] = /\/\* (\S+\.ts) \*\//.exec(html) ?? [];
+      if (!mark) return html;
+      const define = { OWN_MODULES: JSON.stringify(ownModules()), REQUESTS_SCRIPT: JSON.stringify(requestsMark) };
+      const code = await scriptOf(resolve(`src/shell/${program}`), define);
+      return html.replace(mark, () => code.trim());
+    },
   },
 };
 
@@ -63,7 +66,7 @@ export default defineConfig(({ mode }) => ({
     countedLoops,
     ownIcons,
     oneIconSheet,
-    earlyQuestions,
+    firstQuestions,
     rescue,
     languagePacks(resolve("lpk")),
     showOpening,

@@ -54,6 +54,9 @@ it("a plain script finds its names at the start: its row, tasks and taps work, a
 
 it("who opens a request waits for the scripts that bring its type", async () => {
   const page = await phones.open("employee");
+  const hasType = "app.IMPL.GetCtlBmodWinMgr().IsWftExist(77777)";
+  // what the first page still asks for is none of the second one's
+  await expect.poll(() => page.evaluate(hasType)).toBe(true);
   const script = /GatherFiles.*form\.js/;
   await page.route(script, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -62,7 +65,5 @@ it("who opens a request waits for the scripts that bring its type", async () => 
   const asked = page.waitForRequest(script);
   await page.reload();
   await asked;
-  const isKnown =
-    "app.IMPL.BASE.GetWorkflowCtl().typesLoaded.then(() => app.IMPL.GetCtlBmodWinMgr().IsWftExist(77777))";
-  expect(await page.evaluate(isKnown)).toBe(true);
+  expect(await page.evaluate(`app.IMPL.BASE.GetWorkflowCtl().typesLoaded.then(() => ${hasType})`)).toBe(true);
 });

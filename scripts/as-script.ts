@@ -3,22 +3,21 @@ import { build, type Plugin, type Rolldown } from "vite";
 
 const query = "?as-script";
 
+export async function scriptOf(entry: string, define: Record<string, string> = {}): Promise<string> {
+  const built = await build({
+    configFile: false,
+    logLevel: "warn",
+    publicDir: false,
+    define,
+    build: { write: false, target: "es2022", lib: { entry, formats: ["iife"], name: "program" } },
+  });
+  const [{ output }] = built as Rolldown.RolldownOutput[] as [Rolldown.RolldownOutput];
+  return output[0].code;
+}
+
 export const asScript: Plugin = {
   name: "as-script",
   enforce: "pre",
-  async load(id) {
-    if (!id.endsWith(query)) return null;
-    const built = await build({
-      configFile: false,
-      logLevel: "warn",
-      publicDir: false,
-      build: {
-        write: false,
-        target: "es2022",
-        lib: { entry: id.slice(0, -query.length), formats: ["iife"], name: "program" },
-      },
-    });
-    const [{ output }] = built as Rolldown.RolldownOutput[] as [Rolldown.RolldownOutput];
-    return `export default ${JSON.stringify(output[0].code)};`;
-  },
+  load: async (id) =>
+    id.endsWith(query) ? `export default ${JSON.stringify(await scriptOf(id.slice(0, -query.length)))};` : null,
 };

@@ -39,17 +39,18 @@ export function twoParts(): Rolldown.CodeSplittingGroup[] {
   return [{ name: "page", tags: ["$initial"], includeDependenciesRecursively: false, priority: 1 }, requests];
 }
 
-const mark = '/* requests */ ""';
+/** Stands in the page until the script has its name. */
+export const requestsMark = "script of the requests";
 
 export const fetchRequests: Plugin = {
   name: "fetch-requests",
   transformIndexHtml: {
     order: "post",
     handler(html, { bundle }) {
-      if (!bundle || !html.includes(mark)) return html;
+      if (!bundle || !html.includes(requestsMark)) return html;
       const script = Object.keys(bundle).find((file) => new RegExp(`/${name}-[^/]*\\.js$`).test(file));
       if (!script) throw new Error("The requests have no script of their own");
-      return html.replace(mark, () => `"${script.replace(/^mobile\//, "")}"`);
+      return html.replace(requestsMark, script.replace(/^mobile\//, ""));
     },
   },
 };

@@ -2,6 +2,7 @@
 import { fileUrl, place, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
+import { gathered } from "./gathered.ts";
 
 const loaded = new Map<string, Promise<void>>();
 
@@ -29,9 +30,6 @@ export const loadScript = (address: string): Promise<void> =>
 
 export const loadStyle = (address: string): Promise<void> =>
   addElement(() => Object.assign(document.createElement("link"), { rel: "stylesheet", href: address }), address);
-
-export const gathered = (paths: readonly string[], version: string | number): string =>
-  `/GatherFiles?file_list=${encodeURIComponent(paths.join("|"))}&common_header=%0D%0A&ver=${version}`;
 
 const chunkSize = 10;
 

@@ -12,7 +12,8 @@ import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { loadLostViews, viewLoader } from "../../public/view-loader.ts";
-import { batchesHaveRun, gathered, loadScript } from "../boot/loaders.ts";
+import { gatheredModules, handingOver } from "../boot/gathered.ts";
+import { batchesHaveRun, loadScript } from "../boot/loaders.ts";
 import { shareWithViews } from "./late-names.ts";
 
 declare global {
@@ -33,7 +34,6 @@ const mobileModule = (name: string, part: Parts): void => {
 };
 Object.assign(globalThis, { mobileModule });
 
-const handingOver = "mobile/js/module.js";
 const entryOfOthers = "mobile/js/entry.js";
 const addressOf = ({ stBModName, stVer }: BModInfo, file: string): string =>
   versionedUrl(`${moduleFolder(stBModName)}/${file}`, stVer);
@@ -49,9 +49,7 @@ const complaintAbout = (address: string): string | undefined => complaints.get(n
 /** All texts and entries in one answer. If it fails, the single files will tell whose fault it is. */
 async function loadTogether(modules: readonly BModInfo[]): Promise<void> {
   if (place.isNative || modules.length === 0) return;
-  const files = [`lpk/${GetLocale()}/main.js`, handingOver];
-  const paths = modules.flatMap(({ stBModName }) => files.map((file) => `/DRes/Plugin/${stBModName}/fend/${file}`));
-  await loadScript(gathered(paths, modules.map(({ stVer }) => stVer).join("-"))).catch(() => {});
+  await loadScript(gatheredModules(modules, GetLocale())).catch(() => {});
 }
 
 async function loadAlone(module: BModInfo): Promise<void> {

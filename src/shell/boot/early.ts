@@ -1,0 +1,25 @@
+/** For the first lines of a page, which stand in the page itself: asks the server while the scripts are on their way. */
+import type { Reply } from "../../app/early.ts";
+
+const answers: Record<string, Promise<Reply>> = {};
+globalThis.earlyAnswers = answers;
+globalThis.earlyCookies = document.cookie;
+
+function keep(path: string, asked: Promise<Response>): Promise<Reply> {
+  const answer = asked
+    .then(async (reply) => {
+      return { status: reply.status, header: (name: string) => reply.headers.get(name), text: await reply.text() };
+    })
+    .catch(() => ({ status: 0, header: () => null, text: "" }));
+  answers[path] = answer;
+  return answer;
+}
+
+export const ask = (path: string, headers = {}): Promise<Reply> =>
+  keep(path, fetch(`${path}?cp=${Math.random()}`, { headers: { Accept: "text/ini", ...headers } }));
+
+/** One of the client's own files. */
+export const askFile = (path: string, version?: string): Promise<Reply> => keep(path, fetch(`${path}?ver=${version}`));
+
+export const valueIn = ({ text }: Reply, name: string): string | undefined =>
+  new RegExp(`^${name}:\\w+=(.*)`, "m").exec(text)?.[1]?.trim();
