@@ -66,7 +66,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       const found = this.rowsOf(answer);
       take(found, asked);
       return found;
-    }) as Operation<[Conditions], R[]>;
+    });
     return (asked, paging, ...rest) => {
       limitTo(paging ?? {}, asked);
       return ask(asked, ...rest);
@@ -140,19 +140,14 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
    */
   GetById: Operation<[id: Id], F> = (id, ...rest) => {
     const take = this.own.await(this.record);
-    const ask = this.request("POST Get", oneRecord, (answer) =>
-      take((record) => record.Import(id, answer)),
-    ) as Operation<[Id], F>;
+    const ask = this.request("POST Get", oneRecord, (answer) => take((record) => record.Import(id, answer)));
     return ask(id, ...rest);
   };
 
   /** A record of the caller's own, with the rights on it: no later answer changes it, and the current one stays. */
-  readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id as Id, answer)) as Operation<
-    [id: Id],
-    F
-  >;
+  readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id, answer));
 
-  protected remove = this.request("DELETE Remove", qword("ID")) as Operation<[Id]>;
+  protected remove = this.request("DELETE Remove", qword("ID"));
 
   /** Loads into the field `out` of what is asked: `{ nId }`. The current record stays. */
   protected aside<const M extends string, const I extends string = "nId">(
@@ -176,7 +171,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   protected forCurrent(call: string, part?: string): Operation<[]> {
     const body = (): CConfig => {
       const [record, tree] = [this.current()!, new CConfig()];
-      if (call !== "POST Create") tree.WriteQWord("", "ID", this.idOf(record));
+      if (this.idOf(record) !== "0") tree.WriteQWord("", "ID", this.idOf(record));
       if (part !== undefined) record.Export(tree.GainSubkey(part));
       return tree;
     };

@@ -39,7 +39,7 @@ export type Given<S> = S extends () => CConfig
       : [];
 
 /** The id of one record, and the wish for the rights on it. */
-export const idWithRights = (id: Column<string> | Column<number>): Column<Id> => ({
+export const idWithRights = (id: Column<string> | Column<number> | Column<Id>): Column<Id> => ({
   sent: true,
   has: () => true,
   read: (tree, name) => id.read(tree, name),
@@ -138,7 +138,7 @@ export abstract class Service extends CBaseModel {
       const ask = this.request(asked.call, asked.sends, (answer: CConfig, id: Id) => {
         record.Import(id, answer);
         return record;
-      }) as Operation<[Id], F>;
+      });
       return ask(query[asked.id], ...rest);
     };
   }

@@ -3,6 +3,7 @@ import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { NOT_VALID_Number, ReadTime } from "../core/date-time.ts";
 import {
+  type Column,
   dword,
   type FullRecord,
   given,
@@ -30,12 +31,13 @@ export interface Past extends Page {
   stDiffBrief?: string;
 }
 
-const oneRecord = idWithRights(dword("ID"));
+const id = dword("ID") as Column<Id>;
+const oneRecord = idWithRights(id);
 /** Without a time it is the record as it is now. */
-const atPoint = { nId: given(dword("ID")), stToPoint: nonZero(qword("To Point")) };
-const atPointOrNow = { nId: given(dword("ID")), stToPoint: or(qword("To Point"), "0") };
+const atPoint = { nId: given(id), stToPoint: nonZero(qword("To Point")) };
+const atPointOrNow = { nId: given(id), stToPoint: or(qword("To Point"), "0") };
 const revisionPage = {
-  nId: given(dword("ID")),
+  nId: given(id),
   nOffset: or(dword("Offset"), 0),
   // nobody asks for a page without rows
   nLimit: {
@@ -96,16 +98,11 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   /** Fills the current record, under every screen that holds it. For one screen alone there is `read`. */
   protected load: Operation<[Id], F> = (id, ...rest) => {
     const take = this.own.await(this.record);
-    const ask = this.request("POST Get", oneRecord, (answer) =>
-      take((record) => record.Import(id, answer)),
-    ) as Operation<[Id], F>;
+    const ask = this.request("POST Get", oneRecord, (answer) => take((record) => record.Import(id, answer)));
     return ask(id, ...rest);
   };
   /** A record of the caller's own, with the rights on it: no later answer changes it, and the current one stays. */
-  readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id as Id, answer)) as Operation<
-    [id: Id],
-    F
-  >;
+  readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id, answer));
 
   /** Loads into the field `out` of what is asked: `{ nId }`. The current record stays. */
   protected aside<const M extends string>(out: M): Operation<[Look<M, F>], F> {
@@ -127,7 +124,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return ask(...rest);
   };
   protected save: Operation<[]> = this.request("POST Reset", () => this.current().Export());
-  protected remove: Operation<[Id]> = this.request("DELETE Remove", dword("ID")) as Operation<[Id]>;
+  protected remove: Operation<[Id]> = this.request("DELETE Remove", id);
 
   /** The options that a new record begins with, from a file in the module's folder. */
   protected defaults(module: string, file: string): Operation<[]> {
@@ -176,7 +173,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     "POST RetriveListRev",
     { stToPoint: given(qword("To Point")) },
     (answer) => this.refillPast(answer),
-  ) as Operation<[Past]>;
+  );
 
   // What a past view shows is emptied when it asks: a failed answer must not leave another revision's values there.
 
@@ -188,10 +185,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     };
     show(this.own.choose(this.current()), new CConfig());
     const take = this.own.await(this.record);
-    const ask = this.request("POST GetRev", atPoint, (answer) => take((record) => show(record, answer))) as Operation<
-      [Past],
-      F
-    >;
+    const ask = this.request("POST GetRev", atPoint, (answer) => take((record) => show(record, answer)));
     return ask(past, ...rest);
   };
 
@@ -213,7 +207,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   };
   private readonly askDiffBrief = this.request(
     "POST GetDiffBrief",
-    { nId: given(dword("ID")), stTime: given(qword("Revision")) },
+    { nId: given(id), stTime: given(qword("Revision")) },
     (answer, past) => {
       (past as Past).stDiffBrief = answer.ReadString("", "Brief");
     },
@@ -225,7 +219,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     name: (answer: CConfig) => string = (answer) => answer.ReadString("", "Name"),
     call = "GetMinInfoRev",
   ): Promise<string> {
-    const ask = this.request(`POST ${call}`, atPointOrNow, (answer) => answer) as Operation<[Past], CConfig>;
+    const ask = this.request(`POST ${call}`, atPointOrNow, (answer) => answer);
     const answer = await ask(at, null, null, { bShowLoadMask: false });
     if (!answer.bOk) return lpk("<Invalid>");
     return nameInTime(name(answer.value), answer.value.ReadQWord("", "Deprecated") !== "0");
