@@ -1,8 +1,7 @@
 /** What a running page knows about itself, and where business modules hook in. */
 import type { CTaskQueue } from "../core/task-queue.ts";
-import { modelsIfAny } from "./models.ts";
 
-const session = { locale: "chs", title: "", theme: "", extLocale: "", iconGeneration: "" };
+const session = { locale: "chs", title: "", theme: "", extLocale: "" };
 
 export const GetLocale = (): string => session.locale;
 export const SetLocale = (locale: string): void => {
@@ -22,20 +21,6 @@ export const GetExtLocale = (): string => session.extLocale;
 export const SetExtLocale = (locale: string): void => {
   session.extLocale = locale;
 };
-
-export const SetThemeIconPath = (generation: string): void => {
-  session.iconGeneration = generation;
-};
-
-/** "gen1" or "gen2"; worked out from the chosen theme once the settings are there. */
-export function GetThemeIconGen(): string {
-  const settings = modelsIfAny()?.GetBrowserMgr();
-  if (session.iconGeneration === "" && settings) {
-    const theme = settings.GetCustString("Mobile", "theme");
-    session.iconGeneration = ["", "cupertino", "mountainview", "tizen"].includes(theme) ? "gen2" : "gen1";
-  }
-  return session.iconGeneration;
-}
 
 const flags = new Map<string, unknown>();
 /** Named flags; "bAddWorkFlow" is set while a new request is being edited. */

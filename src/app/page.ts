@@ -59,17 +59,3 @@ export async function loadFile(path: string, version?: string | number): Promise
 export async function loadPack(path: string, version?: string | number): Promise<CLangPack> {
   return new CLangPack(ParseJson(await loadFile(path, version)) as Record<string, unknown>);
 }
-
-const pointer = (touch: string, mouse: string) => {
-  const name = () => (IsMobileRuntime() ? touch : mouse);
-  return {
-    start: (run: (event: Event) => void): void => document.addEventListener(name(), run, true),
-    stop: (run: (event: Event) => void): void => document.removeEventListener(name(), run, true),
-  };
-};
-const down = pointer("touchstart", "mousedown");
-const up = pointer("touchend", "mouseup");
-export const StartHookMouseDown = down.start;
-export const StopHookMouseDown = down.stop;
-export const StartHookMouseUp = up.start;
-export const StopHookMouseUp = up.stop;

@@ -1,7 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
-import { AddGeoLocation, GetAllGeoLocation, GetThemeIconGen, geo } from "./context.ts";
+import { AddGeoLocation, GetAllGeoLocation, geo } from "./context.ts";
 import { hooks } from "./hook-registry.ts";
-import { setModels } from "./models.ts";
 import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "./user-parts.ts";
 
 const type = (nId: number) => ({ nId, stName: `T${nId}`, bCanRevoke: true, stCategory: "" });
@@ -49,14 +48,5 @@ describe("the context", () => {
     AddGeoLocation(null);
     for (const fLongitude of [1, 2, 3]) AddGeoLocation({ fLongitude, fAatitude: 0, fAccuracy: false });
     expect(GetAllGeoLocation().map(({ fLongitude }) => fLongitude)).toEqual([2, 3]);
-  });
-
-  it("works the icon generation out when the theme can be read", () => {
-    expect(GetThemeIconGen()).toBe("");
-    let theme = "tizen";
-    setModels({ GetBrowserMgr: () => ({ GetCustString: () => theme }) } as never);
-    expect(GetThemeIconGen()).toBe("gen2");
-    theme = "cust-red";
-    expect(GetThemeIconGen()).toBe("gen2");
   });
 });

@@ -2,9 +2,9 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { holdNext } from "../../server/in-process.ts";
 import { employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { hooks } from "../app/hook-registry.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { setMainPage } from "../app/main-page.ts";
-import { post } from "../app/messages.ts";
 import { OnNotificationClick } from "../app/notifications.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { CLangPack } from "../core/lang-pack.ts";
@@ -194,7 +194,7 @@ describe("the notification", () => {
   it("counts, and has a module's own words", async () => {
     onPhone();
     isHidden = true;
-    post({ type: "IMsg/IMsgShow", callback: (id: string) => `about ${id}`, options: { stType: "Test/Diz" } });
+    hooks.AddIMsgTypeForRetrieveCauseBy("Test/Diz", (id) => `about ${id}`);
     client.ctl.LongPollingImMsg(["", "ID:STRING=m1\r\nFrom:DWORD=2\r\nTo:QWORD=1\r\nType:STRING=Test/Diz\r\n"]);
     await write(hr, "two");
     expect(notified).toEqual([

@@ -1,9 +1,7 @@
 /** What the server pushes of messages, and how each comes to the user: on the screen, as a count, a sound, a notification. */
 import { showFailure } from "../app/boxes.ts";
-import { hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
-import { appCtl, type Message } from "../app/messages.ts";
 import { models } from "../app/models.ts";
 import {
   CancelNotification,
@@ -50,13 +48,7 @@ export class CInstantMessagerCtl {
 
   constructor(mdl: CInstantMessageMgr) {
     this.mdl = mdl;
-    const store = (name: string, keep: (type: string, callback: never) => void) =>
-      appCtl.RegisterProcessor(name, ({ options, callback }: Message) => {
-        if (options?.stType && callback) keep(String(options.stType), callback as never);
-      });
     this.RegistLoingPollingMsgCb();
-    store("IMsg/IMsgShow", hooks.AddIMsgTypeForRetrieveCauseBy);
-    store("IMsg/IMsgItemClick", hooks.AddIMsgTypeForShowEditor);
     RegistNotificationClickCb({ mixType: NotificationType.MSG, fnCb: ({ data }) => this.openNotified(data) });
     globalThis.document?.addEventListener("visibilitychange", () => {
       if (!isAway()) void this.AppBackToFrontSendAck();

@@ -5,15 +5,8 @@ import { readColumns } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import type { LiveForm } from "./forms/live-form.ts";
-import { TranslateApprovePath, TranslateApprovePathScope } from "./model/approve-path.ts";
 import { todoContent } from "./model/records.ts";
 import type { CWorkFlow } from "./model/workflow.ts";
-
-/** For pages of others. */
-export class CWfsCtl {
-  TranslateApprovePath = TranslateApprovePath;
-  TranslateApprovePathScope = TranslateApprovePathScope;
-}
 
 const todoTexts: Record<number, string> = {
   1: "One {User}'s {WFS} request is waiting for approve",

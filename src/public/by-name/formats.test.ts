@@ -1,4 +1,5 @@
 import { expect, it, vi } from "vitest";
+import { setModels } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { AddUTCMonth, GetUTCSecond, NOT_VALID_Number } from "../../core/date-time.ts";
@@ -6,6 +7,7 @@ import { HtmlDecode, MarkGridColumnBg, ReplaceStrToURL } from "../../core/text.t
 import { GetAge, GetMicroSecondByHM, GetTimeHourAndMinute, GetTimeSlot } from "./dates.ts";
 import { CalcVersionString, GetBigMoney, GetMicrometerMoney } from "./numbers.ts";
 import { RetriveHeaderVarible, Swap32 } from "./texts.ts";
+import { GetThemeIconGen } from "./theme-icons.ts";
 import { CWftValueReader } from "./value-reader.ts";
 import { AppointJoin, AvgMaxArr, Format, IndexOf, replaceAll } from "./values.ts";
 
@@ -95,4 +97,13 @@ it("stored forms are read in the way in which their first value is named", () =>
     0,
     true,
   ]);
+});
+
+it("works the icon generation out when the theme can be read", () => {
+  expect(GetThemeIconGen()).toBe("");
+  let theme = "tizen";
+  setModels({ GetBrowserMgr: () => ({ GetCustString: () => theme }) } as never);
+  expect(GetThemeIconGen()).toBe("gen2");
+  theme = "cust-red";
+  expect(GetThemeIconGen()).toBe("gen2");
 });

@@ -1,6 +1,6 @@
 /** `app`, by which pages of others find the controllers, the managers and what the user has chosen. */
 import * as boxes from "../../app/boxes.ts";
-import * as context from "../../app/context.ts";
+import * as ownContext from "../../app/context.ts";
 import { ShowToPcProcess } from "../../app/desktop-only.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { appCtl } from "../../app/messages.ts";
@@ -15,13 +15,17 @@ import { layers } from "../../ui/layers.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { picViewer } from "../../ui/pic-viewer.ts";
 import { viewport } from "../../ui/viewport.ts";
+import { TranslateApprovePath, TranslateApprovePathScope } from "../../workflow/model/approve-path.ts";
 import { nOneHourMs, nOneMinMs } from "./dates.ts";
 import { allHooks } from "./desktop-hooks.ts";
 import { CPageTip } from "./page-tip.ts";
 import * as precursor from "./precursor.ts";
+import * as themeIcons from "./theme-icons.ts";
 import { ctlWidgetCreator } from "./widget-creator.ts";
 
 type Members = Record<string, unknown>;
+
+const context = { ...ownContext, ...themeIcons };
 
 /** `GetX` and `SetX`: until somebody sets it, it is what the client has now. */
 function slot(name: string, current: () => unknown): Members {
@@ -38,6 +42,11 @@ export class CMobileAppCtl {
   constructor() {
     Object.assign(this, notifications, { ShowToPcProcess });
   }
+}
+
+export class CWfsCtl {
+  TranslateApprovePath = TranslateApprovePath;
+  TranslateApprovePathScope = TranslateApprovePathScope;
 }
 
 /** What pages set for lists that reload themselves; nothing reads it. */
@@ -67,7 +76,7 @@ export function contextNames(controllers: Record<string, () => unknown>): Record
     IsShowMenu: () => layers.isOpen("PopMenu"),
     HideMenu: () => void layers.closeTop("PopMenu"),
   };
-  const options = {};
+  const [options, schemes] = [{}, new CWfsCtl()];
   const implementation = {
     ...context,
     ggDAYS_IN_MONTH,
@@ -86,6 +95,7 @@ export function contextNames(controllers: Record<string, () => unknown>): Record
     ...precursor,
     ...controllers,
     ...slot("AppCtl", () => appCtl),
+    ...slot("WfsCtl", () => schemes),
     GetMdlMgr: models,
     SetMdlMgr: setModels,
     tqInitModel: startUpQueue(),

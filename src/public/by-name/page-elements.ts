@@ -1,10 +1,11 @@
 /** Widths, rows, taps and panels of pages of others. */
 import { place } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
-import { IsMobileRuntime, StartHookMouseDown, StopHookMouseDown } from "../../app/page.ts";
+import { IsMobileRuntime } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
 import { escapeMarkup } from "../../core/text.ts";
 import { CContainerStatus as ViewStatus } from "../../ui/container-status.ts";
+import { StartHookMouseDown, StopHookMouseDown } from "./pointer-hooks.ts";
 
 interface LabelStyle {
   className?: string;

@@ -2,8 +2,7 @@
 import { GetXhrQueryString } from "../../app/address.ts";
 import * as boxes from "../../app/boxes.ts";
 import * as localData from "../../app/local-data.ts";
-import * as page from "../../app/page.ts";
-import * as phoneTools from "../../app/phone-tools.ts";
+import * as cookies from "../../app/page.ts";
 import { CApiNexus } from "../../core/api-nexus.ts";
 import { CConfig } from "../../core/config.ts";
 import { CSV } from "../../core/csv.ts";
@@ -37,7 +36,9 @@ import * as moreNumbers from "./numbers.ts";
 import * as pageElements from "./page-elements.ts";
 import * as pageFiles from "./page-files.ts";
 import { CPageTip } from "./page-tip.ts";
+import { ShowNotification } from "./phone-notification.ts";
 import * as pictures from "./pictures.ts";
+import * as pointerHooks from "./pointer-hooks.ts";
 import { StartRecording } from "./queue-steps.ts";
 import * as sentElsewhere from "./sent-elsewhere.ts";
 import { SlidingPagingStruct } from "./sliding-paging.ts";
@@ -48,6 +49,9 @@ import { CFileUpload } from "./uploads.ts";
 
 const { RetriveHeaderVarible, Swap16, Swap32, ...otherTexts } = moreTexts;
 const { HexSha1, BlobSha1, Sha1UnitTest_, HexHmacSha1, BlobHmacSha1 } = sha1;
+
+/** Known in several places. */
+const page = { ...cookies, ...pointerHooks };
 
 export const TOLM = {
   CConfig,
@@ -106,7 +110,7 @@ export const TOOLS = {
   ...text,
   ...otherTexts,
   ...localData,
-  ...phoneTools,
+  ShowNotification,
   StartRecording,
   ...maps,
   ...moreMaps,

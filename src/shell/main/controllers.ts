@@ -1,11 +1,10 @@
-import { CWfsCtl, CWorkflowCtl } from "../../workflow/controllers.ts";
+import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
 import { CMobileUserCtl } from "./user-ctl.ts";
 
 export interface Controllers {
   readonly user: CMobileUserCtl;
   readonly todo: CTodoTaskCtl;
-  readonly schemes: CWfsCtl;
   readonly workflow: CWorkflowCtl;
   /** What is registered when the modules' data is there. */
   register(): void;
@@ -15,12 +14,11 @@ export interface Controllers {
 export function makeControllers(): Controllers {
   const user = new CMobileUserCtl();
   const todo = new CTodoTaskCtl();
-  const schemes = new CWfsCtl();
   const workflow = new CWorkflowCtl();
   const register = () => {
     todo.TodoRegistUserDetailTopBtn();
     user.RegistUserTodoCauseByTrans();
     workflow.RegistWfeTodoCauseByTrans();
   };
-  return { user, todo, schemes, workflow, register };
+  return { user, todo, workflow, register };
 }

@@ -8,10 +8,10 @@ import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import { BASE_IMSG_BASETYPE } from "../../messaging/records.ts";
 import { publishPageNames } from "../../public/by-name/page-names.ts";
 import { takeRegistrations } from "../../public/by-name/registrations.ts";
+import { CheckIsInMobile } from "../../public/by-name/small-screen.ts";
 import { publish } from "../../public/names.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
-import { CheckIsInMobile } from "../boot/small-screen.ts";
 import { GetAppVersion } from "../boot/version.ts";
 import type { Controllers } from "./controllers.ts";
 import type { MainApp } from "./main-app.ts";
@@ -29,14 +29,13 @@ function publishMessages(): void {
   });
 }
 
-export function publishLate({ user, todo, schemes, workflow }: Controllers): void {
+export function publishLate({ user, todo, workflow }: Controllers): void {
   takeRegistrations();
   publishMessages();
   const loaders = { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs, CheckIsInMobile };
   const getters = {
     GetUserCtl: () => user,
     GetTodoTaskCtl: () => todo,
-    GetWfsCtl: () => schemes,
     GetWorkflowCtl: () => workflow,
     GetWorkFlowMainPnl: () => (mainPage() as MainApp | null)?.pnlWorkFlow,
   };

@@ -1,0 +1,21 @@
+import { GlobalErrorHandler } from "../../app/boxes.ts";
+import { phone } from "../../app/phone.ts";
+
+/** One notification of the phone, shown at once. */
+export function ShowNotification(o: {
+  id?: string;
+  text?: string;
+  icon?: string;
+  data?: string;
+  fnCb?: () => void;
+}): void {
+  const device = phone();
+  const { id = String(Math.floor(Math.random() * 1e9)), text, data } = o;
+  if (!device || !text) return;
+  try {
+    device.notify({ id, title: "", text, data });
+    o.fnCb?.();
+  } catch (error) {
+    GlobalErrorHandler(String(error));
+  }
+}
