@@ -1,4 +1,5 @@
 /** Starts the practice server and opens the client as a phone would. */
+import { existsSync } from "node:fs";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
 import type { Area } from "../server/area.ts";
 import type { Company } from "../server/company.ts";
@@ -39,10 +40,15 @@ export async function theBrowser(): Promise<Browser> {
   return browser;
 }
 
-export const startServer = (
-  webRoots: string[] = [],
+export async function startServer(
+  others: string[] = [],
   areas: ((company: Company) => Area)[] = [],
-): Promise<PracticeServer> => createPracticeServer({ webRoots: [...webRoots, "dist"], areas });
+): Promise<PracticeServer> {
+  const webRoots = [...others, "dist"];
+  // each test would wait for pages that never come
+  if (!webRoots.every(existsSync)) throw new Error("Build the client first: npm run build -- --samples");
+  return createPracticeServer({ webRoots, areas });
+}
 
 export interface Phone {
   page: Page;

@@ -42,7 +42,7 @@ describe("the main page", () => {
     phone = await phones.openPhone({ account: "employee" });
     const { page } = phone;
     await page.waitForSelector("#idListNotes");
-    // the module that throws, and a start-up task that throws
+    // the module that throws, and its start-up task that throws
     expect(await closeReports(page)).toBe(2);
     const rows = await page.locator(".main-nav-li-flag").allInnerTexts();
     const wanted = ["Instant Messager", "Notes", "Request and Approval"];

@@ -15,28 +15,28 @@ export interface Phones {
 
 /** Call it once, at the top of a test file. */
 export function withPhones(start: () => Promise<PracticeServer> = startServer): Phones {
-  let server: PracticeServer;
+  let server: PracticeServer | undefined;
   let phones: Phone[] = [];
   beforeAll(async () => {
     server = await start();
   });
-  beforeEach(() => server.faults.clear());
+  beforeEach(() => server!.faults.clear());
   afterEach(async () => {
     await Promise.all(phones.map(closePhone));
     phones = [];
   });
   afterAll(async () => {
     await closeBrowser();
-    await server.close();
+    await server?.close();
   });
   const openOne = async (options?: PhoneOptions) => {
-    const phone = await openPhone(server, options);
+    const phone = await openPhone(server!, options);
     phones.push(phone);
     return phone;
   };
   return {
     get server() {
-      return server;
+      return server!;
     },
     openPhone: openOne,
     async open(account) {

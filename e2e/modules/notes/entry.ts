@@ -23,12 +23,7 @@ declare global {
 defineModule({
   ...module,
   models: () => ({ notes: new NotesMgr() }),
-  startUp: [
-    () => models().notes?.RetriveList(null, null, { bShowLoadMask: false }),
-    () => {
-      throw new Error("This start-up task always fails");
-    },
-  ],
+  startUp: [() => models().notes?.RetriveList(null, null, { bShowLoadMask: false })],
   mainRow: {
     id: "idListNotes",
     title: "e2e.Notes",

@@ -3,7 +3,6 @@ import * as boxes from "../../app/boxes.ts";
 import * as ownContext from "../../app/context.ts";
 import { ShowToPcProcess } from "../../app/desktop-only.ts";
 import { mainPage } from "../../app/main-page.ts";
-import { appCtl } from "../../app/messages.ts";
 import { models, setModels } from "../../app/models.ts";
 import * as notifications from "../../app/notifications.ts";
 import { screens } from "../../app/screens.ts";
@@ -20,6 +19,7 @@ import { nOneHourMs, nOneMinMs } from "./dates.ts";
 import { allHooks } from "./desktop-hooks.ts";
 import { CPageTip } from "./page-tip.ts";
 import * as precursor from "./precursor.ts";
+import { appCtl } from "./registrations.ts";
 import * as themeIcons from "./theme-icons.ts";
 import { ctlWidgetCreator } from "./widget-creator.ts";
 

@@ -6,7 +6,7 @@ import { GetQueryStringByName, loginPageUrl, place } from "../../app/address.ts"
 import * as context from "../../app/context.ts";
 import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
 import { mainPack } from "../../app/lpk.ts";
-import { BASE_MSGDISP, CAppCtl, g_rootApiNexus } from "../../app/messages.ts";
+import { g_rootApiNexus } from "../../app/messages.ts";
 import * as notifications from "../../app/notifications.ts";
 import { screens } from "../../app/screens.ts";
 import * as configValues from "../../core/config-values.ts";
@@ -40,6 +40,7 @@ import { asBase } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import { CMobileAppCtl, CWfsCtl, contextNames } from "./page-context.ts";
 import { addMessageSteps } from "./queue-steps.ts";
+import { CAppCtl } from "./registrations.ts";
 import { addRequests } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { AttPanel } from "./uploads.ts";
@@ -59,7 +60,14 @@ function live(target: object, values: Record<string, (() => unknown) | PropertyD
 }
 
 const messageNames = {
-  BASE_MSGDISP,
+  BASE_MSGDISP: {
+    BASE: "Base",
+    DESKTOP_BEFORESHORTCUTLOADED: "Desktop/BeforeShortcutLoaded",
+    STARTMENU_BEFORELOADED: "StartMenu/BeforeLoaded",
+    STARTMENUGENERAL_BEFORELOADED: "StartGeneralFunctionsMenu/BeforeLoaded",
+    PANELHIDEQuery: "PanelHideQuery",
+    GETDIRTY: "GetDirty",
+  },
   BASE_WFS_MSGDISP: {
     WFSADDWFT: "WFS/AddWft",
     WFSADDWFTFORMDEF: "WFS/AddWftFormDef",

@@ -1,21 +1,22 @@
 import { expect, it, vi } from "vitest";
-import { appCtl, post } from "../../app/messages.ts";
+import { post } from "../../app/messages.ts";
 import { allHooks as hooks } from "./desktop-hooks.ts";
-import { takeRegistrations } from "./registrations.ts";
+import { appCtl, takeRegistrations } from "./registrations.ts";
 
 const form = (nWft: number, options: object, callback?: () => void) =>
   post({ type: "WFS/AddWftFormDef", callback, options: { nWft, ...options } });
 
 it("messages wait until the names for others are there, and then come in order", () => {
   const seen: unknown[] = [];
-  expect(post({ type: "Test/Late", options: { n: 1 } })).toBe(true);
-  post({ type: "Test/Late", options: { n: 2 } });
-  appCtl.RegisterProcessor("Test/Late", ({ options }: { options: { n: number } }) => seen.push(options.n));
-  post({ type: "Test/Late", options: { n: 3 } });
-  expect(seen).toEqual([1, 2, 3]);
+  const late = (n: number) => post({ type: "Test/Late", options: { n } });
   form(500, { bInnerExt: true }, () => {});
+  late(1);
+  expect(hooks.IsWftExist(500)).toBe(false);
   takeRegistrations();
   expect(hooks.IsSupportWft(500)).toBe(true);
+  late(2);
+  appCtl.RegisterProcessor("Test/Late", ({ options }: { options: { n: number } }) => seen.push(options.n));
+  expect([late(3), seen]).toEqual([true, [1, 2, 3]]);
 });
 
 it("messages without what they need are dropped; a type without a form exists", () => {

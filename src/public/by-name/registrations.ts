@@ -1,5 +1,6 @@
 /** The messages by which modules of others register with the shell. Our own code calls the registry itself. */
-import { appCtl, type Message } from "../../app/messages.ts";
+import { g_rootApiNexus, type Message } from "../../app/messages.ts";
+import { CApiNexus, type Processor } from "../../core/api-nexus.ts";
 import { allHooks as hooks } from "./desktop-hooks.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: others pass what they like
@@ -53,6 +54,22 @@ function store(message: Message): void {
   }
 }
 
+/** Hands each message on to the processor of its full name. */
+export class CAppCtl {
+  readonly m_iApiProc = new CApiNexus();
+
+  BaseMsgProcessor(message: Message): void {
+    this.m_iApiProc.PostCall(message.type, message);
+  }
+
+  RegisterProcessor(name: string, fnProcessor: Processor): void {
+    this.m_iApiProc.RegisterProcessor(name, fnProcessor);
+  }
+}
+
+export const appCtl = new CAppCtl();
+
 export function takeRegistrations(): void {
   for (const [name] of registrations) appCtl.RegisterProcessor(name, store);
+  g_rootApiNexus.RegisterProcessor("Base", appCtl.BaseMsgProcessor, appCtl);
 }
