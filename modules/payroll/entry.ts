@@ -1,5 +1,4 @@
-import { defineModule, models } from "#client";
-import { CPayRollModelMgr } from "./model-mgr.ts";
+import { defineModule, models, StartTables } from "#client";
 import module from "./module.json";
 
 class CPayRollCtl {
@@ -13,12 +12,11 @@ class CPayRollCtl {
 const view = defineModule({
   ...module,
   names: {
-    "QXMS.MODEL": { CPayRollModelMgr },
     "QXMS.CONTROLLER.PAYROLL": { CPayRollCtl },
     "app.IMPL.BMOD.PayRoll": { ctlPayRoll: new CPayRollCtl() },
   },
-  models: () => ({ mdlPayRollModelMgr: new CPayRollModelMgr() }),
-  startUp: [() => models().mdlPayRollModelMgr?.BatchRetriveList({ bShowLoadMask: false })],
+  models: () => ({ startOfPayroll: new StartTables("HR/PR") }),
+  startUp: [() => models().startOfPayroll?.BatchRetriveList({ bShowLoadMask: false })],
   mainRow: {
     id: "idListPayRollItem",
     title: "hr_pr.qpr.Payroll",

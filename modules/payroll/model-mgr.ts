@@ -1,6 +1,8 @@
-import { TablesMgr } from "#client";
-import type { CPayRollMgr } from "./payslips.ts";
-import type { CHRPRSiteExtMgr, CHRPRUserExtMgr } from "./sections.ts";
+import { type StartTables, TablesMgr } from "#client";
+import { offerQueryFields } from "#forms";
+import { CPayRollMgr } from "./payslips.ts";
+import { payslipFields } from "./query-fields.ts";
+import { CHRPRSiteExtMgr, CHRPRUserExtMgr } from "./sections.ts";
 import { CPayRollSsobMgr } from "./tables/books.ts";
 import { CPayRollPrdMgr } from "./tables/periods.ts";
 import { CPayRollSosecMgr } from "./tables/social-security.ts";
@@ -8,6 +10,7 @@ import { CPayRollSosecMgr } from "./tables/social-security.ts";
 declare global {
   interface ModuleModels {
     mdlPayRollModelMgr: CPayRollModelMgr;
+    startOfPayroll: StartTables;
   }
 }
 
@@ -16,10 +19,9 @@ export class CPayRollModelMgr extends TablesMgr {
   readonly mdlPrdMgr = new CPayRollPrdMgr();
   readonly mdlSosecMgr = new CPayRollSosecMgr();
   readonly mdlSsobMgr = new CPayRollSsobMgr();
-  // these come with the view
-  declare mdlPayRollMgr: CPayRollMgr;
-  declare mdlExtUserMgr: CHRPRUserExtMgr;
-  declare mdlExtSiteMgr: CHRPRSiteExtMgr;
+  mdlPayRollMgr = new CPayRollMgr();
+  mdlExtUserMgr = new CHRPRUserExtMgr();
+  mdlExtSiteMgr = new CHRPRSiteExtMgr();
 
   GetPayRollMgr = () => this.mdlPayRollMgr;
   GetPrdMgr = () => this.mdlPrdMgr;
@@ -38,4 +40,9 @@ export class CPayRollModelMgr extends TablesMgr {
     ["hr_pr.err.set.prprd.loadcfg", this.mdlPrdMgr.RetriveList],
     ["hr_pr.err.set.sosec.loadcfg", this.mdlSosecMgr.RetriveList],
   ]);
+
+  override begin(start?: StartTables): this {
+    offerQueryFields(this.mdlPayRollMgr, payslipFields);
+    return super.begin(start);
+  }
 }

@@ -1,10 +1,10 @@
-import { defineView, offerQueryFields } from "#forms";
-import { managers } from "./managers.ts";
+import { models } from "#client";
+import { defineView } from "#forms";
+import { CPayRollModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
 import { PayRollIFramePanel } from "./panels/payslips.ts";
 import { CPartPayRoll, STATUS } from "./payslip-records.ts";
 import { CPayRoll, CPayRollMgr } from "./payslips.ts";
-import { payslipFields } from "./query-fields.ts";
 import { CWftSalaryAdj } from "./requests/salary-adjustment.ts";
 import { CWftSalarySchemeAdj } from "./requests/salary-plan.ts";
 import { CExtSite, CHRPRSiteExtMgr, CHRPRUserExtMgr, CUserExt } from "./sections.ts";
@@ -15,14 +15,7 @@ import { CPayRollSosecMgr } from "./tables/social-security.ts";
 
 const { byName, endOfMonth, ...tableRecords } = records;
 
-// the start does without these
-const payslips = new CPayRollMgr();
-offerQueryFields(payslips, payslipFields);
-Object.assign(managers(), {
-  mdlPayRollMgr: payslips,
-  mdlExtUserMgr: new CHRPRUserExtMgr(),
-  mdlExtSiteMgr: new CHRPRSiteExtMgr(),
-});
+models().mdlPayRollModelMgr = new CPayRollModelMgr().begin(models().startOfPayroll);
 
 defineView(module.name, {
   panel: () => new PayRollIFramePanel(),
@@ -30,7 +23,7 @@ defineView(module.name, {
   names: {
     "QXMS.PAYROLL": { STATUS },
     "QXMS.SSOB": { iActiveMonths, nActiveMonthsAny },
-    "QXMS.MODEL": { CWftSalaryAdj, CWftSalarySchemeAdj },
+    "QXMS.MODEL": { CPayRollModelMgr, CWftSalaryAdj, CWftSalarySchemeAdj },
     "QXMS.MODEL.PAYROLL": {
       ...tableRecords,
       ...{ CPayRollPrdMgr, CPayRollSosecMgr, CPayRollSsobMgr, CPayRollMgr, CPartPayRoll, CPayRoll },
