@@ -42,7 +42,7 @@ async function writeRequest(page: Page): Promise<void> {
   await page.fill("textarea[name=Remarks]", remarks);
 }
 
-it("the same user is back in the open form, with everything in it and one request on the server", async () => {
+it("the same user is back in the open form, with everything in it and the server gets it when they save", async () => {
   const page = await phones.open("employee");
   const count = () =>
     requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 }).length;
@@ -54,7 +54,10 @@ it("the same user is back in the open form, with everything in it and one reques
   await expect.poll(() => name.inputValue()).toBe("代理协议");
   expect(await page.inputValue('[data-field="用印信息_份数"] input')).toBe("7");
   expect(await page.inputValue("textarea[name=Remarks]")).toBe(remarks);
-  expect([count(), await kept(page)]).toEqual([before + 1, 0]);
+  expect([count(), await kept(page)]).toEqual([before, 0]);
+  await page.click('.bottom-bar >> visible=true >> text="Save"');
+  await page.waitForSelector(".request-lists .record");
+  expect(count()).toBe(before + 1);
 });
 
 it("somebody else finds nothing of it, and it still waits for its own user", async () => {
@@ -172,15 +175,10 @@ it.each(Object.entries(typing))("%s comes back when the page waits for news as t
 
 it("logging out leaves nothing of what was typed", async () => {
   const page = await phones.open("employee");
-  await writeRequest(page);
-  await page.context().clearCookies();
-  phones.server.events.push(1, "Test", "");
-  await page.waitForSelector("#idSessionEnded");
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/Create", status: 500, times: 20 });
-  await logIn(page, "employee");
-  await page.click(".message-box button.main");
-  // the server would not take it: it waits for the next start
-  expect(await kept(page)).toBe(1);
+  await openWith(page, names.manager);
+  await page.locator(".message-field").pressSequentially(remarks);
+  await page.goBack();
+  await page.goBack();
   await page.click(".icon-exit");
   await page.click(".message-box button.main");
   await page.waitForSelector("#idLoginUserName");

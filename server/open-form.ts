@@ -2,20 +2,22 @@
 import { models } from "../src/app/models.ts";
 import { CConfig } from "../src/core/config.ts";
 import type { Setting } from "../src/workflow/forms/field.ts";
+import { awaited, type FormInput } from "../src/workflow/forms/form-input.ts";
 import { LiveForm } from "../src/workflow/forms/live-form.ts";
 import { CWorkFlow } from "../src/workflow/model/workflow.ts";
 
-/** `isBlank`: a new request, or a step in which nothing has been saved. */
+/** `isBlank`: a new request, or a step in which nothing has been saved. `input`: what the page before has left. */
 export async function openForm(
   type: object,
   model: object,
   tree: CConfig,
-  { isBlank = false, ...given }: Partial<Setting> & { isBlank?: boolean } = {},
+  { isBlank = false, input, ...given }: Partial<Setting> & { isBlank?: boolean; input?: FormInput | null } = {},
 ): Promise<LiveForm> {
   const at = { editable: true, level: 0, options: new CConfig(), request: CWorkFlow.begin(1), ...given };
   const isNew = isBlank && at.level === 0;
   const setting = { isNew, models: models(), trees: [tree], ...at };
   const form = new LiveForm(type as never, model as never, setting, "");
+  if (input) awaited.set(at.request, input);
   await form.build(isBlank);
   return form;
 }

@@ -6,6 +6,7 @@ import { screens } from "../src/app/screens.ts";
 import type { CConfig } from "../src/core/config.ts";
 import { CLangPack } from "../src/core/lang-pack.ts";
 import { CModelMgr } from "../src/model/model-mgr.ts";
+import type { FormInput } from "../src/workflow/forms/form-input.ts";
 import type { LiveForm } from "../src/workflow/forms/live-form.ts";
 import type { CWorkFlow } from "../src/workflow/model/workflow.ts";
 import { withWorkflowModels } from "../src/workflow/model/workflow-models.ts";
@@ -56,6 +57,8 @@ interface Opening {
   level?: number;
   /** Instead of those that the practice company has for the type. */
   options?: CConfig;
+  /** What the page before has left. */
+  input?: FormInput | null;
   /** As the server has it; else it has none yet. */
   request?: CWorkFlow;
 }

@@ -78,9 +78,7 @@ describe("a purchase", () => {
       line.Amount.input(1);
     }
     Subtotal.Grid.items[0]!.Disbursements.input(8);
-    const { leftOut } = form;
-    const again = await open(form.export().SaveIni());
-    again.bringBack(leftOut);
+    await open(columns(), { isBlank: true, input: form.input });
     const [total] = model.fields.Subtotal.Grid.items;
     expect([Details.Grid.items.length, total!.Disbursements.value]).toEqual([3, 8]);
   });

@@ -34,6 +34,17 @@ function shortAmounts(total: CConfig) {
   return { Subtotal: amount("Subtotal"), Disbursements: amount("Disbursements") };
 }
 
+const payment = number("double", total(2), { show: money });
+const paid: typeof payment = {
+  ...payment,
+  create(place) {
+    const field = payment.create(place);
+    // a total that was stored without it counts as not paid
+    if (!place.isBlank && !place.readOnly) field.value ??= 0;
+    return field;
+  },
+};
+
 const sections = {
   "Purchase Info": fieldSet("dlg.fin_exp.pur.Purchase Info", {
     Precursor: precursor(purchaseType),
@@ -75,7 +86,7 @@ const sections = {
       {
         Currency: currency(total(0), { readOnly: true }),
         Subtotal: number("double", total(1), { readOnly: true, show: money }),
-        Disbursements: number("double", total(2), { show: money }),
+        Disbursements: paid,
         Rebate: number("double", total(3), {
           readOnly: true,
           saved: false,

@@ -44,24 +44,20 @@ export function followLines<L extends Kinds, T extends TotalCells>(
 ): void {
   if (!lines.present || !totals.present || totals.readOnly) return;
   const found = () => totalsOf(lines.items.map(count));
-  const partOf = (row: Live<T>): number => (typed && (row[typed] as Field<number | null>).value) ?? 0;
-  const parts = new Map(totals.items.map((row) => [String(totalOf(row)), partOf(row)]));
-  const show = (all: readonly Total[], isStored: boolean) => {
+  const typedBeside = (row: Live<T>) => typed && (row[typed] as Field<number | null>).value;
+  const stored = new Map(totals.items.map((row) => [String(totalOf(row)), typedBeside(row)]));
+  const show = (all: readonly Total[]) => {
     const cells = all.map(([Currency, Subtotal]) => {
-      const part = isStored ? parts.get(`${Currency},${Subtotal}`) : undefined;
+      const part = stored.get(`${Currency},${Subtotal}`);
       return { Currency, Subtotal, ...(typed && part !== undefined && { [typed]: part }) };
     });
     totals.set(cells as never);
+    stored.clear();
   };
-  const areThere = (all: readonly Total[]) => [...parts.keys()].every((total) => all.map(String).includes(total));
-  const first = found();
-  show(first, true);
-  // lines that no draft can hold come back right after the others, and their totals with them
-  let isAwaited = !areThere(first);
+  show(found());
   form.on([lines], () => {
     const now = found();
-    if (String(now) !== String(totals.items.map(totalOf))) show(now, isAwaited && areThere(now));
-    isAwaited = false;
+    if (String(now) !== String(totals.items.map(totalOf))) show(now);
   });
 }
 

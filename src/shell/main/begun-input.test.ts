@@ -9,19 +9,21 @@ import { BegunInput } from "./begun-input.ts";
 import type { MainApp } from "./main-app.ts";
 
 it.each(["a stored draft", "a new request"])(
-  "what waits of %s doesn't replace what its user has saved since",
+  "what waits of %s outlives each page until its user saves it, and is gone then",
   async (kind) => {
     const employee = 1;
-    const save = "PUT /KVB/GEN/WFE/SaveDraft";
     const server = answerInProcess([workflowArea]);
     vi.spyOn(screens, "showBox").mockReturnValue();
     const own = () => requestsOf(server.company).list(server.company.people.get(employee)!, { nExportFor: 0 });
     const draft = () => own().find(({ state }) => state === State.preparing)!;
-    const begin = async () => {
+    const begin = async (isSlow = false) => {
       const panel = await openPanel(server, employee);
       const app = { pnlWorkFlow: panel, iMsgPnl: null, IsMsgPlnActive: () => false } as unknown as MainApp;
       const begun = new BegunInput(app);
-      await begun.bringBack(Promise.resolve());
+      const ready = Promise.resolve();
+      // its user has begun something else before all was there
+      if (isSlow) void ready.then(() => panel.OnEditWfe());
+      await begun.bringBack(isSlow ? ready.then(() => {}) : ready);
       return { panel, begun };
     };
 
@@ -34,20 +36,19 @@ it.each(["a stored draft", "a new request"])(
       await first.panel.OnEditWfe(draft().id);
     }
     await vi.waitFor(() => expect(first.panel.pnlRequestInfoForm.edited?.state).toBe("ready"));
-    first.panel.shown.state.remarks = "old";
+    first.panel.shown.state.remarks = "typed";
     first.begun.keep();
 
-    server.refused.add(save);
-    const { panel, begun } = await begin();
-    server.refused.clear();
-    await panel.OnEditWfe(draft().id);
-    await vi.waitFor(() => expect(panel.pnlRequestInfoForm.edited?.state).toBe("ready"));
-    panel.shown.state.remarks = "new";
-    await panel.SaveRequest();
-    expect(draft().remarks).toBe("new");
-    begun.keep();
+    const second = await begin(true);
+    expect(second.panel.opened.waiting.length).toBe(1);
+    second.begun.keep();
 
-    await begin();
-    expect(draft().remarks).toBe("new");
+    const { panel, begun } = await begin();
+    expect(panel.shown.state.remarks).toBe("typed");
+    await vi.waitFor(() => expect(panel.pnlRequestInfoForm.edited?.state).toBe("ready"));
+    await panel.SaveRequest();
+    expect(own()[0]!.remarks).toBe("typed");
+    begun.keep();
+    expect((await begin()).panel.card).toBe("main");
   },
 );

@@ -44,10 +44,9 @@ export class BegunInput {
     });
   }
 
-  /** What the server refused at the start, unless its user has opened and stored it since. */
+  /** What its user has not opened again yet. */
   private get waiting(): Begun {
-    const stored = this.app.pnlWorkFlow?.opened.stored;
-    return { ...this.left, requests: this.left.requests.filter(({ id }) => !stored?.has(id)) };
+    return { ...this.left, requests: [...this.left.requests, ...(this.app.pnlWorkFlow?.opened.waiting ?? [])] };
   }
 
   /** Nothing has to open again. */
@@ -59,7 +58,7 @@ export class BegunInput {
     const { pnlWorkFlow, iMsgPnl } = this.app;
     const requests = guarded(() => pnlWorkFlow?.keepInput()) ?? [];
     this.store({
-      requests: [...this.waiting.requests, ...requests],
+      requests: [...this.left.requests, ...requests],
       message: guarded(() => this.message(iMsgPnl?.talk.draft ?? null)) ?? null,
       replies: guarded(begunReplies) ?? {},
     });
@@ -85,20 +84,19 @@ export class BegunInput {
     // with nothing to bring back it takes nobody away from the notification whose tap has started the app
     const isWanted = this.isEmpty ? () => true : wish();
     if (!this.isEmpty) screens.loadMask.Show();
-    const isBack = ready.then(() => (isWanted() ? this.open() : undefined));
+    const isBack = ready.then(() => this.open(isWanted()));
     if (!this.isEmpty) await Promise.race([isBack, pause(longestWait)]).finally(() => screens.loadMask.Hide());
   }
 
-  private async open(): Promise<void> {
+  /** `isFree`: its user has begun nothing else meanwhile. */
+  private async open(isFree: boolean): Promise<void> {
     const { requests, message } = this.left;
-    if (message && !message.isOnScreen) await this.openMessage(message);
-    for (const request of requests) {
-      const isBack = await this.app.pnlWorkFlow?.bringBack(request);
-      // what the server doesn't take yet goes on waiting
-      if (isBack) this.left = { ...this.left, requests: this.left.requests.filter((one) => one !== request) };
-    }
-    if (message?.isOnScreen) await this.openMessage(message);
-    this.store(this.left);
+    const { pnlWorkFlow } = this.app;
+    if (isFree && message && !message.isOnScreen) await this.openMessage(message);
+    let mayOpen = isFree;
+    while (pnlWorkFlow && requests[0]) mayOpen = await pnlWorkFlow.bringBack(requests.shift()!, mayOpen);
+    if (mayOpen && message?.isOnScreen) await this.openMessage(message);
+    this.store(this.waiting);
   }
 
   private async openMessage(message: Draft & { isOnScreen: boolean }): Promise<void> {

@@ -2,6 +2,7 @@ import { shallowReactive } from "vue";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import type { Choice, Choices, Field, FieldEvent, Kind, Label, Options, Place, Rows, Words } from "./field.ts";
+import type { FieldInput } from "./form-input.ts";
 import { isEmptyValue, StoredValue } from "./stored-value.ts";
 import { readTypedNumber, typedNumber } from "./typed-number.ts";
 
@@ -38,6 +39,7 @@ export class FormField<V> implements Field<V> {
   readonly hint: string;
   readonly member: string | undefined;
   readonly isSaved: boolean;
+  private readonly savesText: boolean;
   /** The value that keeps its text, if not "!Key". */
   readonly textKey: string;
   /** "~UserBranchSaveRawValue": what older requests call the text. */
@@ -77,6 +79,7 @@ export class FormField<V> implements Field<V> {
     this.group = o.group;
     this.member = o.member;
     this.isSaved = o.saved !== false;
+    this.savesText = Boolean(o.savedText);
     const [textKey] = [o.savedText].flat();
     this.textKey = typeof textKey === "string" ? textKey : "";
     const isOlder = (name: unknown): name is string => /^~.*SaveRawValue$/.test(String(name));
@@ -162,6 +165,18 @@ export class FormField<V> implements Field<V> {
     this.value = isRead ? value : (null as V);
     if (!isRead) this.unread = text;
     this.tell("input");
+  }
+
+  keep(): FieldInput {
+    const { value, ownText, unread, hidden } = this;
+    return { value, text: this.savesText ? this.text : ownText, unread, hidden };
+  }
+  /** What is as it was read stays that. */
+  bringBack({ value, text, unread, hidden }: FieldInput): void {
+    if (JSON.stringify(value) !== JSON.stringify(this.value)) this.value = value as V;
+    if (text !== null && text !== this.text) this.ownText = text;
+    this.unread = unread;
+    this.hidden = hidden;
   }
 
   /** For controls: the cursor came or went, or a key was pressed. */

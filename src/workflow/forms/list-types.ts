@@ -21,16 +21,6 @@ export interface Brief<K = string> {
   amount?: readonly K[];
 }
 
-/** A line that somebody has begun, as it would be stored, and its place among those that hold something. */
-export interface BegunLine {
-  at: number;
-  line: string;
-  /** What is not answered yet: stored numbers are never open. */
-  open: Record<string, unknown>;
-  /** What was typed and nobody can read as a number. */
-  unread?: Record<string, string>;
-}
-
 /** By which other code knows a list in its section's record, and the name of each line. */
 export interface KnownLines {
   list: string;
@@ -59,10 +49,6 @@ export interface Rows<C extends Kinds = Kinds> {
   readonly complete: readonly Live<C>[];
   /** Filled, but something is missing: they are left out of what is stored. */
   readonly withGaps: readonly Live<C>[];
-  /** Whatever people have typed into lines that are left out, for whoever keeps the form without storing it. */
-  readonly leftOut: readonly BegunLine[];
-  /** Puts such lines back. */
-  bringBack(lines: readonly BegunLine[]): void;
   /** For every row, now and later. What it sets in an empty line does not fill it. */
   each(run: (row: Live<C>) => void): void;
   set(rows: readonly Partial<Values<C>>[]): void;

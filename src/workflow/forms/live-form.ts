@@ -9,8 +9,8 @@ import { type AdditionalFields, makeAdditionalFields } from "./additional-fields
 import { additionalSection, isRows } from "./base-wft.ts";
 import type { Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
+import { awaited, bringBackForm, type FormInput, keepForm, type NamedFields } from "./form-input.ts";
 import type { ShownForm } from "./form-panel.ts";
-import { bringBack, type LeftOut, leftOutOf } from "./left-out.ts";
 import { type AnyModel, type FieldGroup, groupsOf, readForm } from "./read-form.ts";
 import type { RequestPicker } from "./request-picker.ts";
 import { cellsOf, gapIn } from "./rows.ts";
@@ -25,19 +25,20 @@ const turnOf = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker
 type AnyRules = Workflow["rules"];
 
 export class LiveForm implements Form, ShownForm {
-  readonly isNew: boolean;
+  isNew: boolean;
   readonly editable: boolean;
   readonly level: number;
-  readonly trees: readonly CConfig[];
+  trees: readonly CConfig[];
   readonly options: CConfig;
   readonly request: Setting["request"];
   readonly models: Setting["models"];
   readonly title: string;
   readonly type: Workflow;
-  isTouched = false;
+  isTouched: boolean;
   /** Its own sections, and those of the forms before it. */
   fields: Form["fields"];
   private readonly model: AnyModel;
+  private readonly setting: Omit<Setting, "scheme">;
   private ownScheme: RequestScheme | undefined;
   private sections: string[] = [];
   private additional: AdditionalFields | null = null;
@@ -55,6 +56,7 @@ export class LiveForm implements Form, ShownForm {
   constructor(type: Workflow, model: AnyModel, setting: Omit<Setting, "scheme">, title: string) {
     this.type = type;
     this.model = model;
+    this.setting = setting;
     this.title = title;
     this.fields = model.fields;
     this.isNew = setting.isNew;
@@ -64,6 +66,7 @@ export class LiveForm implements Form, ShownForm {
     this.options = setting.options;
     this.request = setting.request;
     this.models = setting.models;
+    this.isTouched = this.editable && awaited.has(this.request);
   }
 
   /** The finished step that ended the request. */
@@ -74,7 +77,7 @@ export class LiveForm implements Form, ShownForm {
   }
 
   get scheme(): RequestScheme {
-    this.ownScheme ??= schemeOf(this);
+    this.ownScheme ??= schemeOf(this.setting);
     return this.ownScheme;
   }
   get state(): Form["state"] {
@@ -141,6 +144,9 @@ export class LiveForm implements Form, ShownForm {
     this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
     this.shown.groups = groups;
+    const input = awaited.get(this.request);
+    // another type's form leaves it for its own
+    if (this.editable && input && this.sections.some((name) => name in input)) this.bringBack(input);
   }
 
   private hear(field: Field | Rows, event: FieldEvent): void {
@@ -212,16 +218,29 @@ export class LiveForm implements Form, ShownForm {
     return this.allFields.filter(isRows).flatMap((rows) => rows.withGaps.map((row) => gapIn(row)!));
   }
 
-  get leftOut(): LeftOut {
-    return leftOutOf(this.allFields);
+  /** What people may still be typing, and all that has come with it. */
+  get input(): FormInput | null {
+    return this.state === "ready" ? keepForm(this.named) : (awaited.get(this.request) ?? null);
   }
-  bringBack(left: LeftOut): void {
-    bringBack(this.allFields, left);
+  private get named(): NamedFields {
+    const additional = this.additional?.fields.map((field) => [field.name, field]) ?? [];
+    const sections = this.sections.map((name) => [name, this.fields[name]!]);
+    return { ...Object.fromEntries(sections), [additionalSection]: Object.fromEntries(additional) };
+  }
+
+  /** Its rules find what was typed before the page ended as if it had been stored. */
+  private bringBack(input: FormInput): void {
+    awaited.delete(this.request);
+    bringBackForm(this.named, input);
+    this.isNew = false;
+    this.trees = [...this.trees.slice(0, -1), this.write()];
   }
 
   export(): CConfig {
+    return this.editable && this.state === "ready" ? this.write() : new CConfig();
+  }
+  private write(): CConfig {
     const tree = new CConfig();
-    if (!this.editable || this.state !== "ready") return tree;
     this.additional?.write(tree);
     for (const name of this.sections) this.model.exportSection(name, tree);
     return tree;

@@ -3,6 +3,8 @@ import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
 import { isNone, requests } from "../paged-lists.ts";
 import type { Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
+import type { FormField } from "./form-field.ts";
+import type { FieldInput } from "./form-input.ts";
 import { paged } from "./paged-picker.ts";
 
 /** At every save or at none; without it, once after it was chosen. */
@@ -33,8 +35,14 @@ export function pickerKind(
 }
 
 function citing(picker: RequestPicker): RequestPicker {
-  const { input, preset } = picker;
+  const { input, preset, keep, bringBack } = picker as RequestPicker & Pick<FormField<string>, "keep" | "bringBack">;
   return Object.assign(picker, {
+    keep: () => ({ ...keep.call(picker), isDue: picker.bNeedSetRefBy, isFixed: picker.readOnly }),
+    bringBack(kept: FieldInput) {
+      if (kept.isFixed) preset(String(kept.value));
+      bringBack.call(picker, kept);
+      picker.bNeedSetRefBy = kept.isDue === true;
+    },
     input(value: string, text?: string) {
       picker.bNeedSetRefBy = !isNone(value);
       input.call(picker, value, text);

@@ -4,6 +4,7 @@ import { tree } from "../../../server/ini.ts";
 import { openForm } from "../../../server/open-form.ts";
 import { setModels } from "../../app/models.ts";
 import type { Field, FieldSet, Kinds, Rows } from "./field.ts";
+import type { FormInput } from "./form-input.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
 import { lineText } from "./line-brief.ts";
@@ -12,9 +13,9 @@ import type { RequestPicker } from "./request-picker.ts";
 // no rule asks for a manager here
 setModels({} as never);
 
-async function open<F extends Kinds>(A: FieldSet<F>, text: string, isNew = false) {
+async function open<F extends Kinds>(A: FieldSet<F>, text: string, isNew = false, input?: FormInput | null) {
   const model = new (formModel({ A }))();
-  const form = await openForm({}, model, tree(text), { isBlank: isNew });
+  const form = await openForm({}, model, tree(text), { isBlank: isNew, input });
   return { form, fields: model.fields.A, sent: () => form.export().SaveIni().trim().split("\r\n").filter(Boolean) };
 }
 
@@ -47,11 +48,10 @@ it("a line that was begun without counting yet comes back as the last one, and s
   const columns = "[A]\nItem:STRING=\nAmount:FLOAT=0\nUnit:STRING=";
   const { form, fields } = await open(k.fieldSet("A", { Grid: lines }), columns, true);
   fields.Grid.items[0]!.Amount.input(5);
-  const again = await open(k.fieldSet("A", { Grid: lines }), columns);
-  again.form.bringBack(form.leftOut);
+  const again = await open(k.fieldSet("A", { Grid: lines }), columns, true, form.input);
   expect(again.fields.Grid.items.map(({ Amount }) => Amount.value)).toEqual([5]);
   expect(again.fields.Grid.filled).toEqual([]);
-  expect(again.form.leftOut).toEqual(form.leftOut);
+  expect(again.form.input).toEqual(form.input);
 });
 
 it("what a line begins with fills no line, and neither does one that was emptied again", async () => {

@@ -2,20 +2,9 @@
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
 import { copyValue } from "../../core/config-values.ts";
-import type {
-  BegunLine,
-  Brief,
-  Field,
-  Kind,
-  Kinds,
-  KnownLines,
-  Live,
-  Place,
-  RowOptions,
-  Rows,
-  Values,
-} from "./field.ts";
+import type { Brief, Field, Kind, Kinds, KnownLines, Live, Place, RowOptions, Rows, Values } from "./field.ts";
 import type { FormField } from "./form-field.ts";
+import { bringBackFields, keepFields, type LineInput } from "./form-input.ts";
 import { knownLines, lineNames } from "./known-lines.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
@@ -39,6 +28,8 @@ export class RowList<C extends Kinds> implements Rows<C> {
   private readonly o: RowOptions<C>;
   private readonly place: Place;
   private readonly places = new WeakMap<Live<C>, Place>();
+  /** Of stored lines. */
+  private readonly names = new WeakMap<Live<C>, string>();
   /** What a line held before anybody typed: start values, and what rules have set. */
   private readonly begun = new WeakMap<Live<C>, unknown[]>();
   private readonly state = shallowReactive({ items: [] as Live<C>[] });
@@ -52,7 +43,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
     this.brief = o.brief;
     this.known = o.known ?? { list: "gitems", id: "ID" };
     const { tree } = place;
-    const stored = tree?.ObtainSubkeyIfExist(o.at ?? "") ?? new CConfig();
+    const { stored } = this;
     const names = lineNames(stored);
     // a stored form may have lost its columns: then its lines tell what they have
     const has = (wanted: string) =>
@@ -66,6 +57,10 @@ export class RowList<C extends Kinds> implements Rows<C> {
     this.grow();
   }
 
+  /** What the section has of them. */
+  private get stored(): CConfig {
+    return this.place.tree?.ObtainSubkeyIfExist(this.o.at ?? "") ?? new CConfig();
+  }
   get items(): readonly Live<C>[] {
     return this.state.items;
   }
@@ -93,44 +88,22 @@ export class RowList<C extends Kinds> implements Rows<C> {
     return this.typedIn(row).every((key) => countsBy && !countsBy.includes(key));
   }
 
-  get leftOut(): readonly BegunLine[] {
-    // lines that are stored under one of their cells are made by the form itself
-    if (!this.grows || this.o.key) return [];
-    const { sent } = this;
-    const begun = this.items.filter((row) => sent.includes(row) || this.typedIn(row).length > 0);
-    return begun.flatMap((row, at) => {
-      if (sent.includes(row)) return [];
-      const line = new CConfig();
-      this.writeRow(row, line);
-      const cells = Object.entries(row) as unknown as [string, Cell][];
-      const open = cells.filter(([, { value }]) => isEmptyValue(value)).map(([key, { value }]) => [key, value]);
-      const unread = cells.filter(([, cell]) => cell.unread !== null).map(([key, cell]) => [key, cell.unread]);
-      return [{ at, line: line.SaveIni(), open: Object.fromEntries(open), unread: Object.fromEntries(unread) }];
-    });
+  keep(): LineInput[] {
+    return this.items.map((row) => ({
+      name: this.names.get(row),
+      begun: this.begun.get(row),
+      cells: keepFields(row),
+    }));
   }
-
-  bringBack(lines: readonly BegunLine[]): void {
-    if (!this.grows || lines.length === 0) return;
-    // the empty line at the end may have been begun without counting yet: then it is the last one
-    const last = this.state.items.at(-1);
-    const items = this.state.items.filter((row) => row !== last || this.typedIn(row).length > 0);
-    for (const { at, line, open, unread = {} } of lines) {
-      const tree = new CConfig();
-      tree.OpenIni(line);
-      const row = this.makeRow(tree, "");
-      for (const [key, cell] of Object.entries(row) as unknown as [string, Cell][]) {
-        if (key in open) cell.value = open[key];
-        cell.unread = unread[key] ?? null;
-      }
-      this.visit(row);
-      // what every line begins with is nothing that was typed into this one
-      const begun = last && this.begun.get(last);
+  bringBack(lines: readonly LineInput[]): void {
+    const { stored } = this;
+    this.state.items = lines.map(({ name, begun, cells }) => {
+      const row = name && stored.IsSubkeyExist(name) ? this.makeRow(stored.ObtainSubkey(name), name) : this.makeRow();
       if (begun) this.begun.set(row, begun);
-      items.splice(at, 0, row);
-    }
-    this.state.items = items;
+      bringBackFields(row, cells);
+      return row;
+    });
     this.grow();
-    this.place.notify(this as unknown as Rows, "input");
   }
 
   each(run: (row: Live<C>) => void): void {
@@ -153,7 +126,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
 
   set(values: readonly Partial<Values<C>>[]): void {
     this.state.items = values.map((given) => {
-      const row = this.makeRow(new CConfig());
+      const row = this.makeRow();
       for (const [key, value] of Object.entries(given)) (row[key] as Field).value = value;
       this.visit(row);
       return row;
@@ -168,7 +141,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
   }
 
   /** Cells exist when the section's columns or the stored row have them. */
-  private makeRow(stored: CConfig, name?: string): Live<C> {
+  private makeRow(stored = new CConfig(), name?: string): Live<C> {
     const tree = this.place.tree?.Export("", false) ?? new CConfig();
     tree.Import("", stored);
     const { key, allColumns } = this.o;
@@ -190,6 +163,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
     for (const [cell, kind] of Object.entries(this.columns)) row[cell] = kind.create({ ...place, key: cell }) as Field;
     const live = row as Live<C>;
     this.places.set(live, place);
+    if (name !== undefined) this.names.set(live, name);
     return live;
   }
 
@@ -198,7 +172,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
     if (!this.grows) return;
     const last = this.state.items.at(-1);
     if (last && !this.isBegun(last)) return;
-    const row = this.makeRow(new CConfig());
+    const row = this.makeRow();
     this.begin(row);
     this.state.items = [...this.state.items, row];
     this.visit(row);

@@ -108,6 +108,10 @@ export class CWorkFlow {
   get cfgForm(): CConfig {
     return this.data.cfgForm;
   }
+  /** What its next approver has stored. */
+  get cfgDraftForm(): CConfig {
+    return this.data.cfgDraftForm;
+  }
   get cfgSupplements(): CConfig {
     return this.data.cfgSupplements;
   }
@@ -147,13 +151,13 @@ export class CWorkFlow {
     const step = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep };
     hooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, step);
     if (form.IsEmpty()) return [];
-    form.Import("", this.data.cfgDraftForm);
+    form.Import("", this.cfgDraftForm);
     return [["0", 0, 0, "", "", "", form, "", ""]];
   }
 
   /** The approver has stored a form for the waiting step. */
   HasApproveDraft(): boolean {
-    return !this.data.cfgDraftForm.IsEmpty();
+    return !this.cfgDraftForm.IsEmpty();
   }
 
   GetSelWorkFlowApproveDefaultsComments(step: number): string {

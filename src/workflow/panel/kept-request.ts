@@ -1,179 +1,121 @@
-/** Requests that were being filled in, answered or discussed when the page ended, and the way back into them. */
-import { showFailure } from "../../app/boxes.ts";
-import { CConfig } from "../../core/config.ts";
-import type { Answer } from "../../model/service.ts";
-import type { WftFormPanel } from "../forms/form-panel.ts";
-import type { LeftOut } from "../forms/left-out.ts";
-import type { LiveForm } from "../forms/live-form.ts";
-import { dueCitations } from "../forms/request-picker.ts";
+/**
+ * Requests that were being filled in, answered or discussed when their page ended. They open again as they were left, and
+ * the server gets nothing of it until their author saves.
+ */
+import { chosen } from "../../app/boxes.ts";
+import { hasSessionEnded } from "../../app/kept-input.ts";
+import { lpk, lpkTip } from "../../app/lpk.ts";
+import { awaited, type FormInput } from "../forms/form-input.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { Area, OpenRequest, Result } from "./open-request.ts";
 import type { EditOptions } from "./open-requests.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
-/** null while the form was still on its way: it would replace a stored one. */
-type FormText = string | null;
-interface Draft {
-  form: FormText;
-  remarks: string;
-  cited: string[];
-}
-interface Decision {
-  form: FormText;
-  comments: string;
-  step: number;
-}
-
-export interface KeptRequest extends Partial<LeftOut> {
+/** Plain JSON. */
+export interface KeptRequest {
+  /** "" while the server has no place for it. */
   id: string;
-  /** Names a request without an id to the server: when it has just been made there, it is not made again. */
+  /** Names it to the server before it has an id: when it has just been made there, it is not made again. */
   token: string;
   scheme: number;
-  /** What its applicant or its approver had typed, as it would be saved; null when that is on the server. */
-  draft: Draft | null;
-  decision: Decision | null;
-  result: Result;
+  /** An action was on its way: what has changed on the server since may have come from here. */
+  isSent: boolean;
   area: Area;
   isDeciding: boolean;
+  result: Result;
+  /** null when somebody only looked at it. */
+  input: Input | null;
 }
 
-function textOf(panel: WftFormPanel<LiveForm>): FormText {
-  const { form, isReadable, read } = panel.take();
-  return isReadable && (!form || form.state === "ready") ? read().SaveIni() : null;
+interface Input {
+  /** null while the form was still on its way, or when there is none. */
+  form: FormInput | null;
+  /** Remarks of its applicant, or comments of whoever decides. */
+  words: string;
+  /** What the server had when all this was typed over it. */
+  over: Version;
 }
 
-const editedPanel = ({ canEdit, forms }: OpenRequest): WftFormPanel<LiveForm> =>
-  canEdit ? forms.request : forms.approval;
+interface Version {
+  /** -1 is the applicant's form. */
+  step: number;
+  /** null when this page had changed it, and has not read it since. */
+  content: string | null;
+}
+
+function versionOf(request: CWorkFlow): Version {
+  const { stRemarks, cfgForm, cfgDraftForm, iApr } = request;
+  if (request.SelectStateIsPreparing()) return { step: -1, content: stRemarks + cfgForm.SaveIni() };
+  return { step: iApr.nNextStep, content: request.GetApproveDraftComments() + cfgDraftForm.SaveIni() };
+}
 
 export function keepRequest(open: OpenRequest): KeptRequest | null {
-  const { request, forms, canEdit, hasInput } = open;
-  const { remarks, comments, result, area, isDeciding } = open.state;
-  if (open.isLeft && !hasInput) return null;
-  const { scheme } = forms;
-  const about = { id: request.stId, token: request.stToken, scheme, result, area, isDeciding };
-  const kept: KeptRequest = { ...about, draft: null, decision: null };
-  if (hasInput) {
-    const { edited } = editedPanel(open);
-    const form = textOf(editedPanel(open));
-    if (canEdit) kept.draft = { form, remarks, cited: dueCitations(edited?.pickers ?? []) };
-    // a step may ask for nothing of its own
-    else kept.decision = { form: edited ? form : "", comments, step: request.iApr.nNextStep };
-    Object.assign(kept, edited?.leftOut);
-  }
-  return kept.id !== "" || kept.draft ? kept : null;
+  const { request, forms, canEdit, hasInput, creating, panel } = open;
+  const { remarks, comments, busy, result, area, isDeciding } = open.state;
+  const isNew = request.stId === "";
+  if (!hasInput && (open.isLeft || (isNew && forms.scheme === 0))) return null;
+  const { edited } = canEdit ? forms.request : forms.approval;
+  const over = versionOf(request);
+  if (panel.opened.stored.has(request.stId)) over.content = null;
+  const form = edited ? edited.input : (awaited.get(request) ?? null);
+  return {
+    id: request.stId,
+    token: request.stToken,
+    scheme: forms.scheme,
+    // once the session is over the server takes nothing
+    isSent: (busy || creating !== null) && !hasSessionEnded(),
+    ...{ area, isDeciding, result },
+    input: hasInput || isNew ? { form, words: canEdit ? remarks : comments, over } : null,
+  };
 }
 
-function treeOf(text: FormText): CConfig {
-  const tree = new CConfig();
-  tree.OpenIni(text ?? "");
-  return tree;
-}
-
-function isDone(key: string, answer: Answer<unknown>): boolean {
-  if (!answer.bOk) showFailure(key, answer);
-  return answer.bOk;
-}
-
-/** A new request gets its place on the server, and its id with it. */
-async function create(panel: CWorkFlowPanel, { token, scheme }: KeptRequest): Promise<Answer<CWorkFlow>> {
-  const request = Object.assign(new CWorkFlow(), { stToken: token });
-  const answer = await panel.mdlWorkFlow.forRequest(request).CreateWorkFlow({ nWfsID: scheme });
-  return answer.bOk ? { bOk: true, value: request } : answer;
-}
-
-async function saveDraft({ mdlWorkFlow }: CWorkFlowPanel, nWfID: string, { form, remarks, cited }: Draft) {
-  const cfgFormData = treeOf(form);
-  cfgFormData.WriteString("", "Remarks", remarks);
-  if (!isDone("err.wfe.save", await mdlWorkFlow.SaveFormDraft({ nWfID, cfgFormData }))) return false;
-  for (const stCited of cited) await mdlWorkFlow.SetRefBy({ stCited, stRefBy: nWfID });
-  return true;
-}
-
-async function saveDecision({ mdlWorkFlow }: CWorkFlowPanel, nId: string, { form, comments, step }: Decision) {
-  const record = { nId, nStep: step, stComments: comments, cfgFormData: treeOf(form) };
-  return isDone("err.wfe.save", await mdlWorkFlow.SaveApproveDraft(record));
-}
-
-/** Sends what the server lacks; whoever has submitted or decided the request meanwhile has sent all this. */
-function sendRest(
-  panel: CWorkFlowPanel,
-  request: CWorkFlow,
-  { draft, decision }: KeptRequest,
-): Promise<boolean> | null {
-  const isWaiting = request.SelectStateCanManage() && request.iApr.nNextStep === decision?.step;
-  if (draft && draft.form !== null && request.SelectStateIsPreparing()) return saveDraft(panel, request.stId, draft);
-  if (decision && decision.form !== null && isWaiting) return saveDecision(panel, request.stId, decision);
-  return null;
-}
-
-/** Nothing waits for a request that is no more; any other refusal may pass, and what was typed waits for that. */
-const isGone = (stErrId: string): boolean => stErrId === "err.wfe.not_exist";
-
-/** Its form was not there yet: there is nothing to ask the server for. */
-async function beginAgain(panel: CWorkFlowPanel, { scheme, draft }: KeptRequest): Promise<boolean> {
-  await panel.OnEditWfe("", { bIsNeedSetActive: true });
-  const { state, forms } = panel.shown;
-  state.remarks = draft?.remarks ?? "";
-  if (scheme !== 0) forms.cmbScheme.SetValue({ value: scheme });
-  void forms.chooseScheme();
-  return true;
-}
-
-/** What the server has not got: texts beside a form that was still on its way, and what no draft can hold. */
-async function complete(
-  open: OpenRequest,
-  { draft, decision, lines = {}, unread = {} }: KeptRequest,
-): Promise<boolean> {
-  if (draft?.form === null) open.state.remarks = draft.remarks;
-  if (decision?.form === null) open.state.comments = decision.comments;
-  if ([lines, unread].flatMap<{ length: number }>(Object.values).every(({ length }) => length === 0)) return true;
-  const { edited } = editedPanel(open);
-  if (!edited || !(await edited.settled())) return false;
-  edited.bringBack({ lines, unread });
-  return true;
-}
-
-/** Without it the page has just begun. */
-export interface Opening {
-  /** The request as the server has it. */
-  read?: CWorkFlow;
-  o?: EditOptions;
-  isWanted?: () => boolean;
-}
-
-async function find(panel: CWorkFlowPanel, kept: KeptRequest, read?: CWorkFlow): Promise<Answer<CWorkFlow>> {
-  if (read) return { bOk: true, value: read };
-  return kept.id === "" ? create(panel, kept) : panel.mdlWorkFlow.LoadForView(kept.id);
-}
-
-/** What was typed goes to the server first, so that the request opens like any other; else it still has to wait. */
-export async function bringBackRequest(
-  panel: CWorkFlowPanel,
-  kept: KeptRequest,
-  { read, o = { bIsNeedSetActive: true }, isWanted = () => true }: Opening = {},
-): Promise<boolean> {
-  if (kept.id === "" && !kept.draft?.form) return beginAgain(panel, kept);
-  const found = await find(panel, kept, read);
-  if (!found.bOk && kept.id !== "" && isGone(found.stErrId)) return true;
-  if (!found.bOk) return isDone(kept.id === "" ? "err.wfe.reset" : "err.wfe.load", found);
-  const request = found.value;
-  // from now on its user can open it, too
+/** The server may have made it at the last tap: then the same token gives that one. */
+export async function findPlace({ mdlWorkFlow, lists }: CWorkFlowPanel, kept: KeptRequest): Promise<void> {
+  if (kept.id !== "" || !kept.isSent) return;
+  const request = Object.assign(new CWorkFlow(), { stToken: kept.token });
+  const answer = await mdlWorkFlow.forRequest(request).CreateWorkFlow({ nWfsID: kept.scheme });
+  if (!answer.bOk) return;
   kept.id = request.stId;
-  const sent = sendRest(panel, request, kept);
-  const isRefused = sent !== null && !(await sent);
-  // a new one, or one that has changed last
-  if (sent) panel.lists.renew();
-  if (isRefused || !isWanted()) return false;
-  if (sent) await panel.OnEditWfe(request.stId, o);
-  else await panel.view(request, o);
-  const open = panel.shown;
-  // by now the user may have opened something else
-  if (open.request.stId !== request.stId) return true;
-  open.state.result = kept.result;
-  // whoever has tapped the request begins at its head
-  if (read) return complete(open, kept);
-  if (kept.area === "diz") open.panel.ActiveDiz();
-  panel.opened.lastResult ??= kept.result;
-  if (kept.isDeciding && request.SelectStateCanManage()) open.panel.ActiveApprove();
-  return complete(open, kept);
+  lists.renew();
+}
+
+/** What somebody has saved, submitted or decided elsewhere isn't replaced unasked. Undefined without an answer. */
+async function isStillMeant({ request, name }: OpenRequest, { over }: Input, isSent: boolean) {
+  const now = versionOf(request);
+  const canGoOn = now.step === over.step && (now.step === -1 || request.SelectStateCanManage());
+  if (isSent || (canGoOn && [now.content, null].includes(over.content))) return canGoOn;
+  const key = canGoOn ? "msg.wfe.saved_elsewhere" : "msg.wfe.done_elsewhere";
+  const mine = { id: "ok", text: lpk("mob.What I typed") };
+  const theirs = { id: "cancel", text: lpk(canGoOn ? "mob.What was saved" : "OK") };
+  const choice = await chosen(name, lpkTip(key), canGoOn ? [mine, theirs] : [theirs], canGoOn);
+  return choice && choice === "ok";
+}
+
+/** Opens a request for its user, with what waits of it. */
+export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenRequest, o: EditOptions): Promise<void> {
+  const { request, isNew, forms, state } = open;
+  const kept = open.hasInput ? undefined : opened.waiting.find(({ id }) => id === request.stId);
+  const isMeant = kept?.input && (isNew || (await isStillMeant(open, kept.input, kept.isSent)));
+  if (kept && isMeant === undefined) return;
+  if (kept) opened.takeWaiting(kept.id);
+  if (!kept?.input || !isMeant) {
+    opened.show(open, o);
+    return;
+  }
+  const { form, words } = kept.input;
+  if (form) awaited.set(request, form);
+  if (isNew) request.stToken = kept.token;
+  opened.show(open, o);
+  state[open.canEdit ? "remarks" : "comments"] = words;
+  state.result = kept.result;
+  if (!isNew || kept.scheme === 0) return;
+  forms.cmbScheme.SetValue({ value: kept.scheme });
+  void forms.chooseScheme();
+}
+
+/** Where its user was within it. */
+export function returnTo({ panel, request }: OpenRequest, { area, isDeciding, result }: KeptRequest): void {
+  if (area === "diz") panel.ActiveDiz();
+  if (result !== null) panel.shown.choose(result);
+  if (isDeciding && request.SelectStateCanManage()) panel.ActiveApprove();
 }

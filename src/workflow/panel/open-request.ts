@@ -9,6 +9,7 @@ import { models } from "../../app/models.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import type { AttPanel } from "../../discussion/attachments.ts";
 import type { Failure } from "../../model/service.ts";
+import { awaited } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
@@ -78,9 +79,11 @@ export class OpenRequest {
   }
 
   get hasInput(): boolean {
+    const { canEdit, forms, request } = this;
     const { remarks, comments } = this.state;
-    if (this.canEdit) return this.forms.request.edited?.isTouched === true || remarks !== this.request.stRemarks;
-    return this.forms.approval.edited?.isTouched === true || comments !== this.presetComments;
+    const { edited } = canEdit ? forms.request : forms.approval;
+    const hasWords = canEdit ? remarks !== request.stRemarks : comments !== this.presetComments;
+    return hasWords || edited?.isTouched === true || awaited.has(request);
   }
   /** An action that is on its way takes along what was typed. */
   get hasUnsavedInput(): boolean {

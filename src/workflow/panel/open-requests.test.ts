@@ -170,7 +170,7 @@ it("the scheme that is chosen already leaves the form as it is, also while that 
   to().input("Kunming");
   panel.cmbScheme.open();
   const [kept] = panel.keepInput();
-  expect([kept!.scheme, kept!.draft!.form]).toEqual([scheme, expect.stringContaining("Kunming")]);
+  expect([kept!.scheme, JSON.stringify(kept!.input)]).toEqual([scheme, expect.stringContaining("Kunming")]);
   panel.cmbScheme.choose([scheme, "Trip by train", ""]);
   await panel.SaveRequest();
   expect(own()[0]!.form.ReadString("Trip", "To")).toBe("Kunming");
@@ -294,78 +294,128 @@ it("a draft's row has a time of submission as soon as it is submitted, also when
 });
 
 describe("after the page has ended", () => {
+  /** As it travels through a store. */
+  const keep = () => JSON.parse(JSON.stringify(panel.keepInput())) as ReturnType<typeof panel.keepInput>;
+  const nextPage = async (user = employee) => {
+    panel = await openPanel(server, user);
+  };
+  const sent = () => server.asked.filter((one) => /Create|Save|Submit|SetRefBy/.test(one)).length;
+
   it("what the server has just got is not sent again, and opens as it is", async () => {
     const before = own().length;
     await write("Kunming");
     const answer = late("Create");
     const submitted = panel.OnSubmitBtn();
     await vi.waitFor(() => expect(own()).toHaveLength(before + 1));
-    const [kept] = panel.keepInput();
+    const [kept] = keep();
     answer();
     await submitted;
     const [request] = own();
     for (const gone of [false, true]) {
-      panel = await openPanel(server, employee);
+      await nextPage();
       expect(await panel.bringBack({ ...kept!, ...(gone && { id: "12" }) })).toBe(true);
-      expect([own().length, request!.state, boxes, panel.card]).toEqual([
+      expect([own().length, request!.state, boxes, panel.card, panel.keepInput().length]).toEqual([
         before + 1,
         State.submitted,
         [],
         gone ? "main" : "edit",
+        gone ? 0 : 1,
       ]);
     }
   });
 
-  it("a new request is open again, and in the list behind it", async () => {
+  it("a new request is as it was left, and on the server when its author saves it", async () => {
+    const cited = seeded(State.rejected);
+    const count = own().length;
     await write("Kunming");
-    const [kept] = panel.keepInput();
-    panel = await openPanel(server, employee);
-    expect([await panel.bringBack(kept!), to().value]).toEqual([true, "Kunming"]);
-    panel.GoBack();
-    await vi.waitFor(() => expect(panel.lists.requests.rows[0]!.IdDisplayValue).toBe(own()[0]!.id));
-  });
-
-  it("a draft that has just got what was typed is the first of its list", async () => {
-    const { id } = own().find(({ state }) => state === State.preparing)!;
-    seeded(State.submitted);
-    await panel.OnEditWfe(id);
+    (panel.findField("Trip_Precursor") as Field).input(cited.id);
     panel.shown.state.remarks = "by night";
-    const [kept] = panel.keepInput();
-    panel = await openPanel(server, employee);
-    await panel.bringBack(kept!);
-    await vi.waitFor(() => expect(panel.lists.requests.rows[0]!.IdDisplayValue).toBe(id));
+    const before = sent();
+    for (const isReady of [false, true]) {
+      const kept = keep();
+      await nextPage();
+      expect([kept.length, await panel.bringBack(kept[0]!)]).toEqual([1, true]);
+      // the next page may end while the form is on its way
+      if (isReady) await vi.waitFor(() => expect(to().value).toBe("Kunming"));
+    }
+    expect([sent(), own().length, panel.shown.hasInput, panel.shown.state.remarks]).toEqual([
+      before,
+      count,
+      true,
+      "by night",
+    ]);
+    await panel.SaveRequest();
+    const [request] = own();
+    expect([request!.form.ReadString("Trip", "To"), request!.remarks, cited.referencedBy, panel.keepInput()]).toEqual([
+      "Kunming",
+      "by night",
+      request!.id,
+      [],
+    ]);
   });
 
-  it("what was typed waits while the server refuses the request for another reason than that it is gone", async () => {
+  it("a decision has its words and its result", async () => {
+    const { id } = seeded(State.submitted);
+    await nextPage(manager);
+    await panel.OnEditWfe(id);
+    panel.ActiveApprove();
+    panel.shown.choose(1);
+    panel.shown.state.comments = "too far";
+    const [kept] = keep();
+    await nextPage(manager);
+    await panel.bringBack(kept!);
+    const { comments, result } = panel.shown.state;
+    expect([panel.card, result, comments]).toEqual(["approve", 1, "too far"]);
+  });
+
+  it.each([
+    ["saved", "ok", "Lhasa"],
+    ["saved", "cancel", "Dali"],
+    ["submitted", "cancel", "Dali"],
+  ])("who finds a draft %s elsewhere is told, and %s counts", async (change, answer, value) => {
+    const draft = seeded(State.preparing);
+    await panel.OnEditWfe(draft.id);
+    to().input("Lhasa");
+    const [kept] = keep();
+    draft.form.WriteString("Trip", "To", "Dali");
+    if (change === "submitted") draft.state = State.submitted;
+    await nextPage();
+    const opened = panel.bringBack(kept!);
+    await vi.waitFor(() => expect(boxes).toHaveLength(1));
+    // an open question loses nothing
+    expect([panel.card, keep()]).toEqual(["main", [kept]]);
+    boxes[0]!.done!(answer);
+    await opened;
+    expect([to().value, panel.shown.hasInput, panel.opened.waiting]).toEqual([value, value === "Lhasa", []]);
+  });
+
+  it("nothing opens over what its user has begun since; it is there when they open the request", async () => {
     const { id } = seeded(State.preparing);
     await panel.OnEditWfe(id);
     to().input("Lhasa");
-    const [kept] = panel.keepInput();
-    panel = await openPanel(server, employee);
-    server.refused.add(`POST ${call}Get`);
-    expect([await panel.bringBack(kept!), boxes.length]).toEqual([false, 1]);
-    server.refused.clear();
-    expect([await panel.bringBack(kept!), to().value]).toEqual([true, "Lhasa"]);
+    const [kept] = keep();
+    await nextPage();
+    const answer = late("Get");
+    const opened = panel.bringBack(kept!);
+    await vi.waitFor(() => expect(asked("Get")).toBeGreaterThan(1));
+    await panel.OnEditWfe();
+    panel.shown.state.remarks = "begun";
+    answer();
+    expect([await opened, panel.shown.state.remarks, keep().length]).toEqual([false, "begun", 2]);
+    await panel.OnEditWfe(id);
+    expect([to().value, keep().length]).toEqual(["Lhasa", 2]);
   });
 
-  it.each(["Get", "SaveDraft"])(
-    "what the server didn't take with %s is there when its user opens the request",
-    async (name) => {
-      const { id } = seeded(State.preparing);
-      await panel.OnEditWfe(id);
-      to().input("Lhasa");
-      const [kept] = panel.keepInput();
-      panel = await openPanel(server, employee);
-      server.refused.add(`${name === "Get" ? "POST" : "PUT"} ${call}${name}`);
-      await panel.bringBack(kept!);
-      // while it is refused, the request opens as the server has it
-      await panel.OnEditWfe(id);
-      expect([panel.card, boxes.length]).toEqual(name === "Get" ? ["main", 2] : ["edit", 2]);
-      server.refused.clear();
-      panel.GoBack();
-      await panel.OnEditWfe(id);
-      await vi.waitFor(() => expect(to().value).toBe("Lhasa"));
-      expect([panel.opened.stored.has(id), panel.opened.waiting.size]).toEqual([true, 0]);
-    },
-  );
+  it("what can't be read now waits until its user opens the request", async () => {
+    const { id } = seeded(State.preparing);
+    await panel.OnEditWfe(id);
+    to().input("Lhasa");
+    const [kept] = keep();
+    await nextPage();
+    server.refused.add(`POST ${call}Get`);
+    expect([await panel.bringBack(kept!), boxes.length, panel.card, keep()]).toEqual([true, 1, "main", [kept]]);
+    server.refused.clear();
+    await panel.OnEditWfe(id);
+    expect(to().value).toBe("Lhasa");
+  });
 });

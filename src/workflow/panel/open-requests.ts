@@ -38,10 +38,10 @@ export class OpenRequests {
   private readonly panel: CWorkFlowPanel;
   private readonly covered: OpenRequest[] = [];
   private readonly left = new Set<OpenRequest>();
-  /** The ids of requests that the server has got from here: what still waits of them is older. */
+  /** The ids of requests that the server has got from here: this page hasn't read them since. */
   readonly stored = new Set<string>();
-  /** By their ids: what the page before has left, and the server has not taken yet. */
-  readonly waiting = new Map<string, KeptRequest>();
+  /** What the page before has left: it shows when its author opens the request, or a new one. */
+  readonly waiting: KeptRequest[] = [];
 
   /** What was chosen last stays for the next request. */
   lastResult: Result = null;
@@ -88,6 +88,11 @@ export class OpenRequests {
   async idsKnown(scheme: number): Promise<void> {
     const isMeant = ({ forms }: OpenRequest) => forms.scheme === scheme;
     await Promise.all(this.all.filter(isMeant).map(({ creating }) => creating));
+  }
+
+  takeWaiting(id: string): KeptRequest | undefined {
+    const place = this.waiting.findIndex((kept) => kept.id === id);
+    return place < 0 ? undefined : this.waiting.splice(place, 1)[0];
   }
 
   // ---- to a request ----

@@ -19,7 +19,7 @@ import type { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { decide, storeDecision } from "./deciding.ts";
 import { mayRemove, remove, renew, save, submit } from "./filing.ts";
-import { bringBackRequest, type KeptRequest, keepRequest, type Opening } from "./kept-request.ts";
+import { findPlace, type KeptRequest, keepRequest, returnTo, showWithInput } from "./kept-request.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
 import { fetchNames, isShowable, masked, peopleOf } from "./request-facts.ts";
@@ -98,29 +98,34 @@ export class CWorkFlowPanel implements CardPanel {
     return this.shown.forms.find(name);
   }
 
-  async OnEditWfe(id = "", o: EditOptions = {}): Promise<void> {
+  async OnEditWfe(id = "", o: EditOptions = {}, isWanted = wish()): Promise<void> {
     const begun = this.opened.begun(id);
     if (begun || !id) {
-      this.opened.show(begun ?? new OpenRequest(this, this.mdlWorkFlow.GetCurWf(true)), o);
+      await showWithInput(this, begun ?? new OpenRequest(this, this.mdlWorkFlow.GetCurWf(true)), o);
       return;
     }
-    const isWanted = wish();
     // loaded and checked first: what the user sees changes only when there is something to show
     const answer = await this.mdlWorkFlow.LoadForView(id);
     if (!isWanted()) return;
-    if (!answer.bOk) showFailure("err.wfe.load", answer);
-    else if (!(await this.openWaiting({ read: answer.value, o, isWanted }))) await this.view(answer.value, o, isWanted);
+    if (answer.bOk) {
+      await this.view(answer.value, o, isWanted);
+      return;
+    }
+    // nothing waits for a request that is no more, and whoever was removing it knows
+    const isGone = answer.stErrId === "err.wfe.not_exist";
+    if (!isGone || !this.opened.takeWaiting(id)?.isSent) showFailure("err.wfe.load", answer);
   }
 
   /** A request that has just been read from the server. */
   async view(request: CWorkFlow, o: EditOptions, isWanted = wish()): Promise<void> {
     void this.lists.learn(request);
+    this.opened.stored.delete(request.stId);
     if (!(await this.isShowable(request.nSchemeType))) return;
     await fetchNames(request);
     if (request.SelectStateIsPreparing()) await masked(this.opened.idsKnown(request.nScheme));
     if (!isWanted()) return;
     // a tap on a switch or a choice may have begun to change the same one meanwhile
-    this.opened.show(this.opened.begun(request.stId) ?? new OpenRequest(this, request), o);
+    await showWithInput(this, this.opened.begun(request.stId) ?? new OpenRequest(this, request), o);
   }
 
   isShowable(type: number, isExtension = false): Promise<boolean> {
@@ -247,24 +252,22 @@ export class CWorkFlowPanel implements CardPanel {
 
   // ---- a page that ends ----
 
-  /** Changes nothing: whoever keeps it may ask at any time. */
+  /** All that would be lost with this page, as plain JSON. It changes nothing: ask at any time. */
   keepInput(): KeptRequest[] {
-    return this.opened.all.flatMap((open) => keepRequest(open) ?? []);
+    return [...this.opened.waiting, ...this.opened.all.flatMap((open) => keepRequest(open) ?? [])];
   }
-  /** False while the server doesn't take it: then it waits for whoever opens the request. */
-  async bringBack(kept: KeptRequest, opening?: Opening): Promise<boolean> {
-    const isBack = await bringBackRequest(this, kept, opening);
-    if (!isBack && kept.id !== "") this.opened.waiting.set(kept.id, kept);
-    return isBack;
-  }
-
-  private async openWaiting(opening: Opening & { read: CWorkFlow }): Promise<boolean> {
-    const { waiting, stored } = this.opened;
-    const id = opening.read.stId;
-    const kept = waiting.get(id);
-    waiting.delete(id);
-    if (!kept || stored.has(id) || !(await this.bringBack(kept, opening))) return false;
-    stored.add(id);
-    return true;
+  /**
+   * Takes over one of these from the page before; from now on `keepInput` has it. It opens at once while its author has
+   * begun nothing else (`isFree`), and otherwise when they open the request. Says whether the next one may open.
+   */
+  async bringBack(kept: KeptRequest, isFree = true): Promise<boolean> {
+    const isWanted = isFree ? wish() : () => false;
+    if (kept.input) this.opened.waiting.push(kept);
+    await findPlace(this, kept);
+    if (!isWanted()) return false;
+    await this.OnEditWfe(kept.id, { bIsNeedSetActive: true }, isWanted);
+    const isBack = this.card !== "main" && this.iCurWf.stId === kept.id;
+    if (isBack) returnTo(this.shown, kept);
+    return isBack || isWanted();
   }
 }
