@@ -16,6 +16,8 @@ function once<A extends unknown[]>(load: (...given: A) => Promise<void>): typeof
 export const shareWithViews = once(async () => (await import("./shared.ts")).share());
 
 /** The names by which pages and modules of others reach the client: they come last, or before such a module. */
-export const publishNames = once(async (controllers: Controllers) =>
-  (await import("./late.ts")).publishLate(controllers),
-);
+export const publishNames = once(async (controllers: Controllers) => {
+  // its largest part by itself: somebody may be typing by now
+  await import("../../discussion/markdown.ts");
+  (await import("./late.ts")).publishLate(controllers);
+});
