@@ -96,7 +96,7 @@ export function placeBelowBranch({ fields }: { fields: { Employee: Place } }): v
 /** "Renew from this": the new request follows the same earlier one. */
 export function citeSamePrecursor(
   { fields }: { fields: { Employee: Pick<EmployeeSection, "Precursor"> } },
-  { cfgModelForm }: { cfgModelForm: CConfig },
+  { nModelWfeId, cfgModelForm }: { nModelWfeId: string; cfgModelForm: CConfig },
 ): void {
-  fields.Employee.Precursor.preset(cfgModelForm.ReadQWord("Employee", "Precursor"));
+  fields.Employee.Precursor.preset(cfgModelForm.ReadQWord("Employee", "Precursor"), nModelWfeId);
 }

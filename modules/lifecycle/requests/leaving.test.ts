@@ -2,6 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
+import { dueCitations } from "../../../src/workflow/forms/request-picker.ts";
 import { CWftResign, CWftRetire, resign, retire } from "./leaving.ts";
 import { lines, type Practice, startPractice, tryForms } from "./try-form.ts";
 
@@ -74,10 +75,11 @@ it("renewed, it follows the same earlier request", async () => {
   renew(form, template("0"));
   expect([Precursor.value, Precursor.readOnly]).toEqual(["0", false]);
   renew(form, template("727415193600000001"));
-  expect([Precursor.value, Precursor.readOnly, form.pickers[0]!.bNeedSetRefBy]).toEqual([
+  // the renewed one is linked as well, so that nobody renews it twice
+  expect([Precursor.value, Precursor.readOnly, dueCitations(form.pickers)]).toEqual([
     "727415193600000001",
     true,
-    true,
+    ["9", "727415193600000001"],
   ]);
   expect(lines(form.export())).toContain("Precursor:QWORD=727415193600000001");
 });

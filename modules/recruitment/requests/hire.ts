@@ -84,8 +84,6 @@ const sections = () => ({
       { nExportFor: 3, nState: 3, nWfType: interviewType },
       { ...needed, none: false },
     ),
-    /** The rejected hire that this one follows: who renews it twice could never send the second. */
-    "!Renewed": request("", {}, { hidden: true, saved: false }),
     Date: date("hr_stf.wfhi.Date:"),
     Score: number("double", "hr_stf.wfhi.Score:", { ...needed, ...copied }),
   }),
@@ -172,8 +170,6 @@ export const hire = defineWorkflow({
     "Interview Info": followInterview,
   },
   // a rejected hire is followed by one that cites the same interview
-  renew({ fields: { "Interview Info": own } }, { nModelWfeId, cfgModelForm }) {
-    own.Precursor.preset(cfgModelForm.ReadQWord("Interview Info", "Precursor"));
-    own["!Renewed"].preset(nModelWfeId);
-  },
+  renew: ({ fields }, { nModelWfeId, cfgModelForm }) =>
+    fields["Interview Info"].Precursor.preset(cfgModelForm.ReadQWord("Interview Info", "Precursor"), nModelWfeId),
 });

@@ -7,8 +7,11 @@ export interface Picker<Q = unknown> extends Field<string> {
   readonly query: Q;
   /** Drops choice and list, and starts on page one; a choice that was fixed can be made again. */
   reload(change: Partial<Q>): void;
-  /** Read-only, and cited by the next save. */
-  preset(id: string): void;
+  /**
+   * Read-only, and cited by the next save. Who cites what a `renewed` request cites says so: that is linked as well, or
+   * it could be renewed again, and the second successor never be sent.
+   */
+  preset(id: string, renewed?: string): void;
   /** More choices, for the control. */
   loadMore(): Promise<void>;
   readonly hasMore: boolean;

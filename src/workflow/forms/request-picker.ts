@@ -14,6 +14,8 @@ export interface RequestPicker extends Picker<PrecursorQuery> {
   readonly cite: Citing;
   /** Chosen by the user or preset, and not yet linked on the server. */
   bNeedSetRefBy: boolean;
+  /** Cited along with the choice. */
+  renewed: string;
 }
 
 export function pickerKind(
@@ -26,7 +28,7 @@ export function pickerKind(
   return {
     write: kind.write,
     create(place) {
-      const picker = Object.assign(kind.create(place), { cite, bNeedSetRefBy: false });
+      const picker = Object.assign(kind.create(place), { cite, bNeedSetRefBy: false, renewed: "" });
       // a stored one is final
       if (!place.isBlank) picker.preset(picker.value);
       return citing(picker);
@@ -44,12 +46,12 @@ function citing(picker: RequestPicker): RequestPicker {
       picker.bNeedSetRefBy = kept.isDue === true;
     },
     input(value: string, text?: string) {
-      picker.bNeedSetRefBy = !isNone(value);
+      Object.assign(picker, { bNeedSetRefBy: !isNone(value), renewed: "" });
       input.call(picker, value, text);
     },
-    preset(id: string) {
+    preset(id: string, renewed = "") {
       preset(id);
-      if (!isNone(id)) picker.bNeedSetRefBy = true;
+      if (!isNone(id)) Object.assign(picker, { bNeedSetRefBy: true, renewed });
     },
   });
 }
@@ -61,7 +63,7 @@ export function dueCitations(pickers: readonly RequestPicker[]): string[] {
   const due = pickers.filter(({ cite, value, bNeedSetRefBy }) => {
     return (cite === "always" || (cite !== "never" && bNeedSetRefBy)) && !isNone(value);
   });
-  return [...new Set(due.map(plainId))];
+  return [...new Set(due.flatMap((picker) => [picker.renewed, plainId(picker)].filter(Boolean)))];
 }
 
 /** Links the picked requests to the one being saved; false when the server refused. */
