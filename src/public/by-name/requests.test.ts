@@ -3,7 +3,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { screens } from "../../app/screens.ts";
 import { startUpQueue } from "../../app/start-up.ts";
 import { CConfig } from "../../core/config.ts";
+import { CBaseModel } from "../../net/base-model.ts";
 import { type Reply, setTransport } from "../../net/transport.ts";
+import { asBase } from "./base-classes.ts";
 import { SynAjax } from "./sent-elsewhere.ts";
 import { addRequests, GetXhrByTqTask, type RequestQueue } from "./task-queue.ts";
 
@@ -65,6 +67,16 @@ describe("a task queue", () => {
     await new Promise((resolve) => setTimeout(resolve));
     expect([signal!.aborted, queue.m_queTasks.length, queue.IsVarExist("xhr")]).toEqual([true, 1, false]);
   });
+});
+
+it("managers of others that share a prototype read their answers from requests of their own", async () => {
+  const answers = [reply(500), reply(200)];
+  setTransport(async () => answers.shift()!);
+  const prototype = new (asBase(CBaseModel))();
+  const [first, second] = [1, 2].map(() => Object.create(prototype) as CBaseModel);
+  const ask = (one: CBaseModel) => one.Ajax({ stUrl: "/a", stMethod: "GET", bShowLoadMask: false });
+  await Promise.all([ask(first!), ask(second!)]);
+  expect([first, second, prototype].map((one) => one!.m_xhrReq.status)).toEqual([500, 200, 0]);
 });
 
 describe("a request that answers at once", () => {
