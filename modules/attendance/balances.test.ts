@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { FormatColumnQTip as tip } from "#records";
 import { models } from "../../src/app/models.ts";
 import { managers } from "./managers.ts";
-import { type Practice, startPractice, tree } from "./requests/try-form.ts";
+import { type Practice, startPractice, tree } from "./tests/start-practice.ts";
 
 let practice: Practice;
 beforeEach(async () => {

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import type { CConfig } from "#records";
 import { answerInProcess, holdNext } from "../../server/in-process.ts";
 import { managers } from "./managers.ts";
-import { type Practice, startPractice, tree } from "./requests/try-form.ts";
+import { type Practice, startPractice, tree } from "./tests/start-practice.ts";
 
 let _practice: Practice;
 beforeEach(async () => {

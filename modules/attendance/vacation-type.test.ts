@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, CSV } from "#records";
 import { managers } from "./managers.ts";
-import { type Practice, startPractice, tree } from "./requests/try-form.ts";
+import { type Practice, startPractice, tree } from "./tests/start-practice.ts";
 import { CVacationType } from "./vacation-type.ts";
 
 let practice: Practice;

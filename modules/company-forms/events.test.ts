@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import { columns } from "../../server/trees.ts";
 import { type Box, screens } from "../../src/app/screens.ts";
 import { events } from "./events.ts";
-import { startPage } from "./open-form.ts";
+import { startPage } from "./tests/open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({

@@ -5,8 +5,8 @@ import { models } from "../../src/app/models.ts";
 import type { CCurrencyMgr } from "./currencies.ts";
 import { CFINCtl, DisplayDayByMinutes, SetDefaultCurrency } from "./page-names.ts";
 import type { CCurrency } from "./records.ts";
-import { type Practice, startPractice } from "./requests/try-form.ts";
 import { TranslateExtInfo } from "./summary.ts";
+import { type Practice, startPractice } from "./tests/start-practice.ts";
 
 const path = "/KVB/DAPI/FIN/EXP/Currency";
 let practice: Practice;

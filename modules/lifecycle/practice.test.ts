@@ -5,7 +5,7 @@ import { requestsOf, State } from "../../server/requests.ts";
 import { quietly, todosOf } from "../../server/todos.ts";
 import { type ValueTree, values } from "../../server/trees.ts";
 import { CHREMUserExtMgr, CUserExt } from "./model-mgr.ts";
-import { type Practice, startPractice } from "./requests/try-form.ts";
+import { type Practice, startPractice } from "./tests/start-practice.ts";
 
 let practice: Practice;
 beforeEach(async () => {

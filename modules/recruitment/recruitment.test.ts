@@ -6,9 +6,9 @@ import { CConfig } from "../../src/core/config.ts";
 import { setTransport } from "../../src/net/transport.ts";
 import { CExtGroup, CUserExt } from "./extensions.ts";
 import { CJobPos } from "./postings.ts";
-import { lines, type Practice, startPractice, tree } from "./requests/try-form.ts";
 import { TranslateExtInfo } from "./summary.ts";
 import { CTalent } from "./talent-records.ts";
+import { lines, type Practice, startPractice, tree } from "./tests/start-practice.ts";
 
 let practice: Practice;
 beforeEach(async () => {

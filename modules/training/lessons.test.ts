@@ -7,7 +7,7 @@ import { todosOf } from "../../server/todos.ts";
 import { models } from "../../src/app/models.ts";
 import { type CLesson, lessonState } from "./lesson-records.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
-import { lines, type Practice, startPractice, tree } from "./requests/try-form.ts";
+import { lines, type Practice, startPractice, tree } from "./tests/start-practice.ts";
 
 let practice: Practice;
 let trainings: CTrnModelMgr;

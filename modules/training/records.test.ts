@@ -3,7 +3,7 @@ import type { CConfig } from "#records";
 import { models } from "../../src/app/models.ts";
 import { CLesson } from "./lesson-records.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
-import { startPractice, tree } from "./requests/try-form.ts";
+import { startPractice, tree } from "./tests/start-practice.ts";
 
 let trainings: CTrnModelMgr;
 beforeEach(async () => {

@@ -3,8 +3,8 @@ import { CConfig } from "#records";
 import { models } from "../../src/app/models.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
 import { enclosed, titlesOf } from "./query/teachers.ts";
-import { type Practice, startPractice, tree } from "./requests/try-form.ts";
 import { messages, TranslateExtInfo, todos } from "./summary.ts";
+import { type Practice, startPractice, tree } from "./tests/start-practice.ts";
 
 let practice: Practice;
 let trainings: CTrnModelMgr;

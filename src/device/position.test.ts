@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Walk } from "../../server/walk.ts";
 import { setPhone } from "../app/phone.ts";
 import { CalcDistanceOnMap, TransGpsPointToMapPoint } from "./coordinates.ts";
 import { GetCurrentAccuracyPosition } from "./position.ts";
-import { Walk } from "./walk.ts";
 
 let walk: Walk;
 beforeEach(async () => {

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { answerInProcess } from "../../../server/in-process.ts";
+import { Walk } from "../../../server/walk.ts";
 import { models, setModels } from "../../../src/app/models.ts";
 import { GetCurrentAccuracyPosition } from "../../../src/device/position.ts";
-import { Walk } from "../../../src/device/walk.ts";
 import { CModelMgr } from "../../../src/model/model-mgr.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
 import attendanceArea from "../practice.ts";

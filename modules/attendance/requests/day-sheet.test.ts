@@ -3,9 +3,9 @@ import { CConfig } from "#records";
 import { type ColumnTree, columns } from "../../../server/trees.ts";
 import type { Field, Rows } from "../../../src/workflow/forms/field.ts";
 import { loadScripts } from "../../../src/workflow/scripts/scripts.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
 import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
 import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
 
 // the first form would wait for the interpreter, which takes a busy machine some seconds
 beforeAll(async () => void (await loadScripts()), 60_000);

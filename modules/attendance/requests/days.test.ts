@@ -1,8 +1,8 @@
 /** Trips and other schedules. */
 import { beforeEach, describe, expect, it } from "vitest";
+import { type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
 import { CWftSchdRule, scheduleChange } from "./schedule-change.ts";
 import { CWftTravel, travel } from "./travel.ts";
-import { type Practice, startPractice, tryForms } from "./try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {

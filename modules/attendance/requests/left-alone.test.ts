@@ -1,10 +1,10 @@
 /** A draft that is only opened again sends what it sent before. */
 import { expect, it } from "vitest";
 import { CConfig } from "#records";
+import { lines, startPractice, tree, tryForms } from "../tests/start-practice.ts";
+import { storedDays } from "../tests/stored-days.ts";
+import { storedSheets } from "../tests/stored-sheets.ts";
 import { requests } from "./all.ts";
-import { storedDays } from "./stored-days.ts";
-import { storedSheets } from "./stored-sheets.ts";
-import { lines, startPractice, tree, tryForms } from "./try-form.ts";
 
 // a balance is today's in a draft, so the adjustment has a test of its own
 const { "vacation adjustment": _, ...sheets } = storedSheets;

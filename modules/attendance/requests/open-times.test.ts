@@ -1,9 +1,9 @@
 /** An end that the form took back is still open when the draft is opened again, and so is the length. */
 import { expect, it } from "vitest";
+import { startPractice, tryForms } from "../tests/start-practice.ts";
 import { CWftLeave, leave } from "./leave.ts";
 import { CWftOT, overtime } from "./overtime.ts";
 import { CWftTravel, travel } from "./travel.ts";
-import { startPractice, tryForms } from "./try-form.ts";
 
 const friday = 1_709_251_200_000_000;
 const oneDay = `Begin Day:QWORD=${friday}\nBegin Offset:DWORD=540\nEnd Day:QWORD=${friday}\nEnd Offset:DWORD=1080`;

@@ -3,8 +3,8 @@ import { models } from "../../../src/app/models.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { CPartAttendantLog } from "../day-record.ts";
 import { CAttendantLogMgr } from "../days.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
 import { CWftSimpleCheckAttend, simpleAttendance } from "./simple-attendance.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
 
 let practice: Practice;
 let forms: ReturnType<typeof tryForms<CWftSimpleCheckAttend>>;

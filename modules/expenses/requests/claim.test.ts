@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
+import { lines, startPractice, tree, tryForms } from "../tests/start-practice.ts";
 import { sum, totalsOf } from "./amounts.ts";
 import { CWftExpense, claim } from "./claim.ts";
-import { lines, startPractice, tree, tryForms } from "./try-form.ts";
 
 let open: ReturnType<typeof tryForms<CWftExpense>>["open"];
 let model: CWftExpense;

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
+import { lines, type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
 import { product } from "./amounts.ts";
 import { CWftPurchase, purchase } from "./purchase.ts";
-import { lines, type Practice, startPractice, tryForms } from "./try-form.ts";
 import { CWftUsage, usage } from "./usage.ts";
 
 let practice: Practice;

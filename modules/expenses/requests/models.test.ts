@@ -2,12 +2,12 @@
 import { beforeAll, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { fieldEntries } from "../../../src/workflow/forms/field-entries.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
 import { CWftExpense } from "./claim.ts";
 import { CWftLoan, loan } from "./loan.ts";
 import { CWftPayment } from "./payment-request.ts";
 import { CWftPurchase, purchase } from "./purchase.ts";
 import { CWftRepayment } from "./repayment.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
 import { CWftUsage } from "./usage.ts";
 
 let practice: Practice;

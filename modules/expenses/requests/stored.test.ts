@@ -1,12 +1,12 @@
 /** Requests as other clients write them: opened and saved, they hold what they held, under today's names. */
 import { beforeAll, describe, expect, it } from "vitest";
 import type { CConfig } from "#records";
+import { type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
 import { CWftExpense, claim } from "./claim.ts";
 import { CWftLoan, loan } from "./loan.ts";
 import { CWftPayment, paymentRequest } from "./payment-request.ts";
 import { CWftPurchase, purchase } from "./purchase.ts";
 import { CWftRepayment, repayment } from "./repayment.ts";
-import { type Practice, startPractice, tree, tryForms } from "./try-form.ts";
 import { CWftUsage, usage } from "./usage.ts";
 
 let practice: Practice;

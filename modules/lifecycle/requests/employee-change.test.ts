@@ -2,11 +2,11 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
+import { lines, type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
 import { CWftRenewOrStop, contract } from "./contract.ts";
 import { CWftFire, dismissal } from "./dismissal.ts";
 import { CWftHireOrFire, probation } from "./probation.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
-import { lines, type Practice, startPractice, tryForms } from "./try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {

@@ -3,8 +3,8 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
 import { dueCitations } from "../../../src/workflow/forms/request-picker.ts";
+import { lines, type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
 import { CWftResign, CWftRetire, resign, retire } from "./leaving.ts";
-import { lines, type Practice, startPractice, tryForms } from "./try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {

@@ -2,6 +2,7 @@
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { openForm } from "../../../server/open-form.ts";
+import { lines, startPractice, tree } from "../tests/start-practice.ts";
 import { CWftCheckIn, checkIn } from "./check-in.ts";
 import { CWftCheckOut, checkOut } from "./check-out.ts";
 import { CWftRenewOrStop, contract } from "./contract.ts";
@@ -9,7 +10,6 @@ import { CWftFire, dismissal } from "./dismissal.ts";
 import { CWftResign, CWftRetire, resign, retire } from "./leaving.ts";
 import { CWftHireOrFire, probation } from "./probation.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
-import { lines, startPractice, tree } from "./try-form.ts";
 
 beforeAll(async () => {
   await startPractice();

@@ -2,8 +2,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { addPastPosition } from "../practice-people.ts";
+import { type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
-import { type Practice, startPractice, tryForms } from "./try-form.ts";
 
 let practice: Practice;
 beforeEach(async () => {

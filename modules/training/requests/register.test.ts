@@ -4,8 +4,8 @@ import { models } from "../../../src/app/models.ts";
 import type { Field, Picker, PrecursorQuery } from "../../../src/workflow/forms/field.ts";
 import { CTrnModelMgr } from "../model-mgr.ts";
 import { makeStart } from "../start.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
 import { CWftCourseRegister, registration } from "./register.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "./try-form.ts";
 
 let practice: Practice;
 let trainings: CTrnModelMgr;

@@ -1,9 +1,9 @@
 /** The same of sheets and of adjusted balances. */
-import { CWftChangeVacation } from "./adjustment/model.ts";
-import { CWftBatchOtInfo } from "./batch-sheet.ts";
-import { CWftFloatCheckAttend } from "./floating-attendance.ts";
-import { CWftFreeCheckAttend } from "./free-statistics.ts";
-import { CWftSimpleCheckAttend } from "./simple-attendance.ts";
+import { CWftChangeVacation } from "../requests/adjustment/model.ts";
+import { CWftBatchOtInfo } from "../requests/batch-sheet.ts";
+import { CWftFloatCheckAttend } from "../requests/floating-attendance.ts";
+import { CWftFreeCheckAttend } from "../requests/free-statistics.ts";
+import { CWftSimpleCheckAttend } from "../requests/simple-attendance.ts";
 import { friday, type Stored } from "./stored-days.ts";
 
 const batch = `[OT Info]

@@ -1,10 +1,10 @@
 /** Requests of single people as today's clients and older ones have stored them, and what other code reads of them. */
 import type { CConfig } from "#records";
-import { CWftLeave } from "./leave.ts";
-import { CWftOT } from "./overtime.ts";
-import { CWftSchdRule } from "./schedule-change.ts";
-import { CWftSpecialCheckAttend } from "./special-attendance.ts";
-import { CWftTravel } from "./travel.ts";
+import { CWftLeave } from "../requests/leave.ts";
+import { CWftOT } from "../requests/overtime.ts";
+import { CWftSchdRule } from "../requests/schedule-change.ts";
+import { CWftSpecialCheckAttend } from "../requests/special-attendance.ts";
+import { CWftTravel } from "../requests/travel.ts";
 
 export interface Stored {
   model: new (form?: CConfig) => object;
