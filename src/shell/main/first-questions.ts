@@ -29,17 +29,18 @@ if (localStorage.getItem("bIsNative") !== "true") {
   const likely = localStorage.getItem("locale") ?? (navigator.language.startsWith("zh") ? "chs" : "en");
   const version = askIn(likely, "/KVB/CLI/GetAppVersion");
   const self = askIn(likely, "/KVB/LCore/Self/Get");
-  askIn(likely, "/KVB/LCore/BatchRetriveList");
+  let lists = askIn(likely, "/KVB/LCore/BatchRetriveList");
   askIn(likely, "/KVB/LCore/Settings/Get").then(async (reply) => {
     const locale = valueIn(reply, "Locale");
     if (!locale) return;
-    if (locale !== likely) askIn(locale, "/KVB/LCore/BatchRetriveList");
+    if (locale !== likely) lists = askIn(locale, "/KVB/LCore/BatchRetriveList");
     askIn(locale, "/KVB/CLI/GetTitle");
     askFile(`/lpk/${locale}/main.json`, valueIn(await version, "Version"));
     const modules = modulesIn((await self).text);
     if (modules.length === 0) return;
     for (const { stBModName } of modules) if (own[stBModName]) askIn(locale, own[stBModName]);
-    // then the line is idle
-    preload({ rel: "preload", as: "script", href: gatheredModules(modules, locale), onload: preloadRequests });
+    // the line is idle when they have come, and the people of a large company, too
+    const onload = () => lists.then(preloadRequests);
+    preload({ rel: "preload", as: "script", href: gatheredModules(modules, locale), onload });
   });
 }
