@@ -1,5 +1,5 @@
 /** The client inside a phone app: pages on one host, the server on another, and a bridge to the phone between them. */
-import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -8,7 +8,7 @@ import type { BrowserContext, Page } from "playwright-core";
 import { makePhoneFolder } from "../scripts/phone-folder.ts";
 import type { PracticeServer } from "../server/practice.ts";
 import { stopMotion, theBrowser } from "./harness.ts";
-import { PhoneState, pluginsOf } from "./phone-plugins.ts";
+import { PhoneState, pluginsOf, troubleOf } from "./phone-plugins.ts";
 
 const types: Record<string, string> = {
   ".css": "text/css",
@@ -25,12 +25,12 @@ const types: Record<string, string> = {
 /** Runs in the page before its scripts, as the app's own bridge does. */
 function bridge(plugins: Record<string, string[]>): void {
   const page = globalThis as unknown as Record<string, unknown> & {
-    callPhone(plugin: string, method: string, options: unknown): Promise<{ answer?: unknown; error?: object }>;
+    callPhone(plugin: string, method: string, options: unknown): Promise<{ answer?: unknown; error?: object | null }>;
   };
   const listeners = new Map<string, ((data: unknown) => void)[]>();
   const nativePromise = async (plugin: string, method: string, options: unknown) => {
     const { answer, error } = await page.callPhone(plugin, method, options);
-    if (error) throw Object.assign(new Error(), error);
+    if (error !== undefined) throw error && Object.assign(new Error(), error);
     return answer;
   };
   const nativeCallback = (plugin: string, method: string, o: { eventName: string }, run: (data: unknown) => void) => {
@@ -64,9 +64,28 @@ export async function changeFile(path: string, change: (text: string) => string)
   await writeFile(path, change(await readFile(path, "utf8").catch(() => "")));
 }
 
-export async function chooseHost(page: Page, host: string): Promise<void> {
+/** The app has changed over to other files, a while ago. */
+export async function laterVersion({ state }: PhoneApp): Promise<string> {
+  const folder = join(state.disk, "DATA/client/1797000000000");
+  await cp(state.pages, folder, { recursive: true });
+  state.pages = folder;
+  return folder;
+}
+
+/** Gives the name of the one file. */
+export async function damage(folder: string, file: RegExp, change: (text: string) => string): Promise<string> {
+  const name = (await readdir(folder, { recursive: true })).find((one) => file.test(one))!;
+  await changeFile(join(folder, name), change);
+  return name;
+}
+
+export async function typeHost(page: Page, host: string): Promise<void> {
   await page.locator("#idResetHostName").fill(host);
   await page.keyboard.press("Enter");
+}
+
+export async function chooseHost(page: Page, host: string): Promise<void> {
+  await typeHost(page, host);
   await page.locator("#idLoginUserName").waitFor();
 }
 
@@ -150,11 +169,16 @@ export class PhoneApp {
   }
 
   /** Starts the app anew: its pages' storage stays, the phone's cookies of a session don't. */
-  async start(): Promise<Page> {
+  start(): Promise<Page> {
+    this.state.http.cookies.clear();
+    return this.open();
+  }
+
+  /** As the phone does after a change-over to other files: it has forgotten nothing. */
+  async open(): Promise<Page> {
     if (!this.context) await this.prepare();
     await this.page?.close();
     this.heard.clear();
-    this.state.http.cookies.clear();
     this.page = await this.context.newPage();
     this.page.on("console", (message) => {
       if (["error", "warning"].includes(message.type())) this.complaints.push(message.text());
@@ -174,6 +198,8 @@ export class PhoneApp {
     const plugins = pluginsOf(this.state, await readFile("public/sounds/beep.mp3"));
     await this.context.exposeFunction("callPhone", async (plugin: string, method: string, options: never) => {
       if (method === "addListener") return this.listen(`${plugin}.${(options as { eventName: string }).eventName}`);
+      const trouble = troubleOf(this.state, plugin, method);
+      if (trouble) return trouble;
       try {
         const answer = (await plugins[plugin]![method]!(options ?? ({} as never))) ?? {};
         if (/^setServer.*Path$/.test(method)) setTimeout(() => void this.page.goto(this.address).catch(() => {}));

@@ -72,6 +72,20 @@ export class NativeHttp {
   }
 }
 
+/** Who is full takes nothing new and forgets nothing; who throws gives no reason. */
+export type Trouble = "fails" | "throws" | "never answers" | "full";
+
+const writes = /^(run|internal(Set|Remove)Item|writeFile|mkdir|downloadFile|(set|delete)Cookie)$/;
+
+/** Answers in place of a plugin that is out of order. */
+export function troubleOf({ trouble }: PhoneState, plugin: string, method: string): Promise<object> | null {
+  if (!trouble?.plugins.includes(plugin)) return null;
+  if (trouble.how === "never answers") return new Promise(() => {});
+  if (trouble.how === "throws") return Promise.resolve({ error: null });
+  if (trouble.how === "full" && !writes.test(method)) return null;
+  return Promise.resolve({ error: { message: trouble.how === "full" ? "No space left on device" : "Out of order" } });
+}
+
 export interface Notification {
   id: number;
   body: string;
@@ -84,8 +98,8 @@ export class PhoneState {
   readonly values = new Map<string, string>();
   readonly secrets = new Map<string, string>();
   notifications: Notification[] = [];
-  /** No room is left for another file. */
-  isFull = false;
+  /** What is out of order now. */
+  trouble: { plugins: readonly string[]; how: Trouble } | null = null;
   /** What the app handed to the phone: addresses, files, being sent to the background. */
   readonly handedOver: string[] = [];
   /** The folder from which the pages come. */
@@ -120,7 +134,6 @@ function files(state: PhoneState): Plugins[string] {
   };
   return {
     async writeFile(o) {
-      if (state.isFull) throw new Error("No space left on device");
       await mkdir(dirname(at(o)), { recursive: true });
       await writeFile(at(o), Buffer.from(o.data ?? "", "base64"));
       return { uri: `file://${at(o)}` };
@@ -155,7 +168,6 @@ export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
       execute: nothing,
       run({ values: row }) {
         const [key, value] = row;
-        if (state.isFull && value !== undefined) throw new Error("database or disk is full");
         if (value === undefined) values.delete(key!);
         else values.set(key!, value);
       },
@@ -207,7 +219,8 @@ export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
       requestAudioRecordingPermission: yes,
       startRecording: yes,
       async stopRecording() {
-        const path = join(state.disk, "clip.m4a");
+        const path = join(state.disk, "CACHE/AudioRecords/clip.m4a");
+        await mkdir(dirname(path), { recursive: true });
         await writeFile(path, clip);
         return { value: { uri: `file://${path}`, msDuration: 7000, mimeType: "audio/aac" } };
       },

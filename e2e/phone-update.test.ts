@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { cp, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
@@ -8,9 +8,10 @@ import type { PracticeServer } from "../server/practice.ts";
 import { names, openWith } from "./conversations.ts";
 import { closeBrowser, startServer } from "./harness.ts";
 import {
-  changeFile,
   chooseHost,
+  damage,
   hostOf,
+  laterVersion,
   logIn,
   logInAs,
   PhoneApp,
@@ -118,14 +119,14 @@ test("a full phone says so, goes on as it is, and gets its room back; asked agai
     void box.accept();
   });
   await chooseHost(page, hostOf(server));
-  app.state.isFull = true;
+  app.state.trouble = { plugins: ["CapacitorSQLite", "Filesystem"], how: "full" };
   await logInAs(page, "employee");
   await soon(() => told.join()).toContain("No space left");
   await soon(() => existsSync(join(app.state.disk, "DATA/client/next"))).toBe(false);
   await page.click("#idListRequestAndApproval");
   await page.waitForSelector(".request-lists");
   await app.pressBack();
-  app.state.isFull = false;
+  app.state.trouble = null;
   expect(await updateNow(page)).toContain("has been updated");
   await page.locator("#idListNotes").waitFor();
 });
@@ -148,17 +149,10 @@ test("a conversation that the tap at the start has opened is open again after th
   await title.waitFor();
 });
 
-test.each([
-  ["script", /^mobile.assets.local_select_host.*js$/],
-  ["page", /^mobile.main.html$/],
-  ["language pack", /^lpk.en.main.json$/],
-])("an emptied %s: the app returns to the files that it was installed with", async (_, emptied) => {
+test("without its first page's script the app returns to the files that it was installed with", async () => {
   const installed = app.state.pages;
-  const later = join(app.state.disk, "DATA/client/1797933600000");
-  await cp(installed, later, { recursive: true });
-  const files = await readdir(later, { recursive: true });
-  await changeFile(join(later, files.find((name) => emptied.test(name))!), () => "");
-  app.state.pages = later;
+  const later = await laterVersion(app);
+  await damage(later, /local_select_host.*js$/, () => "");
   await app.start();
   await soon(() => app.state.pages).toBe(installed);
   await app.page.locator("#idResetHostName").waitFor();

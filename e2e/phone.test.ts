@@ -54,7 +54,7 @@ test("the first start asks for the host and the login, the next one for nothing"
   expect(box.message()).toBe("Specified host does not providing RA VIV service");
   await box.accept();
   await logIn(page, ` ${hostOf(server)} `);
-  expect([...app.state.secrets.keys()].sort().map((key) => key.split("_").at(-1))).toEqual(["bsha1", "host", "uname"]);
+  expect([...app.state.secrets.keys()].sort().map((key) => key.split("_").at(-1))).toEqual(["bsha1", "login", "uname"]);
   expect([...app.state.values.keys()]).not.toContain("bsha1");
   // out of reach the host is refused, and need not be typed again
   app.state.http.isOffline = true;
@@ -236,7 +236,7 @@ test("logging out leaves nothing behind, and another host can be chosen", async 
   await page.locator("#idLoginUserName").waitFor();
   expect(begin).not.toHaveBeenCalled();
   expect(app.state.http.cookies.get("QXFE_SID")).toBeUndefined();
-  expect([...app.state.secrets.keys()].filter((key) => !key.endsWith("host"))).toEqual([]);
+  expect([...app.state.secrets.keys()].filter((key) => !key.endsWith("login"))).toEqual([]);
   await page.click("#idResetHostBtn");
   await page.locator("#idResetHostName").waitFor();
   expect(app.state.values.get("qx_domain")).toBe("");

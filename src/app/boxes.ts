@@ -40,6 +40,7 @@ const lostPart = /dynamically imported module|Importing a module script failed|U
 
 /** An exception in a step that has a name of its own. */
 export function showException(operationKey: string, error: unknown, done?: () => void): void {
+  void phone()?.mendPage?.();
   const reason = lostPart.test(String(error)) ? lpkMarkup("err.network") : escapeMarkup(String(error));
   showErrorBox(`${lpkMarkup(operationKey)}<br/>${reason}`, undefined, done);
 }
@@ -94,6 +95,7 @@ export const confirmed = async (title: string, message: string): Promise<boolean
 
 /** Uncaught errors of the page. */
 export function GlobalErrorHandler(message: string, url?: string, line?: number): void {
+  void phone()?.mendPage?.();
   const location = (url ? `url: ${url} ` : "") + (line ? `line: ${line}` : "");
   screens.loadMask.EnsureHide();
   // whoever meets it can do something about it

@@ -1,18 +1,18 @@
 /** What the phone app gives its pages; absent in a browser. */
 export interface Phone {
-  /** The local key-value store; null for a missing key. */
+  /** The local key-value store; null for a missing key. It rejects when it can't be read. */
   readLocal(key: string): Promise<string | null>;
-  /** Where a value can't be kept, the one before stays. */
-  writeLocal(key: string, value: string): Promise<void>;
+  /** false: the value can't be kept, the one before may still be there, and the user knows. */
+  writeLocal(key: string, value: string): Promise<boolean>;
   /** The phone's protected store for secrets. */
   readSecret(key: string): Promise<string>;
-  writeSecret(key: string, value: string): Promise<void>;
+  writeSecret(key: string, value: string): Promise<boolean>;
   /** The phone's requests have cookies of their own; "" takes one away. */
   setCookie?(name: string, value: string): Promise<void>;
   /** Asks the push service for its token, so that the next login can name this device. */
   preparePush?(): void;
   pushDevice(): Promise<PushDevice>;
-  /** Takes away what the user leaves behind: downloaded files and notifications. For whoever ends a login or changes the host. */
+  /** Takes away what a user leaves behind: files, recordings and notifications. */
   removeBelongings?(): Promise<void>;
   cancelNotification(id: string): Promise<void>;
   notify(notification: { id: string; title: string; text: string; data?: string }): void;
@@ -39,6 +39,8 @@ export interface Phone {
   isAllowed?(permission: string): Promise<boolean>;
   /** Opens a page in the phone's own browser, and an attachment in the app for such files, which its name tells. */
   openAddress?(url: string, fileName?: string, isWanted?: () => boolean): void;
+  /** For a page of which a script or text doesn't load: it starts anew if the phone had damaged that. */
+  mendPage?(): Promise<void>;
   lockPortrait(): void;
   unlockOrientation(): void;
 }

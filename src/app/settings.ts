@@ -24,39 +24,38 @@ export const defaultSettings: Settings = {
 };
 
 const path = "/mobile/settings.json";
+const longest = 60_000;
 
-/** A company need not have any; null when nobody knows that now. */
-async function read(address: string): Promise<Partial<Settings> | null> {
-  try {
-    const answer = await fetch(address);
-    if (answer.status === 404) return {};
-    return answer.ok ? await answer.json() : null;
-  } catch {
-    return null;
-  }
+/** A company need not have any. Rejects when nobody can tell that now, or what stands in them. */
+async function ask(address: string): Promise<Partial<Settings>> {
+  const answer = await fetch(address, { signal: AbortSignal.timeout(longest) });
+  if (answer.status === 404) return {};
+  if (!answer.ok) throw new Error(`${address}: ${answer.status}`);
+  return answer.json();
 }
 
-let own: Promise<Settings> | undefined;
+const asked = new Map<string, Promise<Partial<Settings>>>();
+
+/** Once; after a failure whoever needs them next asks again. */
+function read(address: string): Promise<Partial<Settings>> {
+  const found = asked.get(address) ?? ask(address);
+  asked.set(address, found);
+  found.catch(() => asked.delete(address));
+  return found;
+}
+
+/** As the company of this host has set them; rejects when they can't be had. */
+export async function companySettings(): Promise<Settings> {
+  const own = { ...defaultSettings, ...(await read(fileUrl(path))) };
+  // a browser's pages come from the host itself
+  return place.carrier === "" ? own : { ...own, ...(await read(mediaUrl(path))) };
+}
+
+/** For what can do without them. */
+export const loadSettings = (): Promise<Settings> => companySettings().catch(() => appSettings());
 
 /** On a phone the app's own: they are there before a host is chosen, and the same for every host. */
-export function appSettings(): Promise<Settings> {
-  own ??= read(fileUrl(path)).then((found) => {
-    // whoever needs them next asks again
-    if (!found) own = undefined;
-    return { ...defaultSettings, ...found };
-  });
-  return own;
-}
-
-let ofHost: Promise<Settings> | undefined;
-
-/** As the company of this host has set them. */
-export function loadSettings(): Promise<Settings> {
-  // a browser's pages come from the host itself
-  if (place.carrier === "") return appSettings();
-  ofHost ??= Promise.all([appSettings(), read(mediaUrl(path))]).then(([app, found]) => {
-    if (!found) ofHost = undefined;
-    return { ...app, ...found };
-  });
-  return ofHost;
-}
+export const appSettings = async (): Promise<Settings> => ({
+  ...defaultSettings,
+  ...(await read(fileUrl(path)).catch(() => ({}))),
+});

@@ -12,7 +12,7 @@ import * as files from "./files.ts";
 import { type KeyValueStore, keyValues } from "./key-value.ts";
 import { openAddress } from "./links.ts";
 import { GetLocation, IsNeedGetLocation } from "./location-timer.ts";
-import { attempt, hasPlugin, isAndroid, isIos, toBase64 } from "./native.ts";
+import { attempt, hasPlugin, inTime, isAndroid, isIos, toBase64 } from "./native.ts";
 import { isAllowed } from "./permissions.ts";
 import { GetPushPlatform, ParseLocalPushToken, startPush } from "./push.ts";
 import { readFile } from "./recorder.ts";
@@ -154,5 +154,5 @@ export async function publishAppNative(): Promise<void> {
   const stScheduleIcon = fileUrl("/images/app/logo.png");
   const appNative = { ...events, ...store, ...filing, ...sounds, ...other, stScheduleIcon };
   Object.assign(globalThis, { appNative });
-  appNative.stNativeFilePath = (await attempt(files.folderAddress)) ?? "";
+  appNative.stNativeFilePath = (await attempt(() => inTime(files.folderAddress()))) ?? "";
 }

@@ -5,7 +5,7 @@ import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
 import { fileUrl } from "../app/address.ts";
 import { fetchBytes } from "./http.ts";
-import { attempt, isIos, toBase64 } from "./native.ts";
+import { attempt, inTime, isIos, toBase64 } from "./native.ts";
 
 /** A file's path in its folder and the SHA-256 of its content; "" for what a company changes after the build. */
 export interface FileEntry {
@@ -31,9 +31,16 @@ export async function installedFiles(): Promise<FileEntry[]> {
   return Array.isArray(list) ? list : [];
 }
 
-const write = (file: string, data: string): Promise<unknown> => {
+/** The folder of a later version; "" for the files that the app was installed with. */
+export async function folderInUse(): Promise<string> {
+  const { path } = await WebView.getServerBasePath();
+  // they are named by their time
+  return /\/(\d+)$/.exec(path)?.[1] ?? "";
+}
+
+const write = (file: string, data: string, folder = unfinished): Promise<unknown> => {
   const { directory, root } = shelf();
-  return Filesystem.writeFile({ path: `${root}/${unfinished}/${file}`, data, directory, recursive: true });
+  return Filesystem.writeFile({ path: `${root}/${folder}/${file}`, data, directory, recursive: true });
 };
 
 function removeUnfinished(): Promise<void> {
@@ -59,12 +66,11 @@ async function ownFile({ file, hash }: FileEntry): Promise<Blob | null> {
 /** What the server did not give; what has come before is kept for the next try. */
 class NotLoaded extends Error {}
 
-async function bring(entry: FileEntry, isOwn: boolean, server: string): Promise<void> {
-  const own = isOwn ? await ownFile(entry) : null;
-  const data = own ? await toBase64(own) : await fetchBytes(`${server}/${encodeURI(entry.file)}`);
-  if (data === null) throw new NotLoaded(`${entry.file} cannot be loaded`);
-  if (hashOf(data) !== entry.hash) throw new NotLoaded(`${entry.file} is damaged`);
-  await write(entry.file, data);
+async function load({ file, hash }: FileEntry, server: string): Promise<string> {
+  const data = await fetchBytes(`${server}/${encodeURI(file)}`);
+  if (data === null) throw new NotLoaded(`${file} cannot be loaded`);
+  if (hashOf(data) !== hash) throw new NotLoaded(`${file} is damaged`);
+  return data;
 }
 
 /** Files without a hash are asked for, so that they have one. */
@@ -101,6 +107,16 @@ export async function intactFiles(list: readonly FileEntry[]): Promise<FileEntry
   return list.filter((entry) => intact.has(entry));
 }
 
+/** Puts the damaged files of a later version in order; false when there were none. */
+export async function mendFolder(folder: string, server: string): Promise<boolean> {
+  const list = await installedFiles();
+  if (list.length === 0) throw new NotLoaded(`${listName} is damaged`);
+  const intact = new Set(await intactFiles(list));
+  const damaged = list.filter((entry) => !intact.has(entry));
+  await forEach(damaged, async (entry) => inTime(write(entry.file, await load(entry, server), folder)));
+  return damaged.length > 0;
+}
+
 /** Fills the new folder; it counts for nothing before `install`. */
 export async function fillFolder(wanted: readonly FileEntry[], installed: readonly FileEntry[], server: string) {
   const has = new Map(installed.map(({ file, hash }) => [file, hash]));
@@ -109,7 +125,8 @@ export async function fillFolder(wanted: readonly FileEntry[], installed: readon
   try {
     await forEach(wanted, async (entry) => {
       if (hasBegun && (await isWritten(entry))) return;
-      await bring(entry, has.get(entry.file) === entry.hash, server);
+      const own = has.get(entry.file) === entry.hash ? await ownFile(entry) : null;
+      await write(entry.file, own ? await toBase64(own) : await load(entry, server));
     });
   } catch (error) {
     // a full phone gets its room back
@@ -141,12 +158,12 @@ export async function install(list: readonly FileEntry[], release: object): Prom
 /** Folders of versions before this one. */
 export async function removeOldFolders(): Promise<void> {
   const { directory, root } = shelf();
-  const inUse = (await WebView.getServerBasePath()).path;
+  const inUse = await folderInUse();
   // an app that has returned to the files it was installed with may still begin with such a folder at its next start
-  if (!inUse.includes(`/${root}/`)) return;
+  if (inUse === "") return;
   const { files } = await Filesystem.readdir({ path: root, directory });
   for (const { name } of files) {
-    if (name === unfinished || inUse.endsWith(`/${name}`)) continue;
+    if (name === unfinished || name === inUse) continue;
     await Filesystem.rmdir({ path: `${root}/${name}`, directory, recursive: true });
   }
 }

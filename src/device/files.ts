@@ -9,9 +9,14 @@ import { screens } from "../app/screens.ts";
 import { renewSession, sessionAge } from "../net/session.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt } from "./native.ts";
+import { reader } from "./reader.ts";
 
 const directory = Directory.Cache;
-const folder = "qxerp.tmp";
+const root = "qxerp.tmp";
+/** Each reader has their own: ids of attachments are the same for all. */
+const folder = (): string => `${root}/${reader.now.replace(/\W+/g, "-")}`;
+/** Voice clips, until they have been sent. */
+export const clips = { directory, subDirectory: "AudioRecords" };
 const oneDay = 86_400_000;
 const twiceADay = 43_200_000;
 
@@ -65,7 +70,7 @@ export function keepFilesSwept(): void {
   setInterval(sweep, twiceADay);
 }
 
-/** Those of the reader who leaves. */
+/** All that readers have left. */
 export async function removeFiles(): Promise<void> {
   await attempt(() =>
     changeMap(async (map) => {
@@ -75,16 +80,18 @@ export async function removeFiles(): Promise<void> {
       }
     }),
   );
-  await attempt(() => Filesystem.rmdir({ path: folder, directory, recursive: true }));
+  for (const path of [root, clips.subDirectory]) {
+    await attempt(() => Filesystem.rmdir({ path, directory, recursive: true }));
+  }
 }
 
 export const folderAddress = async (): Promise<string> =>
-  `${(await Filesystem.getUri({ path: folder, directory })).uri}/`;
+  `${(await Filesystem.getUri({ path: folder(), directory })).uri}/`;
 
 /** The whole file or nothing: until it is complete it has another name. */
 export async function download(url: string, path: string): Promise<string> {
   const unfinished = `${path}.part`;
-  await attempt(() => Filesystem.mkdir({ path: folder, directory, recursive: true }));
+  await attempt(() => Filesystem.mkdir({ path: folder(), directory, recursive: true }));
   const load = () => FileTransfer.downloadFile({ url: serverUrl(addressBehind(url)), path: unfinished });
   const age = sessionAge();
   await load().catch(async (error) => {
@@ -100,7 +107,7 @@ export async function download(url: string, path: string): Promise<string> {
 /** Names may come from what others have written: none leads out of the folder. */
 function inFolder(fileName: string): string {
   if (/^\.{0,2}$|[\\/\0]/.test(fileName)) throw new Error(`No name of a file: ${fileName}`);
-  return `${folder}/${fileName}`;
+  return `${folder()}/${fileName}`;
 }
 
 const underWay = new Map<string, Promise<string>>();

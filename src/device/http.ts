@@ -3,7 +3,7 @@ import { CapacitorCookies, CapacitorHttp, type HttpOptions } from "@capacitor/co
 import { place } from "../app/address.ts";
 import { patience } from "../net/patience.ts";
 import { noAnswer, noReply, type Reply, type Request, type Transport } from "../net/transport.ts";
-import { toBase64 } from "./native.ts";
+import { inTime, toBase64 } from "./native.ts";
 
 /** Pictures and sounds that the page asks for; the phone answers this address by a request of its own. */
 export const carrier = "/_capacitor_http_interceptor_?u=";
@@ -72,6 +72,9 @@ export async function fetchBytes(url: string): Promise<string | null> {
 /** The phone's requests have cookies of their own; "" takes one away. */
 export async function setCookie(key: string, value: string): Promise<void> {
   const url = place.serverBase;
-  if (value === "") await CapacitorCookies.deleteCookie({ url, key });
-  else await CapacitorCookies.setCookie({ url, key, value, path: "/" });
+  await inTime(
+    value === ""
+      ? CapacitorCookies.deleteCookie({ url, key })
+      : CapacitorCookies.setCookie({ url, key, value, path: "/" }),
+  );
 }

@@ -1,6 +1,6 @@
 /** The small table of values that the app keeps on the phone. Without a database they are kept in web storage. */
 import { CapacitorSQLite } from "@capacitor-community/sqlite";
-import { attempt, hasPlugin } from "./native.ts";
+import { attempt, hasPlugin, inTime } from "./native.ts";
 
 const database = "qxapp.db";
 const table = "CREATE TABLE IF NOT EXISTS KV(Key TEXT PRIMARY KEY, Value TEXT)";
@@ -21,31 +21,33 @@ const webStore: KeyValueStore = {
 const sqlStore: KeyValueStore = {
   async read(key) {
     const statement = "SELECT Value FROM KV WHERE Key=?";
-    const { values = [] } = await CapacitorSQLite.query({ database, statement, values: [key] });
+    const { values = [] } = await inTime(CapacitorSQLite.query({ database, statement, values: [key] }));
     // on Apple's phones the first row names the columns
     return values.find((row) => typeof row.Value === "string")?.Value ?? null;
   },
-  async write(key, value) {
-    await change("INSERT OR REPLACE INTO KV(Key,Value) VALUES(?,?)", [key, value]);
-  },
-  async remove(key) {
-    await change("DELETE FROM KV WHERE Key=?", [key]);
-  },
+  write: (key, value) => change("INSERT OR REPLACE INTO KV(Key,Value) VALUES(?,?)", [key, value]),
+  remove: (key) => change("DELETE FROM KV WHERE Key=?", [key]),
 };
 
 async function change(statement: string, values: string[]): Promise<void> {
-  await CapacitorSQLite.run({ database, statement, values, transaction: false });
+  await inTime(CapacitorSQLite.run({ database, statement, values, transaction: false }));
+}
+
+async function openDatabase(): Promise<void> {
+  // the page before this one may have left it open
+  await attempt(() =>
+    CapacitorSQLite.createConnection({ database, encrypted: false, mode: "no-encryption", version: 1 }),
+  );
+  await CapacitorSQLite.open({ database });
+  await CapacitorSQLite.execute({ database, statements: table, transaction: false });
 }
 
 async function open(): Promise<KeyValueStore> {
   if (!hasPlugin("CapacitorSQLite")) return webStore;
   try {
-    // the page before this one may have left it open
-    await attempt(() =>
-      CapacitorSQLite.createConnection({ database, encrypted: false, mode: "no-encryption", version: 1 }),
-    );
-    await CapacitorSQLite.open({ database });
-    await CapacitorSQLite.execute({ database, statements: table, transaction: false });
+    await inTime(openDatabase());
+    // some open and can't be read
+    await sqlStore.read("");
     return sqlStore;
   } catch {
     return webStore;

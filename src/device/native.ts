@@ -12,6 +12,16 @@ export async function attempt<T>(step: () => Promise<T> | T): Promise<T | undefi
   }
 }
 
+const longest = 3000;
+
+/** For plugins that answer at once: one that never does counts as one that fails. */
+export function inTime<T>(answer: Promise<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error("The phone doesn't answer")), longest);
+    answer.finally(() => clearTimeout(timer)).then(resolve, reject);
+  });
+}
+
 export const isAndroid = (): boolean => Capacitor.getPlatform() === "android";
 export const isIos = (): boolean => Capacitor.getPlatform() === "ios";
 

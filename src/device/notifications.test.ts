@@ -1,6 +1,7 @@
 import { LocalNotifications } from "@capacitor/local-notifications";
 import { expect, it, vi } from "vitest";
-import { cancelNotification, listenToTaps, notify, reader } from "./notifications.ts";
+import { cancelNotification, listenToTaps, notify } from "./notifications.ts";
+import { reader } from "./reader.ts";
 
 vi.mock("./native.ts", () => ({ hasPlugin: () => true }));
 vi.mock("@capacitor/local-notifications", () => ({

@@ -4,14 +4,9 @@ import type { TappedNotification } from "../app/notifications.ts";
 import type { Phone } from "../app/phone.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { hasPlugin } from "./native.ts";
+import { isReaders, reader } from "./reader.ts";
 
 const isThere = (): boolean => hasPlugin("LocalNotifications");
-
-/**
- * Whose notifications are raised now. The phone keeps a tap until the main page listens, and by then somebody else may
- * have logged in.
- */
-export const reader = { now: "" };
 
 /** The user is asked once. */
 export async function askForNotifications(): Promise<void> {
@@ -53,6 +48,6 @@ export async function cancelAllNotifications(): Promise<void> {
 export async function listenToTaps(tapped: (notification: TappedNotification) => unknown): Promise<void> {
   if (!isThere()) return;
   await LocalNotifications.addListener("localNotificationActionPerformed", ({ notification: { id, extra } }) => {
-    if ((extra?.reader ?? reader.now) === reader.now) tapped({ id: String(id), data: extra?.data });
+    if (isReaders(extra?.reader)) tapped({ id: String(id), data: extra?.data });
   });
 }

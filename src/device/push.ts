@@ -81,7 +81,7 @@ export const ParseLocalPushToken = (stored: string): string => treeOf(stored).Re
 async function keepToken(stToken: string): Promise<void> {
   const tree = new CConfig();
   tree.WriteString("", "token", stToken);
-  tree.WriteQWord("", "timestamp", String(Date.now()));
+  tree.WriteDWord("", "timestamp", Date.now());
   await writeLocal("PushToken", tree.SaveIni());
 }
 
@@ -106,5 +106,5 @@ export async function startPush(o: {
 
 export const pushDevice = async (): Promise<PushDevice> => ({
   nPlatform: GetPushPlatform(),
-  stToken: ParseLocalPushToken(await readLocal("PushToken")),
+  stToken: ParseLocalPushToken((await attempt(() => readLocal("PushToken"))) ?? ""),
 });

@@ -1,11 +1,10 @@
 /** Voice clips: recorded until the user or the clock ends them. */
-import { Directory } from "@capacitor/filesystem";
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import type { Phone } from "../app/phone.ts";
 import { rethrowLater } from "../core/rethrow.ts";
 import { audioLength } from "./audio.ts";
 import { SetPreventBackButton } from "./buttons.ts";
-import { removeFile } from "./files.ts";
+import { clips, removeFile } from "./files.ts";
 import { attempt, pageAddress } from "./native.ts";
 import { isAllowed } from "./permissions.ts";
 
@@ -21,7 +20,7 @@ export const recordWith =
     SetPreventBackButton(guard, true);
     try {
       if (!(await isAllowed("RECORD_AUDIO"))) return null;
-      await VoiceRecorder.startRecording({ directory: Directory.Cache, subDirectory: "AudioRecords" });
+      await VoiceRecorder.startRecording(clips);
       // without the screen nobody could end the recording
       const isWanted = await show(seconds).catch((error) => {
         rethrowLater(error);

@@ -2,26 +2,27 @@
 import { Capacitor } from "@capacitor/core";
 import { ScreenOrientation } from "@capacitor/screen-orientation";
 import { place } from "../app/address.ts";
+import { lpk, onceTextsAreHere } from "../app/lpk.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { loginAgain } from "../net/login.ts";
 import { setRelogin } from "../net/session.ts";
 import { setTransport } from "../net/transport.ts";
 import { playAudio, stopAudio } from "./audio.ts";
-import { removeBelongings } from "./belongings.ts";
 import { listenToButtons, type Page } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
-import { leaveEmptiedFiles } from "./emptied-files.ts";
-import { viewFile } from "./files.ts";
+import { removeFiles, viewFile } from "./files.ts";
 import { carrier, setCookie, viaPhone } from "./http.ts";
 import { keyValues, writeLocal } from "./key-value.ts";
 import { followLinks, openAddress } from "./links.ts";
 import { attempt, hasPlugin } from "./native.ts";
-import { askForNotifications, cancelNotification, notify } from "./notifications.ts";
+import { askForNotifications, cancelAllNotifications, cancelNotification, notify } from "./notifications.ts";
 import { isAllowed } from "./permissions.ts";
 import { watchPosition } from "./provider.ts";
 import { pushDevice, startPush } from "./push.ts";
 import { deleteClip, measureClip, type RecordingScreen, readFile, recordWith } from "./recorder.ts";
 import { readSecret, writeSecret } from "./secrets.ts";
+import { isOver, tellOnce } from "./told.ts";
+import { beginWhole, mendPage } from "./whole-client.ts";
 
 export interface PhonePage extends Page {
   /** Pages without one record nothing. */
@@ -34,18 +35,31 @@ export const isPhoneApp = (): boolean => Capacitor.isNativePlatform();
 const lockPortrait = (): void => void attempt(() => ScreenOrientation.lock({ orientation: "portrait" }));
 const unlockOrientation = (): void => void attempt(() => ScreenOrientation.unlock());
 
+/** The client goes on without what a full or broken phone can't keep. */
+const keeping =
+  (store: string, write: (key: string, value: string) => Promise<void>): Phone["writeLocal"] =>
+  async (key, value) => {
+    try {
+      await write(key, value);
+      if (value !== "") isOver(store);
+      return true;
+    } catch {
+      if (value !== "") onceTextsAreHere(() => tellOnce(store, lpk("phone.keeps_nothing")));
+      return false;
+    }
+  };
+
 function makePhone({ recordingScreen }: PhonePage): Phone {
   const canRecord = recordingScreen && hasPlugin("VoiceRecorder");
   return {
     readLocal: async (key) => (await keyValues()).read(key),
-    // a full phone keeps nothing, and works all the same
-    writeLocal: async (key, value) => void (await attempt(() => writeLocal(key, value))),
+    writeLocal: keeping("store", writeLocal),
     readSecret,
-    writeSecret,
+    writeSecret: keeping("secrets", writeSecret),
     setCookie,
     preparePush: () => void startPush({}),
     pushDevice,
-    removeBelongings,
+    removeBelongings: async () => void (await Promise.allSettled([removeFiles(), cancelAllNotifications()])),
     notify,
     cancelNotification,
     viewFile: (file, isWanted) => void viewFile(file, isWanted),
@@ -58,6 +72,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     deleteClip,
     watchPosition: hasPlugin("Geolocation") ? watchPosition : undefined,
     isAllowed,
+    mendPage,
     openAddress: (...given) => void openAddress(...given),
     lockPortrait,
     unlockOrientation,
@@ -81,5 +96,5 @@ export async function startPhone(page: PhonePage): Promise<void> {
   // not before the user has seen what this app is
   if (place.isNative) void attempt(() => askForNotifications());
   await attempt(() => listenToButtons(page));
-  if (isFirstPage()) await attempt(leaveEmptiedFiles);
+  if (isFirstPage()) await attempt(beginWhole);
 }

@@ -2,20 +2,13 @@ import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/context.ts";
 import { type PushDevice, phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
-import { loadSettings } from "../app/settings.ts";
+import { companySettings, loadSettings } from "../app/settings.ts";
 import { MIMETYPE } from "../core/permissions.ts";
 import { BlobSha1, HexHmacSha1 } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
 import { pause } from "./exchange.ts";
 import { pageInstead } from "./page-instead.ts";
-import {
-  clearSavedLogin,
-  isSavedForThisHost,
-  readSavedLogin,
-  type SavedLogin,
-  saveLogin,
-  saveSession,
-} from "./saved-login.ts";
+import { forgetLogin, isLoginKept, readSavedLogin, type SavedLogin, saveLogin, saveSession } from "./saved-login.ts";
 import { useSession } from "./session.ts";
 import { type Reply, send } from "./transport.ts";
 
@@ -38,6 +31,13 @@ function asReply(reply: Reply): LoginReply {
   const foreign = pageInstead(reply);
   if (foreign) return { ...failed, stErrorId: foreign };
   return { bReqIsOk: reply.status === 200, stErrorId: reply.header("X-HelpID") ?? "", iReturnData: reply.text };
+}
+
+/** null when the company's settings can't be had: any other tag would make the right password a wrong one. */
+async function typedLogin(typed: string, password: string): Promise<SavedLogin | null> {
+  const user = typed.toLowerCase().trim();
+  const settings = await companySettings().catch(() => null);
+  return settings && { user, digest: BlobSha1(`${user}:${settings.schemeTag}:${password}`) };
 }
 
 type LoginCallback = (reply: LoginReply) => unknown;
@@ -91,25 +91,19 @@ export class CLoginMgr extends CBaseModel {
     stored: boolean,
     push: Partial<PushDevice>,
   ): Promise<LoginReply> {
-    await saveSession(this.m_stSID);
-    const login = stored ? await readSavedLogin() : await this.typedLogin(user, password);
-    if (!login) return failed;
+    const login = stored ? await readSavedLogin() : await typedLogin(user, password);
+    if (!login) return stored ? failed : { ...failed, stErrorId: "err.network" };
     const { nPlatform, stToken } = push;
     const reply = await this.ask("/KVB/Auth/LoginAnswer", {
       "X-User": login.user,
       "X-Answer": HexHmacSha1(login.digest, this.m_stSID),
       ...(nPlatform && stToken ? { "X-PSP": String(nPlatform), "X-DevID": stToken } : {}),
     });
-    return reply.status === 410 ? leaveForProductSite() : asReply(reply);
-  }
-
-  private async typedLogin(typed: string, password: string): Promise<SavedLogin> {
-    const user = typed.toLowerCase().trim();
-    const { schemeTag } = await loadSettings();
-    const login = { user, digest: BlobSha1(`${user}:${schemeTag}:${password}`) };
-    // a phone that can't keep it asks for the password again: nobody stays outside for that
-    await saveLogin(login).catch(() => {});
-    return login;
+    if (reply.status === 410) return leaveForProductSite();
+    const result = asReply(reply);
+    // a wrong password takes nothing away from whoever is remembered
+    if (result.bReqIsOk) await (stored ? saveSession(this.m_stSID) : saveLogin(login, this.m_stSID));
+    return result;
   }
 
   private async ask(path: string, headers: Record<string, string>): Promise<Reply> {
@@ -147,8 +141,8 @@ export class CLoginMgr extends CBaseModel {
   }
 }
 
-const hasRefused = ({ bReqIsOk, stErrorId }: LoginReply): boolean =>
-  !bReqIsOk && stErrorId !== "" && !stErrorId.startsWith("err.network");
+/** Wrong passwords that anybody has typed make everybody wait: that judges nobody's saved login. */
+const isVerdict = (id: string): boolean => id !== "" && id !== "err.websvo.auth_cd" && !id.startsWith("err.network");
 
 /**
  * One silent login, in place of a session that was lost. The saved login is given up only when the server refuses it or
@@ -156,17 +150,15 @@ const hasRefused = ({ bReqIsOk, stErrorId }: LoginReply): boolean =>
  */
 export async function loginAgain(): Promise<boolean> {
   const device = phone();
-  if (!place.isNative || !device) return false;
+  if (!place.isNative || !device || !isLoginKept()) return false;
   if (!(await readSavedLogin())) {
-    // what was saved for another host is still good there
-    if (await isSavedForThisHost()) await clearSavedLogin();
+    await forgetLogin();
     return false;
   }
   const login = new CLoginMgr();
   if (!(await login.LoginBegin(true)).bReqIsOk) return false;
-  const push = await device.pushDevice().catch(() => ({}));
-  const answer = await login.LoginAnswer("", "", null, true, push);
+  const answer = await login.LoginAnswer("", "", null, true, await device.pushDevice());
   // a busy server may say so by an error id, and has judged nothing
-  if (login.nStatus !== 600 && hasRefused(answer)) await clearSavedLogin();
+  if (!answer.bReqIsOk && login.nStatus !== 600 && isVerdict(answer.stErrorId)) await forgetLogin();
   return answer.bReqIsOk;
 }

@@ -9,9 +9,14 @@ import { CBaseModel } from "./base-model.ts";
 import { exchange } from "./exchange.ts";
 import { CLoginMgr, loginAgain } from "./login.ts";
 import { patience } from "./patience.ts";
-import { savedSession } from "./saved-login.ts";
+import { forgetLogin, readSavedLogin, savedSession } from "./saved-login.ts";
 import { RetryAutoLogin, setRelogin } from "./session.ts";
 import { noReply, setTransport } from "./transport.ts";
+
+vi.mock("../app/settings.ts", async (original) => {
+  const settings = await original<typeof import("../app/settings.ts")>();
+  return { ...settings, companySettings: async () => settings.defaultSettings };
+});
 
 type Answer = { status?: number; headers?: Record<string, string>; body?: string };
 
@@ -52,9 +57,16 @@ const busy = () => ({ status: 600 });
 
 function makePhone(secrets: Record<string, string> = {}): Record<string, string> {
   const store: Record<string, string> = { ...secrets };
+  const page = new Map([["login", secrets.login ?? ""]]);
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => page.get(key) ?? null,
+    setItem: (key: string, value: string) => page.set(key, value),
+    removeItem: (key: string) => page.delete(key),
+  });
   const read = async (key: string) => store[key] ?? "";
   const write = async (key: string, value: string) => {
     store[key] = value;
+    return true;
   };
   const device = { readLocal: read, writeLocal: write, readSecret: read, writeSecret: write };
   setPhone({ ...device, pushDevice: async () => ({ nPlatform: 3, stToken: "t" }) } as unknown as Phone);
@@ -133,7 +145,8 @@ describe("a lost session", () => {
     expect(outcome.bOk).toBe(false);
   });
 
-  const saved = () => ({ host: place.serverBase, uname: "alice", bsha1: "566a299d118e0eb42aed46099bbfd41706498635" });
+  const digest = "566a299d118e0eb42aed46099bbfd41706498635";
+  const saved = (host = place.serverBase) => ({ login: `${host} 1`, uname: "alice", bsha1: digest });
 
   it("is no reason to log a browser in by itself", async () => {
     const heard = vi.fn();
@@ -191,6 +204,7 @@ describe("a lost session", () => {
 
   it.each([
     ["refused with an error id", { status: 403, headers: { "X-HelpID": "err.websvo.auth" } }, ""],
+    ["put off by others' wrong passwords", { status: 403, headers: { "X-HelpID": "err.websvo.auth_cd" } }, "alice"],
     ["lost on the way", { status: 502 }, "alice"],
     ["put off by a busy server", { status: 600, headers: { "X-HelpID": "err.websvo.busy" } }, "alice"],
     ["answered by a hotel", { body: "<html>Welcome</html>" }, "alice"],
@@ -224,26 +238,41 @@ describe("a lost session", () => {
   });
 
   it("never proves a saved login to another host, and keeps it for its own", async () => {
-    const store = makePhone({ ...saved(), host: "http://other" });
+    const store = makePhone(saved("http://other"));
     always = () => ({ status: 401 });
     void new CBaseModel().Ajax({ stUrl: "/x", stMethod: "GET", bShowLoadMask: false });
     await vi.waitFor(() => expect(left.length).toBe(1));
     expect([asked, store.uname]).toEqual([["/x"], "alice"]);
   });
 
-  it("binds no login to a host before all of it is saved", async () => {
-    const store = makePhone({ host: "http://other", uname: "bob", bsha1: "00" });
-    const hosts: string[] = [];
+  it.each([
+    ["whose name can't be kept", ["uname"]],
+    ["whose digest can't be kept", ["bsha1"]],
+    ["whose session can't be kept", ["QXFE_SID"]],
+    ["of which nothing can be kept", ["uname", "bsha1", "login", "QXFE_SID"]],
+  ])("is never that of the person before, after a login %s", async (_, refused) => {
+    makePhone({ ...saved(), QXFE_SID: "alice's" });
     const { writeSecret } = phone()!;
-    phone()!.writeSecret = async (key, value) => {
-      await writeSecret(key, value);
-      hosts.push(`${store.uname} ${store.host}`);
-    };
-    always = () => ({ headers: { "X-SID": "a" } });
+    const write = async (key: string, value: string) => !refused.includes(key) && writeSecret(key, value);
+    Object.assign(phone()!, { writeSecret: write, writeLocal: write });
+    always = () => ({ headers: { "X-SID": "kim's" } });
     const login = new CLoginMgr();
     await login.LoginBegin(true);
     await login.LoginAnswer("kim", "x");
-    expect(hosts).toEqual(["bob ", "kim ", "kim ", `kim ${place.serverBase}`]);
+    expect([(await readSavedLogin())?.user ?? "kim", (await savedSession()) || "kim's"]).toEqual(["kim", "kim's"]);
+  });
+
+  it("stays as it was after somebody's wrong password, and is over with logging out, whatever the phone keeps", async () => {
+    const store = makePhone(saved());
+    always = (path) => (path.endsWith("LoginBegin") ? { headers: { "X-SID": "a" } } : { status: 403 });
+    const login = new CLoginMgr();
+    await login.LoginBegin(true);
+    await login.LoginAnswer("alice", "wrong");
+    expect(await readSavedLogin()).toMatchObject({ user: "alice" });
+    const refuse = async () => false;
+    Object.assign(phone()!, { writeSecret: refuse, writeLocal: refuse });
+    await forgetLogin();
+    expect([store.uname, await readSavedLogin(), await loginAgain()]).toEqual(["alice", null, false]);
   });
 });
 

@@ -29,7 +29,7 @@ beforeEach(() => {
     asked.push(host);
     return answer(host);
   });
-  page = new CViewCtl({ ...defaultSettings, serviceLabel: "cloud" }, {});
+  page = new CViewCtl({ ...defaultSettings, serviceLabel: "cloud" });
 });
 afterEach(() => {
   setPhone(null);
@@ -41,10 +41,21 @@ test("a known host is passed through: to the main page when somebody is logged i
   await page.BodyLoadHandler();
   expect(asked).toEqual([]);
   stored.set("qx_domain", "erp.cloud.example").set("qx_islogin", "true");
+  localStorage.setItem("login", "https://erp.cloud.example 1");
   await page.BodyLoadHandler();
   expect(asked).toEqual(["https://erp.cloud.example"]);
   expect(goTo.mock.calls[0]![0]).toContain("/mobile/main.html?bIsNative=true");
   expect(localStorage.getItem("stServerBaseUrl")).toBe("https://erp.cloud.example");
+});
+
+test.each([
+  ["line breaks before its rows", ours.replaceAll("[", "\r\n [")],
+  ["the product's name below the root", ours.replace('["",', '["Server",')],
+  ["config text", "Version:DWORD=5\r\nApp:STRING=QXERP"],
+])("a host is ours that answers with %s", async (_, text) => {
+  answer = () => reply(text);
+  await page.submit("erp.example");
+  expect(goTo).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { place } from "../../app/address.ts";
+import { lpk } from "../../app/lpk.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
@@ -8,18 +9,16 @@ const mostRepeats = 5;
 
 /** The phone app's first page: it asks for the company's host once, and later only passes through. */
 export class CViewCtl {
-  private readonly lpk: Record<string, string>;
   private readonly settings: Settings;
   /** Over all hosts that this page tries. */
   private repeats = 0;
   private tries = 0;
 
-  constructor(settings: Settings, texts: Record<string, string>) {
+  constructor(settings: Settings) {
     this.settings = settings;
-    this.lpk = texts;
   }
 
-  GetLpk = (key: string): string => this.lpk[key] || key;
+  GetLpk = (key: string): string => lpk(key);
 
   /** A host that is known is asked at once. */
   async BodyLoadHandler(known: (host: string) => void = () => {}): Promise<void> {
@@ -37,11 +36,7 @@ export class CViewCtl {
   async submit(host: string): Promise<void> {
     this.tries += 1;
     const own = this.tries;
-    try {
-      await keepHost(host);
-    } catch (error) {
-      screens.alert(String(error));
-    }
+    await keepHost(host);
     if (own === this.tries) await this.JumpHomePage(host);
   }
 

@@ -8,8 +8,10 @@ import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/icons-first.css";
 import { place } from "../../app/address.ts";
+import { lpk, setMainPack } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import { appSettings } from "../../app/settings.ts";
+import { CLangPack } from "../../core/lang-pack.ts";
 import { isPhoneApp, startPhone } from "../../device/start.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
@@ -17,12 +19,11 @@ import HostFormView from "./HostForm.vue";
 import { HostForm } from "./host-form.ts";
 import { CViewCtl } from "./host-page.ts";
 
-async function readTexts(locale: string): Promise<Record<string, string>> {
-  try {
-    return await (await fetch(`local_lpk/${locale}/main.json`)).json();
-  } catch {
-    return {}; // every text shows its key
-  }
+/** Without them every text shows its key. */
+async function readTexts(locale: string): Promise<void> {
+  const texts: Record<string, string> = await (await fetch(`local_lpk/${locale}/main.json`)).json();
+  const titles = Object.entries(texts).map(([key, text]) => [key, { Title: [text || key] }]);
+  setMainPack(new CLangPack(Object.fromEntries(titles)));
 }
 
 async function start(): Promise<void> {
@@ -35,16 +36,11 @@ async function start(): Promise<void> {
   const locale = navigator.language.toLowerCase().startsWith("zh") ? "chs" : "en";
   document.documentElement.lang = locale === "chs" ? "zh-CN" : "en";
   screens.loadMask = Object.assign(new CLoadMask(), { nShowDelay: 0 });
-  const [settings, texts] = await Promise.all([appSettings(), readTexts(locale)]);
-  const page = new CViewCtl(settings, texts);
-  const shown = {
-    title: page.GetLpk("Setup login host"),
-    name: page.GetLpk("HostName"),
-    others: page.GetLpk("Others"),
-    ok: page.GetLpk("OK"),
-  };
-  document.title = shown.title;
-  const form = new HostForm(settings, shown, (host) => void page.submit(host));
+  const [settings] = await Promise.all([appSettings(), readTexts(locale).catch(() => {})]);
+  const page = new CViewCtl(settings);
+  const texts = { title: lpk("Setup login host"), name: lpk("HostName"), others: lpk("Others"), ok: lpk("OK") };
+  document.title = texts.title;
+  const form = new HostForm(settings, texts, (host) => void page.submit(host));
   makeApp(HostFormView, { panel: { form } }).mount("#app");
   form.focus();
   await startPhone({ isAtHome: () => true, goBack() {} });

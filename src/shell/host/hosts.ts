@@ -3,6 +3,8 @@ import { place } from "../../app/address.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
+import { isLoginKept, savedSession } from "../../net/saved-login.ts";
+import { useSession } from "../../net/session.ts";
 import { noReply, type Reply, send } from "../../net/transport.ts";
 
 const product = "QXERP";
@@ -24,27 +26,38 @@ export function isOurs({ status, text }: Reply): boolean {
   const tree = new CConfig();
   try {
     if (status !== 200) return false;
-    if (text.trimStart().startsWith("[[")) tree.OpenJson(text);
+    if (/^\s*\[\s*\[/.test(text)) tree.OpenJson(text);
     else tree.OpenIni(text);
-    return tree.ReadString("", "App") === product;
+    const place = ["", ...tree.GetAllSubkeys()].find((key) => tree.IsValueExist(key, "App"));
+    return place !== undefined && tree.ReadString(place, "App") === product;
   } catch {
     return false;
   }
 }
 
+/** The phone may have lost its session since it was last used. */
+async function isLoggedIn(): Promise<boolean> {
+  if (!isLoginKept()) return false;
+  try {
+    const session = await savedSession();
+    if (session !== "") await useSession(session);
+    return (await phone()?.readLocal("qx_islogin")) === "true";
+  } catch {
+    return false; // the login page finds out
+  }
+}
+
 /** All later pages read here where they are and whom they ask. */
 export async function enter(address: string, fendRoot: string): Promise<void> {
-  const isLoggedIn = (await phone()?.readLocal("qx_islogin")) === "true";
   Object.assign(place, { serverBase: address, fendRoot });
   const values = { bIsNative: "true", appver: shellVersion, stServerBaseUrl: address, stFendRootDir: fendRoot };
   for (const [key, value] of Object.entries(values)) localStorage.setItem(key, value);
-  const page = isLoggedIn ? "main" : "login";
+  const page = (await isLoggedIn()) ? "main" : "login";
   screens.goTo(`${fendRoot}/mobile/${page}.html?bIsNative=true&cp=${Math.random()}`, true);
 }
 
 /** A host that somebody has just chosen always begins with a login. */
 export async function keepHost(host: string): Promise<void> {
-  await phone()?.removeBelongings?.();
   await phone()?.writeLocal("qx_domain", host);
   await phone()?.writeLocal("qx_islogin", "false");
 }

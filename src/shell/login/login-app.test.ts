@@ -32,9 +32,16 @@ beforeEach(() => {
 
 function makePhone(saved: Record<string, string>) {
   const store: Record<string, string> = { qx_domain: "erp.example", ...saved };
+  const page = new Map([["login", saved.login ?? ""]]);
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => page.get(key) ?? null,
+    setItem: (key: string, value: string) => page.set(key, value),
+    removeItem: (key: string) => page.delete(key),
+  });
   const read = async (key: string) => store[key] ?? "";
   const write = async (key: string, value: string) => {
     store[key] = value;
+    return true;
   };
   const device = {
     readLocal: read,
@@ -60,11 +67,20 @@ describe("the login page", () => {
   });
 
   it("logs a phone in again with the saved login", async () => {
-    makePhone({ uname: "kim", bsha1: "00ff" });
+    makePhone({ login: " 1", uname: "kim", bsha1: "00ff" });
     answers = { VerifySession: noSession, LoginBegin: challenge };
     const app = new LoginApp();
     await app.launch(here);
     expect([app.form.shown, left]).toEqual([false, ["/mobile/main.html?bIsNative=true"]]);
+  });
+
+  it("lets nobody in by the session of somebody who has logged out", async () => {
+    vi.stubGlobal("document", { title: "", cookie: "", documentElement: {} });
+    makePhone({ uname: "kim", bsha1: "00ff" });
+    const app = new LoginApp();
+    await app.launch(here);
+    expect([app.form.shown, left, asked]).toEqual([true, [], ["AutoPickLanguage", "GetTitle"]]);
+    vi.unstubAllGlobals();
   });
 
   it.each([
@@ -111,8 +127,7 @@ describe("the login page", () => {
 
   it("lets somebody in whose phone can keep no secret", async () => {
     makePhone({});
-    const writeSecret = () => Promise.reject(new Error("no key store"));
-    setPhone({ ...phone()!, writeSecret });
+    setPhone({ ...phone()!, writeSecret: async () => false });
     answers = { LoginBegin: challenge };
     const app = new LoginApp();
     Object.assign(app.form, { user: "kim", password: "y" });

@@ -9,6 +9,7 @@ import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr, type LoginReply } from "../../net/login.ts";
+import { isLoginKept } from "../../net/saved-login.ts";
 import { renewSession } from "../../net/session.ts";
 import type { Probe } from "../boot/version.ts";
 
@@ -43,7 +44,9 @@ export class LoginApp {
     this.form.stay = place.isNative;
     SetLocale((await this.mdlLoginMgr.AutoPickLanguage()) || "chs");
     const pack = loadPack(`/lpk/${GetLocale()}/login.json`).catch(() => new CLangPack());
-    const [live, texts] = await Promise.all([this.mdlLoginMgr.VerifySession(), pack]);
+    // a phone may still have the session of somebody who has logged out
+    const mayBeLive = !place.isNative || isLoginKept();
+    const [live, texts] = await Promise.all([mayBeLive && this.mdlLoginMgr.VerifySession(), pack]);
     setMainPack(texts);
     await this.ProcessVerifySessionResult(live || (place.isNative && (await renewSession())), probe);
   }
@@ -97,9 +100,7 @@ export class LoginApp {
   }
 
   private async logIn(user: string, password: string, stay: boolean): Promise<LoginReply> {
-    const push = await phone()
-      ?.pushDevice()
-      .catch(() => undefined);
+    const push = await phone()?.pushDevice();
     const begun = await this.mdlLoginMgr.LoginBegin(stay);
     return begun.bReqIsOk ? this.mdlLoginMgr.LoginAnswer(user, password, null, false, push) : begun;
   }
@@ -112,7 +113,7 @@ export class LoginApp {
   async OnResetHostName(): Promise<void> {
     const device = phone();
     if (!device) return;
-    await device.writeLocal("qx_domain", "").catch(() => {});
+    await device.writeLocal("qx_domain", "");
     screens.goTo(`${place.fendRoot}/local_select_host.html`);
   }
 

@@ -3,6 +3,7 @@ import { ShowInfo } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
+import { isOver, tellOnce } from "../../device/told.ts";
 import { type UpdateNews, type UpdateScreen, updateClient } from "../../device/update.ts";
 import { keepOpenedByTap } from "./opened-by-tap.ts";
 import { wasUpdateAsked } from "./update-now.ts";
@@ -13,6 +14,8 @@ const news: Record<UpdateNews, string> = {
   unreachable: "err.network",
   notTaken: "The phone did not take the new files",
 };
+
+const trouble = "update";
 
 function makeScreen(isAsked: boolean): UpdateScreen {
   const tips = document.createElement("div");
@@ -25,12 +28,15 @@ function makeScreen(isAsked: boolean): UpdateScreen {
   return {
     looking: () => show("update-tips beside"),
     ShowUpdateTips() {
+      isOver(trouble);
       keepOpenedByTap();
       show("update-tips");
     },
     ProcessError: () => tips.remove(),
     failed(reason) {
-      if (isAsked || !models().GetBrowserMgr().IsIgnoreUncaughtException()) screens.alert(reason);
+      const text = `${lpk("phone.not_updated")}\n${reason}`;
+      if (isAsked) screens.alert(text);
+      else if (!models().GetBrowserMgr().IsIgnoreUncaughtException()) tellOnce(trouble, text);
     },
     tell(what) {
       tips.remove();

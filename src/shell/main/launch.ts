@@ -20,8 +20,6 @@ import { screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { escapeMarkup } from "../../core/text.ts";
-import { savedSession } from "../../net/saved-login.ts";
-import { useSession } from "../../net/session.ts";
 import { loadLostViews } from "../../public/view-loader.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { goBack, viewport } from "../../ui/viewport.ts";
@@ -50,16 +48,17 @@ const phonePage = {
 async function phoneApp() {
   await startPhone(phonePage);
   if (!place.isNative) return null;
-  // the phone may have forgotten the session since the login
-  const session = await savedSession();
-  if (session !== "") await useSession(session);
   return import("./phone-app.ts");
 }
 
 /** Nothing can be shown: closing the box tries again. The texts may be missing, so it speaks English. */
 function offerAgain(text: string): void {
   screens.loadMask.EnsureHide();
-  const again = () => location.reload();
+  // a phone may have damaged the texts
+  const again = async () => {
+    await phone()?.mendPage?.();
+    location.reload();
+  };
   screens.showBox({
     title: "Error",
     markup: escapeMarkup(text).replaceAll("\n", "<br/>"),
@@ -165,10 +164,7 @@ function atRest(): Promise<void> {
 
 async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInput): Promise<void> {
   controllers.todo.UpdateMainPanelTodoCount();
-  // a full phone keeps nothing, and all else works
-  await phone()
-    ?.writeLocal("qx_islogin", "true")
-    .catch(() => {});
+  void phone()?.writeLocal("qx_islogin", "true");
   const pushes = models().GetLpWaitMessageMgr();
   // the lists hold what was pushed before: it must not count twice
   pushes.last = models().GetAppMgr().GetLastEvent() || "0";

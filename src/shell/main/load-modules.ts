@@ -8,6 +8,7 @@ import { GetLocale, SetInstallBModName } from "../../app/context.ts";
 import { mainPack } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { loadPack } from "../../app/page.ts";
+import { phone } from "../../app/phone.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
@@ -66,8 +67,9 @@ async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable |
 async function runOwn(module: BModInfo): Promise<void> {
   const texts = await textsOf(module);
   if (!texts) {
-    // the phone app gets a new module's files with its next update
-    if (!place.isNative) ShowNetError();
+    // the phone app gets a new module's files with its next update; those that it has may be damaged
+    if (place.isNative) void phone()?.mendPage?.();
+    else ShowNetError();
     return;
   }
   mainPack().Merge(texts);

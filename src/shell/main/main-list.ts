@@ -1,19 +1,17 @@
 /** The main page: greeting, to-do count and the list of what this user may see. */
 import { reactive } from "vue";
-import { place } from "../../app/address.ts";
 import { confirmed } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem } from "../../app/context.ts";
 import { logOutOfInput } from "../../app/kept-input.ts";
 import { lpk } from "../../app/lpk.ts";
 import { type Models, models } from "../../app/models.ts";
-import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { underWay } from "../../app/under-way.ts";
 import { guarded } from "../../core/rethrow.ts";
 import { pause } from "../../net/exchange.ts";
 import { isOwnSession } from "../../net/page-account.ts";
-import { clearSavedLogin } from "../../net/saved-login.ts";
-import { sessionCookie, useSession } from "../../net/session.ts";
+import { forgetLogin } from "../../net/saved-login.ts";
+import { useSession } from "../../net/session.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import MainList from "./MainList.vue";
 
@@ -97,17 +95,12 @@ export class MainPanel implements CardPanel {
     // what was sent goes out in this user's name, and whole
     await underWay.settled(30_000);
     // first: a request that hears of the session's end would log in again
-    await clearSavedLogin();
+    await forgetLogin();
     logOutOfInput(this.userId);
     // the server ends the session that the cookie names; a server that is out of reach keeps nobody waiting
     await Promise.race([models().GetAppMgr().Logout(), pause(2000)]);
     // also when the request is lost, nobody comes back in with this session; another tab may have begun one of its own
     if (isOwnSession()) await useSession("");
-    if (place.isNative) {
-      await phone()?.removeBelongings?.();
-      await phone()?.writeLocal(sessionCookie, "");
-      await phone()?.writeLocal("qx_islogin", "false");
-    }
     screens.goToLogin();
   }
 }

@@ -2,6 +2,7 @@
 import { watch } from "vue";
 import type { TappedNotification } from "../../app/notifications.ts";
 import { NotificationClickHandler } from "../../device/events.ts";
+import { isReaders, reader } from "../../device/reader.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
 
 const storeKey = "openedByTap";
@@ -22,11 +23,12 @@ export function openTapped(tap: TappedNotification): void {
 
 /** Who has left it for another view finds the main list, as at any start. */
 export function keepOpenedByTap(): void {
-  if (opened && opened.view === viewport.active) sessionStorage.setItem(storeKey, JSON.stringify(opened.tap));
+  if (!opened || opened.view !== viewport.active) return;
+  sessionStorage.setItem(storeKey, JSON.stringify({ tap: opened.tap, owner: reader.now }));
 }
 
 export function openAgain(): void {
-  const kept = sessionStorage.getItem(storeKey);
+  const { tap, owner } = JSON.parse(sessionStorage.getItem(storeKey) ?? "{}");
   sessionStorage.removeItem(storeKey);
-  if (kept !== null) openTapped(JSON.parse(kept));
+  if (tap && isReaders(owner)) openTapped(tap);
 }

@@ -4,11 +4,11 @@ import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType, RegistNotificationClickCb } from "../../app/notifications.ts";
 import { appSettings } from "../../app/settings.ts";
 import { publishAppNative } from "../../device/app-native.ts";
-import { keepBelongingsOf } from "../../device/belongings.ts";
 import { keepFilesSwept } from "../../device/files.ts";
 import { startLocation } from "../../device/location-timer.ts";
 import { cancelAllNotifications, listenToTaps } from "../../device/notifications.ts";
 import { startPush } from "../../device/push.ts";
+import { beginReading } from "../../device/reader.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
 import { publish } from "../../public/names.ts";
 import { pageNav } from "../../ui/page-nav.ts";
@@ -27,9 +27,9 @@ document.documentElement.dataset.runs = "true";
 
 /** Modules look for the phone while they start. */
 export async function beforeModules(): Promise<void> {
-  await keepBelongingsOf(models().GetAppMgr().GetLoginUserId());
+  beginReading(models().GetAppMgr().GetLoginUserId());
   // those of the time before; once the server is heard, new ones come
-  await cancelAllNotifications().catch(() => {});
+  void cancelAllNotifications().catch(() => {});
   const settings = await appSettings();
   const ownPanel = class extends ResetHostNamePanel {
     constructor() {

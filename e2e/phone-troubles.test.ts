@@ -1,0 +1,114 @@
+/** Phones are full, broken or silent, and change hands: nobody gets into somebody else's account, and nobody stays outside. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { PracticeServer } from "../server/practice.ts";
+import { names } from "./conversations.ts";
+import { closeBrowser, startServer } from "./harness.ts";
+import { damage, hostOf, laterVersion, logInAs, PhoneApp, patience, typeHost } from "./phone-app.ts";
+import type { Trouble } from "./phone-plugins.ts";
+
+let server: PracticeServer;
+beforeAll(async () => {
+  server = await startServer();
+  // every request to log out gets lost
+  vi.spyOn(server.sessions, "end").mockReturnValue();
+});
+afterAll(async () => {
+  await closeBrowser();
+  await server.close();
+});
+
+const stores = ["CapacitorSQLite", "SecureStorage", "CapacitorCookies", "Filesystem"];
+const others = ["LocalNotifications", "PushKit", "App", "Keyboard", "ScreenOrientation", "AppLauncher", "FileTransfer"];
+const parts: [name: string, plugins: string[]][] = [
+  ...stores.map((name): [string, string[]] => [name, [name]]),
+  ["everything else", [...others, "WebView"]],
+  ["everything", [...stores, ...others, "WebView"]],
+];
+const troubles: Trouble[] = ["fails", "throws", "never answers", "full"];
+const cases = parts.flatMap(([name, plugins]) => troubles.map((how) => ({ name, plugins, how })));
+
+const form = "#idLoginUserName";
+const mainList = "#idMainNavWrap";
+
+/** Who finds a login form logs in; whoever finds the main list must be at home there. */
+async function enter(page: Page, account: "employee" | "manager"): Promise<void> {
+  await page.locator(`${form}, ${mainList}`).first().waitFor();
+  if (await page.locator(form).isVisible()) await logInAs(page, account);
+  await page.locator(mainList, { hasText: names[account] }).waitFor();
+}
+
+test.concurrent.each(cases)("$name: $how", { timeout: 10 * patience }, async ({ plugins, how }) => {
+  const app = await PhoneApp.install();
+  const told: string[] = [];
+  const watch = (page: Page) =>
+    page.on("dialog", (box) => {
+      told.push(box.message());
+      void box.accept();
+    });
+  try {
+    app.state.trouble = { plugins, how };
+    let page = watch(await app.start());
+    await typeHost(page, hostOf(server));
+    await enter(page, "employee");
+
+    // now the phone keeps what it is given
+    app.state.trouble = null;
+    page = watch(await app.start());
+    if (!app.state.values.get("qx_domain")) await typeHost(page, hostOf(server));
+    await enter(page, "employee");
+
+    app.state.trouble = { plugins, how };
+    await page.getByLabel("Logout").first().click();
+    await page.getByRole("alertdialog").getByRole("button").last().click();
+    await page.locator(form).waitFor();
+    // so an update restarts the app
+    page = watch(await app.open());
+    await page.locator(form).waitFor();
+    await enter(page, "manager");
+    page = watch(await app.start());
+    await enter(page, "manager");
+    expect(told.filter((text) => !text.includes("Make room on it"))).toEqual([]);
+    // once for each store and each time that it breaks, not at each start
+    expect(told.length).toBeLessThan(4);
+  } finally {
+    await app.remove();
+  }
+});
+
+test("damaged files come anew at the next start, and no others; later ones as soon as somebody misses them", async () => {
+  const app = await PhoneApp.install();
+  try {
+    let page = await app.start();
+    await typeHost(page, hostOf(server));
+    await enter(page, "employee");
+    const folder = await laterVersion(app);
+    const half = (text: string) => text.slice(0, text.length / 2);
+    const damaged = [
+      await damage(folder, /mobile.main\.html$/, half),
+      await damage(folder, /^lpk.en.main\.json$/, half),
+      await damage(folder, /assets.requests-.*\.js$/, () => ""),
+    ];
+    const loaded = () => app.state.http.loaded.splice(0).map((url) => new URL(url).pathname.slice(1));
+    loaded();
+    page = await app.start();
+    await enter(page, "employee");
+    const client = loaded().filter((file) => /\.(html|js|css)$|^lpk/.test(file));
+    expect(client.sort()).toEqual(damaged.sort());
+    await page.click("#idListRequestAndApproval");
+    await page.waitForSelector(".request-lists");
+
+    const settings = await damage(folder, /assets.settings-.*\.js$/, () => "");
+    page = await app.start();
+    await enter(page, "employee");
+    const isNew = page.waitForEvent("load");
+    await page.getByLabel("System Settings").click();
+    await isNew;
+    expect(loaded()).toContain(settings);
+    await enter(page, "employee");
+    await page.getByLabel("System Settings").click();
+    await page.getByText("Update now").waitFor();
+  } finally {
+    await app.remove();
+  }
+});

@@ -1,0 +1,51 @@
+/**
+ * A phone that was full, or lost its power while it wrote, leaves files of the client empty or half. Their hashes tell, and
+ * only what is damaged comes anew.
+ */
+import { WebView } from "@capacitor/core";
+import { place } from "../app/address.ts";
+import { underWay } from "../app/under-way.ts";
+import { folderInUse, mendFolder } from "./client-files.ts";
+import { attempt, inTime } from "./native.ts";
+
+/** The folder in which all files were whole; rescue.js forgets it. */
+const wholeKey = "wholeClient";
+/** What was written just before the power went may be lost with it: until then each start looks again. */
+const untilWritten = 600_000;
+
+/** True when files had to be mended. */
+async function mend(folder: string): Promise<boolean> {
+  localStorage.removeItem(wholeKey);
+  const isMended = await mendFolder(folder, place.serverBase);
+  if (Date.now() - Number(folder) > untilWritten) localStorage.setItem(wholeKey, folder);
+  return isMended;
+}
+
+/** "" for the files that the app was installed with: nothing writes into them. */
+const laterFolder = async (): Promise<string> => (await attempt(() => inTime(folderInUse()))) ?? "";
+
+/** For the app's first page: every start passes through it, and it leads to no page that is damaged. */
+export async function beginWhole(): Promise<void> {
+  const folder = await laterFolder();
+  if (folder === "" || localStorage.getItem(wholeKey) === folder) return;
+  try {
+    await mend(folder);
+  } catch {
+    // the app returns to the files that it was installed with, which update themselves
+    await inTime(WebView.setServerAssetPath({ path: "public" }));
+    await new Promise(() => {});
+  }
+}
+
+let looking: Promise<void> | undefined;
+
+/** For a page of which a part doesn't work: it starts anew if that was damaged. */
+export function mendPage(): Promise<void> {
+  looking ??= attempt(async () => {
+    const folder = await laterFolder();
+    if (folder === "" || !(await mend(folder))) return;
+    await underWay.settled(30_000);
+    location.reload();
+  });
+  return looking;
+}
