@@ -1,0 +1,186 @@
+/** What lies over a view goes with it, unanswered, whatever brings another one. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import type { PracticeServer } from "../server/practice.ts";
+import { requestsOf, State } from "../server/requests.ts";
+import { names } from "./conversations.ts";
+import { closeBrowser, closePhone, openPhone, startServer } from "./harness.ts";
+import { hostOf, logIn, logInAs, PhoneApp, patience } from "./phone-app.ts";
+import type { Phones } from "./phones.ts";
+import { type Action, requestActions, typed } from "./request-actions.ts";
+
+let server: PracticeServer;
+let app: PhoneApp;
+let page: Page;
+beforeAll(async () => {
+  server = await startServer();
+  app = await PhoneApp.install();
+  page = await app.start();
+  await logIn(page, hostOf(server));
+});
+afterAll(async () => {
+  await app.remove();
+  await closeBrowser();
+  await server.close();
+});
+
+const person = (login: string) => [...server.company.people.values()].find(({ account }) => account?.login === login)!;
+const own = (nState: number) => requestsOf(server.company).list(person("employee"), { nExportFor: 0, nState });
+
+const openTalk = async (login: "manager" | "hr") => {
+  await app.tapNotification({ id: 1, extra: { data: String(person(login).id) } });
+  await page.waitForSelector(`.talk-page .title-bar >> text=${names[login]}`);
+};
+const openRequest = async (nState: number, word: string) => {
+  await app.tapNotification({ id: 4, extra: { data: own(nState)[0]!.id } });
+  await page.waitForSelector(`.request-view >> text=${word}`);
+};
+
+type Actions = Record<"reject" | "approve", Action>;
+
+interface Top {
+  open(): Promise<unknown>;
+  shown: string;
+}
+const tops: Record<string, Top> = {
+  "a question": {
+    async open() {
+      await openRequest(State.preparing, "Submit");
+      await page.click(".request-view .icon-more");
+      await page.click(".choice-sheet >> text=Remove");
+    },
+    shown: ".message-box",
+  },
+  "a sheet": {
+    async open() {
+      await openTalk("manager");
+      await page.click(".talk-bar .file-pick");
+    },
+    shown: ".choice-sheet",
+  },
+  "a list to pick from": {
+    async open() {
+      await app.tapPush("Type:STRING=todo.add\r\n");
+      await app.pressBack();
+      await page.click("#idListRequestAndApproval");
+      await page.click('.bottom-bar >> visible=true >> text="New Request"');
+      await page.click("#idEditWorkFlowScheme");
+    },
+    shown: ".pick-page",
+  },
+  "a picture": {
+    async open() {
+      await openTalk("manager");
+      const picture = page.locator(".message-picture");
+      if ((await picture.count()) === 0) {
+        await page.click(".talk-bar .file-pick");
+        await page.click(".choice-sheet >> text=Select a file");
+      }
+      await picture.last().click();
+    },
+    shown: ".van-image-preview",
+  },
+  "a recording": {
+    async open() {
+      await openTalk("manager");
+      await page.getByLabel("Voice message").click();
+    },
+    shown: ".recording",
+  },
+};
+
+/** Each gives what shows then. */
+const ways: Record<string, () => Promise<string>> = {
+  async "the notification of a message"() {
+    await openTalk("hr");
+    return ".talk-page";
+  },
+  async "a request that comes late"() {
+    server.faults.add({ path: "/KVB/GEN/WFE/Get", delay: 800 });
+    await openRequest(State.rejected, "Renew from this");
+    return ".request-view";
+  },
+  async "a push"() {
+    await app.tapPush("Type:STRING=im.msg\r\n");
+    return ".conversation-lists";
+  },
+  async "a to-do"() {
+    await app.tapPush("Type:STRING=todo.add\r\n");
+    return ".user-part, .user-card";
+  },
+  async "the session's end"() {
+    const employee = person("employee");
+    server.company.openAccount(employee, "employee", "another one");
+    server.sessions.endAll();
+    server.events.push(employee.id, "Test", "");
+    await page.locator("#idLoginUserName").waitFor();
+    server.company.openAccount(employee, "employee", "practice");
+    await logInAs(page, "employee");
+    // where the user was is there again
+    await expect.poll(() => page.evaluate(() => sessionStorage.length)).toBe(0);
+    return ".view";
+  },
+};
+
+/** Whether something is covered, and the cursor in that. */
+const covered = () =>
+  page.evaluate(() => [
+    document.querySelectorAll("[inert]").length > 0,
+    document.activeElement?.closest("[inert]") !== null,
+  ]);
+
+it.each(Object.keys(ways))(
+  "%s",
+  async (way) => {
+    for (const [name, { open, shown }] of Object.entries(tops)) {
+      await open();
+      await page.waitForSelector(shown);
+      // whoever has no finger stays in it, too
+      for (let left = 3; left > 0; left -= 1) await page.keyboard.press("Tab");
+      expect([name, ...(await covered())]).toEqual([name, true, false]);
+      const front = await ways[way]!();
+      await page.waitForSelector(shown, { state: "hidden" });
+      await page.click(`${front} >> visible=true >> nth=0`, { trial: true });
+      expect([name, ...(await covered())]).toEqual([name, false, false]);
+    }
+  },
+  5 * patience,
+);
+
+it("a failure that nobody has read yet stays, and back closes it before anything else", async () => {
+  await openRequest(State.preparing, "Submit");
+  server.faults.add({ path: "/KVB/GEN/WFE/SaveDraft", status: 500 });
+  await page.click('.bottom-bar >> visible=true >> text="Save"');
+  const box = page.locator(".message-box");
+  await box.waitFor();
+  await openTalk("hr");
+  await page.waitForTimeout(300);
+  expect([await box.count(), ...(await covered())]).toEqual([1, true, false]);
+  await app.pressBack();
+  await box.waitFor({ state: "detached" });
+  expect([await page.locator(".talk-page").isVisible(), ...(await covered())]).toEqual([true, false, false]);
+});
+
+it("a question whether to save goes with its request, which stays as it was typed", async () => {
+  await openRequest(State.preparing, "Submit");
+  await page.fill("textarea[name=Remarks]", typed);
+  await app.pressBack();
+  await page.waitForSelector(".message-box >> text=Don't save");
+  await openRequest(State.rejected, "Renew from this");
+  await page.waitForSelector(".message-box", { state: "detached" });
+  await app.pressBack();
+  await page.waitForSelector('.bottom-bar >> visible=true >> text="Submit"');
+  expect(await page.inputValue("textarea[name=Remarks]")).toBe(typed);
+});
+
+it("a decision that a notification covers comes back with its words and its result", async () => {
+  const phone = await openPhone(server, { account: "manager" });
+  const [{ reject }, { approve }] = [1, 2].map(() => requestActions({ server } as Phones)) as [Actions, Actions];
+  for (const action of [reject, approve]) await action.begin(phone.page);
+  await approve.tap(phone.page);
+  await expect.poll(approve.count!).toBe(1);
+  await phone.page.click('.bottom-bar >> visible=true >> text="Approve..."');
+  expect(await phone.page.inputValue(".approve-page textarea")).toBe(typed);
+  expect(await phone.page.getAttribute(".result-1", "aria-checked")).toBe("true");
+  await closePhone(phone);
+});
