@@ -56,7 +56,7 @@ export class AmIFramePanel implements Panel {
     if (!site.bOk) return;
     const { fLongitude, fLatitude, fPunchRange } = managers().GetExtSiteMgr().SetCurSelSiteExtInfo(site.value).iGpsAtt;
     if (fPunchRange === 0) return;
-    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.notice = new RangeNotice();
+    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.notice = new RangeNotice(() => this.openPunch());
     const bCanTrack = user.cfgFendOpt.ReadRawValue("CUST", "GeoPos Tracking") === true;
     this.state.site = { nLongitude: fLongitude, nLatitude: fLatitude, nPunchRange: fPunchRange, bCanTrack };
   }
@@ -76,6 +76,11 @@ export class AmIFramePanel implements Panel {
     } finally {
       this.state.isLocating = false;
     }
+  }
+
+  private openPunch(): void {
+    if (viewport.active !== this) viewport.show(this);
+    void this.StartShowGpsHandler();
   }
 
   closePunch(): void {

@@ -5,6 +5,7 @@ import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { Walk } from "../../../server/walk.ts";
 import { setMainPack } from "../../../src/app/lpk.ts";
 import { setModels } from "../../../src/app/models.ts";
+import { OnNotificationClick } from "../../../src/app/notifications.ts";
 import { screens } from "../../../src/app/screens.ts";
 import { CLangPack } from "../../../src/core/lang-pack.ts";
 import { CModelMgr } from "../../../src/model/model-mgr.ts";
@@ -111,6 +112,15 @@ it("a page that stays open over night forgets yesterday's times", async () => {
   await vi.advanceTimersByTimeAsync(1000);
   await vi.waitFor(() => expect(page.state.times).toMatch(/^Today: From \d\d:\d\d To {2}- $/));
   page.stop();
+});
+
+it("who taps the notice finds the punch page, wherever they are by then", async () => {
+  const panel = await openPanel();
+  await panel.StartShowGpsHandler();
+  panel.closePunch();
+  viewport.state.active = null;
+  OnNotificationClick({ id: notices[0]! });
+  await vi.waitFor(() => expect([viewport.active, panel.state.punch?.state.isInRange]).toEqual([panel, true]));
 });
 
 it("the notice comes once, and goes with the user, also when the page was closed in between", async () => {
