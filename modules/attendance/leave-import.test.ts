@@ -1,33 +1,15 @@
 import { beforeEach, expect, it } from "vitest";
-import shellPack from "../../lpk/en/main/shell.json";
-import workflowPack from "../../lpk/en/main/workflow.json";
-import workflowArea from "../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import type { InProcess } from "../../server/in-process.ts";
 import { requestsOf } from "../../server/requests.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
-import { models, setModels } from "../../src/app/models.ts";
-import { screens } from "../../src/app/screens.ts";
-import { CLangPack } from "../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../src/model/model-mgr.ts";
-import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
 import { importLeave } from "./leave-import.ts";
-import requests from "./lpk/en/requests.json";
-import { CHRAMModelMgr } from "./model-mgr.ts";
-import attendanceArea from "./practice.ts";
 import { requestTypes } from "./request-types.ts";
+import { startPractice } from "./tests/start-practice.ts";
 
 let server: InProcess;
-const boxes: string[] = [];
+let boxes: string[];
 
 beforeEach(async () => {
-  setMainPack(new CLangPack({ ...shellPack, ...workflowPack, ...requests }));
-  server = answerInProcess([workflowArea, attendanceArea]);
-  setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHRAMMgr: new CHRAMModelMgr() }));
-  await models().GetAppMgr().GetSelfInfo();
-  await models().BatchRetriveList();
-  await models().mdlHRAMMgr?.BatchRetriveList();
-  boxes.length = 0;
-  screens.showBox = ({ markup }) => boxes.push(markup);
+  ({ server, boxes } = await startPractice(4));
 });
 
 it.each([

@@ -1,27 +1,19 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import mainPack from "../../lpk/en/main/shell.json";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import type { InProcess } from "../../server/in-process.ts";
 import { lines, tree } from "../../server/ini.ts";
 import { openForm } from "../../server/open-form.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
-import { models, setModels } from "../../src/app/models.ts";
-import { CLangPack } from "../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { startPractice } from "../../server/try-forms.ts";
+import { models } from "../../src/app/models.ts";
 import type { Setting } from "../../src/workflow/forms/field.ts";
-import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
 import { appeal, CWftAppeal } from "./appeal.ts";
-import pack from "./lpk/en/main.json";
 
 let server: InProcess;
 let model: CWftAppeal;
 
 beforeEach(async () => {
-  setMainPack(new CLangPack({ ...mainPack, ...pack }));
-  server = answerInProcess([]);
-  setModels(withWorkflowModels(new CModelMgr()));
+  ({ server } = await startPractice({ module: "hr-common", areas: [], models: () => ({}) }));
   model = new CWftAppeal();
-  await models().BatchRetriveList();
 });
 
 const options = tree("Appeal Types:STRING_SET=考勤|薪资|");

@@ -1,32 +1,18 @@
 /** Evaluations from their beginning to their scores, against the practice company. */
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
-import shellPack from "../../lpk/en/main/shell.json";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import type { InProcess } from "../../server/in-process.ts";
 import { todosOf } from "../../server/todos.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
-import { models, setModels } from "../../src/app/models.ts";
-import { CLangPack } from "../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../src/model/model-mgr.ts";
 import type { Answer } from "../../src/model/service.ts";
-import { CHRCMNModelMgr } from "../hr-common/model-mgr.ts";
-import hrCommonArea from "../hr-common/practice.ts";
 import { HREMPCHECKSTATUS } from "./codes.ts";
-import evaluations from "./lpk/en/evaluations.json";
-import { CHRPEModelMgr } from "./model-mgr.ts";
-import performanceArea from "./practice.ts";
+import type { CHRPEModelMgr } from "./model-mgr.ts";
+import { startPractice } from "./tests/start-practice.ts";
 
 const [employee, manager, clerk, director] = [1, 2, 3, 4];
 let server: InProcess;
 let pe: CHRPEModelMgr;
 beforeEach(async () => {
-  setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
-  server = answerInProcess([hrCommonArea, performanceArea]);
-  pe = new CHRPEModelMgr();
-  pe.begin();
-  const mdlHRCMNMgr = new CHRCMNModelMgr();
-  setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe, mdlHRCMNMgr }));
-  await Promise.all([models().BatchRetriveList(), mdlHRCMNMgr.BatchRetriveList(), pe.BatchRetriveList()]);
+  ({ server, pe } = await startPractice());
 });
 
 async function as(user: number, run: () => Promise<Answer<unknown>>): Promise<string> {

@@ -1,29 +1,17 @@
 import { beforeEach, expect, it } from "vitest";
-import shellPack from "../../lpk/en/main/shell.json";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import type { InProcess } from "../../server/in-process.ts";
 import { tree } from "../../server/ini.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
-import { models, setModels } from "../../src/app/models.ts";
-import { CLangPack } from "../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../src/model/model-mgr.ts";
 import type { Answer } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS as S } from "./codes.ts";
 import { CProject } from "./goals/records.ts";
-import evaluations from "./lpk/en/evaluations.json";
-import { CHRPEModelMgr } from "./model-mgr.ts";
-import performanceArea from "./practice.ts";
+import type { CHRPEModelMgr } from "./model-mgr.ts";
+import { startPractice } from "./tests/start-practice.ts";
 
 const [employee, manager, clerk, director] = [1, 2, 3, 4];
 let server: InProcess;
 let pe: CHRPEModelMgr;
 beforeEach(async () => {
-  setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
-  server = answerInProcess([performanceArea]);
-  pe = new CHRPEModelMgr();
-  pe.begin();
-  setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
-  await models().BatchRetriveList();
-  await pe.BatchRetriveList();
+  ({ server, pe } = await startPractice());
 });
 
 const dayFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);

@@ -1,0 +1,18 @@
+/** For tests of this module. */
+import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
+import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
+import hrCommonArea from "../../hr-common/practice.ts";
+import { CHRPEModelMgr } from "../model-mgr.ts";
+import performanceArea from "../practice.ts";
+
+export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
+
+/** A fresh company, with its administrator logged in. */
+export async function startPractice(userId = 4): Promise<Practice & { pe: CHRPEModelMgr }> {
+  const own = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHrPeMgr: new CHRPEModelMgr() };
+  const module = ["hr-common", "performance"];
+  const practice = await start({ module, areas: [hrCommonArea, performanceArea], models: () => own, userId });
+  own.mdlHrPeMgr.begin();
+  await Promise.all([own.mdlHRCMNMgr.BatchRetriveList(), own.mdlHrPeMgr.BatchRetriveList()]);
+  return { ...practice, pe: own.mdlHrPeMgr };
+}
