@@ -28,7 +28,7 @@ it("back closes the emoji first, and a draft waits for its conversation", async 
   const page = await talk("employee", "manager");
   await page.locator(".message-field").pressSequentially("Half a <");
   await page.click("[aria-label=Emoji]");
-  await page.click("[aria-label=up]");
+  await page.click('.emoji-choice [aria-label="thumbs up"]');
   await page.click("[aria-label=Emoji]");
   await page.goBack();
   await page.waitForSelector(".emoji-choice", { state: "detached" });

@@ -14,7 +14,7 @@ it("two people write to each other, and see what has been read", async () => {
 
   await employee.locator(".message-field").pressSequentially("<b>One</b>\ntwo ");
   await employee.click("[aria-label=Emoji]");
-  await employee.click("[aria-label=love]");
+  await employee.click(".emoji-choice [aria-label=love]");
   await employee.click(".talk-send");
   await employee.waitForSelector(".message.own >> text=<b>One</b>");
   expect(await lastFlag(employee).innerText()).toBe("Unread");

@@ -1,4 +1,4 @@
-import { shallowReactive } from "vue";
+import { computed, shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import type { Answer } from "../model/service.ts";
 import type { LoadOptions } from "../ui/page-list.ts";
@@ -11,11 +11,18 @@ interface Source {
   load(o: { isAnew: boolean; bShowLoadMask?: boolean }): Promise<Answer<unknown>>;
 }
 
-/** One of the manager's tables, for `PageListView`. */
+const [mostRows, pageSize] = [100, 20];
+
+/** One of the manager's tables, for `PageListView`, which gets at most 100 rows of it. */
 export class ConversationList {
-  readonly hasPrevious = false;
   private readonly source: Source;
-  private readonly state = shallowReactive({ ready: false, failed: null as LoadOptions | null });
+  private readonly state = shallowReactive({
+    ready: false,
+    failed: null as LoadOptions | null,
+    /** How many rows the table has above the shown ones. */
+    above: 0,
+  });
+  private readonly shown = computed(() => this.source.rows().slice(this.above, this.above + mostRows));
   private running: Promise<unknown> = Promise.resolve();
 
   constructor(source: Source, ready = false) {
@@ -24,7 +31,14 @@ export class ConversationList {
   }
 
   get rows(): readonly CConJ[] {
-    return this.source.rows();
+    return this.shown.value;
+  }
+  /** A table that has become shorter shows its end. */
+  private get above(): number {
+    return Math.min(this.state.above, this.mostAbove);
+  }
+  private get mostAbove(): number {
+    return Math.max(0, this.source.rows().length - mostRows);
   }
   get ready(): boolean {
     return this.state.ready;
@@ -32,23 +46,37 @@ export class ConversationList {
   get failed(): LoadOptions | null {
     return this.state.failed;
   }
+  get hasPrevious(): boolean {
+    return this.above > 0;
+  }
+  private get hasBelow(): boolean {
+    return this.above < this.mostAbove;
+  }
   get bHasNext(): boolean {
-    return this.source.hasMore();
+    return this.hasBelow || this.source.hasMore();
   }
   isFresh = (): boolean => false;
   key = ({ stId }: CConJ): string => stId;
 
   /** One load after the other. */
   load(o: LoadOptions = {}): Promise<boolean> {
-    const done = this.running.then(() => this.ask(o));
+    const done = this.running.then(() => this.turn(o));
     this.running = done;
     return done;
   }
 
+  private async turn(o: LoadOptions): Promise<boolean> {
+    const { state, above } = this;
+    const { bIsTopLoad = false, bIsBottomLoad = false } = o;
+    const isHere = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));
+    if (!isHere && !(await this.ask(o))) return false;
+    if (bIsBottomLoad) state.above = Math.min(above + pageSize, this.mostAbove);
+    else state.above = bIsTopLoad ? Math.max(0, above - pageSize) : 0;
+    return true;
+  }
+
   private async ask(o: LoadOptions): Promise<boolean> {
-    const { bIsBottomLoad = false, bShowLoadMask } = o;
-    if (bIsBottomLoad && !this.bHasNext) return true;
-    const answer = await this.source.load({ isAnew: !bIsBottomLoad, bShowLoadMask });
+    const answer = await this.source.load({ isAnew: !o.bIsBottomLoad, bShowLoadMask: o.bShowLoadMask });
     this.state.failed = answer.bOk ? null : o;
     if (answer.bOk) this.state.ready = true;
     else showFailure("err.im.loadconj", answer);

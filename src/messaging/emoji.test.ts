@@ -1,5 +1,8 @@
 import { describe, expect, it } from "vitest";
-import { IMsgReplaceEmj, IMsgReplaceImgToEmj, textMarkup, typedText } from "./emoji.ts";
+import { readMainPack } from "../../scripts/language-packs.ts";
+import { setMainPack } from "../app/lpk.ts";
+import { CLangPack } from "../core/lang-pack.ts";
+import { emojiText, IMsgReplaceEmj, IMsgReplaceImgToEmj, textMarkup, typedText } from "./emoji.ts";
 
 describe("emoji in texts", () => {
   it("become pictures, and codes again", () => {
@@ -21,6 +24,17 @@ describe("emoji in texts", () => {
     expect(markup).not.toMatch(/" onerror|<a /);
     expect(IMsgReplaceEmj("[##x&quot; onerror=1]")).not.toMatch(/"\s*onerror/);
   });
+});
+
+it.each([
+  ["en", "love, plane, Emoji, Emoji"],
+  ["chs", "喜爱, 飞机, 表情, 表情"],
+])("are spoken in words: %s", async (locale, names) => {
+  const pack = new CLangPack();
+  pack.Merge(await readMainPack("lpk", locale));
+  setMainPack(pack);
+  expect(["A05-love", "D23-plane", "D24-new", 'x">'].map(emojiText).join(", ")).toBe(names);
+  setMainPack(new CLangPack());
 });
 
 it.each([

@@ -1,5 +1,6 @@
 /** An emoji travels inside a text as "[##name]" and shows as the picture of that name. */
 import { fileUrl } from "../app/address.ts";
+import { lpk } from "../app/lpk.ts";
 import { loadFile } from "../app/page.ts";
 import { escapeMarkup, HtmlDecode, ParseJson, ReplaceStrToURL } from "../core/text.ts";
 
@@ -13,12 +14,19 @@ export async function loadEmoji(): Promise<string[]> {
   return list.map(({ icon }) => icon.replace(/\.png$/, ""));
 }
 
+/** As it is spoken. The names count on within their group: "A05-love" is the sixth of the first. */
+export function emojiText(name: string): string {
+  const [, group, place] = /^([A-D])(\d\d)-/.exec(name) ?? [];
+  const known = group && lpk(`im.emoji.${group}`).split(", ")[Number(place)];
+  return known || lpk("im.Emoji");
+}
+
 /** The name may come from anybody: it is one part of the address, and never markup. */
 export function emojiMarkup(name: string): string {
   const file = `${encodeURIComponent(name)}.png`;
   const [src, big] = [fileUrl(`/images/emoji/${file}`), fileUrl(`/images/emoji/2x/${file}`)].map(escapeMarkup);
   const text = escapeMarkup(`[##${name}]`);
-  return `<img class="emoji" emoji="true" src="${src}" srcset="${big} 2x" alt="${text}" realsrc="${text}">`;
+  return `<img class="emoji" emoji="true" src="${src}" srcset="${big} 2x" alt="${text}" aria-label="${escapeMarkup(emojiText(name))}" realsrc="${text}">`;
 }
 
 /** For texts that have been escaped. */

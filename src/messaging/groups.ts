@@ -76,8 +76,9 @@ export class Groups {
   }
 
   /** The group has its new name when the server knows it. */
-  async ChangeGrpName({ stId: stGID, stName: before }: CConJ, stName: string): Promise<boolean> {
-    if (stName === "" || stName === before) return true;
+  async ChangeGrpName(conj: CConJ, stName: string): Promise<boolean> {
+    if (stName === "" || stName === this.mdl.GetConJName(conj)) return true;
+    const stGID = conj.stId;
     const call = this.calls.rename({ stGID, stName });
     if (!(await this.succeeds("err.im.Failed to rename the group", call))) return false;
     this.mdl.UpdateConJInfo({ stConJId: stGID, stGrpName: stName });

@@ -41,6 +41,19 @@ describe("the list of conversations", () => {
     expect(new Set(ids()).size).toBe(ids().length);
   });
 
+  it("shows at most 100 of them, and goes both ways", async () => {
+    const { recent } = client.panel.lists;
+    for (let id = 1000; id < 1200; id += 1) client.mdl.AddConJ({ stConJId: id });
+    const first = () => [recent.rows[0]!.stId, recent.rows.length, recent.hasPrevious];
+    expect(first()).toEqual(["1199", 100, false]);
+    await recent.load({ bIsBottomLoad: true });
+    expect(first()).toEqual(["1179", 100, true]);
+    while (recent.bHasNext) await recent.load({ bIsBottomLoad: true });
+    expect(recent.rows.at(-1)!.stId).toBe(ids().at(-1));
+    while (recent.hasPrevious) await recent.load({ bIsTopLoad: true });
+    expect(first()).toEqual(["1199", 100, false]);
+  });
+
   it("stays as it was when a refresh fails", async () => {
     await open(manager);
     const [before, messages] = [ids(), texts(manager)];
@@ -436,6 +449,8 @@ describe("groups", () => {
   it("have a new name when the server knows it", async () => {
     const conj = group();
     client.server.refused.add("PUT /KVB/GEN/IM/Rename");
+    // nobody has changed it: the server isn't asked
+    expect(await client.panel.groups.ChangeGrpName(conj, client.panel.GetConJName(conj.stId))).toBe(true);
     expect(await client.panel.groups.ChangeGrpName(conj, "Moving")).toBe(false);
     client.server.refused.clear();
     expect(await client.panel.groups.ChangeGrpName(conj, "Moving")).toBe(true);

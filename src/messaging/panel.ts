@@ -68,7 +68,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
     models()
       .GetLpWaitMessageMgr()
-      .RegistUpLimitCb(() => void this.LoadSessionConJ(null, { bShowLoadMask: false }));
+      // who writes or does something else isn't held up by it
+      .RegistUpLimitCb(() => void this.LoadSessionConJ(null, { bShowLoadMask: this.isListing() }));
     watch(
       () => viewport.state.active === this,
       (isShown) => (isShown ? ctl.CancelNotification() : this.player.StopPlayAudio()),
