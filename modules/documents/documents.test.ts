@@ -1,18 +1,12 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, joinSteps } from "#records";
-import mainPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
-import { setModels } from "../../src/app/models.ts";
-import { screens } from "../../src/app/screens.ts";
+import { startPractice } from "../../server/try-forms.ts";
 import { runQueue } from "../../src/app/start-up.ts";
-import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CTaskQueue } from "../../src/core/task-queue.ts";
-import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CDocMgr } from "./documents.ts";
 import type { CDocTreeMgr } from "./folders.ts";
-import pack from "./lpk/en/main.json";
 import { CDocModelMgr } from "./model-mgr.ts";
 import { DocMgrFramePanel } from "./panels/browser.ts";
 import documentsArea from "./practice.ts";
@@ -21,18 +15,16 @@ const path = "/KVB/DAPI/GEN/DMGR";
 let server: InProcess;
 let folders: CDocTreeMgr;
 let documents: CDocMgr;
-const boxes: string[] = [];
+let boxes: string[];
 
-beforeEach(() => {
-  setMainPack(new CLangPack({ ...mainPack, ...pack }));
-  server = answerInProcess([documentsArea]);
+beforeEach(async () => {
   const own = new CDocModelMgr();
   documents = own.mdlDocMgr = new CDocMgr();
   folders = own.GetDocTreeMgr();
-  setModels(Object.assign(new CModelMgr(), { mdlDocModelMgr: own }));
+  const models = () => ({ mdlDocModelMgr: own });
+  ({ server, boxes } = await startPractice({ module: "documents", areas: [documentsArea], models, userId: 4 }));
+  server.asked.length = 0;
   viewport.state.active = null;
-  boxes.length = 0;
-  screens.showBox = ({ markup }) => boxes.push(markup);
 });
 
 const names = (panel: DocMgrFramePanel) => panel.state.folders.map(([, , name]) => name);

@@ -1,32 +1,23 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import mainPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
 import { tree } from "../../server/ini.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
-import { setModels } from "../../src/app/models.ts";
-import { screens } from "../../src/app/screens.ts";
-import { CLangPack } from "../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { startPractice } from "../../server/try-forms.ts";
+import { models } from "../../src/app/models.ts";
 import { type JobNode, jobMap, jobStructure } from "./job-structure.ts";
-import pack from "./lpk/en/main.json";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
 import hrCommonArea from "./practice.ts";
 import { CPartJobPosition } from "./records.ts";
 
 let server: InProcess;
-let root: CModelMgr;
 let hr: CHRCMNModelMgr;
-const boxes: string[] = [];
+let boxes: string[];
 
-beforeEach(() => {
-  setMainPack(new CLangPack({ ...mainPack, ...pack }));
-  server = answerInProcess([hrCommonArea]);
-  root = new CModelMgr();
+beforeEach(async () => {
   hr = new CHRCMNModelMgr();
-  setModels(Object.assign(root, { mdlHRCMNMgr: hr }));
-  boxes.length = 0;
-  screens.showBox = ({ markup }) => boxes.push(markup);
+  const own = () => ({ mdlHRCMNMgr: hr });
+  ({ server, boxes } = await startPractice({ module: "hr-common", areas: [hrCommonArea], models: own, userId: 4 }));
+  server.asked.length = 0;
 });
 
 const live = "Deprecated:QWORD=0";
@@ -205,8 +196,8 @@ describe("tables", () => {
 
 describe("what is kept of a user", () => {
   it("comes from the server with the rights on it", async () => {
-    await root.GetUserMgr().GetUserById(1);
-    const user = hr.GetExtUserMgr().SetCurSelUserExtInfo(root.GetUserMgr().ExportCurrentUser());
+    await models().GetUserMgr().GetUserById(1);
+    const user = hr.GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
     expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);
     expect(hr.GetExtUserMgr().GetCurUserExt()).toBe(user);
   });

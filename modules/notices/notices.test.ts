@@ -1,17 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
-import mainPack from "../../lpk/en/main/shell.json";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
-import { setModels } from "../../src/app/models.ts";
-import { screens } from "../../src/app/screens.ts";
+import type { InProcess } from "../../server/in-process.ts";
+import { startPractice } from "../../server/try-forms.ts";
 import { runQueue } from "../../src/app/start-up.ts";
-import { CLangPack } from "../../src/core/lang-pack.ts";
 import { CTaskQueue } from "../../src/core/task-queue.ts";
-import { CModelMgr } from "../../src/model/model-mgr.ts";
 import { viewport } from "../../src/ui/viewport.ts";
-import desktopPack from "./lpk/en/desktop.json";
-import pack from "./lpk/en/main.json";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
 import { CInfoPubMgr } from "./notices.ts";
 import { InfoPubIFramePanel } from "./panels/notices.ts";
@@ -22,18 +15,15 @@ const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg";
 const [employee, manager, hr] = [1, 2, 3];
 let server: InProcess;
 let notices: CInfoPubMgr;
-const boxes: string[] = [];
+let boxes: string[];
 
-beforeEach(() => {
-  setMainPack(new CLangPack({ ...mainPack, ...pack, ...desktopPack }));
-  server = answerInProcess([noticesArea]);
-  server.userId = employee;
+beforeEach(async () => {
   const own = new CInfoPubModelMgr();
   notices = own.mdlInfoPubMgr = new CInfoPubMgr();
-  setModels(Object.assign(new CModelMgr(), { mdlInfoPubModelMgr: own }));
+  const models = () => ({ mdlInfoPubModelMgr: own });
+  ({ server, boxes } = await startPractice({ module: "notices", areas: [noticesArea], models, userId: employee }));
+  server.asked.length = 0;
   viewport.state.active = null;
-  boxes.length = 0;
-  screens.showBox = ({ markup }) => boxes.push(markup);
 });
 
 const eventsFor = async (user: number) =>
