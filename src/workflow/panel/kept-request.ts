@@ -5,6 +5,7 @@
 import { chosen } from "../../app/boxes.ts";
 import { hasSessionEnded } from "../../app/kept-input.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
+import { screens } from "../../app/screens.ts";
 import { awaited, type FormInput } from "../forms/form-input.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { Area, OpenRequest, Result } from "./open-request.ts";
@@ -87,6 +88,8 @@ async function isStillMeant({ request, name }: OpenRequest, { over }: Input, isS
   const key = canGoOn ? "msg.wfe.saved_elsewhere" : "msg.wfe.done_elsewhere";
   const mine = { id: "ok", text: lpk("mob.What I typed") };
   const theirs = { id: "cancel", text: lpk(canGoOn ? "mob.What was saved" : "OK") };
+  // a page that has just begun waits below its mask
+  screens.loadMask.EnsureHide();
   const choice = await chosen(name, lpkTip(key), canGoOn ? [mine, theirs] : [theirs], canGoOn);
   return choice && choice === "ok";
 }

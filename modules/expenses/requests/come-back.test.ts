@@ -1,0 +1,19 @@
+/** However far somebody had come when their page ended, the form is as they left it. */
+import { expect, it } from "vitest";
+import { comeBack } from "../../../server/fill-in.ts";
+import { startPractice } from "../tests/start-practice.ts";
+import { claim } from "./claim.ts";
+import { loan } from "./loan.ts";
+import { paymentRequest } from "./payment-request.ts";
+import { purchase } from "./purchase.ts";
+import { repayment } from "./repayment.ts";
+import { usage } from "./usage.ts";
+
+const types: { title: string }[] = [claim, loan, paymentRequest, purchase, repayment, usage];
+
+it.each(types)("$title", async (type) => {
+  for (const count of [4, 99]) {
+    const { before, after } = await comeBack(await startPractice(), type, count);
+    expect(after).toEqual(before);
+  }
+});

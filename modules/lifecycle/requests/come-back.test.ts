@@ -1,0 +1,20 @@
+/** However far somebody had come when their page ended, the form is as they left it. */
+import { expect, it } from "vitest";
+import { comeBack } from "../../../server/fill-in.ts";
+import { startPractice } from "../tests/start-practice.ts";
+import { checkIn } from "./check-in.ts";
+import { checkOut } from "./check-out.ts";
+import { contract } from "./contract.ts";
+import { dismissal } from "./dismissal.ts";
+import { resign, retire } from "./leaving.ts";
+import { probation } from "./probation.ts";
+import { transfer } from "./transfer.ts";
+
+const types: { title: string }[] = [checkIn, checkOut, contract, dismissal, probation, resign, retire, transfer];
+
+it.each(types)("$title", async (type) => {
+  for (const count of [4, 99]) {
+    const { before, after } = await comeBack(await startPractice(), type, count);
+    expect(after).toEqual(before);
+  }
+});

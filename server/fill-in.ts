@@ -1,0 +1,61 @@
+/** For tests: fills a form in as people do, and tells what stands in it. */
+import { asFormField, type FormField } from "../src/workflow/forms/form-field.ts";
+import { isRows } from "../src/workflow/forms/getters.ts";
+import type { LiveForm } from "../src/workflow/forms/live-form.ts";
+import { cellsOf } from "../src/workflow/forms/rows.ts";
+import { requestsOf } from "./requests.ts";
+import { lines, type Practice, tryForms } from "./try-forms.ts";
+
+const answers: Record<string, unknown> = { user: 5, department: "12", day: "2024-03-01", time: 570, check: true };
+for (const record of ["site", "place", "costCenter", "jobPosition"]) answers[record] = 2;
+
+async function answer(form: LiveForm, field: FormField<unknown>): Promise<void> {
+  const { control, choices, readOnly, isAsked } = field;
+  if (readOnly || !isAsked || control === "request") return;
+  if (choices[0]) field.input(choices.at(-1)!.value);
+  else if (control in answers) field.input(answers[control]);
+  else field.type(control === "number" ? "7" : "typed");
+  // what it brings comes before the next answer
+  await form.settled();
+}
+
+const fieldsOf = (form: LiveForm): FormField<unknown>[] =>
+  form.groups.flatMap(({ fields }) =>
+    fields.flatMap((one) => (isRows(one) ? one.items.flatMap(cellsOf) : asFormField(one))),
+  );
+const standsIn = (form: LiveForm) => ({
+  shown: fieldsOf(form).map(({ name, typed, isAsked, readOnly, isMissing }) =>
+    [name, typed, isAsked, readOnly, isMissing].join(),
+  ),
+  sent: lines(form.export()),
+});
+
+/**
+ * A new request in which so many fields are filled in, and then each step that asks for something: every form as it was
+ * left, and as it is after its page has ended.
+ */
+export async function comeBack(practice: Practice, type: object, count: number) {
+  const { company } = practice.server;
+  const declared = type as { id: number; model: new () => object };
+  const { steps } = requestsOf(company).schemes.find((one) => one.type === declared.id)!;
+  const people = [...company.people.values()].map((person) => [person, { ...person }] as const);
+  const before: ReturnType<typeof standsIn>[] = [];
+  const after: typeof before = [];
+  let asked = "";
+  for (const level of [0, ...steps.flatMap(({ fields }, index) => (fields ? [index + 1] : []))]) {
+    const begin = async (input?: LiveForm["input"]) => {
+      const { open, columns } = tryForms(practice, declared, declared.model);
+      if (level > 0) await open(asked, { editable: false });
+      return open(columns(level > 0 ? level - 1 : undefined), { isBlank: true, level, input });
+    };
+    const form = await begin();
+    for (let at = 0; at < Math.min(count, fieldsOf(form).length); at += 1) await answer(form, fieldsOf(form)[at]!);
+    before.push(standsIn(form));
+    if (level === 0) asked = form.export().SaveIni();
+    // what was loaded for the form before stays in it
+    for (const [person] of people) Object.assign(person, { department: "13", site: 3 });
+    after.push(standsIn(await begin(JSON.parse(JSON.stringify(form.input)))));
+    for (const [person, own] of people) Object.assign(person, own);
+  }
+  return { before, after };
+}
