@@ -15,6 +15,7 @@ export { GetCurrentAccuracyPosition, type MeasuredPoint } from "../device/positi
 export { default as AttachmentsField } from "../discussion/AttachmentsField.vue";
 export { AttPanel } from "../discussion/attachments.ts";
 export { CDiscussEditor } from "../discussion/discuss-editor.ts";
+export { FileUpload, uploadUrl } from "../discussion/file-upload.ts";
 export { threadCalls } from "../discussion/thread-calls.ts";
 export * from "../model/query-editors.ts";
 export * from "../model/query-fields.ts";
