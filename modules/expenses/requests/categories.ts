@@ -1,6 +1,6 @@
 /** What a company pays for, as the scheme's option lists it: categories, each with its sub-categories. */
-import { choice, type Field, type Form, type Kind, type Kinds, type Label, type Rows } from "#forms";
-import { listed, offeredOnly } from "./offered.ts";
+import { choice, type Field, type Form, type Kind, type Kinds, type Label, offeredOnly, type Rows } from "#forms";
+import { listed } from "./offered.ts";
 
 export const category = (label: Label, option: string, show = (name: string) => name): Kind<Field<string>> =>
   offeredOnly(

@@ -1,19 +1,7 @@
-/** Choices that may have gone out of use since a request was stored: they show and stay, until it is submitted. */
+/** Choices that a company may take out of use: currencies, and what a scheme's options list. */
 import { models } from "#client";
-import { type Choice, choice, type Field, type Kind, type Label, type Options, rowChoices } from "#forms";
+import { type Choice, choice, type Field, type Kind, type Label, type Options, offeredOnly, rowChoices } from "#forms";
 import { CConfig } from "#records";
-
-const isOffered = ({ value, choices }: Field): boolean =>
-  value === null || value === "" || choices.some((one) => one.value === value);
-
-export const offeredOnly = <V>(kind: Kind<Field<V>>): Kind<Field<V>> => ({
-  ...kind,
-  create(place) {
-    const field = kind.create(place);
-    field.valid = () => isOffered(field);
-    return field;
-  },
-});
 
 const currencies = () => models().mdlFinMgr?.GetCurrencyMgr();
 

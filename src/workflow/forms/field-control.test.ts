@@ -84,12 +84,12 @@ it("a text that is no number stays in its box, is told there, and stands for no 
       find(".van-field__error-message")?.textContent,
     ];
   };
-  expect(await seen("１2。5")).toEqual([null, true, "１2。5", expect.stringMatching(/./)]);
+  expect(await seen("１2。5")).toEqual([null, true, "１2。5", "mob.Not a whole number"]);
   expect(await seen("4294967295")).toEqual([4294967295, false, "4294967295", undefined]);
   // also in a draft that is opened again
   expect(own.asStored(field.value)).toBe(4294967295);
-  expect(await seen("4294967296")).toEqual([null, true, "4294967296", expect.anything()]);
-  expect(await seen("-5")).toEqual([null, true, "-5", expect.anything()]);
+  expect(await seen("4294967296")).toEqual([null, true, "4294967296", "mob.Too large"]);
+  expect(await seen("-5")).toEqual([null, true, "-5", "mob.Below 0"]);
   expect(await seen("")).toEqual([null, false, "", undefined]);
 });
 

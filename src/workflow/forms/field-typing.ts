@@ -1,6 +1,5 @@
 /** A field into which people type, also one that has a list of suggestions beside it. */
 import { computed, type Ref, ref, watch } from "vue";
-import { lpk } from "../../app/lpk.ts";
 import { IsOnIos } from "../../app/page.ts";
 import { ComboBoxField } from "../../ui/combo-box.ts";
 import type { Field } from "./field.ts";
@@ -49,10 +48,7 @@ export function useTyping(field: Field, visit: FieldVisit, root: Readonly<Ref<HT
     own.type(text);
   }
   /** Nobody is told about a number before it stands there. */
-  const complaint = computed(() => {
-    if (own.unread === null || draft.value !== null) return "";
-    return lpk(isWhole.value ? "mob.Not a whole number" : "mob.Not a number");
-  });
+  const complaint = computed(() => (own.unread === null || draft.value !== null ? "" : own.problem));
 
   function focusin({ target }: FocusEvent) {
     visit.enter();

@@ -43,8 +43,12 @@ export interface Field<V = unknown> {
   unit: number;
   /** Of a number in units of 1: digits behind the point. */
   decimals: number | undefined;
-  /** Its own check. The page asks it as well, so it changes nothing. */
-  valid: () => boolean;
+  /** Its own check: false or a text that says why refuses the value. The page asks it as well, so it changes nothing. */
+  valid: () => boolean | string;
+  /** Why the form isn't sent with it, as people read it; "" when nothing is wrong. */
+  readonly problem: string;
+  /** Of a value that nobody types: the fields that people change to get another one. */
+  madeOf: readonly Field[];
   /** The text of a value that is not among the choices; a rule's function may read other fields. */
   show?(value: NonNullable<V>): Words;
   /** The user's change: for controls and tests. */

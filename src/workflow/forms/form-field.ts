@@ -13,8 +13,8 @@ export interface Wire<V> {
   /** From the subkey that holds it; a missing value reads as "nothing yet". */
   read(tree: CConfig, name: string): V;
   write(tree: CConfig, name: string, value: V): void;
-  /** Can the value travel as it is? */
-  accepts?(value: NonNullable<V>): boolean;
+  /** Why a value can't travel as it is: a key of the language pack, or "". */
+  refusal?(value: NonNullable<V>): string;
   /** The text of a value that no choice has. */
   show?(value: NonNullable<V>, field: FormField<V>): Words;
   /** What "<None>" stands for, when it is an answer. */
@@ -49,7 +49,8 @@ export class FormField<V> implements Field<V> {
   unit = 1;
   /** Of a number in units of 1: digits behind the point. */
   decimals: number | undefined;
-  valid: () => boolean = () => true;
+  valid: () => boolean | string = () => true;
+  madeOf: readonly Field[] = [];
   /** Grows each time the cursor is wanted here, also when it is the same field again. */
   calls = 0;
   /** Nothing has changed it since it was read. */
@@ -224,11 +225,32 @@ export class FormField<V> implements Field<V> {
     return this.isAsked && (this.unread !== null || (this.required && this.isOpen));
   }
   get isWrong(): boolean {
-    if (!this.isAsked || this.isMissing) return this.isMissing;
-    return (!this.isOpen && !this.accepts(this.value)) || this.valid() === false;
+    return this.problem !== "";
+  }
+  get problem(): string {
+    const reason = this.isAsked ? this.ownProblem : "";
+    const FIELDS = this.madeOf.map(({ label }) => label).join(", ");
+    return reason && FIELDS ? `${reason} ${lpk("mob.It follows from: {FIELDS}", { FIELDS })}` : reason;
+  }
+  private get ownProblem(): string {
+    if (this.unread !== null) return lpk(this.misread(this.unread));
+    if (this.isMissing) return lpk("mob.Still missing");
+    const refusal = this.isOpen ? "" : this.refusal(this.value);
+    if (refusal) return lpk(refusal);
+    const isValid = this.valid();
+    return typeof isValid === "string" ? isValid : isValid ? "" : lpk("mob.Not possible");
+  }
+  /** Why nobody can read it as a number that travels. */
+  private misread(text: string): string {
+    const value = readTypedNumber(text, this);
+    const isWhole = this.decimals === 0 && this.unit === 1;
+    return (value && this.refusal(value as V)) || (isWhole ? "mob.Not a whole number" : "mob.Not a number");
+  }
+  private refusal(value: V): string {
+    return this.wire.refusal?.(value as NonNullable<V>) ?? "";
   }
   accepts(value: V): boolean {
-    return this.wire.accepts?.(value as NonNullable<V>) !== false;
+    return this.refusal(value) === "";
   }
 }
 

@@ -7,6 +7,7 @@ import { jobPositions } from "../../model/job-positions.ts";
 import type { Choice, Field, FieldSet, Kind, Kinds, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import { fieldKind, type Wire } from "./form-field.ts";
 import { pickerKind } from "./request-picker.ts";
+import { isEmptyValue } from "./stored-value.ts";
 import { dayWire, type NumberOrNone, type Wires, wires } from "./wires.ts";
 
 export { rows as lines } from "./rows.ts";
@@ -81,7 +82,7 @@ const lastMinute: Make<NumberOrNone> = make({
   control: "time",
   ...wires.dword,
   read: (tree, name) => (tree.IsValueExist("", name) ? wires.dword.read(tree, name) || 1440 : null),
-  accepts: (value) => value > 0,
+  refusal: (value) => (value > 0 ? "" : "mob.Not possible"),
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
 /** The end of a span: it is never at 0, but at "24:00" of the day before, and is saved so. */
@@ -106,10 +107,11 @@ interface NumberOptions {
 }
 /** From here on a whole number doesn't travel as it is; neither does a count below 0. */
 const tooLarge = { dword: 2 ** 31, count: 2 ** 32, double: Number.POSITIVE_INFINITY };
-const travels = (wire: keyof typeof tooLarge, value: number): boolean =>
-  Math.abs(value) < tooLarge[wire] &&
-  (wire === "double" || Number.isInteger(value)) &&
-  (wire !== "count" || value >= 0);
+function refusalOf(wire: keyof typeof tooLarge, value: number): string {
+  if (wire !== "double" && !Number.isInteger(value)) return "mob.Not a whole number";
+  if (wire === "count" && value < 0) return "mob.Below 0";
+  return Math.abs(value) < tooLarge[wire] ? "" : "mob.Too large";
+}
 
 export function number(
   wire: "dword" | "count" | "double",
@@ -120,7 +122,7 @@ export function number(
     {
       control: "number",
       ...wires[wire],
-      accepts: (value) => travels(wire, value),
+      refusal: (value) => refusalOf(wire, value),
       show: (value, field) =>
         field.unit !== 1 || field.decimals === undefined
           ? ToFixedStr(value / field.unit, { bAuto: true })
@@ -154,6 +156,17 @@ export const department: Make<string> = (label, o) => {
   const show = (value: string) => models().GetUserMgr().GetGroupNameById(value);
   return fieldKind({ control: "department", ...wires.text, show, none: "0" }, label, { savedText: true, ...o });
 };
+
+/** A choice may have gone out of use since it was stored: it shows and stays, but nobody submits it. */
+export const offeredOnly = <V>(kind: Kind<Field<V>>): Kind<Field<V>> => ({
+  ...kind,
+  create(place) {
+    const field = kind.create(place);
+    const isOffered = () => isEmptyValue(field.value) || field.choices.some(({ value }) => value === field.value);
+    field.valid = () => isOffered() || lpk("mob.No longer offered");
+    return field;
+  },
+});
 
 export const languageChoices = (key: string, count: number, from = 0): Choice<number>[] =>
   Array.from({ length: count }, (_, index) => ({ value: index + from, text: lpk(key, null, index + from) }));
