@@ -170,6 +170,7 @@ export class OpenRequest {
     const answer = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
     if (!answer.bOk) return this.fail("err.wfe.reset", answer);
     // it is there now, whatever becomes of what was to follow
+    this.panel.opened.stored.add(this.request.stId);
     this.panel.lists.renew();
     // a request keeps the scheme under which it was created
     this.forms.cmbScheme.SetReadOnly(true);
