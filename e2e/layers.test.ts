@@ -161,6 +161,16 @@ it("a failure that nobody has read yet stays, and back closes it before anything
   expect([await page.locator(".talk-page").isVisible(), ...(await covered())]).toEqual([true, false, false]);
 });
 
+it("the phone's back button closes a box over the main list before it leaves the app", async () => {
+  await app.tapPush("Type:STRING=todo.add\r\n");
+  await app.pressBack();
+  await page.getByLabel("Logout").first().click();
+  await page.waitForSelector(".message-box");
+  await app.pressBack();
+  await page.waitForSelector(".message-box", { state: "detached" });
+  expect(app.state.handedOver).not.toContain("background");
+});
+
 it("a question whether to save goes with its request, which stays as it was typed", async () => {
   await openRequest(State.preparing, "Submit");
   await page.fill("textarea[name=Remarks]", typed);

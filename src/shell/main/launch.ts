@@ -21,6 +21,7 @@ import { runQueue, startUpQueue } from "../../app/start-up.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { escapeMarkup } from "../../core/text.ts";
 import { loadLostViews } from "../../public/view-loader.ts";
+import { layers } from "../../ui/layers.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { goBack, viewport } from "../../ui/viewport.ts";
 import { batchesHaveRun } from "../boot/loaders.ts";
@@ -39,7 +40,7 @@ import { keepToOwnSession } from "./own-session.ts";
 const failed = "Unable to accomplish the specified operation";
 
 const phonePage = {
-  isAtHome: () => viewport.active?.name === "Main",
+  isAtHome: () => viewport.active?.name === "Main" && layers.isEmpty,
   goBack,
   recordingScreen: async (seconds: number) => (await import("./recording.ts")).showRecording(seconds),
 };
