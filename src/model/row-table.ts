@@ -58,7 +58,7 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     bRevision = false,
   ): string {
     if (!Number(id)) return lpk(none);
-    const row = (bRevision ? this.pastTable : this.table).get(id);
+    const row = bRevision ? this.pastTable.get(id) : this.GetEntityById(id);
     if (!row) return lpk("<Invalid>");
     return nameInTime(name(row), row.bIsDeprecated);
   }
