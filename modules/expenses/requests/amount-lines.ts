@@ -1,5 +1,16 @@
 /** Lines that say how much and what for, as loans, repayments and payment requests have them, with their totals. */
-import { type Field, type Form, type Kind, type Kinds, type Live, lines, number, type Rows, textArea } from "#forms";
+import {
+  type Field,
+  type Form,
+  isEmptyValue,
+  type Kind,
+  type Kinds,
+  type Live,
+  lines,
+  number,
+  type Rows,
+  textArea,
+} from "#forms";
 import { money } from "./amounts.ts";
 import { currency } from "./offered.ts";
 import { followLines, type totalsList } from "./totals.ts";
@@ -9,8 +20,6 @@ interface AmountCells extends Kinds {
   Currency: Answer<number | null>;
   Amount: Answer<number | null>;
 }
-
-const isNothing = ({ value }: Field): boolean => value === null || value === "";
 
 /** `titles` names the cells in their order; those that a type has besides come first. */
 export function amountLines<R extends string, F extends Kinds>(titles: string, reason: R, first: F = {} as F) {
@@ -27,7 +36,7 @@ export function amountLines<R extends string, F extends Kinds>(titles: string, r
     digits: 3,
     // neither a 0 alone nor what comes first is the end of a line
     grows(row) {
-      const filled = Object.keys(cells).filter((name) => !isNothing(row[name] as Field));
+      const filled = Object.keys(cells).filter((name) => !isEmptyValue((row[name] as Field).value));
       const isFirst = (name: string) => name in first;
       return !filled.every(isFirst) && filled.some((name) => isFirst(name) || Boolean((row[name] as Field).value));
     },

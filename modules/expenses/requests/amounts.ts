@@ -18,9 +18,12 @@ export function sum(...amounts: number[]): number {
 /** To the nearest hundredth. */
 export const product = (a: number, b: number): number => ToFixed(exactly(a * b, decimalsOf(a) + decimalsOf(b)));
 
-const format = new Intl.NumberFormat("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 20 });
-/** At least two decimals, and all that there are. */
-export const money = (amount: number): string => format.format(amount);
+const withDecimals = (minimumFractionDigits: number, maximumFractionDigits: number): ((amount: number) => string) =>
+  new Intl.NumberFormat("en-US", { minimumFractionDigits, maximumFractionDigits }).format;
+/** At least two decimals, and all that people have typed. What others have added up may end in 00000000001. */
+export const money = withDecimals(2, 8);
+export const inHundredths = withDecimals(2, 2);
+export const shortMoney = withDecimals(0, 2);
 
 /** Without an amount a line doesn't count; 0 is one. */
 export type Amount = readonly [currency: number | null, amount: number | null];

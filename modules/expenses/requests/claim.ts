@@ -143,7 +143,7 @@ export const claim = defineWorkflow({
         line.Begin.required = isAsked("Begin");
         line.End.required = isAsked("End");
       });
-      followLines(form, Details.Grid, Subtotal.Grid, amountOf, "Personal Part");
+      followLines(form, Details.Grid, Subtotal.Grid, amountOf);
     },
     Subtotal: (form) => followPayment(form, form.fields.Subtotal, form.fields["Expense Info"].Employee),
   },

@@ -14,7 +14,7 @@ import {
 } from "#forms";
 import { type CConfig, ToFixed, ToFixedStr } from "#records";
 import { requestTypes } from "../request-types.ts";
-import { type Amount, money, product, sum } from "./amounts.ts";
+import { type Amount, money, product, shortMoney, sum } from "./amounts.ts";
 import { applicant, followApplicant, headNames, needed, payer, precursor, shownTelephone } from "./applicant.ts";
 import { category, followCategory, subCategory } from "./categories.ts";
 import { currency } from "./offered.ts";
@@ -34,7 +34,7 @@ function shortAmounts(total: CConfig) {
   return { Subtotal: amount("Subtotal"), Disbursements: amount("Disbursements") };
 }
 
-const payment = number("double", total(2), { show: money });
+const payment = number("double", total(2), { show: shortMoney });
 const paid: typeof payment = {
   ...payment,
   create(place) {
@@ -85,7 +85,7 @@ const sections = {
     Grid: lines(
       {
         Currency: currency(total(0), { readOnly: true }),
-        Subtotal: number("double", total(1), { readOnly: true, show: money }),
+        Subtotal: number("double", total(1), { readOnly: true, show: shortMoney }),
         Disbursements: paid,
         Rebate: number("double", total(3), {
           readOnly: true,
@@ -127,7 +127,7 @@ export const purchase = defineWorkflow({
           Sum.value = isEmpty ? null : product(Price.value ?? 0, Amount.value ?? 0);
         });
       });
-      followLines(form, Details.Grid, Subtotal.Grid, sumOf, "Disbursements");
+      followLines(form, Details.Grid, Subtotal.Grid, sumOf);
     },
   },
   shownRules: {

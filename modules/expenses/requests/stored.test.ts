@@ -1,5 +1,6 @@
 /** Requests as other clients write them: opened and saved, they hold what they held, under today's names. */
 import { beforeAll, describe, expect, it } from "vitest";
+import type { Field, Rows } from "#forms";
 import type { CConfig } from "#records";
 import { type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
 import { CWftExpense, claim } from "./claim.ts";
@@ -45,15 +46,18 @@ const head = (name: string, payer: string, more: Record<string, string | number>
 
 const days = { "Date:QWORD": friday, "Finish Day:QWORD": noDay, "!Telephone:STRING": "555" };
 const amounts = { "Currency:DWORD": 0, "Amount:FLOAT": 0 };
-/** 0.1, 0.2 … 10.1 */
-const tenth = (index: number) => (index + 1) / 10;
-const sum = 515.1;
+const amountOf = (index: number) => [35.1, 35.2, 7.7][index % 3]!;
+/** Others simply add up: 2644.2999999999975. */
+const sumOf = (count: number) => Array.from({ length: count }, (_, index) => amountOf(index)).reduce((a, b) => a + b);
+const sum = sumOf(101);
 
-const types: [string, { id: number }, new () => object, text: string][] = [
+/** With the total as people read it. */
+const types: [string, { id: number }, new () => object, total: string | undefined, text: string][] = [
   [
     "expense claim",
     claim,
     CWftExpense,
+    "2,644.30",
     [
       head("Expense Info", "Pay Department", { "Category:STRING": "差旅 [T]", "Telephone:STRING": "" }),
       details({ "Sub-Category:STRING": "", "Begin:QWORD": 0, ...amounts }, (index) => ({
@@ -61,7 +65,7 @@ const types: [string, { id: number }, new () => object, text: string][] = [
         "Begin:QWORD": friday,
         "End:QWORD": noDay,
         "Currency:DWORD": 1,
-        "Amount:FLOAT": tenth(index),
+        "Amount:FLOAT": amountOf(index),
         "Vouchers:DWORD": 0,
         "Desc:STRING": "",
         "Participants:STRING": "b",
@@ -82,11 +86,12 @@ const types: [string, { id: number }, new () => object, text: string][] = [
     "loan",
     loan,
     CWftLoan,
+    "2,644.30",
     [
       head("Loan Info", "Pay Department", { "Type:STRING": "no longer listed", "Telephone:STRING": "1" }),
       details({ ...amounts, "Purpose:STRING": "" }, (index) => ({
         "Currency:DWORD": 4,
-        "Amount:FLOAT": tenth(index),
+        "Amount:FLOAT": amountOf(index),
         "Purpose:STRING": `for ${index}`,
       })),
       section("Subtotal", {
@@ -102,13 +107,14 @@ const types: [string, { id: number }, new () => object, text: string][] = [
     "repayment",
     repayment,
     CWftRepayment,
+    "2,644.30",
     [
       head("Repayment Info", "Receive Dpt.", { "Telephone:STRING": "1" }),
       details({ "Loan Proc:QWORD": 0, "Exp. Proc:QWORD": 0, ...amounts, "Desc:STRING": "" }, (index) => ({
         "Loan Proc:QWORD": index % 2 ? "727415193600000003" : 0,
         "Exp. Proc:QWORD": 0,
         "Currency:DWORD": 2,
-        "Amount:FLOAT": tenth(index),
+        "Amount:FLOAT": amountOf(index),
         "Desc:STRING": "d",
       })),
       section("Subtotal", { "Subtotal:FLOAT": 0 }),
@@ -119,15 +125,16 @@ const types: [string, { id: number }, new () => object, text: string][] = [
     "payment request",
     paymentRequest,
     CWftPayment,
+    "2,609.10",
     [
       head("Payment Info", "Pay Department", { "Type:STRING": "押金", "Telephone:STRING": "1" }),
       details({ ...amounts, "Desc:STRING": "" }, (index) => ({
         "Currency:DWORD": index === 0 ? 3 : 1,
-        "Amount:FLOAT": index === 0 ? 0 : tenth(index - 1),
+        "Amount:FLOAT": index === 0 ? 0 : amountOf(index - 1),
         "Desc:STRING": "d",
       })),
       section("Subtotal", { "Payee:STRING": "P", "Account Info:STRING": "A", "Currency:DWORD": 0 }),
-      section("Subtotal\\Currency\\1", { "Subtotal:FLOAT": 505 }),
+      section("Subtotal\\Currency\\1", { "Subtotal:FLOAT": sumOf(100) }),
       section("Subtotal\\Currency\\3", { "Subtotal:FLOAT": 0 }),
     ].join("\n"),
   ],
@@ -135,6 +142,7 @@ const types: [string, { id: number }, new () => object, text: string][] = [
     "purchase",
     purchase,
     CWftPurchase,
+    "2,644.3",
     [
       head("Purchase Info", "Pay Department", { "Category:STRING": "电子设备", ...days }),
       details({ "Sub-Category:STRING": "", "Name:STRING": "", "Desc:STRING": "" }, (index) => ({
@@ -143,7 +151,7 @@ const types: [string, { id: number }, new () => object, text: string][] = [
         "Currency:DWORD": 1,
         "Price:FLOAT": 3,
         "Amount:FLOAT": 2.5,
-        "Sum:FLOAT": tenth(index), // as somebody has corrected it
+        "Sum:FLOAT": amountOf(index), // as somebody has corrected it
         "Desc:STRING": "",
       })),
       section("Subtotal", { "Invoice Title:STRING": "title", "Currency:DWORD": 0 }),
@@ -154,6 +162,7 @@ const types: [string, { id: number }, new () => object, text: string][] = [
     "equipment usage",
     usage,
     CWftUsage,
+    undefined,
     [
       head("Usage Info", "Owner Dpt.", { "Category:STRING": "会议设备", ...days }),
       details({ "Sub-Category:STRING": "", "Amount:DWORD": 0 }, (index) => ({
@@ -184,7 +193,7 @@ const valuesOf = (form: CConfig): string[] =>
     )
     .sort();
 
-describe.each(types)("a stored %s", (_, type, Model, today) => {
+describe.each(types)("a stored %s", (_, type, Model, total, today) => {
   it.each([
     ["today's", today],
     ["an older", older(today)],
@@ -192,5 +201,11 @@ describe.each(types)("a stored %s", (_, type, Model, today) => {
     const form = await tryForms(practice, type, Model).open(text);
     expect(valuesOf(form.export())).toEqual(valuesOf(tree(today)));
     expect(practice.boxes).toEqual([]);
+  });
+
+  it("is read with a total that nobody stumbles over", async () => {
+    const form = await tryForms(practice, type, Model).open(today, { editable: false });
+    const totals = form.find("Subtotal_Grid") as Rows | undefined;
+    expect((totals?.items[0]?.Subtotal as Field | undefined)?.text).toBe(total);
   });
 });

@@ -1,6 +1,6 @@
 /** What a request comes to in each currency. */
 import { type Field, type Form, type Kind, type Kinds, type Live, lines, number, type Rows } from "#forms";
-import { type Amount, money, type Total, totalsOf } from "./amounts.ts";
+import { type Amount, inHundredths, type Total, totalsOf } from "./amounts.ts";
 import { currency } from "./offered.ts";
 
 /** Totals that people only read; they show with this column of their section. */
@@ -8,7 +8,7 @@ export const totalsList = (column: string) =>
   lines(
     {
       Currency: currency(["fin_exp.sub.grid.subtotal", 0], { readOnly: true }),
-      Subtotal: number("double", ["fin_exp.sub.grid.subtotal", 1], { readOnly: true, show: money }),
+      Subtotal: number("double", ["fin_exp.sub.grid.subtotal", 1], { readOnly: true, show: inHundredths }),
     },
     { ...perCurrency, with: column },
   );
@@ -30,34 +30,33 @@ interface TotalCells extends Kinds {
 }
 
 const totalOf = (row: Live<TotalCells>): Total => [row.Currency!.value ?? 0, row.Subtotal!.value ?? 0];
+type Values = Record<string, unknown>;
+const valuesOf = (row: Live<TotalCells>): Values =>
+  Object.fromEntries(Object.entries(row).map(([name, cell]) => [name, (cell as Field).value]));
+const asValues = ([Currency, Subtotal]: Total): Values => ({ Currency, Subtotal });
 
 /**
- * The totals follow the lines of their own form: those that an earlier one shows stay. What people type beside a total
- * stays only as long as the total does.
+ * The totals follow the lines of their own form: those that an earlier one shows stay. What people type beside them
+ * stays as long as the lines come to the same.
  */
 export function followLines<L extends Kinds, T extends TotalCells>(
   form: Pick<Form, "on">,
   lines: Rows<L>,
   totals: Rows<T>,
   count: (line: Live<L>) => Amount,
-  typed?: string & keyof T,
 ): void {
   if (!lines.present || !totals.present || totals.readOnly) return;
   const found = () => totalsOf(lines.items.map(count));
-  const typedBeside = (row: Live<T>) => typed && (row[typed] as Field<number | null>).value;
-  const stored = new Map(totals.items.map((row) => [String(totalOf(row)), typedBeside(row)]));
-  const show = (all: readonly Total[]) => {
-    const cells = all.map(([Currency, Subtotal]) => {
-      const part = stored.get(`${Currency},${Subtotal}`);
-      return { Currency, Subtotal, ...(typed && part !== undefined && { [typed]: part }) };
-    });
-    totals.set(cells as never);
-    stored.clear();
-  };
-  show(found());
+  // others simply add up, and store 78.00000000000001
+  const key = ([currency, total]: Total) => `${currency} ${inHundredths(total)}`;
+  const stored = new Map(totals.items.map((row) => [key(totalOf(row)), valuesOf(row)]));
+  let shown = found();
+  totals.set(shown.map((total) => stored.get(key(total)) ?? asValues(total)) as never);
   form.on([lines], () => {
     const now = found();
-    if (String(now) !== String(totals.items.map(totalOf))) show(now);
+    if (String(now) === String(shown)) return;
+    shown = now;
+    totals.set(now.map(asValues) as never);
   });
 }
 
@@ -68,12 +67,9 @@ export function showMissing<L extends Kinds, T extends TotalCells>(
   count: (line: Live<L>) => Amount,
   typed: string & keyof T,
 ): void {
-  const stored = new Map(totals.items.map((row) => [totalOf(row)[0], row]));
+  const stored = new Map(totals.items.map((row) => [totalOf(row)[0], valuesOf(row)]));
   const missing = totalsOf(lines.items.map(count)).filter(([currency]) => !stored.has(currency));
   if (!totals.present || missing.length === 0) return;
-  const all = [...totals.items.map(totalOf), ...missing].sort(([a], [b]) => a - b);
-  const cells = all.map(([Currency, Subtotal]) => {
-    return { Currency, Subtotal, [typed]: (stored.get(Currency)?.[typed] as Field | undefined)?.value ?? null };
-  });
-  totals.set(cells as never);
+  for (const total of missing) stored.set(total[0], { ...asValues(total), [typed]: null });
+  totals.set([...stored].sort(([a], [b]) => a - b).map(([, values]) => values) as never);
 }
