@@ -41,7 +41,7 @@ export * from "../workflow/forms/kinds.ts";
 export { paged } from "../workflow/forms/paged-picker.ts";
 export { defineWorkflow } from "../workflow/forms/register-workflow.ts";
 export * from "../workflow/forms/scheme-fields.ts";
-export { isLeftOpen } from "../workflow/forms/stored-value.ts";
+export { isEmptyValue, isLeftOpen } from "../workflow/forms/stored-value.ts";
 export { userType } from "../workflow/forms/user-type.ts";
 export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflow/paged-lists.ts";
 export { type ComputedField, computeFields } from "../workflow/scripts/computed-fields.ts";
