@@ -80,8 +80,11 @@ test("files and notifications are gone with their reader, and another host's hav
   await logIn(page, hostOf(servers[0]!));
   expect(await view(page)).toBe("Payslip of host 0");
   app.state.notifications.push({ id: 1, body: "Your salary" });
+  const unsent = join(app.state.disk, "CACHE/AudioRecords/clip.m4a");
+  await changeFile(unsent, () => "Words that were never sent");
   await logOut(page);
   await soon(tray).toBe(0);
+  await soon(() => existsSync(unsent)).toBe(false);
   await logInAs(page, "manager");
   expect(await view(page)).toBeNull();
   await logOut(page);
@@ -96,7 +99,7 @@ test("files and notifications are gone with their reader, and another host's hav
   await page.click("#idMainNavWrap", { timeout: 2000 }).catch(() => {});
   await page.locator("#idLoginUserName").waitFor();
   await soon(tray).toBe(0);
-  await soon(() => existsSync(join(app.state.disk, "CACHE/qxerp.tmp/88.pdf"))).toBe(false);
+  await soon(() => existsSync(join(app.state.disk, "CACHE/qxerp.tmp"))).toBe(false);
 });
 
 test("no name leads out of the folder of attachments", async () => {

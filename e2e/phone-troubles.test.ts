@@ -26,7 +26,10 @@ const parts: [name: string, plugins: string[]][] = [
   ["everything", [...stores, ...others, "WebView"]],
 ];
 const troubles: Trouble[] = ["fails", "throws", "never answers", "full"];
-const cases = parts.flatMap(([name, plugins]) => troubles.map((how) => ({ name, plugins, how })));
+const keepsNothing = ["CapacitorCookies", "everything else"];
+const cases = parts
+  .flatMap(([name, plugins]) => troubles.map((how) => ({ name, plugins, how })))
+  .filter(({ name, how }) => how !== "full" || !keepsNothing.includes(name));
 
 const form = "#idLoginUserName";
 const mainList = "#idMainNavWrap";

@@ -55,8 +55,16 @@ function gate() {
   return { passed, open };
 }
 
-/** The main list shows for a moment only; the box in which the new module tells of its broken start-up task stays. */
-const arrival = (page: Page) => page.locator(".message-box", { hasText: "Uncaught exception" }).waitFor();
+/** The main list shows for a moment only, but the page has the new module's manager. */
+const arrival = (page: Page) =>
+  page.waitForFunction(() => {
+    try {
+      const { mobileClient } = globalThis as unknown as { mobileClient: { models(): { notes?: object } } };
+      return Boolean(mobileClient.models().notes);
+    } catch {
+      return false; // the page is still on its way
+    }
+  });
 
 const missing = (text: string) => /404|Failed to load/.test(text);
 

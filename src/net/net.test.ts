@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { place } from "../app/address.ts";
 import { type Phone, phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
+import { companySettings } from "../app/settings.ts";
 import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
 import { exchange } from "./exchange.ts";
@@ -15,7 +16,7 @@ import { noReply, setTransport } from "./transport.ts";
 
 vi.mock("../app/settings.ts", async (original) => {
   const settings = await original<typeof import("../app/settings.ts")>();
-  return { ...settings, companySettings: async () => settings.defaultSettings };
+  return { ...settings, companySettings: vi.fn(async () => settings.defaultSettings) };
 });
 
 type Answer = { status?: number; headers?: Record<string, string>; body?: string };
@@ -291,6 +292,15 @@ describe("login", () => {
     expect(seen[1]).toMatchObject({ "x-user": "alice", "x-psp": "3", "x-devid": "t" });
     expect(JSON.stringify([seen, store])).not.toContain("secret");
     expect(store).toMatchObject({ QXFE_SID: "0123456789abcdef", uname: "alice" });
+  });
+
+  it("makes no proof without the company's settings: the right password would be a wrong one", async () => {
+    always = () => ({ headers: { "X-SID": "a" } });
+    vi.mocked(companySettings).mockRejectedValueOnce(new Error("lost"));
+    const login = new CLoginMgr();
+    await login.LoginBegin(false);
+    expect(await login.LoginAnswer("kim", "x")).toMatchObject({ bReqIsOk: false, stErrorId: "err.network" });
+    expect(asked).toEqual(["/KVB/Auth/LoginBegin"]);
   });
 
   it("fails at once with a name that no header can carry, and when the host gives no session", async () => {

@@ -1,0 +1,26 @@
+// @vitest-environment jsdom
+import { expect, it, vi } from "vitest";
+import { RegistNotificationClickCb } from "../../app/notifications.ts";
+import { beginReading } from "../../device/reader.ts";
+import { type CardPanel, viewport } from "../../ui/viewport.ts";
+import { keepOpenedByTap, openAgain, openTapped } from "./opened-by-tap.ts";
+
+it("what a tap has opened is open again after an update for who tapped, and for nobody else", async () => {
+  const [main, talk] = ["Main", "Talk"].map((name) => ({ name }) as CardPanel);
+  const open = vi.fn(() => {
+    viewport.state.active = talk!;
+  });
+  RegistNotificationClickCb({ mixType: "1", fnCb: open });
+  const updateAndRead = async (user: number) => {
+    beginReading(1);
+    viewport.state.active = main!;
+    openTapped({ id: "1", data: "77" });
+    await vi.waitFor(() => expect(viewport.active).toBe(talk));
+    keepOpenedByTap();
+    open.mockClear();
+    beginReading(user);
+    openAgain();
+    return open.mock.calls.length;
+  };
+  expect([await updateAndRead(2), await updateAndRead(1)]).toEqual([0, 1]);
+});
