@@ -43,9 +43,9 @@ async function start(): Promise<void> {
   const form = new HostForm(settings, texts, (host) => void page.submit(host));
   makeApp(HostFormView, { panel: { form } }).mount("#app");
   form.focus();
-  await startPhone({ isAtHome: () => true, goBack() {} });
-  // rescue.js waits for it
+  // rescue.js waits for it; mending other files may take longer
   document.documentElement.dataset.runs = "true";
+  await startPhone({ isAtHome: () => true, goBack() {} });
   await page.BodyLoadHandler((host) => {
     if (form.state.name === "") form.fill(host);
   });
