@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterAll, expect, it } from "vitest";
 import { createPracticeServer } from "../server/practice.ts";
 import { withPhones } from "./phones.ts";
-import { approve, begin, field, pick, tapBar } from "./request-forms.ts";
+import { approve, begin, field, pick, picked, tapBar } from "./request-forms.ts";
 
 /** A served tree of its own, so that the module can be changed under a running server. */
 let root: string;
@@ -24,7 +24,7 @@ it("an appeal gets its results from one approver and its review from another, an
   await pick(employee, "Appeal_Type", "薪资");
   await employee.click(field("Appeal_Indictee"));
   await employee.click(".pick-page li >> nth=3");
-  const arbiter = () => employee.inputValue(`${field("Appeal_Arbiter")} input`);
+  const arbiter = () => picked(employee, "Appeal_Arbiter");
   await employee.click(field("Appeal_Arbiter"));
   await employee.click(".pick-page li >> nth=4");
   const chosen = await arbiter();
@@ -45,7 +45,7 @@ it("an appeal gets its results from one approver and its review from another, an
     await tapBar(clerk, "Save");
     await clerk.click(`.record >> text=${scheme}`);
     // nobody has answered it yet
-    expect(await clerk.inputValue(`${field("Results_Verification")} input`)).toBe("");
+    expect(await picked(clerk, "Results_Verification")).toBe("");
     await pick(clerk, "Results_Verification", "Partially truth");
   });
   const head = await open("admin");

@@ -4,7 +4,7 @@ import { requestsOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { FormatBigId } from "../src/core/numbers.ts";
 import { withPhones } from "./phones.ts";
-import { field, tapBar } from "./request-forms.ts";
+import { field, picked, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -91,7 +91,7 @@ it("new people are asked for, somebody applies, is interviewed, and hired once",
   phones.server.faults.add({ path: "/KVB/DAPI/HR/STF/SVO/JobPosting/Get", status: 500, helpId: "err.websvo.unknown" });
   await pick(hr, { "Interview Info_JobPosting": "大客户经理 36" });
   await hr.click(".message-box >> text=OK");
-  const shown = ["JobPosting", "CandiID"].map((name) => hr.inputValue(`${field(`Interview Info_${name}`)} input`));
+  const shown = ["JobPosting", "CandiID"].map((name) => picked(hr, `Interview Info_${name}`));
   expect(await Promise.all(shown)).toEqual(["销售代表", "林悦"]);
   await hr.click(field("nameInterviewSpecialInterviewer_01"));
   await hr.fill(".pick-page input", "陈悦");

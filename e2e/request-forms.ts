@@ -13,6 +13,7 @@ export async function begin(page: Page, scheme: string): Promise<void> {
   await page.click(`.pick-page li >> text=${scheme}`);
 }
 
+export const picked = (page: Page, name: string) => page.innerText(`${field(name)} .pick-field button >> nth=0`);
 export async function pick(page: Page, name: string, text: string): Promise<void> {
   await page.click(field(name));
   await page.click(`.choice-sheet >> text="${text}"`);

@@ -1,7 +1,7 @@
 import type { JSHandle, Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { withPhones } from "./phones.ts";
-import { approve, begin, field, tapBar } from "./request-forms.ts";
+import { approve, begin, field, picked, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -26,7 +26,7 @@ it("a search goes on in the trainings that come later; what was chosen can be no
   await page.waitForSelector(`${training} >> text=/消防与急救 .7274/`);
   await page.click(training);
   await page.click(".choice-sheet >> text=〈None〉");
-  await expect.poll(() => page.inputValue(`${training} input`)).toBe("〈None〉");
+  await expect.poll(() => picked(page, "Register Info_LessonID")).toBe("〈None〉");
 });
 
 interface Lessons {

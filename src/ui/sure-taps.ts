@@ -1,4 +1,6 @@
 /**
+ * Enter and Space tap, too: also on what only says that it is a control, such as Vant's cells and switches.
+ *
  * A tap counts for what the finger saw. When a tap brings something else under the finger, a shield lies over it for a
  * moment: the second half of a double tap ends there.
  */
@@ -50,6 +52,16 @@ function watch({ clientX: x, clientY: y, detail, isTrusted, target }: MouseEvent
   requestAnimationFrame(look);
 }
 
+const spoken = ["button", "radio", "checkbox", "switch"].map((role) => `[role=${role}]:not(button, input)`).join();
+function tapByKey(event: KeyboardEvent): void {
+  const control = event.target as HTMLElement;
+  const isTap = (event.key === "Enter" || event.key === " ") && !event.defaultPrevented;
+  if (!isTap || !control.matches(spoken)) return;
+  event.preventDefault();
+  control.click();
+}
+
 export function makeTapsSure(): void {
   window.addEventListener("click", watch, true);
+  window.addEventListener("keydown", tapByKey);
 }

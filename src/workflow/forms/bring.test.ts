@@ -13,6 +13,7 @@ import type { PagedList } from "../paged-lists.ts";
 import { bring } from "./bring.ts";
 import { type EmployeeBlock, employeeFact, followEmployee } from "./employee.ts";
 import type { Form } from "./field.ts";
+import { asFormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
 import { paged } from "./paged-picker.ts";
@@ -147,6 +148,35 @@ it("a draft that needs the record keeps what it says; what belongs to the record
   await known();
   expect([fields["!Dpt"].text, fields.Host.text]).toEqual(["then", "上海"]);
   expect([await form.complete(), server.asked.filter((call) => call === site).length]).toEqual([true, 3]);
+});
+
+it("who chooses the same again asks for what could not be loaded, and for nothing else", async () => {
+  const asked: string[] = [];
+  let bOk = false;
+  const { form, fields } = await open((form, { Lesson, Precursor, Host }) => {
+    const load = async (value: string): Promise<Answer<string>> => {
+      asked.push(value);
+      return bOk ? { bOk, value } : { bOk: false, stErrId: "err.network", stErrMsg: "" };
+    };
+    const fill = (host: string) => {
+      Host.value = host;
+    };
+    bring(form, Lesson, { load, errorKey: "err.wfe.load", facts: [Host], fill });
+    // the form can do without it
+    form.on(
+      [Precursor],
+      form.task((ask) => ask(load("list"))),
+    );
+  });
+  fields.Lesson.input("1");
+  fields.Precursor.input("2");
+  await form.settled();
+  bOk = true;
+  for (const times of [1, 2]) {
+    asFormField(fields.Lesson).happen("same");
+    await form.settled();
+    expect([times, fields.Host.value, asked]).toEqual([times, "1", ["1", "list", "1", "list"]]);
+  }
 });
 
 it("only the newest choice is filled in, and no choice brings nothing", async () => {

@@ -40,7 +40,10 @@ export const companyPickers = {
 };
 
 /** The page in which the field's value is picked; null for other kinds. */
-export function companyPicker(field: FormField<unknown>): MultiContentSelectField | null {
+export function companyPicker(
+  field: FormField<unknown>,
+  choose: (value: unknown, text: string) => void,
+): MultiContentSelectField | null {
   const { label, required, none, value } = field;
   const own: PickerConfig = {
     bUseSimpleFields: true,
@@ -53,7 +56,7 @@ export function companyPicker(field: FormField<unknown>): MultiContentSelectFiel
   if (value) editor.SetValue({ value: value as string | number });
   editor.config.fnEveryListTapCb = () => {
     const picked = editor.GetValue();
-    field.input(String(picked) === String(none) ? none : picked, editor.state.text);
+    choose(String(picked) === String(none) ? none : picked, editor.state.text);
   };
   // "OK" without a choice leaves the answer as it is: to take it back, the field has a button of its own
   editor.config.bHideOkBtn = required;

@@ -29,6 +29,7 @@ function show(kind: Kind<Field<never>>, stored = "Field:STRING=") {
   return { field, life };
 }
 const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
+const findAll = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
 const settled = async () => {
   for (let count = 0; count < 3; count += 1) await nextTick();
 };
@@ -92,6 +93,24 @@ it("a text that is no number stays in its box, is told there, and stands for no 
   expect(await seen("-5")).toEqual([null, true, "-5", "mob.Below 0"]);
   expect(await seen("")).toEqual([null, false, "", undefined]);
 });
+
+it.each<[string, Kind<unknown>, unknown, () => HTMLElement[]]>([
+  ["choices", k.choice("text", "Field", { choices }), "a", () => findAll(".choice-sheet [aria-current=true]")],
+  ["people", k.user("Field"), 1, () => findAll(".pick-page li button")],
+  ["days", k.date("Field"), "2024-03-01", () => findAll(".van-picker__confirm")],
+])(
+  "who picks again what stands there has changed nothing: %s",
+  async (_, kind, value, chosen) => {
+    const { field, life } = show(kind as Kind<Field<never>>);
+    field.value = value;
+    find(".van-field button").click();
+    await vi.waitFor(() => expect(chosen().length).toBeGreaterThan(0), 20_000);
+    chosen()[0]!.click();
+    await settled();
+    expect([life, field.value]).toEqual([["focus", "same", "blur"], value]);
+  },
+  30_000,
+);
 
 it.each(["9999-12-31", "1890-01-31"])(
   "a day in another time stays when nobody turns the wheels: %s",

@@ -29,7 +29,7 @@ export function usePicking(field: Field, visit: FieldVisit) {
   async function open() {
     if (field.readOnly || visit.isEntered) return;
     visit.enter();
-    page.value = companyPicker(own);
+    page.value = companyPicker(own, visit.change);
     page.value?.open();
     if (page.value) return;
     const isWanted = wish();
@@ -55,7 +55,7 @@ export function usePicking(field: Field, visit: FieldVisit) {
 
   function choose(value: unknown) {
     if (value === more) void picker?.loadMore();
-    else field.input(value);
+    else visit.change(value);
   }
 
   /** An answer that nobody needs can be taken back; days and times have a button for it where they are picked. */

@@ -23,9 +23,11 @@ export class FieldVisit {
   };
   /** What was picked comes while its list closes. */
   leaveSoon = (): void => void nextTick(this.leave);
-  change = (value: unknown): void => {
+  /** Choosing what is chosen already changes nothing. */
+  change = (value: unknown, text?: string): void => {
     this.enter();
-    this.field.input(value);
+    if (String(value) === String(this.field.value)) asFormField(this.field).happen("same");
+    else this.field.input(value, text);
     this.leaveSoon();
   };
 }

@@ -80,8 +80,8 @@ export interface Place {
   notify(field: Field | Rows, event: FieldEvent): void;
 }
 
-/** "refused": the form was not sent because of this field. */
-export type FieldEvent = "input" | "focus" | "blur" | "key" | "refused";
+/** "refused": the form was not sent because of this field. "same": what was chosen already has been chosen again. */
+export type FieldEvent = "input" | "same" | "focus" | "blur" | "key" | "refused";
 
 export type Kinds = Record<string, Kind<Field | Rows>>;
 export type Live<F> = { readonly [K in keyof F]: F[K] extends Kind<infer L> ? L : never };

@@ -25,6 +25,8 @@ export class RunningRules {
   private readonly running = new Set<Promise<void>>();
   /** Tasks whose last run has failed: the form lacks what they bring. */
   private readonly missing = new Set<() => Promise<void>>();
+  /** Those for which an answer failed, also one that the form can do without. */
+  private readonly failed = new Set<() => Promise<void>>();
   private failures = 0;
   private tellClosed = () => {};
   private readonly closed = new Promise<void>((resolve) => {
@@ -50,8 +52,8 @@ export class RunningRules {
       const replaced = new Promise<void>((resolve) => {
         replace = resolve;
       });
-      this.missing.delete(start);
-      const done = this.attempt(run, replaced, () => this.missing.add(start));
+      for (const ended of [this.missing, this.failed]) ended.delete(start);
+      const done = this.attempt(run, replaced, start);
       this.watch(done);
       return done;
     };
@@ -59,6 +61,8 @@ export class RunningRules {
   };
 
   hear(field: Field | Rows, event: FieldEvent): void {
+    // what could not be loaded is what people may want who choose the same again
+    if (event === "same") for (const start of new Set([...this.failed, ...this.missing])) void start();
     for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.watch(run());
   }
 
@@ -69,20 +73,20 @@ export class RunningRules {
     this.running.add(ended);
   }
 
-  private async attempt(run: Run, replaced: Promise<void>, lack: () => void): Promise<void> {
+  private async attempt(run: Run, replaced: Promise<void>, start: () => Promise<void>): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.askUntil(replaced));
+      await run(this.askUntil(replaced, () => this.failed.add(start)));
     } catch (error) {
       if (error instanceof Failed) {
         this.failures += 1;
-        if (error.isMissing) lack();
+        if (error.isMissing) this.missing.add(start);
       }
       if (!(error instanceof Ended)) rethrowLater(error);
     }
   }
 
-  askUntil(replaced: Promise<void> = this.closed): Ask {
+  askUntil(replaced: Promise<void> = this.closed, failed = () => {}): Ask {
     let isReplaced = false;
     void replaced.then(() => {
       isReplaced = true;
@@ -91,6 +95,7 @@ export class RunningRules {
       const result = await Promise.race([answer, replaced]);
       if (!result || isReplaced || this.isClosed) throw new Ended();
       if (result.bOk) return result.value;
+      failed();
       const isAsBefore = onFailure?.() === true;
       if (!errorKey) throw new Ended();
       showFailure(errorKey, result);

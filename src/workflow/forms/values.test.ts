@@ -260,7 +260,8 @@ it("people are picked from all of the company, or from a list of the form's own"
     "Any:DWORD=0\nTwo:DWORD=2\nNobody:STRING=",
   );
   const listOf = (field: unknown) => {
-    const picker = companyPicker(field as FormField<unknown>)!;
+    const own = field as FormField<unknown>;
+    const picker = companyPicker(own, (value, text) => own.input(value, text))!;
     picker.open();
     return picker;
   };
