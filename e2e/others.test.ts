@@ -10,6 +10,7 @@ it("a plain script finds its names at the start: its row, tasks and taps work, a
   const rows = await page.locator(".main-nav-li-flag").allInnerTexts();
   expect(rows).toEqual(expect.arrayContaining(["Request and Approval", "Plain news", "Payroll"]));
   expect(rows.indexOf("Plain news")).toBe(rows.indexOf("Request and Approval") + 1);
+  expect(rows.lastIndexOf("Plain news")).toBe(rows.indexOf("Plain news"));
   const tell = async () => {
     await page.click("#idListPlain");
     const text = await page.locator(".message-box").innerText();

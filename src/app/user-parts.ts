@@ -17,10 +17,10 @@ export interface UserDetailButton {
 }
 
 /** Views of modules add theirs late: an open card follows. */
-const buttons: UserDetailButton[] = shallowReactive([]);
+export const userButtons: UserDetailButton[] = shallowReactive([]);
 
 export function RegistUserDetailTopBtn(button: UserDetailButton): void {
-  if (button.text) buttons.push(button);
+  if (button.text) userButtons.push(button);
 }
 
-export const GetUserDetailTopBtn = (): UserDetailButton[] => [...buttons].sort((a, b) => a.nTag - b.nTag);
+export const GetUserDetailTopBtn = (): UserDetailButton[] => [...userButtons].sort((a, b) => a.nTag - b.nTag);

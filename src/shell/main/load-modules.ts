@@ -4,11 +4,19 @@
  */
 import { place, versionedUrl } from "../../app/address.ts";
 import { GlobalErrorHandler, pageErrors, ShowNetError } from "../../app/boxes.ts";
-import { GetLocale, SetInstallBModName } from "../../app/context.ts";
+import {
+  GetInitMainViewCb,
+  GetLocale,
+  GetMainNavListClickCb,
+  GetViewportReadyCb,
+  SetInstallBModName,
+} from "../../app/context.ts";
 import { mainPack } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { loadPack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
+import { startUpQueue } from "../../app/start-up.ts";
+import { userButtons } from "../../app/user-parts.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
@@ -79,9 +87,22 @@ async function runOwn(module: BModInfo): Promise<void> {
   if (!registeredModules().has(module.stBModName)) throw new Error("The module has not registered");
 }
 
-/** It brings its texts itself, and may ask for further scripts; the next module may rely on them. */
-async function runOther(module: BModInfo): Promise<void> {
-  const address = addressOf(module, entryOfOthers);
+/** What entries add to. */
+const additions = (): unknown[][] => [
+  GetInitMainViewCb(),
+  GetViewportReadyCb(),
+  GetMainNavListClickCb(),
+  userButtons,
+  startUpQueue().m_queTasks,
+];
+
+/**
+ * It brings its texts itself, and may ask for further scripts; the next module may rely on them. Most entries do so on the
+ * next line, but the page's policy lets only files run, and those come later: one that fails begins anew when they are there.
+ */
+async function runOther(module: BModInfo, address = addressOf(module, entryOfOthers)): Promise<void> {
+  const lengths = additions().map(({ length }) => length);
+  const scripts = document.scripts.length;
   try {
     await loadScript(address);
   } catch {
@@ -90,7 +111,11 @@ async function runOther(module: BModInfo): Promise<void> {
   }
   await batchesHaveRun();
   const complaint = complaintAbout(address);
-  if (complaint) throw complaint;
+  if (!complaint) return;
+  // nothing but the entry itself has come
+  if (document.scripts.length === scripts + 1) throw complaint;
+  for (const [index, list] of additions().entries()) list.length = lengths[index]!;
+  await runOther(module, `${address}&`);
 }
 
 async function runEntries(modules: readonly BModInfo[], run: typeof runOwn, file: string): Promise<void> {

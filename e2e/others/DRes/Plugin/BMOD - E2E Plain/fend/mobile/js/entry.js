@@ -12,31 +12,32 @@
   const { CWftLeave, CWftAppeal, HRAM } = QXMS.MODEL;
   const made = [new CWftLeave(), new CWftAppeal(), new HRAM.CSchdRule(), rules.GetCurSchdRule()];
   globalThis.plainFound = [made.length, app.IMPL.BMOD.HRAM.DisplayDayByMinutes(90)];
-  let news = "";
+  let line = "";
   let isListed = false;
   let isReady = false;
 
   const texts = `${g_stFendRootDir}/DRes/Plugin/${name}/fend/lpk/${app.GetLocale()}/main.json?ver=${version}`;
   app.GetMainPage().iPageNav.Push({ view: "Plain", fnCb() {} });
   g_lpkMain.Merge(TOOLS.ParseJson(TOOLS.LoadFile(texts, true)));
-  // defines `PlainNews`: it is there when the tasks run
+  app.IMPL.RegistInitMainViewCb(({ ggstMainListData }) => {
+    isListed = true;
+    ggstMainListData.push([row, g_lpkMain._("plain.News"), "", 2500, "icon-xinwen", "#req_apv."]);
+  });
+  // what it defines is there on the next line
   BatchLoadJs([`/DRes/Plugin/${name}/fend/mobile/js/news.js`], version);
+  const news = new PlainNews();
   // answers are there at once
   const title = TOOLS.SynAjax({ url: "/KVB/CLI/GetTitle", method: "GET" }).iReturnData.ReadString("", "Title");
   app.IMPL.BASE.tqInitModel.AppendTask((queue) => {
     queue.PrependTask(() => {
       const self = queue.GetVar("cfgResult").ReadDWord("", "ID");
       // its row has been asked for by now
-      if (isListed && queue.IsAjaxOk()) news = new PlainNews().text(managers.GetUserMgr().GetUserNameById(self));
+      if (isListed && queue.IsAjaxOk()) line = news.text(managers.GetUserMgr().GetUserNameById(self));
       // and so have their tables
       plainFound.push(rules.GetComboInfo(true).length > 0);
       queue.GoNext();
     });
     queue.Ajax({ url: "/KVB/LCore/Self/Get", bShowLoadMask: false });
-  });
-  app.IMPL.RegistInitMainViewCb(({ ggstMainListData }) => {
-    isListed = true;
-    ggstMainListData.push([row, g_lpkMain._("plain.News"), "", 2500, "icon-xinwen", "#req_apv."]);
   });
   app.IMPL.RegistViewportReadyCb((queue) => {
     BatchLoadJs([`/DRes/Plugin/${name}/fend/mobile/js/form.js`], version);
@@ -45,6 +46,6 @@
   });
   app.IMPL.RegistMainNavListClickCb((id) => {
     if (id === row)
-      TOOLS.EXT.MSG.ShowInfo(title, TOOLS.MarkDownMakeHtml({ stStr: `${news}, ${isReady ? "ready" : "not ready"}` }));
+      TOOLS.EXT.MSG.ShowInfo(title, TOOLS.MarkDownMakeHtml({ stStr: `${line}, ${isReady ? "ready" : "not ready"}` }));
   });
 })();
