@@ -1,5 +1,5 @@
 /** The fields of one set or line, and their values as scripts know them: by the names of the variables. */
-import { type Field, type Rows, resultText } from "#forms";
+import { type Field, isEmptyValue, type Rows, resultText } from "#forms";
 import { ToFixed } from "#records";
 import type { VariableSet } from "./definitions.ts";
 import { valueKey } from "./editors.ts";
@@ -12,12 +12,10 @@ export const cellsOf = ({ variables }: VariableSet, fields: Rows["items"][number
 export const valuesOf = (cells: Cells): Record<string, unknown> =>
   Object.fromEntries(Object.entries(cells).map(([name, { value }]) => [name, value]));
 
-export const isNothing = (value: unknown): boolean => value === null || value === undefined || value === "";
-
 /** What a script gives, as the field holds it. */
 export function heldBy({ control, decimals }: Field, given: unknown): unknown {
-  if (!["number", "user", "site", "place"].includes(control)) return isNothing(given) ? "" : String(given);
-  const amount = isNothing(given) ? Number.NaN : Number(given);
+  if (!["number", "user", "site", "place"].includes(control)) return isEmptyValue(given) ? "" : String(given);
+  const amount = isEmptyValue(given) ? Number.NaN : Number(given);
   if (!Number.isFinite(amount)) return null;
   if (control !== "number" || decimals === undefined) return amount;
   return decimals === 0 ? Math.round(amount) : ToFixed(amount, decimals);

@@ -129,6 +129,12 @@ describe("a form that a company has designed", () => {
     expect(live.export().SaveIni()).toBe(old.SaveIni());
   });
 
+  it("sends the type of a set in which nobody fills in anything, and nothing else of it", async () => {
+    const hidden = { Type: ["dword", 2], "~Note": { Value: "text" } } as const;
+    const { live } = await begin(columns({ Fields: { 0: { Hidden: hidden } } }));
+    expect(live.export().SaveIni().trim()).toBe("[Fields]\r\n\r\n[Fields\\Hidden]\r\nType:DWORD=2");
+  });
+
   it("goes back as it came while nobody touches it", async () => {
     const stored = columns({
       Fields: {

@@ -65,9 +65,10 @@ function linesOf(set: VariableSet): Kind<Rows> {
 }
 
 function fieldSetOf(set: VariableSet): FieldSet {
-  // nothing says what its values are: they stay as they came
-  if (set.variables.length === 0) return kept({});
-  const fields = set.isLines
+  // what nobody knows stays as it came
+  if (!set.isDefined) return kept({});
+  const isList = set.isLines && set.variables.length > 0;
+  const fields = isList
     ? [["Lines", linesOf(set)] as const]
     : sorted(set.variables).map((one) => [valueKey(one.name), variableKind(one, set)] as const);
   return fieldSet(set.name, [["Type", typeOf(set)], ...fields]);

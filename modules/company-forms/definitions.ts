@@ -19,6 +19,8 @@ export interface VariableSet {
   /** 1: lines. */
   type: number;
   isLines: boolean;
+  /** false: nothing says any more what its values are. */
+  isDefined: boolean;
   /** In the order in which formulas are computed. */
   variables: readonly Variable[];
   sortKey: string;
@@ -77,7 +79,15 @@ export function setsOf(at?: Setting): VariableSet[] {
       // such values of a form are texts for those who only read
       .filter((one) => isLines || !/^[~!]/.test(one))
       .map((one) => readVariable(tree.ObtainSubkey(one), one, isLines));
-    return { name, type, isLines, variables, sortKey: sortKey(tree, name) };
+    return { name, type, isLines, isDefined: !tree.IsEmpty(), variables, sortKey: sortKey(tree, name) };
   });
   return sorted(sets);
+}
+
+/** What a result follows from: the variables that its scripts name, computed ones too. */
+export function sourcesOf(variable: Variable, own: VariableSet, all: readonly VariableSet[]): string[] {
+  const outer = variable.scripts.ReadString("", "On Outer Updated");
+  const named = (script: string, { variables }: VariableSet) =>
+    variables.filter((other) => other !== variable && script.includes(other.name)).map(({ name }) => name);
+  return [...new Set([...named(variable.expression, own), ...all.flatMap((set) => named(outer, set))])];
 }

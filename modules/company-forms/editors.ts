@@ -9,6 +9,7 @@ import {
   type Kind,
   number,
   type Options,
+  offeredOnly,
   place,
   site,
   textArea,
@@ -65,7 +66,7 @@ function kindOf(
   const makers: Record<Editor["kind"], () => unknown> = {
     text: () => textArea(label, o),
     number: () => number(type === CConfig.TYPE_DWORD ? "count" : "double", label, { ...o, ...digits }),
-    choice: () => (open ? comboBox(label, list) : choice("text", label, list)),
+    choice: () => (open ? comboBox(label, list) : offeredOnly(choice("text", label, list))),
     date: () => date(label, o),
     employee: () => user(label, record),
     department: () => department(label, record),

@@ -44,6 +44,73 @@ it("who waits for other sets hears of them, and not of its own", async () => {
   expect([one("One_B").value, reported]).toEqual([7, []]);
 });
 
+describe("a list whose lines follow the header", () => {
+  const fields = (formulas: Record<string, ColumnTree>): ColumnTree => ({
+    Type: ["dword", 1],
+    A: field(),
+    ...formulas,
+  });
+  const total = (set: string) => `form.One.B = form.${set}.reduce((sum, line) => sum + line.Sum, 0)`;
+  const schemeWith = (list: ColumnTree, total: string) =>
+    columns({
+      Fields: {
+        0: {
+          One: { A: field("On Inner Updated", "0"), Rate: field(), B: field("On Outer Updated", total) },
+          List: list,
+        },
+      },
+    });
+  const rate = field("On Outer Updated", "for (const line of form.List) line.Rate = form.One.Rate");
+  const sum = field("On Inner Updated", "iCfValues.A * iCfValues.Rate");
+
+  it("comes to the right total with 200 of them, and with those that have gaps left out", async () => {
+    const options = schemeWith(fields({ Rate: rate, Sum: sum, Name: { Value: "text" } }), total("List"));
+    const { live, field: at, lines, cells } = await begin(options);
+    const line = { "Vars\\A": 1, "Vars\\Name": "n" };
+    lines("List").set(Array.from({ length: 200 }, () => line) as never);
+    at("One_Rate").input(20);
+    expect([at("One_B").value, cells("List", 199).Sum!.value]).toEqual([4000, 20]);
+    cells("List", 199).Name!.input("");
+    live.leaveOutGaps();
+    expect([at("One_B").value, live.export().ReadDouble("Fields\\One\\Vars", "B"), reported]).toEqual([3980, 3980, []]);
+  });
+
+  it.each([
+    ["sorts", "form.List.sort((a, b) => a.A - b.A)[0]?.A"],
+    ["picks", "(form.List = form.List.filter(({ A }) => A < 5))[0]?.A"],
+    ["copies", "(form.List = form.List.map((line) => ({ ...line, Rate: 7 })))[1]?.A"],
+  ])("keeps its lines in their places when a script %s them", async (_, cheapest) => {
+    const { field: at, cells } = await begin(schemeWith(fields({ Rate: field() }), `form.One.B = ${cheapest}`));
+    for (const [line, price] of [9, 2, 6].entries()) cells("List", line).A!.input(price);
+    expect([0, 1, 2].map((line) => cells("List", line).A!.value)).toEqual([9, 2, 6]);
+    expect([at("One_B").value, reported]).toEqual([2, []]);
+  });
+});
+
+describe("what can't be sent", () => {
+  it.each([
+    ["is still empty", "iCfValues.Hours || null", "mob.mob.Still missing. It follows from: Hours"],
+    ["is below 0", "iCfValues.Hours - 1", "mob.mob.Below 0. It follows from: Hours"],
+  ])("says why, and from what it follows: a result that %s", async (_, formula, problem) => {
+    const isNeeded: ColumnTree = { Value: "dword", AllowBlank: "bool", Readonly: ["bool", true] };
+    const result = { ...field("On Inner Updated", formula), ...isNeeded };
+    const options = columns({ Fields: { 0: { One: { Hours: field(), Result: result } } } });
+    const { live, field: at } = await begin(options);
+    at("One_Hours").input(0);
+    expect([live.check(), live.focused?.problem]).toEqual([false, problem]);
+    at("One_Hours").input(2);
+    expect(live.check()).toBe(true);
+  });
+
+  it("is a choice that is no longer offered", async () => {
+    const { live, cells } = await begin();
+    cells("采购", 0).物品!.input("饮料");
+    cells("采购", 0).规格!.input("瓶");
+    cells("采购", 0).物品!.input("桌子");
+    expect([cells("采购", 0).规格!.problem, live.check()]).toEqual(["mob.No longer offered", false]);
+  });
+});
+
 it("a number that nobody has filled in is 0 in a set, and stays open in a line", async () => {
   const options = schemeOf("One", "On Blur", "form.One.B = 1");
   const { live, field: at, cells } = await begin(options);
@@ -86,6 +153,24 @@ describe("scripts that go wrong", () => {
     },
     30_000,
   );
+
+  it("a formula that was stopped is tried again when a field is left, in all lines", { timeout: 30_000 }, async () => {
+    const { cells } = await begin(schemeOf("List", "On Inner Updated", "while (iCfValues.A === 1); iCfValues.A"));
+    for (const [line, value] of [1, 1, 5].entries()) cells("List", line).A!.input(value);
+    expect(cells("List", 2).B!.value).toBe(null);
+    // the interpreter may have to start anew
+    await vi.waitFor(() => {
+      happen(cells("List", 0).A!, "blur");
+      expect(cells("List", 2).B!.value).toBe(5);
+    }, 10_000);
+  });
+
+  it("what a formula of a form fails with stands in the console, with its field's name", async () => {
+    const warn = vi.spyOn(console, "warn").mockReturnValue();
+    const { field: at } = await begin(schemeOf("One", "On Inner Updated", "nobody.home"));
+    at("One_A").input(1);
+    expect(warn.mock.calls).toEqual([["Error: B: ReferenceError: 'nobody' is not defined"]]);
+  });
 
   it("an editor that nobody knows leaves the form unbuilt, and is told", async () => {
     const { live } = await begin(schemeOf("One", "New Editor", "() => ({ kind: 'slider' })"));

@@ -1,12 +1,23 @@
 /** What a company's formulas and scripts do while one of its forms is filled in. */
 import { lpk, rethrowLater } from "#client";
-import { computeFields, type Field, type FieldEvent, type Form, patientScripts, type Rows, schemeInputs } from "#forms";
-import { type Cells, cellsOf, heldBy, isNothing, resultFor, valuesOf } from "./cell-values.ts";
-import { sectionOf, setsOf, type Variable, type VariableSet } from "./definitions.ts";
+import {
+  computeFields,
+  type Field,
+  type FieldEvent,
+  type Form,
+  isEmptyValue,
+  patientScripts,
+  type Rows,
+  schemeInputs,
+} from "#forms";
+import { type Cells, cellsOf, heldBy, resultFor, valuesOf } from "./cell-values.ts";
+import { sectionOf, setsOf, sourcesOf, type Variable, type VariableSet } from "./definitions.ts";
 import { interpreter, outsideFormulas } from "./interpreter.ts";
 import { selectText } from "./select-text.ts";
+import { Steps } from "./steps.ts";
 
-const most = { steps: 500, milliseconds: 2000 };
+/** First formulas, then those who wait for other sets, last what people have done in a field. */
+const turns = { formulas: 0, others: 1, events: 2 } as const;
 
 function change(field: Field, value: unknown): void {
   if (value !== field.value) field.input(value);
@@ -15,9 +26,10 @@ function change(field: Field, value: unknown): void {
 export class FormScripts {
   private readonly form: Form;
   private readonly sets: readonly VariableSet[];
-  private readonly scripts = patientScripts(interpreter());
-  private readonly steps: (() => void)[] = [];
-  private isRunning = false;
+  private scripts = patientScripts(interpreter());
+  private readonly steps = new Steps(() => this.report(new Error(lpk("gen_cwf.err.endless"))));
+  /** Their formulas were stopped. */
+  private readonly unfinished = new Map<Cells, VariableSet>();
   private readonly reported = new Set<string>();
 
   constructor(form: Form) {
@@ -34,13 +46,7 @@ export class FormScripts {
     const fields = this.form.fields[sectionOf(set)]!;
     if (set.isLines) {
       const lines = fields.Lines as Rows | undefined;
-      lines?.each((line) => {
-        const cells = cellsOf(set, line);
-        this.listen(set, cells);
-        this.offer(set, cells);
-      });
-      // a line that was removed counts as well
-      if (lines) this.form.on([lines], () => this.run(() => this.tellOthers(set)));
+      if (lines) this.followLines(set, lines);
       return;
     }
     const cells = cellsOf(set, fields as Rows["items"][number]);
@@ -54,48 +60,67 @@ export class FormScripts {
     }
   }
 
+  private followLines(set: VariableSet, lines: Rows): void {
+    lines.each((line) => {
+      const cells = cellsOf(set, line);
+      this.listen(set, cells);
+      this.offer(set, cells);
+    });
+    // a line that was removed counts as well
+    this.form.on([lines], () => {
+      this.tellOthers(set);
+      this.steps.run();
+    });
+    // totals are stored without the lines that are left out
+    this.form.on([lines], () => lines.withGaps.forEach(lines.remove, lines), "refused");
+  }
+
   private listen(set: VariableSet, cells: Cells): void {
     for (const variable of set.variables) {
+      const cell = cells[variable.name]!;
+      if (cell.readOnly) cell.madeOf = sourcesOf(variable, set, this.sets);
       const on = (event: FieldEvent, name: string, before = () => {}) => {
         const script = variable.scripts.ReadString("", name);
-        const step = () => {
+        const hear = () => {
           before();
-          this.handle(script);
+          this.plan(turns.events, script);
+          this.steps.run();
         };
-        this.form.on([cells[variable.name]!], () => this.run(step), event);
+        this.form.on([cell], hear, event);
       };
       // people may correct a result: it stays until another value changes
-      const compute = () => variable.expression === "" && this.pass(set, cells);
+      const compute = () => variable.expression === "" && this.planPass(set, cells);
+      const leave = () => {
+        this.tryAgain();
+        compute();
+      };
       on("input", "On Changed", compute);
       on("focus", "On Focus", selectText);
-      on("blur", "On Blur", compute);
+      on("blur", "On Blur", leave);
       on("key", "On Key Down");
     }
   }
 
-  /** What a script changes counts like what the user changes: what follows from it comes next, until nothing changes. */
-  private run(step: () => void): void {
-    this.steps.push(step);
-    if (this.isRunning) return;
-    this.isRunning = true;
-    const end = Date.now() + most.milliseconds;
-    try {
-      for (let count = 0; this.steps.length > 0; count += 1) {
-        if (count === most.steps || Date.now() > end) throw new Error(lpk("gen_cwf.err.endless"));
-        this.steps.shift()!();
-      }
-    } catch (error) {
-      this.steps.length = 0;
-      this.report(error);
-    }
-    this.isRunning = false;
+  /** What a script changes counts like what the user changes: what follows from it comes next. */
+  private plan(turn: 1 | 2, script: string): void {
+    if (script !== "") this.steps.add(turn, script, () => this.handle(script));
+  }
+  private planPass(set: VariableSet, cells: Cells): void {
+    this.steps.add(turns.formulas, cells, () => this.pass(set, cells));
+  }
+
+  /** It may have been the phone that was slow. The line that took the others' time comes last. */
+  private tryAgain(): void {
+    this.scripts = patientScripts(interpreter());
+    for (const [cells, set] of [...this.unfinished].reverse()) this.planPass(set, cells);
+    this.unfinished.clear();
   }
 
   /** Once, not at every key. */
-  private report(error: unknown): void {
+  private report(error: unknown, tell: (error: unknown) => void = rethrowLater): void {
     if (this.reported.has(String(error))) return;
     this.reported.add(String(error));
-    rethrowLater(error);
+    tell(error);
   }
 
   // ---- formulas ----
@@ -118,7 +143,7 @@ export class FormScripts {
     if (fields.length === 0) return false;
     // a line without any value is nobody's, and has no results
     const isBlank =
-      set.isLines && set.variables.every((one) => fields.includes(one) || isNothing(cells[one.name]!.value));
+      set.isLines && set.variables.every((one) => fields.includes(one) || isEmptyValue(cells[one.name]!.value));
     const inputs = { ...schemeInputs(this.form), iCfValues: valuesOf(cells) };
     const show = (variable: Variable, result: unknown) => {
       const cell = cells[variable.name]!;
@@ -134,7 +159,8 @@ export class FormScripts {
       computeFields(this.scripts, { fields, inputs, values: "iCfValues", show });
       return true;
     } catch (error) {
-      if (set.isLines && !isBlank) this.report(error);
+      if (String(error).endsWith("interrupted")) this.unfinished.set(cells, set);
+      if (!isBlank) this.report(error, set.isLines ? rethrowLater : (one) => console.warn(String(one)));
       return false;
     }
   }
@@ -151,12 +177,11 @@ export class FormScripts {
   private tellOthers(changed: VariableSet): void {
     for (const set of this.sets) {
       if (set === changed) continue;
-      for (const { scripts } of set.variables) this.handle(scripts.ReadString("", "On Outer Updated"));
+      for (const { scripts } of set.variables) this.plan(turns.others, scripts.ReadString("", "On Outer Updated"));
     }
   }
 
   private handle(script: string): void {
-    if (script === "") return;
     const places = this.sets.map((set) => ({ set, lines: this.linesOf(set) }));
     const form = Object.fromEntries(
       places.map(({ set, lines }) => [set.name, set.isLines ? lines.map(valuesOf) : valuesOf(lines[0]!)]),

@@ -47,8 +47,8 @@ export interface Field<V = unknown> {
   valid: () => boolean | string;
   /** Why the form isn't sent with it, as people read it; "" when nothing is wrong. */
   readonly problem: string;
-  /** Of a value that nobody types: the fields that people change to get another one. */
-  madeOf: readonly Field[];
+  /** Of a value that nobody types: the labels of what people change to get another one. */
+  madeOf: readonly string[];
   /** The text of a value that is not among the choices; a rule's function may read other fields. */
   show?(value: NonNullable<V>): Words;
   /** The user's change: for controls and tests. */

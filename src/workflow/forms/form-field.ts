@@ -50,7 +50,7 @@ export class FormField<V> implements Field<V> {
   /** Of a number in units of 1: digits behind the point. */
   decimals: number | undefined;
   valid: () => boolean | string = () => true;
-  madeOf: readonly Field[] = [];
+  madeOf: readonly string[] = [];
   /** Grows each time the cursor is wanted here, also when it is the same field again. */
   calls = 0;
   /** Nothing has changed it since it was read. */
@@ -228,9 +228,9 @@ export class FormField<V> implements Field<V> {
     return this.problem !== "";
   }
   get problem(): string {
-    const reason = this.isAsked ? this.ownProblem : "";
-    const FIELDS = this.madeOf.map(({ label }) => label).join(", ");
-    return reason && FIELDS ? `${reason} ${lpk("mob.It follows from: {FIELDS}", { FIELDS })}` : reason;
+    const PROBLEM = this.isAsked ? this.ownProblem : "";
+    const FIELDS = this.madeOf.join(", ");
+    return PROBLEM && FIELDS ? lpk("mob.{PROBLEM}. It follows from: {FIELDS}", { PROBLEM, FIELDS }) : PROBLEM;
   }
   private get ownProblem(): string {
     if (this.unread !== null) return lpk(this.misread(this.unread));

@@ -218,6 +218,12 @@ export class LiveForm implements Form, ShownForm {
     return this.allFields.filter(isRows).flatMap((rows) => rows.withGaps.map((row) => gapIn(row)!));
   }
 
+  /** People save without the lines that have gaps: whoever adds lines up hears of it. */
+  leaveOutGaps(): void {
+    const lists = this.allFields.filter(isRows).filter(({ withGaps }) => withGaps.length > 0);
+    for (const rows of lists) this.rules.hear(rows, "refused");
+  }
+
   /** What people may still be typing, and all that has come with it. */
   get input(): FormInput | null {
     return this.state === "ready" ? keepForm(this.named) : (awaited.get(this.request) ?? null);

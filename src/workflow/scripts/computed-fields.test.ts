@@ -33,11 +33,11 @@ describe("computed fields", () => {
     expect(Object.keys(await compute(circle, { a: 0, b: 0 }))).toEqual(["a", "b"]);
   });
 
-  it("end when all of them together are too slow", async () => {
+  it("end when all of them together are too slow, and each has had its turn", async () => {
     const slow = "for (const end = Date.now() + 100; Date.now() < end; ); Math.random()";
     const formulas = Object.fromEntries([..."abcdefgh"].map((name) => [name, slow]));
     const begin = Date.now();
-    expect((await compute(formulas, {})).hasFailed).toBe(true);
+    expect(await compute({ ...formulas, last: "1" }, {})).toMatchObject({ last: 1, hasFailed: true });
     expect(Date.now() - begin).toBeLessThan(5000);
   });
 });

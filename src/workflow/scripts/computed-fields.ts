@@ -21,18 +21,28 @@ const patience = 2000;
 /**
  * One pass computes every field in order, and at once those whose formula names it. Passes go on while results change;
  * formulas that depend on each other in a circle end after as many passes as there are fields.
- * A formula that fails ends the computation and throws; what was shown before stays.
+ * A formula that fails ends the computation and throws, with the field's name; what was shown before stays.
  */
 export function computeFields<F extends ComputedField>(scripts: Scripts, computation: Computation<F>): void {
   const { fields, inputs, values: name, show } = computation;
   const values = { ...(inputs[name] as Record<string, unknown>) };
   const end = Date.now() + patience;
+  const isFirst = new Set(fields);
+  let isCutShort = false;
   const compute = (field: F): boolean => {
-    if (Date.now() > end) throw new Error("The formulas take too long");
-    const result = scripts.evaluate(field.expression, { ...inputs, [name]: values });
-    const [before, now] = [values[field.name], show(field, result)];
-    values[field.name] = now;
-    return JSON.stringify(now) !== JSON.stringify(before);
+    // each has its turn, however slow the others are
+    if (!isFirst.delete(field) && Date.now() > end) {
+      isCutShort = true;
+      return false;
+    }
+    try {
+      const result = scripts.evaluate(field.expression, { ...inputs, [name]: values });
+      const [before, now] = [values[field.name], show(field, result)];
+      values[field.name] = now;
+      return JSON.stringify(now) !== JSON.stringify(before);
+    } catch (error) {
+      throw new Error(`${field.name}: ${error}`);
+    }
   };
   for (let pass = 0; pass <= fields.length; pass += 1) {
     let hasChanged = false;
@@ -40,6 +50,7 @@ export function computeFields<F extends ComputedField>(scripts: Scripts, computa
       const named = fields.filter((other) => other !== field && other.expression.includes(field.name));
       for (const one of [field, ...named]) if (compute(one)) hasChanged = true;
     }
-    if (!hasChanged) return;
+    if (!hasChanged) break;
   }
+  if (isCutShort) throw new Error("The formulas take too long");
 }

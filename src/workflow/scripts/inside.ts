@@ -36,6 +36,20 @@ const runWith = new Function("with (arguments[0]) return eval(arguments[1])") as
   code: string,
 ) => unknown;
 
+type Named = Record<string, unknown>;
+const listsIn = (value: unknown): [name: string, lines: unknown[]][] =>
+  Object.entries(value ?? {}).flatMap(([name, list]) => (typeof list?.[0] === "object" ? [[name, [...list]]] : []));
+
+/** Who looks for the cheapest line sorts them all: they keep their places. One that a script has made anew takes its place. */
+function putBack(holder: Named | undefined, lists: ReturnType<typeof listsIn>): void {
+  for (const [name, lines] of lists) {
+    const left = holder?.[name];
+    if (!Array.isArray(left)) continue;
+    const own = new Set(lines);
+    holder![name] = lines.map((line, place) => (place in left && !own.has(left[place]) ? left[place] : line));
+  }
+}
+
 function isExpression(script: string): boolean {
   try {
     new Function(`return (${script}\n)`);
@@ -46,12 +60,15 @@ function isExpression(script: string): boolean {
 }
 
 export function run(script: string, given: string, args: string, back: string, fetch: Fetch): string {
-  const names = Object.assign(Object.create(null), JSON.parse(given)) as Record<string, unknown>;
+  const names = Object.assign(Object.create(null), JSON.parse(given)) as Named;
+  const wanted = JSON.parse(back) as string[];
+  const lists = wanted.map((name) => listsIn(names[name]));
   revive(names, fetch);
   let value = runWith(names, isExpression(script) ? `(${script}\n)` : script);
   const isFunction = typeof value === "function";
   const handed = JSON.parse(args) as string[] | null;
   if (isFunction && handed) value = (value as (...given: unknown[]) => unknown)(...handed.map((name) => names[name]));
-  const left = Object.fromEntries((JSON.parse(back) as string[]).map((name) => [name, names[name]]));
+  for (const [index, name] of wanted.entries()) putBack(names[name] as Named | undefined, lists[index]!);
+  const left = Object.fromEntries(wanted.map((name) => [name, names[name]]));
   return JSON.stringify({ value, isFunction, left }, (_, one) => (typeof one === "bigint" ? String(one) : one));
 }

@@ -136,7 +136,7 @@ class Engines {
       this.ready.shift();
       this.fill().catch(rethrowLater);
     }
-    if (!this.ready[0]) throw interrupted();
+    if (!this.ready[0]) throw new Error("Another script was interrupted");
     return this.ready[0];
   }
 }

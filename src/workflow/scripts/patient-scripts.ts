@@ -12,7 +12,8 @@ export function patientScripts(scripts: Scripts): Scripts {
     try {
       return run();
     } catch (error) {
-      if (String(error).endsWith("interrupted")) stopped.set(script, [...before, error]);
+      // who has only found the interpreter broken by another one did nothing wrong
+      if (String(error) === "InternalError: interrupted") stopped.set(script, [...before, error]);
       throw error;
     }
   }
