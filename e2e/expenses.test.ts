@@ -70,7 +70,7 @@ it("an expense claim in two currencies is kept, opened again, filed and approved
 
   const manager = await open("manager");
   await approve(manager, "费用报销", async () => {
-    await manager.waitForSelector(`.finished >> text=报销卡`);
+    await manager.waitForSelector(`.shown >> text=报销卡`);
   });
 
   const later = await open("employee");

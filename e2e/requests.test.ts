@@ -304,11 +304,14 @@ describe("long lists", () => {
     expect(states.filter((state) => ["Submitted", "Approved", "Uncommitted"].includes(state))).toEqual([]);
   });
 
-  it("that a query leaves empty offer the way back to all rows", async () => {
+  it("tell what they are searched for, and offer the way back to all rows", async () => {
     const page = await open("employee");
     await openLists(page);
     await query(page, "Scheme:", "离职手续");
-    await page.click(".empty >> text=Clear Query");
+    await page.waitForSelector(".empty");
+    expect(await page.innerText(".query-in-force")).toMatch(/^Scheme: 离职手续\s+Category: My Request\s+Clear Query$/);
+    await page.click(".query-in-force >> text=Clear Query");
     await page.waitForSelector(".record");
+    await page.waitForSelector(".query-in-force", { state: "detached" });
   });
 });

@@ -19,7 +19,9 @@ export function iconSheet(css: string, folder: string): string {
   const icons = [...css.matchAll(rule)].map(([, selector, file]) => ({ selector, file: resolve(folder, file!) }));
   const width = step * icons.length - (step - side);
   const drawings = icons.map(({ file }, index) => `<g transform="translate(${index * step})">${drawing(file)}</g>`);
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${side}">${drawings.join("")}</svg>`;
+  // iPhones round the sheet's size: one that kept its proportions would show pieces of the neighbours
+  const head = `xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${side}" preserveAspectRatio="none"`;
+  const svg = `<svg ${head}>${drawings.join("")}</svg>`;
   const picture = `url("data:image/svg+xml,${svg.replaceAll('"', "'").replace(/[<>#%]/g, encodeURIComponent)}")`;
   const places = icons.map(
     ({ selector }, index) => `${selector} { -webkit-mask-position: ${((index * step) / (width - side)) * 100}% 0; }`,

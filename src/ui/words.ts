@@ -3,10 +3,18 @@ import { type FunctionalComponent, h } from "vue";
 /** A text, or pieces of one that have a tone of their own. */
 export type Words = string | readonly (string | { text: string; tone: "ok" | "no" | "wait" | "quiet" })[];
 
+/** Days stay whole: browsers would break them at a hyphen. */
+const withDays = (text: string) =>
+  text
+    .split(/(\d{4}-\d\d-\d\d)/)
+    .map((part, index) => (index % 2 === 0 ? part : h("span", { style: { whiteSpace: "nowrap" } }, part)));
+
 /** Shows them as text; each piece in its colour. */
 export const ShownWords: FunctionalComponent<{ words: Words }> = ({ words }) =>
   typeof words === "string"
-    ? words
+    ? withDays(words)
     : words.map((one) =>
-        typeof one === "string" ? one : h("span", { style: { color: `var(--${one.tone})` } }, one.text),
+        typeof one === "string"
+          ? withDays(one)
+          : h("span", { style: { color: `var(--${one.tone})` } }, withDays(one.text)),
       );

@@ -5,7 +5,7 @@ const room = 16;
 const widthOf = (label: string): number => [...label].reduce((sum, letter) => sum + (letter > "\u2e80" ? 2 : 1), 0);
 
 const belongTogether = (first: Field, second: Field): boolean => {
-  if (widthOf(first.label) > room || widthOf(second.label) > room) return false;
+  if (first.readOnly !== second.readOnly || widthOf(first.label) > room || widthOf(second.label) > room) return false;
   const controls = `${first.control} ${second.control}`;
   return ["day time", "time time", "number number"].includes(controls);
 };

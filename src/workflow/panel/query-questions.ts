@@ -1,0 +1,47 @@
+/** What the lists can be searched for, each with its choices. */
+import { hooks } from "../../app/hook-registry.ts";
+import { lpk } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
+import { beforeValue } from "../../ui/label.ts";
+import type { ListName, Query } from "./request-lists.ts";
+
+interface Choice {
+  value: number;
+  text: string;
+}
+export interface Question {
+  name: keyof Query;
+  label: string;
+  choices: Choice[];
+}
+
+const asChoices = (rows: readonly (readonly [unknown, string])[]): Choice[] =>
+  rows.map(([value, text]) => ({ value: Number(value), text }));
+const listTexts = (key: string, values: number[]): Choice[] =>
+  values.map((value, index) => ({ value, text: lpk(key, null, index) }));
+
+export function questionsOf(list: ListName): Question[] {
+  const types = hooks.GetWft().map(([text, value]) => [value, String(text)] as const);
+  const all: Question[] = [
+    { name: "type", label: lpk("Type:"), choices: asChoices([...types, [0, lpk("<Any>")]]) },
+    { name: "scheme", label: lpk("Scheme:"), choices: asChoices(models().GetWFSMgr().GetWfsComboInfo(true)) },
+  ];
+  if (list === "approvals") {
+    return [...all, { name: "state", label: lpk("State:"), choices: listTexts("list.wfe.apv_state", [0, 1]) }];
+  }
+  return [
+    ...all,
+    { name: "state", label: lpk("State:"), choices: asChoices(models().GetWorkFlowMgr().GetWorkFlowState()) },
+    { name: "category", label: lpk("Category:"), choices: listTexts("list.wfe.categories", [0, 4]) },
+  ];
+}
+
+export const chosenIn = ({ name, choices }: Question, query: Query): string =>
+  choices.find(({ value }) => value === query[name])?.text ?? "";
+
+/** "State: Submitted", for each question that somebody has answered. */
+export const answersIn = (list: ListName, query: Query): string[] =>
+  questionsOf(list).flatMap((question) => {
+    const answer = chosenIn(question, query);
+    return answer && answer !== lpk("<Any>") ? [beforeValue(question.label) + answer] : [];
+  });
