@@ -50,6 +50,16 @@ const ownIcons: Plugin = {
     /vant\W.*\.css/.test(id) ? code.replace(/,\s*url\(\/\/[^)]*\)\s*format\("woff"\)/, "") : undefined,
 };
 
+/**
+ * Vue lets a listener hear only of events that are younger than itself, and asks the clock on the wall. After that was set
+ * back, taps would do nothing until the page begins anew.
+ */
+const steadyClock: Plugin = {
+  name: "steady-clock",
+  transform: (code, id) =>
+    /@vue\/runtime-dom/.test(id) ? code.replaceAll("Date.now()", "performance.now()") : undefined,
+};
+
 const pages: Record<string, string> = {
   login: "mobile/login.html",
   main: "mobile/main.html",
@@ -65,6 +75,7 @@ export default defineConfig(({ mode }) => ({
     asScript,
     countedLoops,
     ownIcons,
+    steadyClock,
     oneIconSheet,
     firstQuestions,
     rescue,

@@ -3,6 +3,7 @@ import { expect, it } from "vitest";
 import { letViewsMove } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 import { requestActions } from "./request-actions.ts";
+import { begin, field } from "./request-forms.ts";
 
 letViewsMove();
 const phones = withPhones();
@@ -30,6 +31,38 @@ it("the second half of a double tap decides nothing", async () => {
   }
   await approve.tap(manager);
   await expect.poll(approve.count!).toBe(1);
+});
+
+it("buttons that have just come take no tap yet, and let none through to what lies behind them", async () => {
+  const employee = await phones.open("employee");
+  await employee.click("#idListRequestAndApproval");
+  const { x, y, width, height } = (await employee.locator(".bottom-bar").boundingBox())!;
+  // the bar comes anew with its list
+  for (const [tab, state] of ["detached", "visible"].entries()) {
+    await employee.click(`.request-lists [role=tab] >> nth=${1 - tab}`);
+    await employee.waitForSelector(".bottom-bar", { state: state as "detached" });
+  }
+  await employee.mouse.click(x + width / 2, y + height / 2);
+  await employee.waitForTimeout(700);
+  expect(await employee.locator(".request-view").count()).toBe(0);
+  await employee.click(".bottom-bar button");
+  await employee.waitForSelector(".request-view");
+});
+
+it("taps count also after the phone's clock was set back", async () => {
+  const employee = await phones.open("employee");
+  await begin(employee, "请假");
+  const type = field("Leave Info_Vacation Type");
+  await employee.waitForSelector(type);
+  await employee.evaluate(() => {
+    const { now } = Date;
+    Date.now = () => now() - 3_600_000;
+  });
+  for (const part of ["label", "button", ".icon-forward"]) {
+    await employee.click(`${type} >> ${part}`);
+    await employee.click(".choice-sheet >> text=Cancel");
+    await employee.waitForSelector(".choice-sheet", { state: "detached" });
+  }
 });
 
 it.each([
