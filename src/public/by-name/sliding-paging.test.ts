@@ -14,9 +14,11 @@ it("a list of others slides its window of 100 rows, and asks for more near the e
     paging.UpdateStatus({ nLoadCount });
   };
   const scroll = (nCurrentY: number) => paging.OnScrollChange({ nMinTop: 0, nMaxBottom: 1000, nCurrentY });
+  expect(paging.nScrollDirection).toBe(paging.INIT_NOSCROLL);
   take(20);
   scroll(0);
   scroll(500);
+  expect(paging.nScrollDirection).toBe(paging.SCROLLDOWN);
   for (let page = 0; page < 5; page += 1) {
     scroll(900);
     take(20);

@@ -1,17 +1,12 @@
 /** The arithmetic of lists by pages, for pages of others. Our own lists are `PageList`. */
 
-const INIT_NOSCROLL = -1;
-const NOSCROLL = 0;
-const SCROLLUP = 1;
-const SCROLLDOWN = 2;
-
 const initial = {
   nMaxSize: 100,
   nLimit: 20,
   nBottomOffset: 0,
   nDisplayCount: 0,
   bHasNext: true,
-  nScrollDirection: INIT_NOSCROLL,
+  nScrollDirection: -1,
   nMinTop: 0,
   nMaxBottom: 0,
   nLastScrollY: 0,
@@ -21,6 +16,11 @@ type LoadMore = (o: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => void;
 
 /** The arithmetic of a list that holds a window of at most 100 rows of a longer one. */
 export class SlidingPagingStruct {
+  /** Nobody has scrolled yet. */
+  readonly INIT_NOSCROLL = -1;
+  readonly NOSCROLL = 0;
+  readonly SCROLLUP = 1;
+  readonly SCROLLDOWN = 2;
   declare nMaxSize: number;
   declare nLimit: number;
   /** The place in the full list just after the last shown row. */
@@ -46,12 +46,13 @@ export class SlidingPagingStruct {
 
   SetScrollDirection(y: number): number {
     const last = this.nLastScrollY;
-    this.nScrollDirection = y < last || (y === 0 && last === 0) ? SCROLLUP : y > last ? SCROLLDOWN : NOSCROLL;
+    this.nScrollDirection =
+      y < last || (y === 0 && last === 0) ? this.SCROLLUP : y > last ? this.SCROLLDOWN : this.NOSCROLL;
     return this.nScrollDirection;
   }
-  IsScrollInit = (): boolean => this.nScrollDirection === INIT_NOSCROLL;
-  IsScrollUp = (): boolean => this.nScrollDirection === SCROLLUP;
-  IsScrollDown = (): boolean => this.nScrollDirection === SCROLLDOWN;
+  IsScrollInit = (): boolean => this.nScrollDirection === this.INIT_NOSCROLL;
+  IsScrollUp = (): boolean => this.nScrollDirection === this.SCROLLUP;
+  IsScrollDown = (): boolean => this.nScrollDirection === this.SCROLLDOWN;
 
   private get top(): number {
     return this.nBottomOffset - this.nDisplayCount;
@@ -62,7 +63,7 @@ export class SlidingPagingStruct {
   GetNextPageSize = (): number => this.nLimit;
 
   UpdateStatus({ nLoadCount }: { nLoadCount: number }): void {
-    if (this.IsScrollUp() || this.nScrollDirection === NOSCROLL) return;
+    if (this.IsScrollUp() || this.nScrollDirection === this.NOSCROLL) return;
     this.bHasNext = nLoadCount >= this.nLimit;
     this.nBottomOffset += nLoadCount;
   }
