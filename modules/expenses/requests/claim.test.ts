@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { lines, startPractice, tree, tryForms } from "../tests/start-practice.ts";
-import { sum, totalsOf } from "./amounts.ts";
+import { money, sum, totalsOf } from "./amounts.ts";
 import { CWftExpense, claim } from "./claim.ts";
 
 let open: ReturnType<typeof tryForms<CWftExpense>>["open"];
@@ -190,6 +190,7 @@ it("without their columns employee and payment are nobody's, and say so; the app
 
 it("amounts add up as people add", () => {
   expect([sum(0.1, 0.2), sum(1.234, 1), sum(1e-7, 1), sum()]).toEqual([0.3, 2.234, 1.0000001, 0]);
+  expect(money(sum(78, -78.00000000000001))).toBe("0.00");
   const lines: [number | null, number | null][] = [
     [3, 1],
     [null, 5],
