@@ -9,8 +9,11 @@ vi.mock("../../src/core/rethrow.ts", async (original) => ({
   rethrowLater: (error: unknown) => reported.push(String(error)),
 }));
 
+const warned = vi.spyOn(console, "warn").mockReturnValue();
+
 beforeEach(async () => {
   reported.length = 0;
+  warned.mockClear();
   await startPage();
 });
 
@@ -166,10 +169,9 @@ describe("scripts that go wrong", () => {
   });
 
   it("what a formula of a form fails with stands in the console, with its field's name", async () => {
-    const warn = vi.spyOn(console, "warn").mockReturnValue();
     const { field: at } = await begin(schemeOf("One", "On Inner Updated", "nobody.home"));
     at("One_A").input(1);
-    expect(warn.mock.calls).toEqual([["Error: B: ReferenceError: 'nobody' is not defined"]]);
+    expect(warned.mock.calls).toEqual([["Error: B: ReferenceError: 'nobody' is not defined"]]);
   });
 
   it("an editor that nobody knows leaves the form unbuilt, and is told", async () => {

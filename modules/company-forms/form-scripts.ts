@@ -16,9 +16,6 @@ import { interpreter, outsideFormulas } from "./interpreter.ts";
 import { selectText } from "./select-text.ts";
 import { Steps } from "./steps.ts";
 
-/** First formulas, then those who wait for other sets, last what people have done in a field. */
-const turns = { formulas: 0, others: 1, events: 2 } as const;
-
 function change(field: Field, value: unknown): void {
   if (value !== field.value) field.input(value);
 }
@@ -27,7 +24,7 @@ export class FormScripts {
   private readonly form: Form;
   private readonly sets: readonly VariableSet[];
   private scripts = patientScripts(interpreter());
-  private readonly steps = new Steps(() => this.report(new Error(lpk("gen_cwf.err.endless"))));
+  private readonly steps = new Steps();
   /** Their formulas were stopped. */
   private readonly unfinished = new Map<Cells, VariableSet>();
   private readonly reported = new Set<string>();
@@ -69,7 +66,7 @@ export class FormScripts {
     // a line that was removed counts as well
     this.form.on([lines], () => {
       this.tellOthers(set);
-      this.steps.run();
+      this.run();
     });
     // totals are stored without the lines that are left out
     this.form.on([lines], () => lines.withGaps.forEach(lines.remove, lines), "refused");
@@ -83,8 +80,8 @@ export class FormScripts {
         const script = variable.scripts.ReadString("", name);
         const hear = () => {
           before();
-          this.plan(turns.events, script);
-          this.steps.run();
+          this.plan(this.steps.ofUser, script);
+          this.run();
         };
         this.form.on([cell], hear, event);
       };
@@ -102,11 +99,14 @@ export class FormScripts {
   }
 
   /** What a script changes counts like what the user changes: what follows from it comes next. */
-  private plan(turn: 1 | 2, script: string): void {
-    if (script !== "") this.steps.add(turn, script, () => this.handle(script));
+  private run(): void {
+    this.steps.run(() => this.report(new Error(lpk("gen_cwf.err.endless"))));
+  }
+  private plan(steps: Steps["ofUser"], script: string): void {
+    if (script !== "") steps.set(script, () => this.handle(script));
   }
   private planPass(set: VariableSet, cells: Cells): void {
-    this.steps.add(turns.formulas, cells, () => this.pass(set, cells));
+    this.steps.formulas.set(cells, () => this.pass(set, cells));
   }
 
   /** It may have been the phone that was slow. The line that took the others' time comes last. */
@@ -177,7 +177,8 @@ export class FormScripts {
   private tellOthers(changed: VariableSet): void {
     for (const set of this.sets) {
       if (set === changed) continue;
-      for (const { scripts } of set.variables) this.plan(turns.others, scripts.ReadString("", "On Outer Updated"));
+      for (const { scripts } of set.variables)
+        this.plan(this.steps.ofOthers, scripts.ReadString("", "On Outer Updated"));
     }
   }
 

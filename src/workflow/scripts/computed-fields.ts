@@ -27,14 +27,8 @@ export function computeFields<F extends ComputedField>(scripts: Scripts, computa
   const { fields, inputs, values: name, show } = computation;
   const values = { ...(inputs[name] as Record<string, unknown>) };
   const end = Date.now() + patience;
-  const isFirst = new Set(fields);
-  let isCutShort = false;
+  const isLate = () => Date.now() > end;
   const compute = (field: F): boolean => {
-    // each has its turn, however slow the others are
-    if (!isFirst.delete(field) && Date.now() > end) {
-      isCutShort = true;
-      return false;
-    }
     try {
       const result = scripts.evaluate(field.expression, { ...inputs, [name]: values });
       const [before, now] = [values[field.name], show(field, result)];
@@ -47,10 +41,11 @@ export function computeFields<F extends ComputedField>(scripts: Scripts, computa
   for (let pass = 0; pass <= fields.length; pass += 1) {
     let hasChanged = false;
     for (const field of fields) {
-      const named = fields.filter((other) => other !== field && other.expression.includes(field.name));
+      // each has its turn, however slow the others are
+      const named = isLate() ? [] : fields.filter((other) => other !== field && other.expression.includes(field.name));
       for (const one of [field, ...named]) if (compute(one)) hasChanged = true;
     }
-    if (!hasChanged) break;
+    if (!hasChanged) return;
+    if (isLate()) throw new Error("The formulas take too long");
   }
-  if (isCutShort) throw new Error("The formulas take too long");
 }
