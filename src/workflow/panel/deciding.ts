@@ -5,6 +5,12 @@ import { guarded } from "../../core/rethrow.ts";
 import { acceptsGaps } from "./before-sending.ts";
 import type { OpenRequest } from "./open-request.ts";
 
+/** Who was asked from elsewhere, such as their to-dos, finds there what else waits for them. */
+function leadToApprovals({ isLeft, panel }: OpenRequest): true {
+  if (!isLeft) panel.lists.show("approvals");
+  return true;
+}
+
 export async function decide(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel, type } = open;
   const { stId: nId, iApr } = open.request;
@@ -32,7 +38,7 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   panel.lists.approvals.remove(nId);
   panel.lists.renew();
   CancelNotification(NotificationType.WORKFLOW);
-  return true;
+  return leadToApprovals(open);
 }
 
 export async function storeDecision(open: OpenRequest): Promise<boolean> {
@@ -46,5 +52,5 @@ export async function storeDecision(open: OpenRequest): Promise<boolean> {
   if (!answer.bOk) return open.fail("err.wfe.save", answer);
   panel.opened.results.set(nId, state.result);
   panel.lists.approvals.renew();
-  return true;
+  return leadToApprovals(open);
 }

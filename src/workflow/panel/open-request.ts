@@ -116,6 +116,7 @@ export class OpenRequest {
 
   /** Who has left learns at the action's end which request it was. */
   fail(operation: string, answer: Failure): false {
+    this.panel.lists.learnRefusal(this.request.stId, answer);
     const reason = lpk(answer.stErrId);
     if (this.isLeft && this.state.busy)
       this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;

@@ -3,9 +3,12 @@ import { reactive } from "vue";
 import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import type { Failure } from "../../model/service.ts";
 import { PageList } from "../../ui/page-list.ts";
 import { type CWorkFlow, requestState } from "../model/workflow.ts";
 import { listColumns, typeColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
+
+export const goneRequest = "err.wfe.not_exist";
 
 export type ListName = "requests" | "approvals";
 
@@ -147,6 +150,12 @@ export class RequestLists {
       ]);
       list.change((one) => (isMeant(one) ? learnt! : one));
     }
+  }
+
+  /** The server has said why it gives nothing about a request: one that is no more has no row. */
+  learnRefusal(id: string, { stErrId }: Failure): void {
+    if (stErrId !== goneRequest) return;
+    for (const list of [this.requests, this.approvals]) list.remove(id);
   }
 
   showQuery(name: ListName, isShown: boolean): void {

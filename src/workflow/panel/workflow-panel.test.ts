@@ -384,6 +384,8 @@ describe("deciding", () => {
     );
     await Promise.all([panel.OnApproveWfe(), panel.OnApproveWfe()]);
     expect([told, asked("Approve"), panel.card]).toEqual([["first", true], 1, "main"]);
+    // whoever came from elsewhere finds what else waits for them
+    expect(panel.lists.state.shown).toBe("approvals");
     expect(panel.lists.approvals.rows.some((row) => row.IdDisplayValue === id)).toBe(false);
 
     await as(clerk);
@@ -413,6 +415,28 @@ describe("deciding", () => {
     server.refused.add(`POST ${call}Approve`);
     await panel.OnApproveWfe();
     expect([panel.card, panel.shown.state.busy, boxes.length]).toEqual(["approve", false, 1]);
+  });
+});
+
+describe("the lists", () => {
+  const rowOf = (id: string) => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id);
+
+  it("tell whoever comes back to them what others have decided, and lose what is no more", async () => {
+    const acting = { user: server.company.people.get(employee)!, push: () => {} };
+    const [listed, open] = [book().create(acting, office).id, book().create(acting, office).id];
+    panel.open();
+    await vi.waitFor(() => expect(rowOf(listed)).toBeDefined());
+    const waiting = own().find(({ state }) => state === State.submitted)!;
+    waiting.state = State.approved;
+    panel.open();
+    await vi.waitFor(() => expect(rowOf(waiting.id)?.State).toBe(State.approved));
+    // the list doesn't begin anew under who has scrolled down
+    panel.lists.requests.reachTop(false);
+    await panel.OnEditWfe(open);
+    for (const id of [listed, open]) book().remove(acting, id);
+    await panel.SaveRequest();
+    await panel.OnEditWfe(listed);
+    expect([rowOf(listed), rowOf(open), boxes.length]).toEqual([undefined, undefined, 2]);
   });
 });
 

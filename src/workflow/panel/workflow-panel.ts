@@ -23,7 +23,7 @@ import { findPlace, type KeptRequest, keepRequest, returnTo, showWithInput } fro
 import { OpenRequest } from "./open-request.ts";
 import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
 import { fetchNames, isShowable, masked, peopleOf } from "./request-facts.ts";
-import { type ListName, RequestLists, type RequestRow } from "./request-lists.ts";
+import { goneRequest, type ListName, RequestLists, type RequestRow } from "./request-lists.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 import "../../ui/style/parts.css";
 import "../default-form.ts";
@@ -112,8 +112,8 @@ export class CWorkFlowPanel implements CardPanel {
       return;
     }
     // nothing waits for a request that is no more, and whoever was removing it knows
-    const isGone = answer.stErrId === "err.wfe.not_exist";
-    if (!isGone || !this.opened.takeWaiting(id)?.isSent) showFailure("err.wfe.load", answer);
+    this.lists.learnRefusal(id, answer);
+    if (answer.stErrId !== goneRequest || !this.opened.takeWaiting(id)?.isSent) showFailure("err.wfe.load", answer);
   }
 
   /** A request that has just been read from the server. */
@@ -207,6 +207,8 @@ export class CWorkFlowPanel implements CardPanel {
   // ---- the lists ----
 
   open(): void {
+    // what others have decided meanwhile
+    this.lists.renew();
     this.opened.comeBack();
   }
   GoBack(): void {
