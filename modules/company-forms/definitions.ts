@@ -84,10 +84,13 @@ export function setsOf(at?: Setting): VariableSet[] {
   return sorted(sets);
 }
 
+/** A script says nothing of what it looks at, but names it. */
+export const namedIn = (script: string, variables: readonly Variable[]): string[] =>
+  variables.filter(({ name }) => script.includes(name)).map(({ name }) => name);
+
 /** What a result follows from: the variables that its scripts name, computed ones too. */
 export function sourcesOf(variable: Variable, own: VariableSet, all: readonly VariableSet[]): string[] {
   const outer = variable.scripts.ReadString("", "On Outer Updated");
-  const named = (script: string, { variables }: VariableSet) =>
-    variables.filter((other) => other !== variable && script.includes(other.name)).map(({ name }) => name);
-  return [...new Set([...named(variable.expression, own), ...all.flatMap((set) => named(outer, set))])];
+  const others = (set: VariableSet) => set.variables.filter((other) => other !== variable);
+  return [...new Set([...namedIn(variable.expression, others(own)), ...namedIn(outer, all.flatMap(others))])];
 }

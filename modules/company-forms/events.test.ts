@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import { columns } from "../../server/trees.ts";
 import { type Box, screens } from "../../src/app/screens.ts";
 import { events } from "./events.ts";
-import { startPage } from "./tests/open-form.ts";
+import { begin, startPage } from "./tests/open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({
@@ -23,6 +23,18 @@ const formWith = (scripts: Record<string, string>) => {
   const texts = Object.entries(scripts).map(([name, script]) => [name, ["text", script]]);
   return { options: columns({ "Fend Processor": Object.fromEntries(texts) }) } as never;
 };
+
+it("whoever is stopped by a script learns at which fields it looks", async () => {
+  const { live } = await begin();
+  const value = {
+    nWfID: "",
+    cfgFormData: columns({ Fields: { 活动: { Vars: { 合计: ["double", 2], 预算: ["double", 1] } } } }),
+  };
+  expect(await events.BeforeSubmit!(live as never, value)).toBe(false);
+  expect(boxes[0]!.markup).toMatch(/<br\/>.*合计/);
+  expect(boxes[0]!.markup).toMatch(/<br\/>.*预算/);
+  expect(boxes[0]!.markup).not.toContain("单价");
+});
 
 describe("before a request is sent, its scheme's script", () => {
   it.each([

@@ -1,19 +1,23 @@
 /** The scripts that a company's scheme runs around the sending of a request. */
-import { lpk, lpkTip, rethrowLater, ShowInfo, showException } from "#client";
+import { lpk, lpkTip, rethrowLater, ShowError, showException } from "#client";
 import { type Form, loadScripts, type WorkflowEvents } from "#forms";
 import { CConfig } from "#records";
+import { namedIn, setsOf } from "./definitions.ts";
 import { outsideFormulas } from "./interpreter.ts";
 
 interface Sent {
   cfgFormData: CConfig;
 }
 
+const processor = ({ options }: Form, name: string): string =>
+  options.ObtainSubkeyIfExist("Fend Processor").ReadString("", name);
+
 async function runProcessor<E extends object>(
-  { options }: Form,
+  form: Form,
   name: string,
   event: E,
 ): Promise<{ value: unknown; left: { event?: E } }> {
-  const script = options.ObtainSubkeyIfExist("Fend Processor").ReadString("", name);
+  const script = processor(form, name);
   if (script === "") return { value: "", left: {} };
   const scripts = await loadScripts();
   return scripts.run(script, { ...outsideFormulas, event }, { args: ["event"], back: ["event"] });
@@ -26,7 +30,12 @@ async function allows(form: Form, name: string, event: Sent): Promise<boolean> {
     const changed = left.event?.cfgFormData;
     if (changed instanceof CConfig) event.cfgFormData = changed;
     if (value !== false) return true;
-    ShowInfo(lpk("gen_cwf.msg.refused"), lpkTip("gen_cwf.msg.refused"));
+    const fields = namedIn(
+      processor(form, name),
+      setsOf(form).flatMap(({ variables }) => variables),
+    );
+    const message = `${lpkTip("gen_cwf.msg.refused")}<br/>${[...new Set(fields)].join(", ")}`;
+    ShowError(lpk("gen_cwf.msg.refused"), message);
   } catch (error) {
     // also for users who don't want to hear of other errors: nothing was sent
     showException("err.uncaught_exception", error);

@@ -1,9 +1,12 @@
 import type { FunctionDirective } from "vue";
 
-/** A field that was refused: marked for eyes, and for ears at the control into which the cursor goes. */
-export const vWrong: FunctionDirective<HTMLElement, boolean> = (root, { value }) => {
-  root.classList.toggle("wrong", value);
-  const control = root.querySelector("input, textarea, button");
-  if (value) control?.setAttribute("aria-invalid", "true");
-  else control?.removeAttribute("aria-invalid");
+/** Where the cursor goes in a field. */
+export const controlIn = (field: HTMLElement | null): HTMLElement | null =>
+  field?.querySelector<HTMLElement>("input, textarea, button, [tabindex]") ?? null;
+
+/** A field that was refused is marked for eyes, and its control for ears. */
+export const vWrong: FunctionDirective<HTMLElement, boolean> = (field, { value }) => {
+  field.classList.toggle("wrong", value);
+  if (value) controlIn(field)?.setAttribute("aria-invalid", "true");
+  else controlIn(field)?.removeAttribute("aria-invalid");
 };

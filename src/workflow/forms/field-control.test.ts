@@ -78,12 +78,7 @@ it("a text that is no number stays in its box, is told there, and stands for no 
   const seen = async (text: string) => {
     typeInto(find("input"), text);
     await settled();
-    return [
-      field.value,
-      own.isWrong,
-      find<HTMLInputElement>("input").value,
-      find(".van-field__error-message")?.textContent,
-    ];
+    return [field.value, own.isWrong, find<HTMLInputElement>("input").value, find(".problem")?.textContent];
   };
   expect(await seen("１2。5")).toEqual([null, true, "１2。5", "mob.Not a whole number"]);
   expect(await seen("4294967295")).toEqual([4294967295, false, "4294967295", undefined]);
