@@ -158,8 +158,12 @@ it("a module that builds its form itself says how to read it, and that is what i
 });
 
 describe("lines with gaps", () => {
-  it("are left out of a draft only when the user agrees", async () => {
-    const request = await draft({});
+  it("are left out of a draft only when the user agrees, and who adds them up hears of it first", async () => {
+    const Costs = ({ fields, on }: Form) => {
+      const { Grid } = fields.Costs as unknown as { Grid: Rows };
+      on([Grid], () => (fields.Trip!.Days as Field).input(Grid.complete.length), "refused");
+    };
+    const request = await draft({ rules: { Costs } as never });
     const grid = panel.findField("Costs_Grid") as unknown as Rows<Record<"Item" | "Sum", never>>;
     const cell = (row: number, name: "Item" | "Sum") => grid.items[row]![name] as unknown as Field;
     cell(0, "Item").input("Hotel");
@@ -181,6 +185,7 @@ describe("lines with gaps", () => {
     boxes[1]!.done!("cancel");
     await again;
     expect(request.form.ObtainSubkey("Costs").GetAllSubkeys()).toEqual(["0000"]);
+    expect(request.form.ReadDWord("Trip", "Days")).toBe(1);
   });
 
   it("are back in their places after a session that ended, with what is no number, and the server has never seen them", async () => {
