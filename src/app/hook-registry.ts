@@ -50,7 +50,7 @@ export interface ExtInfoTranslator {
 export const defaultWft = 4294967295;
 
 /** One hook a key; a later registration replaces the earlier one. */
-class Hooks<K, F extends (this: never, ...args: never) => unknown> {
+export class Hooks<K, F extends (this: never, ...args: never) => unknown> {
   private readonly table = new Map<K, F | null>();
   add = (key: K, hook?: F | null): void => {
     this.table.set(key, hook ?? null);
@@ -73,14 +73,10 @@ export class CBModeWindowMgrCtl {
   private readonly builders = new Hooks<number, ReturnType<typeof formBuilder>>();
   private readonly events = new Map<number, Partial<RequestEvents>>();
   private readonly fromModel = new Hooks<number, Renewal>();
-  private readonly fromModelCopy = new Hooks<number, Renewal>();
   private readonly applicantForms = new Hooks<number, RequestCompletion>();
   private readonly approveForms = new Hooks<number, StepCompletion>();
   private readonly translators = new Map<string, ExtInfoTranslator>();
   private readonly neverCreated: number[] = [];
-  private readonly neverRefused: number[] = [];
-  private approvedOnce = new Set<number>();
-  private refusedOnce = new Set<number>();
 
   AddWfsType(entry: WftTypeEntry): void {
     this.types.set(entry.nId, entry);
@@ -114,9 +110,6 @@ export class CBModeWindowMgrCtl {
 
   AddEditWfeFromModelCallback = this.fromModel.add;
   DoEditWfeFromModelCallback = this.fromModel.run;
-  AddEditWfeFromModelOnlyCopyDataCallback = this.fromModelCopy.add;
-  IsCreateFromModelOnlyCopyDataWftExist = this.fromModelCopy.has;
-  DoEditWfeFromModelOnlyCopyDataCallback = this.fromModelCopy.run;
 
   AddEditWfeGetApplicantFormCallBack = this.applicantForms.addIfGiven;
   DoEditWfeGetApplicantFormCallback = (type: number, given: Parameters<RequestCompletion>[0]): unknown =>
@@ -134,24 +127,11 @@ export class CBModeWindowMgrCtl {
 
   AddCanNotCreateWft = (type: number): unknown => this.neverCreated.push(type);
   GetCanNotCreateWft = (): number[] => this.neverCreated;
-  AddCanNotRefuseWft = (type: number): unknown => this.neverRefused.push(type);
-  GetCanNotRefuseWft = (): number[] => this.neverRefused;
-  AddCanNotOkOnceTimeWft = (type: number): unknown => this.approvedOnce.add(type);
-  GetCanNotOkOnceTimeWft = (): Set<number> => this.approvedOnce;
-  ClearCanNotOkOnceTimeWft = (): void => {
-    this.approvedOnce = new Set();
-  };
-  AddCanNotRefuseOnceTimeWft = (type: number): unknown => this.refusedOnce.add(type);
-  GetCanNotRefuseOnceTimeWft = (): Set<number> => this.refusedOnce;
-  ClearCanNotRefuseOnceTimeWft = (): void => {
-    this.refusedOnce = new Set();
-  };
 
   // ---- to-dos and messages ----
   private readonly todoEditors = new Hooks<number, ById>();
   private readonly todoTexts = new Hooks<number, ById>();
   private readonly todoTitles: Record<number, string> = {};
-  private readonly messageEditors = new Hooks<string, ById>();
   private readonly messageTexts = new Hooks<string, ById>();
 
   AddTodoTypeForShowEditor(type: number, editor: ById, title = ""): void {
@@ -168,11 +148,6 @@ export class CBModeWindowMgrCtl {
     String(this.todoTexts.run(undefined, type, id) ?? "");
   IsTodoTypeExist = this.todoTexts.get;
 
-  AddIMsgTypeForShowEditor = this.messageEditors.add;
-  ShowEditorByIMsgType = (type: string, id: string): unknown => {
-    screens.hideInfoTip();
-    return this.messageEditors.run(undefined, type, id);
-  };
   AddIMsgTypeForRetrieveCauseBy = this.messageTexts.add;
   GetCauseByWithIMsgTypeCallback = (type: string, id: string): string =>
     String(this.messageTexts.run(undefined, type, id) ?? "");

@@ -1,11 +1,7 @@
-/** Small values that stay on the device: the phone app's store, or the browser's. */
-import { RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "./page.ts";
-import { phone } from "./phone.ts";
+/** Small values that stay in the browser. */
+import { RemoveCookieVarible, SetCookieVarible } from "./page.ts";
 
-/** Half a saved login each: only the phone's protected store may hold them. */
-const secrets = ["uname", "bsha1"];
-
-function webStorage(): Storage | null {
+export function webStorage(): Storage | null {
   try {
     return globalThis.localStorage ?? null;
   } catch {
@@ -13,7 +9,7 @@ function webStorage(): Storage | null {
   }
 }
 
-function writeInBrowser(key: string, value: string, bIsUseCookie: boolean): void {
+export function writeInBrowser(key: string, value: string, bIsUseCookie: boolean): void {
   const storage = webStorage();
   if (storage) storage.setItem(key, value);
   else if (!bIsUseCookie) return;
@@ -21,58 +17,8 @@ function writeInBrowser(key: string, value: string, bIsUseCookie: boolean): void
   else SetCookieVarible(key, value);
 }
 
-const readCookie = (key: string): string => decodeURIComponent(RetriveCookieVarible(key));
-
-/** Cookies only stand in for a store that is missing: the others on the page are not ours. */
-function readInBrowser(key: string): string {
-  const storage = webStorage();
-  return storage ? (storage.getItem(key) ?? "") : readCookie(key);
-}
-
-export async function SaveLocalData(o: {
-  stKey: string;
-  mixValue: string | number | boolean;
-  fnCb?: () => void;
-  bIsUseCookie?: boolean;
-}): Promise<void> {
-  const { stKey, mixValue, fnCb, bIsUseCookie = true } = o;
-  if (stKey === "") return;
-  const device = phone();
-  const isSecret = secrets.includes(stKey);
-  // where a value can't be kept, the one before stays
-  try {
-    if (device) await device[isSecret ? "writeSecret" : "writeLocal"](stKey, String(mixValue));
-    else if (!isSecret) writeInBrowser(stKey, String(mixValue), bIsUseCookie);
-  } catch {}
-  fnCb?.();
-}
-
-/** "" for a missing key. Only a phone tells the callback whether there is such a key. */
-export async function ReadLocalData(o: {
-  stKey: string;
-  fnCb?: (value: string, bExists?: boolean) => void;
-}): Promise<string> {
-  const device = phone();
-  let value: string | null = null;
-  try {
-    if (!device) value = readInBrowser(o.stKey);
-    else if (secrets.includes(o.stKey)) value = (await device.readSecret(o.stKey)) || null;
-    else value = await device.readLocal(o.stKey);
-  } catch {}
-  o.fnCb?.(value ?? "", device ? value !== null : undefined);
-  return value ?? "";
-}
-
 export function SetCookie(key: string, value: string): void {
   try {
     writeInBrowser(key, value, true);
   } catch {}
-}
-
-export function GetCookie(key: string): string {
-  try {
-    return webStorage()?.getItem(key) || readCookie(key);
-  } catch {
-    return "";
-  }
 }

@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
-import { expect, it, vi } from "vitest";
-import { ReadLocalData, SaveLocalData } from "./local-data.ts";
+import { expect, it } from "vitest";
 import { RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "./page.ts";
 
 it("cookies are found by their whole name and stay as they were written", () => {
@@ -10,15 +9,4 @@ it("cookies are found by their whole name and stay as they were written", () => 
   expect(["appver", "xappver", "ver", "empty", ""].map(RetriveCookieVarible)).toEqual(["2%203", "1", "", "", ""]);
   RemoveCookieVarible("appver");
   expect([RetriveCookieVarible("appver"), RetriveCookieVarible("xappver")]).toEqual(["", "1"]);
-});
-
-it("values stay in the browser, but never half a saved login", async () => {
-  await SaveLocalData({ stKey: "seen", mixValue: true });
-  await SaveLocalData({ stKey: "uname", mixValue: "kim" });
-  expect([await ReadLocalData({ stKey: "seen" }), await ReadLocalData({ stKey: "uname" })]).toEqual(["true", ""]);
-  SetCookieVarible("session", "1");
-  expect(await ReadLocalData({ stKey: "session" })).toBe("");
-  const done = vi.fn();
-  await SaveLocalData({ stKey: "", mixValue: 1, fnCb: done });
-  expect(done).not.toHaveBeenCalled();
 });

@@ -3,7 +3,6 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { geo } from "../app/context.ts";
 import { setModels } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
-import type { CTaskQueue } from "../core/task-queue.ts";
 import { startLocation } from "./location-timer.ts";
 
 const watchPosition = vi.fn();
@@ -25,11 +24,12 @@ afterEach(() => {
 function userWith(option: unknown, wait?: number): void {
   const info = new CConfig();
   if (wait !== undefined) info.WriteDWord("Adv", "Get Location Wait Time", wait);
-  const GetUserFendOptValue = async (queue: CTaskQueue) => queue.SetVar("mixValue", option);
+  const iOutUser = { cfgFendOpt: { ReadRawValue: () => option } };
+  const GetUserForTempUse = async (wanted: object) => Object.assign(wanted, { iOutUser });
   const managers = {
     GetBrowserMgr: () => ({ GetInfo: () => info }),
     GetAppMgr: () => ({ GetLoginUserId: () => 1 }),
-    GetUserMgr: () => ({ GetUserFendOptValue }),
+    GetUserMgr: () => ({ GetUserForTempUse }),
   };
   setModels(managers as never);
 }

@@ -10,7 +10,6 @@ import {
   SetEnableGeoPosTracking,
 } from "../app/context.ts";
 import { models } from "../app/models.ts";
-import { CTaskQueue } from "../core/task-queue.ts";
 import { attempt, isIos } from "./native.ts";
 
 export const IsNeedGetLocation = isIos;
@@ -48,13 +47,10 @@ export function GetLocation(): void {
 
 /** Only who has switched tracking on is followed. */
 export async function startLocation(): Promise<void> {
-  const option = {
-    stKey: GetEnableGeoPosTrackingKey(),
-    stName: GetEnableGeoPosTrackingName(),
-    nUserId: models().GetAppMgr().GetLoginUserId(),
-  };
-  const queue = new CTaskQueue();
-  await models().GetUserMgr().GetUserFendOptValue(queue, option);
-  SetEnableGeoPosTracking(["true", "1"].includes(String(queue.GetVar("mixValue"))));
+  const users = models().GetUserMgr();
+  const wanted: Parameters<typeof users.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };
+  await users.GetUserForTempUse(wanted);
+  const place = [GetEnableGeoPosTrackingKey(), GetEnableGeoPosTrackingName()] as const;
+  SetEnableGeoPosTracking(["true", "1"].includes(String(wanted.iOutUser?.cfgFendOpt.ReadRawValue(...place))));
   GetLocation();
 }

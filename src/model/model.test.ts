@@ -7,7 +7,6 @@ import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { dword, nonZero, qword, record, text, writeColumns } from "../core/record.ts";
-import { CTaskQueue } from "../core/task-queue.ts";
 import { CModelMgr } from "./model-mgr.ts";
 import { PagedService } from "./paged-service.ts";
 import { Service } from "./service.ts";
@@ -183,25 +182,6 @@ describe("people", () => {
     wanted.nId = 1;
     await users.GetUserForTempUse(wanted);
     expect([wanted.iOutUser === given, given.nId]).toEqual([true, 1]);
-  });
-
-  it("have options that a queue can wait for, whether they are set or not", async () => {
-    const users = models().GetUserMgr();
-    const found: unknown[] = [];
-    await new Promise<void>((resolve) => {
-      const queue = new CTaskQueue();
-      for (const nUserId of [1, 9999]) {
-        const option = { stKey: "CUST", stName: "GeoPos Tracking", nUserId };
-        queue.AppendTask((own) => void users.GetUserFendOptValue(own, option));
-        queue.AppendTask((own) => {
-          found.push(own.GetVar("mixValue"));
-          own.GoNext();
-        });
-      }
-      queue.AppendTask(() => resolve());
-      queue.GoNext();
-    });
-    expect(found).toEqual(["", ""]);
   });
 });
 

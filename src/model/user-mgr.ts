@@ -2,7 +2,6 @@ import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
-import type { CTaskQueue } from "../core/task-queue.ts";
 import type { RecordExtInfo } from "./extension.ts";
 import { GroupTable } from "./group-table.ts";
 import { IdTable } from "./id-table.ts";
@@ -164,12 +163,6 @@ export class CUserMgr extends GroupTable {
     });
   }
 
-  async RetriveUserPortraitByIds(queue: CTaskQueue, ids: number[]): Promise<void> {
-    const unknown = ids.filter((id) => !this.users.get(id));
-    await Promise.all(unknown.map((id) => this.fetchName(id)));
-    queue.GoNext();
-  }
-
   GetMobileSelectFieldUserInfo({ nStatus }: { nStatus?: number } = {}): [id: number, name: string, sp: string][] {
     return this.users.all
       .filter((user) => nStatus === undefined || user.nStatus === nStatus)
@@ -213,16 +206,5 @@ export class CUserMgr extends GroupTable {
     const answer = await load(wanted.nId, null, null, { bShowLoadMask: false });
     fnCb?.(answer.bOk);
     return answer.bOk;
-  }
-
-  /** Leaves the option in the queue's variable "mixValue". */
-  async GetUserFendOptValue(
-    queue: CTaskQueue,
-    { stKey, stName, nUserId }: { stKey: string; stName: string; nUserId: number },
-  ): Promise<void> {
-    const wanted: { nId: number; iOutUser?: CUser } = { nId: nUserId };
-    await this.GetUserForTempUse(wanted);
-    queue.SetVar("mixValue", wanted.iOutUser?.cfgFendOpt.ReadRawValue(stKey, stName) ?? "");
-    queue.GoNext();
   }
 }

@@ -11,7 +11,7 @@ import { exchange } from "./exchange.ts";
 import { CLoginMgr, loginAgain } from "./login.ts";
 import { patience } from "./patience.ts";
 import { forgetLogin, readSavedLogin, savedSession } from "./saved-login.ts";
-import { RetryAutoLogin, setRelogin } from "./session.ts";
+import { renewSession, setRelogin } from "./session.ts";
 import { noReply, setTransport } from "./transport.ts";
 
 vi.mock("../app/settings.ts", async (original) => {
@@ -149,12 +149,6 @@ describe("a lost session", () => {
   const digest = "566a299d118e0eb42aed46099bbfd41706498635";
   const saved = (host = place.serverBase) => ({ login: `${host} 1`, uname: "alice", bsha1: digest });
 
-  it("is no reason to log a browser in by itself", async () => {
-    const heard = vi.fn();
-    await RetryAutoLogin({ fnSuccess: heard, fnFailure: heard });
-    expect([heard.mock.calls, asked]).toEqual([[], []]);
-  });
-
   it("is replaced once on a phone, for all requests that met it", async () => {
     makePhone(saved());
     let live = false;
@@ -222,9 +216,7 @@ describe("a lost session", () => {
 
   it("is not asked for with half a saved login, which is given up", async () => {
     const store = makePhone({ ...saved(), bsha1: "" });
-    const failed = vi.fn();
-    await RetryAutoLogin({ fnFailure: failed });
-    expect([asked, store.uname, failed.mock.calls.length]).toEqual([[], "", 1]);
+    expect([await renewSession(), asked, store.uname]).toEqual([false, [], ""]);
   });
 
   it("comes back from the phone's store for the host that gave it only", async () => {

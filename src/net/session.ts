@@ -1,8 +1,6 @@
 /** A phone replaces a lost session by its saved login, once for all requests that wait for it. */
-import { place } from "../app/address.ts";
 import { RemoveCookieVarible, SetCookieVarible } from "../app/page.ts";
 import { phone } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
 
 export const sessionCookie = "QXFE_SID";
 
@@ -38,15 +36,4 @@ export function renewSession(since = age): Promise<boolean> {
       return ok;
     });
   return running;
-}
-
-/** For callers with callbacks; a browser has no saved login and hears nothing. */
-export async function RetryAutoLogin(o: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
-  if (!place.isNative) return;
-  (await renewSession()) ? o.fnSuccess?.() : o.fnFailure?.();
-}
-
-export async function Process401RetryIfNeed({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {
-  if (place.isNative) await RetryAutoLogin({ fnSuccess, fnFailure: screens.sessionEnded });
-  else screens.sessionEnded();
 }

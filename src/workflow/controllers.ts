@@ -24,16 +24,9 @@ export class CWorkflowCtl {
   /** Views that got lost on their way are asked for again; `false` when one still doesn't come. */
   loadLostTypes: () => Promise<boolean> = async () => true;
   private readonly panelStatus = new CContainerStatus();
-  private readonly revocable = new Map<number, () => boolean>();
 
   /** Whoever wants to show the panel waits for it here. */
   GetContainerStatus = (): CContainerStatus => this.panelStatus;
-
-  RegistWftEntityIsCanRevoke(type: number, test: () => boolean): void {
-    this.revocable.set(type, test);
-  }
-  GetCurWftEntityIsCanRevoke = (): boolean =>
-    this.revocable.get(models().GetWorkFlowMgr().GetCurWf().nSchemeType)?.() ?? true;
 
   constructor() {
     hooks.AddTodoTypeForRetrieveCauseBy(1, (id) => this.todoText(id));
@@ -57,9 +50,6 @@ export class CWorkflowCtl {
     const todo = models().GetTodoMgr().GetTodoById(id);
     if (todo) this.openRequest(readColumns(todoContent, todo.cfgContent).stRequest, true);
   }
-
-  /** For pages on a computer: a phone opens requests in its panel. */
-  EditWorkFlow(): void {}
 
   /** Reads the request again: when it is at its end, its type hears of it, with the form that was sent. */
   async ExeOnFinishedCallBack(id: string, type: number, form?: LiveForm): Promise<CWorkFlow | null> {

@@ -1,5 +1,6 @@
 /** Lists that business modules fill for the desktop client; the phone keeps them and reads none. */
-import { hooks } from "../../app/hook-registry.ts";
+import { Hooks, hooks } from "../../app/hook-registry.ts";
+import { screens } from "../../app/screens.ts";
 
 type Callback = (this: unknown, arg?: unknown) => unknown;
 
@@ -48,6 +49,7 @@ const itemNames = [
   ["AddEditSiteWinAfterCreateLoadBModJs", "GetEditSiteWinAfterCreateLoadBModJs"],
   ["AddEditGroupWinAfterCreateLoadBModJs", "GetEditGroupWinAfterCreateLoadBModJs"],
   ["AddEditWfeExtButtons", "GetEditWfeExtButtons"],
+  ["AddCanNotRefuseWft", "GetCanNotRefuseWft"],
   ["AddBModStartMenuItem", "GetBModStartMenuItem"],
   ["AddRoleACEAftereditEntityScope", "GetRoleACEAftereditEntityScope"],
   ["AddRoleACEOnlyDptGeoAnyScope", "GetRoleACEOnlyDptGeoAnyScope"],
@@ -89,7 +91,24 @@ function makeTables() {
   const userSetters: Record<string, unknown> = {};
   const menus: Record<string, unknown[]> = {};
   const references = new Map<unknown, Callback>();
+  const copies = new Hooks<number, Callback>();
+  const messageEditors = new Hooks<string, Callback>();
+  const [approvedOnce, refusedOnce] = [new Set<number>(), new Set<number>()];
   return {
+    AddEditWfeFromModelOnlyCopyDataCallback: copies.add,
+    IsCreateFromModelOnlyCopyDataWftExist: copies.has,
+    DoEditWfeFromModelOnlyCopyDataCallback: copies.run,
+    AddCanNotOkOnceTimeWft: (type: number): unknown => approvedOnce.add(type),
+    GetCanNotOkOnceTimeWft: () => approvedOnce,
+    ClearCanNotOkOnceTimeWft: () => approvedOnce.clear(),
+    AddCanNotRefuseOnceTimeWft: (type: number): unknown => refusedOnce.add(type),
+    GetCanNotRefuseOnceTimeWft: () => refusedOnce,
+    ClearCanNotRefuseOnceTimeWft: () => refusedOnce.clear(),
+    AddIMsgTypeForShowEditor: messageEditors.add,
+    ShowEditorByIMsgType(type: string, id: string): unknown {
+      screens.hideInfoTip();
+      return messageEditors.run(undefined, type, id);
+    },
     DoWfeQueryWindowCallback(): void {},
     AddDeskTopShortcutClick: shortcutClicks.add,
     DoDeskTopShortcutClick: (arg: unknown): void => shortcutClicks.run(undefined, arg),

@@ -39,8 +39,9 @@ import { AutoWrapTextArea } from "./auto-wrap-text-area.ts";
 import { asBase } from "./base-classes.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import { CMobileAppCtl, CWfsCtl, contextNames } from "./page-context.ts";
-import { addMessageSteps } from "./queue-steps.ts";
+import { addSteps } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
+import { addRequestOperations } from "./request-operations.ts";
 import { addRequests } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { AttPanel } from "./uploads.ts";
@@ -118,7 +119,8 @@ interface PageContext {
 /** `shell` has the names of the shell's own scripts, `controllers` the getters of its controllers. */
 export function publishPageNames(shell: Members, controllers: Record<string, () => unknown>): void {
   addOperations();
-  addMessageSteps();
+  addSteps();
+  addRequestOperations();
   addRequests();
   publish({
     TOLM,

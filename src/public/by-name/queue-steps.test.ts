@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
 import { employee, hr, manager, startClient, type TestClient } from "../../../server/in-process-messages.ts";
-import { addMessageSteps, StartRecording } from "./queue-steps.ts";
+import { models } from "../../app/models.ts";
+import { addSteps, StartRecording } from "./queue-steps.ts";
 import { RequestQueue } from "./task-queue.ts";
 
 /** As others know it. */
@@ -12,7 +13,7 @@ type Manager = TestClient["mdl"] & {
 let client: TestClient;
 let mdl: Manager;
 beforeEach(async () => {
-  addMessageSteps();
+  addSteps();
   client = await startClient();
   mdl = client.mdl as Manager;
 });
@@ -42,6 +43,14 @@ it("a group is made and gets its name, and a refusal says why", async () => {
   client.server.refused.add("PUT /KVB/GEN/IM/Rename");
   const refused = await outcomeOf(rename);
   expect([refused.IsAjaxOk(), refused.GetVar("stErrorId")]).toEqual([false, expect.stringContaining("err.")]);
+});
+
+it("the next step finds an option of somebody, whether it is set or not", async () => {
+  const users = models().GetUserMgr() as unknown as { GetUserFendOptValue(queue: RequestQueue, option: object): void };
+  const option = { stKey: "CUST", stName: "GeoPos Tracking" };
+  const ask = (nUserId: number) => outcomeOf((queue) => users.GetUserFendOptValue(queue, { ...option, nUserId }));
+  const found = await Promise.all([employee, 9999].map(ask));
+  expect(found.map((queue) => queue.GetVar("mixValue"))).toEqual(["", ""]);
 });
 
 it("a recording that cannot be made moves its queue on", async () => {

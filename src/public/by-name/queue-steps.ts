@@ -4,6 +4,7 @@ import { makeToken } from "../../core/text.ts";
 import { GroupCalls } from "../../messaging/group-calls.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import type { Answer } from "../../model/service.ts";
+import { CUserMgr } from "../../model/user-mgr.ts";
 import { pause } from "../../net/exchange.ts";
 import type { RequestQueue } from "./task-queue.ts";
 
@@ -39,8 +40,27 @@ function step<G, V>(
 
 const calls = new GroupCalls();
 
-/** The manager of messages has them for others only. */
-export function addMessageSteps(): void {
+interface OptionName {
+  nUserId: number;
+  stKey: string;
+  stName: string;
+}
+
+/** The managers have them for others only. */
+export function addSteps(): void {
+  Object.assign(CUserMgr.prototype, {
+    async RetriveUserPortraitByIds(this: CUserMgr, queue: RequestQueue, ids: number[]) {
+      await Promise.all(ids.map((id) => this.fetchName(id)));
+      queue.GoNext();
+    },
+    /** Leaves the option in the queue's variable "mixValue". */
+    async GetUserFendOptValue(this: CUserMgr, queue: RequestQueue, option: OptionName) {
+      const wanted: Parameters<CUserMgr["GetUserForTempUse"]>[0] = { nId: option.nUserId };
+      await this.GetUserForTempUse(wanted);
+      queue.SetVar("mixValue", wanted.iOutUser?.cfgFendOpt.ReadRawValue(option.stKey, option.stName) ?? "");
+      queue.GoNext();
+    },
+  });
   Object.assign(CInstantMessageMgr.prototype, {
     /** A task begins one request; the next one waits until its callback has run, a turn after the answer. */
     AppendTask(this: CInstantMessageMgr, task: () => unknown) {

@@ -1,12 +1,13 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { place } from "../../app/address.ts";
 import { screens } from "../../app/screens.ts";
 import { startUpQueue } from "../../app/start-up.ts";
 import { CConfig } from "../../core/config.ts";
 import { CBaseModel } from "../../net/base-model.ts";
 import { type Reply, setTransport } from "../../net/transport.ts";
 import { asBase } from "./base-classes.ts";
-import { SynAjax } from "./sent-elsewhere.ts";
+import { RetryAutoLogin, SynAjax } from "./sent-elsewhere.ts";
 import { addRequests, GetXhrByTqTask, type RequestQueue } from "./task-queue.ts";
 
 const reply = (status: number, text = "", id: string | null = null): Reply => ({ status, text, header: () => id });
@@ -77,6 +78,16 @@ it("managers of others that share a prototype read their answers from requests o
   const ask = (one: CBaseModel) => one.Ajax({ stUrl: "/a", stMethod: "GET", bShowLoadMask: false });
   await Promise.all([ask(first!), ask(second!)]);
   expect([first, second, prototype].map((one) => one!.m_xhrReq.status)).toEqual([500, 200, 0]);
+});
+
+it("only a phone has a login that it can try again", async () => {
+  const [fnSuccess, fnFailure] = [vi.fn(), vi.fn()];
+  await RetryAutoLogin({ fnSuccess, fnFailure });
+  expect(fnFailure).not.toHaveBeenCalled();
+  place.isNative = true;
+  await RetryAutoLogin({ fnSuccess, fnFailure });
+  place.isNative = false;
+  expect([fnSuccess.mock.calls.length, fnFailure.mock.calls.length]).toEqual([0, 1]);
 });
 
 describe("a request that answers at once", () => {

@@ -1,11 +1,12 @@
 /** For pages of others, which send their requests themselves or wait for the answer on the spot. */
-import { GetXhrQueryString, serverUrl } from "../../app/address.ts";
+import { GetXhrQueryString, place, serverUrl } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { MIMETYPE } from "../../core/permissions.ts";
 import { bodyOf } from "../../net/exchange.ts";
 import { isOwnSession } from "../../net/page-account.ts";
+import { renewSession } from "../../net/session.ts";
 
 export const IsXhrReady = (request?: XMLHttpRequest | null): boolean =>
   !!request && (request.readyState === XMLHttpRequest.UNSENT || request.readyState === XMLHttpRequest.DONE);
@@ -91,4 +92,15 @@ export function SynAjax(options: BlockingRequest): RequestResult {
   } catch (error) {
     return failure(String(error));
   }
+}
+
+/** A browser has no saved login and hears nothing. */
+export async function RetryAutoLogin(o: { fnSuccess?: () => void; fnFailure?: () => void }): Promise<void> {
+  if (!place.isNative) return;
+  (await renewSession()) ? o.fnSuccess?.() : o.fnFailure?.();
+}
+
+export async function Process401RetryIfNeed({ fnSuccess }: { fnSuccess?: () => void }): Promise<void> {
+  if (place.isNative) await RetryAutoLogin({ fnSuccess, fnFailure: screens.sessionEnded });
+  else screens.sessionEnded();
 }

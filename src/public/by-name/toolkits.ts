@@ -1,7 +1,7 @@
 /** `TOLM` and `TOOLS`: the library and the helpers that pages of others call by name. */
 import { GetXhrQueryString } from "../../app/address.ts";
 import * as boxes from "../../app/boxes.ts";
-import * as localData from "../../app/local-data.ts";
+import { SetCookie } from "../../app/local-data.ts";
 import * as cookies from "../../app/page.ts";
 import { CApiNexus } from "../../core/api-nexus.ts";
 import { CConfig } from "../../core/config.ts";
@@ -22,7 +22,6 @@ import { MarkDownMakeHtml } from "../../discussion/markdown.ts";
 import { ShowAttDetail } from "../../discussion/show-attachment.ts";
 import * as textEdit from "../../discussion/text-edit.ts";
 import { TransRevOperator } from "../../model/setting-table.ts";
-import { Process401RetryIfNeed, RetryAutoLogin } from "../../net/session.ts";
 import { AddServerUrlPrefixForDomEl, OpenWindow } from "../../ui/links.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { CPageNav } from "../../ui/page-nav.ts";
@@ -31,6 +30,7 @@ import { PlaySound } from "../../ui/sound.ts";
 import type { SuggestSelectField } from "../../ui/suggest-select.ts";
 import * as moreDates from "./dates.ts";
 import * as dragDrop from "./drag-drop.ts";
+import * as localData from "./local-data.ts";
 import * as moreMaps from "./maps.ts";
 import * as moreNumbers from "./numbers.ts";
 import * as pageElements from "./page-elements.ts";
@@ -109,7 +109,10 @@ export const TOOLS = {
   ...moreNumbers,
   ...text,
   ...otherTexts,
-  ...localData,
+  ReadLocalData: localData.ReadLocalData,
+  SaveLocalData: localData.SaveLocalData,
+  GetCookie: localData.GetCookie,
+  SetCookie,
   ShowNotification,
   StartRecording,
   ...maps,
@@ -132,8 +135,6 @@ export const TOOLS = {
   LoadFile: pageFiles.LoadFile,
   GetXhrQueryString,
   GetXhrByTqTask,
-  RetryAutoLogin,
-  Process401RetryIfNeed,
   SortTable: library.SortTable,
   CONSTANT: { TYPE: { STRING: 1, DWORD: 4, QWORD: 5, DOUBLE: 7, BOOL: 8, SUBKEY: 101 } },
   EXT: {

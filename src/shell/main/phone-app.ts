@@ -3,13 +3,13 @@
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType, RegistNotificationClickCb } from "../../app/notifications.ts";
 import { appSettings } from "../../app/settings.ts";
-import { publishAppNative } from "../../device/app-native.ts";
 import { keepFilesSwept } from "../../device/files.ts";
 import { startLocation } from "../../device/location-timer.ts";
 import { cancelAllNotifications, listenToTaps } from "../../device/notifications.ts";
 import { startPush } from "../../device/push.ts";
 import { beginReading } from "../../device/reader.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
+import { publishAppNative } from "../../public/by-name/app-native.ts";
 import { publish } from "../../public/names.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import type { Controllers } from "./controllers.ts";

@@ -184,11 +184,6 @@ export class CWorkFlowMgr extends Service {
     return this.submitted;
   }
 
-  SaveFormDraftByCopyData: Operation<[{ cfgModelForm: CConfig; stWfeId: string }]> = (
-    { cfgModelForm, stWfeId },
-    ...rest
-  ) => this.SaveFormDraft({ nWfID: stWfeId, cfgFormData: cfgModelForm }, ...rest);
-
   /** The server refuses a decision on another step than the one that the user saw. */
   Approve: Operation<[ApprovalRecord]> = (record, ...rest) =>
     this.request("POST Approve", () => this.decisionBody(record))(...rest);

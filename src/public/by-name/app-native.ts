@@ -1,33 +1,26 @@
 /** `appNative`: the names under which business modules of others reach the phone. Our own code imports. */
 import { Directory, Filesystem } from "@capacitor/filesystem";
-import { fileUrl } from "../app/address.ts";
-import { models } from "../app/models.ts";
-import { tblScheduleCount } from "../app/notifications.ts";
-import type { AttachedFile } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
-import { audioLength, PlaySound, playAudio, stopAudio } from "./audio.ts";
-import { hideKeyboard, showKeyboard, tblPreventBackButton } from "./buttons.ts";
-import { events, listenToAbsence, NotificationClickHandler } from "./events.ts";
-import * as files from "./files.ts";
-import { type KeyValueStore, keyValues } from "./key-value.ts";
-import { openAddress } from "./links.ts";
-import { GetLocation, IsNeedGetLocation } from "./location-timer.ts";
-import { attempt, hasPlugin, inTime, isAndroid, isIos, toBase64 } from "./native.ts";
-import { isAllowed } from "./permissions.ts";
-import { GetPushPlatform, ParseLocalPushToken, startPush } from "./push.ts";
-import { readFile } from "./recorder.ts";
-import { readSecret, writeSecret } from "./secrets.ts";
-import { CheckUpdate } from "./version-check.ts";
+import { fileUrl } from "../../app/address.ts";
+import { models } from "../../app/models.ts";
+import { tblScheduleCount } from "../../app/notifications.ts";
+import type { AttachedFile } from "../../app/phone.ts";
+import { screens } from "../../app/screens.ts";
+import { audioLength, PlaySound, playAudio, stopAudio } from "../../device/audio.ts";
+import { hideKeyboard, showKeyboard, tblPreventBackButton } from "../../device/buttons.ts";
+import { events, listenToAbsence, NotificationClickHandler } from "../../device/events.ts";
+import * as files from "../../device/files.ts";
+import { keyValues } from "../../device/key-value.ts";
+import { openAddress } from "../../device/links.ts";
+import { GetLocation, IsNeedGetLocation } from "../../device/location-timer.ts";
+import { attempt, hasPlugin, inTime, isAndroid, isIos, toBase64 } from "../../device/native.ts";
+import { isAllowed } from "../../device/permissions.ts";
+import { GetPushPlatform, ParseLocalPushToken, startPush } from "../../device/push.ts";
+import { readFile } from "../../device/recorder.ts";
+import { writeSecret } from "../../device/secrets.ts";
+import { CheckUpdate } from "../../device/version-check.ts";
+import { ReadLocalData, SaveLocalData, secrets } from "./local-data.ts";
 
 type Done = (() => void) | undefined;
-
-const protectedStore: KeyValueStore = {
-  read: async (key) => (await readSecret(key)) || null,
-  write: writeSecret,
-  remove: (key) => writeSecret(key, ""),
-};
-const storeOf = async (key: string): Promise<KeyValueStore> =>
-  ["uname", "bsha1"].includes(key) ? protectedStore : keyValues();
 
 const store = {
   async OpenDb() {
@@ -38,17 +31,11 @@ const store = {
     fn?.(option);
   },
   ResetDbReadyHandler() {},
-  async SaveLocalData(o: { stKey: string; mixValue: unknown; fnCb?: Done }) {
-    await attempt(async () => (await storeOf(o.stKey)).write(o.stKey, String(o.mixValue)));
-    o.fnCb?.();
-  },
-  async ReadLocalData(o: { stKey: string; fnCb?: (value: string, bExists: boolean) => void }) {
-    const value = (await attempt(async () => (await storeOf(o.stKey)).read(o.stKey))) ?? null;
-    o.fnCb?.(value ?? "", value !== null);
-  },
-  async RemoveLocalData(o: { stKey: string; fnCb?: Done }) {
-    await attempt(async () => (await storeOf(o.stKey)).remove(o.stKey));
-    o.fnCb?.();
+  SaveLocalData,
+  ReadLocalData,
+  async RemoveLocalData({ stKey, fnCb }: { stKey: string; fnCb?: Done }) {
+    await attempt(async () => (secrets.includes(stKey) ? writeSecret(stKey, "") : (await keyValues()).remove(stKey)));
+    fnCb?.();
   },
 };
 

@@ -1,0 +1,57 @@
+/** Small values that stay on the device: the phone app's store, or the browser's. */
+import { webStorage, writeInBrowser } from "../../app/local-data.ts";
+import { RetriveCookieVarible } from "../../app/page.ts";
+import { phone } from "../../app/phone.ts";
+
+/** Half a saved login each: only the phone's protected store may hold them. */
+export const secrets = ["uname", "bsha1"];
+
+const readCookie = (key: string): string => decodeURIComponent(RetriveCookieVarible(key));
+
+/** Cookies only stand in for a store that is missing: the others on the page are not ours. */
+function readInBrowser(key: string): string {
+  const storage = webStorage();
+  return storage ? (storage.getItem(key) ?? "") : readCookie(key);
+}
+
+export async function SaveLocalData(o: {
+  stKey: string;
+  mixValue: string | number | boolean;
+  fnCb?: () => void;
+  bIsUseCookie?: boolean;
+}): Promise<void> {
+  const { stKey, mixValue, fnCb, bIsUseCookie = true } = o;
+  if (stKey === "") return;
+  const device = phone();
+  const isSecret = secrets.includes(stKey);
+  // where a value can't be kept, the one before stays
+  try {
+    if (device) await device[isSecret ? "writeSecret" : "writeLocal"](stKey, String(mixValue));
+    else if (!isSecret) writeInBrowser(stKey, String(mixValue), bIsUseCookie);
+  } catch {}
+  fnCb?.();
+}
+
+/** "" for a missing key. Only a phone tells the callback whether there is such a key. */
+export async function ReadLocalData(o: {
+  stKey: string;
+  fnCb?: (value: string, bExists?: boolean) => void;
+}): Promise<string> {
+  const device = phone();
+  let value: string | null = null;
+  try {
+    if (!device) value = readInBrowser(o.stKey);
+    else if (secrets.includes(o.stKey)) value = (await device.readSecret(o.stKey)) || null;
+    else value = await device.readLocal(o.stKey);
+  } catch {}
+  o.fnCb?.(value ?? "", device ? value !== null : undefined);
+  return value ?? "";
+}
+
+export function GetCookie(key: string): string {
+  try {
+    return webStorage()?.getItem(key) || readCookie(key);
+  } catch {
+    return "";
+  }
+}
