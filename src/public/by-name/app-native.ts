@@ -7,7 +7,6 @@ import type { AttachedFile } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { audioLength, PlaySound, playAudio, stopAudio } from "../../device/audio.ts";
 import { hideKeyboard, showKeyboard, tblPreventBackButton } from "../../device/buttons.ts";
-import { events, listenToAbsence, NotificationClickHandler } from "../../device/events.ts";
 import * as files from "../../device/files.ts";
 import { keyValues } from "../../device/key-value.ts";
 import { openAddress } from "../../device/links.ts";
@@ -19,6 +18,7 @@ import { readFile } from "../../device/recorder.ts";
 import { writeSecret } from "../../device/secrets.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
 import { ReadLocalData, SaveLocalData, secrets } from "./local-data.ts";
+import { events, listenToAbsence, NotificationClickHandler } from "./phone-events.ts";
 
 type Done = (() => void) | undefined;
 

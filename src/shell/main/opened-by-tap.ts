@@ -1,8 +1,8 @@
 /** What the tapped notification that started the app has opened is open again after an update has restarted the page. */
 import { watch } from "vue";
 import type { TappedNotification } from "../../app/notifications.ts";
-import { NotificationClickHandler } from "../../device/events.ts";
 import { isReaders, reader } from "../../device/reader.ts";
+import { NotificationClickHandler } from "../../public/by-name/phone-events.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
 
 const storeKey = "openedByTap";

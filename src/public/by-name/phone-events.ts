@@ -1,8 +1,8 @@
 /** What happens on the phone, for business modules of others: they add their functions, and take them away all at once. */
-import { isTapTaken, OnNotificationClick, type TappedNotification } from "../app/notifications.ts";
-import * as buttons from "./buttons.ts";
-import { afterLocation } from "./location-timer.ts";
-import { attempt } from "./native.ts";
+import { isTapTaken, OnNotificationClick, type TappedNotification } from "../../app/notifications.ts";
+import * as buttons from "../../device/buttons.ts";
+import { afterLocation } from "../../device/location-timer.ts";
+import { attempt } from "../../device/native.ts";
 
 type Listener = (...given: never[]) => unknown;
 

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
-import { RegistNotificationClickCb } from "../app/notifications.ts";
-import { events, NotificationClickHandler } from "./events.ts";
+import { RegistNotificationClickCb } from "../../app/notifications.ts";
+import { events, NotificationClickHandler } from "./phone-events.ts";
 
 it("a tap that nobody took waits for the modules of others; one that was handled doesn't come again", () => {
   const [own, others] = [vi.fn(), vi.fn()];
