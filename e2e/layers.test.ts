@@ -122,6 +122,24 @@ const ways: Record<string, () => Promise<string>> = {
   },
 };
 
+it("a page that comes back with its view is a step back of its own", async () => {
+  const news = "text=Information Publishing";
+  await page.click(news);
+  await page.click(".notice");
+  await page.waitForSelector(".layer-page");
+  // the two steps back from there lead to the main list
+  await openTalk("hr");
+  await app.pressBack();
+  await page.waitForSelector(".conversation-lists");
+  await app.pressBack();
+  await page.click(news);
+  await page.waitForSelector(".layer-page");
+  await app.pressBack();
+  await page.waitForSelector(".layer-page", { state: "detached" });
+  await app.pressBack();
+  await page.click(news, { trial: true });
+});
+
 /** Whether something is covered, and the cursor in that. */
 const covered = () =>
   page.evaluate(() => [

@@ -114,8 +114,7 @@ export const layers = {
   },
   isOpen: (name: string): boolean => shown().some(({ layer }) => layer.name === name),
 
-  /** Boxes that stay, whatever comes. */
-  news: (): Layer[] => shown().flatMap(({ layer }) => (layer.kind === "news" ? layer : [])),
+  ofKind: (kind: LayerKind): Layer[] => shown().flatMap(({ layer }) => (layer.kind === kind ? layer : [])),
 
   /** false: nothing lies over the view. One that fails must not keep the others from closing. */
   closeTop(name?: string): boolean {

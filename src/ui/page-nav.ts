@@ -1,5 +1,5 @@
 import { screens } from "../app/screens.ts";
-import { isBox, type Layer, layers } from "./layers.ts";
+import { isBox, type Layer, type LayerKind, layers } from "./layers.ts";
 import { goneOn } from "./wish.ts";
 
 /**
@@ -42,6 +42,8 @@ export class CPageNav {
     goneOn();
     if (page.prepage) this.previous.push(page.prepage);
     this.add(page);
+    // they have come back with their view
+    if (page.view) this.addLayers("page");
   }
 
   /** Something over the view, which back closes first. The answer is for whoever takes it away by themselves. */
@@ -72,8 +74,13 @@ export class CPageNav {
       else if (depth < this.depth) this.travel(depth - this.depth);
       else return;
       // what nobody has read yet has lost its entry
-      for (const { name: title } of layers.news()) this.add({ title, query: title });
+      this.addLayers("news");
     });
+  }
+
+  /** Back closes each of them first: without an entry that would be the one of what lies below. */
+  private addLayers(kind: LayerKind): void {
+    for (const { name: title } of layers.ofKind(kind)) this.add({ title, query: title });
   }
 
   private write(how: "pushState" | "replaceState", { state = {}, title = "", query, view }: PageState): void {
@@ -108,7 +115,11 @@ export class CPageNav {
     if (this.waiting) this.goOn();
     // what has been left doesn't open again
     else if (depth > before) this.travel(before - depth);
-    else this.GoPrePage();
+    else {
+      // one step is one step: what has opened while the browser was on its way keeps its entry
+      for (const { query, view } of this.entries.slice(depth + 1, before)) this.add({ query, view });
+      this.GoPrePage();
+    }
   }
 
   /** The first view has nothing to go back to: whatever is left over goes, and the page is left. */

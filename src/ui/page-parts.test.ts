@@ -112,6 +112,17 @@ describe("the back button", () => {
     expect([go.mock.calls, left.mock.calls]).toEqual([[[-1], [-1]], []]);
     go.mockRestore();
   });
+
+  it("does one step, also when something opens while the browser is on its way to the entry before", () => {
+    history.replaceState(null, "");
+    const nav = new CPageNav();
+    const left = vi.fn();
+    nav.setView(left);
+    nav.PushState({ query: "talk" });
+    nav.PushState({ query: "emoji" });
+    window.dispatchEvent(new PopStateEvent("popstate", { state: { depth: 0 } }));
+    expect([left.mock.calls.length, history.state.depth]).toEqual([1, 1]);
+  });
 });
 
 describe("a tap on a view that is still being built", () => {
