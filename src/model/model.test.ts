@@ -165,6 +165,10 @@ describe("people", () => {
       new Promise((resolve) => users.GetUserNameById(id, { bIsUseAsyn: true, fnCb: (name) => resolve(name) }));
     expect([await ask(500), await ask(501), await ask(0), await ask(5)]).toEqual(["新人", "", "", nameOf(5)]);
     expect(users.GetUserNameById(500)).toBe("新人");
+    // a form knows more of them; lists that lack them still take nothing away
+    users.AddPartUserEntity({ nId: 500, stName: "新人", stNumber: "10500" });
+    users.refill(new CConfig(), new CConfig(), new CConfig());
+    expect(users.GetMiniUser("", "10500")?.nId).toBe(500);
   });
   const nameOf = (id: number): string => server.company.people.get(id)!.name;
 

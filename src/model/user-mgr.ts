@@ -33,7 +33,7 @@ const avatarColours = ["#b4532a", "#2f7d6b", "#4667a8", "#8a5a9e", "#9a6b1f", "#
 export class CUserMgr extends GroupTable {
   private readonly users = new IdTable(() => CPartUser);
   /** Fetched one by one: a list read anew may lack them still. */
-  private readonly strangers = new Set<CPartUser>();
+  private readonly strangers = new Map<number, CPartUser>();
   private readonly types = new NamedTable();
   private readonly details = new IdTable(() => CUserTableRow);
   private advOpt = new CConfig();
@@ -47,7 +47,7 @@ export class CUserMgr extends GroupTable {
 
   private refillUsers(list: CConfig): void {
     this.users.refill(list);
-    for (const user of this.strangers) if (!this.users.get(user.nId)) this.users.set(user.nId, user);
+    for (const [id, user] of this.strangers) if (!this.users.get(id)) this.users.set(id, user);
   }
 
   // ---- names ----
@@ -124,7 +124,7 @@ export class CUserMgr extends GroupTable {
 
   AddPartUserEntity(user: Partial<CPartUser> & { nId: number }): void {
     const stranger = Object.assign(new CPartUser(user.nId), user);
-    this.strangers.add(stranger);
+    this.strangers.set(user.nId, stranger);
     this.users.set(user.nId, stranger);
   }
 
