@@ -84,9 +84,13 @@ export function setsOf(at?: Setting): VariableSet[] {
   return sorted(sets);
 }
 
-/** A script says nothing of what it looks at, but names it. */
-export const namedIn = (script: string, variables: readonly Variable[]): string[] =>
-  variables.filter(({ name }) => script.includes(name)).map(({ name }) => name);
+const words = (text: string): string => ` ${text.replace(/[^\p{L}\p{N}_]+/gu, " ").trim()} `;
+
+/** A script says nothing of what it looks at, but names it: "iCfValues.Hours" means no "Value" and no "Hour". */
+export function namedIn(script: string, variables: readonly Variable[]): string[] {
+  const said = words(script);
+  return variables.map(({ name }) => name).filter((name) => said.includes(words(name)));
+}
 
 /** What a result follows from: the variables that its scripts name, computed ones too. */
 export function sourcesOf(variable: Variable, own: VariableSet, all: readonly VariableSet[]): string[] {

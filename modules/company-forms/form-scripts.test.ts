@@ -97,7 +97,7 @@ describe("what can't be sent", () => {
   ])("says why, and from what it follows: a result that %s", async (_, formula, problem) => {
     const isNeeded: ColumnTree = { Value: "dword", AllowBlank: "bool", Readonly: ["bool", true] };
     const result = { ...field("On Inner Updated", formula), ...isNeeded };
-    const options = columns({ Fields: { 0: { One: { Hours: field(), Result: result } } } });
+    const options = columns({ Fields: { 0: { One: { Hour: field(), Hours: field(), Result: result } } } });
     const { live, field: at } = await begin(options);
     at("One_Hours").input(0);
     expect([live.check(), live.focused?.problem]).toEqual([false, problem]);
