@@ -2,12 +2,9 @@ import { beforeEach, describe, expect, it } from "vitest";
 import type { CConfig } from "#records";
 import { answerInProcess, holdNext } from "../../server/in-process.ts";
 import { managers } from "./managers.ts";
-import { type Practice, startPractice, tree } from "./tests/start-practice.ts";
+import { startPractice, tree } from "./tests/start-practice.ts";
 
-let _practice: Practice;
-beforeEach(async () => {
-  _practice = await startPractice();
-});
+beforeEach(() => startPractice());
 
 describe("days", () => {
   const row = (id: string, more: string) => `[${id}]\nEmployee:DWORD=1\n${more}\n`;

@@ -2,12 +2,9 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { answerInProcess } from "../../server/in-process.ts";
 import { managers } from "./managers.ts";
-import { type Practice, startPractice, tree } from "./tests/start-practice.ts";
+import { startPractice, tree } from "./tests/start-practice.ts";
 
-let _practice: Practice;
-beforeEach(async () => {
-  _practice = await startPractice();
-});
+beforeEach(() => startPractice());
 
 describe("a site", () => {
   it("without a range offers no punch; texts of ranges have the decimals that they need", () => {
