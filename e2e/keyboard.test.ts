@@ -1,0 +1,90 @@
+/** The screen is off, and nobody touches it: keys are pressed, and heard is what the browser tells a screen reader. */
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { requestsOf, State } from "../server/requests.ts";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+
+interface Heard {
+  role: string;
+  name: string;
+}
+
+async function listenTo(page: Page) {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Accessibility.enable");
+
+  async function heard(): Promise<Heard> {
+    const { result } = await browser.send("Runtime.evaluate", { expression: "document.activeElement" });
+    const { nodes } = await browser.send("Accessibility.getPartialAXTree", {
+      objectId: result.objectId!,
+      fetchRelatives: false,
+    });
+    const [node] = nodes;
+    return { role: String(node?.role?.value), name: String(node?.name?.value ?? "") };
+  }
+
+  /** Goes on until it hears that; what is on its way may come later. */
+  async function find(role: string, name: string): Promise<void> {
+    const passed: string[] = [];
+    for (let steps = 0; steps < 150; steps += 1) {
+      const now = await heard();
+      if (now.role === role && now.name.includes(name)) return;
+      passed.push(`${now.role} ${now.name}`);
+      await page.keyboard.press("Tab");
+    }
+    throw new Error(`No ${role} "${name}" among:\n${[...new Set(passed)].join("\n")}`);
+  }
+
+  return {
+    find,
+    async press(role: string, name: string, key = "Enter"): Promise<void> {
+      await find(role, name);
+      await page.keyboard.press(key);
+    },
+    /** A choice opens, and afterwards its field says what was chosen. */
+    async choose(field: string, choice: string): Promise<void> {
+      await this.press("button", field);
+      await this.press("button", choice);
+      await expect.poll(heard).toEqual({ role: "button", name: `${field} ${choice}` });
+    },
+    heard,
+  };
+}
+
+it("a leave is filed and approved without eyes and fingers", async () => {
+  const employee = await listenTo(await phones.open("employee"));
+  await employee.press("button", "Request and Approval", "Space");
+  await employee.press("button", "New Request");
+  await employee.choose("Scheme", "请假");
+  await employee.choose("Vacation Type", "年假");
+  // the end begins where the other wheels were turned to
+  for (const [day, key] of Object.entries({ "Begin Day": "ArrowDown", "End Day": "Tab" })) {
+    await employee.press("button", day);
+    await expect.poll(employee.heard).toEqual({ role: "dialog", name: day });
+    await employee.press("spinbutton", "Year", key);
+    await employee.press("button", "OK");
+    const chosen = new RegExp(`^${day} ${new Date().getFullYear() + 1}-`);
+    await expect.poll(employee.heard).toEqual({ role: "button", name: expect.stringMatching(chosen) });
+  }
+  await employee.press("button", "Submit");
+  await employee.find("button", "请假");
+  const [request] = requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
+  expect([request!.scheme.name, request!.state, (await employee.heard()).name]).toEqual([
+    "请假",
+    State.submitted,
+    expect.stringContaining("State: Submitted"),
+  ]);
+
+  const manager = await listenTo(await phones.open("manager"));
+  await manager.press("button", "Request and Approval");
+  await manager.press("tab", "My Approvals");
+  await manager.press("button", "请假");
+  await manager.choose("Approve the Vacation Type", "Yes");
+  await manager.press("button", "Approve...");
+  await manager.press("radio", "Approve", "Space");
+  await manager.press("button", "OK");
+  await expect.poll(() => request!.decisions.length).toBe(1);
+  expect(phones.complaints()).toEqual([]);
+});
