@@ -23,8 +23,11 @@ export interface Phone {
   stopAudio?(): void;
   /** A picture or film from the library or the camera (1: the front one); null when the user gave up. */
   pickFile(source: "library" | "camera", cameraDirection: number): Promise<File | null>;
-  /** Records a voice clip of at most so many seconds; null without the user's leave. Back does nothing meanwhile. */
-  record?(seconds: number): Promise<{ path: string; name: string } | null>;
+  /**
+   * Records a voice clip of at most so many seconds; null without the user's leave, or when nobody waits for it any more
+   * as the phone begins to listen. Back does nothing meanwhile.
+   */
+  record?(seconds: number, isWanted?: () => boolean): Promise<{ path: string; name: string } | null>;
   /** A recorded clip; null when it has gone. */
   readClip?(path: string): Promise<File | null>;
   /** Its length in seconds; null when it cannot be measured. */

@@ -16,3 +16,10 @@ test("the phone stops listening when the screen that shows it cannot open", asyn
   expect(() => vi.runAllTimers()).toThrow("The file is empty");
   vi.useRealTimers();
 });
+
+test("nothing opens over what has come while the phone was asked to listen", async () => {
+  vi.mocked(VoiceRecorder.stopRecording).mockClear();
+  const show = vi.fn(async () => true);
+  expect(await recordWith(show)(60, () => false)).toBeNull();
+  expect([show.mock.calls.length, vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([0, 1]);
+});

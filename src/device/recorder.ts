@@ -16,19 +16,21 @@ const lengths = new Map<string, number>();
 
 export const recordWith =
   (show: RecordingScreen): NonNullable<Phone["record"]> =>
-  async (seconds) => {
+  async (seconds, isWanted = () => true) => {
     SetPreventBackButton(guard, true);
     try {
       if (!(await isAllowed("RECORD_AUDIO"))) return null;
       await VoiceRecorder.startRecording(clips);
       // without the screen nobody could end the recording
-      const isWanted = await show(seconds).catch((error) => {
-        rethrowLater(error);
-        return false;
-      });
+      const isKept =
+        isWanted() &&
+        (await show(seconds).catch((error) => {
+          rethrowLater(error);
+          return false;
+        }));
       const { uri, msDuration } = (await VoiceRecorder.stopRecording()).value;
       if (!uri) return null;
-      if (!isWanted) {
+      if (!isKept) {
         await removeFile(uri);
         return null;
       }

@@ -27,7 +27,7 @@ it("only the phone app records, for at most a minute", async () => {
   const record = vi.fn(async () => null);
   setPhone({ record } as Partial<Phone> as Phone);
   show()!.click();
-  await vi.waitFor(() => expect(record).toHaveBeenCalledWith(60));
+  await vi.waitFor(() => expect(record).toHaveBeenCalledWith(60, expect.any(Function)));
 });
 
 it("a letter that comes while the conversation slides away is nobody's error", async () => {

@@ -3,6 +3,7 @@ import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { fileSender, type SendFile } from "../discussion/file-upload.ts";
+import { wish } from "../ui/wish.ts";
 
 const longest = 60;
 
@@ -15,7 +16,7 @@ export interface Clip {
 /** Nothing when the user gave up, or when the clip cannot be read and measured. */
 export async function recordClip(): Promise<Clip | null> {
   const recorded = await phone()
-    ?.record?.(longest)
+    ?.record?.(longest, wish())
     .catch(() => null);
   if (!recorded) return null;
   const { path, name } = recorded;
