@@ -17,15 +17,16 @@ beforeEach(async () => {
   setModels(withWorkflowModels(new CModelMgr()));
   await models().BatchRetriveList();
   document.body.innerHTML = "<main></main>";
+  Element.prototype.scrollIntoView = () => {};
 });
 
 /** With what happens in the field, in its order. */
-function show(kind: Kind<Field<never>>, stored = "Field:STRING=") {
+function show(kind: Kind<Field<never>>, stored = "Field:STRING=", refused = false) {
   const life: string[] = [];
   const at = { trees: [], editable: true } as never;
   const place = { section: "A", key: "Field", tree: tree(stored), at, isBlank: true, readOnly: false };
   const field = kind.create({ ...place, notify: (_, event) => life.push(event) }) as Field;
-  createApp({ render: () => h(FieldControl, { field }) }).mount("main");
+  createApp({ render: () => h(FieldControl, { field, focused: refused }) }).mount("main");
   return { field, life };
 }
 const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
@@ -71,6 +72,17 @@ it.each([
     expect(life).toEqual(expected);
   },
 );
+
+it("a field that was refused says why, also to ears, until it is filled in", async () => {
+  const { field } = show(k.textBox("Field", { required: true }) as Kind<Field<never>>, undefined, true);
+  const seen = () => [find(".problem")?.textContent, find("input").getAttribute("aria-invalid")];
+  await settled();
+  expect(seen()).toEqual(["mob.Still missing", "true"]);
+  expect(document.activeElement).toBe(find("input"));
+  field.input("x" as never);
+  await settled();
+  expect(seen()).toEqual([undefined, null]);
+});
 
 it("a text that is no number stays in its box, is told there, and stands for no other number", async () => {
   const { field } = show(k.number("count", "Field") as Kind<Field<never>>, "Field:DWORD=0");
