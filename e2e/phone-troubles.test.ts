@@ -41,6 +41,12 @@ async function enter(page: Page, account: "employee" | "manager"): Promise<void>
   await page.locator(mainList, { hasText: names[account] }).waitFor();
 }
 
+async function logOut(page: Page): Promise<void> {
+  await page.getByLabel("Logout").first().click();
+  await page.getByRole("alertdialog").getByRole("button").last().click();
+  await page.locator(form).waitFor();
+}
+
 test.concurrent.each(cases)("$name: $how", { timeout: 10 * patience }, async ({ plugins, how }) => {
   const app = await PhoneApp.install();
   const told: string[] = [];
@@ -62,9 +68,7 @@ test.concurrent.each(cases)("$name: $how", { timeout: 10 * patience }, async ({ 
     await enter(page, "employee");
 
     app.state.trouble = { plugins, how };
-    await page.getByLabel("Logout").first().click();
-    await page.getByRole("alertdialog").getByRole("button").last().click();
-    await page.locator(form).waitFor();
+    await logOut(page);
     // so an update restarts the app
     page = watch(await app.open());
     await page.locator(form).waitFor();
@@ -74,6 +78,41 @@ test.concurrent.each(cases)("$name: $how", { timeout: 10 * patience }, async ({ 
     expect(told.filter((text) => !text.includes("Make room on it"))).toEqual([]);
     // once for each store and each time that it breaks, not at each start
     expect(told.length).toBeLessThan(4);
+  } finally {
+    await app.remove();
+  }
+});
+
+/** Runs in the page: not one letter more goes into its store. */
+function fillStore(): void {
+  for (let size = 2 ** 22; size >= 1; size /= 2) {
+    try {
+      for (;;) localStorage.setItem(String(Math.random()), "x".repeat(size));
+    } catch {}
+  }
+}
+
+test("pages without room in their store keep nobody out, and bring no older files back", async () => {
+  const app = await PhoneApp.install();
+  const shortName = hostOf(server).replace("127.0.0.1", "127.1");
+  try {
+    let page = await app.start();
+    await typeHost(page, shortName);
+    await enter(page, "employee");
+    const folder = await laterVersion(app);
+    await page.evaluate(fillStore);
+    // all files are looked at once, and not at each start, also when the clock was ahead at the change-over
+    await page.context().clock.setFixedTime("2026-01-01");
+    page = await app.start();
+    await enter(page, "employee");
+    expect(app.state.pages).toBe(folder);
+    const whole = () => localStorage.getItem("wholeClient") ?? sessionStorage.getItem("wholeClient") ?? "not looked at";
+    expect(folder).toContain(await page.evaluate(whole));
+    await page.evaluate(fillStore);
+    await logOut(page);
+    await page.click("#idResetHostBtn");
+    await typeHost(page, hostOf(server));
+    await enter(page, "manager");
   } finally {
     await app.remove();
   }

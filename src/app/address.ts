@@ -1,19 +1,12 @@
 /** Where this page's files and its server are. In a browser both are the page's own origin. */
 import "./older-phones.ts";
-
-function stored(key: string): string {
-  try {
-    return globalThis.localStorage?.getItem(key) ?? "";
-  } catch {
-    return ""; // web storage can be switched off
-  }
-}
+import { readInPage } from "./page-store.ts";
 
 export const place = {
   /** The page runs inside the phone app. */
-  isNative: stored("bIsNative") === "true",
-  serverBase: stored("stServerBaseUrl"),
-  fendRoot: stored("stFendRootDir"),
+  isNative: readInPage("bIsNative") === "true",
+  serverBase: readInPage("stServerBaseUrl"),
+  fendRoot: readInPage("stFendRootDir"),
   /** The server version that the page read at its start; 0 when the host gave no valid answer. */
   version: 0,
   /** A session for a while, from whoever gives the page one; it goes with every request. */

@@ -25,7 +25,8 @@ beforeEach(() => {
   vi.clearAllMocks();
   const stored = new Map<string, string>();
   const setItem = (key: string, value: string) => void stored.set(key, value);
-  vi.stubGlobal("localStorage", { getItem: (key: string) => stored.get(key) ?? null, setItem });
+  const removeItem = (key: string) => void stored.delete(key);
+  vi.stubGlobal("localStorage", { getItem: (key: string) => stored.get(key) ?? null, setItem, removeItem });
   intactFiles.mockImplementation(async (list) => [...list]);
   installedFiles.mockResolvedValue([shell, old]);
   setTransport(async ({ url }) => {
@@ -129,6 +130,15 @@ test("after a failure in the last step the next start tries again", async () => 
   install.mockRejectedValueOnce(new Error("full"));
   await updateClient([], screen);
   expect(screen.failed).toHaveBeenCalledWith("full");
+  await updateClient([], screen);
+  expect(install).toHaveBeenCalledTimes(2);
+});
+
+test("a clock that was ahead and is set right keeps no update away", async () => {
+  lists = { "/files.json": { list: [{ ...shell, hash: "9" }] } };
+  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 86_400_000);
+  await updateClient([], screen);
+  clock.mockRestore();
   await updateClient([], screen);
   expect(install).toHaveBeenCalledTimes(2);
 });

@@ -1,5 +1,6 @@
 /** Keeps the client's files on the phone equal to the server's. */
 import { place, serverUrl } from "../app/address.ts";
+import { readInPage, writeInPage } from "../app/page-store.ts";
 import { underWay } from "../app/under-way.ts";
 import { HexSha1 } from "../core/sha1.ts";
 import { send } from "../net/transport.ts";
@@ -90,12 +91,12 @@ const anHour = 3_600_000;
 
 function readTry(): Try | null {
   try {
-    return JSON.parse(localStorage.getItem(tryKey) ?? "null");
+    return JSON.parse(readInPage(tryKey) || "null");
   } catch {
     return null;
   }
 }
-const keepTry = (last: Try | null): void => localStorage.setItem(tryKey, JSON.stringify(last));
+const keepTry = (last: Try | null): void => writeInPage(tryKey, last ? JSON.stringify(last) : "");
 
 /** Without a host there are only the settings that the app was built with. Those of a company stay at its host. */
 const appSettings = "mobile/settings.json";
@@ -125,7 +126,7 @@ function isNews(wanted: string, installed: string, isAsked: boolean, screen: Upd
     return false;
   }
   // a phone that doesn't take the new files would otherwise load them at every start, for ever
-  const wasJustTried = last?.version === wanted && Date.now() - last.time < anHour;
+  const wasJustTried = last?.version === wanted && Math.abs(Date.now() - last.time) < anHour;
   if (!wasJustTried || isAsked) return true;
   if (last.isAsked) screen.tell("notTaken");
   keepTry({ ...last, isAsked: false });

@@ -4,6 +4,7 @@
  */
 import { WebView } from "@capacitor/core";
 import { place } from "../app/address.ts";
+import { readInPage, writeInPage } from "../app/page-store.ts";
 import { underWay } from "../app/under-way.ts";
 import { folderInUse, mendFolder } from "./client-files.ts";
 import { attempt, inTime } from "./native.ts";
@@ -11,13 +12,14 @@ import { attempt, inTime } from "./native.ts";
 /** The folder in which all files were whole; rescue.js forgets it. */
 const wholeKey = "wholeClient";
 /** What was written just before the power went may be lost with it: until then each start looks again. */
-const untilWritten = 600_000;
+const untilWritten = 120_000;
 
 /** True when files had to be mended. */
 async function mend(folder: string): Promise<boolean> {
-  localStorage.removeItem(wholeKey);
+  writeInPage(wholeKey, "");
   const isMended = await mendFolder(folder, place.serverBase);
-  if (Date.now() - Number(folder) > untilWritten) localStorage.setItem(wholeKey, folder);
+  // a phone whose clock was ahead has a folder of the future
+  if (Math.abs(Date.now() - Number(folder)) > untilWritten) writeInPage(wholeKey, folder);
   return isMended;
 }
 
@@ -27,7 +29,7 @@ const laterFolder = async (): Promise<string> => (await attempt(() => inTime(fol
 /** For the app's first page: every start passes through it, and it leads to no page that is damaged. */
 export async function beginWhole(): Promise<void> {
   const folder = await laterFolder();
-  if (folder === "" || localStorage.getItem(wholeKey) === folder) return;
+  if (folder === "" || readInPage(wholeKey) === folder) return;
   try {
     await mend(folder);
   } catch {

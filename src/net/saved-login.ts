@@ -6,6 +6,7 @@
  * which needs no room and no plugin. The mark names its host: no other one may ever see a proof made with the digest.
  */
 import { place } from "../app/address.ts";
+import { readInPage, writeInPage } from "../app/page-store.ts";
 import { type Phone, phone } from "../app/phone.ts";
 import { sessionCookie } from "./session.ts";
 
@@ -26,7 +27,7 @@ const sessionMarkKey = "session_login";
 
 /** "" when nobody is logged in here. */
 function markNow(): string {
-  const mark = localStorage.getItem(markKey) ?? "";
+  const mark = readInPage(markKey);
   return mark.startsWith(`${place.serverBase} `) ? mark : "";
 }
 
@@ -61,14 +62,10 @@ export async function saveSession(id: string): Promise<void> {
 export async function saveLogin({ user, digest }: SavedLogin, session: string): Promise<void> {
   const device = phone();
   if (!device) return;
-  localStorage.removeItem(markKey);
+  writeInPage(markKey, "");
   const mark = `${place.serverBase} ${Date.now()}${Math.random()}`;
   await keep(device.writeSecret, ["uname", user], ["bsha1", encode(digest)], [markKey, mark]);
-  try {
-    localStorage.setItem(markKey, mark);
-  } catch {
-    return; // full: the next start asks for the password
-  }
+  writeInPage(markKey, mark);
   await saveSession(session);
 }
 
@@ -76,7 +73,7 @@ export async function saveLogin({ user, digest }: SavedLogin, session: string): 
 export async function forgetLogin(): Promise<void> {
   const device = phone();
   if (!device) return;
-  localStorage.removeItem(markKey);
+  writeInPage(markKey, "");
   await Promise.all([
     device.writeSecret("uname", "").then(() => device.writeSecret("bsha1", "")),
     device.writeLocal(sessionCookie, "").then(() => device.writeLocal("qx_islogin", "false")),

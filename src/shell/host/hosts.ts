@@ -1,5 +1,6 @@
 /** Which server the phone app talks to. */
 import { place } from "../../app/address.ts";
+import { writeInPage } from "../../app/page-store.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
@@ -51,7 +52,7 @@ async function isLoggedIn(): Promise<boolean> {
 export async function enter(address: string, fendRoot: string): Promise<void> {
   Object.assign(place, { serverBase: address, fendRoot });
   const values = { bIsNative: "true", appver: shellVersion, stServerBaseUrl: address, stFendRootDir: fendRoot };
-  for (const [key, value] of Object.entries(values)) localStorage.setItem(key, value);
+  for (const [key, value] of Object.entries(values)) writeInPage(key, value);
   const page = (await isLoggedIn()) ? "main" : "login";
   screens.goTo(`${fendRoot}/mobile/${page}.html?bIsNative=true&cp=${Math.random()}`, true);
 }

@@ -1,0 +1,20 @@
+/** What a page of the app leaves for the next ones. Where its store is full, the tab keeps it until the app ends. */
+const stores = [() => localStorage, () => sessionStorage];
+
+function attempt<T>(step: () => T): T | undefined {
+  try {
+    return step();
+  } catch {
+    return undefined; // full, or switched off
+  }
+}
+
+/** "" when there is nothing. */
+export const readInPage = (key: string): string =>
+  stores.map((store) => attempt(() => store().getItem(key))).find(Boolean) ?? "";
+
+export function writeInPage(key: string, value: string): void {
+  // what stood there gives its room back, and is never taken for the new one
+  for (const store of stores) attempt(() => store().removeItem(key));
+  if (value !== "") stores.some((store) => attempt(() => [store().setItem(key, value)]));
+}
