@@ -15,9 +15,10 @@ it.each([
   [3, -5, { adjustment: -4, after: anyTimes }, -1],
   [3, -3, { adjustment: -3, after: 0 }, 0],
   [0, 2, { adjustment: 2, after: 2 }, 2],
-  [anyTimes, 2, { adjustment: 2, after: anyTimes }, 2],
-  [anyTimes, -3, { adjustment: -1, after: anyTimes }, -1],
+  [anyTimes, 0, { adjustment: 0, after: anyTimes }, -1],
+  [anyTimes, 2, { adjustment: 2, after: anyTimes }, -1],
+  [anyTimes, -3, { adjustment: -3, after: anyTimes }, -1],
 ])("%j times and %j more", (before, more, expected, sent) => {
   expect(adjustTimes(before, more)).toEqual(expected);
-  expect(sentTimes(before, expected.adjustment)).toBe(sent);
+  expect(sentTimes(expected.after)).toBe(sent);
 });

@@ -18,11 +18,10 @@ export function adjustRollIn(before: number, adjustment: number, remaining: numb
 
 /** Who takes away more times than there are gets any number of them. */
 export function adjustTimes(before: number, adjustment: number): Adjusted {
-  const sent = sentTimes(before, adjustment);
-  if (sent < 0) return { adjustment: adjustment - sent - 1, after: anyTimes };
-  return { adjustment, after: before === anyTimes ? anyTimes : sent };
+  if (before === anyTimes) return { adjustment, after: anyTimes };
+  const after = before + adjustment;
+  return after < 0 ? { adjustment: -before - 1, after: anyTimes } : { adjustment, after };
 }
 
-/** What the server is to note: what stands before, where any number counts as 0, and what is added. -1 is any number. */
-export const sentTimes = (before: number, adjustment: number): number =>
-  (before === anyTimes ? 0 : before) + adjustment;
+/** What the server is to note as left. */
+export const sentTimes = (after: number): number => (after === anyTimes ? -1 : after);

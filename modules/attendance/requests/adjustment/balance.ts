@@ -154,7 +154,7 @@ export class AdjustedBalance {
     const { adjustment, after } = adjustTimes(before, given);
     if (adjustment !== given) times.value = adjustment;
     result.value = count.value === null ? null : after;
-    this.fields["Remaining Times Detla"].value = sentTimes(before, adjustment);
+    this.fields["Remaining Times Detla"].value = sentTimes(after);
   }
 
   /** Where the balance is adjusted. What was saved by a step stays; a draft is worked out from today's balance. */

@@ -71,7 +71,7 @@ describe("a balance that is adjusted by hand", () => {
           !Remaining Times:STRING=-2147483648
           !AdjTimes:STRING=
           !AdjTimesResult:STRING=-2147483648
-          Remaining Times Detla:DWORD=0
+          Remaining Times Detla:DWORD=-1
           Remarks:STRING=`),
       ).sort(),
     );
