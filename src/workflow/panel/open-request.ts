@@ -24,6 +24,8 @@ export type Result = 0 | 1 | null;
 /** Says whether it has come to its end; what stopped it has been told. */
 export type Action = (open: OpenRequest) => Promise<boolean>;
 
+const isOutcomeUnknown = ({ stErrId }: Failure): boolean => [unanswered, "err.network"].includes(stErrId);
+
 export class OpenRequest {
   /** Each opening has a view of its own. */
   readonly key = Symbol();
@@ -116,6 +118,8 @@ export class OpenRequest {
 
   /** Who has left learns at the action's end which request it was. */
   fail(operation: string, answer: Failure): false {
+    // the server may have got it all the same
+    if (isOutcomeUnknown(answer)) this.panel.opened.stored.add(this.request.stId);
     this.panel.lists.learnRefusal(this.request.stId, answer);
     const reason = lpk(answer.stErrId);
     if (this.isLeft && this.state.busy)

@@ -389,6 +389,20 @@ describe("after the page has ended", () => {
     expect([to().value, panel.shown.hasInput, panel.opened.waiting]).toEqual([value, value === "Lhasa", []]);
   });
 
+  it("a draft that was saved, while the answer got lost, is not one that somebody else has saved", async () => {
+    const draft = seeded(State.preparing);
+    await panel.OnEditWfe(draft.id);
+    to().input("Lhasa");
+    server.lost.add(`PUT ${call}SaveDraft`);
+    await panel.SaveRequest();
+    to().input("Lhasa and back");
+    const [kept] = keep();
+    boxes = [];
+    await nextPage();
+    await panel.bringBack(kept!);
+    expect([draft.form.ReadString("Trip", "To"), boxes, to().value]).toEqual(["Lhasa", [], "Lhasa and back"]);
+  });
+
   it("nothing opens over what its user has begun since; it is there when they open the request", async () => {
     const { id } = seeded(State.preparing);
     await panel.OnEditWfe(id);
