@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { type ColumnTree, columns } from "../../server/trees.ts";
 import { models } from "../../src/app/models.ts";
+import { interpreter } from "./interpreter.ts";
 import { begin, happen, open, startPage } from "./tests/open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
@@ -166,6 +167,17 @@ describe("scripts that go wrong", () => {
       happen(cells("List", 0).A!, "blur");
       expect(cells("List", 2).B!.value).toBe(5);
     }, 10_000);
+  });
+
+  it("one that never ends is given up for good, whichever field is left", { timeout: 30_000 }, async () => {
+    const { field: at } = await begin(schemeOf("One", "On Changed", "for (;;);"));
+    const run = vi.spyOn(interpreter(), "run");
+    for (const value of [1, 2, 3, 4]) {
+      at("One_B").input(value);
+      happen(at("One_B"), "blur");
+    }
+    expect(run).toHaveBeenCalledTimes(2);
+    run.mockRestore();
   });
 
   it("what a formula of a form fails with stands in the console, with its field's name", async () => {

@@ -23,7 +23,8 @@ function change(field: Field, value: unknown): void {
 export class FormScripts {
   private readonly form: Form;
   private readonly sets: readonly VariableSet[];
-  private scripts = patientScripts(interpreter());
+  private readonly scripts = patientScripts(interpreter());
+  private formulas = patientScripts(interpreter());
   private readonly steps = new Steps();
   /** Their formulas were stopped. */
   private readonly unfinished = new Map<Cells, VariableSet>();
@@ -111,7 +112,7 @@ export class FormScripts {
 
   /** It may have been the phone that was slow. The line that took the others' time comes last. */
   private tryAgain(): void {
-    this.scripts = patientScripts(interpreter());
+    this.formulas = patientScripts(interpreter());
     for (const [cells, set] of [...this.unfinished].reverse()) this.planPass(set, cells);
     this.unfinished.clear();
   }
@@ -156,7 +157,7 @@ export class FormScripts {
       return rendered;
     };
     try {
-      computeFields(this.scripts, { fields, inputs, values: "iCfValues", show });
+      computeFields(this.formulas, { fields, inputs, values: "iCfValues", show });
       return true;
     } catch (error) {
       if (String(error).endsWith("interrupted")) this.unfinished.set(cells, set);
@@ -168,7 +169,7 @@ export class FormScripts {
   private render({ scripts }: Variable, result: unknown, inputs: object): unknown {
     const script = scripts.ReadString("", "New Render");
     if (script === "") return result;
-    const { isFunction, value } = this.scripts.run(script, { ...inputs, result }, { args: ["result"] });
+    const { isFunction, value } = this.formulas.run(script, { ...inputs, result }, { args: ["result"] });
     return isFunction ? value : result;
   }
 
