@@ -28,7 +28,7 @@ export * from "../model/extension.ts";
 export * from "../model/paged-service.ts";
 export * from "../model/service.ts";
 export * from "../model/setting-table.ts";
-export { gridRow, lastChoices, type NamedRow, nameInTime, type Page } from "../model/table-rows.ts";
+export { gridRow, type NamedRow, nameInTime, type Page } from "../model/table-rows.ts";
 export * from "../model/tables-mgr.ts";
 export { CBaseModel } from "../net/base-model.ts";
 export { PlaySound } from "../ui/sound.ts";

@@ -12,5 +12,5 @@ export * from "../core/permissions.ts";
 export * from "../core/record.ts";
 export * from "../core/steps.ts";
 export * from "../core/text.ts";
-export { attachmentRows, attachments, CAttMgr, uploadedRow } from "../discussion/attachment-list.ts";
-export { CDiscuss, dizColumns } from "../discussion/discuss.ts";
+export { attachments, CAttMgr, uploadedRow } from "../discussion/attachment-list.ts";
+export { CDiscuss } from "../discussion/discuss.ts";
