@@ -55,7 +55,7 @@ function watch({ clientX: x, clientY: y, detail, isTrusted, target }: MouseEvent
 const spoken = ["button", "radio", "checkbox", "switch"].map((role) => `[role=${role}]:not(button, input)`).join();
 function tapByKey(event: KeyboardEvent): void {
   const control = event.target as HTMLElement;
-  const isTap = (event.key === "Enter" || event.key === " ") && !event.defaultPrevented;
+  const isTap = (event.key === "Enter" || event.key === " ") && !event.repeat && !event.defaultPrevented;
   if (!isTap || !control.matches(spoken)) return;
   event.preventDefault();
   control.click();
