@@ -92,10 +92,10 @@ export class MainPanel implements CardPanel {
   async logOut(): Promise<void> {
     if (!(await confirmed(lpk("dlg.logout"), lpk("dlg.logout", null, 1)))) return;
     screens.loadMask.Show();
+    // first: nobody gets in again, though the app may be ended before the rest is done
+    await forgetLogin();
     // what was sent goes out in this user's name, and whole
     await underWay.settled(30_000);
-    // first: a request that hears of the session's end would log in again
-    await forgetLogin();
     logOutOfInput(this.userId);
     // the server ends the session that the cookie names; a server that is out of reach keeps nobody waiting
     await Promise.race([models().GetAppMgr().Logout(), pause(2000)]);

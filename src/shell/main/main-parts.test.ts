@@ -6,10 +6,12 @@ import { requestsOf, State } from "../../../server/requests.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
 import { type MainPage, setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
+import { type Phone, setPhone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { RegistUserDetailTopBtn } from "../../app/user-parts.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
+import { isLoginKept, saveLogin } from "../../net/saved-login.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
 import { renewAfterAbsence } from "./absence.ts";
@@ -74,7 +76,10 @@ describe("the main list", () => {
   });
 });
 
-it("logging out waits for what is still being sent", async () => {
+it("logging out waits for what is still being sent, and a phone that is ended meanwhile lets nobody in", async () => {
+  const kept = async () => true;
+  setPhone({ writeLocal: kept, writeSecret: kept } as unknown as Phone);
+  await saveLogin({ user: "kim", digest: "x" }, "ab12");
   vi.spyOn(screens, "showBox").mockImplementationOnce(({ done }) => done?.("ok"));
   const goToLogin = vi.spyOn(screens, "goToLogin").mockReturnValue();
   const answer = holdNext(server);
@@ -82,10 +87,11 @@ it("logging out waits for what is still being sent", async () => {
   await answer.isMade;
   const done = new MainPanel({}).logOut();
   await new Promise((resolve) => setTimeout(resolve));
-  expect(server.asked).not.toContain("POST /KVB/Auth/Logout");
+  expect([server.asked.includes("POST /KVB/Auth/Logout"), isLoginKept()]).toEqual([false, false]);
   answer.arrive();
   await Promise.all([saved, done]);
   expect([server.asked.at(-1), goToLogin.mock.calls.length]).toEqual(["POST /KVB/Auth/Logout", 1]);
+  setPhone(null);
   vi.restoreAllMocks();
 });
 
