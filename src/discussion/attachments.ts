@@ -8,8 +8,6 @@ import { screens } from "../app/screens.ts";
 import { FileUpload } from "./file-upload.ts";
 import { type AttachmentRow, isAudio, localName, ShowAttDetail } from "./show-attachment.ts";
 
-export { attachmentRows, CAttMgr } from "./attachment-list.ts";
-
 export interface AttachmentOwner {
   /** Whoever has none adds nothing. */
   upload?: FileUpload;

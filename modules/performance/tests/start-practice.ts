@@ -5,8 +5,6 @@ import hrCommonArea from "../../hr-common/practice.ts";
 import { CHRPEModelMgr } from "../model-mgr.ts";
 import performanceArea from "../practice.ts";
 
-export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
-
 /** A fresh company, with its administrator logged in. */
 export async function startPractice(userId = 4): Promise<Practice & { pe: CHRPEModelMgr }> {
   const own = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHrPeMgr: new CHRPEModelMgr() };
