@@ -140,6 +140,14 @@ export class CPageNav {
     this.goBackInView = goBack;
   }
 
+  /** Presses that come faster than the browser moves follow one another, and never leave the page. */
+  goBack(): void {
+    this.whenStill(() => {
+      if (this.depth > 0) this.travel(-1);
+      this.whenStill(() => this.GoPrePage());
+    });
+  }
+
   GoPrePage(): void {
     // who goes back no longer waits for what is on its way: the page before can be used at once
     screens.loadMask.EnsureHide();

@@ -113,6 +113,20 @@ describe("the back button", () => {
     go.mockRestore();
   });
 
+  it("never leaves the page, however fast it is pressed", () => {
+    history.replaceState(null, "");
+    const go = vi.spyOn(history, "go").mockImplementation(() => {});
+    const nav = new CPageNav();
+    const left = vi.fn();
+    nav.setView(left);
+    nav.PushState({ query: "list" });
+    nav.goBack();
+    nav.goBack();
+    window.dispatchEvent(new PopStateEvent("popstate", { state: { depth: 0 } }));
+    expect([go.mock.calls, left.mock.calls.length]).toEqual([[[-1]], 2]);
+    go.mockRestore();
+  });
+
   it("does one step, also when something opens while the browser is on its way to the entry before", () => {
     history.replaceState(null, "");
     const nav = new CPageNav();

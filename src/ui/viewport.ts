@@ -51,4 +51,4 @@ export const viewport = {
 export const panelComponent = (component: Component): Component => markRaw(component);
 
 /** What a back button does: the same as the phone's own. */
-export const goBack = (): void => history.back();
+export const goBack = (): void => pageNav().goBack();
