@@ -77,6 +77,9 @@ describe("a list whose lines follow the header", () => {
     cells("List", 199).Name!.input("");
     live.leaveOutGaps();
     expect([at("One_B").value, live.export().ReadDouble("Fields\\One\\Vars", "B"), reported]).toEqual([3980, 3980, []]);
+    // the save may fail: then they are filled in after all
+    cells("List", 199).Name!.input("n");
+    expect(at("One_B").value).toEqual(4000);
   });
 
   it.each([

@@ -29,6 +29,8 @@ export class FormScripts {
   /** Their formulas were stopped. */
   private readonly unfinished = new Map<Cells, VariableSet>();
   private readonly reported = new Set<string>();
+  /** The lines that scripts see. */
+  private counted: "filled" | "complete" = "filled";
 
   constructor(form: Form) {
     this.form = form;
@@ -69,8 +71,14 @@ export class FormScripts {
       this.tellOthers(set);
       this.run();
     });
-    // totals are stored without the lines that are left out
-    this.form.on([lines], () => lines.withGaps.forEach(lines.remove, lines), "refused");
+    // totals are stored without the lines that are left out, which stay in the form: the next change counts them again
+    const leaveOut = () => {
+      this.counted = "complete";
+      this.tellOthers(set);
+      this.run();
+      this.counted = "filled";
+    };
+    this.form.on([lines], leaveOut, "refused");
   }
 
   private listen(set: VariableSet, cells: Cells): void {
@@ -199,10 +207,12 @@ export class FormScripts {
     }
   }
 
-  /** A set that is no list is like one line; of a list, those that hold something. */
+  /** A set that is no list is like one line. */
   private linesOf(set: VariableSet): Cells[] {
     const fields = this.form.fields[sectionOf(set)]!;
-    const lines = set.isLines ? ((fields.Lines as Rows | undefined)?.filled ?? []) : [fields as Rows["items"][number]];
+    const lines = set.isLines
+      ? ((fields.Lines as Rows | undefined)?.[this.counted] ?? [])
+      : [fields as Rows["items"][number]];
     return lines.map((line) => cellsOf(set, line));
   }
 }
