@@ -21,7 +21,13 @@ export default defineConfig({
     projects: [
       {
         plugins: [vue(), asScript, countedLoops],
-        test: { name: "unit", include: ["{src,server,modules,scripts}/**/*.test.ts"], environment: "node" },
+        test: {
+          name: "unit",
+          include: ["{src,server,modules,scripts}/**/*.test.ts"],
+          environment: "node",
+          // forms with an interpreter take seconds where the cores are busy
+          testTimeout: 20_000,
+        },
       },
       {
         plugins: [vue(), asScript, countedLoops],

@@ -46,13 +46,15 @@ it("the journal shows every day once, also when the server fails in the middle a
   await page.click("#idAmIFramePanelRightRefreshMenu");
   await failed();
   expect(await page.locator(days).count()).toBeGreaterThanOrEqual(40);
-  for (let before = 0; before < seen.length; ) {
-    before = seen.length;
+  const goOn = async () => {
     await toEnd();
     await look();
     const shown = await page.locator(days).allInnerTexts();
     expect(new Set(shown).size).toBe(shown.length);
-  }
+    return seen.length;
+  };
+  await expect.poll(goOn).toBe(130);
+  await goOn();
   const lengths = seen.slice(1).map((day, index) => Date.parse(seen[index]!) - Date.parse(day));
   expect([seen.length, new Set(lengths)]).toEqual([130, new Set([86_400_000])]);
   const place = () => page.locator("#idAmIFramePanel").evaluate(({ scrollTop }) => scrollTop);
