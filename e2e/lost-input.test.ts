@@ -71,7 +71,7 @@ it("a page that was left in the middle of a request has it again after a reload"
 it("a page starts with what another version of it has left", async () => {
   const page = await phones.open("employee");
   await page.goto(`${phones.server.url}/about/en.htm`);
-  await page.evaluate(() => sessionStorage.setItem("keptInput", JSON.stringify({ [`1 ${location.origin}`]: {} })));
+  await page.evaluate(() => sessionStorage.setItem(`input 1 ${location.origin}`, "{}"));
   await page.goto(`${phones.server.url}/mobile/main.html`);
   await page.waitForSelector("#idListRequestAndApproval", patient);
 });

@@ -174,6 +174,14 @@ export class PhoneApp {
     return this.open();
   }
 
+  /** The phone needs the room: nothing of the page runs any more, not even at its end. */
+  async kill(): Promise<void> {
+    const isGone = this.page.waitForEvent("crash");
+    const session = await this.context.newCDPSession(this.page);
+    void session.send("Page.crash").catch(() => {});
+    await isGone;
+  }
+
   /** As the phone does after a change-over to other files: it has forgotten nothing. */
   async open(): Promise<Page> {
     if (!this.context) await this.prepare();

@@ -7,7 +7,8 @@ import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
 const remarks = "in the tunnel";
-const kept = (page: Page) => page.evaluate(() => sessionStorage.length);
+const kept = (page: Page) =>
+  page.evaluate(() => Object.keys(sessionStorage).filter((key) => key.startsWith("input ")).length);
 
 async function logIn(page: Page, account: string): Promise<void> {
   await page.waitForSelector("#idSessionEnded");
@@ -54,10 +55,11 @@ it("the same user is back in the open form, with everything in it and the server
   await expect.poll(() => name.inputValue()).toBe("代理协议");
   expect(await page.inputValue('[data-field="用印信息_份数"] input')).toBe("7");
   expect(await page.inputValue("textarea[name=Remarks]")).toBe(remarks);
-  expect([count(), await kept(page)]).toEqual([before, 0]);
+  expect(count()).toBe(before);
   await page.click('.bottom-bar >> visible=true >> text="Save"');
   await page.waitForSelector(".request-lists .record");
   expect(count()).toBe(before + 1);
+  await expect.poll(() => kept(page)).toBe(0);
 });
 
 it("somebody else finds nothing of it, and it still waits for its own user", async () => {
@@ -170,7 +172,6 @@ it.each(Object.entries(typing))("%s comes back when the page waits for news as t
   for (const user of [1, 2]) phones.server.events.push(user, "Test", "");
   await logIn(page, one.account);
   await expect.poll(() => one.shown(page), { timeout: 10_000 }).toBe(remarks);
-  expect(await kept(page)).toBe(0);
 });
 
 it("logging out leaves nothing of what was typed", async () => {

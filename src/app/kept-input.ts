@@ -1,11 +1,14 @@
 /**
- * What somebody was typing when their page ended. It waits in this tab, for the same user at the same host, whoever else
- * logs in meanwhile, and is gone after logging out.
+ * What somebody was typing when their page ended. It waits for the same user at the same host, whoever else logs in
+ * meanwhile, and is gone after logging out. A phone ends its app without a word, and the tab with it: there it waits in
+ * the phone's own store.
  */
 import { place } from "./address.ts";
+import { readInPage, writeInPage } from "./page-store.ts";
+import { phone } from "./phone.ts";
 
-const storeKey = "keptInput";
 const endKey = "sessionEnded";
+const nextPageKey = "nextPage";
 
 function tabStorage(): Storage | null {
   try {
@@ -15,45 +18,81 @@ function tabStorage(): Storage | null {
   }
 }
 
-function write(key: string, value: string | null): void {
+function writeInTab(key: string, value: string): boolean {
   try {
-    if (value === null) tabStorage()?.removeItem(key);
+    if (value === "") tabStorage()?.removeItem(key);
     else tabStorage()?.setItem(key, value);
+    return true;
   } catch {
-    // a full store keeps nothing
+    return false; // full
   }
 }
 
-const ownerOf = (user: number): string => `${user} ${place.serverBase || (globalThis.location?.origin ?? "")}`;
+const keyOf = (user: number): string => `input ${user} ${place.serverBase || (globalThis.location?.origin ?? "")}`;
 
-function readAll(): Record<string, unknown> {
-  try {
-    return JSON.parse(tabStorage()?.getItem(storeKey) ?? "{}");
-  } catch {
-    return {};
+/** The phone may be unable to take away what it has: that counts only under this mark, which logging out removes. */
+const markKeyOf = (key: string): string => `mark of ${key}`;
+const markOf = (key: string): string => readInPage(markKeyOf(key));
+
+async function read(key: string): Promise<string> {
+  const device = phone();
+  if (!device) return tabStorage()?.getItem(key) ?? "";
+  const mark = markOf(key);
+  if (mark !== "") {
+    const value = (await device.readLocal(key)) ?? "";
+    return value.startsWith(mark) ? value.slice(mark.length) : "";
   }
+  writeInPage(markKeyOf(key), `${Date.now()} `);
+  return "";
 }
 
+/** In a tab it is done at once: the page may be ending. */
+const write = async (key: string, value: string): Promise<boolean> =>
+  phone()?.writeLocal(key, value && markOf(key) + value) ?? writeInTab(key, value);
+
+/** As it has been given to the store; null when that could not keep it. */
+let stored: string | null = "";
 let hasLoggedOut = false;
 
-/** null when there is nothing. */
-export function keepInput(user: number, input: unknown): void {
-  if (hasLoggedOut) return;
-  const { [ownerOf(user)]: _, ...others } = readAll();
-  const all = input === null ? others : { ...others, [ownerOf(user)]: input };
-  write(storeKey, Object.keys(all).length > 0 ? JSON.stringify(all) : null);
+/** null when there is nothing, and when nobody can tell: then it stays as it is until something else is typed. */
+export async function keptInput(user: number): Promise<unknown> {
+  try {
+    stored = await read(keyOf(user));
+    return stored === "" ? null : JSON.parse(stored);
+  } catch {
+    stored = "";
+    return null;
+  }
 }
 
-export const keptInput = (user: number): unknown => readAll()[ownerOf(user)] ?? null;
+/** null when there is nothing. Call it as often as you like; what could not be kept is tried again by the next call. */
+export function keepInput(user: number, input: unknown): void {
+  const value = input === null ? "" : JSON.stringify(input);
+  if (hasLoggedOut || value === stored) return;
+  stored = value;
+  void write(keyOf(user), value).then((isKept) => {
+    if (!isKept) stored = null;
+  });
+}
 
 /** From here on this page keeps nothing more. */
 export function logOutOfInput(user: number): void {
+  if (phone()) writeInPage(markKeyOf(keyOf(user)), "");
   keepInput(user, null);
   hasLoggedOut = true;
 }
 
-// ---- for the login page: why the user is there ----
+// ---- for the page that comes next in this tab ----
 
-export const noteSessionEnd = (): void => write(endKey, hasLoggedOut ? null : "true");
-export const forgetSessionEnd = (): void => write(endKey, null);
+/** Without it the app has been started anew, and nobody expects to be where they were. */
+export const noteNextPage = (): void => void writeInTab(nextPageKey, "true");
+export function isNextPage(): boolean {
+  const isIt = tabStorage()?.getItem(nextPageKey) === "true";
+  writeInTab(nextPageKey, "");
+  return isIt;
+}
+
+/** Tells the login page why the user is there. */
+export const noteSessionEnd = (): void => void writeInTab(endKey, hasLoggedOut ? "" : "true");
+export const forgetSessionEnd = (): void => void writeInTab(endKey, "");
 export const hasSessionEnded = (): boolean => tabStorage()?.getItem(endKey) === "true";

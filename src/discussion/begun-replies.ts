@@ -1,24 +1,38 @@
-/** Replies that were begun and not posted, by their records: they are there again after a session that ended. */
-type Replies = Record<string, string>;
+/** Replies that were begun and not posted, by their records: they outlive the page. */
+export interface Reply {
+  text: string;
+  attempt: Attempt;
+}
+/** The post on its way. After a failure it may have arrived all the same: unchanged, it is tried again as the same one. */
+export interface Attempt {
+  /** "" when there is none. */
+  content: string;
+  stToken: string;
+  text: string;
+  nPosts: number;
+}
+export type Replies = Record<string, Reply>;
 
-const holders: (() => Replies)[] = [];
+let held = (): Replies => ({});
 /** Until somebody opens their record. */
-const waiting = new Map<string, string>();
+const waiting = new Map<string, Reply>();
 
-/** Whoever holds replies says which. */
-export const addReplies = (replies: () => Replies): void => void holders.push(replies);
+/** Whoever has the threads of records says what was begun in them. */
+export function holdReplies(replies: () => Replies): void {
+  held = replies;
+}
 
 export function begunReplies(): Replies {
-  const all: Replies = Object.assign(Object.fromEntries(waiting), ...holders.map((held) => held()));
-  return Object.fromEntries(Object.entries(all).filter(([, text]) => text !== ""));
+  const all = Object.entries({ ...Object.fromEntries(waiting), ...held() });
+  return Object.fromEntries(all.filter(([, { text, attempt }]) => text !== "" || attempt.content !== ""));
 }
 
 export function bringBackReplies(replies: Replies): void {
-  for (const [record, text] of Object.entries(replies)) waiting.set(record, text);
+  for (const [record, reply] of Object.entries(replies)) waiting.set(record, reply);
 }
 
-export function takeReply(record: string): string {
-  const text = waiting.get(record) ?? "";
+export function takeReply(record: string): Reply | undefined {
+  const reply = waiting.get(record);
   waiting.delete(record);
-  return text;
+  return reply;
 }

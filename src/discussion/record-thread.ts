@@ -2,7 +2,7 @@
 import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
-import { addReplies, takeReply } from "./begun-replies.ts";
+import { type Attempt, holdReplies, takeReply } from "./begun-replies.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
@@ -27,8 +27,7 @@ export class RecordThread {
         .filter(([, , type]) => type.startsWith("image/"))
         .map(([id, text]) => ({ src: attachmentUrl(id), text, stUrl: `/KVB/GEN/ATT/Retrive?att_id=${id}` })),
   });
-  /** The post on its way. After a failure it may have arrived all the same: unchanged, it is tried again as the same one. */
-  attempt = { content: "", stToken: "", text: "", nPosts: 0 };
+  attempt: Attempt = { content: "", stToken: "", text: "", nPosts: 0 };
   readonly record: string;
   private iDiz = new CDiscuss();
   private news: readonly News[] = [];
@@ -91,12 +90,9 @@ export class RecordThread {
 }
 
 const threads = new Map<string, RecordThread>();
-const attemptOf = (record: string): string => `attempt ${record}`;
-addReplies(() => Object.fromEntries([...threads].map(([record, { editor }]) => [record, editor.GetValue()])));
-// a post whose answer the page before didn't hear
-addReplies(() =>
+holdReplies(() =>
   Object.fromEntries(
-    [...threads].map(([record, { attempt }]) => [attemptOf(record), attempt.content && JSON.stringify(attempt)]),
+    [...threads].map(([record, { editor, attempt }]) => [record, { text: editor.GetValue(), attempt }]),
   ),
 );
 
@@ -105,9 +101,11 @@ export function threadOf(record: string): RecordThread {
   const thread = threads.get(record) ?? new RecordThread(record);
   if (!threads.has(record)) {
     threads.set(record, thread);
-    thread.editor.SetValue(takeReply(record));
-    const attempt = takeReply(attemptOf(record));
-    if (attempt !== "") thread.attempt = JSON.parse(attempt);
+    const reply = takeReply(record);
+    if (reply) {
+      thread.attempt = reply.attempt;
+      thread.editor.SetValue(reply.text);
+    }
   }
   return thread;
 }

@@ -178,6 +178,8 @@ describe("opening a conversation", () => {
     expect(client.panel.talk.state.typed).toBe("half a");
     await open(manager);
     expect(client.panel.talk.state.typed).toBe("");
+    await open(hr);
+    expect(client.panel.talk.state.typed).toBe("half a");
   });
 });
 
@@ -265,12 +267,14 @@ describe("sending", () => {
     const sent = send("leaving");
     talk.state.typed = "typed";
     const draft = talk.draft!;
+    talk.state.typed = "";
     talk.bringBack(draft, true);
     expect(talk.state.typed).toBe("1 &lt; 2<br>leaving<br>typed");
     await sent;
     await client.receive();
+    talk.state.typed = "since then";
     talk.bringBack(draft, true);
-    expect(talk.state.typed).toBe("typed");
+    expect(talk.state.typed).toBe("typed<br>since then");
   });
 
   it("what other conversations would lose with the page can be tried again in the next one, and arrives once", async () => {
@@ -287,10 +291,11 @@ describe("sending", () => {
     answer.arrive();
     await sent;
     client.server.lost.clear();
-    expect([draft.to, draft.text]).toEqual([String(hr), "typed"]);
+    expect([draft.to, draft.texts]).toEqual([String(hr), { [hr]: "typed" }]);
 
     row(manager).giMsgs = []; // as on a new page
     const { talk } = client.panel;
+    talk.state.typed = "";
     talk.bringBack(draft, true);
     expect(talk.state.typed).toBe("typed");
     await open(manager);

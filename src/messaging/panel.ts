@@ -172,7 +172,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   ExitGroupSuccess(id: ConJId): void {
     const isOpen = this.IsConJActive(id);
-    if (isOpen) this.talk.leave();
+    this.talk.leave(String(id));
     this.mdl.RemoveTblConJById(id);
     if (!isOpen) return;
     Object.assign(this.state, { page: "", pick: null });

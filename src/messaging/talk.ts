@@ -8,13 +8,14 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { kindOf, type ReadFlag, readFlags } from "./message-text.ts";
 import { Outbox, type Unsent } from "./outbox.ts";
 
+/** What would be lost with the page. */
 export interface Draft {
   /** The open conversation; "" when nothing was begun there. */
   to: string;
-  /** What was being typed, as markup: it may hold emoji. */
-  text: string;
+  /** What was being typed, by conversations, as markup: it may hold emoji. */
+  texts: Record<string, string>;
   /** Sent without a good answer, wherever: they may have arrived all the same, and then their conversation holds them more often than now. */
-  unsent?: (Unsent & { nShown: number })[];
+  unsent: (Unsent & { nShown: number })[];
 }
 
 export class Talk {
@@ -26,6 +27,8 @@ export class Talk {
     cleared: new Set<CImMsg>() as ReadonlySet<CImMsg>,
   });
   readonly outbox: Outbox;
+  /** What was typed in conversations that don't show. */
+  private readonly begun = new Map<string, string>();
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
 
@@ -39,13 +42,20 @@ export class Talk {
   }
 
   show(conj: CConJ): void {
-    if (this.conJId !== conj.stId) this.state.typed = "";
+    if (this.conJId !== conj.stId) {
+      this.begun.set(this.conJId, this.state.typed);
+      this.state.typed = this.begun.get(conj.stId) ?? "";
+      this.begun.delete(conj.stId);
+    }
     this.state.conj = conj;
     this.state.cleared = new Set();
     this.mdl.stOpenConJId = conj.stId;
   }
 
-  leave(): void {
+  /** A group of which one is no longer a member. */
+  leave(stConJId: string): void {
+    this.begun.delete(stConJId);
+    if (this.conJId !== stConJId) return;
     Object.assign(this.state, { conj: null, typed: "" });
     this.mdl.stOpenConJId = "";
   }
@@ -64,21 +74,27 @@ export class Talk {
   }
 
   /**
-   * What would be lost with the page: texts that could not be sent, the one on its way, and what is typed. No page can
-   * keep a file that was on its way: its sender is at least where it can be chosen again.
+   * Texts that could not be sent, the one on its way, and what is typed. No page can keep a file that was on its way: its
+   * sender is at least where it can be chosen again.
    */
   get draft(): Draft | null {
-    const text = this.state.typed;
-    const { unsent } = this;
-    const isBegun = [...unsent, this.outbox.state.leaving].some((one) => one?.stTo === this.conJId) || text !== "";
-    const to = isBegun ? this.conJId : "";
-    return to !== "" || unsent.length > 0 ? { to, text, unsent } : null;
+    const { conJId, unsent } = this;
+    const begun = [...this.begun, [conJId, this.state.typed] as const].filter(([id]) => id !== "");
+    const texts = Object.fromEntries(begun.filter(([, text]) => text !== ""));
+    const isBegun = [...unsent, this.outbox.state.leaving].some((one) => one?.stTo === conJId) || conJId in texts;
+    const to = isBegun ? conJId : "";
+    return to !== "" || unsent.length > 0 || Object.keys(texts).length > 0 ? { to, texts, unsent } : null;
   }
 
-  private get unsent(): NonNullable<Draft["unsent"]> {
-    const all: Unsent[] = this.mdl.tables.recent
-      .flatMap(({ giMsgs }) => giMsgs)
-      .filter((one) => one.bSendFailure && kindOf(one) === "text");
+  private get failed(): CImMsg[] {
+    return this.mdl.tables.recent.flatMap(({ giMsgs }) => giMsgs).filter(({ bSendFailure }) => bSendFailure);
+  }
+  get failedFiles(): CImMsg[] {
+    return this.failed.filter((one) => kindOf(one) !== "text");
+  }
+
+  private get unsent(): Draft["unsent"] {
+    const all: Unsent[] = this.failed.filter((one) => kindOf(one) === "text");
     const { leaving } = this.outbox.state;
     if (leaving?.stBody) all.push(leaving);
     return all.map(({ stTo, stBody, stToken }, index) => {
@@ -93,16 +109,17 @@ export class Talk {
   }
 
   /**
-   * Without what has arrived since. The texts of the conversation that shows stand in its field again; those that nobody
+   * Without what has arrived since. The texts of the conversation on the screen stand in its field again; those that nobody
    * sees now, and might forget there, can be tried again where they were written.
    */
-  bringBack({ to, text, unsent = [] }: Draft, isOnScreen: boolean): void {
+  bringBack({ texts, unsent }: Draft, isOnScreen: boolean): void {
     const lost = unsent.filter(({ stTo, stBody, nShown }) => this.timesSent(stTo, stBody) <= nShown);
-    const isOpen = to !== "" && this.conJId === to;
-    const here = lost.filter(({ stTo }) => isOpen && isOnScreen && stTo === to);
+    const here = lost.filter(({ stTo }) => isOnScreen && stTo === this.conJId);
     for (const one of lost) if (!here.includes(one)) this.outbox.bringBack(one);
-    const texts = [...here.map(({ stBody }) => escapeMarkup(stBody)), text];
-    if (isOpen) this.state.typed = texts.filter((one) => one !== "").join("<br>");
+    const { [this.conJId]: text = "", ...others } = texts;
+    for (const other of Object.entries(others)) this.begun.set(...other);
+    const typed = [...here.map(({ stBody }) => escapeMarkup(stBody)), text, this.state.typed];
+    this.state.typed = typed.filter((one) => one !== "").join("<br>");
   }
 
   /** The text is taken at the tap; what is typed from now on is the next one. */

@@ -4,6 +4,7 @@ import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess } from "../../../server/in-process.ts";
 import { openPanel } from "../../../server/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
+import { keptInput } from "../../app/kept-input.ts";
 import { screens } from "../../app/screens.ts";
 import { BegunInput } from "./begun-input.ts";
 import type { MainApp } from "./main-app.ts";
@@ -18,13 +19,13 @@ it.each(["a stored draft", "a new request"])(
     const draft = () => own().find(({ state }) => state === State.preparing)!;
     const begin = async (isSlow = false) => {
       const panel = await openPanel(server, employee);
-      const app = { pnlWorkFlow: panel, iMsgPnl: null, IsMsgPlnActive: () => false } as unknown as MainApp;
-      const begun = new BegunInput(app);
+      const app = { iMain: {}, pnlWorkFlow: panel, iMsgPnl: null } as unknown as MainApp;
+      const begun = new BegunInput(app, await keptInput(employee));
       const ready = Promise.resolve();
       // its user has begun something else before all was there
       if (isSlow) void ready.then(() => panel.OnEditWfe());
       await begun.bringBack(isSlow ? ready.then(() => {}) : ready);
-      return { panel, begun };
+      return { panel, begun, app };
     };
 
     const first = await begin();
@@ -37,6 +38,7 @@ it.each(["a stored draft", "a new request"])(
     }
     await vi.waitFor(() => expect(first.panel.pnlRequestInfoForm.edited?.state).toBe("ready"));
     first.panel.shown.state.remarks = "typed";
+    expect(first.app.iMain.unsent()).toEqual([first.panel.shown.name]);
     first.begun.keep();
 
     const second = await begin(true);

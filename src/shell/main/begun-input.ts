@@ -1,12 +1,12 @@
 /**
- * What is being typed outlives the page, however that ends: by a reload, a new theme, an update, a link to elsewhere or a
- * session that is over. It waits in the tab and is back in its place after the next start.
+ * What is being typed outlives the page, however that ends: by a reload, a new theme, an update, a link to elsewhere, a
+ * session that is over, or a phone that needs the room. It is back in its place after the next start.
  */
-import { forgetSessionEnd, keepInput, keptInput } from "../../app/kept-input.ts";
+import { forgetSessionEnd, isNextPage, keepInput, noteNextPage } from "../../app/kept-input.ts";
+import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
-import { guarded } from "../../core/rethrow.ts";
-import { begunReplies, bringBackReplies } from "../../discussion/begun-replies.ts";
+import { begunReplies, bringBackReplies, type Replies } from "../../discussion/begun-replies.ts";
 import type { Draft } from "../../messaging/talk.ts";
 import { pause } from "../../net/exchange.ts";
 import { wish } from "../../ui/wish.ts";
@@ -18,10 +18,12 @@ interface Begun {
   requests: KeptRequest[];
   message: (Draft & { isOnScreen: boolean }) | null;
   /** They wait for whoever opens their records. */
-  replies: Record<string, string>;
+  replies: Replies;
 }
 
 const longestWait = 15_000;
+/** A tap, an answer or a failure changes it as well as a key: looking is cheaper than hearing of them all. */
+const betweenLooks = 1000;
 
 export class BegunInput {
   /** What the page before has left, until it is back in its place. */
@@ -29,24 +31,21 @@ export class BegunInput {
   private readonly app: MainApp;
   private readonly user = models().GetAppMgr().GetLoginUserId();
 
-  constructor(app: MainApp) {
+  /** `kept` is what the page before has left; that may have been another version's. */
+  constructor(app: MainApp, kept: unknown) {
     this.app = app;
-    // the page before may have been another version's
-    const { requests, message, replies } = (keptInput(this.user) ?? {}) as Partial<Begun>;
-    this.left = { requests: requests ?? [], message: message ?? null, replies: {} };
-    bringBackReplies(replies ?? {});
+    const { requests = [], message = null, replies = {} } = (kept ?? {}) as Partial<Begun>;
+    // whoever starts the app anew isn't taken back to what they only looked at
+    const hasStayed = isNextPage();
+    this.left = { requests: requests.filter(({ input }) => hasStayed || input), message, replies: {} };
+    bringBackReplies(replies);
     forgetSessionEnd();
-    window.addEventListener("pagehide", this.keep);
-    // a phone ends pages that nobody sees without a word; while this one is used, it knows best what there is
-    document.addEventListener("visibilitychange", () => {
-      if (document.visibilityState === "hidden") this.keep();
-      else this.store(this.waiting);
+    app.iMain.unsent = () => this.names;
+    document.addEventListener("visibilitychange", this.keep);
+    window.addEventListener("pagehide", () => {
+      noteNextPage();
+      this.keep();
     });
-  }
-
-  /** What its user has not opened again yet. */
-  private get waiting(): Begun {
-    return { ...this.left, requests: [...this.left.requests, ...(this.app.pnlWorkFlow?.opened.waiting ?? [])] };
   }
 
   /** Nothing has to open again. */
@@ -54,29 +53,52 @@ export class BegunInput {
     return this.left.requests.length === 0 && !this.left.message;
   }
 
-  readonly keep = (): void => {
+  private get begun(): Begun {
     const { pnlWorkFlow, iMsgPnl } = this.app;
-    const requests = guarded(() => pnlWorkFlow?.keepInput()) ?? [];
-    this.store({
-      requests: [...this.left.requests, ...requests],
-      message: guarded(() => this.message(iMsgPnl?.talk.draft ?? null)) ?? null,
-      replies: guarded(begunReplies) ?? {},
-    });
+    return {
+      requests: [...this.left.requests, ...(pnlWorkFlow?.keepInput() ?? [])],
+      message: this.message(iMsgPnl?.talk.draft ?? null),
+      replies: begunReplies(),
+    };
+  }
+
+  readonly keep = (): void => {
+    const { begun } = this;
+    const isEmpty = begun.requests.length === 0 && !begun.message && Object.keys(begun.replies).length === 0;
+    keepInput(this.user, isEmpty ? null : begun);
   };
+
+  /** An exception ends it, and is told once. */
+  keepLooking(): void {
+    setTimeout(() => {
+      this.keep();
+      this.keepLooking();
+    }, betweenLooks);
+  }
+
+  /** In its author's words. */
+  private get names(): string[] {
+    const { requests, message, replies } = this.begun;
+    const schemes = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
+    const files = this.app.iMsgPnl?.talk.failedFiles.length ?? 0;
+    const counts = {
+      "mob.Unsent messages: {Count}": (message?.unsent.length ?? 0) + Object.keys(message?.texts ?? {}).length + files,
+      "mob.Unsent comments: {Count}": Object.keys(replies).length,
+    };
+    return [
+      ...schemes.map((scheme) => (scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(scheme))),
+      ...Object.entries(counts).flatMap(([key, Count]) => (Count > 0 ? lpk(key, { Count }) : [])),
+    ];
+  }
 
   private message(draft: Draft | null): Begun["message"] {
     const { message } = this.left;
     if (!draft) return message;
-    const unsent = [...(message?.unsent ?? []), ...(draft.unsent ?? [])];
+    const isOnScreen = draft.to !== "" && this.app.IsMsgPlnActive() && this.app.iMsgPnl?.state.card === "talk";
+    if (!message) return { ...draft, isOnScreen };
     // what is not back in its place yet gives way only to what has been typed since
-    if (message && draft.to === "") return { ...message, unsent };
-    const isOnScreen = this.app.IsMsgPlnActive() && this.app.iMsgPnl?.state.card === "talk";
-    return { ...draft, unsent, isOnScreen };
-  }
-
-  private store(begun: Begun): void {
-    const isEmpty = begun.requests.length === 0 && !begun.message && Object.keys(begun.replies).length === 0;
-    keepInput(this.user, isEmpty ? null : begun);
+    const place = draft.to === "" ? message : { to: draft.to, isOnScreen };
+    return { ...place, texts: { ...message.texts, ...draft.texts }, unsent: [...message.unsent, ...draft.unsent] };
   }
 
   /** `ready`: requests and their types are there. Until then nobody begins something else, unless it takes long. */
@@ -92,25 +114,16 @@ export class BegunInput {
   private async open(isFree: boolean): Promise<void> {
     const { requests, message } = this.left;
     const { pnlWorkFlow } = this.app;
-    if (isFree && message && !message.isOnScreen) await this.openMessage(message);
     let mayOpen = isFree;
     while (pnlWorkFlow && requests[0]) mayOpen = await pnlWorkFlow.bringBack(requests.shift()!, mayOpen);
-    if (mayOpen && message?.isOnScreen) await this.openMessage(message);
-    this.store(this.waiting);
+    if (message) await this.bringBackMessages(message, mayOpen && message.isOnScreen);
   }
 
-  private async openMessage(message: Draft & { isOnScreen: boolean }): Promise<void> {
-    const { to, isOnScreen } = message;
+  private async bringBackMessages(message: Draft, isOnScreen: boolean): Promise<void> {
     const { panel } = await this.app.AdvanceLoadMsgPnl();
-    if (to !== "" && isOnScreen) {
-      await panel.writeTo(to);
-    } else if (to !== "") {
-      panel.AddSessionConJIfNotExist({ stConJId: to });
-      const conj = panel.mdl.GetConJById(to);
-      if (conj) panel.talk.show(conj);
-    }
+    for (const stConJId of Object.keys(message.texts)) panel.AddSessionConJIfNotExist({ stConJId });
+    if (isOnScreen) await panel.writeTo(message.to);
     panel.talk.bringBack(message, isOnScreen);
-    const isBack = to === "" || panel.talk.conJId === to;
-    this.left = { ...this.left, message: isBack ? null : { ...message, unsent: [] } };
+    this.left.message = null;
   }
 }

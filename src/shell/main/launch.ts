@@ -10,6 +10,7 @@ import {
   SetTitle,
   SetUseTheme,
 } from "../../app/context.ts";
+import { keptInput } from "../../app/kept-input.ts";
 import { SetCookie } from "../../app/local-data.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
@@ -123,6 +124,7 @@ export async function launch(): Promise<void> {
   await probeVersion();
   if (!(await readUser())) return;
   keepToOwnSession();
+  const kept = keptInput(models().GetAppMgr().GetLoginUserId());
   pageNav().ReplaceState({ title: "Main", query: "Main" });
   const controllers = makeControllers();
   SetLocale(models().GetBrowserMgr().GetLocale());
@@ -142,7 +144,7 @@ export async function launch(): Promise<void> {
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   controllers.register();
   app.iMain.fillRows(rows);
-  const begun = new BegunInput(app);
+  const begun = new BegunInput(app, await kept);
   viewport.show(app.iMain);
   await isSeen();
   void whenShown(app, controllers, begun);
@@ -164,6 +166,7 @@ function atRest(): Promise<void> {
 }
 
 async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInput): Promise<void> {
+  begun.keepLooking();
   controllers.todo.UpdateMainPanelTodoCount();
   void phone()?.writeLocal("qx_islogin", "true");
   const pushes = models().GetLpWaitMessageMgr();

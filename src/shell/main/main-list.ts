@@ -44,6 +44,8 @@ export class MainPanel implements CardPanel {
   });
   readonly title = GetTitle();
   readonly userId = models().GetAppMgr().GetLoginUserId();
+  /** What logging out takes away, in words. */
+  unsent = (): string[] => [];
   private readonly taps: Record<string, () => void>;
 
   constructor(taps: Record<string, () => void>) {
@@ -90,7 +92,9 @@ export class MainPanel implements CardPanel {
   }
 
   async logOut(): Promise<void> {
-    if (!(await confirmed(lpk("dlg.logout"), lpk("dlg.logout", null, 1)))) return;
+    const lost = guarded(this.unsent) ?? [];
+    const warning = lost.length > 0 ? ["", lpk("mob.This would be lost:"), ...lost] : [];
+    if (!(await confirmed(lpk("dlg.logout"), [lpk("dlg.logout", null, 1), ...warning].join("\n")))) return;
     screens.loadMask.Show();
     // first: nobody gets in again, though the app may be ended before the rest is done
     await forgetLogin();

@@ -237,15 +237,16 @@ export class OpenRequests {
     open.close();
   }
 
-  /** Its row, or "New Request", opens it too. */
+  /** Its row opens it too; one that the server hasn't got has none. */
   private async offer(open: OpenRequest): Promise<void> {
     const buttons = [
       { id: "ok", text: lpk("mob.Open") },
       { id: "cancel", text: lpk("mob.Later") },
     ];
     const reason = open.failure || lpk("mob.Something is missing or was refused");
+    const where = open.request.stId === "" ? `\n${lpk("mob.New Request brings it back")}` : "";
     // it lies over something else, and stays until it is read
-    if ((await chosen(open.name, reason, buttons, false)) === "ok") this.show(open, { bIsNeedSetActive: true });
+    if ((await chosen(open.name, reason + where, buttons, false)) === "ok") this.show(open, { bIsNeedSetActive: true });
     else if (!open.hasInput) this.finish(open);
   }
 

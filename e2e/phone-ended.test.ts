@@ -1,0 +1,176 @@
+/** Phones end apps without a word when they need the room. What their user was typing is there again, for them alone. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { PracticeServer } from "../server/practice.ts";
+import { requestsOf, State } from "../server/requests.ts";
+import { names, openWith, write } from "./conversations.ts";
+import { closeBrowser, startServer } from "./harness.ts";
+import { hostOf, logIn, logInAs, PhoneApp, patience } from "./phone-app.ts";
+import { begin, field, pick, tapBar } from "./request-forms.ts";
+
+vi.setConfig({ testTimeout: 4 * patience });
+
+let server: PracticeServer;
+let app: PhoneApp;
+let page: Page;
+beforeAll(async () => {
+  server = await startServer();
+  app = await PhoneApp.install();
+  page = await app.start();
+  await logIn(page, hostOf(server));
+});
+afterAll(async () => {
+  await app.remove();
+  await closeBrowser();
+  await server.close();
+});
+
+const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: patience });
+const remarks = "textarea[name=Remarks]";
+const reply = ".thread textarea";
+const comments = ".approve-page textarea";
+const isAtHome = () => page.locator("#idListRequestAndApproval").waitFor();
+
+/** The app is ended a moment after the last thing that its user did. */
+async function endAndStart(): Promise<void> {
+  await page.waitForTimeout(1300);
+  await app.kill();
+  page = await app.start();
+}
+
+async function openNotice(): Promise<void> {
+  await page.click("#idListInfoPubItem");
+  await page.click(".notice >> text=周六登山活动");
+  await page.click("#idInfoPubDetailPnl >> text=Diz");
+}
+
+async function backToMain(): Promise<void> {
+  while (!(await page.locator("#idListRequestAndApproval").isVisible())) {
+    await app.pressBack();
+    await page.waitForTimeout(300);
+  }
+}
+
+async function openLogout(): Promise<string> {
+  await page.getByLabel("Logout").first().click();
+  return page.getByRole("alertdialog").innerText();
+}
+async function logOut(): Promise<void> {
+  await page.getByRole("alertdialog").getByRole("button").last().click();
+  await page.locator("#idLoginUserName").waitFor();
+}
+
+test("a reply, a message, one that wasn't sent, and a new request with lines", async () => {
+  await openNotice();
+  await page.fill(reply, "We are four");
+  await backToMain();
+  server.faults.add({ path: "/KVB/GEN/IM/SendTxt", silent: true, times: 10 });
+  await openWith(page, names.hr);
+  await write(page, "never sent");
+  await page.waitForSelector(".message-retry");
+  server.faults.clear();
+  await app.pressBack();
+  await openWith(page, names.manager);
+  await page.locator(".message-field").pressSequentially("See you at");
+  await backToMain();
+  await begin(page, "费用报销");
+  await pick(page, "Expense Info_Category", "差旅");
+  await page.fill(`${field("Details_Grid_Amount")} input >> nth=0`, "35.5");
+
+  await endAndStart();
+  await soon(() => page.inputValue(`${field("Details_Grid_Amount")} input >> nth=0`)).toBe("35.5");
+  await app.pressBack();
+  await page.click(`text="Don't save"`);
+  await backToMain();
+  const talkField = page.locator(".message-field");
+  await openWith(page, names.manager);
+  expect(await talkField.innerText()).toBe("See you at");
+  await app.pressBack();
+  await openWith(page, names.hr);
+  expect(await page.locator(".message.failed").innerText()).toContain("never sent");
+  await backToMain();
+  await openNotice();
+  expect(await page.inputValue(reply)).toBe("We are four");
+  await backToMain();
+
+  // it is named before it gets lost, and nothing of it is there for the next one
+  expect(await openLogout()).toMatch(/would be lost:\s+Unsent messages: 2\s+Comments not posted: 1/);
+  app.state.trouble = { plugins: ["CapacitorSQLite"], how: "full" };
+  await logOut();
+  app.state.trouble = null;
+  await logInAs(page, "manager");
+  await openNotice();
+  expect(await page.inputValue(reply)).toBe("");
+  await backToMain();
+  expect(await openLogout()).not.toContain("lost");
+  await logOut();
+  await logInAs(page, "employee");
+  await openNotice();
+  expect(await page.inputValue(reply)).toBe("");
+  await backToMain();
+});
+
+test("a draft, also on a full phone and after a failed 'Submit'", async () => {
+  await page.click("#idListRequestAndApproval");
+  await page.click('.record:has-text("Uncommitted") >> nth=0');
+  await page.fill(remarks, "half");
+  await page.waitForTimeout(1300);
+  const told = page.waitForEvent("dialog");
+  app.state.trouble = { plugins: ["CapacitorSQLite"], how: "full" };
+  await page.fill(remarks, "half a remark");
+  const box = await told;
+  expect(box.message()).toContain("it loses what you type");
+  await box.accept();
+  await endAndStart();
+  await soon(() => page.inputValue(remarks)).toBe("half");
+  app.state.trouble = null;
+
+  await page.fill(remarks, "whole");
+  server.faults.add({ path: "/KVB/GEN/WFE/Submit", status: 500, times: 10 });
+  await tapBar(page, "Submit");
+  await page.waitForSelector(".message-box");
+  await endAndStart();
+  server.faults.clear();
+  await soon(() => page.inputValue(remarks)).toBe("whole");
+
+  server.faults.add({ path: "/KVB/GEN/WFE/Submit", never: true, times: 10 });
+  await tapBar(page, "Submit");
+  await endAndStart();
+  server.faults.clear();
+  await soon(() => page.inputValue(remarks)).toBe("whole");
+  await tapBar(page, "Submit");
+  await page.waitForSelector(".request-lists");
+  const own = requestsOf(server.company).list(server.company.people.get(1)!, {
+    nExportFor: 0,
+    nState: State.submitted,
+  });
+  expect(own.filter((one) => one.remarks === "whole").length).toBe(1);
+  // nothing is being typed: the app begins with the main list
+  await page.click(".request-lists .record >> nth=0");
+  await page.waitForSelector(".request-view");
+  await endAndStart();
+  await isAtHome();
+  await page.waitForTimeout(1000);
+  expect(await page.locator(".request-view").count()).toBe(0);
+});
+
+test("a decision with 'Reject', and a comment beside it", async () => {
+  await openLogout();
+  await logOut();
+  await logInAs(page, "manager");
+  await page.click("#idListRequestAndApproval");
+  await page.click(".request-lists >> text=My Approvals");
+  await page.click(".record >> nth=0");
+  await page.click(".request-view .title-bar >> text=Diz");
+  await page.fill(reply, "which bank?");
+  await page.click(".request-view .title-bar >> text=Info");
+  await tapBar(page, "Approve...");
+  await page.click(".results >> text=Reject");
+  await page.fill(comments, "no bank");
+  await endAndStart();
+  await soon(() => page.inputValue(comments)).toBe("no bank");
+  expect(await page.getAttribute(".result-1", "aria-checked")).toBe("true");
+  await app.pressBack();
+  await page.click(".request-view .title-bar >> text=Diz");
+  expect(await page.inputValue(reply)).toBe("which bank?");
+});
