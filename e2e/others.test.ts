@@ -68,3 +68,14 @@ it("who opens a request waits for the scripts that bring its type", async () => 
   await asked;
   expect(await page.evaluate(`app.IMPL.BASE.GetWorkflowCtl().typesLoaded.then(() => ${hasType})`)).toBe(true);
 });
+
+it("a plain script that always fails stops nobody else, also when it adds another one each time", async () => {
+  const page = await phones.open("employee");
+  const body = `
+    document.head.append(Object.assign(document.createElement("script"), { src: "/files.json" }));
+    throw new Error("always");`;
+  await page.route(/E2E%20Plain.*entry\.js/, (route) => route.fulfill({ contentType: "text/javascript", body }));
+  await page.reload();
+  await page.getByText("Request and Approval").waitFor();
+  expect(await page.locator("#idListPlain").count()).toBe(0);
+});

@@ -96,13 +96,16 @@ const additions = (): unknown[][] => [
   startUpQueue().m_queTasks,
 ];
 
+/** The same script may stand there more than once. */
+const countScripts = (): number => new Set([...document.scripts].map(({ src }) => src)).size;
+
 /**
  * It brings its texts itself, and may ask for further scripts; the next module may rely on them. Most entries do so on the
  * next line, but the page's policy lets only files run, and those come later: one that fails begins anew when they are there.
  */
 async function runOther(module: BModInfo, address = addressOf(module, entryOfOthers)): Promise<void> {
   const lengths = additions().map(({ length }) => length);
-  const scripts = document.scripts.length;
+  const scripts = countScripts();
   try {
     await loadScript(address);
   } catch {
@@ -113,7 +116,7 @@ async function runOther(module: BModInfo, address = addressOf(module, entryOfOth
   const complaint = complaintAbout(address);
   if (!complaint) return;
   // nothing but the entry itself has come
-  if (document.scripts.length === scripts + 1) throw complaint;
+  if (countScripts() === scripts + 1) throw complaint;
   for (const [index, list] of additions().entries()) list.length = lengths[index]!;
   await runOther(module, `${address}&`);
 }
