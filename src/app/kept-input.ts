@@ -86,11 +86,8 @@ export function logOutOfInput(user: number): void {
 
 /** Without it the app has been started anew, and nobody expects to be where they were. */
 export const noteNextPage = (): void => void writeInTab(nextPageKey, "true");
-export function isNextPage(): boolean {
-  const isIt = tabStorage()?.getItem(nextPageKey) === "true";
-  writeInTab(nextPageKey, "");
-  return isIt;
-}
+export const isNextPage = (): boolean => tabStorage()?.getItem(nextPageKey) === "true";
+export const forgetNextPage = (): void => void writeInTab(nextPageKey, "");
 
 /** Tells the login page why the user is there. */
 export const noteSessionEnd = (): void => void writeInTab(endKey, hasLoggedOut ? "" : "true");

@@ -2,7 +2,7 @@
  * What is being typed outlives the page, however that ends: by a reload, a new theme, an update, a link to elsewhere, a
  * session that is over, or a phone that needs the room. It is back in its place after the next start.
  */
-import { forgetSessionEnd, isNextPage, keepInput, noteNextPage } from "../../app/kept-input.ts";
+import { forgetNextPage, forgetSessionEnd, isNextPage, keepInput, noteNextPage } from "../../app/kept-input.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
@@ -117,6 +117,7 @@ export class BegunInput {
     let mayOpen = isFree;
     while (pnlWorkFlow && requests[0]) mayOpen = await pnlWorkFlow.bringBack(requests.shift()!, mayOpen);
     if (message) await this.bringBackMessages(message, mayOpen && message.isOnScreen);
+    forgetNextPage();
   }
 
   private async bringBackMessages(message: Draft, isOnScreen: boolean): Promise<void> {
