@@ -72,18 +72,23 @@ export class NativeHttp {
   }
 }
 
-/** Who is full takes nothing new and forgets nothing; who throws gives no reason. */
-export type Trouble = "fails" | "throws" | "never answers" | "full";
+/** Who is full takes nothing new and forgets nothing; who fails gives a reason every other time. */
+export type Trouble = "fails" | "never answers" | "full";
 
 const writes = /^(run|internal(Set|Remove)Item|writeFile|mkdir|downloadFile|(set|delete)Cookie)$/;
 
 /** Answers in place of a plugin that is out of order. */
-export function troubleOf({ trouble }: PhoneState, plugin: string, method: string): Promise<object> | null {
+export function troubleOf({ trouble, failures }: PhoneState, plugin: string, method: string): Promise<object> | null {
   if (!trouble?.plugins.includes(plugin)) return null;
   if (trouble.how === "never answers") return new Promise(() => {});
-  if (trouble.how === "throws") return Promise.resolve({ error: null });
-  if (trouble.how === "full" && !writes.test(method)) return null;
-  return Promise.resolve({ error: { message: trouble.how === "full" ? "No space left on device" : "Out of order" } });
+  if (trouble.how === "full") {
+    return writes.test(method) ? Promise.resolve({ error: { message: "No space left on device" } }) : null;
+  }
+  const name = `${plugin}.${method}`;
+  // the second time is without a reason
+  const error = failures.delete(name) ? null : { message: "Out of order" };
+  if (error) failures.add(name);
+  return Promise.resolve({ error });
 }
 
 export interface Notification {
@@ -100,6 +105,8 @@ export class PhoneState {
   notifications: Notification[] = [];
   /** What is out of order now. */
   trouble: { plugins: readonly string[]; how: Trouble } | null = null;
+  /** Calls whose last failure had a reason. */
+  readonly failures = new Set<string>();
   /** What the app handed to the phone: addresses, files, being sent to the background. */
   readonly handedOver: string[] = [];
   /** The folder from which the pages come. */

@@ -25,7 +25,7 @@ const parts: [name: string, plugins: string[]][] = [
   ["everything else", [...others, "WebView"]],
   ["everything", [...stores, ...others, "WebView"]],
 ];
-const troubles: Trouble[] = ["fails", "throws", "never answers", "full"];
+const troubles: Trouble[] = ["fails", "never answers", "full"];
 const keepsNothing = ["CapacitorCookies", "everything else"];
 const cases = parts
   .flatMap(([name, plugins]) => troubles.map((how) => ({ name, plugins, how })))
@@ -92,7 +92,7 @@ function fillStore(): void {
   }
 }
 
-test("pages without room in their store keep nobody out, and bring no older files back", async () => {
+test.concurrent("pages without room in their store keep nobody out, and bring no older files back", async () => {
   const app = await PhoneApp.install();
   const shortName = hostOf(server).replace("127.0.0.1", "127.1");
   try {
@@ -118,7 +118,7 @@ test("pages without room in their store keep nobody out, and bring no older file
   }
 });
 
-test("damaged files come anew at the next start, and no others; later ones as soon as somebody misses them", async () => {
+test.concurrent("damaged files come anew at the next start, and no others; later ones as soon as somebody misses them", async () => {
   const app = await PhoneApp.install();
   try {
     let page = await app.start();
