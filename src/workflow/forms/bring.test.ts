@@ -14,10 +14,11 @@ import { bring } from "./bring.ts";
 import { type EmployeeBlock, employeeFact, followEmployee } from "./employee.ts";
 import type { Form } from "./field.ts";
 import { asFormField } from "./form-field.ts";
+import { bringBackFields, keepFields } from "./form-input.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
 import { paged } from "./paged-picker.ts";
-import { citeRequests, type RequestPicker } from "./request-picker.ts";
+import { citeRequests, dueCitations, type RequestPicker } from "./request-picker.ts";
 
 let server: InProcess;
 const boxes: string[] = [];
@@ -260,4 +261,11 @@ it("a request that several lines name is cited once a save; a refusal ends it, a
   expect([await citeRequests(pickers, "1"), await citeRequests(pickers, "1")]).toEqual([false, true]);
   expect([cited, boxes.length]).toEqual([["7", "8", "7", "8"], 1]);
   link.mockRestore();
+});
+
+it("a renewed request is still cited along when its successor was left unsaved and is open again", async () => {
+  const [before, after] = [(await open(() => {})).fields, (await open(() => {})).fields];
+  before.Precursor.preset("7", "8");
+  bringBackFields(after, JSON.parse(JSON.stringify(keepFields(before))));
+  expect(dueCitations([after.Precursor as RequestPicker])).toEqual(["8", "7"]);
 });

@@ -11,6 +11,7 @@ export interface FieldInput {
   /** Of a cited request: the next save links it; nobody can choose another one. */
   isDue?: boolean;
   isFixed?: boolean;
+  renewed?: string;
 }
 /** Begun lines, too. */
 export interface LineInput {

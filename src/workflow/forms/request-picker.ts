@@ -39,11 +39,14 @@ export function pickerKind(
 function citing(picker: RequestPicker): RequestPicker {
   const { input, preset, keep, bringBack } = picker as RequestPicker & Pick<FormField<string>, "keep" | "bringBack">;
   return Object.assign(picker, {
-    keep: () => ({ ...keep.call(picker), isDue: picker.bNeedSetRefBy, isFixed: picker.readOnly }),
+    keep() {
+      const { bNeedSetRefBy: isDue, readOnly: isFixed, renewed } = picker;
+      return { ...keep.call(picker), isDue, isFixed, renewed };
+    },
     bringBack(kept: FieldInput) {
       if (kept.isFixed) preset(String(kept.value));
       bringBack.call(picker, kept);
-      picker.bNeedSetRefBy = kept.isDue === true;
+      Object.assign(picker, { bNeedSetRefBy: kept.isDue === true, renewed: kept.renewed ?? "" });
     },
     input(value: string, text?: string) {
       Object.assign(picker, { bNeedSetRefBy: !isNone(value), renewed: "" });
