@@ -50,15 +50,19 @@ function versionOf(request: CWorkFlow): Version {
   return { step: iApr.nNextStep, content: request.GetApproveDraftComments() + cfgDraftForm.SaveIni() };
 }
 
-export function keepRequest(open: OpenRequest): KeptRequest | null {
-  const { request, forms, canEdit, hasInput, creating, panel } = open;
-  const { remarks, comments, busy, result, area, isDeciding } = open.state;
-  const isNew = request.stId === "";
-  if (!hasInput && (open.isLeft || (isNew && forms.scheme === 0))) return null;
+function inputOf({ request, forms, canEdit, state, panel }: OpenRequest): Input {
   const { edited } = canEdit ? forms.request : forms.approval;
   const over = versionOf(request);
   if (panel.opened.stored.has(request.stId)) over.content = null;
   const form = edited ? edited.input : (awaited.get(request) ?? null);
+  return { form, words: canEdit ? state.remarks : state.comments, over };
+}
+
+export function keepRequest(open: OpenRequest): KeptRequest | null {
+  const { request, forms, hasInput, creating } = open;
+  const { busy, result, area, isDeciding } = open.state;
+  const isNew = request.stId === "";
+  if (!hasInput && (open.isLeft || (isNew && forms.scheme === 0))) return null;
   return {
     id: request.stId,
     token: request.stToken,
@@ -66,7 +70,7 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
     // once the session is over the server takes nothing
     isSent: (busy || creating !== null) && !hasSessionEnded(),
     ...{ area, isDeciding, result },
-    input: hasInput || isNew ? { form, words: canEdit ? remarks : comments, over } : null,
+    input: hasInput || isNew ? inputOf(open) : null,
   };
 }
 
