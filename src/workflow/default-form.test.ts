@@ -20,7 +20,7 @@ beforeEach(async () => {
 });
 
 async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()): Promise<LiveForm> {
-  const owner = new WftFormPanel<LiveForm>();
+  const owner = new WftFormPanel();
   const args = { nWft: defaultWft, nGenerateStatus: Array.isArray(form) ? 1 : 0, bEditable: true, cfgCust };
   hooks.GetFormFieldByWfsType({ iCurWf: models().GetWorkFlowMgr().GetCurWf() }, defaultWft, form, args, owner);
   await vi.waitFor(() => expect(owner.edited?.state).toBe("ready"));

@@ -2,7 +2,7 @@
 import { shallowReactive } from "vue";
 import { CConfig } from "../../core/config.ts";
 import type { CBaseWft } from "./base-wft.ts";
-import type { Field } from "./field.ts";
+import type { LiveForm } from "./live-form.ts";
 
 export interface FormFieldEntry {
   stName: string;
@@ -11,37 +11,18 @@ export interface FormFieldEntry {
   stSubKey: string;
 }
 
-/** One form as the view shows it. */
-export interface ShownForm {
-  readonly title: string;
-  readonly editable: boolean;
-  readonly state: "loading" | "ready" | "failed";
-  /** The user has changed something. */
-  readonly isTouched: boolean;
-  focused: Field | undefined;
-  /** The first missing value of each line that would not be stored. */
-  readonly gaps: readonly Field[];
-  /** All is built and computed; false for a form that failed: it would replace a stored one. */
-  settled(): Promise<boolean>;
-  /** The same, and nothing is missing that should have been loaded: without it the form is not submitted. */
-  complete(): Promise<boolean>;
-  check(): boolean;
-  goTo(field: Field): void;
-  close(): void;
-}
-
 /** What one action sends: who leaves the view meanwhile does not take it away. */
-export interface FilledForm<F extends ShownForm> {
+export interface FilledForm {
   /** None when a module has built its own. */
-  form: F | undefined;
+  form: LiveForm | undefined;
   /** Whoever built the form has said how to read it: without that there is nothing to store. */
   isReadable: boolean;
   read(): CConfig;
 }
 
-export class WftFormPanel<F extends ShownForm = ShownForm> {
+export class WftFormPanel {
   gFieldNames: FormFieldEntry[] = [];
-  readonly forms: F[] = shallowReactive([]);
+  readonly forms: LiveForm[] = shallowReactive([]);
   private readonly shared: { model: CBaseWft | null };
   private formValue: (() => CConfig | undefined) | null = null;
 
@@ -66,11 +47,11 @@ export class WftFormPanel<F extends ShownForm = ShownForm> {
     this.formValue = null;
   }
 
-  get edited(): F | undefined {
+  get edited(): LiveForm | undefined {
     return this.forms.filter((form) => form.editable).at(-1);
   }
 
-  take(): FilledForm<F> {
+  take(): FilledForm {
     const { formValue } = this;
     return { form: this.edited, isReadable: formValue !== null, read: () => formValue?.() ?? new CConfig() };
   }

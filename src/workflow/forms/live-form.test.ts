@@ -14,7 +14,6 @@ import type { Field, Form, Setting, Workflow } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import { WftFormPanel } from "./form-panel.ts";
 import * as k from "./kinds.ts";
-import type { LiveForm } from "./live-form.ts";
 import { defineWorkflow, registerWorkflow } from "./register-workflow.ts";
 
 const type = 777;
@@ -73,12 +72,12 @@ beforeEach(async () => {
 
 type Panels = {
   iCurWf: CWorkFlow;
-  pnlRequestInfoForm: WftFormPanel<LiveForm>;
-  pnlApproveInfoForm: WftFormPanel<LiveForm>;
+  pnlRequestInfoForm: WftFormPanel;
+  pnlApproveInfoForm: WftFormPanel;
 };
 function panels(): Panels {
-  const pnlRequestInfoForm = new WftFormPanel<LiveForm>();
-  const pnlApproveInfoForm = new WftFormPanel<LiveForm>(pnlRequestInfoForm as never);
+  const pnlRequestInfoForm = new WftFormPanel();
+  const pnlApproveInfoForm = new WftFormPanel(pnlRequestInfoForm);
   return { iCurWf: models().GetWorkFlowMgr().GetCurWf(), pnlRequestInfoForm, pnlApproveInfoForm };
 }
 

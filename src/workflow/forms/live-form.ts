@@ -10,7 +10,6 @@ import { additionalSection, isRows } from "./base-wft.ts";
 import type { Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 import { awaited, bringBackForm, type FormInput, keepForm, type NamedFields } from "./form-input.ts";
-import type { ShownForm } from "./form-panel.ts";
 import { type AnyModel, type FieldGroup, groupsOf, readForm } from "./read-form.ts";
 import type { RequestPicker } from "./request-picker.ts";
 import { cellsOf, gapIn } from "./rows.ts";
@@ -24,7 +23,7 @@ const turnOf = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker
 
 type AnyRules = Workflow["rules"];
 
-export class LiveForm implements Form, ShownForm {
+export class LiveForm implements Form {
   isNew: boolean;
   readonly editable: boolean;
   readonly level: number;
@@ -34,6 +33,7 @@ export class LiveForm implements Form, ShownForm {
   readonly models: Setting["models"];
   readonly title: string;
   readonly type: Workflow;
+  /** The user has changed something. */
   isTouched: boolean;
   /** Its own sections, and those of the forms before it. */
   fields: Form["fields"];
@@ -214,6 +214,7 @@ export class LiveForm implements Form, ShownForm {
     asFormField(field).calls += 1;
   }
 
+  /** The first missing value of each line that would not be stored. */
   get gaps(): Field[] {
     return this.allFields.filter(isRows).flatMap((rows) => rows.withGaps.map((row) => gapIn(row)!));
   }

@@ -29,12 +29,7 @@ const stepTitle = ([, approver, delegation]: ApprovalStepRow): string => {
 const newest = new WeakMap<AnyModel, LiveForm>();
 
 /** The request's form alone, or one for each given approval step: what each of them knows of those before it. */
-function settingsOf(
-  request: CWorkFlow,
-  form: CConfig | ApprovalStepRow[],
-  args: GenerateArgs,
-  owner: WftFormPanel<LiveForm>,
-) {
+function settingsOf(request: CWorkFlow, form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel) {
   const isNew = args.nGenerateStatus === 0 && request.stId === "";
   const common = { isNew, editable: args.bEditable, options: args.cfgCust, request, models: models() };
   if (!Array.isArray(form)) return [{ ...common, level: 0, trees: [form], title: "" }];
@@ -54,7 +49,7 @@ export function formBuilder(type: Workflow) {
     this: Pick<PanelOfForms, "iCurWf">,
     form: CConfig | ApprovalStepRow[],
     args: GenerateArgs,
-    owner: WftFormPanel<LiveForm>,
+    owner: WftFormPanel,
   ): void {
     const model = (owner.GetWftModelEntity() ?? new type.model()) as AnyModel;
     owner.SetWftModelEntity(model);
@@ -74,10 +69,10 @@ export function formBuilder(type: Workflow) {
 
 interface PanelOfForms {
   iCurWf: CWorkFlow;
-  pnlRequestInfoForm: WftFormPanel<LiveForm>;
-  pnlApproveInfoForm: WftFormPanel<LiveForm>;
+  pnlRequestInfoForm: WftFormPanel;
+  pnlApproveInfoForm: WftFormPanel;
 }
-const lastForm = (panel: WftFormPanel<LiveForm>): LiveForm | undefined => panel.forms.at(-1);
+const lastForm = (panel: WftFormPanel): LiveForm | undefined => panel.forms.at(-1);
 
 export function defineWorkflow<S extends Sections>(type: Workflow<S>): Workflow<S> {
   return type;

@@ -4,11 +4,11 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { guarded } from "../../core/rethrow.ts";
+import type { FilledForm } from "../forms/form-panel.ts";
 import { dueCitations } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { acceptsGaps } from "./before-sending.ts";
 import { OpenRequest } from "./open-request.ts";
-import type { Filled } from "./request-forms.ts";
 
 /** Who has just filed a request finds it at the top of their list. */
 function showInLists({ panel, isNew, isLeft }: OpenRequest): void {
@@ -17,7 +17,7 @@ function showInLists({ panel, isNew, isLeft }: OpenRequest): void {
 }
 
 /** Its type then links the requests that it cites. */
-async function store(open: OpenRequest, filled: Filled): Promise<boolean> {
+async function store(open: OpenRequest, filled: FilledForm): Promise<boolean> {
   const answer = await open.manager.SaveFormDraft(open.submitValue(filled));
   return answer.bOk ? open.consent("OnSave") : open.fail("err.wfe.save", answer);
 }

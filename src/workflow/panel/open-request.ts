@@ -11,7 +11,6 @@ import type { AttPanel } from "../../discussion/attachments.ts";
 import type { Failure } from "../../model/service.ts";
 import { awaited } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
-import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowMgr, WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { filesOf } from "./request-files.ts";
@@ -183,7 +182,7 @@ export class OpenRequest {
     return true;
   }
 
-  submitValue({ read }: Pick<FilledForm<LiveForm>, "read">): WfeSubmitValue {
+  submitValue({ read }: Pick<FilledForm, "read">): WfeSubmitValue {
     const cfgFormData = read();
     cfgFormData.WriteString("", "Remarks", this.state.remarks);
     return { nWfID: this.request.stId, cfgFormData };

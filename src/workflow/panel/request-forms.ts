@@ -9,13 +9,10 @@ import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { companyPickers } from "../forms/company-pickers.ts";
 import type { Field, Rows } from "../forms/field.ts";
 import { type FilledForm, WftFormPanel } from "../forms/form-panel.ts";
-import type { LiveForm } from "../forms/live-form.ts";
 import type { GenerateArgs } from "../forms/register-workflow.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
-
-export type Filled = FilledForm<LiveForm>;
 
 const loginUser = (): number => models().GetAppMgr().GetLoginUserId();
 /** The user decides on it, alone or for somebody else. */
@@ -31,10 +28,8 @@ function completed(type: number, stored: CConfig, cfgCust: CConfig): CConfig {
 }
 
 export class RequestForms {
-  readonly request = new WftFormPanel<LiveForm>();
-  readonly approval = new WftFormPanel<LiveForm>(
-    this.request as unknown as WftFormPanel,
-  ) as unknown as WftFormPanel<LiveForm>;
+  readonly request = new WftFormPanel();
+  readonly approval = new WftFormPanel(this.request);
   readonly cmbScheme: MultiContentSelectField;
   /** The one whose form stands here or is on its way; while their list is open, the field itself has no value. */
   scheme: number;
@@ -71,7 +66,7 @@ export class RequestForms {
    * What one action sends, with all that is computed; null when it could not be built or computed, which has been told.
    * A draft may lack what the server did not give, what is submitted may not.
    */
-  async take(panel: WftFormPanel<LiveForm>, purpose: "draft" | "final"): Promise<Filled | null> {
+  async take(panel: WftFormPanel, purpose: "draft" | "final"): Promise<FilledForm | null> {
     await this.choosing;
     const filled = panel.take();
     const { form } = filled;
@@ -80,7 +75,7 @@ export class RequestForms {
   }
 
   /** Without a form there is nothing to store: an empty one would replace what the server has. */
-  async takeRequest(purpose: "draft" | "final"): Promise<Filled | null> {
+  async takeRequest(purpose: "draft" | "final"): Promise<FilledForm | null> {
     await this.choosing;
     if (!this.open.hasScheme()) return null;
     const filled = await this.take(this.request, purpose);
@@ -112,12 +107,7 @@ export class RequestForms {
   }
 
   /** One that fails leaves a request that can be read as far as it goes, and not be sent. */
-  private runBuilder(
-    type: number,
-    form: CConfig | ApprovalStepRow[],
-    args: GenerateArgs,
-    owner: WftFormPanel<LiveForm>,
-  ): void {
+  private runBuilder(type: number, form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel): void {
     guarded(() => hooks.GetFormFieldByWfsType(this.open.panel, type, form, args, owner));
   }
 
