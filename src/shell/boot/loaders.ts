@@ -28,7 +28,7 @@ function addElement(make: () => HTMLScriptElement | HTMLLinkElement, address: st
 export const loadScript = (address: string): Promise<void> =>
   addElement(() => Object.assign(document.createElement("script"), { src: address, async: false }), address);
 
-export const loadStyle = (address: string): Promise<void> =>
+const loadStyle = (address: string): Promise<void> =>
   addElement(() => Object.assign(document.createElement("link"), { rel: "stylesheet", href: address }), address);
 
 const chunkSize = 10;
