@@ -182,9 +182,21 @@ export class PhoneApp {
     await isGone;
   }
 
+  /** Whoever leaves an app sends it to the back first: it has a moment to store what it must. */
+  private async hide(): Promise<void> {
+    if (!this.page || this.page.isClosed()) return;
+    const isHidden = this.page.evaluate(() => {
+      document.dispatchEvent(new Event("visibilitychange"));
+      return new Promise((done) => setTimeout(done, 50));
+    });
+    // one that has crashed, or is on its way to another page, stores nothing
+    await isHidden.catch(() => {});
+  }
+
   /** As the phone does after a change-over to other files: it has forgotten nothing. */
   async open(): Promise<Page> {
     if (!this.context) await this.prepare();
+    await this.hide();
     await this.page?.close();
     this.heard.clear();
     this.page = await this.context.newPage();
