@@ -30,11 +30,21 @@ const own = (nState: number) => requestsOf(server.company).list(person("employee
 const openTalk = async (login: "manager" | "hr") => {
   await app.tapNotification({ id: 1, extra: { data: String(person(login).id) } });
   await page.waitForSelector(`.talk-page .title-bar >> text=${names[login]}`);
+  // the conversation before may still be on its way out
+  await expect.poll(() => page.locator(".talk-page").count()).toBe(1);
 };
 const openRequest = async (nState: number, word: string) => {
   await app.tapNotification({ id: 4, extra: { data: own(nState)[0]!.id } });
   await page.waitForSelector(`.request-view >> text=${word}`);
 };
+
+const card = ".user-part, .user-card";
+/** The card of the to-dos is one step above it; after a login its script is still on the way. */
+async function toMainList(): Promise<void> {
+  await app.tapPush("Type:STRING=todo.add\r\n");
+  await page.waitForSelector(`:is(${card}) >> visible=true`);
+  await app.pressBack();
+}
 
 type Actions = Record<"reject" | "approve", Action>;
 
@@ -60,8 +70,7 @@ const tops: Record<string, Top> = {
   },
   "a list to pick from": {
     async open() {
-      await app.tapPush("Type:STRING=todo.add\r\n");
-      await app.pressBack();
+      await toMainList();
       await page.click("#idListRequestAndApproval");
       await page.click('.bottom-bar >> visible=true >> text="New Request"');
       await page.click("#idEditWorkFlowScheme");
@@ -106,7 +115,7 @@ const ways: Record<string, () => Promise<string>> = {
   },
   async "a to-do"() {
     await app.tapPush("Type:STRING=todo.add\r\n");
-    return ".user-part, .user-card";
+    return card;
   },
   async "the session's end"() {
     const employee = person("employee");
@@ -180,8 +189,7 @@ it("a failure that nobody has read yet stays, and back closes it before anything
 });
 
 it("the phone's back button closes a box over the main list before it leaves the app", async () => {
-  await app.tapPush("Type:STRING=todo.add\r\n");
-  await app.pressBack();
+  await toMainList();
   await page.getByLabel("Logout").first().click();
   await page.waitForSelector(".message-box");
   await app.pressBack();
