@@ -102,7 +102,8 @@ describe("a stored claim", () => {
   it("adds its lines up anew, and keeps what was typed beside the totals until they change", async () => {
     const live = await open(stored);
     const { Details, Subtotal } = model.fields;
-    const totals = () => Subtotal.Grid.items.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
+    const totals = () =>
+      model.fields.Subtotal.Grid.items.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
     expect(totals()).toEqual([
       [3000000000.5, 7.25],
       [1.234, 0],
@@ -115,8 +116,13 @@ describe("a stored claim", () => {
     expect(live.export().ObtainSubkey("Subtotal\\Currency").GetAllSubkeys()).toEqual(["1"]);
 
     await open(stored.replace("Subtotal:FLOAT=3000000000.5", "Subtotal:FLOAT=5"));
-    const [corrected] = model.fields.Subtotal.Grid.items;
-    expect([corrected!.Subtotal.value, corrected!["Personal Part"].value]).toEqual([3000000000.5, 0]);
+    expect(totals()[0]).toEqual([3000000000.5, 0]);
+
+    const added = stored
+      .replace("1.234", "1.235")
+      .replace("1.234\n  Personal Part:FLOAT=0", "1.2349999999999999\n  Personal Part:FLOAT=0.5");
+    await open(added);
+    expect(totals()[1]).toEqual([1.2349999999999999, 0.5]);
   });
 
   it("leaves out a total whose personal part was emptied; readers get it from the lines", async () => {

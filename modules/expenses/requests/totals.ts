@@ -1,6 +1,6 @@
 /** What a request comes to in each currency. */
 import { type Field, type Form, type Kind, type Kinds, type Live, lines, number, type Rows } from "#forms";
-import { type Amount, inHundredths, type Total, totalsOf } from "./amounts.ts";
+import { type Amount, inHundredths, sum, type Total, totalsOf } from "./amounts.ts";
 import { currency } from "./offered.ts";
 
 /** Totals that people only read; they show with this column of their section. */
@@ -48,7 +48,7 @@ export function followLines<L extends Kinds, T extends TotalCells>(
   if (!lines.present || !totals.present || totals.readOnly) return;
   const found = () => totalsOf(lines.items.map(count));
   // others simply add up, and store 78.00000000000001
-  const key = ([currency, total]: Total) => `${currency} ${inHundredths(total)}`;
+  const key = ([currency, total]: Total) => `${currency} ${inHundredths(sum(total))}`;
   const stored = new Map(totals.items.map((row) => [key(totalOf(row)), valuesOf(row)]));
   let shown = found();
   totals.set(shown.map((total) => stored.get(key(total)) ?? asValues(total)) as never);
