@@ -119,6 +119,8 @@ export class OpenRequest {
   fail(operation: string, answer: Failure): false {
     // the server may have got it all the same
     if (isOutcomeUnknown(answer)) this.panel.opened.stored.add(this.request.stId);
+    // and whoever was faster has changed its row
+    this.panel.lists.renew();
     this.panel.lists.learnRefusal(this.request.stId, answer);
     const reason = lpk(answer.stErrId);
     if (this.isLeft && this.state.busy)

@@ -273,6 +273,16 @@ it("a row tells what its request told when it was opened", async () => {
   expect(row().SubmitTime).toMatch(/\d/);
 });
 
+it("a row tells what has become of its request, also when the answer to that got lost", async () => {
+  const { id } = seeded(State.preparing);
+  await panel.lists.reload();
+  await panel.OnEditWfe(id);
+  server.lost.add(`POST ${call}Submit`);
+  await panel.OnSubmitBtn();
+  const row = () => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
+  await vi.waitFor(() => expect(row().State).toBe(State.submitted));
+});
+
 it("a row keeps what a newer list has told when its request's answer was long on its way", async () => {
   const { id } = seeded(State.submitted);
   const answer = await panel.mdlWorkFlow.LoadForView(id);
