@@ -2,9 +2,11 @@
 import type { Page } from "playwright-core";
 import { beforeEach, expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
+import { requestsOf, State } from "../server/requests.ts";
 import { names, openWith } from "./conversations.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
+import { begin, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const half = "See you at";
@@ -66,6 +68,20 @@ it("a page that was left in the middle of a request has it again after a reload"
   await page.fill("textarea[name=Remarks]", half);
   await page.reload();
   await expect.poll(() => page.inputValue("textarea[name=Remarks]"), patient).toBe(half);
+});
+
+it("a request that was just being submitted as its page ended opens as the server has it, without a question", async () => {
+  const page = await phones.open("employee");
+  const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
+  await begin(page, "办公用品申请");
+  await page.fill('[data-field="用品_名称"] input', half);
+  await page.fill('[data-field="用品_数量"] input', "1");
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/Submit", never: true, afterwards: true });
+  await tapBar(page, "Submit");
+  await expect.poll(() => own()[0]!.state).toBe(State.submitted);
+  await page.reload();
+  await page.waitForSelector(`.request-view >> text="${half}"`, patient);
+  expect(await page.locator(".message-box").count()).toBe(0);
 });
 
 it("a page starts with what another version of it has left", async () => {

@@ -45,6 +45,8 @@ export class BegunInput {
     window.addEventListener("pagehide", () => {
       noteNextPage();
       this.keep();
+      // what is on its way breaks off now, and would be kept as if it had failed
+      document.removeEventListener("visibilitychange", this.keep);
     });
   }
 
