@@ -29,3 +29,21 @@ it("who looks for somebody finds those who are known at once; what has changed c
   await opened;
   expect(shown().slice(0, 30)).toEqual([before[0], texts()[1], ...before.slice(2)]);
 });
+
+it("who is offered while nobody fits goes when somebody does", async () => {
+  const server = answerInProcess([]);
+  setModels(new CModelMgr());
+  await models().BatchRetriveList();
+  const search = new PeopleSearch({ placeHolder: "", chosen() {}, otherwise: () => [[1, 1, "Author"]] });
+  const answer = holdNext(server);
+  server.company.people.get(2)!.name = "Newcomer";
+  const opened = search.open();
+  search.field.state.search = "newcomer";
+  search.field.showMore();
+  const shown = () => search.field.state.matches.map(search.field.valueOf);
+  expect(shown()).toEqual([1]);
+  await answer.isMade;
+  answer.arrive();
+  await opened;
+  expect(shown()).toEqual([2]);
+});

@@ -121,9 +121,9 @@ export class MultiContentSelectField {
     else this.SetListViewData(rows);
   }
 
-  /** More is known of its rows: those that show stay where they are, and others come below. */
+  /** More is known of its rows: the matches that show stay where they are, and others come below. */
   Renew(): void {
-    const before = this.state.matches;
+    const before = this.state.matches.filter(this.rule());
     this.filter();
     const rows = new Map([...before, ...this.state.matches].map((row) => [this.valueOf(row), row]));
     this.state.matches = [...rows.values()];
@@ -194,12 +194,16 @@ export class MultiContentSelectField {
     return this.config.nAutoCompleteCount || modelsIfAny()?.GetBrowserMgr().GetMaxAutoComplete() || 30;
   }
 
-  private filter(most = this.most): void {
+  private rule(): (row: PickRow) => boolean {
     const matches = searchRule(this.state.search);
+    return (row) => matches(this.textOf(row)) || matches(String(row[this.phrase] ?? ""));
+  }
+  private filter(most = this.most): void {
+    const isWanted = this.rule();
     const found: PickRow[] = [];
     for (const row of this.rows) {
       if (found.length > most) break;
-      if (matches(this.textOf(row)) || matches(String(row[this.phrase] ?? ""))) found.push(row);
+      if (isWanted(row)) found.push(row);
     }
     this.state.hasMore = found.length > most;
     this.state.matches = found.slice(0, most);
