@@ -27,7 +27,7 @@ export interface Practice {
 }
 
 interface Given {
-  /** The module's folder, for its texts; with those of others, if it needs them. */
+  /** The module's folder, for its texts; with those of others, if it needs them. The shell's tests need none. */
   module: string | readonly string[];
   /** The calls of this module, and of those that it needs. */
   areas: ((company: Company) => Area)[];
@@ -35,13 +35,16 @@ interface Given {
   userId?: number;
 }
 
+const shellTexts = readMainPack("lpk", "en");
+
 /** A fresh company, with one of its people logged in. */
-export async function startPractice({ module, areas, models: modelsOf, userId = 1 }: Given): Promise<Practice> {
+export async function startPractice(given: Partial<Given> = {}): Promise<Practice> {
+  const { module = [], areas = [], models: modelsOf, userId = 1 } = given;
   const own = await Promise.all([module].flat().map((name) => readPackFolder(`modules/${name}/lpk/en`)));
-  setMainPack(new CLangPack(Object.assign({}, await readMainPack("lpk", "en"), ...own)));
+  setMainPack(new CLangPack(Object.assign({}, await shellTexts, ...own)));
   const server = answerInProcess([workflowArea, ...areas]);
   server.userId = userId;
-  setModels(Object.assign(withWorkflowModels(new CModelMgr()), modelsOf()) as Models);
+  setModels(Object.assign(withWorkflowModels(new CModelMgr()), modelsOf?.()) as Models);
   await models().GetAppMgr().GetSelfInfo();
   await models().BatchRetriveList();
   const boxes: string[] = [];

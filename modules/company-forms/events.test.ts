@@ -1,7 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { columns } from "../../server/trees.ts";
-import { type Box, screens } from "../../src/app/screens.ts";
 import { events } from "./events.ts";
 import { begin, startPage } from "./tests/open-form.ts";
 
@@ -11,12 +10,10 @@ vi.mock("../../src/core/rethrow.ts", async (original) => ({
   rethrowLater: (error: unknown) => reported.push(String(error)),
 }));
 
-let boxes: Box[];
+let boxes: string[];
 beforeEach(async () => {
-  await startPage();
-  boxes = [];
+  ({ boxes } = await startPage());
   reported.length = 0;
-  screens.showBox = (box) => void boxes.push(box);
 });
 
 const formWith = (scripts: Record<string, string>) => {
@@ -31,9 +28,9 @@ it("whoever is stopped by a script learns at which fields it looks", async () =>
     cfgFormData: columns({ Fields: { 活动: { Vars: { 合计: ["double", 2], 预算: ["double", 1] } } } }),
   };
   expect(await events.BeforeSubmit!(live as never, value)).toBe(false);
-  expect(boxes[0]!.markup).toMatch(/<br\/>.*合计/);
-  expect(boxes[0]!.markup).toMatch(/<br\/>.*预算/);
-  expect(boxes[0]!.markup).not.toContain("单价");
+  expect(boxes[0]).toMatch(/<br\/>.*合计/);
+  expect(boxes[0]).toMatch(/<br\/>.*预算/);
+  expect(boxes[0]).not.toContain("单价");
 });
 
 describe("before a request is sent, its scheme's script", () => {

@@ -96,8 +96,8 @@ describe("a list whose lines follow the header", () => {
 
 describe("what can't be sent", () => {
   it.each([
-    ["is still empty", "iCfValues.Hours || null", "mob.mob.Still missing. It follows from: Hours"],
-    ["is below 0", "iCfValues.Hours - 1", "mob.mob.Below 0. It follows from: Hours"],
+    ["is still empty", "iCfValues.Hours || null", "This is still missing. It follows from: Hours"],
+    ["is below 0", "iCfValues.Hours - 1", "A number below 0 can't be sent. It follows from: Hours"],
   ])("says why, and from what it follows: a result that %s", async (_, formula, problem) => {
     const isNeeded: ColumnTree = { Value: "dword", AllowBlank: "bool", Readonly: ["bool", true] };
     const result = { ...field("On Inner Updated", formula), ...isNeeded };
@@ -114,7 +114,7 @@ describe("what can't be sent", () => {
     cells("采购", 0).物品!.input("饮料");
     cells("采购", 0).规格!.input("瓶");
     cells("采购", 0).物品!.input("桌子");
-    expect([cells("采购", 0).规格!.problem, live.check()]).toEqual(["mob.No longer offered", false]);
+    expect([cells("采购", 0).规格!.problem, live.check()]).toEqual(["This is no longer offered", false]);
   });
 });
 

@@ -1,18 +1,14 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import workflowArea from "../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import type { InProcess } from "../../server/in-process.ts";
 import { requestsOf, State } from "../../server/requests.ts";
+import { startPractice } from "../../server/try-forms.ts";
 import { defaultWft, hooks } from "../app/hook-registry.ts";
-import { setMainPack } from "../app/lpk.ts";
 import { type MainPage, setMainPage } from "../app/main-page.ts";
-import { models, setModels } from "../app/models.ts";
+import { models } from "../app/models.ts";
 import { CancelNotification, NotificationType } from "../app/notifications.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
-import { CLangPack } from "../core/lang-pack.ts";
-import { CModelMgr } from "../model/model-mgr.ts";
 import { CWorkflowCtl } from "./controllers.ts";
-import { withWorkflowModels } from "./model/workflow-models.ts";
 import { CTodoTaskCtl } from "./todo-controller.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));
@@ -26,17 +22,7 @@ let badge: string;
 let reloads: number;
 
 beforeEach(async () => {
-  setMainPack(
-    new CLangPack({
-      "{COUNT} pending todo tasks": { Title: ["{COUNT} pending"] },
-      "One {User}'s {WFS} request is waiting for approve": { Title: ["{User}: {WFS} waits"] },
-    }),
-  );
-  server = answerInProcess([workflowArea]);
-  server.userId = manager;
-  setModels(withWorkflowModels(new CModelMgr()));
-  await models().GetAppMgr().GetSelfInfo();
-  await models().BatchRetriveList();
+  ({ server } = await startPractice({ userId: manager }));
   setPhone(null);
   reloads = 0;
   const page = { showTodoCount: (text: string) => (badge = text), UpdateWorkFlow: () => (reloads += 1) };
@@ -75,7 +61,10 @@ describe("to-dos", () => {
     for (let rest = 20; rest > 0; rest -= 1) todos.RemoveTask(["Todo.Remove", "1"]);
     expect(badge).toBe("");
     todos.AddTask(pushed(900));
-    expect([badge, todos.list.rows[0]!.slice(3)]).toEqual(["1", [0, 1, "林悦: 办公用品申请 waits"]]);
+    expect([badge, todos.list.rows[0]!.slice(3)]).toEqual([
+      "1",
+      [0, 1, "办公用品申请 request from 林悦 is waiting for your approval"],
+    ]);
     // told twice
     todos.AddTask(pushed(900));
     expect(badge).toBe("1");
@@ -135,10 +124,10 @@ describe("to-dos", () => {
     setPhone({ notify, cancelNotification } as unknown as Phone);
     for (const event of [pushed(901, 9), pushed(902, 9), pushed(903), pushed(904, 1, 5)]) todos.AddTask(event);
     expect(shown).toEqual([
-      ["2", "1 pending", undefined],
-      ["2", "2 pending", undefined],
-      ["4", "林悦: 办公用品申请 waits", "77"],
-      ["4", "2 pending", "77"],
+      ["2", "1 pending todo tasks", undefined],
+      ["2", "2 pending todo tasks", undefined],
+      ["4", "办公用品申请 request from 林悦 is waiting for your approval", "77"],
+      ["4", "2 pending todo tasks", "77"],
     ]);
     for (const id of [905, 906]) {
       CancelNotification(NotificationType.WORKFLOW);
@@ -157,7 +146,7 @@ describe("to-dos", () => {
     const [key, payload] = pushed(907);
     todos.AddTask([key, payload!.replace("Target:DWORD=1", `Target:DWORD=${id}`)]);
     await vi.waitFor(() => expect(notify).toHaveBeenCalledOnce());
-    expect(notify.mock.calls[0]![0].text).toBe("何新: 办公用品申请 waits");
+    expect(notify.mock.calls[0]![0].text).toBe("办公用品申请 request from 何新 is waiting for your approval");
   });
 
   it("name them in their list, too, when it loads and when one is pushed into it", async () => {
@@ -191,7 +180,7 @@ describe("to-dos", () => {
     todos.AddTask(pushed(907));
     todos.open(["907", "907", "", 0, 1, ""]);
     todos.open(["1", "1", "", 0, 1, ""]);
-    expect([opened, todos.titleOf(1), todos.titleOf(99)]).toEqual([["77"], "Request and Approval", "<Invalid>"]);
+    expect([opened, todos.titleOf(1), todos.titleOf(99)]).toEqual([["77"], "Request and Approval", "〈Invalid〉"]);
   });
 });
 

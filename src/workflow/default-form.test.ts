@@ -1,23 +1,15 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import workflowArea from "../../server/areas/workflow-area.ts";
-import { answerInProcess } from "../../server/in-process.ts";
+import { startPractice } from "../../server/try-forms.ts";
 import { defaultWft, hooks } from "../app/hook-registry.ts";
-import { models, setModels } from "../app/models.ts";
+import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
-import { CModelMgr } from "../model/model-mgr.ts";
 import "./default-form.ts";
 import type { Field } from "./forms/field.ts";
 import { WftFormPanel } from "./forms/form-panel.ts";
 import type { LiveForm } from "./forms/live-form.ts";
 import { type ApprovalStepRow, CWorkFlow } from "./model/workflow.ts";
-import { withWorkflowModels } from "./model/workflow-models.ts";
 
-beforeEach(async () => {
-  answerInProcess([workflowArea]);
-  setModels(withWorkflowModels(new CModelMgr()));
-  await models().GetAppMgr().GetSelfInfo();
-  await models().BatchRetriveList();
-});
+beforeEach(() => startPractice());
 
 async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()): Promise<LiveForm> {
   const owner = new WftFormPanel();
@@ -66,6 +58,8 @@ it("computes from the scheme's options before the request exists, and is saved w
   const columns = new CConfig();
   columns.WriteDouble("Additional Fields", "Days", 0);
   columns.WriteString("Additional Fields", "Sum", "cfgWfs.ReadDWord('CUST', 'Rate') * iAdValues.Days", true);
+  columns.WriteString("Additional Fields", "Wrong", "nobody.home", true);
+  const warned = vi.spyOn(console, "warn").mockReturnValue();
   const options = new CConfig();
   options.WriteDWord("", "Rate", 80);
   const form = await open(columns, options);
@@ -73,6 +67,9 @@ it("computes from the scheme's options before the request exists, and is saved w
   for (const days of [1, 2, 2.5]) field(form, "Additional Fields_Days").input(days);
   expect(await form.settled()).toBe(true);
   expect(form.export().ReadRawValue("Additional Fields", "Sum")).toBe("200");
+  // nobody is kept from the rest by a formula that fails
+  expect(warned).toHaveBeenCalledWith("Error: Wrong: ReferenceError: 'nobody' is not defined");
+  warned.mockRestore();
 });
 
 it("a number that an additional field asks for is still missing when its draft is opened again", async () => {

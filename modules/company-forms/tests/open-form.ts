@@ -1,25 +1,13 @@
 /** For tests: opens a company's form as the page does. */
 import { CConfig } from "#records";
-import mainPack from "../../../lpk/en/main/shell.json";
-import { answerInProcess } from "../../../server/in-process.ts";
 import { openForm } from "../../../server/open-form.ts";
-import { setMainPack } from "../../../src/app/lpk.ts";
-import { models, setModels } from "../../../src/app/models.ts";
-import { CLangPack } from "../../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../../src/model/model-mgr.ts";
+import { startPractice } from "../../../server/try-forms.ts";
 import type { Field, FieldEvent, Rows, Setting } from "../../../src/workflow/forms/field.ts";
 import type { FormField } from "../../../src/workflow/forms/form-field.ts";
-import { withWorkflowModels } from "../../../src/workflow/model/workflow-models.ts";
 import { CWftCustom, customWorkflow } from "../custom-form.ts";
-import pack from "../lpk/en/main.json";
 import { eventOptions } from "../practice-scheme.ts";
 
-export async function startPage(): Promise<void> {
-  setMainPack(new CLangPack({ ...mainPack, ...pack }));
-  answerInProcess([]);
-  setModels(withWorkflowModels(new CModelMgr()));
-  await models().BatchRetriveList();
-}
+export const startPage = () => startPractice({ module: "company-forms" });
 
 export async function open(form: CConfig, o: Partial<Setting> = {}) {
   const { options = eventOptions, editable = true, level = 0, isNew = false } = o;

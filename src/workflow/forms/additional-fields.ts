@@ -58,8 +58,9 @@ export function makeAdditionalFields(
     };
     try {
       computeFields(scripts, { fields: computed, inputs, values: "iAdValues", show });
-    } catch {
-      // a formula that fails ends the computation without a word
+    } catch (error) {
+      // for whoever designs the scheme: people fill in the rest
+      console.warn(String(error));
     }
   }
 

@@ -1,14 +1,10 @@
 /** Choices that bring others: whatever the server does, nothing stands beside another's name. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
-import { tree } from "../../../server/ini.ts";
+import type { InProcess } from "../../../server/in-process.ts";
 import { openForm } from "../../../server/open-form.ts";
-import { models, setModels } from "../../app/models.ts";
-import { screens } from "../../app/screens.ts";
-import { CModelMgr } from "../../model/model-mgr.ts";
+import { startPractice, tree } from "../../../server/try-forms.ts";
+import { models } from "../../app/models.ts";
 import type { Answer } from "../../model/service.ts";
-import { withWorkflowModels } from "../model/workflow-models.ts";
 import type { PagedList } from "../paged-lists.ts";
 import { bring } from "./bring.ts";
 import { type EmployeeBlock, employeeFact, followEmployee } from "./employee.ts";
@@ -21,15 +17,9 @@ import { paged } from "./paged-picker.ts";
 import { citeRequests, dueCitations, type RequestPicker } from "./request-picker.ts";
 
 let server: InProcess;
-const boxes: string[] = [];
+let boxes: string[];
 beforeEach(async () => {
-  server = answerInProcess([workflowArea]);
-  server.userId = 1;
-  setModels(withWorkflowModels(new CModelMgr()));
-  await models().GetAppMgr().GetSelfInfo();
-  await models().BatchRetriveList();
-  boxes.length = 0;
-  screens.showBox = ({ markup }) => boxes.push(markup);
+  ({ server, boxes } = await startPractice());
 });
 
 const columns = "[A]\nPrecursor:QWORD=0\nEmployee:DWORD=0\nLesson:QWORD=0\nHost:STRING=";
@@ -201,7 +191,7 @@ it("only the newest choice is filled in, and no choice brings nothing", async ()
   expect([fields.Lesson.value, fields.Host.value]).toEqual(["2", "host of 2"]);
   fields.Lesson.input("0");
   await form.settled();
-  expect([fields.Lesson.text, fields.Host.value]).toEqual(["<None>", ""]);
+  expect([fields.Lesson.text, fields.Host.value]).toEqual(["〈None〉", ""]);
 });
 
 it.each(["missing", "useless"])(

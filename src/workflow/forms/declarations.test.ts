@@ -1,22 +1,16 @@
 /** Request types as business modules declare them: growing lines, totals, pickers that fill others. */
 import { beforeEach, describe, expect, it } from "vitest";
-import { answerInProcess } from "../../../server/in-process.ts";
 import { tree } from "../../../server/ini.ts";
 import { openForm } from "../../../server/open-form.ts";
-import { models, setModels } from "../../app/models.ts";
+import { startPractice } from "../../../server/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
-import { CModelMgr } from "../../model/model-mgr.ts";
 import type { Setting } from "./field.ts";
 import { fieldKind } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
 import { defineWorkflow } from "./register-workflow.ts";
 
-beforeEach(async () => {
-  answerInProcess([]);
-  setModels(new CModelMgr());
-  await models().BatchRetriveList();
-});
+beforeEach(() => startPractice());
 
 const currencies = [
   { value: 1, text: "CNY" },

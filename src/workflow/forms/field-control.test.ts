@@ -1,21 +1,14 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
 import { createApp, h, nextTick } from "vue";
-import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess } from "../../../server/in-process.ts";
-import { tree } from "../../../server/ini.ts";
-import { models, setModels } from "../../app/models.ts";
-import { CModelMgr } from "../../model/model-mgr.ts";
-import { withWorkflowModels } from "../model/workflow-models.ts";
+import { startPractice, tree } from "../../../server/try-forms.ts";
 import FieldControl from "./FieldControl.vue";
 import type { Field, Kind } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import * as k from "./kinds.ts";
 
 beforeEach(async () => {
-  answerInProcess([workflowArea]);
-  setModels(withWorkflowModels(new CModelMgr()));
-  await models().BatchRetriveList();
+  await startPractice();
   document.body.innerHTML = "<main></main>";
   Element.prototype.scrollIntoView = () => {};
 });
@@ -77,7 +70,7 @@ it("a field that was refused says why, also to ears, until it is filled in", asy
   const { field } = show(k.textBox("Field", { required: true }) as Kind<Field<never>>, undefined, true);
   const seen = () => [find(".problem")?.textContent, find("input").getAttribute("aria-invalid")];
   await settled();
-  expect(seen()).toEqual(["mob.Still missing", "true"]);
+  expect(seen()).toEqual(["This is still missing", "true"]);
   expect(document.activeElement).toBe(find("input"));
   field.input("x" as never);
   await settled();
@@ -92,12 +85,12 @@ it("a text that is no number stays in its box, is told there, and stands for no 
     await settled();
     return [field.value, own.isWrong, find<HTMLInputElement>("input").value, find(".problem")?.textContent];
   };
-  expect(await seen("１2。5")).toEqual([null, true, "１2。5", "mob.Not a whole number"]);
+  expect(await seen("１2。5")).toEqual([null, true, "１2。5", "Please enter a whole number"]);
   expect(await seen("4294967295")).toEqual([4294967295, false, "4294967295", undefined]);
   // also in a draft that is opened again
   expect(own.asStored(field.value)).toBe(4294967295);
-  expect(await seen("4294967296")).toEqual([null, true, "4294967296", "mob.Too large"]);
-  expect(await seen("-5")).toEqual([null, true, "-5", "mob.Below 0"]);
+  expect(await seen("4294967296")).toEqual([null, true, "4294967296", "This number is too large to be sent"]);
+  expect(await seen("-5")).toEqual([null, true, "-5", "A number below 0 can't be sent"]);
   expect(await seen("")).toEqual([null, false, "", undefined]);
 });
 

@@ -1,15 +1,12 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
-import { tree } from "../../../server/ini.ts";
+import { startPractice, tree } from "../../../server/try-forms.ts";
 import { hooks } from "../../app/hook-registry.ts";
-import { models, setModels } from "../../app/models.ts";
+import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { CModelMgr } from "../../model/model-mgr.ts";
 import { TablesMgr } from "../../model/tables-mgr.ts";
 import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
-import { withWorkflowModels } from "../model/workflow-models.ts";
 import type { Field, Form, Setting, Workflow } from "./field.ts";
 import { formModel } from "./form-model.ts";
 import { WftFormPanel } from "./form-panel.ts";
@@ -62,10 +59,7 @@ const claim = defineWorkflow({
 
 let server: InProcess;
 beforeEach(async () => {
-  server = answerInProcess([workflowArea]);
-  setModels(withWorkflowModels(new CModelMgr()));
-  await models().GetAppMgr().GetSelfInfo();
-  await models().BatchRetriveList();
+  ({ server } = await startPractice());
   registerWorkflow(claim as never);
   models().GetWorkFlowMgr().SetCurWf(new CWorkFlow().Import("7", new CConfig()));
 });
@@ -327,11 +321,6 @@ describe("earlier requests", () => {
   const answer = "POST /KVB/GEN/WFE/RetriveList";
 
   it("are offered page by page, and a page that failed is asked for again", async () => {
-    server.userId = 1;
-    setModels(withWorkflowModels(new CModelMgr()));
-    await models().GetAppMgr().GetSelfInfo();
-    await models().BatchRetriveList();
-    screens.showBox = () => {};
     const { fields } = await open(stored());
     const precursor = fields["Claim Info"].Precursor;
     precursor.reload({ nState: 3 });

@@ -31,6 +31,7 @@ export class LiveForm implements Form {
   readonly options: CConfig;
   readonly request: Setting["request"];
   readonly models: Setting["models"];
+  readonly scheme: RequestScheme;
   readonly title: string;
   readonly type: Workflow;
   /** The user has changed something. */
@@ -38,8 +39,6 @@ export class LiveForm implements Form {
   /** Its own sections, and those of the forms before it. */
   fields: Form["fields"];
   private readonly model: AnyModel;
-  private readonly setting: Omit<Setting, "scheme">;
-  private ownScheme: RequestScheme | undefined;
   private sections: string[] = [];
   private additional: AdditionalFields | null = null;
   private readonly rules = new RunningRules();
@@ -56,7 +55,6 @@ export class LiveForm implements Form {
   constructor(type: Workflow, model: AnyModel, setting: Omit<Setting, "scheme">, title: string) {
     this.type = type;
     this.model = model;
-    this.setting = setting;
     this.title = title;
     this.fields = model.fields;
     this.isNew = setting.isNew;
@@ -66,6 +64,7 @@ export class LiveForm implements Form {
     this.options = setting.options;
     this.request = setting.request;
     this.models = setting.models;
+    this.scheme = schemeOf(setting);
     this.isTouched = this.editable && awaited.has(this.request);
   }
 
@@ -76,10 +75,6 @@ export class LiveForm implements Form {
     return isOver && this.level === request.iApr.gApprovals.length;
   }
 
-  get scheme(): RequestScheme {
-    this.ownScheme ??= schemeOf(this.setting);
-    return this.ownScheme;
-  }
   get state(): Form["state"] {
     return this.shown.state;
   }

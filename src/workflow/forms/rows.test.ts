@@ -1,8 +1,7 @@
 /** Lines that people fill in, and lists that a form makes. */
-import { expect, it } from "vitest";
-import { tree } from "../../../server/ini.ts";
+import { beforeEach, expect, it } from "vitest";
 import { openForm } from "../../../server/open-form.ts";
-import { setModels } from "../../app/models.ts";
+import { startPractice, tree } from "../../../server/try-forms.ts";
 import type { Field, FieldSet, Kinds, Rows } from "./field.ts";
 import type { FormInput } from "./form-input.ts";
 import { formModel } from "./form-model.ts";
@@ -10,8 +9,7 @@ import * as k from "./kinds.ts";
 import { lineText } from "./line-brief.ts";
 import type { RequestPicker } from "./request-picker.ts";
 
-// no rule asks for a manager here
-setModels({} as never);
+beforeEach(() => startPractice());
 
 async function open<F extends Kinds>(A: FieldSet<F>, text: string, isNew = false, input?: FormInput | null) {
   const model = new (formModel({ A }))();

@@ -23,10 +23,8 @@ export class RunningRules {
   /** A row that is gone takes its listeners along. */
   private readonly listeners = new WeakMap<object, { when: FieldEvent; run: () => unknown }[]>();
   private readonly running = new Set<Promise<void>>();
-  /** Tasks whose last run has failed: the form lacks what they bring. */
-  private readonly missing = new Set<() => Promise<void>>();
-  /** Those for which an answer failed, also one that the form can do without. */
-  private readonly failed = new Set<() => Promise<void>>();
+  /** Tasks for which an answer has failed in their last run; true: the form lacks what they bring. */
+  private readonly failed = new Map<() => Promise<void>, boolean>();
   private failures = 0;
   private tellClosed = () => {};
   private readonly closed = new Promise<void>((resolve) => {
@@ -52,7 +50,7 @@ export class RunningRules {
       const replaced = new Promise<void>((resolve) => {
         replace = resolve;
       });
-      for (const ended of [this.missing, this.failed]) ended.delete(start);
+      this.failed.delete(start);
       const done = this.attempt(run, replaced, start);
       this.watch(done);
       return done;
@@ -62,7 +60,7 @@ export class RunningRules {
 
   hear(field: Field | Rows, event: FieldEvent): void {
     // what could not be loaded is what people may want who choose the same again
-    if (event === "same") for (const start of new Set([...this.failed, ...this.missing])) void start();
+    if (event === "same") for (const start of [...this.failed.keys()]) void start();
     for (const { when, run } of this.listeners.get(field) ?? []) if (when === event) this.watch(run());
   }
 
@@ -76,11 +74,11 @@ export class RunningRules {
   private async attempt(run: Run, replaced: Promise<void>, start: () => Promise<void>): Promise<void> {
     if (this.isClosed) return;
     try {
-      await run(this.askUntil(replaced, () => this.failed.add(start)));
+      await run(this.askUntil(replaced, () => this.failed.set(start, false)));
     } catch (error) {
       if (error instanceof Failed) {
         this.failures += 1;
-        if (error.isMissing) this.missing.add(start);
+        if (error.isMissing) this.failed.set(start, true);
       }
       if (!(error instanceof Ended)) rethrowLater(error);
     }
@@ -114,9 +112,9 @@ export class RunningRules {
 
   /** Asks again for what could not be loaded. False while it is missing, which has been told then. */
   async makeUp(): Promise<boolean> {
-    for (const start of [...this.missing]) {
-      await start();
-      if (this.missing.has(start)) return false;
+    for (const [start, isMissing] of [...this.failed]) {
+      if (isMissing) await start();
+      if (this.failed.get(start)) return false;
     }
     return true;
   }

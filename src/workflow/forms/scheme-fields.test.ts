@@ -1,10 +1,8 @@
 /** A sheet whose columns a scheme defines, as a module declares it: each row computes its own formulas. */
 import { beforeEach, expect, it } from "vitest";
-import { answerInProcess } from "../../../server/in-process.ts";
 import { openForm } from "../../../server/open-form.ts";
-import { models, setModels } from "../../app/models.ts";
+import { startPractice } from "../../../server/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
-import { CModelMgr } from "../../model/model-mgr.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
 import { loadScripts, type Scripts } from "../scripts/scripts.ts";
@@ -13,11 +11,7 @@ import { formModel } from "./form-model.ts";
 import { fieldSet, lines, user } from "./kinds.ts";
 import { resultText, schemeFields, schemeInputs, schemeKind } from "./scheme-fields.ts";
 
-beforeEach(async () => {
-  answerInProcess([]);
-  setModels(new CModelMgr());
-  await models().BatchRetriveList();
-});
+beforeEach(() => startPractice());
 
 const columnsOf = (at?: Setting) => schemeFields(at?.options.ObtainSubkeyIfExist("Vars") ?? new CConfig());
 const model = formModel((at?: Setting) => ({

@@ -1,24 +1,18 @@
 /** Values on their way from a stored request or a scheme's columns into a form, and back. */
 import { beforeEach, describe, expect, it } from "vitest";
-import { answerInProcess } from "../../../server/in-process.ts";
 import { tree as ini, lines } from "../../../server/ini.ts";
 import { openForm } from "../../../server/open-form.ts";
-import { models, setModels } from "../../app/models.ts";
+import { startPractice } from "../../../server/try-forms.ts";
+import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
-import { CModelMgr } from "../../model/model-mgr.ts";
 import { CWorkFlow } from "../model/workflow.ts";
-import { withWorkflowModels } from "../model/workflow-models.ts";
 import { companyPicker } from "./company-pickers.ts";
 import type { Field, FieldSet, Kinds } from "./field.ts";
 import type { FormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
 
-beforeEach(async () => {
-  answerInProcess([]);
-  setModels(withWorkflowModels(new CModelMgr()));
-  await models().BatchRetriveList();
-});
+beforeEach(() => startPractice());
 
 const tree = (text: string) => ini(`[A]\n${text.trim()}`);
 
@@ -85,7 +79,7 @@ it("a question that is open in a draft is still open when the draft is", async (
   expect([Course.text, Size.value]).toEqual(["", 0]);
   expect([again.form.check(), again.sent().SaveIni()]).toEqual([false, draft]);
   Course.input("0");
-  expect((await open(fields, again.sent().SaveIni())).fields.Course.text).toBe("<None>");
+  expect((await open(fields, again.sent().SaveIni())).fields.Course.text).toBe("〈None〉");
   again.fields.Result.input(0);
   expect(again.sent().GetValueType("", "Result")).toBe(CConfig.TYPE_DWORD);
 });
@@ -174,7 +168,7 @@ it("texts are those of the choice, else what the field shows, in tones of their 
   fields.State.value = 1;
   expect(fields.State.text).toBe("one");
   fields.State.value = 0;
-  expect(fields.State.text).toBe("<None>");
+  expect(fields.State.text).toBe("〈None〉");
 });
 
 it("a stored request is read without one around it; texts that are given hold over those that are looked up", () => {
@@ -270,7 +264,7 @@ it("people are picked from all of the company, or from a list of the form's own"
   all.choose(all.state.matches[1]!);
   expect(fields.Any.value).toBe(1);
   all.choose(all.state.matches[0]!);
-  expect([fields.Any.value, fields.Any.text]).toEqual([0, "<None>"]);
+  expect([fields.Any.value, fields.Any.text]).toEqual([0, "〈None〉"]);
   expect(listOf(fields.Two).state.matches).toEqual([[2, "Two", ""]]);
   expect(listOf(fields.Nobody).state.matches).toEqual([]);
 });
