@@ -116,8 +116,8 @@ export class CPageNav {
     // what has been left doesn't open again
     else if (depth > before) this.travel(before - depth);
     else {
-      // one step is one step: what has opened while the browser was on its way keeps its entry
-      for (const { query, view } of this.entries.slice(depth + 1, before)) this.add({ query, view });
+      // one step is one step: what has opened while the browser was on its way keeps its entry; a page before has left none
+      for (const entry of this.entries.slice(depth + 1, before)) if (entry) this.add(entry);
       this.GoPrePage();
     }
   }

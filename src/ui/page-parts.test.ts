@@ -137,6 +137,16 @@ describe("the back button", () => {
     window.dispatchEvent(new PopStateEvent("popstate", { state: { depth: 0 } }));
     expect([left.mock.calls.length, history.state.depth]).toEqual([1, 1]);
   });
+
+  it("does one step, also over entries that a page before this one has left", () => {
+    history.replaceState({ depth: 2 }, "");
+    const nav = new CPageNav();
+    const left = vi.fn();
+    nav.setView(left);
+    nav.ReplaceState({ query: "Main" });
+    window.dispatchEvent(new PopStateEvent("popstate", { state: { depth: 0 } }));
+    expect(left).toHaveBeenCalledOnce();
+  });
 });
 
 describe("a tap on a view that is still being built", () => {
