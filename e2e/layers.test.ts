@@ -1,31 +1,25 @@
 /** What lies over a view goes with it, unanswered, whatever brings another one. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import type { PracticeServer } from "../server/practice.ts";
 import { requestsOf, State } from "../server/requests.ts";
 import { names } from "./conversations.ts";
-import { closeBrowser, closePhone, openPhone, startServer } from "./harness.ts";
 import { hostOf, logIn, logInAs, PhoneApp, patience } from "./phone-app.ts";
-import type { Phones } from "./phones.ts";
+import { withPhones } from "./phones.ts";
 import { type Action, requestActions, typed } from "./request-actions.ts";
 
-let server: PracticeServer;
+const phones = withPhones();
 let app: PhoneApp;
 let page: Page;
 beforeAll(async () => {
-  server = await startServer();
   app = await PhoneApp.install();
   page = await app.start();
-  await logIn(page, hostOf(server));
+  await logIn(page, hostOf(phones.server));
 });
-afterAll(async () => {
-  await app.remove();
-  await closeBrowser();
-  await server.close();
-});
+afterAll(() => app.remove());
 
-const person = (login: string) => [...server.company.people.values()].find(({ account }) => account?.login === login)!;
-const own = (nState: number) => requestsOf(server.company).list(person("employee"), { nExportFor: 0, nState });
+const person = (login: string) =>
+  [...phones.server.company.people.values()].find(({ account }) => account?.login === login)!;
+const own = (nState: number) => requestsOf(phones.server.company).list(person("employee"), { nExportFor: 0, nState });
 
 const openTalk = async (login: "manager" | "hr") => {
   await app.tapNotification({ id: 1, extra: { data: String(person(login).id) } });
@@ -105,7 +99,7 @@ const ways: Record<string, () => Promise<string>> = {
     return ".talk-page";
   },
   async "a request that comes late"() {
-    server.faults.add({ path: "/KVB/GEN/WFE/Get", delay: 800 });
+    phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", delay: 800 });
     await openRequest(State.rejected, "Renew from this");
     return ".request-view";
   },
@@ -119,11 +113,11 @@ const ways: Record<string, () => Promise<string>> = {
   },
   async "the session's end"() {
     const employee = person("employee");
-    server.company.openAccount(employee, "employee", "another one");
-    server.sessions.endAll();
-    server.events.push(employee.id, "Test", "");
+    phones.server.company.openAccount(employee, "employee", "another one");
+    phones.server.sessions.endAll();
+    phones.server.events.push(employee.id, "Test", "");
     await page.locator("#idLoginUserName").waitFor();
-    server.company.openAccount(employee, "employee", "practice");
+    phones.server.company.openAccount(employee, "employee", "practice");
     await logInAs(page, "employee");
     // where the user was is there again
     await expect.poll(() => page.evaluate(() => sessionStorage.length)).toBe(0);
@@ -176,7 +170,7 @@ it.each(Object.keys(ways))(
 
 it("a failure that nobody has read yet stays, and back closes it before anything else", async () => {
   await openRequest(State.preparing, "Submit");
-  server.faults.add({ path: "/KVB/GEN/WFE/SaveDraft", status: 500 });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/SaveDraft", status: 500 });
   await page.click('.bottom-bar >> visible=true >> text="Save"');
   const box = page.locator(".message-box");
   await box.waitFor();
@@ -210,13 +204,12 @@ it("a question whether to save goes with its request, which stays as it was type
 });
 
 it("a decision that a notification covers comes back with its words and its result", async () => {
-  const phone = await openPhone(server, { account: "manager" });
-  const [{ reject }, { approve }] = [1, 2].map(() => requestActions({ server } as Phones)) as [Actions, Actions];
-  for (const action of [reject, approve]) await action.begin(phone.page);
-  await approve.tap(phone.page);
+  const manager = await phones.open("manager");
+  const [{ reject }, { approve }] = [1, 2].map(() => requestActions(phones)) as [Actions, Actions];
+  for (const action of [reject, approve]) await action.begin(manager);
+  await approve.tap(manager);
   await expect.poll(approve.count!).toBe(1);
-  await phone.page.click('.bottom-bar >> visible=true >> text="Approve..."');
-  expect(await phone.page.inputValue(".approve-page textarea")).toBe(typed);
-  expect(await phone.page.getAttribute(".result-1", "aria-checked")).toBe("true");
-  await closePhone(phone);
+  await manager.click('.bottom-bar >> visible=true >> text="Approve..."');
+  expect(await manager.inputValue(".approve-page textarea")).toBe(typed);
+  expect(await manager.getAttribute(".result-1", "aria-checked")).toBe("true");
 });

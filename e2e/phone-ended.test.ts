@@ -1,29 +1,23 @@
 /** Phones end apps without a word when they need the room. What their user was typing is there again, for them alone. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { PracticeServer } from "../server/practice.ts";
 import { requestsOf, State } from "../server/requests.ts";
 import { names, openWith, write } from "./conversations.ts";
-import { closeBrowser, startServer } from "./harness.ts";
 import { hostOf, logIn, logInAs, PhoneApp, patience } from "./phone-app.ts";
+import { withPhones } from "./phones.ts";
 import { begin, field, pick, tapBar } from "./request-forms.ts";
 
 vi.setConfig({ testTimeout: 4 * patience });
 
-let server: PracticeServer;
+const phones = withPhones();
 let app: PhoneApp;
 let page: Page;
 beforeAll(async () => {
-  server = await startServer();
   app = await PhoneApp.install();
   page = await app.start();
-  await logIn(page, hostOf(server));
+  await logIn(page, hostOf(phones.server));
 });
-afterAll(async () => {
-  await app.remove();
-  await closeBrowser();
-  await server.close();
-});
+afterAll(() => app.remove());
 
 const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: patience });
 const remarks = "textarea[name=Remarks]";
@@ -64,11 +58,11 @@ test("a reply, a message, one that wasn't sent, and a new request with lines", a
   await openNotice();
   await page.fill(reply, "We are four");
   await backToMain();
-  server.faults.add({ path: "/KVB/GEN/IM/SendTxt", silent: true, times: 10 });
+  phones.server.faults.add({ path: "/KVB/GEN/IM/SendTxt", silent: true, times: 10 });
   await openWith(page, names.hr);
   await write(page, "never sent");
   await page.waitForSelector(".message-retry");
-  server.faults.clear();
+  phones.server.faults.clear();
   await app.pressBack();
   await openWith(page, names.manager);
   await page.locator(".message-field").pressSequentially("See you at");
@@ -126,21 +120,21 @@ test("a draft, also on a full phone and after a failed 'Submit'", async () => {
   app.state.trouble = null;
 
   await page.fill(remarks, "whole");
-  server.faults.add({ path: "/KVB/GEN/WFE/Submit", status: 500, times: 10 });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/Submit", status: 500, times: 10 });
   await tapBar(page, "Submit");
   await page.waitForSelector(".message-box");
   await endAndStart();
-  server.faults.clear();
+  phones.server.faults.clear();
   await soon(() => page.inputValue(remarks)).toBe("whole");
 
-  server.faults.add({ path: "/KVB/GEN/WFE/Submit", never: true, times: 10 });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/Submit", never: true, times: 10 });
   await tapBar(page, "Submit");
   await endAndStart();
-  server.faults.clear();
+  phones.server.faults.clear();
   await soon(() => page.inputValue(remarks)).toBe("whole");
   await tapBar(page, "Submit");
   await page.waitForSelector(".request-lists");
-  const own = requestsOf(server.company).list(server.company.people.get(1)!, {
+  const own = requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, {
     nExportFor: 0,
     nState: State.submitted,
   });
