@@ -7,7 +7,7 @@ export class PeopleSearch {
   readonly field: MultiContentSelectField;
 
   /** `otherwise` has the rows to offer when nobody fits what was typed. */
-  constructor(o: { placeHolder: string; chosen(user: number): void; otherwise?(typed: string): PickRow[] }) {
+  constructor(o: { placeHolder: string; chosen(user: number): void; otherwise?(): PickRow[] }) {
     this.field = new MultiContentSelectField({
       placeHolder: o.placeHolder,
       gstFields: ["FullId", "ID", "Name", "Alias", "Site", "SitePath", "Department", "DptPath", "_SP"],
@@ -16,7 +16,7 @@ export class PeopleSearch {
       nSpFieldIndex: 8,
       fnEveryListTapCb: (field) => o.chosen(Number(field.GetValue())),
       fnFilterCb: (matches) => {
-        if (matches.length === 0) matches.push(...(o.otherwise?.(this.field.GetSearchRawValue().trim()) ?? []));
+        if (matches.length === 0) matches.push(...(o.otherwise?.() ?? []));
       },
     });
   }
