@@ -80,3 +80,28 @@ it("what the list has counted is not counted again when its event comes late", a
   await employee.waitForTimeout(3000);
   expect(await count.innerText()).toBe("3");
 });
+
+it("the list stays where its reader looks: when its next page comes late, and when somebody writes", async () => {
+  const [employee, hr] = [await phones.open("employee"), await talk("hr", "employee")];
+  await employee.click("#idListIMsgItem");
+  const rows = employee.locator(".conversation-row");
+  await expect.poll(() => rows.count()).toBe(20);
+  let arrive = () => {};
+  const until = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  phones.server.faults.add({ path: "/KVB/GEN/IM/GetConJs", until });
+  const isAsked = employee.waitForRequest(/GetConJs/);
+  await rows.last().evaluate((row) => row.scrollIntoView());
+  await isAsked;
+  const read = (await rows.nth(8).elementHandle())!;
+  await read.evaluate((row) => row.scrollIntoView());
+  const place = () => read.evaluate((row) => row.getBoundingClientRect().top);
+  const before = await place();
+  arrive();
+  await expect.poll(() => rows.count()).toBeGreaterThan(20);
+  expect(await place()).toBe(before);
+  await write(hr, "Are you there?");
+  await expect.poll(() => rows.first().innerText()).toContain(names.hr);
+  expect(await place()).toBe(before);
+});
