@@ -1,41 +1,27 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig, GetUTCSecond } from "#records";
-import queryPack from "../../lpk/en/main/query.json";
-import mainPack from "../../lpk/en/main/shell.json";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
-import { models, setModels } from "../../src/app/models.ts";
-import { screens } from "../../src/app/screens.ts";
-import { CLangPack } from "../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { startPractice } from "../../server/try-forms.ts";
+import { models } from "../../src/app/models.ts";
 import { viewport } from "../../src/ui/viewport.ts";
-import desktopPack from "./lpk/en/desktop.json";
-import pack from "./lpk/en/main.json";
 import { CPayRollModelMgr } from "./model-mgr.ts";
 import { PayRollIFramePanel } from "./panels/payslips.ts";
-import { CPayRoll, CPayRollMgr } from "./payslips.ts";
+import { CPayRoll, type CPayRollMgr } from "./payslips.ts";
 import payrollArea from "./practice.ts";
 
 const path = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [employee, manager, hr] = [1, 2, 3];
 let server: InProcess;
-let root: CModelMgr;
 let own: CPayRollModelMgr;
 let payslips: CPayRollMgr;
-const boxes: string[] = [];
+let boxes: string[];
 
 beforeEach(async () => {
-  setMainPack(new CLangPack({ ...mainPack, ...queryPack, ...pack, ...desktopPack }));
-  server = answerInProcess([payrollArea]);
-  server.userId = employee;
   own = new CPayRollModelMgr();
-  payslips = own.mdlPayRollMgr = new CPayRollMgr();
-  root = Object.assign(new CModelMgr(), { mdlPayRollModelMgr: own });
-  setModels(root);
-  await root.GetAppMgr().GetSelfInfo();
+  payslips = own.GetPayRollMgr();
+  const models = () => ({ mdlPayRollModelMgr: own });
+  ({ server, boxes } = await startPractice({ module: "payroll", areas: [payrollArea], models }));
   viewport.state.active = null;
-  boxes.length = 0;
-  screens.showBox = ({ markup }) => boxes.push(markup);
 });
 
 afterEach(() => void vi.useRealTimers());

@@ -1,13 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, GetUTCSecond, NOT_VALID_Number } from "#records";
-import mainPack from "../../lpk/en/main/shell.json";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
-import { setMainPack } from "../../src/app/lpk.ts";
-import { setModels } from "../../src/app/models.ts";
-import { screens } from "../../src/app/screens.ts";
-import { CLangPack } from "../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../src/model/model-mgr.ts";
-import desktopPack from "./lpk/en/desktop.json";
+import type { InProcess } from "../../server/in-process.ts";
+import { startPractice } from "../../server/try-forms.ts";
+import { models } from "../../src/app/models.ts";
 import { CPayRollModelMgr } from "./model-mgr.ts";
 import payrollArea from "./practice.ts";
 import { CWftSalaryAdj } from "./requests/salary-adjustment.ts";
@@ -18,16 +13,14 @@ import { CExtSite, CHRPRUserExtMgr, CUserExt } from "./sections.ts";
 const path = "/KVB/DAPI/HR/PR";
 const [hr, admin] = [3, 4];
 let server: InProcess;
-let root: CModelMgr;
+let boxes: string[];
 let own: CPayRollModelMgr;
 
-beforeEach(() => {
-  setMainPack(new CLangPack({ ...mainPack, ...desktopPack }));
-  server = answerInProcess([payrollArea]);
-  server.userId = admin;
+beforeEach(async () => {
   own = new CPayRollModelMgr();
-  root = Object.assign(new CModelMgr(), { mdlPayRollModelMgr: own });
-  setModels(root);
+  const models = () => ({ mdlPayRollModelMgr: own });
+  ({ server, boxes } = await startPractice({ module: "payroll", areas: [payrollArea], models, userId: admin }));
+  server.asked.length = 0;
 });
 
 describe("the tables", () => {
@@ -65,8 +58,6 @@ describe("the tables", () => {
   });
 
   it("are asked for one by one until one fails", async () => {
-    const boxes: string[] = [];
-    screens.showBox = ({ markup }) => boxes.push(markup);
     server.refused.add(`GET ${path}/Period/RetriveList`);
     await own.RefreshAll();
     expect(server.asked).toEqual([`GET ${path}/SSoB/RetriveList`, `GET ${path}/Period/RetriveList`]);
@@ -179,9 +170,9 @@ describe("what is kept of people and sites", () => {
 
   it("comes from the server with the person and the site", async () => {
     server.userId = hr;
-    await root.GetUserMgr().GetUserById(1);
+    await models().GetUserMgr().GetUserById(1);
     const people = new CHRPRUserExtMgr();
-    people.SetCurSelUserExtInfo(root.GetUserMgr().ExportCurrentUser());
+    people.SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
     expect(people.GetCurUserExt()!.GetSalaryStructure()).toEqual({ 基本工资: 8625, 岗位津贴: 600.5 });
     const site = info();
     site.cfgExt = server.company.sites[1]!.ext!;

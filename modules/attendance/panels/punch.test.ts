@@ -1,44 +1,30 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import shellPack from "../../../lpk/en/main/shell.json";
 import { practicePlaces } from "../../../server/areas/map.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import type { InProcess } from "../../../server/in-process.ts";
 import { Walk } from "../../../server/walk.ts";
-import { setMainPack } from "../../../src/app/lpk.ts";
-import { setModels } from "../../../src/app/models.ts";
+import { models } from "../../../src/app/models.ts";
 import { OnNotificationClick } from "../../../src/app/notifications.ts";
-import { screens } from "../../../src/app/screens.ts";
-import { CLangPack } from "../../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../../src/model/model-mgr.ts";
 import { viewport } from "../../../src/ui/viewport.ts";
-import main from "../lpk/en/main.json";
-import texts from "../lpk/en/texts.json";
 import { CHRAMModelMgr } from "../model-mgr.ts";
-import attendanceArea from "../practice.ts";
+import { startPractice } from "../tests/start-practice.ts";
 import { AmIFramePanel } from "./journal.ts";
 import { OwnVacations } from "./vacations.ts";
 
 const plant = practicePlaces[1]!;
-const boxes: string[] = [];
+let boxes: string[];
 const notices: string[] = [];
 let server: InProcess;
 let walk: Walk;
 
 beforeEach(async () => {
+  ({ server, boxes } = await startPractice());
   vi.useFakeTimers();
-  setMainPack(new CLangPack({ ...shellPack, ...texts, ...main }));
-  server = answerInProcess([attendanceArea]);
-  server.userId = 1;
-  boxes.length = 0;
   notices.length = 0;
-  screens.showBox = ({ markup }) => boxes.push(markup);
   walk = new Walk({
     notify: ({ id }) => notices.push(id),
     cancelNotification: async (id) => void notices.splice(notices.indexOf(id), 1),
   });
   walk.to(plant.longitude, plant.latitude);
-  const root = new CModelMgr();
-  setModels(Object.assign(root, { mdlHRAMMgr: new CHRAMModelMgr() }));
-  await root.GetAppMgr().GetSelfInfo();
 });
 afterEach(async () => {
   // positioning runs on for a while
@@ -161,6 +147,7 @@ it("own vacations that could not be loaded are no empty list, and are asked for 
   const asked = () => server.asked.filter((one) => one === call).length;
   const vacations = new OwnVacations();
   // nor are they when the start has missed their types
+  models().mdlHRAMMgr = new CHRAMModelMgr();
   for (const [index, refused] of ["GET /KVB/DAPI/HR/AM/BatchRetriveList", call].entries()) {
     server.refused.add(refused);
     vacations.open();

@@ -1,37 +1,19 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
-import shellPack from "../../../lpk/en/main/shell.json";
-import workflowPack from "../../../lpk/en/main/workflow.json";
-import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import type { InProcess } from "../../../server/in-process.ts";
 import { lines, tree } from "../../../server/ini.ts";
 import { openForm } from "../../../server/open-form.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
-import { setMainPack } from "../../../src/app/lpk.ts";
-import { models, setModels } from "../../../src/app/models.ts";
-import { screens } from "../../../src/app/screens.ts";
-import { CLangPack } from "../../../src/core/lang-pack.ts";
-import { CModelMgr } from "../../../src/model/model-mgr.ts";
+import { models } from "../../../src/app/models.ts";
 import type { Setting } from "../../../src/workflow/forms/field.ts";
-import { withWorkflowModels } from "../../../src/workflow/model/workflow-models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
-import hrCommonArea from "../../hr-common/practice.ts";
-import pack from "../lpk/en/improvement.json";
-import performanceArea from "../practice.ts";
+import { startPractice } from "../tests/start-practice.ts";
 import { CWftPerformanceUpdate, improvement } from "./improvement.ts";
 
 let server: InProcess;
 let model: CWftPerformanceUpdate;
 beforeEach(async () => {
-  setMainPack(new CLangPack({ ...shellPack, ...workflowPack, ...pack }));
-  server = answerInProcess([workflowArea, hrCommonArea, performanceArea]);
-  server.userId = 3;
-  const modules = { mdlHRCMNMgr: new CHRCMNModelMgr() };
-  setModels(Object.assign(withWorkflowModels(new CModelMgr()), modules));
-  await models().GetAppMgr().GetSelfInfo();
-  await models().BatchRetriveList();
-  await modules.mdlHRCMNMgr.BatchRetriveList();
-  screens.showBox = () => {};
+  ({ server } = await startPractice(3));
 });
 
 async function open(form: CConfig, o: Partial<Setting> = {}) {
