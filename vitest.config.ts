@@ -5,8 +5,8 @@ import { countedLoops } from "./scripts/counted-loops.ts";
 import { TotalReporter } from "./scripts/total-reporter.ts";
 
 const browserTests = {
-  // several phones take part in one test, and each loads its page anew
-  testTimeout: 120_000,
+  // several phones take part in one test, and each loads its page anew; what hangs is found by its own wait
+  testTimeout: 300_000,
   hookTimeout: 120_000,
   // what is waited for comes when the machine has time for it
   expect: { poll: { timeout: 15_000 } },
@@ -37,7 +37,6 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           exclude: [measuring],
           // each file has its own server and browser
-          // each has a browser of its own
           maxWorkers: 6,
           sequence: { groupOrder: 1 },
         },

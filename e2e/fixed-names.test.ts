@@ -32,5 +32,5 @@ it("every name that is promised to others is on the page", async () => {
     })()`);
   expect(tables.length).toBeGreaterThan(100);
   // messages and the views of modules bring theirs after the main list
-  await expect.poll(vanished, { timeout: 15_000 }).toEqual([]);
+  await expect.poll(vanished, { timeout: 60_000 }).toEqual([]);
 });

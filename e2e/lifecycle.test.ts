@@ -3,18 +3,10 @@ import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { withPhones } from "./phones.ts";
-import { approve, begin, field, tapBar } from "./request-forms.ts";
+import { approve, begin, field, pickAll, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
-
-/** From a list, or in a page with a search. */
-async function pick(page: Page, choices: Record<string, string>): Promise<void> {
-  for (const [name, text] of Object.entries(choices)) {
-    await page.click(field(name));
-    await page.locator(".choice-sheet, .pick-page").getByText(text, { exact: true }).first().click();
-  }
-}
 
 async function pickPerson(page: Page, name: string): Promise<void> {
   await page.click(field("Employee_UID"));
@@ -51,7 +43,7 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
   await hr.goBack();
   await begin(hr, "员工入职");
   await type(hr, "Recruitment_Name", "Nova");
-  await pick(hr, {
+  await pickAll(hr, {
     Recruitment_Branch: "恒远精密",
     Recruitment_Department: "销售部",
     Recruitment_Type: "全职",
@@ -82,7 +74,7 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
   await manager.goBack();
   await begin(manager, "员工调动");
   await pickPerson(manager, "Nova");
-  await pick(manager, {
+  await pickAll(manager, {
     "Transfer_Job Position": "人事专员 [H01]",
     Transfer_Department: "恒远精密",
     Transfer_Site: "苏州",
@@ -108,10 +100,10 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
   await type(hr, "Check Out_Handover", "done");
   await submit(hr);
   const admin = await open("admin");
-  await approve(admin, "离职手续", () => pick(admin, { IT_Device: "Done", IT_Account: "Done" }));
+  await approve(admin, "离职手续", () => pickAll(admin, { IT_Device: "Done", IT_Account: "Done" }));
   const clerk = await open("hr");
   await approve(clerk, "离职手续", () =>
-    pick(clerk, { "HR_Salary Settlement": "Done", "Exit Interview_Reason": "个人发展" }),
+    pickAll(clerk, { "HR_Salary Settlement": "Done", "Exit Interview_Reason": "个人发展" }),
   );
   const person = [...phones.server.company.people.values()].find((one) => one.number === number)!;
   expect([person.status, person.ext.ReadString("#user.hr.exitinfo.\\00", "Reason")]).toEqual([8, "个人发展"]);

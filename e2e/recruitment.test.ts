@@ -4,7 +4,7 @@ import { requestsOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { FormatBigId } from "../src/core/numbers.ts";
 import { withPhones } from "./phones.ts";
-import { field, picked, tapBar } from "./request-forms.ts";
+import { field, pickAll, picked, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -16,15 +16,6 @@ async function begin(page: Page, scheme: string): Promise<void> {
   await page.click("#idEditWorkFlowScheme");
   await page.fill(".pick-page input", scheme);
   await page.click(`.pick-page li >> text=${scheme}`);
-}
-
-/** From a list, or in a page with a search. */
-async function pick(page: Page, choices: Record<string, string>): Promise<void> {
-  for (const [name, text] of Object.entries(choices)) {
-    await page.click(field(name));
-    await page.locator(".choice-sheet, .pick-page").getByText(text, { exact: true }).first().click();
-    await page.waitForSelector(".choice-sheet, .pick-page", { state: "detached" });
-  }
 }
 
 async function submit(page: Page): Promise<void> {
@@ -47,7 +38,7 @@ async function judge(page: Page): Promise<void> {
   await page.click(".record >> text=面试流程");
   await page.fill(`${field("Interview Record2_Remarks")} textarea`, "Knows the market");
   const items = "Interview Record2_Scoring Items_";
-  await pick(page, { [`${items}沟通`]: "Perfect", [`${items}态度`]: "Good", "Final Decision_Hire": "Yes" });
+  await pickAll(page, { [`${items}沟通`]: "Perfect", [`${items}态度`]: "Good", "Final Decision_Hire": "Yes" });
   await page.click(".request-view .bottom-bar >> text=Approve");
   await page.click(".approve-page .result-1");
   await page.fill(".approve-page textarea", "ok");
@@ -67,8 +58,8 @@ const postingsOf = () => (globalThis as PageNames).app?.IMPL?.BASE?.GetMdlMgr?.(
 it("new people are asked for, somebody applies, is interviewed, and hired once", async () => {
   const manager = await open("manager");
   await begin(manager, "招聘申请");
-  await pick(manager, { "Job Requstion_Department": "销售部", "Job Requstion_JobPos": "销售代表 [S01]" });
-  await pick(manager, { "Job Requstion_Site": "上海" });
+  await pickAll(manager, { "Job Requstion_Department": "销售部", "Job Requstion_JobPos": "销售代表 [S01]" });
+  await pickAll(manager, { "Job Requstion_Site": "上海" });
   await manager.fill(`${field("Job Requstion_Hire Count")} input`, "5");
   await manager.waitForSelector(`${field("Job Requstion_DisplayUnscheduledHireCount")} >> text=3`);
   await submit(manager);
@@ -86,10 +77,10 @@ it("new people are asked for, somebody applies, is interviewed, and hired once",
 
   const hr = await open("hr");
   await begin(hr, "面试流程");
-  await pick(hr, { "Interview Info_JobPosting": "销售代表", "Interview Info_CandiID": "林悦" });
+  await pickAll(hr, { "Interview Info_JobPosting": "销售代表", "Interview Info_CandiID": "林悦" });
   // the next posting doesn't come: the first one stays, with its candidate
   phones.server.faults.add({ path: "/KVB/DAPI/HR/STF/SVO/JobPosting/Get", status: 500, helpId: "err.websvo.unknown" });
-  await pick(hr, { "Interview Info_JobPosting": "大客户经理 36" });
+  await pickAll(hr, { "Interview Info_JobPosting": "大客户经理 36" });
   await hr.click(".message-box >> text=OK");
   const shown = ["JobPosting", "CandiID"].map((name) => picked(hr, `Interview Info_${name}`));
   expect(await Promise.all(shown)).toEqual(["销售代表", "林悦"]);
@@ -113,14 +104,14 @@ it("new people are asked for, somebody applies, is interviewed, and hired once",
   const [interview] = requestsOf(company).list(company.people.get(3)!, { nExportFor: 0, nWfType: 67105 });
   await hr.goBack();
   await begin(hr, "录用申请");
-  await pick(hr, { "Interview Info_Precursor": FormatBigId(interview!.id) });
+  await pickAll(hr, { "Interview Info_Precursor": FormatBigId(interview!.id) });
   await hr.waitForSelector(`${field("HireInfo_CandiName")} >> text=林悦`);
-  await pick(hr, {
+  await pickAll(hr, {
     "Hire Info_Cost Center": "销售费用",
     "Hire Info_Branch": "恒远精密",
     "Hire Info_Employer": "恒远精密",
   });
-  await pick(hr, { "Hire Info_Status": "On duty", "Hire Info_Type": "全职" });
+  await pickAll(hr, { "Hire Info_Status": "On duty", "Hire Info_Type": "全职" });
   await submit(hr);
   agree(4);
   const [hire] = requestsOf(company).list(company.people.get(3)!, { nExportFor: 0, nWfType: 67106 });

@@ -14,9 +14,14 @@ export async function begin(page: Page, scheme: string): Promise<void> {
 }
 
 export const picked = (page: Page, name: string) => page.innerText(`${field(name)} .pick-field button >> nth=0`);
+/** From a list, or in a page with a search. */
 export async function pick(page: Page, name: string, text: string): Promise<void> {
   await page.click(field(name));
-  await page.click(`.choice-sheet >> text="${text}"`);
+  await page.click(`:is(.choice-sheet, .pick-page) >> text="${text}"`);
+  await page.waitForSelector(".choice-sheet, .pick-page", { state: "detached" });
+}
+export async function pickAll(page: Page, choices: Record<string, string>): Promise<void> {
+  for (const [name, text] of Object.entries(choices)) await pick(page, name, text);
 }
 
 /** Turns the wheels to "2024-03-01", or to "18:30". */
