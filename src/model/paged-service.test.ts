@@ -27,6 +27,7 @@ class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   AddOrUpdateEntity = this.file;
   RemoveEntityById = this.drop;
   SaveDraft = this.forCurrent("POST Create", "Visit");
+  Close = this.forCurrent("POST Close");
   GetNameById = (id: string) => this.nameOf(id, ({ stHost }) => stHost);
   GetCmbInfo = () => this.choices(({ stHost }) => stHost, "<None>");
   FetchName = async (id: string) => (await this.lookUp(id))?.stHost;
@@ -78,7 +79,12 @@ beforeEach(() => {
         answer.WriteQWord("", "ID", "9007199254740995");
         return answer;
       };
-      return { ...visits.area, [get]: answerLater, "POST /KVB/DAPI/Visit/Create": create };
+      return {
+        ...visits.area,
+        [get]: answerLater,
+        "POST /KVB/DAPI/Visit/Create": create,
+        "POST /KVB/DAPI/Visit/Close": create,
+      };
     },
   ]);
   setModels(new CModelMgr());
@@ -182,6 +188,12 @@ it("looks a row up that isn't on the page, once, and tells what nobody knows", a
     [bob, "Bob", ""],
     [0, "<None>", ""],
   ]);
+});
+
+it("says 0 of a record without an id", async () => {
+  manager.GetCurVisit(true);
+  await manager.Close();
+  expect(created.ReadRawValue("", "ID")).toBe("0");
 });
 
 it("gives the record that was sent its id, whichever is current by then", async () => {

@@ -171,7 +171,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   protected forCurrent(call: string, part?: string): Operation<[]> {
     const body = (): CConfig => {
       const [record, tree] = [this.current()!, new CConfig()];
-      if (this.idOf(record) !== "0") tree.WriteQWord("", "ID", this.idOf(record));
+      if (call !== "POST Create") tree.WriteQWord("", "ID", this.idOf(record));
       if (part !== undefined) record.Export(tree.GainSubkey(part));
       return tree;
     };
