@@ -6,7 +6,6 @@ export {
   confirmed,
   ShowError,
   ShowInfo,
-  ShowNetError,
   showException,
   showFailure,
   showSecret,
@@ -14,13 +13,12 @@ export {
 export { ShowToPcProcess } from "../app/desktop-only.ts";
 export { unanswered } from "../app/early.ts";
 export { lpk, lpkList, lpkTip } from "../app/lpk.ts";
-export { mainPage } from "../app/main-page.ts";
 export { post } from "../app/messages.ts";
-export { type Models, models } from "../app/models.ts";
+export { models } from "../app/models.ts";
 export * from "../app/notifications.ts";
 export { phone } from "../app/phone.ts";
 export { nextTask } from "../app/start-up.ts";
-export { RegistUserDetailTopBtn, type UserDetailButton } from "../app/user-parts.ts";
+export { RegistUserDetailTopBtn } from "../app/user-parts.ts";
 export { guarded, rethrowLater } from "../core/rethrow.ts";
 export * from "../model/conditions.ts";
 export { CurrentRecord } from "../model/current-record.ts";
@@ -28,9 +26,8 @@ export * from "../model/extension.ts";
 export * from "../model/paged-service.ts";
 export * from "../model/service.ts";
 export * from "../model/setting-table.ts";
-export { gridRow, type NamedRow, nameInTime, type Page } from "../model/table-rows.ts";
+export { gridRow, nameInTime } from "../model/table-rows.ts";
 export * from "../model/tables-mgr.ts";
-export { CBaseModel } from "../net/base-model.ts";
 export { PlaySound } from "../ui/sound.ts";
 export { defineModule } from "./module.ts";
 export { typesOf } from "./names.ts";
