@@ -375,8 +375,8 @@ describe.each(Object.entries(stored))("a stored request: %s", (_, { model, curre
 
 it.each(Object.entries(stored))("a draft that is only opened again sends what it sent before: %s", async (_, one) => {
   const type = types.find(({ model }) => model === (one.model as unknown))!;
-  // a reason that the company no longer lists has to be chosen anew
-  const stored = one.current.replace("STRING=family", "STRING=家庭原因");
+  // a reason that the company no longer lists has to be chosen anew, a type stays until then
+  const stored = one.current.replace("STRING=family", "STRING=家庭原因").replace(/^( *Type:DWORD)=1$/m, "$1=0");
   const form = await openForm(type, new type.model(), tree(stored));
   await form.settled();
   expect(lines(form.export()).sort()).toEqual(lines(tree(stored)).sort());

@@ -121,9 +121,10 @@ export class StoredValue<V> {
     if (field.isAsRead && !isBlank && has(tree, key)) copyValue(tree!.ObtainSubkeyIfExist(path), target, name);
     else wire.write(target, name, known(field.value));
     // 0 is midnight, so a time that people may leave open has to say that it is
-    const isOpenTime = field.isAsked && wire.control === "time" && !key.startsWith("!") && field.isOpen;
+    const isTime = field.isAsked && wire.control === "time" && !key.startsWith("!");
+    const isOpen = isEmptyValue(field.value) && (field.isMissing || isTime);
     const readsAsAnswer = this.o.none === true || !isEmptyValue(wire.read(target, name));
-    if (!readOnly && !isCell && readsAsAnswer && (field.isMissing || isOpenTime)) leaveOpen(section, key);
+    if (isOpen && readsAsAnswer && !readOnly && !isCell) leaveOpen(section, key);
     const [text] = this.textNames;
     if (text) section.WriteString(...splitPath(section, text), known(field.text));
   }
