@@ -6,6 +6,7 @@ import { openForm } from "../../../server/open-form.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
 import type { Setting } from "../../../src/workflow/forms/field.ts";
+import { fieldEntries } from "../../../src/workflow/forms/field-entries.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import { startPractice } from "../tests/start-practice.ts";
 import { CWftPerformanceUpdate, improvement } from "./improvement.ts";
@@ -37,12 +38,17 @@ const older = `[PIP]
   ~~DptManagerSaveRawValue:STRING=Manager then`;
 
 it("an older plan shows what was saved then, and goes back under the current names", async () => {
-  const sent = (await open(tree(older))).export().ObtainSubkey("PIP");
+  const live = await open(tree(older));
+  const sent = live.export().ObtainSubkey("PIP");
   expect(facts()).toEqual(["Name then", "Position then", "Department then", "Manager then"]);
   expect([model.GetCutoffDay(), model.GetCutoffDayTxt()]).toEqual(["1709596800000000", "2024-03-05"]);
   const copies = ["!Indictee", "!JobPosition", "!Dpt", "!Manager"];
   expect(copies.map((name) => sent.ReadString("", name))).toEqual(facts());
   expect([sent.ReadQWord("", "Precursor"), sent.ReadDWord("", "Indictee")]).toEqual(["727415193600000001", 5]);
+  const known = fieldEntries(live).map(({ stName }) => stName);
+  expect(known).toEqual(
+    expect.arrayContaining(["!JobPositionSaveRawValue", "!DptSaveRawValue", "!DptManagerSaveRawValue"]),
+  );
 });
 
 it("a draft that is only opened again sends what it sent before", async () => {

@@ -25,7 +25,11 @@ export class CWftPerformanceUpdate extends formModel({
     ),
     Indictee: user("hr_pe.pip.Employee:"),
     "!JobPosition": employeeFact("position", "hr_cmn.user.jobhis.Position:", about),
-    "!Dpt": employeeFact("department", "hr_pe.pip.Department:", about),
+    "!Dpt": employeeFact("department", "hr_pe.pip.Department:", {
+      ...about,
+      // other code knows the field by the first one, older plans have the second
+      older: ["~DptSaveRawValue", "~UserDptSaveRawValue"],
+    }),
     "!Manager": employeeFact("manager", "Report Manager:", {
       ...about,
       name: "_UserDptManager",
