@@ -11,6 +11,7 @@ async function openPayslips(account: string): Promise<Page> {
   const page = await phones.open(account);
   await page.click("#idListPayRollItem");
   await page.waitForSelector(".payslip");
+  await page.waitForFunction(() => "TOLM" in globalThis);
   return page;
 }
 
@@ -62,7 +63,6 @@ it("people read all that they were paid, whatever fails in between, and nobody e
   await expect.poll(scrollTop).toBe(0);
 
   const others = await openPayslips("manager");
-  await others.waitForFunction(() => "TOLM" in globalThis);
   const id = await others.evaluate(`${manager}.RetriveList().then(({ value }) => value[0].nId)`);
   const read = (from: Page) => from.evaluate(`${manager}.GetById("${id}").then(({ bOk }) => bOk)`);
   expect([await read(others), await read(page)]).toEqual([true, false]);
