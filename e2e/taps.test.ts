@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { letViewsMove } from "./harness.ts";
+import { letViewsMove, pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 import { requestActions } from "./request-actions.ts";
 import { begin, field } from "./request-forms.ts";
@@ -47,6 +47,21 @@ it("buttons that have just come take no tap yet, and let none through to what li
   expect(await employee.locator(".request-view").count()).toBe(0);
   await employee.click(".bottom-bar button");
   await employee.waitForSelector(".request-view");
+});
+
+it("a key that is pressed while a view goes opens nothing in it", async () => {
+  const employee = await phones.open("employee");
+  await employee.click("text=Information Publishing");
+  await employee.focus(".notice");
+  const asked: string[] = [];
+  employee.on("request", (request) => asked.push(new URL(request.url()).pathname));
+  const isGoing = employee.waitForSelector(".slide-back-leave-active");
+  await pressBack(employee);
+  await isGoing;
+  await employee.keyboard.press("Enter");
+  await employee.click("#idListRequestAndApproval");
+  await employee.waitForSelector(".request-lists .record");
+  expect(asked).not.toContain("/KVB/DAPI/GEN/IPUB/SVO/Msg/Get");
 });
 
 it("taps count also after the phone's clock was set back", async () => {
