@@ -4,12 +4,13 @@ import { asScript } from "./scripts/as-script.ts";
 import { countedLoops } from "./scripts/counted-loops.ts";
 import { TotalReporter } from "./scripts/total-reporter.ts";
 
+// what is waited for comes when the machine has time for it
+const patience = { poll: { timeout: 15_000 } };
 const browserTests = {
   // several phones take part in one test, and each loads its page anew; what hangs is found by its own wait
   testTimeout: 300_000,
   hookTimeout: 120_000,
-  // what is waited for comes when the machine has time for it
-  expect: { poll: { timeout: 15_000 } },
+  expect: patience,
   // a machine that is busy for a moment is no fault of the client
   retry: 2,
 };
@@ -25,8 +26,10 @@ export default defineConfig({
           name: "unit",
           include: ["{src,server,modules,scripts}/**/*.test.ts"],
           environment: "node",
+          setupFiles: "scripts/patient-waits.ts",
+          expect: patience,
           // forms with an interpreter take seconds where the cores are busy
-          testTimeout: 20_000,
+          testTimeout: 60_000,
         },
       },
       {

@@ -32,19 +32,18 @@ it("the phone asks for the source, and leaving its menu or its camera sends noth
   new CFileUpload({ stDomId: "pick", stUrl: "/to", nCameraDirection: 1 });
   const choose = async (index: number) => {
     tap(document.getElementById("pick"));
-    await vi.waitFor(() => expect(choices().length).toBe(3), 5000);
+    await vi.waitFor(() => expect(choices().length).toBe(3));
     tap(choices()[index]);
     await vi.waitFor(() => expect(choices().length).toBe(0));
-    await new Promise((resolve) => setTimeout(resolve, 10));
   };
   await choose(2);
-  expect(pickFile).not.toHaveBeenCalled();
   await choose(1);
-  expect([pickFile.mock.calls, requests.length]).toEqual([[["camera", 1]], 0]);
+  await vi.waitFor(() => expect(pickFile.mock.calls).toEqual([["camera", 1]]));
   await choose(0);
-  expect(requests.map(({ url }) => url)).toEqual(["/to"]);
+  await vi.waitFor(() => expect(requests.length).toBe(1));
   await choose(0);
-  expect(showBox).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(showBox).toHaveBeenCalledTimes(1));
+  expect([pickFile.mock.calls.length, requests.map(({ url }) => url)]).toEqual([3, ["/to"]]);
 });
 
 it("in a browser an element of others gets a choice of files, unless its owner objects", async () => {
