@@ -15,7 +15,7 @@ import {
   ToFixedStr,
 } from "#records";
 
-export const notSet = String(NOT_VALID_Number);
+const notSet = String(NOT_VALID_Number);
 
 export const average = (name: string): Column<string> =>
   as(double(name), (value) => ToFixedStr(value, { bAuto: true }), Number);

@@ -18,7 +18,6 @@ beforeEach(async () => {
 });
 
 const info = () => model.fields["Leave Info"];
-const settle = () => new Promise((resolve) => setTimeout(resolve, 5));
 
 describe("somebody who asks for leave", () => {
   it("is offered what they have left, and sees the length that the server computes", async () => {
@@ -84,7 +83,7 @@ describe("somebody who asks for leave", () => {
     expect(info()["!Duration"].value?.minutes).toBe(960);
     rules.CalcWorkingDuration = async () => ({ bOk: false, stErrId: "err.network", stErrMsg: "" });
     info()["End Day"].input("2024-03-05");
-    await settle();
+    await form.settled();
     expect(form.export().ReadString("Leave Info", "!Duration")).toBe("0,0");
   });
 
