@@ -32,22 +32,24 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   Update = this.forCurrent("POST Update", "Talent");
   EditPortrait = this.editPortrait("TalentID");
 
-  /** Which talent it is stands beside what it holds. */
-  private readonly ownTree = () => {
-    const talent = this.GetCurTalent();
-    const tree = talent.Export();
-    if (talent.nId !== "0") tree.WriteQWord("", "ID", talent.nId);
-    return tree;
-  };
   /** The table's ids are shorter than the list's. */
   Add = this.aboutCurrent((tell) =>
-    this.request(`POST ${table}/Add`, this.ownTree, (answer) =>
-      tell((talent) => {
-        talent.nId = String(answer.ReadRawValue("", "ID") ?? 0);
-      }),
+    this.request(
+      `POST ${table}/Add`,
+      () => this.GetCurTalent().Export(),
+      (answer) =>
+        tell((talent) => {
+          talent.nId = String(answer.ReadRawValue("", "ID") ?? 0);
+        }),
     ),
   );
-  Reset = this.request(`POST ${table}/Reset`, this.ownTree);
+  /** Which talent it is stands beside what it holds. */
+  Reset = this.request(`POST ${table}/Reset`, () => {
+    const talent = this.GetCurTalent();
+    const tree = talent.Export();
+    tree.WriteQWord("", "ID", talent.nId);
+    return tree;
+  });
 
   // ---- options of the whole table ----
 
