@@ -30,6 +30,7 @@ export default defineConfig({
           expect: patience,
           // forms with an interpreter take seconds where the cores are busy
           testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {
