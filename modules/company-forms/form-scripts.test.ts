@@ -146,22 +146,18 @@ describe("scripts that go wrong", () => {
     ["says nothing sensible", "On Changed", "form = 5", undefined],
     ["fails in a formula of a form", "On Inner Updated", "nobody.home", undefined],
     ["never ends in a formula", "On Inner Updated", "for (;;);", undefined],
-  ])(
-    "one that %s leaves the form in order, and tells it once",
-    async (_, script, text, error) => {
-      const { live, field: at } = await begin(schemeOf("One", script, text));
-      for (const value of [1, 2, 3, 4, 5, 6, 7, 8]) {
-        at("One_A").input(value);
-        at("One_B").input(value);
-      }
-      expect(reported.length).toBe(error ? 1 : 0);
-      if (error) expect(reported[0]).toContain(error);
-      expect([at("One_A").value, live.export().ReadDouble("Fields\\One\\Vars", "A")]).toEqual([8, 8]);
-    },
-    30_000,
-  );
+  ])("one that %s leaves the form in order, and tells it once", async (_, script, text, error) => {
+    const { live, field: at } = await begin(schemeOf("One", script, text));
+    for (const value of [1, 2, 3, 4, 5, 6, 7, 8]) {
+      at("One_A").input(value);
+      at("One_B").input(value);
+    }
+    expect(reported.length).toBe(error ? 1 : 0);
+    if (error) expect(reported[0]).toContain(error);
+    expect([at("One_A").value, live.export().ReadDouble("Fields\\One\\Vars", "A")]).toEqual([8, 8]);
+  });
 
-  it("a formula that was stopped is tried again when a field is left, in all lines", { timeout: 30_000 }, async () => {
+  it("a formula that was stopped is tried again when a field is left, in all lines", async () => {
     const { cells } = await begin(schemeOf("List", "On Inner Updated", "while (iCfValues.A === 1); iCfValues.A"));
     for (const [line, value] of [1, 1, 5].entries()) cells("List", line).A!.input(value);
     expect(cells("List", 2).B!.value).toBe(null);
@@ -169,10 +165,10 @@ describe("scripts that go wrong", () => {
     await vi.waitFor(() => {
       happen(cells("List", 0).A!, "blur");
       expect(cells("List", 2).B!.value).toBe(5);
-    }, 10_000);
+    });
   });
 
-  it("one that never ends is given up for good, whichever field is left", { timeout: 30_000 }, async () => {
+  it("one that never ends is given up for good, whichever field is left", async () => {
     const { field: at } = await begin(schemeOf("One", "On Changed", "for (;;);"));
     const run = vi.spyOn(interpreter(), "run");
     for (const value of [1, 2, 3, 4]) {

@@ -157,4 +157,4 @@ it("whatever comes late or out of turn, the counts are those of a plain recount"
     if (differences.length > 0) break;
   }
   expect([differences, client.boxes]).toEqual([[], []]);
-}, 60_000);
+});

@@ -8,7 +8,7 @@ import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.
 import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
 
 // the first form would wait for the interpreter, which takes a busy machine some seconds
-beforeAll(async () => void (await loadScripts()), 60_000);
+beforeAll(async () => void (await loadScripts()));
 
 let practice: Practice;
 beforeEach(async () => {

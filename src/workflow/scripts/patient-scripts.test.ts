@@ -7,7 +7,7 @@ it("who never ends is given up, and nobody else for it, however the interpreter 
   const endless = "Array(Number('4294967295')).join('-').length";
   for (let count = 0; count < 3; count += 1) expect(() => scripts.evaluate(endless, {})).toThrow("interrupted");
   for (let count = 0; count < 3; count += 1) expect(() => scripts.evaluate("1 + 1", {})).toThrow("interrupted");
-  await vi.waitFor(() => expect(scripts.evaluate("1 + 1", {})).toBe(2), 10_000);
+  await vi.waitFor(() => expect(scripts.evaluate("1 + 1", {})).toBe(2));
   expect(() => scripts.evaluate(endless, {})).toThrow("interrupted");
   expect(scripts.evaluate("1 + 1", {})).toBe(2);
-}, 30_000);
+});
