@@ -67,8 +67,8 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
     id: request.stId,
     token: request.stToken,
     scheme: forms.scheme,
-    // once the session is over the server takes nothing
-    isSent: (busy || creating !== null) && !hasSessionEnded(),
+    // an action on a new request begins with its place; once the session is over the server takes nothing
+    isSent: (creating !== null || (busy && !isNew)) && !hasSessionEnded(),
     ...{ area, isDeciding, result },
     input: hasInput || isNew ? inputOf(open) : null,
   };

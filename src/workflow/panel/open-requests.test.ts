@@ -342,6 +342,8 @@ describe("after the page has ended", () => {
     panel.shown.state.remarks = "by night";
     const before = sent();
     for (const isReady of [false, true]) {
+      // "Save" may still be asking its author something
+      void panel.shown.run(() => new Promise(() => {}));
       const kept = keep();
       await nextPage();
       expect([kept.length, await panel.bringBack(kept[0]!)]).toEqual([1, true]);
