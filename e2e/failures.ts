@@ -36,7 +36,7 @@ const atLogin = (page: Page) =>
 
 /**
  * The minute in which no answer comes begins when the request is on its way, however busy the machine is; where the
- * server counts what has come, when it has.
+ * server counts what has come, when it has. A sign of life that the page hears of late begins it anew.
  */
 export async function tapInVain(
   page: Page,
@@ -44,12 +44,18 @@ export async function tapInVain(
   tap: () => Promise<unknown>,
   count?: () => number,
 ): Promise<void> {
+  // that clock begins at 0: what guards the last tap would go on for ever
+  const now = await page.evaluate(() => performance.now());
+  await page.waitForFunction((last) => performance.now() > last + 500, now);
   await page.clock.install();
-  const isSent = page.waitForRequest((request) => request.url().includes(path));
-  await tap();
-  await isSent;
+  await Promise.all([page.waitForRequest((request) => request.url().includes(path)), tap()]);
   if (count) await soon(count).toBe(1);
-  await page.clock.runFor(61_000);
+  const told = page.locator(".message-box, .message.failed");
+  const waitInVain = async () => {
+    await page.clock.runFor(61_000);
+    return told.count();
+  };
+  await expect.poll(waitInVain).toBe(1);
 }
 
 async function meet(

@@ -32,6 +32,17 @@ export const typed = "in the tunnel";
 export const soon = <T>(ask: () => T) => expect.poll(ask, { timeout: 10_000 });
 const lists = ".request-lists >> visible=true";
 
+/** The names by which tests reach it come after the main list, and after all types of requests. */
+const panelIsThere = (page: Page) =>
+  soon(() => page.evaluate("Boolean(globalThis.app?.IMPL?.BASE.GetWorkFlowMainPnl?.())")).toBe(true);
+
+/** Who enters the lists has them brought up to date: a fault would meet that first. Types add to what rows tell. */
+export async function listsHaveCome(page: Page): Promise<void> {
+  await panelIsThere(page);
+  const asked = (await page.requests()).filter((one) => one.url().includes("/WFE/RetriveList"));
+  await Promise.all(asked.map((one) => one.response()));
+}
+
 export function requestActions(phones: Phones): Record<string, Action> {
   const book = () => requestsOf(phones.server.company);
   const person = (id: number) => phones.server.company.people.get(id)!;
@@ -47,10 +58,6 @@ export function requestActions(phones: Phones): Record<string, Action> {
     book()[step](acting, request.id, values({ 用品: { 名称: "打印纸", 数量: 1 } }));
     return request;
   }
-
-  /** The names by which tests reach it come after the main list. */
-  const panelIsThere = (page: Page) =>
-    soon(() => page.evaluate("Boolean(globalThis.app?.IMPL?.BASE.GetWorkFlowMainPnl?.())")).toBe(true);
 
   async function open(page: Page, state: number): Promise<void> {
     const { id } = file(state);
@@ -169,8 +176,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
       path: "/KVB/GEN/WFE/RetriveList",
       async begin(page) {
         await openLists(page);
-        // the rows stay while they are asked for anew: let the last time end
-        await page.waitForTimeout(500);
+        await listsHaveCome(page);
       },
       async tap(page) {
         await page.click(".request-lists .icon-more");

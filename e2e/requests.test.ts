@@ -2,12 +2,14 @@ import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
+import { listsHaveCome } from "./request-actions.ts";
 
 /** On the page. */
 declare const app: { IMPL: { BASE: { GetWorkFlowMainPnl(): { iCurWf: { stId: string } } } } };
 
 const phones = withPhones();
 const open = phones.open;
+const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
 
 async function openLists(page: Page, list: "My Requests" | "My Approvals" = "My Requests"): Promise<void> {
   await page.click("#idListRequestAndApproval");
@@ -153,7 +155,7 @@ describe("a request", () => {
     const employee = await open("employee");
     await openLists(employee);
     await write(employee, "草稿");
-    const before = await employee.locator(".request-lists .record").count();
+    const before = own().length;
     for (const answer of ["back", "Keep editing", "Don't save"]) {
       await employee.goBack();
       await employee.waitForSelector(".message-box");
@@ -162,8 +164,7 @@ describe("a request", () => {
       await employee.waitForSelector(".message-box", { state: "detached" });
       await expect.poll(() => employee.locator(".request-view").count()).toBe(answer === "Don't save" ? 0 : 1);
     }
-    await refresh(employee);
-    expect(await employee.locator(".request-lists .record").count()).toBe(before);
+    expect(own().length).toBe(before);
     await employee.goBack();
     await employee.waitForSelector("#idMainNavUL");
   });
@@ -187,8 +188,7 @@ describe("a request", () => {
     const seen = await remarks.inputValue();
     answer();
     await employee.waitForSelector(".record");
-    const [request] = requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
-    expect(request!.remarks).toBe(seen);
+    expect(own()[0]!.remarks).toBe(seen);
   });
 
   it("that was rejected has one successor, which cites it", async () => {
@@ -229,8 +229,7 @@ describe("a request", () => {
     const [employee, manager] = [await open("employee"), await open("manager")];
     await openLists(employee);
     await write(employee, "断线协议");
-    const applicant = phones.server.company.people.get(1)!;
-    const before = requestsOf(phones.server.company).list(applicant, { nExportFor: 0 }).length;
+    const before = own().length;
     for (const call of ["Create", "Submit"]) {
       phones.server.faults.add({ path: `/KVB/GEN/WFE/${call}`, status: 500, afterwards: call === "Create" });
       await tap(employee, "Submit");
@@ -240,7 +239,7 @@ describe("a request", () => {
     await employee.dblclick('.bottom-bar >> visible=true >> text="Submit"');
     await employee.waitForSelector(".record");
     await firstState(employee).toBe("Submitted");
-    expect(requestsOf(phones.server.company).list(applicant, { nExportFor: 0 }).length).toBe(before + 1);
+    expect(own().length).toBe(before + 1);
 
     await openLists(manager, "My Approvals");
     await manager.click(".record >> nth=0");
@@ -251,7 +250,7 @@ describe("a request", () => {
     await closeBox(manager);
     await manager.click(".approve-page >> text=OK");
     await manager.waitForSelector(".approve-page", { state: "hidden" });
-    const [request] = requestsOf(phones.server.company).list(applicant, { nExportFor: 0 });
+    const [request] = own();
     expect([request!.decisions.length, request!.step]).toEqual([1, 1]);
   });
 });
@@ -260,31 +259,31 @@ describe("long lists", () => {
   it("page down and up again without gaps, and go on after a lost page", async () => {
     const page = await open("employee");
     await openLists(page);
-    const all = requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 }).length;
+    await listsHaveCome(page);
+    const rows = page.locator(".request-lists .record");
     const seen = new Set<string>();
     let failures = 0;
-    const look = async () => {
-      for (const text of await page.locator(".request-lists .record").allInnerTexts()) seen.add(text);
-    };
     phones.server.faults.add({ path: "/KVB/GEN/WFE/RetriveList", status: 500 });
-    for (let round = 0; round < 12; round += 1) {
-      await page.locator(".request-lists .record >> nth=-7").scrollIntoViewIfNeeded();
-      await page.locator(".request-lists .record").last().scrollIntoViewIfNeeded();
-      await page.waitForTimeout(300);
+    const readOn = async () => {
+      await rows.nth(-7).scrollIntoViewIfNeeded();
+      await rows.last().scrollIntoViewIfNeeded();
       if (await page.locator(".message-box").count()) {
         failures += 1;
         await closeBox(page);
+        await page.waitForSelector(".message-box", { state: "detached" });
       }
-      await look();
-    }
-    expect([failures, seen.size]).toEqual([1, all]);
-    expect(await page.locator(".request-lists .record").count()).toBeLessThanOrEqual(100);
-    const last = await page.locator(".request-lists .record").last().innerText();
-    for (let round = 0; round < 8; round += 1) {
-      await page.locator(".request-lists .record").first().scrollIntoViewIfNeeded();
-      await page.waitForTimeout(300);
-    }
-    expect(await page.locator(".request-lists .record").last().innerText()).not.toBe(last);
+      for (const text of await rows.allInnerTexts()) seen.add(text);
+      return seen.size;
+    };
+    await expect.poll(readOn, { timeout: 60_000 }).toBe(own().length);
+    expect(failures).toBe(1);
+    expect(await rows.count()).toBeLessThanOrEqual(100);
+    const last = await rows.last().innerText();
+    const readUp = async () => {
+      await rows.first().scrollIntoViewIfNeeded();
+      return rows.last().innerText();
+    };
+    await expect.poll(readUp, { timeout: 60_000 }).not.toBe(last);
   });
 
   async function query(page: Page, name: string, value: string): Promise<void> {
