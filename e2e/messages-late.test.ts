@@ -104,4 +104,8 @@ it("the list stays where its reader looks: when its next page comes late, and wh
   await write(hr, "Are you there?");
   await expect.poll(() => rows.first().innerText()).toContain(names.hr);
   expect(await place()).toBe(before);
+  // who asks for the newest ones sees them
+  await employee.click(".conversation-lists [aria-label=Menu]");
+  await employee.click("text=Refresh");
+  await expect.poll(() => rows.first().evaluate((row) => row.getBoundingClientRect().top)).toBeGreaterThan(0);
 });

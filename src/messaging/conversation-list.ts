@@ -21,6 +21,8 @@ export class ConversationList {
     failed: null as LoadOptions | null,
     /** How many rows the table has above the shown ones. */
     above: 0,
+    /** How often its reader has begun anew. */
+    beginnings: 0,
   });
   private readonly shown = computed(() => this.source.rows().slice(this.above, this.above + mostRows));
   private running: Promise<unknown> = Promise.resolve();
@@ -55,6 +57,9 @@ export class ConversationList {
   get bHasNext(): boolean {
     return this.hasBelow || this.source.hasMore();
   }
+  get beginnings(): number {
+    return this.state.beginnings;
+  }
   isFresh = (): boolean => false;
   key = ({ stId }: CConJ): string => stId;
 
@@ -63,6 +68,13 @@ export class ConversationList {
     const done = this.running.then(() => this.turn(o));
     this.running = done;
     return done;
+  }
+
+  /** Whoever asks for the newest rows sees them, from further down, too. */
+  async refresh(): Promise<boolean> {
+    const hasCome = await this.load();
+    if (hasCome) this.state.beginnings += 1;
+    return hasCome;
   }
 
   private async turn(o: LoadOptions): Promise<boolean> {

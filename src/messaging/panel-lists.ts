@@ -51,6 +51,6 @@ export class PanelLists {
 
   refresh(): Promise<boolean> {
     this.state.shown = "recent";
-    return this.recent.load();
+    return this.recent.refresh();
   }
 }
