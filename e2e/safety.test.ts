@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
+import { tapInVain } from "./failures.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -77,12 +78,10 @@ it("one tap makes one post, although the browser sends it again when the connect
 
 it("a server that never answers gives the page back, and its outcome is called open", async () => {
   const page = await openThread();
-  await page.clock.install();
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/PostMsg", never: true });
+  const path = "/KVB/GEN/WFE/DIZ/PostMsg";
+  phones.server.faults.add({ path, never: true });
   await page.fill(".thread textarea", "in a tunnel");
-  await page.click(".thread >> text=Post");
-  await page.waitForTimeout(300);
-  await page.clock.runFor(61_000);
+  await tapInVain(page, path, () => page.click(".thread >> text=Post"));
   await page.waitForSelector(".message-box >> text=No answer from the server yet");
   await page.click(".message-box button.main");
   expect(await page.inputValue(".thread textarea")).toBe("in a tunnel");
