@@ -13,8 +13,8 @@ import { reader } from "./reader.ts";
 
 const directory = Directory.Cache;
 const root = "qxerp.tmp";
-/** Each reader has their own: ids of attachments are the same for all. */
-const folder = (): string => `${root}/${reader.now.replace(/\W+/g, "-")}`;
+/** Each reader has their own: ids of attachments are the same for all, and a.b is another host than a-b. */
+const folder = (): string => `${root}/${reader.now.replaceAll("-", "--").replace(/[^\w-]+/g, "-")}`;
 /** Voice clips, until they have been sent. */
 export const clips = { directory, subDirectory: "AudioRecords" };
 const oneDay = 86_400_000;
