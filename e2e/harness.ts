@@ -6,7 +6,7 @@ import type { Company } from "../server/company.ts";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
 import { browserPath } from "./browser.ts";
 
-let browser: Browser | undefined;
+let browser: Promise<Browser> | undefined;
 
 async function startBrowser(): Promise<Browser> {
   const executablePath = browserPath();
@@ -35,8 +35,8 @@ export async function stopMotion(context: BrowserContext): Promise<void> {
 }
 
 /** For tests that open pages in their own way; `closeBrowser` ends it. */
-export async function theBrowser(): Promise<Browser> {
-  browser ??= await startBrowser();
+export function theBrowser(): Promise<Browser> {
+  browser ??= startBrowser();
   return browser;
 }
 
@@ -88,7 +88,7 @@ export async function closePhone({ context }: Phone): Promise<void> {
 }
 
 export async function closeBrowser(): Promise<void> {
-  await browser?.close();
+  await (await browser)?.close();
   browser = undefined;
 }
 

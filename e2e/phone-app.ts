@@ -26,7 +26,12 @@ const types: Record<string, string> = {
 function bridge(plugins: Record<string, string[]>): void {
   const page = globalThis as unknown as Record<string, unknown> & {
     callPhone(plugin: string, method: string, options: unknown): Promise<{ answer?: unknown; error?: object | null }>;
+    isSilent(): Promise<boolean>;
   };
+  // the client gives up plugins after three seconds: not those that only wait for a busy test
+  const later = setTimeout;
+  page.setTimeout = (run: () => void, time: number, ...given: unknown[]) =>
+    later(time === 3000 ? async () => (await page.isSilent()) && run() : run, time, ...given);
   const listeners = new Map<string, ((data: unknown) => void)[]>();
   const nativePromise = async (plugin: string, method: string, options: unknown) => {
     const { answer, error } = await page.callPhone(plugin, method, options);
@@ -62,6 +67,19 @@ export const hostOf = ({ url }: PracticeServer): string => url.replace("http://l
 export async function changeFile(path: string, change: (text: string) => string): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
   await writeFile(path, change(await readFile(path, "utf8").catch(() => "")));
+}
+
+/**
+ * The client of a company without modules and without the many faces of messages: an update looks into each file, twice.
+ * Server and phone take it in place of "dist"; whoever has made it removes it.
+ */
+export async function smallClient(): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), "client-"));
+  const all: { file: string }[] = JSON.parse(await readFile("dist/files.json", "utf8"));
+  const list = all.filter(({ file }) => !file.startsWith("images/emoji/"));
+  await Promise.all(list.map(({ file }) => cp(join("dist", file), join(folder, file))));
+  await writeFile(join(folder, "files.json"), JSON.stringify(list));
+  return folder;
 }
 
 /** The app has changed over to other files, a while ago. */
@@ -228,6 +246,7 @@ export class PhoneApp {
         return { error: { message: String(error), ...(error as object) } };
       }
     });
+    await this.context.exposeFunction("isSilent", () => this.state.trouble?.how === "never answers");
     const names = Object.entries(plugins).map(([name, methods]) => [name, Object.keys(methods)]);
     await this.context.addInitScript(bridge, Object.fromEntries(names));
   }

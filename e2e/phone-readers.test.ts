@@ -1,12 +1,12 @@
 /** One phone, several people and hosts: what belongs to somebody is not found by the next. */
 import { existsSync } from "node:fs";
-import { readFile } from "node:fs/promises";
+import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { writeWholeManifest } from "../scripts/manifests.ts";
-import type { PracticeServer } from "../server/practice.ts";
-import { closeBrowser, startServer } from "./harness.ts";
+import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
+import { closeBrowser } from "./harness.ts";
 import {
   changeFile,
   chooseHost,
@@ -15,6 +15,7 @@ import {
   logInAs,
   PhoneApp,
   patience,
+  smallClient,
   updateNow,
   updateTime,
 } from "./phone-app.ts";
@@ -22,11 +23,14 @@ import {
 vi.setConfig({ testTimeout: 2 * updateTime });
 
 const employee = 1;
+let client: string;
 let servers: PracticeServer[];
 let app: PhoneApp;
 
 beforeAll(async () => {
-  servers = [await startServer(), await startServer()];
+  client = await smallClient();
+  const start = () => createPracticeServer({ webRoots: [client] });
+  servers = [await start(), await start()];
   for (const [index, { company }] of servers.entries()) {
     const content = Buffer.from(`Payslip of host ${index}`);
     const file = { id: "88", name: "payslip.pdf", type: "application/pdf", content };
@@ -34,12 +38,13 @@ beforeAll(async () => {
   }
 });
 beforeEach(async () => {
-  app = await PhoneApp.install();
+  app = await PhoneApp.install(client);
 });
 afterEach(() => app.remove());
 afterAll(async () => {
   await closeBrowser();
   await Promise.all(servers.map((server) => server.close()));
+  await rm(client, { recursive: true });
 });
 
 const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: patience });

@@ -1,35 +1,38 @@
 /** Phones are full, broken or silent, and change hands: nobody gets into somebody else's account, and nobody stays outside. */
+import { rm } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { PracticeServer } from "../server/practice.ts";
+import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
 import { names } from "./conversations.ts";
-import { closeBrowser, startServer } from "./harness.ts";
-import { damage, hostOf, laterVersion, logInAs, PhoneApp, patience, typeHost } from "./phone-app.ts";
+import { closeBrowser } from "./harness.ts";
+import { damage, hostOf, laterVersion, logInAs, PhoneApp, patience, smallClient, typeHost } from "./phone-app.ts";
 import type { Trouble } from "./phone-plugins.ts";
 
+let client: string;
 let server: PracticeServer;
 beforeAll(async () => {
-  server = await startServer();
+  client = await smallClient();
+  server = await createPracticeServer({ webRoots: [client] });
   // every request to log out gets lost
   vi.spyOn(server.sessions, "end").mockReturnValue();
 });
 afterAll(async () => {
   await closeBrowser();
   await server.close();
+  await rm(client, { recursive: true });
 });
 
-const stores = ["CapacitorSQLite", "SecureStorage", "CapacitorCookies", "Filesystem"];
-const others = ["LocalNotifications", "PushKit", "App", "Keyboard", "ScreenOrientation", "AppLauncher", "FileTransfer"];
-const parts: [name: string, plugins: string[]][] = [
-  ...stores.map((name): [string, string[]] => [name, [name]]),
-  ["everything else", [...others, "WebView"]],
-  ["everything", [...stores, ...others, "WebView"]],
+/** Both keep something of a login; nothing of the others does. */
+const stores = ["CapacitorSQLite", "SecureStorage"];
+const others = ["CapacitorCookies", "Filesystem", "FileTransfer", "LocalNotifications", "PushKit", "WebView"];
+others.push("App", "AppLauncher", "Keyboard", "ScreenOrientation");
+const troubles: Trouble[] = ["never answers", "full", "fails"];
+// what takes longest begins first
+const cases = [
+  ...troubles.map((how) => ({ name: "everything", plugins: [...stores, ...others], how })),
+  ...troubles.flatMap((how) => stores.map((name) => ({ name, plugins: [name], how }))),
+  ...troubles.filter((how) => how !== "full").map((how) => ({ name: "everything else", plugins: others, how })),
 ];
-const troubles: Trouble[] = ["fails", "never answers", "full"];
-const keepsNothing = ["CapacitorCookies", "everything else"];
-const cases = parts
-  .flatMap(([name, plugins]) => troubles.map((how) => ({ name, plugins, how })))
-  .filter(({ name, how }) => how !== "full" || !keepsNothing.includes(name));
 
 const form = "#idLoginUserName";
 const mainList = "#idMainNavWrap";
@@ -48,7 +51,7 @@ async function logOut(page: Page): Promise<void> {
 }
 
 test.concurrent.each(cases)("$name: $how", { timeout: 10 * patience }, async ({ plugins, how }) => {
-  const app = await PhoneApp.install();
+  const app = await PhoneApp.install(client);
   const told: string[] = [];
   const watch = (page: Page) =>
     page.on("dialog", (box) => {
@@ -93,7 +96,7 @@ function fillStore(): void {
 }
 
 test.concurrent("pages without room in their store keep nobody out, and bring no older files back", async () => {
-  const app = await PhoneApp.install();
+  const app = await PhoneApp.install(client);
   const shortName = hostOf(server).replace("127.0.0.1", "127.1");
   try {
     let page = await app.start();
@@ -119,7 +122,7 @@ test.concurrent("pages without room in their store keep nobody out, and bring no
 });
 
 test.concurrent("damaged files come anew at the next start, and no others; later ones as soon as somebody misses them", async () => {
-  const app = await PhoneApp.install();
+  const app = await PhoneApp.install(client);
   try {
     let page = await app.start();
     await typeHost(page, hostOf(server));

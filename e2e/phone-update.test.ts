@@ -4,9 +4,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import type { PracticeServer } from "../server/practice.ts";
+import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
 import { names, openWith } from "./conversations.ts";
-import { closeBrowser, startServer } from "./harness.ts";
+import { closeBrowser } from "./harness.ts";
 import {
   chooseHost,
   damage,
@@ -15,24 +15,27 @@ import {
   logIn,
   logInAs,
   PhoneApp,
+  smallClient,
   submitLogin,
   updateNow,
   updateTime,
 } from "./phone-app.ts";
 
 const notes = "DRes/Plugin/BMOD - E2E Notes";
+let client: string;
 let folder: string;
 let server: PracticeServer;
 let app: PhoneApp;
 
 // the server has a module that the phone has never seen
 beforeAll(async () => {
+  client = await smallClient();
   folder = await mkdtemp(join(tmpdir(), "server-"));
   await cp(join("build/e2e", notes), join(folder, notes), { recursive: true });
 });
 beforeEach(async () => {
-  server = await startServer([folder]);
-  app = await PhoneApp.install();
+  server = await createPracticeServer({ webRoots: [folder, client] });
+  app = await PhoneApp.install(client);
 });
 afterEach(async () => {
   await app.remove();
@@ -40,7 +43,7 @@ afterEach(async () => {
 });
 afterAll(async () => {
   await closeBrowser();
-  await rm(folder, { recursive: true });
+  for (const one of [client, folder]) await rm(one, { recursive: true });
 });
 
 vi.setConfig({ testTimeout: 2 * updateTime });
@@ -160,8 +163,11 @@ test("a conversation that the tap at the start has opened is open again after th
 test("without its first page's script the app returns to the files that it was installed with", async () => {
   const installed = app.state.pages;
   const later = await laterVersion(app);
+  const page = await app.start();
+  await page.context().clock.install();
   await damage(later, /local_select_host.*js$/, () => "");
-  await app.start();
+  // the page gives its script some time
+  await (await app.start()).clock.fastForward("00:15");
   await soon(() => app.state.pages).toBe(installed);
   await app.page.locator("#idResetHostName").waitFor();
 });

@@ -171,7 +171,7 @@ test("a link leaves for the phone's browser; a voice message is recorded and sen
   await openWith(page, names.manager);
   await page.locator(".message a[href*=gauges]").click();
   await eventually(() => app.state.handedOver.at(-1)).toMatch(/^https?:\/\/www\.example\.com\/gauges/);
-  await page.getByLabel("Voice message").click();
+  await page.getByRole("button", { name: "Voice message" }).click();
   await page.getByRole("timer").waitFor();
   await app.pressBack();
   await page.getByRole("dialog").getByText("OK").click();
