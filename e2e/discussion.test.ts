@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
+import { requestsOf, State } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
@@ -72,6 +73,47 @@ it("the words of a wide table stay whole", async () => {
   await page.click(".markdown-tools [aria-label=Preview]");
   const cell = await page.locator(".markdown-body th >> nth=0").boundingBox();
   expect(cell!.height).toBeLessThan(40);
+});
+
+it("pictures that come late above what one reads don't move it", async () => {
+  const { company } = phones.server;
+  const [author, manager] = [company.people.get(1)!, company.people.get(2)!];
+  const { thread } = requestsOf(company).list(author, { nExportFor: 0, nState: State.submitted })[0]!;
+  for (let index = 1; index <= 30; index += 1) {
+    thread.post(manager, { content: `![plan](/images/${index > 20 ? "new" : "old"}.svg?${index})` });
+  }
+  const page = await openRequest("employee");
+  let arrive = () => {};
+  const isThere = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const body = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300"/>';
+  const answer = { contentType: "image/svg+xml", body };
+  await page.route("**/images/new.svg*", (route) => route.fulfill(answer));
+  await page.route("**/images/old.svg*", (route) => isThere.then(() => route.fulfill(answer)));
+  await openThread(page);
+  const missing = (name: string) =>
+    page
+      .locator(`.post img[src*="${name}.svg"]`)
+      .evaluateAll((all) => all.filter((one) => one.clientHeight < 200).length);
+  await expect.poll(() => missing("new")).toBe(0);
+  const read = (await page.locator(".post").last().elementHandle())!;
+  await read.evaluate((post) => post.scrollIntoView());
+  const place = () => read.evaluate((post) => Math.round(post.getBoundingClientRect().top));
+  const before = await place();
+  expect(await missing("old")).toBeGreaterThan(0);
+  arrive();
+  await expect.poll(() => missing("old")).toBe(0);
+  console.log(
+    before,
+    await place(),
+    await page.evaluate(() =>
+      [...document.querySelectorAll(".post")]
+        .map((p) => [Math.round(p.getBoundingClientRect().top), Math.round(p.getBoundingClientRect().height)])
+        .join(" | "),
+    ),
+  );
+  await expect.poll(place).toBe(before);
 });
 
 it("a connection lost in the middle of an upload leaves everything usable", async () => {
