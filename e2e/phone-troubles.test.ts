@@ -26,13 +26,16 @@ afterAll(async () => {
 const stores = ["CapacitorSQLite", "SecureStorage"];
 const others = ["CapacitorCookies", "Filesystem", "FileTransfer", "LocalNotifications", "PushKit", "WebView"];
 others.push("App", "AppLauncher", "Keyboard", "ScreenOrientation");
+const parts = {
+  everything: [...stores, ...others],
+  "everything else": others,
+  ...Object.fromEntries(stores.map((name) => [name, [name]])),
+};
+// those that take longest begin first
 const troubles: Trouble[] = ["never answers", "full", "fails"];
-// what takes longest begins first
-const cases = [
-  ...troubles.map((how) => ({ name: "everything", plugins: [...stores, ...others], how })),
-  ...troubles.flatMap((how) => stores.map((name) => ({ name, plugins: [name], how }))),
-  ...troubles.filter((how) => how !== "full").map((how) => ({ name: "everything else", plugins: others, how })),
-];
+const cases = troubles
+  .flatMap((how) => Object.entries(parts).map(([name, plugins]) => ({ name, plugins, how })))
+  .filter(({ plugins, how }) => how !== "full" || plugins !== others);
 
 const form = "#idLoginUserName";
 const mainList = "#idMainNavWrap";
