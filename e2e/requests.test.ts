@@ -272,7 +272,8 @@ describe("long lists", () => {
         await closeBox(page);
         await page.waitForSelector(".message-box", { state: "detached" });
       }
-      for (const text of await rows.allInnerTexts()) seen.add(text);
+      // a row that leaves the page meanwhile has no lines any more, but the same text
+      for (const text of await rows.allTextContents()) seen.add(text);
       return seen.size;
     };
     await expect.poll(readOn, { timeout: 60_000 }).toBe(own().length);
