@@ -1,5 +1,5 @@
 /** The ways in which the connection and the server fail, and what people meet then. */
-import type { Page } from "playwright-core";
+import type { Page, Response } from "playwright-core";
 import { expect, it } from "vitest";
 import type { Fault } from "../server/faults.ts";
 import type { Phones } from "./phones.ts";
@@ -69,9 +69,13 @@ async function meet(
   server.faults.add({ path, ...fault });
   // the page that still stands there meanwhile is on its way out
   const isBack = end === "back" && atLogin(page).then(() => page.waitForURL("**/main.html*", patient));
+  const isGood = (reply: Response) => reply.url().includes(path) && reply.status() === 200;
+  const isRenewed = end === "done" && page.waitForResponse(isGood, patient);
   if (fault.never) await tapInVain(page, path, () => tap(page), count);
   else await tap(page);
   await isBack;
+  // what it renews has stood there before
+  await isRenewed;
   if (end === "told") {
     const told = await page.locator(".message-box", { hasText: text }).innerText();
     expect(told).not.toMatch(/\berr\.|undefined|null|\[object/);
