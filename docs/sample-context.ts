@@ -1,7 +1,19 @@
 /** What the samples of these documents take for granted: each finds it by its name, as it finds what the doors offer. */
 import type { Component } from "vue";
 import { type Operation, PagedService, Service, SettingTable } from "#client";
-import { defineWorkflow, fieldSet, formModel, info, lessons, type Panel, paged, request, user } from "#forms";
+import {
+  defineWorkflow,
+  fieldSet,
+  formModel,
+  info,
+  lessons,
+  lines,
+  number,
+  type Panel,
+  paged,
+  request,
+  user,
+} from "#forms";
 import { type CConfig, dword, fullRecord, nonZero, ownId, record, text } from "#records";
 import type { Area } from "../server/area.ts";
 import type { Company } from "../server/company.ts";
@@ -80,6 +92,7 @@ export class SampleForm extends formModel({
     "!Dpt": info(""),
     Lesson: paged("", lessons),
     Place: info(""),
+    Guests: lines({ Cost: number("double", ""), Share: number("double", "") }),
   }),
 }) {}
 

@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import { resolve } from "node:path";
 import ts from "typescript";
 
-const documents = ["docs/blocks.md", "docs/modules.md"];
+const documents = ["blocks", "modules", "practice", "records", "requests"].map((name) => `docs/${name}.md`);
 /** Where a sample finds the names that it doesn't declare itself; the first that has one counts. */
 const sources = ["../../docs/sample-context.ts", "#records", "#client", "#forms", "vue"];
 const folder = resolve("modules/samples");
