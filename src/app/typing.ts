@@ -1,3 +1,5 @@
+import { underWay } from "./under-way.ts";
+
 /** Whoever is writing is not to be disturbed: what comes by itself waits for a pause, or keeps out of the way. */
 let lastStroke = Number.NEGATIVE_INFINITY;
 /** People think between two words, and look for a letter. */
@@ -8,6 +10,19 @@ const noteStroke = ({ isTrusted }: Event): void => {
 };
 globalThis.document?.addEventListener("input", noteStroke, true);
 
+/** A line that Enter has sent off: its author waits for what comes of it. */
+let sent: EventTarget | null = null;
+const noteSent = ({ key, target }: KeyboardEvent): void => {
+  sent = key === "Enter" && target instanceof HTMLInputElement ? target : null;
+};
+globalThis.document?.addEventListener("keydown", noteSent, true);
+
+/** The cursor stands in a text: the next letters belong there, also after a long thought. */
+export function isWriting(): boolean {
+  const { activeElement } = document;
+  return activeElement !== sent && activeElement?.matches(":read-write") === true;
+}
+
 const pauseLeft = (): number => lastStroke + thinking - performance.now();
 
 export const isTyping = (): boolean => pauseLeft() > 0;
@@ -15,4 +30,15 @@ export const isTyping = (): boolean => pauseLeft() > 0;
 /** Comes at once when nobody writes. */
 export async function typingPaused(): Promise<void> {
   while (isTyping()) await new Promise((resolve) => setTimeout(resolve, pauseLeft()));
+}
+
+/**
+ * For whatever ends the page without being asked: nobody is in the middle of a word, and what is on its way has arrived,
+ * or takes longer than that.
+ */
+export async function pageAtRest(patience: number): Promise<void> {
+  do {
+    await typingPaused();
+    await underWay.settled(patience);
+  } while (isTyping());
 }

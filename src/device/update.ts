@@ -1,8 +1,7 @@
 /** Keeps the client's files on the phone equal to the server's. */
 import { place, serverUrl } from "../app/address.ts";
 import { readInPage, writeInPage } from "../app/page-store.ts";
-import { isTyping, typingPaused } from "../app/typing.ts";
-import { underWay } from "../app/under-way.ts";
+import { pageAtRest } from "../app/typing.ts";
 import { HexSha1 } from "../core/sha1.ts";
 import { send } from "../net/transport.ts";
 import {
@@ -149,10 +148,7 @@ async function update(modules: readonly string[], screen: UpdateScreen, isAsked:
   const version = fingerprint(wanted);
   if (!isNews(version, fingerprint(installed), isAsked, screen)) return;
   await fillFolder(wanted, installed, place.serverBase);
-  do {
-    await typingPaused();
-    await underWay.settled(longestRequest);
-  } while (isTyping());
+  await pageAtRest(longestRequest);
   keepTry({ time: Date.now(), version, isAsked });
   screen.ShowUpdateTips();
   await install(wanted, releaseOf(manifest));

@@ -5,7 +5,7 @@
 import { WebView } from "@capacitor/core";
 import { place } from "../app/address.ts";
 import { readInPage, writeInPage } from "../app/page-store.ts";
-import { underWay } from "../app/under-way.ts";
+import { pageAtRest } from "../app/typing.ts";
 import { folderInUse, mendFolder } from "./client-files.ts";
 import { attempt, inTime } from "./native.ts";
 
@@ -46,7 +46,7 @@ export function mendPage(): Promise<void> {
   looking ??= attempt(async () => {
     const folder = await laterFolder();
     if (folder === "" || !(await mend(folder))) return;
-    await underWay.settled(30_000);
+    await pageAtRest(30_000);
     location.reload();
   });
   return looking;

@@ -1,5 +1,4 @@
 /** What the server pushes of messages, and how each comes to the user: on the screen, as a count, a sound, a notification. */
-import { showFailure } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
@@ -13,6 +12,7 @@ import {
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { readColumns } from "../core/record.ts";
+import type { Answer } from "../model/service.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { isAway } from "./away.ts";
@@ -145,15 +145,11 @@ export class CInstantMessagerCtl {
     });
   }
 
-  /** Tells the server that the user has read a conversation. */
-  async acknowledge(stConJId: string): Promise<boolean> {
+  /** Tells the server that the user has read a conversation; after a failure, with the next news from there. */
+  async acknowledge(stConJId: string): Promise<Answer<unknown>> {
     const answer = await this.mdl.AckConj({ stConJId });
-    // who has been taken out of a group has nothing to read there
-    if (!answer.bOk && this.mdl.IsConJModelExist(stConJId)) {
-      this.mdl.MarkNeedSendAck(stConJId, true);
-      showFailure("err.im.ackconj", answer);
-    }
-    return answer.bOk;
+    if (!answer.bOk) this.mdl.MarkNeedSendAck(stConJId, true);
+    return answer;
   }
 
   async AppBackToFrontSendAck(): Promise<void> {

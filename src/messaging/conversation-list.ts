@@ -63,27 +63,31 @@ export class ConversationList {
   isFresh = (): boolean => false;
   key = ({ stId }: CConJ): string => stId;
 
-  /** One load after the other. */
+  /** One load after the other. Without a mask nobody waits for it: a failure shows in the list alone. */
   load(o: LoadOptions = {}): Promise<boolean> {
     const done = this.running.then(() => this.turn(o));
     this.running = done;
     return done;
   }
 
+  follow(o: LoadOptions): void {
+    void this.load({ ...o, bShowLoadMask: false });
+  }
+
   /** Whoever asks for the newest rows sees them, from further down, too. */
   async refresh(): Promise<boolean> {
     const hasCome = await this.load();
-    if (hasCome) this.state.beginnings += 1;
+    if (hasCome) Object.assign(this.state, { above: 0, beginnings: this.beginnings + 1 });
     return hasCome;
   }
 
   private async turn(o: LoadOptions): Promise<boolean> {
-    const { state, above } = this;
+    const { above } = this;
     const { bIsTopLoad = false, bIsBottomLoad = false } = o;
     const isHere = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));
     if (!isHere && !(await this.ask(o))) return false;
-    if (bIsBottomLoad) state.above = Math.min(above + pageSize, this.mostAbove);
-    else state.above = bIsTopLoad ? Math.max(0, above - pageSize) : 0;
+    if (bIsBottomLoad) this.state.above = Math.min(above + pageSize, this.mostAbove);
+    if (bIsTopLoad) this.state.above = Math.max(0, above - pageSize);
     return true;
   }
 
@@ -91,7 +95,7 @@ export class ConversationList {
     const answer = await this.source.load({ isAnew: !o.bIsBottomLoad, bShowLoadMask: o.bShowLoadMask });
     this.state.failed = answer.bOk ? null : o;
     if (answer.bOk) this.state.ready = true;
-    else showFailure("err.im.loadconj", answer);
+    else if (o.bShowLoadMask !== false) showFailure("err.im.loadconj", answer);
     return answer.bOk;
   }
 }

@@ -48,13 +48,14 @@ export abstract class ConversationLists extends ConversationStore {
     this.tables.audit = [];
   }
 
+  /** Anew come as many rows as there were: who reads further down keeps them. */
   private async load(table: Table, ask: (page: { nOffset: number; nLimit: number }) => Promise<Answer<Page>>) {
     const paging = this.paging[table];
     const { turn, isAnew } = paging;
     const nOffset = isAnew ? 0 : paging.offset;
     paging.isAnew = false;
     const { groupChanges } = this;
-    const answer = await ask({ nOffset, nLimit: pageSize });
+    const answer = await ask({ nOffset, nLimit: isAnew ? Math.max(pageSize, this.tables[table].length) : pageSize });
     if (!answer.bOk || turn !== paging.turn) return answer;
     this.fill(table, answer.value.rows, nOffset === 0, groupChanges);
     Object.assign(paging, { offset: nOffset + answer.value.rows.length, hasMore: answer.value.bMore });

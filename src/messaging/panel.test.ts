@@ -149,12 +149,16 @@ describe("opening a conversation", () => {
   it("is read with the next list when it could not be read at once", async () => {
     await open(hr);
     await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "nobody told" }));
-    client.server.refused.add(call("GetMsgs"));
+    const { asked, refused } = client.server;
+    asked.length = 0;
+    refused.add(call("GetMsgs"));
     await client.panel.LoadSessionConJ();
-    await vi.waitFor(() => expect(client.boxes).toHaveLength(1));
-    client.server.refused.clear();
+    await vi.waitFor(() => expect(asked).toContain(call("GetMsgs")));
+    refused.clear();
     await client.panel.LoadSessionConJ();
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["nobody told", 0]));
+    // nobody has asked for it
+    expect(client.boxes).toEqual([]);
   });
 
   it("for who has gone on before it came leaves it unread, also when it is new to the list", async () => {

@@ -68,8 +68,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
     models()
       .GetLpWaitMessageMgr()
-      // who writes or does something else isn't held up by it
-      .RegistUpLimitCb(() => void this.LoadSessionConJ(null, { bShowLoadMask: this.isListing() }));
+      .RegistUpLimitCb(() => void this.LoadSessionConJ(null, { bShowLoadMask: false }));
     watch(
       () => viewport.state.active === this,
       (isShown) => (isShown ? ctl.CancelNotification() : this.player.StopPlayAudio()),
@@ -192,7 +191,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   async OnSessionConJItemClick(given: ConJId): Promise<void> {
     const id = String(given);
     const isWanted = wish();
-    const isReady = this.reading.isReady(id) || (await this.mdl.inTurn(() => this.reading.prepare(id, isWanted)));
+    const isReady =
+      this.reading.isReady(id) || (await this.mdl.inTurn(() => this.reading.prepare(id, isWanted, showFailure)));
     const conj = this.mdl.GetConJById(id);
     if (!isReady || !isWanted() || !conj) return;
     this.reading.seen(id);

@@ -1,5 +1,5 @@
 /** What it takes to read a conversation: its latest messages are here, and the server knows that they have been read. */
-import { showFailure } from "../app/boxes.ts";
+import type { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
 import type { CInstantMessagerCtl } from "./controller.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
@@ -16,13 +16,13 @@ export class Reading {
 
   isReady = (id: string): boolean => !this.mdl.IsConJNeedRetrive(id) && !this.mdl.IsConJNeedSendAck(id);
 
-  /** One task of the manager's queue; false after a failure, which has been told, and when nobody waits any longer. */
-  async prepare(stConJId: string, isWanted: () => boolean): Promise<boolean> {
+  /** One task of the manager's queue; false after a failure, which `tell` hears of, and when nobody waits any longer. */
+  async prepare(stConJId: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<boolean> {
     if (!isWanted()) return false;
     if (this.mdl.IsConJNeedRetrive(stConJId)) {
-      const answer = await this.mdl.RetriveMsgs({ stConJId });
+      const answer = await this.mdl.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(tell) });
       if (!answer.bOk) {
-        showFailure("err.im.loadlist", answer);
+        tell?.("err.im.loadlist", answer);
         return false;
       }
     }
@@ -32,10 +32,13 @@ export class Reading {
     const last = () => this.mdl.GetConJMsgs(stConJId).at(-1);
     const before = last();
     // the server takes what came meanwhile for unread
-    return (await this.ctl.acknowledge(stConJId)) && (last() === before || this.prepare(stConJId, isWanted));
+    const answer = await this.ctl.acknowledge(stConJId);
+    // who has been taken out of a group has nothing to read there
+    if (!answer.bOk && this.mdl.IsConJModelExist(stConJId)) tell?.("err.im.ackconj", answer);
+    return answer.bOk && (last() === before || this.prepare(stConJId, isWanted, tell));
   }
 
-  /** The conversation shows already; its reader may leave it meanwhile. */
+  /** The conversation shows already; its reader may leave it meanwhile, and hears of no failure. */
   async catchUp(id: string, isReading: () => boolean): Promise<void> {
     if (this.isReady(id)) return;
     if ((await this.mdl.inTurn(() => this.prepare(id, isReading))) && isReading()) this.seen(id);

@@ -3,13 +3,16 @@
  * and each layer knows over which view it lies.
  *
  * - `open` puts something there; through `pageNav().open` it gets its entry in the browser's history, too. Nothing below
- *   the top one can be reached, and the cursor goes into that.
+ *   the top one can be reached, and the cursor goes into that. Only a box that comes while somebody writes leaves it in
+ *   the text until Tab or a tap leads into the box.
  * - Back and Escape close the top one. The cursor returns to where it was.
  * - `comeToFront` says that something else shows below: another view, or another request or conversation within the same
  *   one. What lay over the one before closes then, unanswered. Views call it through `viewport`.
  */
 import { nextTick } from "vue";
+import { isWriting } from "../app/typing.ts";
 import { guarded, rethrowLater } from "../core/rethrow.ts";
+import { moveCursor } from "./sure-keys.ts";
 import { goneOn } from "./wish.ts";
 
 /**
@@ -72,10 +75,14 @@ function besides(top: Element, others: Element[]): Element[] {
   return found.filter((one) => one !== null && !one.contains(top)) as Element[];
 }
 
+const boxes = (): Placed[] => shown().filter(({ layer }) => isBox(layer));
+/** Whoever writes when a box comes goes on in their text. */
+const inUse = (): Placed[] => shown().filter(({ layer }) => !(isBox(layer) && isWriting()));
+
 function cover(): void {
   for (const one of covered) one.removeAttribute("inert");
   watcher.disconnect();
-  const elements = shown().flatMap(({ layer }) => layer.element?.() ?? []);
+  const elements = inUse().flatMap(({ layer }) => layer.element?.() ?? []);
   const top = elements.pop();
   covered = top ? besides(top, elements) : [];
   for (const one of covered) one.setAttribute("inert", "");
@@ -84,7 +91,16 @@ function cover(): void {
 
 function enter(element: HTMLElement): void {
   if (element.tabIndex < 0) element.tabIndex = -1;
-  element.focus({ preventScroll: true });
+  moveCursor(element.querySelector<HTMLElement>("[data-first]") ?? element);
+}
+
+function leadIntoBox(): boolean {
+  const isBeside = isWriting() && boxes().length > 0;
+  if (isBeside) {
+    (document.activeElement as HTMLElement).blur();
+    cover();
+  }
+  return isBeside;
 }
 
 function take(placed: Placed): boolean {
@@ -93,7 +109,7 @@ function take(placed: Placed): boolean {
   const { activeElement } = document;
   const isInIt = activeElement === document.body || placed.layer.element?.()?.contains(activeElement);
   cover();
-  if (isInIt && placed.cursor?.isConnected) (placed.cursor as HTMLElement).focus({ preventScroll: true });
+  if (isInIt && placed.cursor?.isConnected) moveCursor(placed.cursor as HTMLElement);
   return true;
 }
 
@@ -150,6 +166,9 @@ export const layers = {
 };
 
 globalThis.document?.addEventListener("keydown", (event) => {
-  if (event.key !== "Escape" || event.isComposing || event.defaultPrevented) return;
-  if (layers.closeTop()) event.preventDefault();
+  // 229 is the input method's: it ends the word that is being composed
+  if (event.keyCode === 229 || event.defaultPrevented) return;
+  if (event.key === "Escape" ? layers.closeTop() : event.key === "Tab" && leadIntoBox()) event.preventDefault();
 });
+// a tap beside the text has led into the box
+globalThis.document?.addEventListener("focusout", () => setTimeout(() => boxes().length > 0 && cover()));

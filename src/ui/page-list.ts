@@ -83,6 +83,11 @@ export class PageList<R> {
     return this.start(o, (answer) => this.source.failed(answer));
   }
 
+  /** For whoever scrolls: nothing covers the rows meanwhile, and a page that fails is offered in its place. */
+  follow(o: LoadOptions): void {
+    void this.start({ ...o, bShowLoadMask: false }, () => {});
+  }
+
   /** For a button: whoever asks for the newest rows sees them, from further down, too. */
   async refresh(): Promise<boolean> {
     const hasCome = await this.load();

@@ -4,6 +4,7 @@ import { noteSessionEnd } from "../../app/kept-input.ts";
 import { lpk, lpkTip, onceTextsAreHere } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
+import { pageAtRest } from "../../app/typing.ts";
 import { escapeMarkup } from "../../core/text.ts";
 import { exchange } from "../../net/exchange.ts";
 import { belongTo, isOwnSession } from "../../net/page-account.ts";
@@ -37,6 +38,6 @@ export function keepToOwnSession(): void {
     hasEnded = true;
     noteSessionEnd();
     // most of what is on its way will be refused, too
-    void restart(screens.goToLogin, 5000);
+    void pageAtRest(5000).then(screens.goToLogin);
   };
 }

@@ -10,7 +10,10 @@ export function useKeyboard(): Readonly<Ref<number>> {
     covered.value = Math.max(0, Math.round(innerHeight - view.height));
     if (covered.value > 0) scrollTo(0, 0);
   };
-  onMounted(() => globalThis.visualViewport?.addEventListener("resize", follow));
+  onMounted(() => {
+    follow();
+    globalThis.visualViewport?.addEventListener("resize", follow);
+  });
   onBeforeUnmount(() => globalThis.visualViewport?.removeEventListener("resize", follow));
   return covered;
 }
