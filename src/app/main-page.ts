@@ -1,6 +1,6 @@
 /** What other layers ask of the main page. */
 export interface MainPage {
-  ActiveMain(o?: { stPrePage?: string }): void;
+  ActiveMain(): void;
   /** The conversations, or one of them: a user's or a group's. */
   ActiveMsgPnl(stConJId?: string): void;
   ActiveWorkFlowPnl(): void;
@@ -14,12 +14,11 @@ export interface MainPage {
   markRow(id: string, hasNews: boolean): void;
   showTodoCount(text: string): void;
   showPortrait(address: string): void;
-  showUser(args: UserDetailArgs): void;
+  showUser(args?: UserDetailArgs): void;
 }
 
 export interface UserDetailArgs {
   nUserId?: number;
-  stPrepage?: string;
   bShowSendMsgBtn?: boolean;
   fnBack?: () => void;
   bOnlyActivePanel?: boolean;

@@ -112,7 +112,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   ShowEmoji(): void {
     this.state.showsEmoji = true;
     void this.readEmoji();
-    pageNav().PushState({ title: "IMsgEmoji", query: "IMsgEmoji", prepage: "IMsgTalk" });
+    pageNav().PushState({ title: "IMsgEmoji", query: "IMsgEmoji" });
   }
 
   private enter(card: "talk" | "history", query: string): void {
@@ -120,12 +120,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.state.card = card;
     this.state.page = "";
     this.state.pick = null;
-    pageNav().PushState({ title: query, query, prepage: "IMsgMain" });
+    pageNav().PushState({ title: query, query });
   }
 
-  ActiveIMsgMain(prepage?: string): void {
+  ActiveIMsgMain(): void {
     this.showLists();
-    pageNav().ReturnTo({ title: "IMsgMain", query: "IMsgMain", prepage });
+    pageNav().ReturnTo({ title: "IMsgMain", query: "IMsgMain" });
   }
 
   showLists(): void {
@@ -135,7 +135,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   GoBack(): void {
-    if (this.state.card === "lists") mainPage()?.ActiveMain({ stPrePage: "IMsgMain" });
+    if (this.state.card === "lists") mainPage()?.ActiveMain();
     else this.showLists();
   }
 
@@ -270,7 +270,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   showSender(nUserId: number): void {
     const fnBack = () => viewport.show(this, "back");
-    mainPage()?.showUser({ nUserId, stPrepage: "IMsgTalk", bShowSendMsgBtn: true, fnBack });
+    mainPage()?.showUser({ nUserId, bShowSendMsgBtn: true, fnBack });
   }
 
   // ---- groups ----

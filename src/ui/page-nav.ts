@@ -11,7 +11,6 @@ interface PageState {
   state?: unknown;
   title?: string;
   query?: string;
-  prepage?: string;
   /** The full-screen view that begins here; what follows belongs to it, too. */
   view?: string;
   /** Something that the user began long ago has come to its end: they may wait for something else by now. */
@@ -24,8 +23,6 @@ const depthOf = (state: unknown): number => Number((state as { depth?: number } 
 const addressWith = (query = ""): string => `${location.href.split("#")[0]}#${query}`;
 
 export class CPageNav {
-  private readonly views = new Map<string, () => void>();
-  private readonly previous: string[] = [];
   private goBackInView: () => void = () => {};
   /** What the entries stand for, from the lowest on. */
   private readonly entries: Pick<PageState, "query" | "view">[] = [];
@@ -40,7 +37,6 @@ export class CPageNav {
 
   PushState(page: PageState): void {
     goneOn();
-    if (page.prepage) this.previous.push(page.prepage);
     this.add(page);
     // they have come back with their view
     if (page.view) this.addLayers("page");
@@ -128,13 +124,9 @@ export class CPageNav {
     this.whenStill(() => history.back());
   }
 
-  Push({ view, fnCb }: { view: string; fnCb: () => void }): void {
-    this.views.set(view, fnCb);
-  }
-
-  BatchPush({ giViewCb }: { giViewCb: { view: string; fnCb: () => void }[] }): void {
-    for (const entry of giViewCb) this.Push(entry);
-  }
+  /** Views of others tell how they open again; back leads to them without that. */
+  Push(): void {}
+  BatchPush(): void {}
 
   setView(goBack: () => void): void {
     this.goBackInView = goBack;

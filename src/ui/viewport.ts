@@ -32,11 +32,11 @@ export const viewport = {
     return state.active;
   },
   /** Brings a view to the front; going forward is a step that back undoes. */
-  show(panel: CardPanel, direction: Direction = "forward", prepage = state.active?.name): void {
+  show(panel: CardPanel, direction: Direction = "forward"): void {
     layers.comeToFront(panel);
     if (state.active === panel) return;
     const place = { title: panel.name, query: panel.name, view: panel.name };
-    if (direction === "forward" && state.active) pageNav().PushState({ ...place, prepage });
+    if (direction === "forward" && state.active) pageNav().PushState(place);
     else if (state.active) pageNav().ReturnTo(place);
     state.direction = state.active ? direction : "none";
     state.active = panel;

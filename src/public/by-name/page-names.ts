@@ -42,6 +42,7 @@ import { CMobileAppCtl, CWfsCtl, contextNames } from "./page-context.ts";
 import { addSteps } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
 import { addRequestOperations } from "./request-operations.ts";
+import { addPanelOperations } from "./request-panel.ts";
 import { addRequests } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { AttPanel } from "./uploads.ts";
@@ -121,6 +122,7 @@ export function publishPageNames(shell: Members, controllers: Record<string, () 
   addOperations();
   addSteps();
   addRequestOperations();
+  addPanelOperations();
   addRequests();
   publish({
     TOLM,

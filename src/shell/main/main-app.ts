@@ -34,7 +34,7 @@ export class MainApp implements MainPage {
     controllers.workflow.openRequest = (id, bReturn) => this.openRequest(id, bReturn);
     this.iMain = new MainPanel({
       settings: () => this.openSettings(),
-      portrait: () => this.showUser({ stPrepage: "Main" }),
+      portrait: () => this.showUser(),
       idListIMsgItem: () => this.ActiveMsgPnl(),
       idListRequestAndApproval: () => this.ActiveWorkFlowPnl(),
     });
@@ -147,7 +147,7 @@ export class MainApp implements MainPage {
     this.iMain.state.portrait = address;
   }
 
-  showUser(args: UserDetailArgs): void {
+  showUser(args: UserDetailArgs = {}): void {
     void this.controllers.user.ShowUserDetail(args);
   }
 }

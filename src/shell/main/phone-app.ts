@@ -44,7 +44,7 @@ const openPushed =
   (app: MainApp) =>
   (type: string): void => {
     if (type.startsWith("im")) app.ActiveMsgPnl();
-    else if (type.startsWith("todo")) app.showUser({ stPrepage: "Main" });
+    else if (type.startsWith("todo")) app.showUser();
   };
 
 function answerTaps({ workflow }: Controllers): void {

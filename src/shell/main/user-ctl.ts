@@ -28,7 +28,7 @@ export class CMobileUserCtl {
 
   private show(panel: UserDetailPanel, args: UserDetailArgs): void {
     if (!args.bOnlyActivePanel) panel.SetValues(args);
-    viewport.show(panel, args.bOnlyActivePanel ? "back" : "forward", args.stPrepage);
+    viewport.show(panel, args.bOnlyActivePanel ? "back" : "forward");
   }
 
   RegistUserTodoCauseByTrans(): void {

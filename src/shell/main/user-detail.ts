@@ -70,6 +70,6 @@ export class UserDetailPanel implements CardPanel {
     const goBack = this.fnBack;
     this.fnBack = null;
     if (goBack) goBack();
-    else mainPage()?.ActiveMain({ stPrePage: this.name });
+    else mainPage()?.ActiveMain();
   }
 }

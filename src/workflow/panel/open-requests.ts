@@ -107,7 +107,7 @@ export class OpenRequests {
       this.bringUp(open);
     }
     if (bIsNeedSetActive) viewport.show(this.panel);
-    pageNav().PushState({ ...place, prepage: "WorkFlowMain" });
+    pageNav().PushState(place);
     fnCb?.();
   }
 
@@ -153,10 +153,10 @@ export class OpenRequests {
   // ---- and back ----
 
   /** To what lies below the request that shows; without that, to the lists. Another view may cover the panel. */
-  leave(prepage?: string): void {
+  leave(): void {
     this.uncover();
     const isSeen = viewport.active === this.panel;
-    if (isSeen && !this.state.isOpen) pageNav().ReturnTo({ ...listsPlace, prepage, isLate: true });
+    if (isSeen && !this.state.isOpen) pageNav().ReturnTo({ ...listsPlace, isLate: true });
   }
 
   private uncover(): void {
@@ -169,7 +169,7 @@ export class OpenRequests {
 
   goBack(): void {
     const { shown } = this.state;
-    if (this.card === "main") mainPage()?.ActiveMain({ stPrePage: "WorkFlowMain" });
+    if (this.card === "main") mainPage()?.ActiveMain();
     else if (this.card === "approve") shown.showInfo();
     else if (shown.hasUnsavedInput) this.askBeforeLeaving(shown);
     else this.stepBack(shown);
@@ -216,12 +216,12 @@ export class OpenRequests {
   // ---- actions ----
 
   /** An action belongs to its request, from the tap to the last answer; who still looks at that goes back at its end. */
-  async act(open: OpenRequest, action: Action, prepage?: string): Promise<void> {
+  async act(open: OpenRequest, action: Action): Promise<void> {
     if (open.state.busy) return;
     // a request that was still loading no longer takes the place of this one
     goneOn();
     leaveBox();
-    if ((await this.run(open, action)) && !open.isLeft) this.leave(prepage);
+    if ((await this.run(open, action)) && !open.isLeft) this.leave();
   }
 
   async run(open: OpenRequest, action: Action): Promise<boolean> {

@@ -395,7 +395,7 @@ describe("deciding", () => {
     );
     expect([notes, field("Note_Text").value]).toEqual([["mine", "first", ""], ""]);
     field("Note_Text").input("second");
-    expect(panel.GetCurApproveFormInfo().ReadString("Note", "Text")).toBe("second");
+    expect(panel.pnlApproveInfoForm.DoGetFormValueCb().ReadString("Note", "Text")).toBe("second");
     // stored, not decided; a failure keeps it on the screen
     server.refused.add(`PUT ${call}SaveApproveDraft`);
     await panel.OnSaveWfeApproveInfo();
@@ -504,31 +504,31 @@ describe("renewing and removing", () => {
 it("a query is in force once its answer has come, and until a list without it has", async () => {
   const list = `POST ${call}RetriveList`;
   const { lists } = panel;
-  panel.ShowReqSearch(true);
+  lists.showQuery("requests", true);
   lists.state.query.requests.state = State.rejected;
   server.refused.add(list);
   await lists.applyQuery();
-  expect([panel.bReqAdv, lists.state.formShown.requests]).toEqual([false, true]);
+  expect([lists.state.inForce.requests, lists.state.formShown.requests]).toEqual([false, true]);
   server.refused.clear();
   await lists.applyQuery();
-  expect([panel.bReqAdv, lists.state.formShown.requests]).toEqual([true, false]);
+  expect([lists.state.inForce.requests, lists.state.formShown.requests]).toEqual([true, false]);
   expect(new Set(lists.requests.rows.map((row) => row.State))).toEqual(new Set([State.rejected]));
   server.refused.add(list);
-  await panel.CancelMyReqSearch();
-  expect(panel.bReqAdv).toBe(true);
+  await lists.dropQuery("requests");
+  expect(lists.state.inForce.requests).toBe(true);
   server.refused.clear();
-  await panel.CancelMyReqSearch();
-  expect([panel.bReqAdv, lists.requests.rows.length]).toEqual([false, 20]);
+  await lists.dropQuery("requests");
+  expect([lists.state.inForce.requests, lists.requests.rows.length]).toEqual([false, 20]);
 });
 
 it("a query that was only begun goes with its form, also from a list that was renewed meanwhile", async () => {
   const { lists } = panel;
-  panel.ShowReqSearch(true);
+  lists.showQuery("requests", true);
   lists.state.query.requests.state = State.rejected;
   panel.UpdateWorkFlow();
   await vi.waitFor(() => expect(lists.requests.rows.every((row) => row.State === State.rejected)).toBe(true));
-  await panel.CancelMyReqSearch();
-  expect([panel.bReqAdv, lists.requests.rows.length]).toEqual([false, 20]);
+  await lists.dropQuery("requests");
+  expect([lists.state.inForce.requests, lists.requests.rows.length]).toEqual([false, 20]);
 });
 
 it("a query that is asked for before the list without the last one has come is in force", async () => {
@@ -537,12 +537,12 @@ it("a query that is asked for before the list without the last one has come is i
     lists.state.query.requests.state = State.rejected;
     return lists.applyQuery();
   };
-  await Promise.all([ask(), panel.CancelMyReqSearch(), ask()]);
-  expect([panel.bReqAdv, new Set(lists.requests.rows.map((row) => row.State))]).toEqual([
+  await Promise.all([ask(), lists.dropQuery("requests"), ask()]);
+  expect([lists.state.inForce.requests, new Set(lists.requests.rows.map((row) => row.State))]).toEqual([
     true,
     new Set([State.rejected]),
   ]);
-  await panel.CancelMyReqSearch();
-  await Promise.all([ask(), panel.CancelMyReqSearch()]);
-  expect([panel.bReqAdv, lists.requests.rows.length]).toEqual([false, 20]);
+  await lists.dropQuery("requests");
+  await Promise.all([ask(), lists.dropQuery("requests")]);
+  expect([lists.state.inForce.requests, lists.requests.rows.length]).toEqual([false, 20]);
 });

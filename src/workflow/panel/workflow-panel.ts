@@ -1,45 +1,35 @@
 /**
  * "Request and Approval": the user's own requests, those that wait for them, and one request in full.
- * Pages of others know all of it as one object; what is done here belongs to the lists or to the request that shows.
+ * What is done here belongs to the lists or to the request that shows. Pages of others know all of it as this one object,
+ * with more operations of their own (public/by-name/request-panel.ts).
  */
 import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
-import type { CConfig } from "../../core/config.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { threadCalls } from "../../discussion/thread-calls.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
-import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import { goneOn, wish } from "../../ui/wish.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
 import type { LiveForm } from "../forms/live-form.ts";
-import type { GenerateArgs } from "../forms/register-workflow.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
-import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { decide, storeDecision } from "./deciding.ts";
 import { mayRemove, remove, renew, save, submit } from "./filing.ts";
 import { findPlace, type KeptRequest, keepRequest, returnTo, showWithInput } from "./kept-request.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
 import { fetchNames, isShowable, masked, peopleOf } from "./request-facts.ts";
-import { goneRequest, type ListName, RequestLists, type RequestRow } from "./request-lists.ts";
+import { goneRequest, RequestLists } from "./request-lists.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 import "../../ui/style/parts.css";
 import "../default-form.ts";
-
-type Queue = { GoNext(): void } | null;
-type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
 
 export class CWorkFlowPanel implements CardPanel {
   readonly name = "WorkFlowMain";
   readonly component = panelComponent(WorkflowPanel);
   readonly mdlWorkFlow = models().GetWorkFlowMgr();
-  readonly m_mdlWorkFlow = this.mdlWorkFlow;
-  readonly mdlWfsMgr = models().GetWFSMgr();
   readonly mdlUserMgr = models().GetUserMgr();
-  readonly mdlAppMgr = models().GetAppMgr();
-  readonly mdlTodoMgr = models().GetTodoMgr();
 
   readonly lists: RequestLists;
   readonly opened: OpenRequests;
@@ -66,11 +56,7 @@ export class CWorkFlowPanel implements CardPanel {
   /** This panel for whoever belongs to one request: it holds that one, also when another shows by then. */
   showing(open: OpenRequest): CWorkFlowPanel {
     const { manager } = open;
-    return Object.create(this, {
-      shown: { value: open },
-      mdlWorkFlow: { value: manager },
-      m_mdlWorkFlow: { value: manager },
-    });
+    return Object.create(this, { shown: { value: open }, mdlWorkFlow: { value: manager } });
   }
 
   get card(): Card {
@@ -132,33 +118,12 @@ export class CWorkFlowPanel implements CardPanel {
     return isShowable(this.ctlWorkFlow, type, isExtension);
   }
 
-  ClearEdit(): void {
-    this.shown.forms.clear();
-  }
-  StartJudgeAuth(): void {
-    this.shown.forms.build();
-  }
-  _GenerateWFTRequestForm(type: number, form: CConfig, args: GenerateArgs): void {
-    this.shown.forms.buildRequest(type, form, args);
-  }
-  _GenerateWFTApproveForm(): void {
-    this.shown.forms.buildApproval();
-  }
   OnSchemeChange(): Promise<void> {
     return this.shown.forms.chooseScheme();
-  }
-  GetSubmitValue(): WfeSubmitValue {
-    return this.shown.submitValue({ read: this.pnlRequestInfoForm.DoGetFormValueCb });
-  }
-  GetCurApproveFormInfo(): CConfig {
-    return this.pnlApproveInfoForm.DoGetFormValueCb();
   }
 
   // ---- its views ----
 
-  ActiveEdit(): void {
-    this.shown.showInfo();
-  }
   ActiveEditWfeReqInfo(): void {
     this.shown.state.area = "info";
   }
@@ -179,10 +144,10 @@ export class CWorkFlowPanel implements CardPanel {
   // ---- what can be done with it ----
 
   SaveRequest(): Promise<void> {
-    return this.opened.act(this.shown, save, "EditWorkFlow");
+    return this.opened.act(this.shown, save);
   }
   OnSubmitBtn(): Promise<void> {
-    return this.opened.act(this.shown, submit, "EditWorkFlow");
+    return this.opened.act(this.shown, submit);
   }
   async RemoveWfe(): Promise<void> {
     const { shown } = this;
@@ -215,32 +180,10 @@ export class CWorkFlowPanel implements CardPanel {
     this.opened.goBack();
   }
   /** Hooks of a request that no longer shows may ask for it, too. */
-  ActiveMain(prepage?: string): void {
+  ActiveMain(): void {
     if (this.shown !== this.opened.state.shown) return;
     goneOn();
-    this.opened.leave(prepage);
-  }
-
-  get bReqAdv(): boolean {
-    return this.lists.state.inForce.requests;
-  }
-  get bApprovalAdv(): boolean {
-    return this.lists.state.inForce.approvals;
-  }
-  ActiveMyRequest = (): void => this.lists.show("requests");
-  ActiveMyApproval = (): void => this.lists.show("approvals");
-  ShowReqSearch = (isShown: boolean): void => this.lists.showQuery("requests", isShown);
-  ShowApprovalSearch = (isShown: boolean): void => this.lists.showQuery("approvals", isShown);
-  CancelMyReqSearch = (): Promise<void> => this.lists.dropQuery("requests");
-  CancelMyApprovalSearch = (): Promise<void> => this.lists.dropQuery("approvals");
-  LoadMyRequest = (queue: Queue, o?: LoadOptions): Promise<void> => this.loadList("requests", queue, o);
-  LoadMyApprove = (queue: Queue, o?: LoadOptions): Promise<void> => this.loadList("approvals", queue, o);
-  GetNextOperRender = (row: RequestRow): string => this.lists.GetNextOperRender(row);
-
-  private async loadList(name: ListName, queue: Queue, o?: LoadOptions): Promise<void> {
-    if (!(await this.lists[name].load(o))) return;
-    queue?.GoNext();
-    o?.fnInvokeCb?.();
+    this.opened.leave();
   }
 
   OnReloadWorkFlow(): Promise<void> {
