@@ -19,12 +19,13 @@ export function CompileRule(rule: string, bIgnoreCase = true): (text: string) =>
   return (text) => expression.test(text);
 }
 
-/** A broken search expression is searched for as it stands. */
-export function searchRule(text: string): (candidate: string) => boolean {
+/** A broken search expression is searched for as it stands. iPhones part the syllables that are being composed. */
+export function searchRule(typed: string): (candidate: string) => boolean {
+  const text = typed.replaceAll("\u2006", "").trim();
   try {
-    return CompileRule(text.trim());
+    return CompileRule(text);
   } catch {
-    const plain = text.trim().toLowerCase();
+    const plain = text.toLowerCase();
     return (candidate) => candidate.toLowerCase().includes(plain);
   }
 }

@@ -1,10 +1,12 @@
 import { reactive } from "vue";
 import type { Settings } from "../../app/settings.ts";
 
-/** People copy the address out of a browser, with all that stands around the host. */
+/** People copy the address out of a browser, with all that stands around the host. Chinese keyboards have signs of their own. */
 const hostIn = (text: string): string =>
   text
-    .trim()
+    .normalize("NFKC")
+    .replaceAll("。", ".")
+    .replace(/\s/g, "")
     .replace(/^https?:\/\//i, "")
     .replace(/[/?#].*$/, "");
 

@@ -74,6 +74,7 @@ test.each([
 test.each([
   [" acme ", ".cloud.example", "acme.cloud.example"],
   ["acme.cloud.example", ".cloud.example", "acme.cloud.example"],
+  ["acme。cloud。example：8080", "", "acme.cloud.example:8080"],
   ["https://erp.example:8443/mobile/login.html?a=b", "", "erp.example:8443"],
 ])("%s is typed for a host", (name, domain, host) => {
   const submit = vi.fn();

@@ -19,13 +19,6 @@ function useCombo(field: Field, { enter, leaveSoon }: FieldVisit): ComboBoxField
     fnChange: ({ state }) => field.input(state.text),
   });
   watch(
-    () => field.value,
-    (value) => {
-      // set by a rule of the form, not by the user
-      combo.state.text = String(value ?? "");
-    },
-  );
-  watch(
     () => combo.GetSelectField().state.isOpen,
     (isOpen) => (isOpen ? enter() : leaveSoon()),
   );
@@ -44,9 +37,26 @@ export function useTyping(field: Field, visit: FieldVisit, root: Readonly<Ref<HT
   /** What is being typed stays as it is until the cursor leaves: "-" and "1." are on their way to a number. */
   const draft = ref<string | null>(null);
   function type(text: string) {
-    if (isNumber) draft.value = text;
+    draft.value = text;
     own.type(text);
   }
+  const isComposing = ref(false);
+  const compositionupdate = () => {
+    isComposing.value = true;
+  };
+  const compositionend = () => {
+    isComposing.value = false;
+  };
+  // what rules have made of a text shows a moment later; in the middle of a word it would break off the input method
+  watch(
+    [() => field.value, draft, () => combo?.state.text, isComposing],
+    () => {
+      if (isComposing.value) return;
+      if (combo) combo.state.text = String(field.value ?? "");
+      else if (!isNumber) draft.value = null;
+    },
+    { flush: "post" },
+  );
   /** Nobody is told about a number before it stands there. */
   const complaint = computed(() => (own.unread === null || draft.value !== null ? "" : own.problem));
 
@@ -61,9 +71,8 @@ export function useTyping(field: Field, visit: FieldVisit, root: Readonly<Ref<HT
     draft.value = null;
     visit.leave();
   }
-  // a letter that is still being composed is no key yet
-  const keydown = ({ isComposing }: KeyboardEvent) => isComposing || own.happen("key");
-  const listeners = isTyped.value || combo ? { focusin, focusout, keydown } : {};
+  const keydown = () => own.happen("key");
+  const listeners = isTyped.value || combo ? { focusin, focusout, keydown, compositionupdate, compositionend } : {};
 
   return { combo, isTyped, keyboard, draft, type, complaint, listeners };
 }
