@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { FormatColumnQTip as tip } from "#records";
 import { models } from "../../src/app/models.ts";
+import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { managers } from "./managers.ts";
-import { type Practice, startPractice, tree } from "./tests/start-practice.ts";
 
 let practice: Practice;
 beforeEach(async () => {

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { CConfig } from "#records";
 import { answerInProcess, holdNext } from "../../server/in-process.ts";
+import { startPractice, tree } from "./for-tests/start-practice.ts";
 import { managers } from "./managers.ts";
-import { startPractice, tree } from "./tests/start-practice.ts";
 
 beforeEach(() => startPractice());
 

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from "vitest";
 import type { InProcess } from "../../server/in-process.ts";
 import { requestsOf } from "../../server/requests.ts";
+import { startPractice } from "./for-tests/start-practice.ts";
 import { importLeave } from "./leave-import.ts";
 import { requestTypes } from "./request-types.ts";
-import { startPractice } from "./tests/start-practice.ts";
 
 let server: InProcess;
 let boxes: string[];

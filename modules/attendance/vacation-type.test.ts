@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, CSV } from "#records";
+import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { managers } from "./managers.ts";
-import { type Practice, startPractice, tree } from "./tests/start-practice.ts";
 import { CVacationType } from "./vacation-type.ts";
 
 let practice: Practice;

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { Call } from "../../server/area.ts";
 import { answerInProcess } from "../../server/in-process.ts";
+import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { managers } from "./managers.ts";
-import { type Practice, startPractice, tree } from "./tests/start-practice.ts";
 
 let practice: Practice;
 beforeEach(async () => {

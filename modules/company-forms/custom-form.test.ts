@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import { columns } from "../../server/trees.ts";
 import type { Field } from "../../src/workflow/forms/field.ts";
 import { CWftCustom } from "./custom-form.ts";
-import { begin, happen, open, startPage } from "./tests/open-form.ts";
+import { begin, happen, open, startPage } from "./for-tests/open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({

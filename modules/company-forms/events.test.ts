@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { columns } from "../../server/trees.ts";
 import { events } from "./events.ts";
-import { begin, startPage } from "./tests/open-form.ts";
+import { begin, startPage } from "./for-tests/open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({

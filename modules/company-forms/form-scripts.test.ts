@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { type ColumnTree, columns } from "../../server/trees.ts";
 import { models } from "../../src/app/models.ts";
+import { begin, happen, open, startPage } from "./for-tests/open-form.ts";
 import { interpreter } from "./interpreter.ts";
-import { begin, happen, open, startPage } from "./tests/open-form.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({

@@ -3,10 +3,10 @@ import type { Past } from "#client";
 import { requestsOf, State } from "../../server/requests.ts";
 import { models } from "../../src/app/models.ts";
 import type { CCurrencyMgr } from "./currencies.ts";
+import { type Practice, startPractice } from "./for-tests/start-practice.ts";
 import { CFINCtl, DisplayDayByMinutes, SetDefaultCurrency } from "./page-names.ts";
 import type { CCurrency } from "./records.ts";
 import { TranslateExtInfo } from "./summary.ts";
-import { type Practice, startPractice } from "./tests/start-practice.ts";
 
 const path = "/KVB/DAPI/FIN/EXP/Currency";
 let practice: Practice;

@@ -4,8 +4,8 @@ import { CConfig } from "#records";
 import { requestsOf, State } from "../../server/requests.ts";
 import { quietly, todosOf } from "../../server/todos.ts";
 import { type ValueTree, values } from "../../server/trees.ts";
+import { type Practice, startPractice } from "./for-tests/start-practice.ts";
 import { CHREMUserExtMgr, CUserExt } from "./model-mgr.ts";
-import { type Practice, startPractice } from "./tests/start-practice.ts";
 
 let practice: Practice;
 beforeEach(async () => {

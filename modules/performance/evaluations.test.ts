@@ -5,8 +5,8 @@ import type { InProcess } from "../../server/in-process.ts";
 import { todosOf } from "../../server/todos.ts";
 import type { Answer } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS } from "./codes.ts";
+import { startPractice } from "./for-tests/start-practice.ts";
 import type { CHRPEModelMgr } from "./model-mgr.ts";
-import { startPractice } from "./tests/start-practice.ts";
 
 const [employee, manager, clerk, director] = [1, 2, 3, 4];
 let server: InProcess;

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { startPractice } from "./tests/start-practice.ts";
+import { startPractice } from "./for-tests/start-practice.ts";
 
 it("the start fills all tables from one answer", async () => {
   const { server, pe } = await startPractice();

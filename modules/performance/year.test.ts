@@ -3,9 +3,9 @@ import type { InProcess } from "../../server/in-process.ts";
 import { tree } from "../../server/ini.ts";
 import type { Answer } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS as S } from "./codes.ts";
+import { startPractice } from "./for-tests/start-practice.ts";
 import { CProject } from "./goals/records.ts";
 import type { CHRPEModelMgr } from "./model-mgr.ts";
-import { startPractice } from "./tests/start-practice.ts";
 
 const [employee, manager, clerk, director] = [1, 2, 3, 4];
 let server: InProcess;

@@ -5,10 +5,10 @@ import { models } from "../../src/app/models.ts";
 import { CConfig } from "../../src/core/config.ts";
 import { setTransport } from "../../src/net/transport.ts";
 import { CExtGroup, CUserExt } from "./extensions.ts";
+import { lines, type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { CJobPos } from "./postings.ts";
 import { TranslateExtInfo } from "./summary.ts";
 import { CTalent } from "./talent-records.ts";
-import { lines, type Practice, startPractice, tree } from "./tests/start-practice.ts";
 
 let practice: Practice;
 beforeEach(async () => {

@@ -5,9 +5,9 @@ import { answerInProcess } from "../../server/in-process.ts";
 import { requestsOf, State } from "../../server/requests.ts";
 import { todosOf } from "../../server/todos.ts";
 import { models } from "../../src/app/models.ts";
+import { lines, type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { type CLesson, lessonState } from "./lesson-records.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
-import { lines, type Practice, startPractice, tree } from "./tests/start-practice.ts";
 
 let practice: Practice;
 let trainings: CTrnModelMgr;

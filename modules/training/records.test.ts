@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from "vitest";
 import type { CConfig } from "#records";
 import { models } from "../../src/app/models.ts";
+import { startPractice, tree } from "./for-tests/start-practice.ts";
 import { CLesson } from "./lesson-records.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
-import { startPractice, tree } from "./tests/start-practice.ts";
 
 let trainings: CTrnModelMgr;
 beforeEach(async () => {

@@ -1,10 +1,10 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../src/app/models.ts";
+import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import type { CTrnModelMgr } from "./model-mgr.ts";
 import { enclosed, titlesOf } from "./query/teachers.ts";
 import { messages, TranslateExtInfo, todos } from "./summary.ts";
-import { type Practice, startPractice, tree } from "./tests/start-practice.ts";
 
 let practice: Practice;
 let trainings: CTrnModelMgr;

@@ -5,8 +5,8 @@ import { Walk } from "../../../server/walk.ts";
 import { models } from "../../../src/app/models.ts";
 import { OnNotificationClick } from "../../../src/app/notifications.ts";
 import { viewport } from "../../../src/ui/viewport.ts";
+import { startPractice } from "../for-tests/start-practice.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
-import { startPractice } from "../tests/start-practice.ts";
 import { AmIFramePanel } from "./journal.ts";
 import { OwnVacations } from "./vacations.ts";
 

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { values } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { batchOvertime } from "./batch-overtime.ts";
 import { CWftBatchOtInfo } from "./batch-sheet.ts";
 

@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import { type ColumnTree, columns } from "../../../server/trees.ts";
 import type { Field, Rows } from "../../../src/workflow/forms/field.ts";
 import { loadScripts } from "../../../src/workflow/scripts/scripts.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
 import { CWftFreeCheckAttend, freeStatistics } from "./free-statistics.ts";
 

@@ -1,6 +1,6 @@
 /** Trips and other schedules. */
 import { beforeEach, describe, expect, it } from "vitest";
-import { type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
+import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftSchdRule, scheduleChange } from "./schedule-change.ts";
 import { CWftTravel, travel } from "./travel.ts";
 

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { values } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
 import type { LiveForm } from "../../../src/workflow/forms/live-form.ts";
-import { lines, type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftOT, overtime } from "./overtime.ts";
 import { CWftSpecialCheckAttend, specialAttendance } from "./special-attendance.ts";
 

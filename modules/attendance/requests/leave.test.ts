@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { requestsOf } from "../../../server/requests.ts";
 import { values } from "../../../server/trees.ts";
 import { models } from "../../../src/app/models.ts";
-import { lines, type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftLeave, leave } from "./leave.ts";
 
 let practice: Practice;

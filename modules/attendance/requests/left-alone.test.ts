@@ -1,9 +1,9 @@
 /** A draft that is only opened again sends what it sent before. */
 import { expect, it } from "vitest";
 import { CConfig } from "#records";
-import { lines, startPractice, tree, tryForms } from "../tests/start-practice.ts";
-import { storedDays } from "../tests/stored-days.ts";
-import { storedSheets } from "../tests/stored-sheets.ts";
+import { lines, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
+import { storedDays } from "../for-tests/stored-days.ts";
+import { storedSheets } from "../for-tests/stored-sheets.ts";
 import { requests } from "./all.ts";
 
 // a balance is today's in a draft, so the adjustment has a test of its own

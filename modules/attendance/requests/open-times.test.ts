@@ -1,6 +1,6 @@
 /** An end that the form took back is still open when the draft is opened again, and so is the length. */
 import { expect, it } from "vitest";
-import { startPractice, tryForms } from "../tests/start-practice.ts";
+import { startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftLeave, leave } from "./leave.ts";
 import { CWftOT, overtime } from "./overtime.ts";
 import { CWftTravel, travel } from "./travel.ts";

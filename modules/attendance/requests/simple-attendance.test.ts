@@ -3,7 +3,7 @@ import { models } from "../../../src/app/models.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
 import { CPartAttendantLog } from "../day-record.ts";
 import { CAttendantLogMgr } from "../days.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftSimpleCheckAttend, simpleAttendance } from "./simple-attendance.ts";
 
 let practice: Practice;

@@ -1,9 +1,9 @@
 /** Requests as today's clients and older ones have stored them: they open with their texts, and go back in today's form. */
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { lines, startPractice, tree } from "../tests/start-practice.ts";
-import { friday, storedDays } from "../tests/stored-days.ts";
-import { storedSheets } from "../tests/stored-sheets.ts";
+import { lines, startPractice, tree } from "../for-tests/start-practice.ts";
+import { friday, storedDays } from "../for-tests/stored-days.ts";
+import { storedSheets } from "../for-tests/stored-sheets.ts";
 import { CWftChangeVacation } from "./adjustment/model.ts";
 import { CWftLeave } from "./leave.ts";
 import { CWftOT } from "./overtime.ts";

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
-import { lines, startPractice, tree, tryForms } from "../tests/start-practice.ts";
+import { lines, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { money, sum, totalsOf } from "./amounts.ts";
 import { CWftExpense, claim } from "./claim.ts";
 

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { lines, type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { product } from "./amounts.ts";
 import { CWftPurchase, purchase } from "./purchase.ts";
 import { CWftUsage, usage } from "./usage.ts";

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { dueCitations, type RequestPicker } from "../../../src/workflow/forms/request-picker.ts";
-import { type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
+import { type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftLoan, loan } from "./loan.ts";
 import { CWftPayment, paymentRequest } from "./payment-request.ts";
 import { CWftRepayment, repayment } from "./repayment.ts";

@@ -2,7 +2,7 @@
 import { beforeAll, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { fieldEntries } from "../../../src/workflow/forms/field-entries.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftExpense } from "./claim.ts";
 import { CWftLoan, loan } from "./loan.ts";
 import { CWftPayment } from "./payment-request.ts";

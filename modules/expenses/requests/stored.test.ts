@@ -2,7 +2,7 @@
 import { beforeAll, describe, expect, it } from "vitest";
 import type { Field, Rows } from "#forms";
 import type { CConfig } from "#records";
-import { type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
+import { type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftExpense, claim } from "./claim.ts";
 import { CWftLoan, loan } from "./loan.ts";
 import { CWftPayment, paymentRequest } from "./payment-request.ts";

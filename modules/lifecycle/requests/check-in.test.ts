@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { type Box, screens } from "../../../src/app/screens.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
-import { type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
+import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftCheckIn, checkIn } from "./check-in.ts";
 import { CWftCheckOut, checkOut } from "./check-out.ts";
 

@@ -3,7 +3,7 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
 import { dueCitations } from "../../../src/workflow/forms/request-picker.ts";
-import { lines, type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftResign, CWftRetire, resign, retire } from "./leaving.ts";
 
 let practice: Practice;

@@ -4,7 +4,7 @@ import { readMainPack, readPackFolder } from "../../../scripts/language-packs.ts
 import { setMainPack } from "../../../src/app/lpk.ts";
 import { models } from "../../../src/app/models.ts";
 import { CLangPack } from "../../../src/core/lang-pack.ts";
-import { lines, type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { CWftCheckIn, checkIn } from "./check-in.ts";
 import { CWftRenewOrStop, contract } from "./contract.ts";
 import { CWftFire, dismissal } from "./dismissal.ts";

@@ -2,7 +2,7 @@
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { openForm } from "../../../server/open-form.ts";
-import { lines, startPractice, tree } from "../tests/start-practice.ts";
+import { lines, startPractice, tree } from "../for-tests/start-practice.ts";
 import { CWftCheckIn, checkIn } from "./check-in.ts";
 import { CWftCheckOut, checkOut } from "./check-out.ts";
 import { CWftRenewOrStop, contract } from "./contract.ts";

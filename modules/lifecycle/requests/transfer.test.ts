@@ -1,8 +1,8 @@
 /** A transfer shows where somebody is and where they go; from its day on the page knows them there. */
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
+import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
 import { addPastPosition } from "../practice-people.ts";
-import { type Practice, startPractice, tryForms } from "../tests/start-practice.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
 
 let practice: Practice;

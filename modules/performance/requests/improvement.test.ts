@@ -8,7 +8,7 @@ import { models } from "../../../src/app/models.ts";
 import type { Setting } from "../../../src/workflow/forms/field.ts";
 import { fieldEntries } from "../../../src/workflow/forms/field-entries.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
-import { startPractice } from "../tests/start-practice.ts";
+import { startPractice } from "../for-tests/start-practice.ts";
 import { CWftPerformanceUpdate, improvement } from "./improvement.ts";
 
 let server: InProcess;

@@ -5,7 +5,7 @@ import { models } from "../../../src/app/models.ts";
 import type { Field } from "../../../src/workflow/forms/field.ts";
 import { asFormField } from "../../../src/workflow/forms/form-field.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftHire, hire } from "./hire.ts";
 import { CWftInterview, interview } from "./interview.ts";
 import { CWftJobRequstion, requisition } from "./requisition.ts";

@@ -3,7 +3,7 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "../../../src/core/config.ts";
 import { dueCitations } from "../../../src/workflow/forms/request-picker.ts";
 import { CWorkFlow } from "../../../src/workflow/model/workflow.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftHire, hire } from "./hire.ts";
 import { CWftInterview, interview } from "./interview.ts";
 import { CWftJobRequstion } from "./requisition.ts";

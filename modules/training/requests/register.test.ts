@@ -2,9 +2,9 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { models } from "../../../src/app/models.ts";
 import type { Field, Picker, PrecursorQuery } from "../../../src/workflow/forms/field.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CTrnModelMgr } from "../model-mgr.ts";
 import { makeStart } from "../start.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "../tests/start-practice.ts";
 import { CWftCourseRegister, registration } from "./register.ts";
 
 let practice: Practice;

@@ -23,7 +23,7 @@ import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { loadLostViews, viewLoader } from "../../public/view-loader.ts";
 import { gatheredModules, handingOver } from "../boot/gathered.ts";
 import { batchesHaveRun, loadScript } from "../boot/loaders.ts";
-import { shareWithViews } from "./late-names.ts";
+import { shareWithViews } from "./after-main-list.ts";
 
 declare global {
   /** Stands in the page: the modules that were built with the client. */

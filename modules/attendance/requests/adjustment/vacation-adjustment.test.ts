@@ -3,7 +3,7 @@ import { CConfig } from "#records";
 import { requestsOf } from "../../../../server/requests.ts";
 import { models } from "../../../../src/app/models.ts";
 import { dueCitations } from "../../../../src/workflow/forms/request-picker.ts";
-import { lines, type Practice, startPractice, tree, tryForms } from "../../tests/start-practice.ts";
+import { lines, type Practice, startPractice, tree, tryForms } from "../../for-tests/start-practice.ts";
 import { CWftChangeVacation } from "./model.ts";
 import { vacationAdjustment } from "./vacation-adjustment.ts";
 

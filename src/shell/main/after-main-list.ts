@@ -19,5 +19,5 @@ export const shareWithViews = once(async () => (await import("./shared.ts")).sha
 export const publishNames = once(async (controllers: Controllers) => {
   // its largest part by itself: somebody may be typing by now
   await import("../../discussion/markdown.ts");
-  (await import("./late.ts")).publishLate(controllers);
+  (await import("./names-for-others.ts")).publishLate(controllers);
 });
