@@ -139,6 +139,33 @@ describe("a message that arrives", () => {
     expect(client.panel.GetConJName(group.stId)).toBe("Moving");
   });
 
+  it.each([true, false])(
+    "brings a name that has crossed one's own: the last one counts (theirs: %s)",
+    async (isTheirs) => {
+      const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+      if (!isTheirs) await renamed(group.stId);
+      const answer = holdNext(client.server);
+      const done = client.panel.groups.ChangeGrpName(group, "Ours");
+      await answer.isMade;
+      if (isTheirs) {
+        await renamed(group.stId);
+        await client.receive();
+      }
+      answer.arrive();
+      await done;
+      await client.receive();
+      await vi.waitFor(() => expect(client.panel.GetConJName(group.stId)).toBe(isTheirs ? "Moving" : "Ours"));
+    },
+  );
+
+  it("keeps its conversation, however wrong the phone's clock is", async () => {
+    const time = row(hr).stTime;
+    vi.setSystemTime("2001-01-01");
+    client.mdl.Contacted(hr, String(Date.parse("2030-01-01") * 1000));
+    vi.useRealTimers();
+    expect(row(hr).stTime > time).toBe(true);
+  });
+
   it("takes the user out of a group, which no late list brings back", async () => {
     const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
     const o = { stGID: group.stId, stMembers: String(employee) };

@@ -111,6 +111,7 @@ export class CInstantMessagerCtl {
       [newLeader]: { nLeader },
     };
     this.mdl.UpdateConJInfo({ stConJId, ...changes[nAction] });
+    if (nAction === renamed || nAction === newLeader) void this.mdl.readGroup(stConJId);
     return true;
   }
 
@@ -123,7 +124,7 @@ export class CInstantMessagerCtl {
       if (mdl.CanLoadSessionConJ()) this.soon("recount", () => mdl.RecountNewest());
     }
     mdl.AddConJMsg({ stConJId, iMsg });
-    mdl.Contacted(stConJId);
+    mdl.Contacted(stConJId, iMsg.stSent);
     if (isOwn) mdl.AddOneConJDstUnReadCount({ stConJId, stSent: iMsg.stSent });
     else mdl.AddOneConJUnReadCount(stConJId, iMsg.stSent);
     if (!isReading) {

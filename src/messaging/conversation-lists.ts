@@ -152,8 +152,13 @@ export abstract class ConversationLists extends ConversationStore {
   async RetriveGroupConJ(wanted: { stBuddy2: ConJId; bRetrive?: boolean }): Promise<void> {
     const stGID = String(wanted.stBuddy2);
     wanted.bRetrive = !this.recent(stGID)?.gnMembers.length;
+    if (wanted.bRetrive) await this.readGroup(stGID);
+  }
+
+  /** For whoever can't tell what holds there now, such as after two new names that have crossed. */
+  async readGroup(stGID: string): Promise<void> {
     // many messages may come at once
-    if (!wanted.bRetrive || this.askedGroups.has(stGID)) return;
+    if (this.askedGroups.has(stGID)) return;
     this.askedGroups.add(stGID);
     const { groupChanges } = this;
     const answer = await this.askGroup({ stGID, bShowLoadMask: false });
@@ -161,7 +166,7 @@ export abstract class ConversationLists extends ConversationStore {
     const held = this.recent(stGID);
     if (!answer.bOk || !held) return;
     // the answer may not know of what has changed meanwhile
-    if (held.lastChange > groupChanges) await this.RetriveGroupConJ({ stBuddy2: stGID });
+    if (held.lastChange > groupChanges) await this.readGroup(stGID);
     else this.take(answer.value, held);
   }
 

@@ -95,10 +95,10 @@ export abstract class ConversationStore extends Service {
     if (far !== "") this.RemoveTblConJById(far);
   }
 
-  /** Somebody has just written there. */
-  Contacted(id: ConJId): void {
+  /** Somebody has just written there, at this time of the server: the phone's clock may be wrong. */
+  Contacted(id: ConJId, stSent = ""): void {
     this.change(id, (conj) => {
-      conj.stTime = GetNowDateTime();
+      conj.stTime = ReadTime(stSent) || GetNowDateTime();
     });
     this.ToTop(id);
   }

@@ -3,7 +3,6 @@ import { confirmed, showFailure } from "../app/boxes.ts";
 import { lpk, lpkTip } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
-import { GetNowDateTime } from "../core/date-time.ts";
 import { type Fields, writeColumns } from "../core/record.ts";
 import type { Answer } from "../model/service.ts";
 import { wish } from "../ui/wish.ts";
@@ -46,8 +45,9 @@ export class Groups {
     const created = await this.succeeds("err.im.Failed to create the group", call);
     if (!created) return false;
     const stConJId = created.value.stGID;
-    this.mdl.AddConJ({ stConJId, nLeader: this.userId, stMembers, stTime: GetNowDateTime() });
+    this.mdl.AddConJ({ stConJId, nLeader: this.userId, stMembers });
     this.mdl.DropFarContact();
+    this.mdl.Contacted(stConJId);
     if (isWanted()) this.opened(stConJId);
     return true;
   }
@@ -82,6 +82,7 @@ export class Groups {
     const call = this.calls.rename({ stGID, stName });
     if (!(await this.succeeds("err.im.Failed to rename the group", call))) return false;
     this.mdl.UpdateConJInfo({ stConJId: stGID, stGrpName: stName });
+    void this.mdl.readGroup(stGID);
     this.DisplayGroupOperMsg(stGID, { nAction: GroupAction.renamed, stName });
     return true;
   }
@@ -93,6 +94,7 @@ export class Groups {
     const call = this.calls.changeLeader({ stGID, nId });
     if (!(await this.succeeds("err.im.Failed to set up the group leader", call))) return false;
     this.mdl.UpdateConJInfo({ stConJId: stGID, nLeader: nId });
+    void this.mdl.readGroup(stGID);
     this.DisplayGroupOperMsg(stGID, { nAction: GroupAction.newLeader, nLeader: nId });
     return true;
   }

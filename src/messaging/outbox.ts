@@ -55,7 +55,7 @@ export class Outbox {
 
   private sent({ stTo: stConJId, stSent }: CImMsg): void {
     this.mdl.AddOneConJDstUnReadCount({ stConJId, stSent });
-    this.mdl.Contacted(stConJId);
+    this.mdl.Contacted(stConJId, stSent);
   }
 
   /** Once a conversation, on a page that came encrypted. */
