@@ -239,6 +239,28 @@ describe("a reply", () => {
     expect([tokens[0] === tokens[1], new Set(tokens).size]).toEqual([true, 3]);
   });
 
+  it("shows with the answers that had come before it", async () => {
+    const thread = new CDiscussEditor();
+    const now = new CDiscuss();
+    const data = {
+      ...record("1"),
+      iDiz: new CDiscuss(),
+      read: async () => ({ bOk: true, value: { iDiz: now } }) as const,
+    };
+    thread.LoadData(data);
+    now.gDizData = ["quicker", "<later>"].map((stContent, index) => ({
+      ...thread.CreateDizItem("", [], index),
+      stContent,
+    }));
+    thread.editor.val("<later>");
+    const posted = thread.post();
+    answer(ok);
+    await posted;
+    expect(thread.state.posts.map(({ stContent }) => stContent)).toEqual(["quicker", "<later>"]);
+    // its owner shows the same record again
+    expect(data.iDiz.gDizData).toHaveLength(2);
+  });
+
   it("needs a text or an attachment", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });

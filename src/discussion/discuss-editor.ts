@@ -4,6 +4,7 @@ import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { escapeMarkup, makeToken } from "../core/text.ts";
+import type { Answer } from "../model/service.ts";
 import { uploadedRow } from "./attachment-list.ts";
 import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
 import { FileUpload, type UploadAnswer, uploadUrl } from "./file-upload.ts";
@@ -20,6 +21,7 @@ export interface DizArguments {
   fnBeforePost?(tree: CConfig): void;
   fnBeforeDelAtt(tree: CConfig): void;
   iDiz: CDiscuss;
+  read?(): Promise<Answer<{ iDiz: CDiscuss }>>;
 }
 
 export type { MiniUserRow } from "./mini-users.ts";
@@ -95,7 +97,7 @@ export class CDiscussEditor {
     const { thread } = this.shown;
     const { state, editor } = thread;
     if (!this.iDizArgData || state.busy) return;
-    const { stUrl, fnBeforePost } = this.iDizArgData;
+    const { stUrl, fnBeforePost, iDiz, read } = this.iDizArgData;
     const [stContent, sent] = [editor.GetValue(), [...state.pending]];
     if (stContent === "" && sent.length === 0) return;
     state.busy = true;
@@ -116,6 +118,9 @@ export class CDiscussEditor {
     thread.addPost((nSeq) => this.CreateDizItem(stContent, sent, nSeq), stContent);
     thread.takeFiles(gstAttID);
     editor.takeStart(stContent);
+    // others may have answered before
+    const now = await read?.();
+    if (now?.bOk) thread.load(Object.assign(iDiz, now.value.iDiz));
   }
 
   CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {

@@ -13,6 +13,8 @@ export function threadCalls(o: {
   query: string;
   id: string;
   iDiz: CDiscuss;
+  /** The record anew. */
+  read: DizArguments["read"];
 }): DizArguments {
   const writeKey = (tree: CConfig) => tree.WriteQWord("", o.key, o.id);
   return {
@@ -22,5 +24,6 @@ export function threadCalls(o: {
     fnBeforePost: writeKey,
     fnBeforeDelAtt: writeKey,
     iDiz: o.iDiz,
+    read: o.read,
   };
 }

@@ -104,7 +104,9 @@ export class InfoPubIFramePanel implements Panel {
     if (this.hasThread) return;
     this.hasThread = true;
     const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg/DIZ";
-    this.thread.LoadData(threadCalls({ path, key: "MsgID", query: "msg_id", id: notice.stId, iDiz: notice.iDiz }));
+    const { stId: id, iDiz } = notice;
+    const read = () => managers().GetInfoPubMgr().read(id, null, null, { bShowLoadMask: false });
+    this.thread.LoadData(threadCalls({ path, key: "MsgID", query: "msg_id", id, iDiz, read }));
   }
 
   /** Whom one most likely wants to mention. */

@@ -1,3 +1,6 @@
+import { pageAtRest } from "../../app/typing.ts";
+import { exchange, pause } from "../../net/exchange.ts";
+
 const long = 5_400_000;
 
 /** A page that a phone has put to sleep for long, or out of the browser's memory, may hold a dead connection that never fails. */
@@ -8,4 +11,19 @@ export function renewAfterAbsence(renew: () => void): void {
     if (document.visibilityState === "hidden") left = Date.now();
     else if (left > 0 && Date.now() - left >= long) renew();
   });
+}
+
+const zoneNow = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
+const betweenLooks = 1000;
+
+/**
+ * Texts keep the time of the zone in which they were made. After a flight the page begins anew, when it has a connection
+ * and nobody is typing; `comesBack` says whether its reader will be where they are now.
+ */
+export async function beginAnewInNewZone(comesBack: () => boolean): Promise<void> {
+  const zone = zoneNow();
+  const isConnected = async () => (await exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })).bOk;
+  while (zoneNow() === zone || !comesBack() || !(await isConnected())) await pause(betweenLooks);
+  await pageAtRest(30_000);
+  location.reload();
 }

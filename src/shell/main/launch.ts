@@ -28,7 +28,7 @@ import { goBack, viewport } from "../../ui/viewport.ts";
 import { batchesHaveRun } from "../boot/loaders.ts";
 import { startPhone } from "../boot/phone.ts";
 import { probeVersion } from "../boot/version.ts";
-import { renewAfterAbsence } from "./absence.ts";
+import { beginAnewInNewZone, renewAfterAbsence } from "./absence.ts";
 import { publishNames } from "./after-main-list.ts";
 import { BegunInput } from "./begun-input.ts";
 import { type Controllers, makeControllers } from "./controllers.ts";
@@ -174,6 +174,7 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInp
   pushes.last = models().GetAppMgr().GetLastEvent() || "0";
   pushes.StartLpWaitMsg();
   renewAfterAbsence(() => pushes.ReStartLpWaitMsg());
+  void beginAnewInNewZone(() => app.comesBack);
   const views = new CTaskQueue();
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
   const report = (error: unknown) => showException(failed, error);

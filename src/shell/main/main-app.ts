@@ -40,6 +40,13 @@ export class MainApp implements MainPage {
     });
   }
 
+  /** What shows now shows again on the next page. */
+  get comesBack(): boolean {
+    const { active } = viewport;
+    if (active === this.pnlWorkFlow) return this.pnlWorkFlow?.card !== "main";
+    return active === this.iMain || (this.IsMsgPlnActive() && this.iMsgPnl?.state.card === "talk");
+  }
+
   private openSettings(): void {
     void openLate(import("./settings.ts"), ({ SettingPanel }) => {
       this.pnlSetting ??= new SettingPanel(this.iMain);

@@ -6,6 +6,7 @@ import { GetLocale, GetUseTheme } from "../../app/context.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
+import type { CBrowserMgr } from "../../model/browser-mgr.ts";
 import { send } from "../../net/transport.ts";
 import { serverMarkup } from "../../ui/markup.ts";
 import { type CardPanel, goBack, panelComponent, viewport } from "../../ui/viewport.ts";
@@ -50,18 +51,21 @@ export class SettingPanel implements CardPanel {
   }
 
   chooseLanguage(locale: string): Promise<void> {
-    models().GetBrowserMgr().SetLocale(locale);
-    return this.save("STD");
+    return this.save("STD", (settings) => settings.SetLocale(locale));
   }
 
   chooseTheme(theme: string): Promise<void> {
-    models().GetBrowserMgr().GetCustKey().WriteString("Mobile", "theme", theme);
-    return this.save("CUST");
+    return this.save("CUST", (settings) => settings.GetCustKey().WriteString("Mobile", "theme", theme));
   }
 
-  /** The new page reads what was saved, so it must have arrived. */
-  private async save(part: "STD" | "CUST"): Promise<void> {
-    const answer = await models().GetBrowserMgr().SetBrowserCfg(part);
+  /** The others stay as they were chosen elsewhere meanwhile. The new page reads what was saved, so it must have arrived. */
+  private async save(part: "STD" | "CUST", choose: (settings: CBrowserMgr) => void): Promise<void> {
+    const settings = models().GetBrowserMgr();
+    let answer = await settings.GetBrowserCfg();
+    if (answer.bOk) {
+      choose(settings);
+      answer = await settings.SetBrowserCfg(part);
+    }
     if (answer.bOk) await restart(() => location.reload());
     else showFailure("Unable to accomplish the specified operation", answer);
   }

@@ -143,9 +143,9 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** A request to look at before anything changes; `SetCurWf` then makes it the current one. */
-  LoadForView(id: string): Promise<Answer<CWorkFlow>> {
+  LoadForView(id: string, o?: Quiet): Promise<Answer<CWorkFlow>> {
     const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow().Import(id, answer));
-    return load({ stId: id, bWithRights: true });
+    return load({ stId: id, bWithRights: true, ...o });
   }
 
   SetCurWf(workflow: CWorkFlow): void {

@@ -135,7 +135,8 @@ export class CWorkFlowPanel implements CardPanel {
     if (this.talk.about === this.shown) return;
     this.talk.about = this.shown;
     const { stId: id, iDiz } = this.iCurWf;
-    this.thread.LoadData(threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz }));
+    const read = () => this.mdlWorkFlow.LoadForView(id, { bShowLoadMask: false });
+    this.thread.LoadData(threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read }));
   }
   ActiveApprove(): void {
     this.opened.decide(this.shown);
