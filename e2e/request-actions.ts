@@ -54,8 +54,9 @@ export function requestActions(phones: Phones): Record<string, Action> {
     const acting = { user: person(1), push: quietly };
     const scheme = book().schemes.find(({ name }) => name === "办公用品申请")!;
     request = book().create(acting, scheme.id);
-    const step = state === State.submitted ? "submit" : "save";
+    const step = state === State.preparing ? "save" : "submit";
     book()[step](acting, request.id, values({ 用品: { 名称: "打印纸", 数量: 1 } }));
+    if (state !== State.preparing) request.state = state;
     return request;
   }
 
@@ -144,6 +145,16 @@ export function requestActions(phones: Phones): Record<string, Action> {
       },
       done: lists,
       count: () => Number(!own().includes(request)),
+    },
+    renew: {
+      path: "/KVB/GEN/WFE/Create",
+      async begin(page) {
+        await open(page, State.rejected);
+        before = own().length;
+      },
+      tap: (page) => word(page, "Renew from this"),
+      done: '.request-view .bottom-bar >> text="Submit"',
+      count: () => own().length - before,
     },
     comment: {
       path: "/KVB/GEN/WFE/DIZ/PostMsg",

@@ -27,8 +27,11 @@ export interface TestClient {
   as<T>(userId: number, run: (mdl: CInstantMessageMgr) => Promise<T>): Promise<T>;
 }
 
-export async function startClient(userId: number = employee): Promise<TestClient> {
-  const server = answerInProcess([messagesArea]);
+/** With the server of another one it is the next page. */
+export async function startClient(
+  userId: number = employee,
+  server = answerInProcess([messagesArea]),
+): Promise<TestClient> {
   Object.assign(server, { userId, session: "own" });
   const mdl = new CInstantMessageMgr();
   setModels(Object.assign(new CModelMgr(), { GetInstantMessageMgr: () => mdl }));

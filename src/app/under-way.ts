@@ -5,12 +5,23 @@ const running = new Set<Promise<unknown>>();
 const breath = 50;
 const pause = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
+let hear = (): void => {};
+
 export const underWay = {
   add<T>(work: Promise<T>): Promise<T> {
     running.add(work);
-    const done = () => running.delete(work);
+    const done = () => {
+      running.delete(work);
+      setTimeout(hear);
+    };
     work.then(done, done);
+    queueMicrotask(hear);
     return work;
+  },
+
+  /** `changed` is called when something has left, and again when its answer has been dealt with. */
+  listen(changed: () => void): void {
+    hear = changed;
   },
 
   get isEmpty(): boolean {

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { begunInput } from "../app/begun.ts";
 import { setModels } from "../app/models.ts";
 import { type Box, screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { noReply, type Reply, type Request, setTransport } from "../net/transport.ts";
-import { begunReplies } from "./begun-replies.ts";
 import { CDiscuss, CDiscussMgr } from "./discuss.ts";
 import { CDiscussEditor, type DizArguments } from "./discuss-editor.ts";
 
@@ -117,11 +117,11 @@ describe("a reply", () => {
     thread.editor.val("");
     thread.LoadData(record("7"));
     void thread.post();
-    const kept = JSON.parse(JSON.stringify(begunReplies()));
+    const kept = JSON.parse(JSON.stringify(begunInput()));
     vi.resetModules();
     const page = await import("./discuss-editor.ts");
     (await import("../app/models.ts")).setModels(parts as never);
-    (await import("./begun-replies.ts")).bringBackReplies(kept);
+    (await import("../app/begun.ts")).leaveInput(kept);
     const next = new page.CDiscussEditor();
     const texts = ["8", "9", "7"].map((id) => {
       next.LoadData(record(id));

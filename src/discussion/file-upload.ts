@@ -24,6 +24,8 @@ export type SendFile = () => Promise<UploadAnswer | null>;
 interface FileDetails {
   /** Tells the server more about the file. */
   headers?: Record<string, string>;
+  /** By which the server knows it when it comes once more; made here without it. */
+  token?: string;
   /** Names the file anew at each try. */
   nameNow?(): string;
   /** The one that the server expects of a browser, although this is the phone app. */
@@ -116,7 +118,7 @@ async function post(file: File, url: string, token: string, o: FileDetails): Pro
 
 export function fileSender(file: File, url: string, o: FileDetails = {}): SendFile {
   // the server may have it already when an answer got lost
-  const token = makeToken();
+  const token = o.token ?? makeToken();
   return async () => {
     const answer = await post(withType(file), url, token, o);
     if (answer.success) return answer.iResObj;

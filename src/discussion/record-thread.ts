@@ -1,14 +1,29 @@
 /** What belongs to the discussion of one record: its posts, the reply that was begun and what is on its way, whoever shows them. */
 import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
+import { holdInput } from "../app/begun.ts";
 import { models } from "../app/models.ts";
-import { type Attempt, holdReplies, takeReply } from "./begun-replies.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
 
 /** No answer is on its way for longer: what is read after that knows of everything before. */
 const longestAnswer = 70_000;
+
+/** The post on its way. After a failure it may have arrived all the same: unchanged, it is tried again as the same one. */
+interface Attempt {
+  /** "" when there is none. */
+  content: string;
+  stToken: string;
+  text: string;
+  nPosts: number;
+}
+interface Reply {
+  text: string;
+  attempt: Attempt;
+}
+/** Begun and not posted, by their records. */
+export type Replies = Record<string, Reply>;
 
 interface News {
   at: number;
@@ -90,18 +105,24 @@ export class RecordThread {
 }
 
 const threads = new Map<string, RecordThread>();
-holdReplies(() =>
-  Object.fromEntries(
-    [...threads].map(([record, { editor, attempt }]) => [record, { text: editor.GetValue(), attempt }]),
-  ),
-);
+/** What the page before has left, until somebody opens its record. */
+let waiting: Replies | undefined;
+
+function replies(): Replies {
+  const open = [...threads].map(
+    ([record, { editor, attempt }]) => [record, { text: editor.GetValue(), attempt }] as const,
+  );
+  const all = Object.entries({ ...waiting, ...Object.fromEntries(open) });
+  return Object.fromEntries(all.filter(([, { text, attempt }]) => text !== "" || attempt.content !== ""));
+}
 
 /** The same one for each view of a record. */
 export function threadOf(record: string): RecordThread {
+  waiting ??= holdInput("replies", replies) ?? {};
   const thread = threads.get(record) ?? new RecordThread(record);
   if (!threads.has(record)) {
     threads.set(record, thread);
-    const reply = takeReply(record);
+    const reply = waiting[record];
     if (reply) {
       thread.attempt = reply.attempt;
       thread.editor.SetValue(reply.text);

@@ -31,7 +31,7 @@ export interface MessageScreen {
   isReading(id: string): boolean;
   /** The lists can be seen right now. */
   isListing(): boolean;
-  ExitGroupSuccess(id: string): void;
+  lostGroup(id: string): void;
 }
 
 export class CInstantMessagerCtl {
@@ -99,7 +99,7 @@ export class CInstantMessagerCtl {
     const { nAction, stMembers, stName: stGrpName, nLeader } = readColumns(groupChange, cfgArgs);
     const { created, added, removed, left, renamed, newLeader } = GroupAction;
     if ((nAction === removed || nAction === left) && stMembers === "") {
-      this.panel?.ExitGroupSuccess(stConJId);
+      this.panel?.lostGroup(stConJId);
       return false;
     }
     const changes: Record<number, GroupInfo> = {

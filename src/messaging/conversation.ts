@@ -28,6 +28,8 @@ export class CImMsg {
   stErrorIdMsg = "";
   /** Of a text on its way: a second try is no second message. */
   stToken = "";
+  /** Of a text that the page before was sending: up to when the conversation was known then. If it comes later, it has arrived. */
+  stKnown = "";
 
   constructor(id: string | number, tree: CConfig) {
     this.stId = String(id);

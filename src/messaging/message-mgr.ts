@@ -31,6 +31,13 @@ export interface HistoryPage extends Quiet {
   nAsUID?: number;
 }
 
+/** A text of the page before whose answer got lost; one that is there stands for one. */
+function hasArrived({ stKnown, nFrom, stBody }: CImMsg, news: CImMsg[]): boolean {
+  const isIt = (one: CImMsg) => one.nFrom === nFrom && one.stBody === stBody && BigInt(one.stSent) > BigInt(stKnown);
+  const place = stKnown === "" ? -1 : news.findIndex(isIt);
+  return place >= 0 && news.splice(place, 1).length > 0;
+}
+
 export class CInstantMessageMgr extends ConversationLists {
   private queue: Promise<unknown> = Promise.resolve();
   /** The last page of each conversation, by its id: one's own, and those of others. */
@@ -74,8 +81,10 @@ export class CInstantMessageMgr extends ConversationLists {
 
   private refill(conj: CConJ, page: Page, before: ReadonlySet<CImMsg>): void {
     const fetched = page.messages.map((row) => this.hold(CImMsg.read(row)));
+    const news = fetched.filter((one) => !before.has(one));
     const isFetched = (message: CImMsg) =>
-      fetched.some((one) => one === message || (one.attachment !== "" && one.attachment === message.attachment));
+      fetched.some((one) => one === message || (one.attachment !== "" && one.attachment === message.attachment)) ||
+      hasArrived(message, news);
     const late = conj.giMsgs.filter((message) => !isFetched(message) && (message.bSendFailure || !before.has(message)));
     const sent = late.filter(({ bSendFailure }) => !bSendFailure);
     conj.giMsgs = [...fetched, ...late];

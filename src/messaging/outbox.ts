@@ -11,7 +11,7 @@ import { FileUpload, type SendFile, type UploadAnswer, uploadUrl } from "../disc
 import { CImMsg } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { BASE_IMSG_BASETYPE } from "./records.ts";
-import { clipSender, recordClip } from "./voice.ts";
+import { type Clip, clipFile, clipSender, recordClip } from "./voice.ts";
 
 const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 
@@ -20,6 +20,8 @@ const sentAt = (answer: CConfig): string => (answer.IsValueExist("", "Time") ? a
 
 /** A text that may not have arrived; with its token a second try is no second message. */
 export type Unsent = Pick<CImMsg, "stTo" | "stBody" | "stToken">;
+/** One of the page before. */
+export type Kept = Unsent & Pick<CImMsg, "stKnown">;
 
 const uploadTo = (stConJId: string): string => uploadUrl(`/KVB/GEN/IM/SendAtt?to_id=${stConJId}`);
 
@@ -32,6 +34,7 @@ export class Outbox {
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   private isRecording = false;
+  readonly clips = new Set<Clip>();
   private readonly files = new Map<CImMsg, SendFile>();
 
   constructor(mdl: CInstantMessageMgr) {
@@ -70,8 +73,12 @@ export class Outbox {
   // ---- texts ----
 
   /** What the page before could not send waits in its conversation, where it can be tried again. */
-  bringBack({ stTo, stBody, stToken }: Unsent): void {
-    this.file(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { stBody, stToken, bSendFailure: true }));
+  bringBack({ stTo, ...text }: Kept): void {
+    this.file(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { ...text, bSendFailure: true }));
+  }
+  async bringBackClip(clip: Clip): Promise<void> {
+    const way = await this.wayOf(clip);
+    if (way) this.SendFileFailed(way.file, way.send, clip.stTo);
   }
 
   async sendText(stTo: string, stBody: string): Promise<void> {
@@ -142,14 +149,31 @@ export class Outbox {
     // the phone has one microphone
     if (this.isRecording) return;
     this.isRecording = true;
-    const clip = await recordClip().finally(() => {
+    const clip = await recordClip(stConJId).finally(() => {
       this.isRecording = false;
     });
-    if (!clip) return;
-    const send = clipSender(clip, uploadTo(stConJId));
-    const answer = await send();
+    const way = clip && (await this.wayOf(clip));
+    if (!way) return;
+    const answer = await way.send();
     if (answer) this.SendFileSuccess(answer, stConJId);
-    else this.SendFileFailed(clip.file, send, stConJId);
+    else this.SendFileFailed(way.file, way.send, stConJId);
+  }
+
+  /** It stays on the phone until it has arrived. */
+  private async wayOf(clip: Clip): Promise<{ file: File; send: SendFile } | null> {
+    this.clips.add(clip);
+    const file = await clipFile(clip);
+    if (!file) {
+      this.clips.delete(clip);
+      return null;
+    }
+    const post = clipSender(file, uploadTo(clip.stTo), clip);
+    const send = async () => {
+      const answer = await post();
+      if (answer && this.clips.delete(clip)) void phone()?.deleteClip?.(clip.path);
+      return answer;
+    };
+    return { file, send };
   }
 
   // ---- once more ----

@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { holdNext } from "../../server/in-process.ts";
 import { admin, employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { begunInput, leaveInput } from "../app/begun.ts";
 import { viewport } from "../ui/viewport.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import { GroupCalls } from "./group-calls.ts";
@@ -261,55 +262,33 @@ describe("sending", () => {
     expect(texts(manager).filter((text) => text === "echo")).toHaveLength(1);
   });
 
-  it("what would be lost with the page comes back, unless it has arrived after all", async () => {
-    await open(manager);
-    const { talk } = client.panel;
-    expect(talk.draft).toBeNull();
-    client.server.lost.add(call("SendTxt"));
-    Object.assign(client.server, { session: "" }); // nobody is left out
-    await send("1 &lt; 2");
-    const sent = send("leaving");
-    talk.state.typed = "typed";
-    const draft = talk.draft!;
-    talk.state.typed = "";
-    talk.bringBack(draft, true);
-    expect(talk.state.typed).toBe("1 &lt; 2<br>leaving<br>typed");
-    await sent;
-    await client.receive();
-    talk.state.typed = "since then";
-    talk.bringBack(draft, true);
-    expect(talk.state.typed).toBe("typed<br>since then");
-  });
-
-  it("what other conversations would lose with the page can be tried again in the next one, and arrives once", async () => {
-    await open(hr);
-    await open(manager);
-    client.server.lost.add(call("SendTxt"));
-    await send("failed");
-    const answer = holdNext(client.server);
-    const sent = send("leaving");
-    await answer.isMade;
+  it("what would be lost with the page waits in its conversation, unless it has arrived after all", async () => {
     await open(hr);
     client.panel.talk.state.typed = "typed";
-    const draft = JSON.parse(JSON.stringify(client.panel.talk.draft));
-    answer.arrive();
-    await sent;
-    client.server.lost.clear();
-    expect([draft.to, draft.texts]).toEqual([String(hr), { [hr]: "typed" }]);
-
-    row(manager).giMsgs = []; // as on a new page
-    const { talk } = client.panel;
-    talk.state.typed = "";
-    talk.bringBack(draft, true);
-    expect(talk.state.typed).toBe("typed");
     await open(manager);
-    for (const message of row(manager).giMsgs.filter(({ bSendFailure }) => bSendFailure))
-      await talk.outbox.retry(message);
-    expect([texts(manager).slice(-2), (await stored(manager)).slice(-2)]).toEqual([
-      ["failed", "leaving"],
-      ["failed", "leaving"],
+    client.server.lost.add(call("SendTxt"));
+    await send("arrived");
+    client.server.lost.clear();
+    client.server.refused.add(call("SendTxt"));
+    await send("refused");
+    const answer = holdNext(client.server);
+    client.server.refused.clear();
+    void send("leaving");
+    await answer.isMade;
+    leaveInput(JSON.parse(JSON.stringify(begunInput())));
+
+    client = await startClient(employee, client.server);
+    await client.panel.openAgain(() => true);
+    const last = () => row(manager).giMsgs.slice(-3);
+    expect(last().map(({ stBody, bSendFailure }) => [stBody, bSendFailure])).toEqual([
+      ["arrived", false],
+      ["leaving", false],
+      ["refused", true],
     ]);
-    expect(texts(manager).filter((text) => text === "leaving")).toHaveLength(1);
+    await client.panel.talk.outbox.retry(last()[2]!);
+    expect((await stored(manager)).slice(-3)).toEqual(["arrived", "leaving", "refused"]);
+    await open(hr);
+    expect(client.panel.talk.state.typed).toBe("typed");
   });
 
   it("what the user wrote is sent as text, with its emoji and lines", async () => {
@@ -466,11 +445,13 @@ describe("groups", () => {
     expect(client.panel.GetConJName(conj.stId)).toBe("Moving");
   });
 
-  it("who is removed loses the conversation, and its page", async () => {
+  it("who is removed loses the conversation and its page, but not what they were writing", async () => {
     const { stId } = group();
     await open(stId);
+    client.panel.talk.state.typed = "half a &lt;";
     await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
     await client.receive();
     expect([client.mdl.IsConJModelExist(stId), client.panel.state.card]).toEqual([false, "lists"]);
+    expect(client.boxes).toEqual([expect.stringMatching(/no longer in this group.*half a &lt;$/)]);
   });
 });

@@ -1,9 +1,12 @@
 /** "Instant Messager": the lists of conversations, one conversation, and its history. */
 import { shallowReactive, watch } from "vue";
-import { showFailure } from "../app/boxes.ts";
+import { holdInput } from "../app/begun.ts";
+import { ShowInfo, showFailure } from "../app/boxes.ts";
+import { lpkMarkup } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
 import { LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
+import { escapeMarkup } from "../core/text.ts";
 import { ShowAttDetail } from "../discussion/show-attachment.ts";
 import { layers } from "../ui/layers.ts";
 import { pageNav } from "../ui/page-nav.ts";
@@ -23,7 +26,7 @@ import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileName, fileType } from "./message-text.ts";
 import { PanelLists } from "./panel-lists.ts";
 import { Reading } from "./reading.ts";
-import { Talk } from "./talk.ts";
+import { type Draft, Talk } from "./talk.ts";
 import { VoicePlayer } from "./voice-player.ts";
 
 type Queue = { GoNext(): void } | null;
@@ -32,6 +35,8 @@ interface LoadOptions {
   bShowLoadMask?: boolean;
 }
 
+/** `to`: the conversation that its user has left in the middle of something. */
+export type BegunMessages = Partial<Draft> & { to?: string };
 export type GroupPageName = "rename" | "leader" | "members";
 
 export class IMsgIFramePanel implements CardPanel, MessageScreen {
@@ -55,6 +60,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly mayAudit = models().GetAppMgr().EntityCanRead("#instmsg.audit.");
   private readonly reading: Reading;
   private hasHistoryList = false;
+  /** Where the user of the page before was writing. */
+  private readonly leftAt: string;
 
   constructor(mdl: CInstantMessageMgr, ctl: CInstantMessagerCtl) {
     this.mdl = mdl;
@@ -63,6 +70,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.history = new History(mdl);
     this.groups = new Groups(mdl, this.talk.outbox);
     this.lists = new PanelLists(mdl, (id) => this.writeTo(id));
+    const left = holdInput("message", () => this.begun);
+    this.leftAt = left?.to ?? "";
+    this.talk.bringBack({ ...left });
     this.groups.opened = (id) => void this.OnSessionConJItemClick(id);
     this.groups.left = (id) => this.ExitGroupSuccess(id);
     layers.open({ kind: "sheet", name: "IMsgEmoji", isOpen: this.IsIMsgShowEmoji, close: this.HideIMsgShowEmoji });
@@ -169,6 +179,24 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.mdl.DropFarContact();
   }
 
+  private get begun(): BegunMessages {
+    const { draft, isBegun } = this.talk;
+    const held = Object.entries(draft).filter(([, some]) => Object.keys(some).length > 0);
+    const to = isBegun && this.isOnScreen("talk") && { to: this.GetCurConJId() };
+    return { ...Object.fromEntries(held), ...to };
+  }
+
+  /** The user was taken out of it, perhaps in the middle of a sentence: nobody but them has that text. */
+  lostGroup(id: ConJId): void {
+    const isReading = this.isOnScreen("talk") && this.IsConJActive(id);
+    const [title, unsent] = [this.GetConJName(id), this.talk.unsentTo(String(id))];
+    this.ExitGroupSuccess(id);
+    if (!isReading && unsent === "") return;
+    const reason = lpkMarkup("im.You are no longer in this group");
+    const text = unsent && `<br/><br/>${lpkMarkup("im.Not sent:")}<br/>${escapeMarkup(unsent)}`;
+    ShowInfo(title, reason + text);
+  }
+
   ExitGroupSuccess(id: ConJId): void {
     const isOpen = this.IsConJActive(id);
     this.talk.leave(String(id));
@@ -188,11 +216,17 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   /** Shown when it is there: until then the one before stays, whole. */
-  async OnSessionConJItemClick(given: ConJId): Promise<void> {
-    const id = String(given);
-    const isWanted = wish();
-    const isReady =
-      this.reading.isReady(id) || (await this.mdl.inTurn(() => this.reading.prepare(id, isWanted, showFailure)));
+  OnSessionConJItemClick = (id: ConJId): Promise<void> => this.openTalk(String(id), wish(), showFailure);
+
+  /** For who still waits for it after a start; what can't be read now waits in its place. */
+  async openAgain(isWanted: () => boolean): Promise<void> {
+    if (this.leftAt === "" || !isWanted()) return;
+    this.mdl.KeepListed(this.leftAt);
+    await this.openTalk(this.leftAt, isWanted);
+  }
+
+  private async openTalk(id: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<void> {
+    const isReady = this.reading.isReady(id) || (await this.mdl.inTurn(() => this.reading.prepare(id, isWanted, tell)));
     const conj = this.mdl.GetConJById(id);
     if (!isReady || !isWanted() || !conj) return;
     this.reading.seen(id);

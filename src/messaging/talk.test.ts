@@ -70,6 +70,22 @@ it.each(["refused", "lost"] as const)("Retry brings it to whom it was for, once:
   expect(clips).toHaveLength(1);
 });
 
+it("a recording that was on its way as the page ended can be sent from the next one, and is there once", async () => {
+  server.lost.add(upload);
+  await talk.outbox.StartRecording(talk.conJId);
+  const draft = JSON.parse(JSON.stringify(talk.draft));
+  server.lost.clear();
+  mdl = new CInstantMessageMgr();
+  await mdl.RetriveConJs();
+  talk = new Talk(mdl);
+  talk.bringBack(draft);
+  await vi.waitFor(() => expect(last(manager)?.bSendFailure).toBe(true));
+  await talk.outbox.retry(last(manager)!);
+  expect([kindOf(last(manager)!), talk.draft.clips, deleted.length]).toEqual(["voice", [], 1]);
+  await mdl.RetriveHistoryMsgs({ stConJId: manager, nLimit: 100 });
+  expect(mdl.GetHistoryConJMsgs(manager).filter((one) => durationOf(one) === 7)).toHaveLength(1);
+});
+
 it("what can't be measured is not sent", async () => {
   seconds = null;
   await talk.outbox.StartRecording(talk.conJId);

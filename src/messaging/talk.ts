@@ -1,21 +1,22 @@
 /** The conversation that shows, and what is being written in it. */
 import { shallowReactive } from "vue";
+import { hasSessionEnded } from "../app/kept-input.ts";
 import { models } from "../app/models.ts";
 import { escapeMarkup } from "../core/text.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import { typedText } from "./emoji.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { kindOf, type ReadFlag, readFlags } from "./message-text.ts";
-import { Outbox, type Unsent } from "./outbox.ts";
+import { type Kept, Outbox, type Unsent } from "./outbox.ts";
+import type { Clip } from "./voice.ts";
 
-/** What would be lost with the page. */
+/** What would be lost with the page, as plain JSON. */
 export interface Draft {
-  /** The open conversation; "" when nothing was begun there. */
-  to: string;
   /** What was being typed, by conversations, as markup: it may hold emoji. */
   texts: Record<string, string>;
-  /** Sent without a good answer, wherever: they may have arrived all the same, and then their conversation holds them more often than now. */
-  unsent: (Unsent & { nShown: number })[];
+  /** Sent without a good answer, wherever: they may have arrived all the same. */
+  unsent: Kept[];
+  clips: Clip[];
 }
 
 export class Talk {
@@ -73,17 +74,25 @@ export class Talk {
     this.state.cleared = new Set(this.state.conj?.giMsgs);
   }
 
-  /**
-   * Texts that could not be sent, the one on its way, and what is typed. No page can keep a file that was on its way: its
-   * sender is at least where it can be chosen again.
-   */
-  get draft(): Draft | null {
-    const { conJId, unsent } = this;
-    const begun = [...this.begun, [conJId, this.state.typed] as const].filter(([id]) => id !== "");
-    const texts = Object.fromEntries(begun.filter(([, text]) => text !== ""));
-    const isBegun = [...unsent, this.outbox.state.leaving].some((one) => one?.stTo === conJId) || conJId in texts;
-    const to = isBegun ? conJId : "";
-    return to !== "" || unsent.length > 0 || Object.keys(texts).length > 0 ? { to, texts, unsent } : null;
+  /** Texts that could not be sent, the one on its way, what is typed, and what was said. No page can keep another file. */
+  get draft(): Draft {
+    const begun = [...this.begun, [this.conJId, this.state.typed] as const];
+    const texts = Object.fromEntries(begun.filter(([id, text]) => id !== "" && text !== ""));
+    const { clips, state } = this.outbox;
+    // once the session is over the server has taken nothing: it stands in its field again
+    const refused = hasSessionEnded() && state.leaving?.stBody ? state.leaving : null;
+    if (refused) {
+      const typed = texts[refused.stTo];
+      texts[refused.stTo] = escapeMarkup(refused.stBody) + (typed ? `<br>${typed}` : "");
+    }
+    const unsent = this.unsent.filter(({ stToken }) => stToken !== refused?.stToken);
+    return { texts, unsent, clips: [...clips] };
+  }
+
+  /** Its user would look for it here again; a file on its way can at least be chosen again. */
+  get isBegun(): boolean {
+    const { conJId, state, outbox } = this;
+    return state.typed !== "" || [...this.unsent, outbox.state.leaving].some((one) => one?.stTo === conJId);
   }
 
   private get failed(): CImMsg[] {
@@ -93,33 +102,27 @@ export class Talk {
     return this.failed.filter((one) => kindOf(one) !== "text");
   }
 
-  private get unsent(): Draft["unsent"] {
-    const all: Unsent[] = this.failed.filter((one) => kindOf(one) === "text");
+  private get unsent(): Kept[] {
     const { leaving } = this.outbox.state;
-    if (leaving?.stBody) all.push(leaving);
-    return all.map(({ stTo, stBody, stToken }, index) => {
-      const before = all.slice(0, index).filter((one) => one.stTo === stTo && one.stBody === stBody).length;
-      return { stTo, stBody, stToken, nShown: this.timesSent(stTo, stBody) + before };
+    const failed = this.failed.filter((one) => kindOf(one) === "text");
+    const all: (Unsent & Partial<Kept>)[] = leaving?.stBody ? [...failed, leaving] : failed;
+    return all.map(({ stTo, stBody, stToken, stKnown }) => {
+      return { stTo, stBody, stToken, stKnown: stKnown || String(this.mdl.GetConJById(stTo)?.latest ?? 0) };
     });
   }
 
-  private timesSent(to: string, text: string): number {
-    const isIt = ({ nFrom, bSendFailure, stBody }: CImMsg) => nFrom === this.userId && !bSendFailure && stBody === text;
-    return this.mdl.GetConJMsgs(to).filter(isIt).length;
+  /** As its author reads it. */
+  unsentTo(id: string): string {
+    const typed = id === this.conJId ? this.state.typed : (this.begun.get(id) ?? "");
+    const failed = this.unsent.filter(({ stTo }) => stTo === id).map(({ stBody }) => stBody);
+    return [...failed, typedText(typed)].filter((text) => text !== "").join("\n");
   }
 
-  /**
-   * Without what has arrived since. The texts of the conversation on the screen stand in its field again; those that nobody
-   * sees now, and might forget there, can be tried again where they were written.
-   */
-  bringBack({ texts, unsent }: Draft, isOnScreen: boolean): void {
-    const lost = unsent.filter(({ stTo, stBody, nShown }) => this.timesSent(stTo, stBody) <= nShown);
-    const here = lost.filter(({ stTo }) => isOnScreen && stTo === this.conJId);
-    for (const one of lost) if (!here.includes(one)) this.outbox.bringBack(one);
-    const { [this.conJId]: text = "", ...others } = texts;
-    for (const other of Object.entries(others)) this.begun.set(...other);
-    const typed = [...here.map(({ stBody }) => escapeMarkup(stBody)), text, this.state.typed];
-    this.state.typed = typed.filter((one) => one !== "").join("<br>");
+  /** Each in its conversation, where it can be tried again. */
+  bringBack({ texts = {}, unsent = [], clips = [] }: Partial<Draft>): void {
+    for (const [id, text] of Object.entries(texts)) this.begun.set(id, text);
+    for (const text of unsent) this.outbox.bringBack(text);
+    for (const clip of clips) void this.outbox.bringBackClip(clip);
   }
 
   /** The text is taken at the tap; what is typed from now on is the next one. */

@@ -2,41 +2,42 @@
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
+import { makeToken } from "../core/text.ts";
 import { fileSender, type SendFile } from "../discussion/file-upload.ts";
 import { wish } from "../ui/wish.ts";
 
 const longest = 60;
 
+/** A recording that has not arrived yet, as plain JSON: nobody can choose it again, so the phone keeps its file. */
 export interface Clip {
+  stTo: string;
+  stToken: string;
   path: string;
-  file: File;
+  name: string;
   seconds: number;
 }
 
-/** Nothing when the user gave up, or when the clip cannot be read and measured. */
-export async function recordClip(): Promise<Clip | null> {
+/** Nothing when the user gave up, or when the clip cannot be measured. */
+export async function recordClip(stTo: string): Promise<Clip | null> {
   const recorded = await phone()
     ?.record?.(longest, wish())
     .catch(() => null);
-  if (!recorded) return null;
-  const { path, name } = recorded;
-  const content = await phone()?.readClip?.(path);
-  const seconds = content && (await phone()?.measureClip?.(path));
-  if (!content || typeof seconds !== "number") return null;
-  return { path, file: new File([content], name, { type: "audio/mpeg" }), seconds };
+  const seconds = recorded && (await phone()?.measureClip?.(recorded.path));
+  return recorded && typeof seconds === "number" ? { ...recorded, seconds, stTo, stToken: makeToken() } : null;
 }
 
-/** It stays on the phone until it has arrived. */
-export function clipSender({ path, file, seconds }: Clip, url: string): SendFile {
+/** null when the phone no longer has it. */
+export async function clipFile({ path, name }: Clip): Promise<File | null> {
+  const content = await phone()?.readClip?.(path);
+  return content ? new File([content], name, { type: "audio/mpeg" }) : null;
+}
+
+export function clipSender(file: File, url: string, { seconds, stToken }: Clip): SendFile {
   const length = new CConfig();
   length.WriteDWord("", "Duration", Math.round(seconds));
-  const send = fileSender(file, url, {
+  return fileSender(file, url, {
+    token: stToken,
     headers: { Connection: "close", "X-Supplements": encodeURIComponent(length.SaveIni()) },
     nameNow: () => `${GetNowDateTime({ stFormat: TimeFormat.YYYYMMDDHHMMSS })}.m4a`,
   });
-  return async () => {
-    const answer = await send();
-    if (answer) void phone()?.deleteClip?.(path);
-    return answer;
-  };
 }

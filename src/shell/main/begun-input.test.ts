@@ -18,9 +18,13 @@ it.each(["a stored draft", "a new request"])(
     const own = () => requestsOf(server.company).list(server.company.people.get(employee)!, { nExportFor: 0 });
     const draft = () => own().find(({ state }) => state === State.preparing)!;
     const begin = async (isSlow = false) => {
+      const app = { iMain: {}, iMsgPnl: null } as unknown as MainApp;
+      const kept = await keptInput(employee);
+      await openPanel(server, employee);
+      const begun = new BegunInput(app, kept);
+      // the page begins before its panels
       const panel = await openPanel(server, employee);
-      const app = { iMain: {}, pnlWorkFlow: panel, iMsgPnl: null } as unknown as MainApp;
-      const begun = new BegunInput(app, await keptInput(employee));
+      app.pnlWorkFlow = panel;
       const ready = Promise.resolve();
       // its user has begun something else before all was there
       if (isSlow) void ready.then(() => panel.OnEditWfe());
@@ -42,7 +46,7 @@ it.each(["a stored draft", "a new request"])(
     first.begun.keep();
 
     const second = await begin(true);
-    expect(second.panel.opened.waiting.length).toBe(1);
+    expect(second.panel.keepInput().length).toBe(1);
     second.begun.keep();
 
     const { panel, begun } = await begin();

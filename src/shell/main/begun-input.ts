@@ -2,72 +2,70 @@
  * What is being typed outlives the page, however that ends: by a reload, a new theme, an update, a link to elsewhere, a
  * session that is over, or a phone that needs the room. It is back in its place after the next start.
  */
+import { begunInput, leaveInput } from "../../app/begun.ts";
 import { forgetNextPage, forgetSessionEnd, isNextPage, keepInput, noteNextPage } from "../../app/kept-input.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
-import { begunReplies, bringBackReplies, type Replies } from "../../discussion/begun-replies.ts";
-import type { Draft } from "../../messaging/talk.ts";
+import { underWay } from "../../app/under-way.ts";
+import type { Replies } from "../../discussion/record-thread.ts";
+import type { BegunMessages } from "../../messaging/panel.ts";
 import { pause } from "../../net/exchange.ts";
 import { wish } from "../../ui/wish.ts";
 import type { KeptRequest } from "../../workflow/panel/kept-request.ts";
 import type { MainApp } from "./main-app.ts";
 
 interface Begun {
-  /** More than one when the server has refused an earlier one. */
   requests: KeptRequest[];
-  message: (Draft & { isOnScreen: boolean }) | null;
-  /** They wait for whoever opens their records. */
+  message: BegunMessages;
   replies: Replies;
 }
 
-const longestWait = 15_000;
-/** A tap, an answer or a failure changes it as well as a key: looking is cheaper than hearing of them all. */
+/** Nobody begins something else under what is about to open, unless that takes longer. */
+const longestWait = 3000;
+/** A key, a choice or a tap changes it: looking is cheaper than hearing of them all. */
 const betweenLooks = 1000;
 
 export class BegunInput {
-  /** What the page before has left, until it is back in its place. */
-  private left: Begun;
+  /** Requests open again. */
+  private readonly hasRequests: boolean;
+  /** A conversation opens again. */
+  private readonly hasTalk: boolean;
   private readonly app: MainApp;
   private readonly user = models().GetAppMgr().GetLoginUserId();
+  /** Whoever has tapped something since, also the notification that has started the app, is left there. */
+  private readonly isFree = wish();
 
   /** `kept` is what the page before has left; that may have been another version's. */
   constructor(app: MainApp, kept: unknown) {
     this.app = app;
-    const { requests = [], message = null, replies = {} } = (kept ?? {}) as Partial<Begun>;
+    const { requests = [], ...others } = (kept ?? {}) as Partial<Begun>;
     // whoever starts the app anew isn't taken back to what they only looked at
-    const hasStayed = isNextPage();
-    this.left = { requests: requests.filter(({ input }) => hasStayed || input), message, replies: {} };
-    bringBackReplies(replies);
+    const left = isNextPage() ? requests : requests.filter(({ input, isRenewed }) => input || isRenewed);
+    leaveInput({ ...others, requests: left });
+    this.hasRequests = left.length > 0;
+    this.hasTalk = Boolean(others.message?.to);
     forgetSessionEnd();
     app.iMain.unsent = () => this.names;
+    underWay.listen(this.keep);
     document.addEventListener("visibilitychange", this.keep);
     window.addEventListener("pagehide", () => {
       noteNextPage();
       this.keep();
       // what is on its way breaks off now, and would be kept as if it had failed
       document.removeEventListener("visibilitychange", this.keep);
+      underWay.listen(() => {});
     });
   }
 
-  /** Nothing has to open again. */
-  get isEmpty(): boolean {
-    return this.left.requests.length === 0 && !this.left.message;
-  }
-
-  private get begun(): Begun {
-    const { pnlWorkFlow, iMsgPnl } = this.app;
-    return {
-      requests: [...this.left.requests, ...(pnlWorkFlow?.keepInput() ?? [])],
-      message: this.message(iMsgPnl?.talk.draft ?? null),
-      replies: begunReplies(),
-    };
+  /** Something opens again. */
+  get returns(): boolean {
+    return this.hasRequests || this.hasTalk;
   }
 
   readonly keep = (): void => {
-    const { begun } = this;
-    const isEmpty = begun.requests.length === 0 && !begun.message && Object.keys(begun.replies).length === 0;
-    keepInput(this.user, isEmpty ? null : begun);
+    const begun = begunInput();
+    keepInput(this.user, Object.keys(begun).length > 0 ? begun : null);
   };
 
   /** An exception ends it, and is told once. */
@@ -80,11 +78,12 @@ export class BegunInput {
 
   /** In its author's words. */
   private get names(): string[] {
-    const { requests, message, replies } = this.begun;
+    const { requests = [], message = {}, replies = {} } = begunInput() as Partial<Begun>;
     const schemes = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
-    const files = this.app.iMsgPnl?.talk.failedFiles.length ?? 0;
+    const { texts = {}, unsent = [], clips = [] } = message;
+    const files = this.app.iMsgPnl?.talk.failedFiles ?? clips;
     const counts = {
-      "mob.Unsent messages: {Count}": (message?.unsent.length ?? 0) + Object.keys(message?.texts ?? {}).length + files,
+      "mob.Unsent messages: {Count}": unsent.length + Object.keys(texts).length + files.length,
       "mob.Unsent comments: {Count}": Object.keys(replies).length,
     };
     return [
@@ -93,40 +92,17 @@ export class BegunInput {
     ];
   }
 
-  private message(draft: Draft | null): Begun["message"] {
-    const { message } = this.left;
-    if (!draft) return message;
-    const isOnScreen = draft.to !== "" && this.app.IsMsgPlnActive() && this.app.iMsgPnl?.state.card === "talk";
-    if (!message) return { ...draft, isOnScreen };
-    // what is not back in its place yet gives way only to what has been typed since
-    const place = draft.to === "" ? message : { to: draft.to, isOnScreen };
-    return { ...place, texts: { ...message.texts, ...draft.texts }, unsent: [...message.unsent, ...draft.unsent] };
-  }
-
-  /** `ready`: requests and their types are there. Until then nobody begins something else, unless it takes long. */
+  /** `ready`: requests and their types are there. */
   async bringBack(ready: Promise<unknown>): Promise<void> {
-    // with nothing to bring back it takes nobody away from the notification whose tap has started the app
-    const isWanted = this.isEmpty ? () => true : wish();
-    if (!this.isEmpty) screens.loadMask.Show();
-    const isBack = ready.then(() => this.open(isWanted()));
-    if (!this.isEmpty) await Promise.race([isBack, pause(longestWait)]).finally(() => screens.loadMask.Hide());
+    const isBack = ready.then(() => this.open());
+    if (!this.returns) return;
+    screens.loadMask.Show(this);
+    await Promise.race([isBack, pause(longestWait)]).finally(() => screens.loadMask.Hide(this));
   }
 
-  /** `isFree`: its user has begun nothing else meanwhile. */
-  private async open(isFree: boolean): Promise<void> {
-    const { requests, message } = this.left;
-    const { pnlWorkFlow } = this.app;
-    let mayOpen = isFree;
-    while (pnlWorkFlow && requests[0]) mayOpen = await pnlWorkFlow.bringBack(requests.shift()!, mayOpen);
-    if (message) await this.bringBackMessages(message, mayOpen && message.isOnScreen);
+  private async open(): Promise<void> {
+    const isFree = (await this.app.pnlWorkFlow?.openAgain(this.isFree)) ?? this.isFree;
+    if (this.hasTalk) await (await this.app.AdvanceLoadMsgPnl()).panel.openAgain(isFree);
     forgetNextPage();
-  }
-
-  private async bringBackMessages(message: Draft, isOnScreen: boolean): Promise<void> {
-    const { panel } = await this.app.AdvanceLoadMsgPnl();
-    for (const stConJId of Object.keys(message.texts)) panel.AddSessionConJIfNotExist({ stConJId });
-    if (isOnScreen) await panel.writeTo(message.to);
-    panel.talk.bringBack(message, isOnScreen);
-    this.left.message = null;
   }
 }

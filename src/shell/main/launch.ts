@@ -181,7 +181,7 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInp
   // whoever taps first waits the least: the lists of requests come before messages and the views of modules
   const requests = app.AdvanceLoadWorkFlowPnl();
   // whoever was typing something waits for it
-  const calm = begun.isEmpty ? requests.then(atRest) : requests;
+  const calm = begun.returns ? requests : requests.then(atRest);
   void calm.then(() => app.AdvanceLoadMsgPnl().catch(() => {}));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);

@@ -3,6 +3,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { guarded } from "../../core/rethrow.ts";
 import { acceptsGaps } from "./before-sending.ts";
+import { replace } from "./elsewhere.ts";
 import type { OpenRequest } from "./open-request.ts";
 
 /** Who was asked from elsewhere, such as their to-dos, finds there what else waits for them. */
@@ -13,7 +14,7 @@ function leadToApprovals({ isLeft, panel }: OpenRequest): true {
 
 export async function decide(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel, type } = open;
-  const { stId: nId, iApr } = open.request;
+  const { stId: nId } = open.request;
   const { comments: stComments, result: nResult } = state;
   if (nResult === null) state.missing = "result";
   else state.missing = nResult === 1 && stComments === "" ? "comments" : "";
@@ -31,8 +32,8 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   const value = { cfgFormData: filled.read(), bIsApprove };
   if ((await hooks.GetEventCb(type, "OnBeforeApprove")?.call(panel, value, form)) === false) return false;
   const { cfgFormData } = value;
-  const answer = await manager.Approve({ nId, nResult, nStep: iApr.nNextStep, stComments, cfgFormData });
-  if (!answer.bOk) return open.fail("err.wfe.reset", answer);
+  const decision = { nId, nResult, stComments, cfgFormData };
+  if (!(await replace(open, "err.wfe.reset", () => manager.Approve(decision)))) return false;
   guarded(() => hooks.GetEventCb(type, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
   void panel.tellWhenFinished(nId, type, form);
   panel.lists.approvals.remove(nId);
@@ -43,13 +44,12 @@ export async function decide(open: OpenRequest): Promise<boolean> {
 
 export async function storeDecision(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel } = open;
-  const { stId: nId, iApr } = open.request;
+  const nId = open.request.stId;
   const filled = await forms.take(forms.approval, "draft");
   if (!filled || !(await acceptsGaps(open, filled.form))) return false;
-  const record = { nId, nStep: iApr.nNextStep, stComments: state.comments, cfgFormData: filled.read() };
+  const record = { nId, stComments: state.comments, cfgFormData: filled.read() };
   if (!(await open.consent("OnSaveApprove"))) return false;
-  const answer = await manager.SaveApproveDraft(record);
-  if (!answer.bOk) return open.fail("err.wfe.save", answer);
+  if (!(await replace(open, "err.wfe.save", () => manager.SaveApproveDraft(record)))) return false;
   panel.opened.results.set(nId, state.result);
   panel.lists.approvals.renew();
   return leadToApprovals(open);

@@ -8,6 +8,7 @@ import type { FilledForm } from "../forms/form-panel.ts";
 import { dueCitations } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { acceptsGaps } from "./before-sending.ts";
+import { change, replace } from "./elsewhere.ts";
 import { OpenRequest } from "./open-request.ts";
 
 /** Who has just filed a request finds it at the top of their list. */
@@ -18,8 +19,8 @@ function showInLists({ panel, isNew, isLeft }: OpenRequest): void {
 
 /** Its type then links the requests that it cites. */
 async function store(open: OpenRequest, filled: FilledForm): Promise<boolean> {
-  const answer = await open.manager.SaveFormDraft(open.submitValue(filled));
-  return answer.bOk ? open.consent("OnSave") : open.fail("err.wfe.save", answer);
+  const value = open.submitValue(filled);
+  return (await replace(open, "err.wfe.save", () => open.manager.SaveFormDraft(value))) && open.consent("OnSave");
 }
 
 export async function save(open: OpenRequest): Promise<boolean> {
@@ -41,8 +42,7 @@ export async function submit(open: OpenRequest): Promise<boolean> {
   const value = open.submitValue(filled);
   const isAllowed = await hooks.GetEventCb(type, "BeforeSubmit")?.call(panel, value, filled.form);
   if (isAllowed === false || !(await open.consent("OnSubmit"))) return false;
-  const answer = await manager.SubmitWorkFlow(value);
-  if (!answer.bOk) return open.fail("err.wfe.reset", answer);
+  if (!(await replace(open, "err.wfe.reset", () => manager.SubmitWorkFlow(value)))) return false;
   guarded(() => hooks.GetEventCb(type, "OnAfterSubmit")?.call(panel, undefined, filled.form));
   void panel.tellWhenFinished(value.nWfID, type, filled.form);
   showInLists(open);
@@ -57,8 +57,7 @@ export async function mayRemove({ request, state }: OpenRequest): Promise<boolea
 
 export async function remove(open: OpenRequest): Promise<boolean> {
   const { stId } = open.request;
-  const answer = await open.manager.RemoveWorkFlow(stId);
-  if (!answer.bOk) return open.fail("err.wfe.reset", answer);
+  if (!(await change(open, "err.wfe.reset", () => open.manager.RemoveWorkFlow(stId)))) return false;
   // who reads further down would still see it, and could no longer open it
   open.panel.lists.requests.remove(stId);
   open.panel.lists.renew();
@@ -86,6 +85,8 @@ export async function renew(open: OpenRequest): Promise<boolean> {
     if (dueCitations(edited?.pickers ?? []).length === 0) return true;
     const filled = await successor.forms.takeRequest("draft");
     const isStored = filled !== null && (await store(successor, filled));
+    // a citation that is due is input like any other
+    edited!.isTouched = !isStored;
     panel.lists.renew();
     return isStored;
   });

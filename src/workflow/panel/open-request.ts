@@ -13,8 +13,10 @@ import { awaited } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowMgr, WfeSubmitValue } from "../model/workflow-mgr.ts";
+import { isOutcomeUnknown, type Version, versionOf } from "./elsewhere.ts";
 import { filesOf } from "./request-files.ts";
 import { RequestForms } from "./request-forms.ts";
+import { goneRequest } from "./request-lists.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 export type Area = "info" | "approvals" | "diz";
@@ -22,8 +24,6 @@ export type Area = "info" | "approvals" | "diz";
 export type Result = 0 | 1 | null;
 /** Says whether it has come to its end; what stopped it has been told. */
 export type Action = (open: OpenRequest) => Promise<boolean>;
-
-const isOutcomeUnknown = ({ stErrId }: Failure): boolean => [unanswered, "err.network"].includes(stErrId);
 
 export class OpenRequest {
   /** Each opening has a view of its own. */
@@ -52,17 +52,26 @@ export class OpenRequest {
   isBuilt = false;
   /** The user has gone on to something else. */
   isLeft = false;
+  /** What its user sees of it, or writes over. */
+  seen: Version;
+  /** What stands here no longer counts. */
+  isOver = false;
   /** Why the last action failed, for who had left. */
   failure = "";
   /** The comments that stood there before the user came. */
   presetComments = "";
   /** While it gets its place on the server. */
   creating: Promise<boolean> | null = null;
+  /** The server may have it, also when no answer has come. */
+  isAsked = false;
+  /** Which one is on its way. */
+  action: Action | null = null;
   private waiting: ((mayGoOn: boolean) => void) | null = null;
 
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
     this.request = request;
     this.isNew = request.stId === "";
+    this.seen = versionOf(request);
     this.manager = models().GetWorkFlowMgr().forRequest(request);
     this.panel = panel.showing(this);
     this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.SelectStateIsPreparing();
@@ -108,20 +117,21 @@ export class OpenRequest {
     this.waiting = null;
     this.failure = "";
     this.state.busy = true;
+    this.action = action;
     try {
       return await action(this);
     } finally {
+      this.action = null;
       this.state.busy = false;
     }
   }
 
   /** Who has left learns at the action's end which request it was. */
   fail(operation: string, answer: Failure): false {
-    // the server may have got it all the same
-    if (isOutcomeUnknown(answer)) this.panel.opened.stored.add(this.request.stId);
-    // and whoever was faster has changed its row
+    // whoever was faster has changed its row
     this.panel.lists.renew();
     this.panel.lists.learnRefusal(this.request.stId, answer);
+    this.isOver = answer.stErrId === goneRequest && !this.isLeft;
     const reason = lpk(answer.stErrId);
     if (this.isLeft && this.state.busy)
       this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
@@ -173,10 +183,11 @@ export class OpenRequest {
   }
 
   private async create(): Promise<boolean> {
+    this.isAsked = true;
     const answer = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
+    this.isAsked = !answer.bOk && isOutcomeUnknown(answer);
     if (!answer.bOk) return this.fail("err.wfe.reset", answer);
-    // it is there now, whatever becomes of what was to follow
-    this.panel.opened.stored.add(this.request.stId);
+    this.seen = versionOf(this.request);
     this.panel.lists.renew();
     // a request keeps the scheme under which it was created
     this.forms.cmbScheme.SetReadOnly(true);

@@ -5,8 +5,10 @@ import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { openPanel } from "../../../server/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
+import { leaveInput } from "../../app/begun.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
+import { wish } from "../../ui/wish.ts";
 import type { Field } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { fieldSet, request, textBox } from "../forms/kinds.ts";
@@ -306,8 +308,10 @@ it("a draft's row has a time of submission as soon as it is submitted, also when
 describe("after the page has ended", () => {
   /** As it travels through a store. */
   const keep = () => JSON.parse(JSON.stringify(panel.keepInput())) as ReturnType<typeof panel.keepInput>;
-  const nextPage = async (user = employee) => {
+  const nextPage = async (requests: ReturnType<typeof keep>, user = employee) => {
+    leaveInput({ requests });
     panel = await openPanel(server, user);
+    return panel.openAgain(wish());
   };
   const sent = () => server.asked.filter((one) => /Create|Save|Submit|SetRefBy/.test(one)).length;
 
@@ -322,8 +326,7 @@ describe("after the page has ended", () => {
     await submitted;
     const [request] = own();
     for (const gone of [false, true]) {
-      await nextPage();
-      expect(await panel.bringBack({ ...kept!, ...(gone && { id: "12" }) })).toBe(true);
+      await nextPage([{ ...kept!, ...(gone && { id: "12" }) }]);
       expect([own().length, request!.state, boxes, panel.card, panel.keepInput().length]).toEqual([
         before + 1,
         State.submitted,
@@ -345,8 +348,8 @@ describe("after the page has ended", () => {
       // "Save" may still be asking its author something
       void panel.shown.run(() => new Promise(() => {}));
       const kept = keep();
-      await nextPage();
-      expect([kept.length, await panel.bringBack(kept[0]!)]).toEqual([1, true]);
+      expect(kept).toHaveLength(1);
+      await nextPage(kept);
       // the next page may end while the form is on its way
       if (isReady) await vi.waitFor(() => expect(to().value).toBe("Kunming"));
     }
@@ -368,14 +371,12 @@ describe("after the page has ended", () => {
 
   it("a decision has its words and its result", async () => {
     const { id } = seeded(State.submitted);
-    await nextPage(manager);
+    await nextPage([], manager);
     await panel.OnEditWfe(id);
     panel.ActiveApprove();
     panel.shown.choose(1);
     panel.shown.state.comments = "too far";
-    const [kept] = keep();
-    await nextPage(manager);
-    await panel.bringBack(kept!);
+    await nextPage(keep(), manager);
     const { comments, result } = panel.shown.state;
     expect([panel.card, result, comments]).toEqual(["approve", 1, "too far"]);
   });
@@ -391,11 +392,10 @@ describe("after the page has ended", () => {
     const [kept] = keep();
     draft.form.WriteString("Trip", "To", "Dali");
     if (change === "submitted") draft.state = State.submitted;
-    await nextPage();
-    const opened = panel.bringBack(kept!);
+    const opened = nextPage([kept!]);
     await vi.waitFor(() => expect(boxes).toHaveLength(1));
     // an open question loses nothing
-    expect([panel.card, keep()]).toEqual(["main", [kept]]);
+    if (change === "saved") expect([panel.card, keep()]).toEqual(["main", [kept]]);
     boxes[0]!.done!(answer);
     await opened;
     expect([to().value, panel.shown.hasInput, panel.opened.waiting]).toEqual([value, value === "Lhasa", []]);
@@ -410,8 +410,7 @@ describe("after the page has ended", () => {
     to().input("Lhasa and back");
     const [kept] = keep();
     boxes = [];
-    await nextPage();
-    await panel.bringBack(kept!);
+    await nextPage([kept!]);
     expect([draft.form.ReadString("Trip", "To"), boxes, to().value]).toEqual(["Lhasa", [], "Lhasa and back"]);
   });
 
@@ -420,16 +419,51 @@ describe("after the page has ended", () => {
     await panel.OnEditWfe(id);
     to().input("Lhasa");
     const [kept] = keep();
-    await nextPage();
     const answer = late("Get");
-    const opened = panel.bringBack(kept!);
+    const opened = nextPage([kept!]);
     await vi.waitFor(() => expect(asked("Get")).toBeGreaterThan(1));
     await panel.OnEditWfe();
     panel.shown.state.remarks = "begun";
     answer();
-    expect([await opened, panel.shown.state.remarks, keep().length]).toEqual([false, "begun", 2]);
+    expect([(await opened)(), panel.shown.state.remarks, keep().length]).toEqual([false, "begun", 2]);
     await panel.OnEditWfe(id);
     expect([to().value, keep().length]).toEqual(["Lhasa", 2]);
+  });
+
+  it.each(["Create", "SaveDraft", "SetRefBy"])("a successor is made once, and cites: ended at %s", async (end) => {
+    const old = seeded(State.rejected);
+    const before = own().length;
+    await panel.OnEditWfe(old.id);
+    const answer = late(end);
+    void panel.OnCreateFromModel();
+    await vi.waitFor(() => expect(asked(end)).toBe(1));
+    const kept = keep();
+    // the app was started anew, and its user goes on to something else at once
+    leaveInput({ requests: kept.filter(({ input, isRenewed }) => input || isRenewed) });
+    server.holdBack = null;
+    panel = await openPanel(server, employee);
+    await panel.openAgain(() => false);
+    answer();
+    expect([own().length, old.referencedBy, keep(), panel.card]).toEqual([before + 1, own()[0]!.id, [], "main"]);
+    await panel.OnEditWfe(old.referencedBy);
+    await vi.waitFor(() => expect((panel.findField("Trip_Precursor") as Field).value).toBe(old.id));
+  });
+
+  it("all begun requests wait in their places before the first one opens", async () => {
+    const [first, second] = [seeded(State.preparing), seeded(State.preparing)];
+    for (const { id } of [first, second]) {
+      await panel.OnEditWfe(id);
+      to().input(`to ${id}`);
+    }
+    const kept = keep();
+    const answer = late("Get");
+    const opened = nextPage(kept);
+    await vi.waitFor(() => expect(asked("Get")).toBeGreaterThan(2));
+    // a notification is tapped meanwhile
+    const tapped = panel.OnEditWfe(second.id);
+    answer();
+    await Promise.all([opened, tapped]);
+    expect([panel.iCurWf.stId, to().value, keep().length]).toEqual([second.id, `to ${second.id}`, 2]);
   });
 
   it("what can't be read now waits until its user opens the request", async () => {
@@ -437,9 +471,10 @@ describe("after the page has ended", () => {
     await panel.OnEditWfe(id);
     to().input("Lhasa");
     const [kept] = keep();
-    await nextPage();
     server.refused.add(`POST ${call}Get`);
-    expect([await panel.bringBack(kept!), boxes.length, panel.card, keep()]).toEqual([true, 1, "main", [kept]]);
+    await nextPage([kept!]);
+    // nobody has asked for it
+    expect([boxes, panel.card, keep()]).toEqual([[], "main", [kept]]);
     server.refused.clear();
     await panel.OnEditWfe(id);
     expect(to().value).toBe("Lhasa");

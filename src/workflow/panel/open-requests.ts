@@ -13,9 +13,11 @@ import { viewport } from "../../ui/viewport.ts";
 import { goneOn } from "../../ui/wish.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { storeDecision } from "./deciding.ts";
+import { renewShown } from "./elsewhere.ts";
 import { save } from "./filing.ts";
 import type { KeptRequest } from "./kept-request.ts";
 import { type Action, OpenRequest, type Result } from "./open-request.ts";
+import { fetchNames } from "./request-facts.ts";
 import { showFiles } from "./request-files.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -38,8 +40,6 @@ export class OpenRequests {
   private readonly panel: CWorkFlowPanel;
   private readonly covered: OpenRequest[] = [];
   private readonly left = new Set<OpenRequest>();
-  /** The ids of requests that the server has got from here: this page hasn't read them since. */
-  readonly stored = new Set<string>();
   /** What the page before has left: it shows when its author opens the request, or a new one. */
   readonly waiting: KeptRequest[] = [];
 
@@ -51,6 +51,10 @@ export class OpenRequests {
   constructor(panel: CWorkFlowPanel) {
     this.panel = panel;
     this.state = shallowReactive({ shown: new OpenRequest(panel, new CWorkFlow()), isOpen: false });
+    globalThis.document?.addEventListener("visibilitychange", () => {
+      const isSeen = document.visibilityState === "visible" && viewport.active === panel;
+      if (isSeen && this.state.isOpen) void renewShown(this.state.shown);
+    });
   }
 
   get card(): Card {
@@ -143,9 +147,9 @@ export class OpenRequests {
     if (open.isBuilt) return;
     open.isBuilt = true;
     const { stId } = open.request;
-    // words come back with their choice
-    const hasWords = open.request.GetApproveDraftComments() !== "";
-    open.state.result = hasWords ? (this.results.get(stId) ?? null) : this.lastResult;
+    // a stored decision comes back with its choice
+    const isStored = this.results.has(stId) || open.request.GetApproveDraftComments() !== "";
+    open.state.result = isStored ? (this.results.get(stId) ?? null) : this.lastResult;
     open.forms.build();
     showFiles(open);
   }
@@ -178,6 +182,7 @@ export class OpenRequests {
   private stepBack(open: OpenRequest): void {
     open.fnCustEditGoBack?.();
     this.uncover();
+    if (open.request.stId !== "") void this.panel.lists.lookAt(open.request.stId);
   }
 
   private askBeforeLeaving(open: OpenRequest): void {
@@ -221,13 +226,13 @@ export class OpenRequests {
     // a request that was still loading no longer takes the place of this one
     goneOn();
     leaveBox();
-    if ((await this.run(open, action)) && !open.isLeft) this.leave();
+    const isDone = await this.run(open, action);
+    if ((isDone || open.isOver) && !open.isLeft) this.leave();
   }
 
   async run(open: OpenRequest, action: Action): Promise<boolean> {
     const isDone = await open.run(action);
-    if (isDone) this.stored.add(open.request.stId);
-    if (open.isLeft && isDone) this.finish(open);
+    if (open.isLeft && (isDone || open.isOver)) this.finish(open);
     else if (open.isLeft) void this.offer(open);
     return isDone;
   }
@@ -248,6 +253,22 @@ export class OpenRequests {
     // it lies over something else, and stays until it is read
     if ((await chosen(open.name, reason + where, buttons, false)) === "ok") this.show(open, { bIsNeedSetActive: true });
     else if (!open.hasInput) this.finish(open);
+  }
+
+  /** Whoever looks at it sees it as the server has it now. */
+  async showAnew(open: OpenRequest, request: CWorkFlow): Promise<void> {
+    open.isOver = true;
+    void this.panel.lists.learn(request);
+    await fetchNames(request);
+    if (open.isLeft) return;
+    const now = new OpenRequest(this.panel, request);
+    now.fnCustEditGoBack = open.fnCustEditGoBack;
+    now.state.area = open.state.area;
+    viewport.changeWithin(this.panel);
+    this.drop(open);
+    this.bringUp(now);
+    // a decision lay over it
+    pageNav().ReturnTo({ ...place, isLate: true });
   }
 
   /** The successor of a request; who has left that one isn't taken to it. */

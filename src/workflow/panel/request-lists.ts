@@ -152,6 +152,13 @@ export class RequestLists {
     }
   }
 
+  /** Its reader comes back from it to a row that tells what was true when they tapped it. */
+  async lookAt(id: string): Promise<void> {
+    const answer = await models().GetWorkFlowMgr().LoadEntityById(id, null, null, { bShowLoadMask: false });
+    if (answer.bOk) await this.learn(answer.value);
+    else this.learnRefusal(id, answer);
+  }
+
   /** The server has said why it gives nothing about a request: one that is no more has no row. */
   learnRefusal(id: string, { stErrId }: Failure): void {
     if (stErrId !== goneRequest) return;

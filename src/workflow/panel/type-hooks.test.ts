@@ -5,9 +5,11 @@ import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { openPanel } from "../../../server/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
+import { leaveInput } from "../../app/begun.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
+import { wish } from "../../ui/wish.ts";
 import type { Field, Form, Rows, Setting, Workflow } from "../forms/field.ts";
 import { asFormField } from "../forms/form-field.ts";
 import { formModel } from "../forms/form-model.ts";
@@ -198,9 +200,9 @@ describe("lines with gaps", () => {
     }
     rows()[1]!.Item!.input("");
     asFormField(field("Trip_Days")).type("two");
-    const [kept] = JSON.parse(JSON.stringify(panel.keepInput()));
+    leaveInput({ requests: JSON.parse(JSON.stringify(panel.keepInput())) });
     await as(employee);
-    expect(await panel.bringBack(kept)).toBe(true);
+    await panel.openAgain(wish());
     expect(rows().map(({ Item, Sum }) => [Item!.value, asFormField(Sum!).typed])).toEqual([
       ["Taxi", "80"],
       ["", ""],

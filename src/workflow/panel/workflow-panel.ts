@@ -3,6 +3,7 @@
  * What is done here belongs to the lists or to the request that shows. Pages of others know all of it as this one object,
  * with more operations of their own (public/by-name/request-panel.ts).
  */
+import { holdInput } from "../../app/begun.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
@@ -16,7 +17,8 @@ import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import { decide, storeDecision } from "./deciding.ts";
 import { mayRemove, remove, renew, save, submit } from "./filing.ts";
-import { findPlace, type KeptRequest, keepRequest, returnTo, showWithInput } from "./kept-request.ts";
+import { type KeptRequest, keepRequest, showWithInput } from "./kept-request.ts";
+import { openAgain } from "./open-again.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
 import { fetchNames, isShowable, masked, peopleOf } from "./request-facts.ts";
@@ -44,6 +46,7 @@ export class CWorkFlowPanel implements CardPanel {
     this.ctlWorkFlow = ctlWorkFlow;
     this.lists = lists;
     this.opened = new OpenRequests(this);
+    this.opened.waiting.push(...(holdInput("requests", () => this.keepInput()) ?? []));
     void ctlWorkFlow.typesLoaded.then(() => lists.describeTypes());
   }
 
@@ -105,7 +108,6 @@ export class CWorkFlowPanel implements CardPanel {
   /** A request that has just been read from the server. */
   async view(request: CWorkFlow, o: EditOptions, isWanted = wish()): Promise<void> {
     void this.lists.learn(request);
-    this.opened.stored.delete(request.stId);
     if (!(await this.isShowable(request.nSchemeType))) return;
     await fetchNames(request);
     if (request.SelectStateIsPreparing()) await masked(this.opened.idsKnown(request.nScheme));
@@ -202,18 +204,6 @@ export class CWorkFlowPanel implements CardPanel {
   keepInput(): KeptRequest[] {
     return [...this.opened.waiting, ...this.opened.all.flatMap((open) => keepRequest(open) ?? [])];
   }
-  /**
-   * Takes over one of these from the page before; from now on `keepInput` has it. It opens at once while its author has
-   * begun nothing else (`isFree`), and otherwise when they open the request. Says whether the next one may open.
-   */
-  async bringBack(kept: KeptRequest, isFree = true): Promise<boolean> {
-    const isWanted = isFree ? wish() : () => false;
-    if (kept.input) this.opened.waiting.push(kept);
-    await findPlace(this, kept);
-    if (!isWanted()) return false;
-    await this.OnEditWfe(kept.id, { bIsNeedSetActive: true }, isWanted);
-    const isBack = this.card !== "main" && this.iCurWf.stId === kept.id;
-    if (isBack) returnTo(this.shown, kept);
-    return isBack || isWanted();
-  }
+  /** `isFree`: its user has begun nothing else since the start. What doesn't open now waits until they open it. */
+  openAgain = (isFree: () => boolean): Promise<() => boolean> => openAgain(this, isFree);
 }

@@ -1,0 +1,112 @@
+// @vitest-environment jsdom
+/** Two devices have one request open: nothing is replaced unasked, and both see the same in the end. */
+import { beforeEach, expect, it, vi } from "vitest";
+import workflowArea from "../../../server/areas/workflow-area.ts";
+import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { openPanel } from "../../../server/open-panel.ts";
+import { requestsOf, State } from "../../../server/requests.ts";
+import { values } from "../../../server/trees.ts";
+import { type Box, screens } from "../../app/screens.ts";
+import { CConfig } from "../../core/config.ts";
+import type { Field } from "../forms/field.ts";
+import { formModel } from "../forms/form-model.ts";
+import { fieldSet, textBox } from "../forms/kinds.ts";
+import { registerWorkflow } from "../forms/register-workflow.ts";
+import { remove } from "./filing.ts";
+import type { CWorkFlowPanel } from "./workflow-panel.ts";
+
+const [employee, manager] = [1, 2];
+const type = 792;
+const columns = { Trip: { To: "text" } } as const;
+let server: InProcess;
+let panel: CWorkFlowPanel;
+let boxes: Box[];
+let id: string;
+
+class CWftTrip extends formModel({ Trip: fieldSet("Trip", { To: textBox("To") }) }) {}
+
+const book = () => requestsOf(server.company);
+const acting = (user: number) => ({ user: server.company.people.get(user)!, push() {} });
+/** What everybody finds on the server: its state, where to, and what its approver has saved. */
+function stored() {
+  const request = book()
+    .list(acting(employee).user, { nExportFor: 0 })
+    .find((one) => one.id === id);
+  return request && [request.state, request.form.ReadString("Trip", "To"), request.drafts.get(manager)?.comments ?? ""];
+}
+function shown() {
+  if (panel.card === "main") return "the lists";
+  const to = (panel.findField("Trip_To") as Field).value;
+  return [panel.iCurWf.nState, to, panel.shown.state.comments];
+}
+
+async function open(user: number, state: number): Promise<void> {
+  const trip = book().scheme(book().schemes.length);
+  id = book().seed({ scheme: trip, applicant: employee, state, days: 0, form: { Trip: { To: "Xi'an" } } }).id;
+  panel = await openPanel(server, user);
+  await panel.OnEditWfe(id);
+}
+
+const form = (To: string) => values({ Trip: { To } });
+const elsewhere = {
+  save: () => void book().save(acting(employee), id, form("Dali")),
+  submit: () => void book().submit(acting(employee), id, form("Dali")),
+  remove: () => book().remove(acting(employee), id),
+  decide: () => book().decide(acting(manager), id, { result: 0, comments: "by train", form: new CConfig() }),
+  "save a decision": () => book().saveDecision(acting(manager), id, { comments: "by train", form: new CConfig() }),
+};
+
+beforeEach(() => {
+  server = answerInProcess([workflowArea]);
+  boxes = [];
+  screens.showBox = (box) => void boxes.push(box);
+  registerWorkflow({ id: type, title: "Trip", model: CWftTrip } as never);
+  book().addScheme({ name: "Trip by train", type, columns, steps: [{ path: "M,1" }] });
+});
+
+const { preparing, submitted, approved } = State;
+const actions = {
+  SaveRequest: () => panel.SaveRequest(),
+  OnSubmitBtn: () => panel.OnSubmitBtn(),
+  remove: () => panel.opened.act(panel.shown, remove),
+  OnApproveWfe: () => panel.OnApproveWfe(),
+  OnSaveWfeApproveInfo: () => panel.OnSaveWfeApproveInfo(),
+};
+
+it.each([
+  ["SaveRequest", "save", "ok", [preparing, "Lhasa", ""], "the lists"],
+  ["SaveRequest", "save", "cancel", [preparing, "Dali", ""]],
+  ["SaveRequest", "submit", "cancel", [submitted, "Dali", ""]],
+  ["SaveRequest", "remove", "ok", undefined, "the lists"],
+  ["OnSubmitBtn", "save", "ok", [submitted, "Lhasa", ""], "the lists"],
+  ["OnSubmitBtn", "save", "cancel", [preparing, "Dali", ""]],
+  ["OnSubmitBtn", "submit", "cancel", [submitted, "Dali", ""]],
+  ["OnSubmitBtn", "remove", "ok", undefined, "the lists"],
+  ["remove", "submit", "cancel", [submitted, "Dali", ""]],
+  ["OnApproveWfe", "save a decision", "ok", [approved, "Xi'an", ""], "the lists"],
+  ["OnApproveWfe", "save a decision", "cancel", [submitted, "Xi'an", "by train"]],
+  ["OnApproveWfe", "decide", "cancel", [approved, "Xi'an", ""]],
+  ["OnSaveWfeApproveInfo", "save a decision", "ok", [submitted, "Xi'an", "by air"], "the lists"],
+  ["OnSaveWfeApproveInfo", "save a decision", "cancel", [submitted, "Xi'an", "by train"]],
+  ["OnSaveWfeApproveInfo", "decide", "cancel", [approved, "Xi'an", ""]],
+] as const)("%s after somebody was quicker to %s: %s", async (action, change, answer, left, seen = left as never) => {
+  const isApproval = action.includes("Approve");
+  await open(isApproval ? manager : employee, isApproval ? submitted : preparing);
+  if (isApproval) Object.assign(panel.shown.state, { comments: "by air", result: 0 });
+  else (panel.findField("Trip_To") as Field).input("Lhasa");
+  elsewhere[change]();
+  const acted = actions[action]();
+  await vi.waitFor(() => expect(boxes).toHaveLength(1));
+  boxes[0]!.done!(answer);
+  await acted;
+  expect([stored(), shown(), boxes.length]).toEqual([left, seen, 1]);
+});
+
+it("back in the lists, its row tells what has become of a request while it was open", async () => {
+  await open(employee, submitted);
+  panel.lists.requests.reachTop(false);
+  elsewhere.decide();
+  panel.GoBack();
+  const row = () => panel.lists.requests.rows.find(({ IdDisplayValue }) => IdDisplayValue === id)!;
+  await vi.waitFor(() => expect(row().State).toBe(approved));
+});

@@ -1,0 +1,93 @@
+/** What others do with a request while somebody writes here: nothing of it is replaced unasked. */
+import { chosen, ShowInfo } from "../../app/boxes.ts";
+import { unanswered } from "../../app/early.ts";
+import { lpk, lpkTip } from "../../app/lpk.ts";
+import { screens } from "../../app/screens.ts";
+import { isTyping } from "../../app/typing.ts";
+import { escapeMarkup } from "../../core/text.ts";
+import type { Answer, Failure } from "../../model/service.ts";
+import type { CWorkFlow } from "../model/workflow.ts";
+import type { OpenRequest } from "./open-request.ts";
+
+/** What somebody saw of a request as they wrote over it. */
+export interface Version {
+  /** -1 is the applicant's form. */
+  step: number;
+  /** null when the server may have got something from here since. */
+  content: string | null;
+}
+
+export function versionOf(request: CWorkFlow): Version {
+  const { stRemarks, cfgForm, cfgDraftForm, iApr } = request;
+  if (request.SelectStateIsPreparing()) return { step: -1, content: stRemarks + cfgForm.SaveIni() };
+  return { step: iApr.nNextStep, content: request.GetApproveDraftComments() + cfgDraftForm.SaveIni() };
+}
+
+export const canGoOn = (now: CWorkFlow, { step }: Version): boolean =>
+  versionOf(now).step === step && (step === -1 || now.SelectStateCanManage());
+
+const isUnchanged = (now: CWorkFlow, seen: Version): boolean =>
+  canGoOn(now, seen) && [versionOf(now).content, null].includes(seen.content);
+
+/** Whether what was typed over a version still counts. Undefined without an answer. */
+export async function isStillMeant(
+  name: string,
+  now: CWorkFlow,
+  seen: Version,
+  isLeft = false,
+): Promise<boolean | undefined> {
+  if (isUnchanged(now, seen)) return true;
+  // a page that has just begun waits below its mask
+  screens.loadMask.EnsureHide();
+  if (!canGoOn(now, seen)) {
+    ShowInfo(name, escapeMarkup(lpkTip("msg.wfe.done_elsewhere")));
+    return false;
+  }
+  const buttons = [
+    { id: "ok", text: lpk("mob.What I typed") },
+    { id: "cancel", text: lpk("mob.What was saved") },
+  ];
+  const choice = await chosen(name, lpkTip("msg.wfe.saved_elsewhere"), buttons, !isLeft);
+  return choice === undefined ? undefined : choice === "ok";
+}
+
+/** Whether the request is as its user saw it, or what they typed counts all the same. If not, it shows as it is now. */
+async function isAsSeen(open: OpenRequest): Promise<boolean> {
+  const { panel, request, seen, name } = open;
+  const answer = await panel.mdlWorkFlow.LoadForView(request.stId);
+  // whoever sends it hears why
+  if (!answer.bOk) return true;
+  const now = answer.value;
+  const isMeant = await isStillMeant(name, now, seen, open.isLeft);
+  if (isMeant) open.seen = versionOf(now);
+  else if (isMeant === false) await panel.opened.showAnew(open, now);
+  return isMeant === true;
+}
+
+export const isOutcomeUnknown = ({ stErrId }: Failure): boolean => [unanswered, "err.network"].includes(stErrId);
+
+/** Sends what changes a request on the server, and says whether it is there. What stopped it has been told. */
+export async function change(open: OpenRequest, operation: string, send: () => Promise<Answer<unknown>>) {
+  const answer = await send();
+  const isRefused = !answer.bOk && !isOutcomeUnknown(answer);
+  if (!isRefused) open.seen = { ...open.seen, content: null };
+  if (answer.bOk) return true;
+  // somebody may have been quicker
+  return (!isRefused || (await isAsSeen(open))) && open.fail(operation, answer);
+}
+
+/** The same for what takes the place of something: that may be somebody else's by now. */
+export async function replace(...[open, operation, send]: Parameters<typeof change>): Promise<boolean> {
+  // the server takes what it has got already once more
+  const isOwn = open.seen.content === null;
+  return (isOwn || (await isAsSeen(open))) && change(open, operation, send);
+}
+
+/** Whoever comes back to a request sees it as it is now. What is begun in it is looked at when it is sent. */
+export async function renewShown(open: OpenRequest): Promise<void> {
+  const { panel, request, seen } = open;
+  const isAtRest = () => !open.isLeft && !open.state.busy && !open.hasInput && !isTyping();
+  if (request.stId === "" || !isAtRest()) return;
+  const answer = await panel.mdlWorkFlow.LoadForView(request.stId, { bShowLoadMask: false });
+  if (answer.bOk && !isUnchanged(answer.value, seen) && isAtRest()) await panel.opened.showAnew(open, answer.value);
+}
