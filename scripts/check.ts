@@ -1,8 +1,9 @@
-/** Keeps the house in order: which folder may import which, that every text exists in both languages, that samples hold. */
+/** Keeps the house in order: imports, texts in both languages, what a copy has kept by mistake, and the documents' samples. */
 import { readdir, readFile } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { type PackTable, readMainPack, readPackFolder } from "./language-packs.ts";
-import { sampleProblems } from "./samples.ts";
+import { sharedIds } from "./request-types.ts";
+import { trySamples } from "./samples.ts";
 
 const below: Record<string, string[]> = {
   core: [],
@@ -51,6 +52,17 @@ for (const file of await sources("src")) {
     if (other !== own && below[own] && !below[own].includes(other)) {
       problems.push(`${file} must not import ${source}: ${own} stands below ${other} or beside it`);
     }
+  }
+}
+
+/** Vue draws nothing for a part of Vant that a view doesn't import, and its types know them all. */
+for (const file of (await Promise.all(["src", "modules", "e2e"].map(sources))).flat()) {
+  if (!file.endsWith(".vue")) continue;
+  const text = await readFile(file, "utf8");
+  const imports = [...text.matchAll(/^import [^;]*;/gm)].join();
+  for (const [, tag] of text.matchAll(/<(van(?:-[a-z]+)+)/g)) {
+    const name = tag!.replace(/(?:^|-)(.)/g, (_, letter: string) => letter.toUpperCase());
+    if (!new RegExp(`\\b${name}\\b`).test(imports)) problems.push(`${file}: <${tag}> needs an import of ${name}`);
   }
 }
 
@@ -128,7 +140,8 @@ for (const file of (await Promise.all(["src/workflow", ...modules].map(sources))
   }
 }
 
-problems.push(...(await sampleProblems()));
+const samples = await trySamples();
+problems.push(...samples.problems, ...sharedIds(samples.program));
 
 if (problems.length > 0) {
   console.error([...new Set(problems)].join("\n"));

@@ -82,16 +82,21 @@ function withImports(code: string, names: Map<string, string>): string {
   return `${imports.join(" ")} export {};\n${code}`;
 }
 
-export async function sampleProblems(): Promise<string[]> {
+/** The program has all modules, too. */
+export async function trySamples(): Promise<{ problems: string[]; program: ts.Program }> {
   const samples = (await Promise.all(documents.map(samplesOf))).flat();
   const list = `${folder}/sources.ts`;
   const files = new Map([[list, sources.map((source) => `export * from "${source}";`).join("\n")]]);
-  const roots = [list, resolve("src/env.d.ts"), ...ts.sys.readDirectory("modules", ["entry.ts", "model-mgr.ts"])];
+  const roots = [
+    list,
+    resolve("src/env.d.ts"),
+    ...ts.sys.readDirectory("modules", ["entry.ts", "model-mgr.ts", "view.ts"]),
+  ];
   const first = ts.createProgram(roots, options(), hostWith(files));
   const names = namesOf(first, list);
   for (const { path, code } of samples) files.set(path, withImports(whole(code), names));
   const program = ts.createProgram([...roots, ...samples.map(({ path }) => path)], options(), hostWith(files), first);
-  return samples.flatMap(({ path, document, line }) => {
+  const problems = samples.flatMap(({ path, document, line }) => {
     const file = program.getSourceFile(path)!;
     const found = [...program.getSyntacticDiagnostics(file), ...program.getSemanticDiagnostics(file)];
     return found.map(({ start = 0, messageText }) => {
@@ -99,4 +104,5 @@ export async function sampleProblems(): Promise<string[]> {
       return `${document}:${place}: ${ts.flattenDiagnosticMessageText(messageText, " ")}`;
     });
   });
+  return { problems, program };
 }

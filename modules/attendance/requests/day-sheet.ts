@@ -1,7 +1,6 @@
 /** What several employees did on a day: a sheet whose columns the scheme defines. Two types of requests have it. */
 import {
   date,
-  defineWorkflow,
   type Field,
   type Form,
   fieldSet,
@@ -21,7 +20,6 @@ import { columnKind, columnsAt, followFormulas, isResult, loadFormulas } from ".
 
 interface DaySheet {
   id: number;
-  title: string;
   /** The sections' names, and their titles. */
   info: string;
   infoTitle: Label;
@@ -115,13 +113,9 @@ function tellApplicant({ fields, models, level, request }: Form, section: string
   site.value = models.GetSiteGeoMgr().GetSiteEntityById(person?.nSite ?? 0)?.stName ?? "";
 }
 
-export const daySheetWorkflow = (names: DaySheet, model: ReturnType<typeof daySheetModel>) =>
-  defineWorkflow({
-    id: names.id,
-    title: names.title,
-    revocable: true,
-    model,
-    load: loadFormulas,
-    rules: { [names.info]: (form) => tellApplicant(form, names.info) },
-    shownRules: { [names.sheet]: (form) => followFormulas(form, form.fields[names.sheet]!.Grid as Rows) },
-  });
+export const daySheetRules = (names: DaySheet) => ({
+  revocable: true,
+  load: loadFormulas,
+  rules: { [names.info]: (form: Form) => tellApplicant(form, names.info) },
+  shownRules: { [names.sheet]: (form: Form) => followFormulas(form, form.fields[names.sheet]!.Grid as Rows) },
+});

@@ -1,10 +1,10 @@
 /** Attendance that no terminal has seen, as somebody reports it for a day. */
+import { defineWorkflow } from "#forms";
 import { requestTypes } from "../request-types.ts";
-import { daySheetModel, daySheetWorkflow } from "./day-sheet.ts";
+import { daySheetModel, daySheetRules } from "./day-sheet.ts";
 
 const names = {
   id: requestTypes.nFlowCheckWftId,
-  title: "hr_am.Floating Attendance WF",
   info: "Attend Info",
   infoTitle: "hr_am.float.Attendance Info",
   sheet: "Attend Sheet",
@@ -15,4 +15,9 @@ const names = {
 export class CWftFloatCheckAttend extends daySheetModel(names) {
   GetAttendSheet = this.storedLines;
 }
-export const floatingAttendance = daySheetWorkflow(names, CWftFloatCheckAttend);
+export const floatingAttendance = defineWorkflow({
+  id: names.id,
+  title: "hr_am.Floating Attendance WF",
+  model: CWftFloatCheckAttend,
+  ...daySheetRules(names),
+});

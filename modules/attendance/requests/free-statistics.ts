@@ -1,10 +1,10 @@
 /** Whatever a company counts for its people by the day. */
+import { defineWorkflow } from "#forms";
 import { requestTypes } from "../request-types.ts";
-import { daySheetModel, daySheetWorkflow } from "./day-sheet.ts";
+import { daySheetModel, daySheetRules } from "./day-sheet.ts";
 
 const names = {
   id: requestTypes.nFreeStatisticsWftId,
-  title: "hr_am.Free Statistics WF",
   info: "Statistics Info",
   infoTitle: "hr_am.free.Statistics Info",
   sheet: "Statistics Sheet",
@@ -15,4 +15,9 @@ const names = {
 export class CWftFreeCheckAttend extends daySheetModel(names) {
   GetStatisticsSheet = this.storedLines;
 }
-export const freeStatistics = daySheetWorkflow(names, CWftFreeCheckAttend);
+export const freeStatistics = defineWorkflow({
+  id: names.id,
+  title: "hr_am.Free Statistics WF",
+  model: CWftFreeCheckAttend,
+  ...daySheetRules(names),
+});

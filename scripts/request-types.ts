@@ -1,0 +1,37 @@
+/** Of two request types with one id the older one would open without its fields. */
+import { relative } from "node:path";
+import ts from "typescript";
+
+export function sharedIds(program: ts.Program): string[] {
+  const checker = program.getTypeChecker();
+  const known = new Map<string, string>();
+  const problems: string[] = [];
+
+  function compare({ properties }: ts.ObjectLiteralExpression, { fileName }: ts.SourceFile): void {
+    const given = (name: string) =>
+      properties.filter(ts.isPropertyAssignment).find((one) => one.name.getText() === name)?.initializer;
+    const id = given("id");
+    if (!id) return;
+    const type = checker.getTypeAtLocation(id);
+    const own = `${given("title")?.getText()} in ${relative(".", fileName)}`;
+    const other = type.isNumberLiteral() && known.get(`${type.value}`);
+    if (!type.isNumberLiteral())
+      problems.push(`${own}: its id must be a number or a const, to be compared with others`);
+    else if (other) problems.push(`${other} and ${own} are request types with one id: ${type.value}`);
+    else known.set(`${type.value}`, own);
+  }
+
+  for (const file of program.getSourceFiles()) {
+    // the documents' samples have no file
+    if (!file.fileName.includes("/modules/") || !ts.sys.fileExists(file.fileName)) continue;
+    const visit = (node: ts.Node): void => {
+      if (ts.isCallExpression(node) && node.expression.getText() === "defineWorkflow") {
+        const [type] = node.arguments;
+        if (type && ts.isObjectLiteralExpression(type)) compare(type, file);
+      }
+      node.forEachChild(visit);
+    };
+    visit(file);
+  }
+  return problems;
+}
