@@ -1,4 +1,5 @@
 import { reactive } from "vue";
+import { lpk } from "../../app/lpk.ts";
 import type { Settings } from "../../app/settings.ts";
 
 /** People copy the address out of a browser, with all that stands around the host. Chinese keyboards have signs of their own. */
@@ -15,19 +16,17 @@ export class HostForm {
   readonly state = reactive({ name: "", domain: "", isListOpen: false });
   /** "" stands for hosts of their own. */
   readonly domains: readonly string[];
-  readonly texts: Record<"title" | "name" | "others" | "ok", string>;
   /** Puts the cursor into the name. */
   focus: () => void = () => {};
   private readonly submit: (host: string) => void;
 
-  constructor(settings: Settings, texts: HostForm["texts"], submit: (host: string) => void) {
+  constructor(settings: Settings, submit: (host: string) => void) {
     this.domains = [...settings.serviceDomains, ""];
-    this.texts = texts;
     this.submit = submit;
     this.state.domain = this.domains[0]!;
   }
 
-  textOf = (domain: string): string => domain || this.texts.others;
+  textOf = (domain: string): string => domain || lpk("Others");
 
   /** A host that is known stands in the form, and need not be typed again. */
   fill(host: string): void {

@@ -78,8 +78,7 @@ test.each([
   ["https://erp.example:8443/mobile/login.html?a=b", "", "erp.example:8443"],
 ])("%s is typed for a host", (name, domain, host) => {
   const submit = vi.fn();
-  const texts = { title: "", name: "", others: "Others", ok: "OK" };
-  const form = new HostForm({ ...defaultSettings, serviceDomains: [".cloud.example"] }, texts, submit);
+  const form = new HostForm({ ...defaultSettings, serviceDomains: [".cloud.example"] }, submit);
   Object.assign(form.state, { name, domain });
   form.OkBtnClickHandler();
   expect(submit).toHaveBeenCalledExactlyOnceWith(host);

@@ -38,9 +38,8 @@ async function start(): Promise<void> {
   screens.loadMask = Object.assign(new CLoadMask(), { nShowDelay: 0 });
   const [settings] = await Promise.all([appSettings(), readTexts(locale).catch(() => {})]);
   const page = new CViewCtl(settings);
-  const texts = { title: lpk("Setup login host"), name: lpk("HostName"), others: lpk("Others"), ok: lpk("OK") };
-  document.title = texts.title;
-  const form = new HostForm(settings, texts, (host) => void page.submit(host));
+  document.title = lpk("Setup login host");
+  const form = new HostForm(settings, (host) => void page.submit(host));
   makeApp(HostFormView, { panel: { form } }).mount("#app");
   form.focus();
   // rescue.js waits for it; mending other files may take longer

@@ -19,8 +19,7 @@ export class ResetHostNamePanel implements CardPanel {
 
   constructor(settings: Settings) {
     this.settings = settings;
-    const texts = { title: lpk("Setup Login Host"), name: lpk("Hostname"), others: lpk("Others"), ok: lpk("OK") };
-    this.form = new HostForm(settings, texts, (host) => void this.JumpHomePage(host));
+    this.form = new HostForm(settings, (host) => void this.JumpHomePage(host));
     this.form.fill(place.serverBase.replace(/^https?:\/\//, ""));
   }
 
