@@ -14,6 +14,7 @@ export class PeopleSearch {
       displayField: "Name",
       valueField: "ID",
       nSpFieldIndex: 8,
+      isPeople: true,
       fnEveryListTapCb: (field) => o.chosen(Number(field.GetValue())),
       fnFilterCb: (matches) => {
         if (matches.length === 0) matches.push(...(o.otherwise?.() ?? []));

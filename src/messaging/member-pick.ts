@@ -6,7 +6,6 @@ import { models } from "../app/models.ts";
 import { makeToken } from "../core/text.ts";
 import type { CConJ } from "./conversation.ts";
 import type { Groups } from "./groups.ts";
-import { userName } from "./names.ts";
 
 const leastMembers = 3;
 
@@ -19,10 +18,8 @@ export interface Candidate {
   texts: string[];
 }
 
-const withMark = (Name: string, isLeader: boolean): string => (isLeader ? lpk("im.{Name} - [LEADER]", { Name }) : Name);
-
-export const leaderFirst = ({ gnMembers, nGrpLeader }: CConJ): string[] =>
-  gnMembers.map((id) => withMark(userName(id), id === nGrpLeader));
+export const withMark = (Name: string, isLeader: boolean): string =>
+  isLeader ? lpk("im.{Name} - [LEADER]", { Name }) : Name;
 
 export class MemberPick {
   /** null: a new group. */

@@ -19,6 +19,8 @@ export interface PickConfig {
   displayField?: string;
   valueField?: string;
   nSpFieldIndex?: number;
+  /** The values are people's ids. */
+  isPeople?: boolean;
   nAutoCompleteCount?: number;
   label?: string;
   placeHolder?: string;

@@ -26,6 +26,7 @@ const byPath = { displayField: "path" };
 export const companyPickers = {
   user: picker(() => models().GetUserMgr().GetMobileSelectFieldUserInfo(), {
     ...simple,
+    isPeople: true,
     fnTransDsiplayValue: (id) => models().GetUserMgr().GetUserNameById(Number(id)),
   }),
   department: picker(() => models().GetUserMgr().GetMobileSelectFieldDptInfo(), byPath),

@@ -2,6 +2,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { createApp, h, nextTick } from "vue";
 import { startPractice, tree } from "../../../server/try-forms.ts";
+import { models } from "../../app/models.ts";
 import FieldControl from "./FieldControl.vue";
 import type { Field, Kind } from "./field.ts";
 import { asFormField } from "./form-field.ts";
@@ -111,6 +112,18 @@ it.each<[string, Kind<unknown>, unknown, () => HTMLElement[]]>([
   },
   30_000,
 );
+
+it("people of one name can be told apart where they are picked", async () => {
+  const users = models().GetUserMgr();
+  const name = users.GetUserNameById(1);
+  users.GetUserEntityById(2)!.stName = name;
+  show(k.user("Field") as Kind<Field<never>>);
+  find(".van-field button").click();
+  const rows = () =>
+    findAll(".pick-page li").flatMap(({ textContent }) => (textContent!.includes(name) ? textContent : []));
+  await vi.waitFor(() => expect(rows()).toHaveLength(2));
+  expect(new Set(rows()).size).toBe(2);
+});
 
 it.each(["9999-12-31", "1890-01-31"])(
   "a day in another time stays when nobody turns the wheels: %s",
