@@ -84,6 +84,18 @@ it("a request that was just being submitted as its page ended opens as the serve
   expect(await page.locator(".message-box").count()).toBe(0);
 });
 
+it("whoever is kept waiting for a begun request goes on, and finds it in its place", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click('.record:has-text("Uncommitted") >> nth=0');
+  await page.fill("textarea[name=Remarks]", half);
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", never: true });
+  await page.reload();
+  await page.click("#idListRequestAndApproval");
+  await page.click('.record:has-text("Uncommitted") >> nth=0');
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]"), patient).toBe(half);
+});
+
 it("a page starts with what another version of it has left", async () => {
   const page = await phones.open("employee");
   await page.goto(`${phones.server.url}/about/en.htm`);

@@ -4,11 +4,14 @@ import type { TappedNotification } from "../../app/notifications.ts";
 import { isReaders, reader } from "../../device/reader.ts";
 import { NotificationClickHandler } from "../../public/by-name/phone-events.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
+import { goneOn } from "../../ui/wish.ts";
 
 const storeKey = "openedByTap";
 let opened: { tap: TappedNotification; view: CardPanel } | null = null;
 
 export function openTapped(tap: TappedNotification): void {
+  // what it is about may come later than what else opens after a start
+  goneOn();
   if (viewport.active?.name === "Main") {
     const stop = watch(
       () => viewport.active,

@@ -449,6 +449,20 @@ describe("after the page has ended", () => {
     await vi.waitFor(() => expect((panel.findField("Trip_Precursor") as Field).value).toBe(old.id));
   });
 
+  it("a new request in a copy of its tab is another one", async () => {
+    const before = own().length;
+    await write("Lhasa");
+    const kept = keep();
+    for (const place of ["Lhasa", "Dali"]) {
+      await nextPage(kept);
+      await vi.waitFor(() => expect(to()).toBeTruthy());
+      to().input(place);
+      await panel.SaveRequest();
+    }
+    const made = own().slice(0, own().length - before);
+    expect(made.map(({ form }) => form.ReadString("Trip", "To")).sort()).toEqual(["Dali", "Lhasa"]);
+  });
+
   it("all begun requests wait in their places before the first one opens", async () => {
     const [first, second] = [seeded(State.preparing), seeded(State.preparing)];
     for (const { id } of [first, second]) {
