@@ -8,6 +8,7 @@ import { requestsOf, State } from "../../../server/requests.ts";
 import { values } from "../../../server/trees.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
+import { viewport } from "../../ui/viewport.ts";
 import type { Field } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { fieldSet, textBox } from "../forms/kinds.ts";
@@ -100,6 +101,15 @@ it.each([
   boxes[0]!.done!(answer);
   await acted;
   expect([stored(), shown(), boxes.length]).toEqual([left, seen, 1]);
+});
+
+it("who comes back to the page sees a request as it is by then", async () => {
+  await open(employee, submitted);
+  viewport.show(panel);
+  elsewhere.decide();
+  document.dispatchEvent(new Event("visibilitychange"));
+  await vi.waitFor(() => expect(shown()).toEqual([approved, "Xi'an", ""]));
+  expect(boxes).toEqual([]);
 });
 
 it("back in the lists, its row tells what has become of a request while it was open", async () => {

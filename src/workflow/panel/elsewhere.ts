@@ -51,17 +51,18 @@ export async function isStillMeant(
   return choice === undefined ? undefined : choice === "ok";
 }
 
-/** Whether the request is as its user saw it, or what they typed counts all the same. If not, it shows as it is now. */
-async function isAsSeen(open: OpenRequest): Promise<boolean> {
-  const { panel, request, seen, name } = open;
-  const answer = await panel.mdlWorkFlow.LoadForView(request.stId);
-  // whoever sends it hears why
-  if (!answer.bOk) return true;
-  const now = answer.value;
-  const isMeant = await isStillMeant(name, now, seen, open.isLeft);
+/** Whether what was typed counts for the request as it is now. If not, that shows. */
+async function counts(open: OpenRequest, now: CWorkFlow): Promise<boolean> {
+  const isMeant = await isStillMeant(open.name, now, open.seen, open.isLeft);
   if (isMeant) open.seen = versionOf(now);
-  else if (isMeant === false) await panel.opened.showAnew(open, now);
+  else if (isMeant === false) await open.panel.opened.showAnew(open, now);
   return isMeant === true;
+}
+
+async function stillCounts(open: OpenRequest): Promise<boolean> {
+  const answer = await open.panel.mdlWorkFlow.LoadForView(open.request.stId);
+  // whoever sends it hears why
+  return !answer.bOk || counts(open, answer.value);
 }
 
 export const isOutcomeUnknown = ({ stErrId }: Failure): boolean => [unanswered, "err.network"].includes(stErrId);
@@ -73,21 +74,22 @@ export async function change(open: OpenRequest, operation: string, send: () => P
   if (!isRefused) open.seen = { ...open.seen, content: null };
   if (answer.bOk) return true;
   // somebody may have been quicker
-  return (!isRefused || (await isAsSeen(open))) && open.fail(operation, answer);
+  return (!isRefused || (await stillCounts(open))) && open.fail(operation, answer);
 }
 
 /** The same for what takes the place of something: that may be somebody else's by now. */
 export async function replace(...[open, operation, send]: Parameters<typeof change>): Promise<boolean> {
   // the server takes what it has got already once more
   const isOwn = open.seen.content === null;
-  return (isOwn || (await isAsSeen(open))) && change(open, operation, send);
+  return (isOwn || (await stillCounts(open))) && change(open, operation, send);
 }
 
-/** Whoever comes back to a request sees it as it is now. What is begun in it is looked at when it is sent. */
+/** Whoever comes back to a request sees it as it is now, before they go on writing. */
 export async function renewShown(open: OpenRequest): Promise<void> {
-  const { panel, request, seen } = open;
-  const isAtRest = () => !open.isLeft && !open.state.busy && !open.hasInput && !isTyping();
-  if (request.stId === "" || !isAtRest()) return;
+  const { panel, request, state } = open;
+  if (request.stId === "" || state.busy) return;
   const answer = await panel.mdlWorkFlow.LoadForView(request.stId, { bShowLoadMask: false });
-  if (answer.bOk && !isUnchanged(answer.value, seen) && isAtRest()) await panel.opened.showAnew(open, answer.value);
+  if (!answer.bOk || isUnchanged(answer.value, open.seen) || open.isLeft || state.busy || isTyping()) return;
+  if (open.hasInput) await counts(open, answer.value);
+  else await panel.opened.showAnew(open, answer.value);
 }
