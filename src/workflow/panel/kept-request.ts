@@ -68,15 +68,15 @@ export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenReques
   const counts = ({ over }: Input) => (kept!.isSent ? canGoOn(request, over) : isStillMeant(open.name, request, over));
   const isMeant = kept?.input && (isNew || (await counts(kept.input)));
   if (kept && isMeant === undefined) return;
-  if (kept) opened.takeWaiting(kept.id);
+  // the same token gives what has been made; in a copy of this tab another request may have begun with the same words
+  if (kept?.isSent) request.stToken = kept.token;
+  if (kept && !kept.isRenewed) opened.takeWaiting(kept.id);
   if (!kept?.input || !isMeant) {
     opened.show(open, o);
     return;
   }
   const { form, words } = kept.input;
   if (form) awaited.set(request, form);
-  // in a copy of this tab another request may have begun with the same words
-  if (isNew && kept.isSent) request.stToken = kept.token;
   opened.show(open, o);
   state[open.canEdit ? "remarks" : "comments"] = words;
   state.result = kept.result;

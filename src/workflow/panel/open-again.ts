@@ -31,11 +31,13 @@ async function read({ mdlWorkFlow, opened }: CWorkFlowPanel, id: string): Promis
 /** With the same token there is one successor, and it cites this one before it can be sent: also for who has gone on. */
 async function goOnRenewing(panel: CWorkFlowPanel, { id, token }: KeptRequest, isWanted: () => boolean): Promise<void> {
   const request = await read(panel, id);
-  if (!request || request.stReferencedBy) return;
-  const open = new OpenRequest(panel, Object.assign(request, { stToken: token }));
-  if (isWanted()) panel.opened.show(open, inFront);
-  else open.isLeft = true;
-  await panel.opened.run(open, renew);
+  if (!request) return;
+  if (!request.stReferencedBy) {
+    const open = new OpenRequest(panel, Object.assign(request, { stToken: token }));
+    if (isWanted()) panel.opened.show(open, inFront);
+    else open.isLeft = true;
+    await panel.opened.run(open, renew);
+  }
   panel.opened.takeWaiting(id);
 }
 
@@ -67,6 +69,6 @@ export async function openAgain(panel: CWorkFlowPanel, isFree: () => boolean): P
     else if (isWanted() && (await reopen(panel, kept, isWanted))) isWanted = wish();
   }
   // what was only looked at waits for nobody
-  for (const { id, input } of all) if (!input) panel.opened.takeWaiting(id);
+  for (const { id, input, isRenewed } of all) if (!input && !isRenewed) panel.opened.takeWaiting(id);
   return isWanted;
 }
