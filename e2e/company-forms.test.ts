@@ -32,7 +32,7 @@ it("a form of the company computes, refuses, comes back from a draft, and is app
   await field(employee, "活动_负责人").click();
   await employee.click(".pick-page li >> nth=2");
   await type(employee, "活动_人数", "4");
-  expect(await shown(employee, "活动_预算")).toBe("800");
+  await expect.poll(() => shown(employee, "活动_预算")).toBe("800");
   await type(employee, "采购_物品", "饮料");
   await choose(employee, "采购_规格", "箱");
   await type(employee, "采购_数量", "20");
@@ -45,7 +45,7 @@ it("a form of the company computes, refuses, comes back from a draft, and is app
   await tapBar(employee, "Save");
   await employee.waitForSelector(".request-lists");
   await employee.click(".record >> nth=0");
-  expect(await shown(employee, "活动_合计")).toBe("1010.00");
+  await expect.poll(() => shown(employee, "活动_合计")).toBe("1010.00");
   expect(await employee.locator(".line-brief").innerText()).toMatch(/饮料\s*1010\s*规格 箱/);
   await type(employee, "活动_人数", "6");
   await tapBar(employee, "Submit");
@@ -55,7 +55,7 @@ it("a form of the company computes, refuses, comes back from a draft, and is app
   await approve(manager, "活动申请", async () => {
     await type(manager, "经理审批_批准金额", "1000");
     await type(manager, "经理审批_承担比例", "75");
-    expect(await shown(manager, "经理审批_公司承担")).toBe("750");
+    await expect.poll(() => shown(manager, "经理审批_公司承担")).toBe("750");
   });
   const clerk = await open("hr");
   await approve(clerk, "活动申请", () => choose(clerk, "行政登记_场地确认", "待预订"));

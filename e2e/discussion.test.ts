@@ -104,15 +104,6 @@ it("pictures that come late above what one reads don't move it", async () => {
   expect(await missing("old")).toBeGreaterThan(0);
   arrive();
   await expect.poll(() => missing("old")).toBe(0);
-  console.log(
-    before,
-    await place(),
-    await page.evaluate(() =>
-      [...document.querySelectorAll(".post")]
-        .map((p) => [Math.round(p.getBoundingClientRect().top), Math.round(p.getBoundingClientRect().height)])
-        .join(" | "),
-    ),
-  );
   await expect.poll(place).toBe(before);
 });
 

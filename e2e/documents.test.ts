@@ -40,11 +40,11 @@ it("back finds each folder as it was left, and a text brings no script along", a
 
 it("folders and documents that fail can be asked for again, and a text that was closed stays closed", async () => {
   // the start fails silently, and so does the panel before anybody has opened it
-  phones.server.faults.add({ path: "/KVB/DAPI/GEN/DMGR/DocTree", status: 500, times: 3 });
+  phones.server.faults.add({ path: "/KVB/DAPI/GEN/DMGR/DocTree", status: 500, times: 99 });
   const page = await phones.open("employee");
-  await page.waitForTimeout(1000);
   await page.click("#idListDocMgr");
   await page.click(".message-box >> text=OK");
+  phones.server.faults.clear();
   await page.click(".page-list >> text=Refresh");
   const calls = "/KVB/DAPI/GEN/DMGR/SVO/Doc";
   phones.server.faults.add({ path: `${calls}/RetriveList`, status: 500 });
@@ -52,11 +52,19 @@ it("folders and documents that fail can be asked for again, and a text that was 
   await page.click(".message-box >> text=OK");
   await page.click(".layer-page >> text=Refresh");
   await page.waitForSelector("text=第 130 次周会");
-  phones.server.faults.add({ path: `${calls}/Get`, delay: 1500 });
+  let answer = () => {};
+  const until = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  phones.server.faults.add({ path: `${calls}/Get`, until });
+  const isAnswered = page.waitForResponse(`**${calls}/Get*`);
   await open(page, "第 130 次周会");
-  await page.waitForTimeout(300);
+  await expect.poll(() => page.locator(".layer-page").count()).toBe(2);
   await page.goBack();
-  await page.waitForTimeout(2000);
+  await expect.poll(() => page.locator(".layer-page").count()).toBe(1);
+  answer();
+  await isAnswered;
+  await page.waitForTimeout(300);
   expect([await page.locator(".document").count(), await top(page).getAttribute("aria-label")]).toEqual([
     0,
     "会议纪要",

@@ -20,7 +20,7 @@ it("back on the main list leaves the page at once, whatever was open before", as
   await page.click("#idListIMsgItem");
   await page.goBack();
   await page.waitForSelector("#idMainNavUL");
-  await page.waitForTimeout(400);
+  await expect.poll(() => page.evaluate(() => history.state.depth)).toBe(0);
   await pressBack(page);
   await page.waitForURL("**/about/en.htm", { waitUntil: "commit" });
 });
@@ -41,7 +41,8 @@ it("a refused request has a red cross beside who refused it, and a number is typ
   await number.fill("1");
   await page.click('[data-field="用印信息_文件名称"] input');
   await number.click();
-  await page.waitForTimeout(50);
+  const selected = () => number.evaluate((box: HTMLInputElement) => [box.selectionStart, box.selectionEnd]);
+  await expect.poll(selected).toEqual([0, 1]);
   await page.keyboard.type("3");
   expect(await number.inputValue()).toBe("3");
 });

@@ -53,7 +53,8 @@ it("a view that is tapped at once is styled before the other styles come", async
   await page.goto(`${phones.server.url}/mobile/main.html`, { waitUntil: "commit" });
   await page.click("#idListRequestAndApproval");
   await page.click('.bottom-bar >> text="New Request"');
-  await page.waitForTimeout(700);
+  await page.waitForSelector(".request-view .van-field");
+  await page.waitForSelector(".slide-forward-enter-active", { state: "detached" });
   const before = await lookOf(page, ".request-view");
   const topOf = async (part: string) =>
     (await page.locator(`.request-view .van-field__${part}`).first().boundingBox())!.y;

@@ -43,13 +43,14 @@ it("a leave is asked for and approved, HR takes off an hour, balance and journal
   const clerk = await open("hr");
   await approve(clerk, "请假", async () => {
     const confirmed = clerk.locator(field("_HRConfirm_LeaveDuration"));
+    await expect.poll(() => confirmed.innerText()).toMatch(/\d/);
     const minutes = Number.parseFloat((await confirmed.innerText()).replace(/\D+/, ""));
     await clerk.fill(`${field("HR Confirm_Adj. Mintues")} input`, "-1");
-    expect(await confirmed.innerText()).toContain(`${minutes - 1} hours`);
+    await expect.poll(() => confirmed.innerText()).toContain(`${minutes - 1} hours`);
   });
   await employee.click(".record >> text=请假");
   await employee.waitForSelector(field("HR Confirm_Adj. Mintues"));
-  expect(await employee.locator(field("_HRConfirm_LeaveDuration")).innerText()).toContain("7 hours");
+  await expect.poll(() => employee.locator(field("_HRConfirm_LeaveDuration")).innerText()).toContain("7 hours");
 
   const later = await open("employee");
   await later.click("#idListAmItem");

@@ -68,7 +68,7 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
   await begin(manager, "试用期转正");
   await pickPerson(manager, "Nova");
   await today(manager, "Employee_Effective Day");
-  expect(await manager.locator(field("_UserJobPosition")).innerText()).toContain("销售代表 [S01]");
+  await expect.poll(() => manager.locator(field("_UserJobPosition")).innerText()).toContain("销售代表 [S01]");
   await submit(manager);
   agree(3);
   await manager.goBack();
@@ -88,14 +88,14 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
   await nova.fill("#idLoginPs", password);
   await nova.click("#idLoginBtn");
   await begin(nova, "辞职申请");
-  expect(await nova.locator(field("~DptManagerSaveRawValue")).innerText()).toContain("赵悦");
+  await expect.poll(() => nova.locator(field("~DptManagerSaveRawValue")).innerText()).toContain("赵悦");
   await type(nova, "Employee_Reason", "The sea");
   await submit(nova);
   agree(4);
 
   await hr.click("text=My Requests");
   await hr.click(".record >> text=离职手续");
-  expect(await hr.locator(field("Check Out_Type")).innerText()).toContain("Employee resigns");
+  await expect.poll(() => hr.locator(field("Check Out_Type")).innerText()).toContain("Employee resigns");
   await type(hr, "Check Out_Contact", "138");
   await type(hr, "Check Out_Handover", "done");
   await submit(hr);

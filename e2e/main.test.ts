@@ -23,11 +23,11 @@ const dot = Buffer.from(
 const phones = withPhones(() => startServer(["build/e2e"], [notes]));
 let phone: Phone;
 
-/** Closes the error boxes that the sample modules cause, and counts them. */
+/** Closes the error boxes, and counts them: a sample module throws, and so does its start-up task. */
 async function closeReports(page: Page): Promise<number> {
   await page.waitForSelector("#idListNotes");
-  await page.waitForTimeout(300);
   const boxes = page.locator(".message-box button.main");
+  await boxes.nth(1).waitFor({ state: "attached" });
   const count = await boxes.count();
   for (let left = count; left > 0; left -= 1) {
     await boxes.last().click();
@@ -42,7 +42,6 @@ describe("the main page", () => {
     phone = await phones.openPhone({ account: "employee" });
     const { page } = phone;
     await page.waitForSelector("#idListNotes");
-    // the module that throws, and its start-up task that throws
     expect(await closeReports(page)).toBe(2);
     const rows = await page.locator(".main-nav-li-flag").allInnerTexts();
     const wanted = ["Instant Messager", "Notes", "Request and Approval"];

@@ -51,9 +51,9 @@ it("a group of three begins, gets a name, and one of them is removed", async () 
   await tick(leader, names.employee);
   await leader.click(".member-foot .van-button");
   await leader.waitForSelector(".member-page", { state: "detached" });
-  expect((await lines(leader)).at(-1)).toContain(`Member removed: ${names.employee}`);
+  await expect.poll(async () => (await lines(leader)).at(-1)).toContain(`Member removed: ${names.employee}`);
   await member.waitForSelector(".talk-page", { state: "detached" });
-  expect(await row(member, "<i>Gauges</i>").count()).toBe(0);
+  await expect.poll(() => row(member, "<i>Gauges</i>").count()).toBe(0);
   await row(other, "<i>Gauges</i>").waitFor();
 
   await choose(leader, "Change Leader...");
@@ -135,7 +135,6 @@ it("who may audit reads another user's conversations; others have no such tab", 
 it("a list that fails says so, and people still find somebody to write to", async () => {
   phones.server.faults.add({ path: "/KVB/GEN/IM/GetConJs", status: 500, helpId: "err.network" });
   const page = await phones.open("employee");
-  await page.click(".message-box button.main");
   await page.click("#idListIMsgItem");
   await page.click(".contact-search");
   await page.fill(".pick-page input", names.manager);

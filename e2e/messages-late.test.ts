@@ -6,23 +6,38 @@ import { withPhones } from "./phones.ts";
 const phones = withPhones();
 const talk = talkOf(phones);
 const send = "/KVB/GEN/IM/SendTxt";
-/** The server does its part at once, and its next answer takes so long. */
-const holdBack = (page: Page, path: string, delay: number) =>
-  page.route(
+/** The server does its part at once, and its next answer waits until it is let go. */
+async function holdBack(page: Page, path: string): Promise<() => Promise<unknown>> {
+  let letGo = () => {};
+  const wait = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route(
     `**${path}*`,
     async (route) => {
       const response = await route.fetch();
-      await page.waitForTimeout(delay);
+      await wait;
       await route.fulfill({ response });
     },
     { times: 1 },
   );
+  return () => {
+    const isThere = page.waitForResponse(`**${path}*`);
+    letGo();
+    return isThere;
+  };
+}
 
 it("what is read before its sender has an answer counts as read, also after a retry", async () => {
   const [employee, manager] = [await talk("employee", "manager"), await talk("manager", "employee")];
-  await holdBack(employee, send, 1500);
+  const letGo = await holdBack(employee, send);
+  const isRead = employee.waitForResponse(
+    async (news) => news.url().includes("/LCore/Wait") && (await news.text()).includes("IM.DstRead"),
+  );
   await write(employee, "Read early");
   await manager.waitForSelector(".message >> text=Read early");
+  await isRead;
+  await letGo();
   await employee.waitForSelector(".message.own >> text=Read early");
   await expect.poll(() => lastFlag(employee).innerText()).toBe("Read");
 
@@ -43,19 +58,21 @@ it("a conversation that comes late covers nothing, and stays unread until somebo
   const count = employee.locator(`.conversation-row:has-text("${names.hr}") >> nth=0`).locator(".unread-count");
   await count.waitFor();
   const before = await count.innerText();
-  await holdBack(employee, "/KVB/GEN/IM/GetMsgs", 1200);
+  const letGo = await holdBack(employee, "/KVB/GEN/IM/GetMsgs");
   await employee.click(`.conversation-row:has-text("${names.hr}") >> nth=0`);
   await employee.goBack();
   await employee.click("#idListRequestAndApproval");
   await employee.waitForSelector(".request-lists");
-  await employee.waitForTimeout(1800);
+  await letGo();
+  await employee.waitForTimeout(300);
   expect(await employee.locator(".request-lists").isVisible()).toBe(true);
   expect(await employee.locator(".talk-page").count()).toBe(0);
   await employee.goBack();
   await employee.click("#idListIMsgItem");
   await employee.click(".conversation-lists [aria-label=Menu]");
+  const isRenewed = employee.waitForResponse(/GetConJs/);
   await employee.click("text=Refresh");
-  await employee.waitForTimeout(500);
+  await isRenewed;
   expect(await count.innerText()).toBe(before);
   await openWith(employee, names.hr);
   await back(employee);

@@ -61,6 +61,7 @@ it.each([
   expect(await page.locator(".message.failed").count()).toBe(0);
   await back(page);
   await openWith(page, names.manager);
+  await page.waitForSelector(".message-retry");
   phones.server.faults.clear();
   await page.click(".message-retry");
   await page.waitForSelector(".message.failed", { state: "detached" });

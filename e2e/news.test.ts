@@ -46,7 +46,7 @@ it("after a restart of the server, whose numbers begin again, the lists are read
     const { page, context } = await openPhone(server, { account: "employee" });
     for (let count = 0; count < 9; count += 1) server.events.push(employee, "Test", "");
     await page.waitForSelector("#idListRequestAndApproval");
-    await page.waitForTimeout(1000);
+    await expect.poll(() => server.events.isHeard).toBe(true);
     const before = await countOf(page);
     await server.close();
     const again = await createPracticeServer({ port: Number(new URL(server.url).port), webRoots: ["dist"] });

@@ -90,13 +90,18 @@ it("a server that never answers gives the page back, and its outcome is called o
 it("who goes back no longer waits, and what was on its way doesn't open any more", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", delay: 3000 });
+  let answer = () => {};
+  const until = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", until });
   await page.click(".record >> nth=3");
   await page.waitForSelector(".loading-w.shown", { state: "attached" });
   const late = page.waitForResponse("**/KVB/GEN/WFE/Get*");
   await page.goBack();
-  await page.click("#idListIMsgItem", { timeout: 2000 });
+  await page.click("#idListIMsgItem");
   await page.waitForSelector(".conversation-row");
+  answer();
   await late;
   await page.waitForTimeout(300);
   await page.goBack();

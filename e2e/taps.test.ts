@@ -11,8 +11,12 @@ const phones = withPhones();
 /** A hasty finger doesn't look what has come under it meanwhile. */
 async function tapOften(page: Page, target: string, pause: number, times = 2): Promise<void> {
   const { x, y, width, height } = (await page.locator(target).boundingBox())!;
+  const finger = await page.context().newCDPSession(page);
+  const place = { x: x + width / 2, y: y + height / 2, button: "left", clickCount: 1 } as const;
   for (let left = times; left > 0; left -= 1) {
-    await page.mouse.click(x + width / 2, y + height / 2);
+    // the next tap waits for no answer: on a busy machine that would be a slow finger
+    for (const type of ["mousePressed", "mouseReleased"] as const)
+      void finger.send("Input.dispatchMouseEvent", { type, ...place });
     await page.waitForTimeout(left > 1 ? pause : 700);
   }
 }
@@ -37,6 +41,8 @@ it("buttons that have just come take no tap yet, and let none through to what li
   const employee = await phones.open("employee");
   await employee.click("#idListRequestAndApproval");
   const { x, y, width, height } = (await employee.locator(".bottom-bar").boundingBox())!;
+  // on a busy machine the tap of this test may take longer than people do
+  const slowly = await employee.addStyleTag({ content: ".bottom-bar > * { animation-duration: 1h !important }" });
   // the bar comes anew with its list
   for (const [tab, state] of ["detached", "visible"].entries()) {
     await employee.click(`.request-lists [role=tab] >> nth=${1 - tab}`);
@@ -45,6 +51,7 @@ it("buttons that have just come take no tap yet, and let none through to what li
   await employee.mouse.click(x + width / 2, y + height / 2);
   await employee.waitForTimeout(700);
   expect(await employee.locator(".request-view").count()).toBe(0);
+  await slowly.evaluate((style) => (style as HTMLElement).remove());
   await employee.click(".bottom-bar button");
   await employee.waitForSelector(".request-view");
 });
