@@ -1,5 +1,6 @@
 import { watchEffect } from "vue";
 import { mainPage } from "../app/main-page.ts";
+import { persist } from "../net/persist.ts";
 import { beginMessages } from "./begin.ts";
 import type { CInstantMessagerCtl } from "./controller.ts";
 import { IMsgIFramePanel } from "./panel.ts";
@@ -15,8 +16,12 @@ export function startMessages(): Messages {
   const panel = new IMsgIFramePanel(mdl, ctl);
   ctl.panel = panel;
   watchEffect(() => mainPage()?.MarkHaveNewMsgTip(mdl.HasUnreadMsgForView()));
-  void panel
-    .LoadSessionConJ(null, { bShowLoadMask: false })
-    .then(() => ctl.GetContainerStatus().ChangeStatusToCompleted());
+  const { recent } = panel.lists;
+  // whoever looks elsewhere still hears of what is unread
+  void persist(async () => {
+    const hasCome = recent.ready || (await recent.load({ bShowLoadMask: false }));
+    ctl.GetContainerStatus().ChangeStatusToCompleted();
+    return hasCome;
+  });
   return { ctl, panel };
 }

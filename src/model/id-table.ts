@@ -1,10 +1,13 @@
+import { shallowRef } from "vue";
 import { CConfig } from "../core/config.ts";
 import type { Id, RecordClass } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
+import { missTable } from "./missing-tables.ts";
 
 /** Records by id, from a list of the server. Most look-ups want one of thousands: each is made when somebody asks for it. */
 export class IdTable<T extends object> {
-  private list = new CConfig();
+  /** Null until it has come. Who shows a row shows it anew when the list is. */
+  private readonly newest = shallowRef<CConfig | null>(null);
   private rows = new Map<string, T | undefined>();
   private readonly row: () => RecordClass<T>;
 
@@ -14,18 +17,24 @@ export class IdTable<T extends object> {
 
   /** The list's rows stand in the subkey `path`, each under its id. */
   refill(list: CConfig, path = "Content"): void {
-    this.list = list.ObtainSubkeyIfExist(path);
     this.rows = new Map();
+    this.newest.value = list.ObtainSubkeyIfExist(path);
+  }
+
+  private get list(): CConfig {
+    if (!this.newest.value) void missTable();
+    return this.newest.value ?? new CConfig();
   }
 
   get(id: Id): T | undefined {
+    const { list } = this;
     const key = String(id);
-    if (!this.rows.has(key) && /^[^\\]+$/.test(key) && this.list.IsSubkeyExist(key)) {
+    if (!this.rows.has(key) && /^[^\\]+$/.test(key) && list.IsSubkeyExist(key)) {
       const row = this.row();
       // one that can't be read costs itself alone
       this.rows.set(
         key,
-        guarded(() => new row(key, this.list.ObtainSubkey(key))),
+        guarded(() => new row(key, list.ObtainSubkey(key))),
       );
     }
     return this.rows.get(key);

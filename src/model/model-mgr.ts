@@ -1,18 +1,15 @@
 import { showFailure } from "../app/boxes.ts";
 import { onceTextsAreHere } from "../app/lpk.ts";
-import type { CConfig } from "../core/config.ts";
 import { CLpWaitMessageMgr } from "../net/long-poll.ts";
 import { CAppMgr } from "./app-mgr.ts";
 import { CBrowserMgr } from "./browser-mgr.ts";
-import { Service } from "./service.ts";
 import { CCostCenterMgr, CRacePartyMgr, CRoleMgr, CSiteGeoMgr, CTzTpMgr } from "./small-mgrs.ts";
+import { type Parts, TablesMgr } from "./tables-mgr.ts";
 import { CUserMgr } from "./user-mgr.ts";
 
 /** Owns the core managers for the whole run; business modules add theirs beside them. */
-export class CModelMgr extends Service {
+export class CModelMgr extends TablesMgr {
   path = "/KVB/LCore";
-  /** Who else takes a part of the lists that the client starts with, by its name. */
-  readonly lists: Record<string, (list: CConfig) => void> = {};
   private readonly managers = {
     app: new CAppMgr(),
     browser: new CBrowserMgr(),
@@ -35,18 +32,17 @@ export class CModelMgr extends Service {
   GetTzTpMgr = () => this.managers.timeZone;
   GetLpWaitMessageMgr = () => this.managers.longPoll;
 
-  /** They did not come: whoever needs them asks again. */
-  lacksLists = false;
-
-  private readonly loadLists = this.request("GET BatchRetriveList", undefined, (answer) => {
-    const list = (name: string) => answer.ObtainSubkeyIfExist(name);
-    const { user, site, costCenter, role } = this.managers;
-    user.refill(list("User"), list("Group"), list("UserType"));
-    site.refill(list("Site"), list("Place"));
-    costCenter.refill(list("CostCenter"));
-    role.refill(list("Role"));
-    for (const [name, refill] of Object.entries(this.lists)) refill(list(name));
-  });
+  /** Others may take a part, too. */
+  readonly lists: Parts = {
+    User: (list) => this.managers.user.refillUsers(list),
+    Group: (list) => this.managers.user.refillGroups(list),
+    UserType: (list) => this.managers.user.refillTypes(list),
+    Site: (list) => this.managers.site.refillSites(list),
+    Place: (list) => this.managers.site.refillPlaces(list),
+    CostCenter: (list) => this.managers.costCenter.refill(list),
+    Role: (list) => this.managers.role.refill(list),
+  };
+  private readonly loadLists = this.batch(this.lists);
 
   /** Calls back in every case: without its lists the client still starts. */
   async BatchRetriveList(
@@ -54,8 +50,7 @@ export class CModelMgr extends Service {
     scope?: unknown,
     o?: { bShowLoadMask?: boolean },
   ): Promise<void> {
-    const answer = await this.loadLists(null, null, o);
-    this.lacksLists = !answer.bOk;
+    const answer = await this.loadLists(o);
     if (!answer.bOk) onceTextsAreHere(() => showFailure("Unable to accomplish the specified operation", answer));
     fnDone?.call(scope ?? this);
   }

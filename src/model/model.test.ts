@@ -150,7 +150,7 @@ describe("people", () => {
     for (const id of ["1", "3"]) list.WriteString(`Content\\${id}`, "Name", `P${id}`);
     list.WriteDWord("Content\\2", "Name", 2);
     const users = models().GetUserMgr();
-    users.refill(list, new CConfig(), new CConfig());
+    users.refillUsers(list);
     vi.useFakeTimers();
     expect(users.GetMobileSelectFieldUserInfo().map(([, name]) => name)).toEqual(["P1", "P3"]);
     expect(() => vi.runAllTimers()).toThrow("invalid type");
@@ -167,7 +167,7 @@ describe("people", () => {
     expect(users.GetUserNameById(500)).toBe("新人");
     // a form knows more of them; lists that lack them still take nothing away
     users.AddPartUserEntity({ nId: 500, stName: "新人", stNumber: "10500" });
-    users.refill(new CConfig(), new CConfig(), new CConfig());
+    users.refillUsers(new CConfig());
     expect(users.GetMiniUser("", "10500")?.nId).toBe(500);
   });
   const nameOf = (id: number): string => server.company.people.get(id)!.name;

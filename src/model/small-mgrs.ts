@@ -12,10 +12,8 @@ export class CSiteGeoMgr extends Service {
   private readonly places = new NamedTable();
   private site = new CSite();
 
-  refill(sites: CConfig, places: CConfig): void {
-    this.sites.refill(sites);
-    this.places.refill(places);
-  }
+  refillSites = (list: CConfig): void => this.sites.refill(list);
+  refillPlaces = (list: CConfig): void => this.places.refill(list);
 
   GetCityNameById(id: number): string {
     return this.sites.nameOf(id) || this.places.nameOf(id);

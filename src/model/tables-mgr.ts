@@ -3,11 +3,12 @@ import { showFailure } from "../app/boxes.ts";
 import { nextTask } from "../app/start-up.ts";
 import type { CConfig } from "../core/config.ts";
 import type { ListRow, RecordClass } from "../core/record.ts";
+import { areMissing, noteTables } from "./missing-tables.ts";
 import { RowTable } from "./row-table.ts";
 import { type Answer, type Quiet, Service } from "./service.ts";
 
 /** What each subkey of an answer fills. */
-type Parts = Record<string, (part: CConfig) => void>;
+export type Parts = Record<string, (part: CConfig) => void>;
 
 export abstract class TablesMgr extends Service {
   private askForAll: (o?: Quiet) => Promise<Answer<unknown>> = async () => ({ bOk: true, value: undefined });
@@ -16,11 +17,17 @@ export abstract class TablesMgr extends Service {
 
   /** For managers that come with the module's view: they have what the start has asked for, which needs few tables. */
   begin(start?: TablesMgr): this {
-    this.newest = start?.newest?.then((answer) => {
+    const answer = start?.newest?.then((answer) => {
       if (answer.bOk) this.fill(answer.value as CConfig);
       return answer;
     });
+    if (answer) this.expect(answer);
     return this;
+  }
+
+  private expect(answer: Promise<Answer<unknown>>): void {
+    this.newest = answer;
+    void answer.then(({ bOk }) => noteTables(this, bOk));
   }
 
   /** "BatchRetriveList": a failure is told when it has a key. */
@@ -43,13 +50,18 @@ export abstract class TablesMgr extends Service {
   protected whole(ask: (o?: Quiet) => Promise<Answer<unknown>>): (o?: Quiet) => Promise<Answer<unknown>> {
     this.askForAll = (o) => {
       const goOn = nextTask();
-      this.newest = ask(o);
-      void this.newest.then(goOn);
-      return this.newest;
+      const answer = ask(o);
+      this.expect(answer);
+      void answer.then(goOn);
+      return answer;
     };
     return this.askForAll;
   }
 
+  /** They were asked for, and did not come. */
+  get areMissing(): boolean {
+    return areMissing(this);
+  }
   /** For whoever can't do without the tables: what the start of the page could not load is asked for again. */
   async needed(): Promise<Answer<unknown>> {
     const { newest } = this;

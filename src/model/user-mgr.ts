@@ -39,13 +39,9 @@ export class CUserMgr extends GroupTable {
   private advOpt = new CConfig();
   private user = new CUser();
 
-  refill(users: CConfig, groups: CConfig, types: CConfig): void {
-    this.refillUsers(users);
-    this.groups.refill(groups);
-    this.types.refill(types);
-  }
-
-  private refillUsers(list: CConfig): void {
+  refillGroups = (list: CConfig): void => this.groups.refill(list);
+  refillTypes = (list: CConfig): void => this.types.refill(list);
+  refillUsers(list: CConfig): void {
     this.users.refill(list);
     for (const [id, user] of this.strangers) if (!this.users.get(id)) this.users.set(id, user);
   }

@@ -2,12 +2,12 @@ import { CConfig } from "../core/config.ts";
 import { guarded } from "../core/rethrow.ts";
 import { CBaseModel } from "./base-model.ts";
 import { exchange, pause } from "./exchange.ts";
+import { persist } from "./persist.ts";
 
 /** A read mark also tells the time of the last message that was read. */
 export type LpEvent = [unused: string, payload: string, upTo?: string];
 type LpCallback = (event: LpEvent) => unknown;
 
-const longestPause = 60_000;
 const shortPause = 1000;
 
 function eventsOf(answer: CConfig): { key: string; event: LpEvent }[] {
@@ -16,23 +16,6 @@ function eventsOf(answer: CConfig): { key: string; event: LpEvent }[] {
     const event: LpEvent = ["", events.ReadString(name, "Data")];
     if (events.IsValueExist(name, "Time")) event.push(events.ReadQWord(name, "Time"));
     return { key: events.ReadString(name, "Key"), event };
-  });
-}
-
-/** Ends early, with true, when the network is back or somebody looks at the page again: then there is news to be had. */
-function pauseUntilNeeded(milliseconds: number): Promise<boolean> {
-  return new Promise((resolve) => {
-    const end = (isNeeded: boolean) => {
-      clearTimeout(timer);
-      globalThis.removeEventListener?.("online", needed);
-      globalThis.document?.removeEventListener("visibilitychange", look);
-      resolve(isNeeded);
-    };
-    const needed = () => end(true);
-    const look = () => document.visibilityState === "visible" && needed();
-    const timer = setTimeout(() => end(false), milliseconds);
-    globalThis.addEventListener?.("online", needed);
-    globalThis.document?.addEventListener("visibilitychange", look);
   });
 }
 
@@ -60,6 +43,10 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.upperLimit.push(fn);
   }
 
+  renewLists(): void {
+    for (const run of this.upperLimit) guarded(run);
+  }
+
   StartLpWaitMsg(): void {
     if (!this.loop) this.ReStartLpWaitMsg();
   }
@@ -72,34 +59,27 @@ export class CLpWaitMessageMgr extends CBaseModel {
   }
 
   private async wait(signal: AbortSignal): Promise<void> {
-    let failures = 0;
-    while (!signal.aborted) {
-      const cfgSendData = new CConfig();
-      cfgSendData.WriteQWord("", "Last", this.last);
-      const url = "/KVB/LCore/Wait";
-      const started = Date.now();
-      const before = this.last;
-      const outcome = await exchange({
-        url,
-        method: "POST",
-        cfgSendData,
-        bShowLoadMask: false,
-        signal,
-        isWaiting: true,
-      });
-      if (signal.aborted) return;
-      const count = outcome.bOk ? this.take(outcome.cfgResult) : null;
-      if (count === null) {
-        this.isInDoubt = true;
-        const isNeeded = await pauseUntilNeeded(Math.min(shortPause * 2 ** failures, longestPause));
-        failures = isNeeded ? 0 : failures + 1;
-      } else {
-        failures = 0;
-        // who answers nothing new at once would be asked without end
-        const isNew = count > 0 && this.last !== before;
-        if (!isNew && Date.now() - started < shortPause) await pause(shortPause);
-      }
+    while (!signal.aborted) await persist(() => this.ask(signal));
+  }
+
+  /** `false`: no answer that can be read. */
+  private async ask(signal: AbortSignal): Promise<boolean> {
+    const cfgSendData = new CConfig();
+    cfgSendData.WriteQWord("", "Last", this.last);
+    const url = "/KVB/LCore/Wait";
+    const started = Date.now();
+    const before = this.last;
+    const outcome = await exchange({ url, method: "POST", cfgSendData, bShowLoadMask: false, signal, isWaiting: true });
+    if (signal.aborted) return true;
+    const count = outcome.bOk ? this.take(outcome.cfgResult) : null;
+    if (count === null) {
+      this.isInDoubt = true;
+      return false;
     }
+    // who answers nothing new at once would be asked without end
+    const isNew = count > 0 && this.last !== before;
+    if (!isNew && Date.now() - started < shortPause) await pause(shortPause);
+    return true;
   }
 
   /** How many events the answer brought; null when it cannot be read. */
@@ -121,7 +101,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.isInDoubt = false;
     // one callback's exception must neither end the loop nor cost the others their event
     for (const { key, event } of events) guarded(() => this.callbacks.get(key)?.(event));
-    if (hasLost) for (const run of this.upperLimit) guarded(run);
+    if (hasLost) this.renewLists();
     if (!isLimit) for (const run of this.normalPass) guarded(run);
     return events.length;
   }

@@ -28,6 +28,7 @@ export * from "../model/service.ts";
 export * from "../model/setting-table.ts";
 export { gridRow, nameInTime } from "../model/table-rows.ts";
 export * from "../model/tables-mgr.ts";
+export { persist } from "../net/persist.ts";
 export { PlaySound } from "../ui/sound.ts";
 export { defineModule } from "./module.ts";
 export { typesOf } from "./names.ts";

@@ -1,5 +1,5 @@
 import { shallowReactive } from "vue";
-import { models, showFailure } from "#client";
+import { models, persist, showFailure } from "#client";
 import { CDiscussEditor, PageList, type Panel, panelComponent, threadCalls, wish } from "#forms";
 import { managers } from "../managers.ts";
 import type { CInfo, CPartInfo } from "../records.ts";
@@ -44,18 +44,14 @@ export class InfoPubIFramePanel implements Panel {
   }
 
   LoadFirst(): Promise<boolean> {
-    void this.unread.load();
+    // nobody sees this list, and so nobody asks again for one that has failed
+    void persist(async () => this.unread.ready || this.unread.load());
     return this.notices.load({ bShowLoadMask: false });
   }
   LoadInfoPubInfo = () => this.notices.refresh();
   renew(): void {
     this.notices.renew();
-    this.renewUnread();
-  }
-  /** Nobody sees this list, and so nobody asks again for one that has failed. */
-  private renewUnread(): void {
-    if (this.unread.ready) this.unread.renew();
-    else void this.unread.load();
+    this.unread.renew();
   }
 
   /** Also one that the list doesn't have. The server takes it as read. */
@@ -84,7 +80,7 @@ export class InfoPubIFramePanel implements Panel {
     this.read.push(stId);
     managers().GetInfoPubMgr().UpdatePendingState({ stId, nPendingState });
     this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState }) : row));
-    this.renewUnread();
+    this.unread.renew();
   }
 
   get hasTabs(): boolean {

@@ -1,6 +1,19 @@
 /** For the first lines of a page, which stand in the page itself: asks the server while the scripts are on their way. */
 import type { Reply } from "../../app/early.ts";
 
+/** Without its script or its style the page would never show anything. A phone looks for damage itself. */
+addEventListener(
+  "error",
+  ({ target }) => {
+    const isPart = (target as Element).matches?.("script[type=module],#app~link");
+    if (!isPart || localStorage.getItem("bIsNative") === "true") return;
+    const again = Object.assign(document.createElement("button"), { className: "again", textContent: "Try again" });
+    again.onclick = () => location.reload();
+    document.documentElement.append(again);
+  },
+  true,
+);
+
 const answers: Record<string, Promise<Reply>> = {};
 globalThis.earlyAnswers = answers;
 globalThis.earlyCookies = document.cookie;

@@ -2,6 +2,7 @@
 import { fileUrl, place, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
+import { pause } from "../../net/exchange.ts";
 import { gathered } from "./gathered.ts";
 
 const loaded = new Map<string, Promise<void>>();
@@ -27,6 +28,19 @@ function addElement(make: () => HTMLScriptElement | HTMLLinkElement, address: st
 
 export const loadScript = (address: string): Promise<void> =>
   addElement(() => Object.assign(document.createElement("script"), { src: address, async: false }), address);
+
+/** For what nobody can do without: after a moment the line may be there again. */
+export async function loadSurely(address: string): Promise<void> {
+  // what the phone lacks is not on its way
+  for (const wait of place.isNative ? [] : [1000, 2000]) {
+    const hasCome = await loadScript(address).then(
+      () => true,
+      () => pause(wait),
+    );
+    if (hasCome) return;
+  }
+  await loadScript(address);
+}
 
 const loadStyle = (address: string): Promise<void> =>
   addElement(() => Object.assign(document.createElement("link"), { rel: "stylesheet", href: address }), address);

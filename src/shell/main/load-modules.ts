@@ -3,7 +3,7 @@
  * their parts over, so that all come in one answer, and go first: an entry of others runs as it is, and finds all names.
  */
 import { place, versionedUrl } from "../../app/address.ts";
-import { GlobalErrorHandler, pageErrors, ShowNetError } from "../../app/boxes.ts";
+import { chosen, GlobalErrorHandler, pageErrors } from "../../app/boxes.ts";
 import {
   GetInitMainViewCb,
   GetLocale,
@@ -11,7 +11,7 @@ import {
   GetViewportReadyCb,
   SetInstallBModName,
 } from "../../app/context.ts";
-import { mainPack } from "../../app/lpk.ts";
+import { lpk, mainPack } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { loadPack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
@@ -22,7 +22,7 @@ import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { loadLostViews, viewLoader } from "../../public/view-loader.ts";
 import { gatheredModules, handingOver } from "../boot/gathered.ts";
-import { batchesHaveRun, loadScript } from "../boot/loaders.ts";
+import { batchesHaveRun, loadScript, loadSurely } from "../boot/loaders.ts";
 import { shareWithViews } from "./after-main-list.ts";
 
 declare global {
@@ -43,6 +43,12 @@ const mobileModule = (name: string, part: Parts): void => {
 };
 Object.assign(globalThis, { mobileModule });
 
+/** Built with the client. */
+const isKnown = ({ stBModName }: BModInfo): boolean => stBModName in (globalThis.ownModules ?? {});
+
+/** Nothing is wrong with the module: it has not come. */
+class Lost extends Error {}
+
 const entryOfOthers = "mobile/js/entry.js";
 const addressOf = ({ stBModName, stVer }: BModInfo, file: string): string =>
   versionedUrl(`${moduleFolder(stBModName)}/${file}`, stVer);
@@ -61,9 +67,11 @@ async function loadTogether(modules: readonly BModInfo[]): Promise<void> {
   await loadScript(gatheredModules(modules, GetLocale())).catch(() => {});
 }
 
+/** What fails here is missed when its turn comes. */
 async function loadAlone(module: BModInfo): Promise<void> {
-  // what fails here is missed when its turn comes
-  if (!parts.get(module.stBModName)?.run) await loadScript(addressOf(module, handingOver)).catch(() => {});
+  // modules of others have no such script
+  const load = isKnown(module) ? loadSurely : loadScript;
+  if (!parts.get(module.stBModName)?.run) await load(addressOf(module, handingOver)).catch(() => {});
 }
 
 async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable | null> {
@@ -76,13 +84,13 @@ async function runOwn(module: BModInfo): Promise<void> {
   const texts = await textsOf(module);
   if (!texts) {
     // the phone app gets a new module's files with its next update; those that it has may be damaged
-    if (place.isNative) void phone()?.mendPage?.();
-    else ShowNetError();
+    if (!place.isNative) throw new Lost();
+    void phone()?.mendPage?.();
     return;
   }
   mainPack().Merge(texts);
   const run = parts.get(module.stBModName)?.run;
-  if (!run) throw complaintAbout(addressOf(module, handingOver));
+  if (!run) throw complaintAbout(addressOf(module, handingOver)) ?? new Lost();
   run();
   if (!registeredModules().has(module.stBModName)) throw new Error("The module has not registered");
 }
@@ -107,10 +115,10 @@ async function runOther(module: BModInfo, address = addressOf(module, entryOfOth
   const lengths = additions().map(({ length }) => length);
   const scripts = countScripts();
   try {
-    await loadScript(address);
+    await loadSurely(address);
   } catch {
     if (place.isNative) return;
-    throw new Error("The module's entry could not be loaded");
+    throw new Lost();
   }
   await batchesHaveRun();
   const complaint = complaintAbout(address);
@@ -121,12 +129,28 @@ async function runOther(module: BModInfo, address = addressOf(module, entryOfOth
   await runOther(module, `${address}&`);
 }
 
-async function runEntries(modules: readonly BModInfo[], run: typeof runOwn, file: string): Promise<void> {
+/** Whoever misses them starts anew. */
+async function tellLost(names: readonly string[]): Promise<void> {
+  const text = lpk("mob.Not all parts have come: {PARTS}", { PARTS: names.join(", ") });
+  const buttons = [
+    { id: "cancel", text: lpk("mob.Later") },
+    { id: "again", text: lpk("Refresh") },
+  ];
+  if ((await chosen(lpk("err.network"), text, buttons, false)) === "again") location.reload();
+}
+
+/** Gives those that have not come. */
+async function runEntries(modules: readonly BModInfo[], run: typeof runOwn, file: string): Promise<string[]> {
+  const lost: string[] = [];
   for (const module of modules) {
     const { stBModName } = module;
     SetInstallBModName(stBModName, stBModName);
-    await run(module).catch((error) => GlobalErrorHandler(`${stBModName}: ${error}`, addressOf(module, file)));
+    await run(module).catch((error) => {
+      if (error instanceof Lost) lost.push(stBModName.replace("BMOD - ", ""));
+      else GlobalErrorHandler(`${stBModName}: ${error}`, addressOf(module, file));
+    });
   }
+  return lost;
 }
 
 /** `publishNames` is called only when a module needs them; views bring the rest of our modules' names. */
@@ -135,28 +159,38 @@ export async function loadModules(publishNames: () => Promise<void>): Promise<vo
   const { take } = pageErrors;
   pageErrors.take = noteComplaint;
   // one file that is missing would cost the whole answer: what may not hand itself over comes alone
-  const isKnown = ({ stBModName }: BModInfo) => stBModName in (globalThis.ownModules ?? {});
   const known = modules.filter(isKnown);
   const together = loadTogether(known).then(() => Promise.all(known.map(loadAlone)));
   await Promise.all([together, ...modules.filter((module) => !isKnown(module)).map(loadAlone)]);
   const isOwn = (module: BModInfo) =>
-    parts.get(module.stBModName)?.run !== undefined || complaintAbout(addressOf(module, handingOver)) !== undefined;
+    // a phone may have been installed before the module
+    (isKnown(module) && !place.isNative) ||
+    parts.get(module.stBModName)?.run !== undefined ||
+    complaintAbout(addressOf(module, handingOver)) !== undefined;
   const others = modules.filter((module) => !isOwn(module));
-  await runEntries(modules.filter(isOwn), runOwn, handingOver);
+  const lost = await runEntries(modules.filter(isOwn), runOwn, handingOver);
   if (others.length > 0) {
     const names = Promise.all([publishNames(), loadViews()]).then(loadLostViews);
-    await runEntries(others, (module) => names.then(() => runOther(module)), entryOfOthers);
+    lost.push(...(await runEntries(others, (module) => names.then(() => runOther(module)), entryOfOthers)));
   }
+  if (lost.length > 0) void tellLost(lost);
   pageErrors.take = take;
 }
 
 /** Side by side, to run one after the other, once the page has what they share. */
 export async function loadViews(): Promise<void> {
+  const coming = new Map<string, Promise<void>>();
   viewLoader.load = async (address) => {
     await shareWithViews();
-    await loadScript(address);
+    const first = coming.get(address);
+    coming.delete(address);
+    await (first ?? loadScript(address));
   };
   await shareWithViews();
-  // one that fails here is asked for again when its turn comes
-  for (const address of viewLoader.views.keys()) loadScript(address).catch(() => {});
+  for (const address of viewLoader.views.keys()) {
+    const first = loadSurely(address);
+    // told when its turn comes
+    first.catch(() => {});
+    coming.set(address, first);
+  }
 }

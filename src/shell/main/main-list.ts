@@ -4,7 +4,7 @@ import { confirmed } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem } from "../../app/context.ts";
 import { logOutOfInput } from "../../app/kept-input.ts";
 import { lpk } from "../../app/lpk.ts";
-import { type Models, models } from "../../app/models.ts";
+import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { underWay } from "../../app/under-way.ts";
 import { guarded } from "../../core/rethrow.ts";
@@ -40,7 +40,6 @@ export class MainPanel implements CardPanel {
     todoCount: "",
     news: new Set<string>(),
     portrait: "",
-    userName: "",
   });
   readonly title = GetTitle();
   readonly userId = models().GetAppMgr().GetLoginUserId();
@@ -50,19 +49,18 @@ export class MainPanel implements CardPanel {
 
   constructor(taps: Record<string, () => void>) {
     this.taps = taps;
-    this.readName();
   }
 
-  private readName(): void {
-    this.state.userName = models().GetUserMgr().GetUserNameById(this.userId, { bWithAlias: true });
+  get userName(): string {
+    return models().GetUserMgr().GetUserNameById(this.userId, { bWithAlias: true });
   }
 
   get greeting(): string {
-    return lpk("mob.Hello, {UserName}", { UserName: this.state.userName });
+    return lpk("mob.Hello, {UserName}", { UserName: this.userName });
   }
 
   get hasLongName(): boolean {
-    return lengthOf(this.state.userName) > 14;
+    return lengthOf(this.userName) > 14;
   }
 
   /** Rows of one order stay as they were added: modules first, in the order of their loading. */
@@ -73,19 +71,6 @@ export class MainPanel implements CardPanel {
   }
 
   tap(id: string): void {
-    const mgr = models() as Models;
-    // lists that did not come at the start are needed now
-    if (!mgr.lacksLists) {
-      this.open(id);
-      return;
-    }
-    void mgr.BatchRetriveList(() => {
-      this.readName();
-      this.open(id);
-    });
-  }
-
-  private open(id: string): void {
     const own = this.taps[id];
     if (own) own();
     else for (const run of GetMainNavListClickCb()) guarded(() => run(id));

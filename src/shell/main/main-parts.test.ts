@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { computed } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNext, type InProcess } from "../../../server/in-process.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
@@ -36,15 +37,17 @@ beforeEach(async () => {
 });
 
 describe("the main list", () => {
-  it("greets its reader by name as soon as the company's lists are there", async () => {
+  it("greets its reader by name, though the company's lists got lost at first", async () => {
     const mgr = new CModelMgr();
     setModels(mgr);
     await mgr.GetAppMgr().GetSelfInfo();
-    mgr.lacksLists = true;
+    server.refused.add("GET /KVB/LCore/BatchRetriveList");
+    await mgr.BatchRetriveList();
+    server.refused.clear();
     const panel = new MainPanel({});
-    expect(panel.state.userName).toBe("");
-    panel.tap("idListRequestAndApproval");
-    await vi.waitFor(() => expect(panel.greeting + panel.state.userName).toContain("林悦"));
+    const shown = computed(() => panel.greeting);
+    expect(shown.value).not.toContain("林悦");
+    await vi.waitFor(() => expect(shown.value).toContain("林悦"));
   });
 
   it("has the rows that the user may see, by order and then as they were added; a broken module costs only its own", () => {

@@ -109,9 +109,9 @@ export class LiveForm implements Form {
   private async make(isBlank: boolean, before: LiveForm | undefined): Promise<void> {
     try {
       const ask = this.rules.askUntil();
-      const tables = this.editable ? this.type.tables?.(this) : [];
-      for (const module of tables ?? [])
-        if (module) await ask(module.needed(), "Unable to accomplish the specified operation");
+      // who reads decides by them, too
+      for (const module of [this.models, ...(this.type.tables?.(this) ?? [])])
+        if (module?.areMissing) await ask(module.needed(), "Unable to accomplish the specified operation");
       if (this.type.load) await this.type.load(this, ask);
       if (before?.state === "loading") await before.built;
       if (this.rules.isClosed) return;

@@ -1,4 +1,3 @@
-import { shallowRef } from "vue";
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, type Id } from "../../core/record.ts";
@@ -36,8 +35,6 @@ export class CWfsMgr extends Service {
   private paths: [code: string, name: string][] = [];
   private scheme: CWfs | undefined;
   private lastAsked = 0;
-  /** Who shows a scheme's name shows it anew when the schemes are. */
-  private readonly renewals = shallowRef(0);
   /** Missing in the newest list, too. */
   private readonly unknown = new Set<Id>();
   private search: Promise<void> | null = null;
@@ -45,7 +42,6 @@ export class CWfsMgr extends Service {
   /** From the lists that the client starts with. */
   refill(list: CConfig): void {
     this.schemes.refill(list);
-    this.renewals.value += 1;
     this.paths = pathNames.read(list, "") as [string, string][];
   }
 
@@ -53,7 +49,6 @@ export class CWfsMgr extends Service {
 
   /** A scheme may be newer than the page: then the list is asked for again, and its name shows when it has come. */
   private find(id: Id): CPartWfs | undefined {
-    void this.renewals.value;
     const found = this.schemes.get(id);
     if (!found && Number(id) !== 0 && !this.unknown.has(id)) this.search ??= this.searchFor(id);
     return found;
