@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { columns } from "../server/trees.ts";
+import { names, openWith } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 import { begin, field, tapBar } from "./request-forms.ts";
 
@@ -32,9 +33,9 @@ async function inputMethodOf(page: Page) {
 it("'Go' logs in with all that stands there, Enter of the input method not at all", async () => {
   const { page } = await phones.openPhone();
   const inputMethod = await inputMethodOf(page);
-  const names: string[] = [];
+  const users: string[] = [];
   page.on("request", (request) => {
-    if (request.url().includes("LoginAnswer")) names.push(request.headers()["x-user"]!);
+    if (request.url().includes("LoginAnswer")) users.push(request.headers()["x-user"]!);
   });
   await page.fill("#idLoginPs", "practice");
   await page.locator("#idLoginUserName").pressSequentially("emp");
@@ -43,7 +44,7 @@ it("'Go' logs in with all that stands there, Enter of the input method not at al
   await inputMethod.compose("loyee");
   await page.keyboard.press("Enter");
   await page.waitForSelector("#idMainNavUL");
-  expect(names).toEqual(["employee"]);
+  expect(users).toEqual(["employee"]);
 });
 
 it("a search finds the word before it is done", async () => {
@@ -67,6 +68,19 @@ it("remarks that are being dictated grow, and whoever goes back is asked about t
   await expect.poll(() => remarks.evaluate((box) => box.scrollHeight - box.clientHeight)).toBe(0);
   await page.goBack();
   await page.waitForSelector(".message-box >> text=Save changes");
+});
+
+it("a word behind an emoji stands there as it was composed", async () => {
+  const page = await phones.open("employee");
+  const inputMethod = await inputMethodOf(page);
+  await openWith(page, names.manager);
+  const text = page.locator(".message-field");
+  await text.pressSequentially("OK");
+  await page.click(".talk-bar [aria-label=Emoji]");
+  await page.click(".emoji-choice button >> nth=0");
+  await text.click();
+  await inputMethod.compose("hao");
+  expect(await text.innerText()).toBe("OKhao");
 });
 
 it("a company's rule changes a word when it is done, not under the input method", async () => {

@@ -170,7 +170,8 @@ describe("a reply", () => {
   it("shows once when its record is read between its arrival and the answer", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
-    thread.editor.val("ok");
+    // keyboards add the space, which the server doesn't keep
+    thread.editor.val("ok ");
     const posted = thread.post();
     thread.LoadData(withPost("ok"));
     answer(ok);

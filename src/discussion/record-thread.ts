@@ -31,8 +31,10 @@ interface News {
   apply(iDiz: CDiscuss): void;
 }
 
+/** The server doesn't keep the space that keyboards put behind a word. */
+const isText = ({ stContent }: Post, text: string): boolean => stContent.trim() === text.trim();
 const isSame = (one: Post, other: Post, written: string): boolean =>
-  one._nAuthorUID === other._nAuthorUID && [written, other.stContent].includes(one.stContent);
+  one._nAuthorUID === other._nAuthorUID && (isText(one, written) || isText(one, other.stContent));
 
 export class RecordThread {
   readonly state = shallowReactive({ posts: [] as Post[], pending: [] as AttachmentRow[], busy: false });
@@ -63,7 +65,7 @@ export class RecordThread {
   /** The page before may have ended before it heard that its post is there. */
   private forgetArrived(): void {
     const { text, nPosts } = this.attempt;
-    const isIt = (post: Post) => post.stContent === text && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
+    const isIt = (post: Post) => isText(post, text) && post._nAuthorUID === models().GetAppMgr().GetLoginUserId();
     if (text === "" || this.state.busy || !this.state.posts.slice(nPosts).some(isIt)) return;
     this.editor.takeStart(text);
     Object.assign(this.attempt, { content: "", text: "" });
