@@ -253,7 +253,8 @@ describe("a reply", () => {
       ...thread.CreateDizItem("", [], index),
       stContent,
     }));
-    thread.editor.val("<later>");
+    // the server leaves out blanks at the end
+    thread.editor.val("<later> ");
     const posted = thread.post();
     answer(ok);
     await posted;

@@ -119,8 +119,7 @@ export class CDiscussEditor {
     thread.takeFiles(gstAttID);
     editor.takeStart(stContent);
     // others may have answered before
-    const now = await read?.();
-    if (now?.bOk) thread.load(Object.assign(iDiz, now.value.iDiz));
+    if (read) await thread.renew(iDiz, read);
   }
 
   CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {

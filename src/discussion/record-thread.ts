@@ -3,6 +3,7 @@ import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { holdInput } from "../app/begun.ts";
 import { models } from "../app/models.ts";
+import type { Answer } from "../model/service.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
@@ -60,6 +61,15 @@ export class RecordThread {
     for (const { apply } of this.news) apply(iDiz);
     this.show();
     this.forgetArrived();
+  }
+
+  /** What is read from now on has all that is known here, in the server's own words. */
+  async renew(iDiz: CDiscuss, read: () => Promise<Answer<{ iDiz: CDiscuss }>>): Promise<void> {
+    const known = this.news;
+    const now = await read();
+    if (!now.bOk) return;
+    this.news = this.news.filter((one) => !known.includes(one));
+    this.load(Object.assign(iDiz, now.value.iDiz));
   }
 
   /** The page before may have ended before it heard that its post is there. */
