@@ -63,7 +63,9 @@ export function useTyping(field: Field, visit: FieldVisit, root: Readonly<Ref<HT
   function focusin({ target }: FocusEvent) {
     visit.enter();
     // typing 3 over 1 gives 3, not 13; the finger that is still down would set the cursor again
-    if (isNumber) setTimeout(() => (target as HTMLInputElement).select?.());
+    const box = target as HTMLInputElement;
+    // selecting brings the cursor back from wherever it has gone on to
+    if (isNumber) setTimeout(() => box === document.activeElement && box.select());
   }
   /** The box of a combo has its list beside it: going there leaves nothing. */
   function focusout({ relatedTarget }: FocusEvent) {
