@@ -8,13 +8,13 @@ import { browserPath } from "./browser.ts";
 
 let browser: Promise<Browser> | undefined;
 
-async function startBrowser(): Promise<Browser> {
-  const executablePath = browserPath();
-  const quiet = ["--disable-quic", "--no-first-run", "--disable-background-networking", "--disable-component-update"];
+const quiet = ["--disable-quic", "--no-first-run", "--disable-background-networking", "--disable-component-update"];
+export const browserOptions = {
+  executablePath: browserPath(),
+  args: [...quiet, "--disable-sync"],
   // phones keep the pages that were left in their memory
-  const ignoreDefaultArgs = ["--disable-back-forward-cache"];
-  return chromium.launch({ executablePath, args: [...quiet, "--disable-sync"], ignoreDefaultArgs });
-}
+  ignoreDefaultArgs: ["--disable-back-forward-cache"],
+};
 
 let viewsMove = false;
 /** Views slide as they do for people: for the tests of hasty fingers and of smoothness. Call it once a file. */
@@ -36,7 +36,7 @@ export async function stopMotion(context: BrowserContext): Promise<void> {
 
 /** For tests that open pages in their own way; `closeBrowser` ends it. */
 export function theBrowser(): Promise<Browser> {
-  browser ??= startBrowser();
+  browser ??= chromium.launch(browserOptions);
   return browser;
 }
 

@@ -4,10 +4,10 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, extname, join } from "node:path";
-import type { BrowserContext, Page } from "playwright-core";
+import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { makePhoneFolder } from "../scripts/phone-folder.ts";
 import type { PracticeServer } from "../server/practice.ts";
-import { stopMotion, theBrowser } from "./harness.ts";
+import { browserOptions, stopMotion, theBrowser } from "./harness.ts";
 import { PhoneState, pluginsOf, troubleOf } from "./phone-plugins.ts";
 
 const types: Record<string, string> = {
@@ -21,6 +21,9 @@ const types: Record<string, string> = {
   ".wasm": "application/wasm",
   ".woff2": "font/woff2",
 };
+
+/** The phone answers addresses that begin with it by a request of its own. */
+const carrier = "/_capacitor_http_interceptor_";
 
 /** Runs in the page before its scripts, as the app's own bridge does. */
 function bridge(plugins: Record<string, string[]>): void {
@@ -146,26 +149,31 @@ export class PhoneApp {
   readonly state: PhoneState;
   readonly complaints: string[] = [];
   page!: Page;
-  private context!: BrowserContext;
+  private context: BrowserContext | undefined;
   private readonly files: Server;
   /** Events that wait for a listener, as the phone keeps them. */
   private readonly waiting = new Map<string, unknown[]>();
   private readonly heard = new Set<string>();
 
-  private constructor(state: PhoneState) {
+  /** Its process can end: that takes a browser of its own, with a profile on the disk. */
+  private readonly canEnd: boolean;
+
+  private constructor(state: PhoneState, canEnd: boolean) {
     this.state = state;
+    this.canEnd = canEnd;
     this.files = createServer((request, response) => {
       void this.answerPage(request.url!).then(
         ({ status = 200, type, body }) => response.writeHead(status, { "Content-Type": type }).end(body),
-        () => response.writeHead(404).end(),
+        // there is no such file, or the phone's own request has failed
+        () => (request.url!.startsWith(carrier) ? response.destroy() : response.writeHead(404).end()),
       );
     });
   }
 
-  static async install(client = "dist"): Promise<PhoneApp> {
+  static async install(client = "dist", canEnd = false): Promise<PhoneApp> {
     const disk = await mkdtemp(join(tmpdir(), "phone-"));
     await makePhoneFolder(client, join(disk, "app"));
-    const app = new PhoneApp(new PhoneState(join(disk, "app"), disk));
+    const app = new PhoneApp(new PhoneState(join(disk, "app"), disk), canEnd);
     await new Promise<void>((resolve) => app.files.listen(0, "127.0.0.1", resolve));
     return app;
   }
@@ -176,7 +184,7 @@ export class PhoneApp {
 
   private async answerPage(url: string) {
     const { pathname, searchParams } = new URL(url, this.address);
-    if (pathname.startsWith("/_capacitor_http_interceptor_")) {
+    if (pathname.startsWith(carrier)) {
       const { status, headers, body } = await this.state.http.send("GET", searchParams.get("u")!);
       return { status, type: headers["content-type"] ?? "", body };
     }
@@ -192,12 +200,15 @@ export class PhoneApp {
     return this.open();
   }
 
-  /** The phone needs the room: nothing of the page runs any more, not even at its end. */
-  async kill(): Promise<void> {
-    const isGone = this.page.waitForEvent("crash");
-    const session = await this.context.newCDPSession(this.page);
-    void session.send("Page.crash").catch(() => {});
+  /** The phone needs the room: the app's process is gone, and all that its web view has not written to the disk yet. */
+  async end(): Promise<void> {
+    const context = this.context!;
+    const session = await context.browser()!.newBrowserCDPSession();
+    const { processInfo } = await session.send("SystemInfo.getProcessInfo");
+    const isGone = context.waitForEvent("close");
+    process.kill(processInfo.find(({ type }) => type === "browser")!.id, "SIGKILL");
     await isGone;
+    this.context = undefined;
   }
 
   /** Whoever leaves an app sends it to the back first: it has a moment to store what it must. */
@@ -213,7 +224,7 @@ export class PhoneApp {
 
   /** As the phone does after a change-over to other files: it has forgotten nothing. */
   async open(): Promise<Page> {
-    if (!this.context) await this.prepare();
+    this.context ??= await this.prepare();
     await this.hide();
     await this.page?.close();
     this.heard.clear();
@@ -226,17 +237,20 @@ export class PhoneApp {
     return this.page;
   }
 
-  private async prepare(): Promise<void> {
+  private async prepare(): Promise<BrowserContext> {
     const userAgent =
       "Mozilla/5.0 (Linux; Android 15; HUAWEI P70) AppleWebKit/537.36 Chrome/140.0 Mobile Safari/537.36";
     const size = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
-    this.context = await (await theBrowser()).newContext({ ...size, userAgent, locale: "en-US" });
-    this.context.setDefaultTimeout(patience);
-    await stopMotion(this.context);
+    const options = { ...size, userAgent, locale: "en-US" };
+    const context = this.canEnd
+      ? await chromium.launchPersistentContext(join(this.state.disk, "web"), { ...browserOptions, ...options })
+      : await (await theBrowser()).newContext(options);
+    context.setDefaultTimeout(patience);
+    await stopMotion(context);
     const plugins = pluginsOf(this.state, await readFile("public/sounds/beep.mp3"));
-    await this.context.exposeFunction("callPhone", async (plugin: string, method: string, options: never) => {
+    await context.exposeFunction("callPhone", async (plugin: string, method: string, options: never) => {
       if (method === "addListener") return this.listen(`${plugin}.${(options as { eventName: string }).eventName}`);
-      const trouble = troubleOf(this.state, plugin, method);
+      const trouble = await troubleOf(this.state, plugin, method, options);
       if (trouble) return trouble;
       try {
         const answer = (await plugins[plugin]![method]!(options ?? ({} as never))) ?? {};
@@ -246,9 +260,10 @@ export class PhoneApp {
         return { error: { message: String(error), ...(error as object) } };
       }
     });
-    await this.context.exposeFunction("isSilent", () => this.state.trouble?.how === "never answers");
+    await context.exposeFunction("isSilent", () => /never|late/.test(this.state.trouble?.how ?? ""));
     const names = Object.entries(plugins).map(([name, methods]) => [name, Object.keys(methods)]);
-    await this.context.addInitScript(bridge, Object.fromEntries(names));
+    await context.addInitScript(bridge, Object.fromEntries(names));
+    return context;
   }
 
   private async listen(name: string): Promise<object> {

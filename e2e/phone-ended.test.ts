@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
 import { names, openWith, write } from "./conversations.ts";
-import { hostOf, logIn, logInAs, PhoneApp, patience } from "./phone-app.ts";
+import { chooseHost, hostOf, logIn, logInAs, PhoneApp, patience } from "./phone-app.ts";
 import { withPhones } from "./phones.ts";
 import { begin, field, pick, tapBar } from "./request-forms.ts";
 
@@ -13,7 +13,7 @@ const phones = withPhones();
 let app: PhoneApp;
 let page: Page;
 beforeAll(async () => {
-  app = await PhoneApp.install();
+  app = await PhoneApp.install("dist", true);
   page = await app.start();
   await logIn(page, hostOf(phones.server));
 });
@@ -28,9 +28,11 @@ const isAtHome = () => page.locator("#idListRequestAndApproval").waitFor();
 /** The app is ended a moment after the last thing that its user did. */
 async function endAndStart(): Promise<void> {
   await page.waitForTimeout(1300);
-  await app.kill();
+  await app.end();
   page = await app.start();
 }
+
+const isFull = { plugins: ["CapacitorSQLite", "Filesystem", "SecureStorage"], how: "full" } as const;
 
 async function openNotice(): Promise<void> {
   await page.click("#idListInfoPubItem");
@@ -89,8 +91,11 @@ test("a reply, a message, one that wasn't sent, and a new request with lines", a
 
   // it is named before it gets lost, and nothing of it is there for the next one
   expect(await openLogout()).toMatch(/would be lost:\s+Unsent messages: 2\s+Comments not posted: 1/);
-  app.state.trouble = { plugins: ["CapacitorSQLite"], how: "full" };
+  app.state.trouble = isFull;
   await logOut();
+  await app.end();
+  page = await app.start();
+  await page.locator("#idLoginUserName").waitFor();
   app.state.trouble = null;
   await logInAs(page, "manager");
   await openNotice();
@@ -110,7 +115,7 @@ test("a draft, also on a full phone and after a failed 'Submit'", async () => {
   await page.fill(remarks, "half");
   await page.waitForTimeout(1300);
   const told = page.waitForEvent("dialog");
-  app.state.trouble = { plugins: ["CapacitorSQLite"], how: "full" };
+  app.state.trouble = { ...isFull, how: "nearly full" };
   await page.fill(remarks, "half a remark");
   const box = await told;
   expect(box.message()).toContain("it loses what you type");
@@ -148,10 +153,19 @@ test("a draft, also on a full phone and after a failed 'Submit'", async () => {
   expect(await page.locator(".request-view").count()).toBe(0);
 });
 
-test("a decision with 'Reject', and a comment beside it", async () => {
+test("a full phone can change its host, and asks for it again rather than go back to the old one", async () => {
   await openLogout();
   await logOut();
-  await logInAs(page, "manager");
+  app.state.trouble = isFull;
+  await page.click("#idResetHostBtn");
+  await chooseHost(page, hostOf(phones.server));
+  await app.end();
+  page = await app.start();
+  app.state.trouble = null;
+  await logIn(page, hostOf(phones.server), "manager");
+});
+
+test("a decision with 'Reject', and a comment beside it", async () => {
   await page.click("#idListRequestAndApproval");
   await page.click(".request-lists >> text=My Approvals");
   await page.click(".record >> nth=0");

@@ -18,6 +18,8 @@ interface Options {
   prefixedKey: string;
   path: string;
   directory?: string;
+  /** Without one a file is read and written in base64. */
+  encoding?: "utf8";
   from: string;
   to: string;
   toDirectory?: string;
@@ -72,23 +74,35 @@ export class NativeHttp {
   }
 }
 
-/** Who is full takes nothing new and forgets nothing; who fails gives a reason every other time. */
-export type Trouble = "fails" | "never answers" | "full";
+/**
+ * Who is full takes nothing new and forgets nothing, who is nearly full still takes what is short; who fails gives a reason
+ * every other time.
+ */
+export type Trouble = "fails" | "never answers" | "opens late" | "full" | "nearly full";
 
 const writes = /^(run|internal(Set|Remove)Item|writeFile|mkdir|downloadFile|(set|delete)Cookie)$/;
+const isShort = ({ data = "", values = [] }: Partial<Options>) => `${data}${values.slice(1)}`.length < 300;
 
 /** Answers in place of a plugin that is out of order. */
-export function troubleOf({ trouble, failures }: PhoneState, plugin: string, method: string): Promise<object> | null {
+export async function troubleOf(
+  { trouble, failures }: PhoneState,
+  plugin: string,
+  method: string,
+  options: Partial<Options> | null,
+): Promise<object | null> {
   if (!trouble?.plugins.includes(plugin)) return null;
-  if (trouble.how === "never answers") return new Promise(() => {});
-  if (trouble.how === "full") {
-    return writes.test(method) ? Promise.resolve({ error: { message: "No space left on device" } }) : null;
+  const { how } = trouble;
+  if (how === "never answers") return new Promise(() => {});
+  if (how === "opens late") return new Promise((done) => setTimeout(done, method === "open" ? 5000 : 0, null));
+  if (how !== "fails") {
+    const isKept = !writes.test(method) || (how === "nearly full" && isShort(options ?? {}));
+    return isKept ? null : { error: { message: "No space left on device" } };
   }
   const name = `${plugin}.${method}`;
   // the second time is without a reason
   const error = failures.delete(name) ? null : { message: "Out of order" };
   if (error) failures.add(name);
-  return Promise.resolve({ error });
+  return { error };
 }
 
 export interface Notification {
@@ -142,16 +156,17 @@ function files(state: PhoneState): Plugins[string] {
   return {
     async writeFile(o) {
       await mkdir(dirname(at(o)), { recursive: true });
-      await writeFile(at(o), Buffer.from(o.data ?? "", "base64"));
+      await writeFile(at(o), Buffer.from(o.data ?? "", o.encoding ?? "base64"));
       return { uri: `file://${at(o)}` };
     },
-    readFile: async (o) => ({ data: (await readFile(at(o))).toString("base64") }),
+    readFile: async (o) => ({ data: (await readFile(at(o))).toString(o.encoding ?? "base64") }),
     stat: (o) => infoOf(at(o)),
     getUri: (o) => ({ uri: `file://${at(o)}` }),
     mkdir: (o) => mkdir(at(o), { recursive: true }),
     deleteFile: (o) => rm(at(o)),
     rmdir: (o) => rm(at(o), { recursive: true }),
-    rename: (o) => rename(at({ path: o.from, directory: o.directory }), at({ path: o.to, directory: o.toDirectory })),
+    rename: ({ from, to, directory, toDirectory = directory }) =>
+      rename(at({ path: from, directory }), at({ path: to, directory: toDirectory })),
     readdir: async (o) => ({
       files: await Promise.all((await readdir(at(o))).map((name) => infoOf(join(at(o), name)))),
     }),

@@ -1,5 +1,7 @@
 /** Phones are full, broken or silent, and change hands: nobody gets into somebody else's account, and nobody stays outside. */
+import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
@@ -22,9 +24,9 @@ afterAll(async () => {
   await rm(client, { recursive: true });
 });
 
-/** Both keep something of a login; nothing of the others does. */
-const stores = ["CapacitorSQLite", "SecureStorage"];
-const others = ["CapacitorCookies", "Filesystem", "FileTransfer", "LocalNotifications", "PushKit", "WebView"];
+/** They keep something of a login, or of what others look for; nothing of the others does. */
+const stores = ["CapacitorSQLite", "SecureStorage", "Filesystem"];
+const others = ["CapacitorCookies", "FileTransfer", "LocalNotifications", "PushKit", "WebView"];
 others.push("App", "AppLauncher", "Keyboard", "ScreenOrientation");
 const parts = {
   everything: [...stores, ...others],
@@ -32,10 +34,11 @@ const parts = {
   ...Object.fromEntries(stores.map((name) => [name, [name]])),
 };
 // those that take longest begin first
-const troubles: Trouble[] = ["never answers", "full", "fails"];
+const troubles: Trouble[] = ["never answers", "opens late", "full", "fails"];
 const cases = troubles
   .flatMap((how) => Object.entries(parts).map(([name, plugins]) => ({ name, plugins, how })))
-  .filter(({ plugins, how }) => how !== "full" || plugins !== others);
+  .filter(({ plugins, how }) => how !== "full" || plugins !== others)
+  .filter(({ name, how }) => how !== "opens late" || name === "CapacitorSQLite");
 
 const form = "#idLoginUserName";
 const mainList = "#idMainNavWrap";
@@ -56,34 +59,37 @@ async function logOut(page: Page): Promise<void> {
 test.concurrent.each(cases)("$name: $how", { timeout: 10 * patience }, async ({ plugins, how }) => {
   const app = await PhoneApp.install(client);
   const told: string[] = [];
-  const watch = (page: Page) =>
+  /** Whose phone doesn't know the host tells it. */
+  const begin = async (open = app.start()) => {
+    const page = await open;
     page.on("dialog", (box) => {
       told.push(box.message());
       void box.accept();
     });
+    const canRead = how === "full" || !app.state.trouble?.plugins.includes("Filesystem");
+    if (!canRead || !existsSync(join(app.state.disk, "LIBRARY/notes/host"))) {
+      await typeHost(page, hostOf(server));
+    }
+    return page;
+  };
   try {
     app.state.trouble = { plugins, how };
-    let page = watch(await app.start());
-    await typeHost(page, hostOf(server));
-    await enter(page, "employee");
+    await enter(await begin(), "employee");
 
     // now the phone keeps what it is given
     app.state.trouble = null;
-    page = watch(await app.start());
-    if (!app.state.values.get("qx_domain")) await typeHost(page, hostOf(server));
+    const page = await begin();
     await enter(page, "employee");
 
     app.state.trouble = { plugins, how };
     await logOut(page);
     // so an update restarts the app
-    page = watch(await app.open());
-    await page.locator(form).waitFor();
-    await enter(page, "manager");
-    page = watch(await app.start());
-    await enter(page, "manager");
+    const next = await begin(app.open());
+    await next.locator(form).waitFor();
+    await enter(next, "manager");
+    await enter(await begin(), "manager");
     expect(told.filter((text) => !text.includes("Make room on it"))).toEqual([]);
-    // once for each store and each time that it breaks, not at each start
-    expect(told.length).toBeLessThan(4);
+    expect(told.length).toBeLessThan(2);
   } finally {
     await app.remove();
   }

@@ -122,7 +122,7 @@ test("a file that differs from its hash, or leads out of its folder, stops the u
   await writeFile(list, good);
 });
 
-test("a full phone says so, goes on as it is, and gets its room back; asked again with room, it updates", async () => {
+test("a phone without room for it says so, goes on as it is, and gets its room back; asked again with room, it updates", async () => {
   const page = await app.start();
   const told: string[] = [];
   page.on("dialog", (box) => {
@@ -130,7 +130,7 @@ test("a full phone says so, goes on as it is, and gets its room back; asked agai
     void box.accept();
   });
   await chooseHost(page, hostOf(server));
-  app.state.trouble = { plugins: ["CapacitorSQLite", "Filesystem"], how: "full" };
+  app.state.trouble = { plugins: ["CapacitorSQLite", "Filesystem"], how: "nearly full" };
   await logInAs(page, "employee");
   await soon(() => told.join()).toContain("No space left");
   await soon(() => existsSync(join(app.state.disk, "DATA/client/next"))).toBe(false);

@@ -256,5 +256,5 @@ test("logging out leaves nothing behind, and another host can be chosen", async 
   expect([...app.state.secrets.keys()].filter((key) => !key.endsWith("login"))).toEqual([]);
   await page.click("#idResetHostBtn");
   await page.locator("#idResetHostName").waitFor();
-  expect(app.state.values.get("qx_domain")).toBe("");
+  await eventually(() => app.state.values.get("qx_domain")).toBe("");
 });

@@ -1,5 +1,7 @@
 import { defineModule, models } from "#client";
 import module from "./module.json";
+import type { AmIFramePanel } from "./panels/journal.ts";
+import { rangeNotice } from "./panels/range-notice.ts";
 import { requestTypes } from "./request-types.ts";
 import { makeStart } from "./start.ts";
 import { TranslateOper } from "./summaries.ts";
@@ -9,7 +11,7 @@ class CHrAmCtl {
   GetContainerStatus = () => view.GetContainerStatus();
 }
 
-const view = defineModule({
+const view = defineModule<AmIFramePanel>({
   ...module,
   names: { "app.IMPL.BMOD.HRAM": { ...requestTypes, ctlAm: new CHrAmCtl() } },
   models: () => ({ startOfAttendance: makeStart() }),
@@ -22,5 +24,6 @@ const view = defineModule({
     window: "#hr.am.attend.",
     rights: ["#hr.am.attend.basic."],
   },
+  notifications: { [rangeNotice]: (_, view) => view.open((panel) => void panel.openPunch()) },
   summary: { text: (type, info, request) => request && TranslateOper(type, info, request) },
 });

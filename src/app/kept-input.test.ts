@@ -4,25 +4,24 @@ import { place } from "./address.ts";
 import type { Phone } from "./phone.ts";
 
 const [author, other] = [1, 2];
-const values = new Map<string, string>();
-let isBroken = false;
+const notes = new Map<string, string>();
+let isFull = false;
+let device: Phone | null;
 
 beforeEach(() => {
-  isBroken = false;
+  isFull = false;
+  device = null;
   place.serverBase = "http://one.example";
 });
 
-/** A phone's store, which may be full. */
 const store = {
-  async readLocal(key: string) {
-    if (isBroken) throw new Error("It can't be read");
-    return values.get(key) ?? null;
+  readNote: async (name: string) => notes.get(name) ?? "",
+  async writeNote(name: string, text: string) {
+    if (text === "") notes.delete(name);
+    else if (!isFull) notes.set(name, text);
+    return text === "" || !isFull;
   },
-  async writeLocal(key: string, value: string) {
-    if (!isBroken) values.set(key, value);
-    return !isBroken;
-  },
-};
+} as unknown as Phone;
 
 /** Every page has scripts of its own. */
 async function nextPage(user = author) {
@@ -33,47 +32,52 @@ async function nextPage(user = author) {
   return { ...page, kept: await page.keptInput(user) };
 }
 
-let device: Phone | null;
+/** The tab is gone with the app. */
+function nextStart() {
+  sessionStorage.clear();
+  return nextPage();
+}
 
-it.each(["a tab", "a phone"])(
-  "%s keeps what was typed for its author at that host, until they log out",
-  async (where) => {
-    device = where === "a phone" ? (store as unknown as Phone) : null;
-    const first = await nextPage();
-    expect(first.kept).toBeNull();
-    first.keepInput(author, ["typed"]);
-    expect([(await nextPage(other)).kept, (await nextPage()).kept]).toEqual([null, ["typed"]]);
-    place.serverBase = "http://two.example";
-    expect((await nextPage()).kept).toBeNull();
-    place.serverBase = "http://one.example";
-    const last = await nextPage();
-    isBroken = true;
-    last.logOutOfInput(author);
-    last.keepInput(author, ["typed as the page ended"]);
-    isBroken = false;
-    expect((await nextPage()).kept).toBeNull();
-  },
-);
-
-it("a phone that is full or can't be read loses nothing that it had, and goes on when there is room", async () => {
-  device = store as unknown as Phone;
-  await nextPage();
+it.each([
+  ["a tab", null, nextPage],
+  ["a phone", store, nextStart],
+])("%s keeps what was typed for its author at that host, until they log out", async (_, given, next) => {
+  device = given;
   const first = await nextPage();
+  expect(first.kept).toBeNull();
   first.keepInput(author, ["typed"]);
-  isBroken = true;
-  first.keepInput(author, ["typed", "more"]);
-  const second = await nextPage();
-  expect(second.kept).toBeNull();
-  isBroken = false;
-  second.keepInput(author, null);
-  const third = await nextPage();
-  expect(third.kept).toEqual(["typed"]);
-  isBroken = true;
-  third.keepInput(author, ["other"]);
-  await Promise.resolve();
-  isBroken = false;
+  expect([(await nextPage(other)).kept, (await next()).kept]).toEqual([null, ["typed"]]);
+  place.serverBase = "http://two.example";
+  expect((await nextPage()).kept).toBeNull();
+  place.serverBase = "http://one.example";
+  const last = await nextPage();
+  isFull = true;
+  last.logOutOfInput(author);
+  last.keepInput(author, ["typed as the page ended"]);
+  expect((await next()).kept).toBeNull();
+});
+
+it("a full phone loses nothing that it had, has the rest until the app ends, and keeps it when there is room", async () => {
+  device = store;
+  (await nextPage()).keepInput(author, ["typed"]);
+  isFull = true;
+  (await nextPage()).keepInput(author, ["typed", "more"]);
+  expect([(await nextPage()).kept, (await nextStart()).kept]).toEqual([["typed", "more"], ["typed"]]);
+  const page = await nextPage();
+  page.keepInput(author, ["other"]);
+  isFull = false;
   await vi.waitFor(async () => {
-    third.keepInput(author, ["other"]);
-    expect((await nextPage()).kept).toEqual(["other"]);
+    page.keepInput(author, ["other"]);
+    expect((await nextStart()).kept).toEqual(["other"]);
   });
+});
+
+it("what the phone had no time to take is there for the next page, which gives it to the phone", async () => {
+  device = store;
+  isFull = true;
+  (await nextPage()).keepInput(author, ["typed as the page ended"]);
+  isFull = false;
+  const next = await nextPage();
+  next.keepInput(author, next.kept);
+  expect((await nextStart()).kept).toEqual(["typed as the page ended"]);
 });

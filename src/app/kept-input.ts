@@ -1,10 +1,9 @@
 /**
  * What somebody was typing when their page ended. It waits for the same user at the same host, whoever else logs in
- * meanwhile, and is gone after logging out. A phone ends its app without a word, and the tab with it: there it waits in
- * the phone's own store.
+ * meanwhile, and is gone after logging out. The tab has it at once, and the next page takes it from there. A phone ends its
+ * app without a word, and the tab with it: there it waits in a note, too.
  */
 import { place } from "./address.ts";
-import { readInPage, writeInPage } from "./page-store.ts";
 import { phone } from "./phone.ts";
 
 const endKey = "sessionEnded";
@@ -20,8 +19,9 @@ function tabStorage(): Storage | null {
 
 function writeInTab(key: string, value: string): boolean {
   try {
-    if (value === "") tabStorage()?.removeItem(key);
-    else tabStorage()?.setItem(key, value);
+    // without room for the new one, the old one must not be taken for it
+    tabStorage()?.removeItem(key);
+    tabStorage()?.setItem(key, value);
     return true;
   } catch {
     return false; // full
@@ -30,37 +30,19 @@ function writeInTab(key: string, value: string): boolean {
 
 const keyOf = (user: number): string => `input ${user} ${place.serverBase || (globalThis.location?.origin ?? "")}`;
 
-/** The phone may be unable to take away what it has: that counts only under this mark, which logging out removes. */
-const markKeyOf = (key: string): string => `mark of ${key}`;
-const markOf = (key: string): string => readInPage(markKeyOf(key));
-
-async function read(key: string): Promise<string> {
-  const device = phone();
-  if (!device) return tabStorage()?.getItem(key) ?? "";
-  const mark = markOf(key);
-  if (mark !== "") {
-    const value = (await device.readLocal(key)) ?? "";
-    return value.startsWith(mark) ? value.slice(mark.length) : "";
-  }
-  writeInPage(markKeyOf(key), `${Date.now()} `);
-  return "";
-}
-
-/** In a tab it is done at once: the page may be ending. */
-const write = async (key: string, value: string): Promise<boolean> =>
-  phone()?.writeLocal(key, value && markOf(key) + value) ?? writeInTab(key, value);
-
-/** As it has been given to the store; null when that could not keep it. */
+/** What has been given to the store that lasts longest; null when nobody knows whether it has that. */
 let stored: string | null = "";
 let hasLoggedOut = false;
 
 /** null when there is nothing, and when nobody can tell: then it stays as it is until something else is typed. */
 export async function keptInput(user: number): Promise<unknown> {
+  const key = keyOf(user);
+  const inTab = tabStorage()?.getItem(key) ?? null;
+  const kept = inTab ?? (await phone()?.readNote(key)) ?? "";
+  stored = inTab === null ? kept : null;
   try {
-    stored = await read(keyOf(user));
-    return stored === "" ? null : JSON.parse(stored);
+    return kept === "" ? null : JSON.parse(kept);
   } catch {
-    stored = "";
     return null;
   }
 }
@@ -70,14 +52,15 @@ export function keepInput(user: number, input: unknown): void {
   const value = input === null ? "" : JSON.stringify(input);
   if (hasLoggedOut || value === stored) return;
   stored = value;
-  void write(keyOf(user), value).then((isKept) => {
+  const isInTab = writeInTab(keyOf(user), value);
+  void Promise.resolve(phone()?.writeNote(keyOf(user), value) ?? isInTab).then((isKept) => {
     if (!isKept) stored = null;
   });
 }
 
 /** From here on this page keeps nothing more. */
 export function logOutOfInput(user: number): void {
-  if (phone()) writeInPage(markKeyOf(keyOf(user)), "");
+  stored = null;
   keepInput(user, null);
   hasLoggedOut = true;
 }

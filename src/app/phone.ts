@@ -1,9 +1,13 @@
 /** What the phone app gives its pages; absent in a browser. */
 export interface Phone {
-  /** The local key-value store; null for a missing key. It rejects when it can't be read. */
+  /** Texts that the client needs after the next start of the app; "" when there is none. */
+  readNote(name: string): Promise<string>;
+  /** "" takes it away, also on a full phone. false: the text can't be kept, the one before is still there, and the user knows. */
+  writeNote(name: string, text: string): Promise<boolean>;
+  /** The small table of values, for others; null for a missing key. It rejects when it can't be read. */
   readLocal(key: string): Promise<string | null>;
-  /** false: the value can't be kept, the one before may still be there, and the user knows. */
-  writeLocal(key: string, value: string): Promise<boolean>;
+  /** Where a value can't be kept, the one before stays. */
+  writeLocal(key: string, value: string): Promise<void>;
   /** The phone's protected store for secrets. */
   readSecret(key: string): Promise<string>;
   writeSecret(key: string, value: string): Promise<boolean>;

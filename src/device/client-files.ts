@@ -140,8 +140,8 @@ const asData = (text: string): Promise<string> => toBase64(new Blob([text]));
 /** The phone starts with the host selection, under a name of its own. */
 const firstPage = "local_select_host.html";
 
-/** From now on the phone serves the new folder; the page ends here. */
-export async function install(list: readonly FileEntry[], release: object): Promise<void> {
+/** Gives the path of the new folder, which lacks nothing any more. */
+export async function completeFolder(list: readonly FileEntry[], release: object): Promise<string> {
   const { directory, root } = shelf();
   const first = await Filesystem.readFile({ path: `${root}/${unfinished}/${firstPage}`, directory });
   await write("index.html", first.data as string);
@@ -150,9 +150,12 @@ export async function install(list: readonly FileEntry[], release: object): Prom
   const path = `${root}/${Date.now()}`;
   await Filesystem.rename({ from: `${root}/${unfinished}`, to: path, directory, toDirectory: directory });
   const { uri } = await Filesystem.getUri({ path, directory });
-  // the page may be gone before the first answer
-  const used = WebView.setServerBasePath({ path: decodeURI(uri.replace(/^file:\/\//, "")) });
-  await Promise.all([used, WebView.persistServerBasePath()]);
+  return decodeURI(uri.replace(/^file:\/\//, ""));
+}
+
+/** From now on the phone serves that folder; the page ends here, perhaps before the first answer. */
+export async function install(path: string): Promise<void> {
+  await Promise.all([WebView.setServerBasePath({ path }), WebView.persistServerBasePath()]);
 }
 
 /** Folders of versions before this one. */

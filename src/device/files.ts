@@ -8,13 +8,14 @@ import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { renewSession, sessionAge } from "../net/session.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { attempt } from "./native.ts";
+import { attempt, inTurn } from "./native.ts";
+import { fileNameOf } from "./notes.ts";
 import { reader } from "./reader.ts";
 
 const directory = Directory.Cache;
 const root = "qxerp.tmp";
-/** Each reader has their own: ids of attachments are the same for all, and a.b is another host than a-b. */
-const folder = (): string => `${root}/${reader.now.replaceAll("-", "--").replace(/[^\w-]+/g, "-")}`;
+/** Each reader has their own: ids of attachments are the same for all. */
+const folder = (): string => `${root}/${fileNameOf(reader.now)}`;
 /** Voice clips, until they have been sent. */
 export const clips = { directory, subDirectory: "AudioRecords" };
 const oneDay = 86_400_000;
@@ -26,23 +27,20 @@ type CacheMap = Record<string, { filePath?: string; time?: number } | null>;
 
 async function readMap(): Promise<CacheMap> {
   try {
-    return JSON.parse(await readLocal(stAttFileCachePath)) ?? {};
+    return JSON.parse((await readLocal(stAttFileCachePath)) ?? "{}") ?? {};
   } catch {
     return {};
   }
 }
 
 /** One change of the map after the other: none is lost. */
-let changes: Promise<unknown> = Promise.resolve();
-function changeMap(change: (map: CacheMap) => Promise<unknown> | unknown): Promise<void> {
-  const done = changes.then(async () => {
+const next = inTurn();
+const changeMap = (change: (map: CacheMap) => Promise<unknown> | unknown): Promise<void> =>
+  next(async () => {
     const map = await readMap();
     await change(map);
     await writeLocal(stAttFileCachePath, JSON.stringify(map));
   });
-  changes = done.catch(() => {});
-  return done;
-}
 
 export const rememberFile = (attId: string, filePath: string): Promise<void> =>
   changeMap((map) => {

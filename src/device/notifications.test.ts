@@ -3,7 +3,7 @@ import { expect, it, vi } from "vitest";
 import { cancelNotification, listenToTaps, notify } from "./notifications.ts";
 import { reader } from "./reader.ts";
 
-vi.mock("./native.ts", () => ({ hasPlugin: () => true }));
+vi.mock("./native.ts", async (original) => ({ ...(await original<object>()), hasPlugin: () => true }));
 vi.mock("@capacitor/local-notifications", () => ({
   LocalNotifications: {
     areEnabled: async () => ({ value: true }),

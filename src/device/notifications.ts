@@ -3,7 +3,7 @@ import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { TappedNotification } from "../app/notifications.ts";
 import type { Phone } from "../app/phone.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { hasPlugin } from "./native.ts";
+import { hasPlugin, inTurn } from "./native.ts";
 import { isReaders, reader } from "./reader.ts";
 
 const isThere = (): boolean => hasPlugin("LocalNotifications");
@@ -16,12 +16,7 @@ export async function askForNotifications(): Promise<void> {
 }
 
 /** One step after the other: what is read elsewhere as soon as it has come must not come up after it was cancelled. */
-let steps: Promise<unknown> = Promise.resolve();
-function inTurn(step: () => Promise<void>): Promise<void> {
-  const done = steps.then(step);
-  steps = done.catch(() => {});
-  return done;
-}
+const next = inTurn();
 
 async function schedule(notification: LocalNotificationSchema): Promise<void> {
   // who has switched them off wants none, and no complaint either
@@ -33,15 +28,15 @@ async function schedule(notification: LocalNotificationSchema): Promise<void> {
 export const notify: Phone["notify"] = ({ id, title, text, data }) => {
   if (!isThere()) return;
   const notification = { id: Number(id), title, body: text, extra: { data, reader: reader.now } };
-  void inTurn(() => schedule(notification)).catch((error) => GlobalErrorHandler(String(error)));
+  void next(() => schedule(notification)).catch((error) => GlobalErrorHandler(String(error)));
 };
 
 export async function cancelNotification(id: string): Promise<void> {
-  if (isThere()) await inTurn(() => LocalNotifications.removeDeliveredNotificationsById({ ids: [Number(id)] }));
+  if (isThere()) await next(() => LocalNotifications.removeDeliveredNotificationsById({ ids: [Number(id)] }));
 }
 
 export async function cancelAllNotifications(): Promise<void> {
-  if (isThere()) await inTurn(() => LocalNotifications.removeAllDeliveredNotifications());
+  if (isThere()) await next(() => LocalNotifications.removeAllDeliveredNotifications());
 }
 
 /** The phone keeps the tap that started the app until the main page listens. */

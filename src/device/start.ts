@@ -12,16 +12,17 @@ import { listenToButtons, type Page } from "./buttons.ts";
 import { pickFile } from "./camera.ts";
 import { removeFiles, viewFile } from "./files.ts";
 import { carrier, setCookie, viaPhone } from "./http.ts";
-import { keyValues, writeLocal } from "./key-value.ts";
+import { readLocal, writeLocal } from "./key-value.ts";
 import { followLinks, openAddress } from "./links.ts";
 import { attempt, hasPlugin } from "./native.ts";
+import { readNote, writeNote } from "./notes.ts";
 import { askForNotifications, cancelAllNotifications, cancelNotification, notify } from "./notifications.ts";
 import { isAllowed } from "./permissions.ts";
 import { watchPosition } from "./provider.ts";
 import { pushDevice, startPush } from "./push.ts";
 import { deleteClip, measureClip, type RecordingScreen, readFile, recordWith } from "./recorder.ts";
 import { readSecret, writeSecret } from "./secrets.ts";
-import { isOver, tellOnce } from "./told.ts";
+import { tellDaily } from "./told.ts";
 import { beginWhole, mendPage } from "./whole-client.ts";
 
 export interface PhonePage extends Page {
@@ -35,27 +36,25 @@ export const isPhoneApp = (): boolean => Capacitor.isNativePlatform();
 const lockPortrait = (): void => void attempt(() => ScreenOrientation.lock({ orientation: "portrait" }));
 const unlockOrientation = (): void => void attempt(() => ScreenOrientation.unlock());
 
+const trouble = "phone.keeps_nothing";
 /** The client goes on without what a full or broken phone can't keep. */
 const keeping =
-  (store: string, write: (key: string, value: string) => Promise<void>): Phone["writeLocal"] =>
+  (write: (key: string, value: string) => Promise<void>): Phone["writeNote"] =>
   async (key, value) => {
-    try {
-      await write(key, value);
-      if (value !== "") isOver(store);
-      return true;
-    } catch {
-      if (value !== "") onceTextsAreHere(() => tellOnce(store, lpk("phone.keeps_nothing")));
-      return false;
-    }
+    const isKept = await attempt(() => write(key, value).then(() => true));
+    if (!isKept && value !== "") onceTextsAreHere(() => tellDaily(trouble, lpk(trouble)));
+    return isKept ?? false;
   };
 
 function makePhone({ recordingScreen }: PhonePage): Phone {
   const canRecord = recordingScreen && hasPlugin("VoiceRecorder");
   return {
-    readLocal: async (key) => (await keyValues()).read(key),
-    writeLocal: keeping("store", writeLocal),
+    readNote,
+    writeNote: keeping(writeNote),
+    readLocal,
+    writeLocal: (key, value) => attempt(() => writeLocal(key, value)),
     readSecret,
-    writeSecret: keeping("secrets", writeSecret),
+    writeSecret: keeping(writeSecret),
     setCookie,
     preparePush: () => void startPush({}),
     pushDevice,

@@ -1,18 +1,12 @@
-/** Troubles that last, such as a full phone, are told once: again only after things have worked for whoever told it. */
+/** Troubles that last, such as a full phone, are told once a day. */
+import { readInPage, writeInPage } from "../app/page-store.ts";
 import { screens } from "../app/screens.ts";
 
-const by = (who: string): string => `told by ${who}`;
+const aDay = 86_400_000;
 
-export function tellOnce(who: string, text: string): void {
-  if (localStorage.getItem(text) !== null) return;
-  try {
-    localStorage.setItem(text, by(who));
-  } catch {
-    // rather twice than never
-  }
+export function tellDaily(trouble: string, text: string): void {
+  const key = `told ${trouble}`;
+  if (Math.abs(Date.now() - Number(readInPage(key))) < aDay) return;
+  writeInPage(key, String(Date.now()));
   screens.alert(text);
-}
-
-export function isOver(who: string): void {
-  for (const [text, teller] of Object.entries(localStorage)) if (teller === by(who)) localStorage.removeItem(text);
 }

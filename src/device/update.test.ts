@@ -9,11 +9,12 @@ vi.mock("./client-files.ts", () => ({
   withHashes: async (list: unknown) => list,
   intactFiles: vi.fn(),
   fillFolder: vi.fn(),
+  completeFolder: vi.fn(),
   install: vi.fn(),
   removeOldFolders: vi.fn(),
 }));
 
-const { fillFolder, install, installedFiles, intactFiles } = vi.mocked(clientFiles);
+const { fillFolder, completeFolder, install, installedFiles, intactFiles } = vi.mocked(clientFiles);
 const screen = { looking: vi.fn(), ShowUpdateTips: vi.fn(), ProcessError: vi.fn(), failed: vi.fn(), tell: vi.fn() };
 const folder = "DRes/Plugin/BMOD - Old/fend/";
 const shell = { file: "mobile/main.html", hash: "1" };
@@ -51,7 +52,10 @@ test("a new module comes although its files are older, and one without an answer
   await updateClient(["BMOD - Old", "BMOD - New"], screen);
   const files = [shell, old, { file: "DRes/Plugin/BMOD - New/fend/entry.js", hash: "3" }];
   expect(fillFolder.mock.calls[0]![0]).toEqual(files);
-  expect(install).toHaveBeenCalledWith(files, expect.objectContaining({ release: "v1797933600000", name: "qxerp" }));
+  expect(completeFolder).toHaveBeenCalledWith(
+    files,
+    expect.objectContaining({ release: "v1797933600000", name: "qxerp" }),
+  );
 });
 
 test("nothing happens when nothing differs, whatever the dates say, or when the server has no list", async () => {
@@ -82,7 +86,7 @@ test("nor does a module's name lead anywhere else", async () => {
 test("without dates the release is the first", async () => {
   lists = { "/files.json": { list: [{ ...shell, hash: "5" }] } };
   await updateClient([], screen);
-  expect(install.mock.calls[0]![1]).toMatchObject({ release: "v1" });
+  expect(completeFolder.mock.calls[0]![1]).toMatchObject({ release: "v1" });
 });
 
 test("what the app was built with for choosing a host stays, whatever a company has set", async () => {
@@ -125,11 +129,14 @@ test("who asks gets damaged files mended, though the lists are the same", async 
   expect(install).toHaveBeenCalledOnce();
 });
 
-test("after a failure in the last step the next start tries again", async () => {
+test("after a failure in the last steps the next start tries again, and so it does when the app was ended in them", async () => {
   lists = { "/files.json": { list: [{ ...shell, hash: "8" }] } };
   install.mockRejectedValueOnce(new Error("full"));
   await updateClient([], screen);
   expect(screen.failed).toHaveBeenCalledWith("full");
+  completeFolder.mockReturnValueOnce(new Promise(() => {}));
+  void updateClient([], screen);
+  await vi.waitFor(() => expect(completeFolder).toHaveBeenCalledTimes(2));
   await updateClient([], screen);
   expect(install).toHaveBeenCalledTimes(2);
 });

@@ -5,6 +5,7 @@ import { pageAtRest } from "../app/typing.ts";
 import { HexSha1 } from "../core/sha1.ts";
 import { send } from "../net/transport.ts";
 import {
+  completeFolder,
   type FileEntry,
   fillFolder,
   install,
@@ -149,9 +150,11 @@ async function update(modules: readonly string[], screen: UpdateScreen, isAsked:
   if (!isNews(version, fingerprint(installed), isAsked, screen)) return;
   await fillFolder(wanted, installed, place.serverBase);
   await pageAtRest(longestRequest);
-  keepTry({ time: Date.now(), version, isAsked });
   screen.ShowUpdateTips();
-  await install(wanted, releaseOf(manifest));
+  const path = await completeFolder(wanted, releaseOf(manifest));
+  // whoever ends the app before has tried nothing yet
+  keepTry({ time: Date.now(), version, isAsked });
+  await install(path);
 }
 
 /**

@@ -33,11 +33,15 @@ function asReply(reply: Reply): LoginReply {
   return { bReqIsOk: reply.status === 200, stErrorId: reply.header("X-HelpID") ?? "", iReturnData: reply.text };
 }
 
-/** null when the company's settings can't be had: any other tag would make the right password a wrong one. */
-async function typedLogin(typed: string, password: string): Promise<SavedLogin | null> {
+/** Or why the company's settings can't be had: any other tag would make the right password a wrong one. */
+async function typedLogin(typed: string, password: string): Promise<SavedLogin | string> {
   const user = typed.toLowerCase().trim();
-  const settings = await companySettings().catch(() => null);
-  return settings && { user, digest: BlobSha1(`${user}:${settings.schemeTag}:${password}`) };
+  const settings = await companySettings().catch((error) =>
+    error instanceof SyntaxError ? "err.settings" : "err.network",
+  );
+  return typeof settings === "string"
+    ? settings
+    : { user, digest: BlobSha1(`${user}:${settings.schemeTag}:${password}`) };
 }
 
 type LoginCallback = (reply: LoginReply) => unknown;
@@ -92,7 +96,8 @@ export class CLoginMgr extends CBaseModel {
     push: Partial<PushDevice>,
   ): Promise<LoginReply> {
     const login = stored ? await readSavedLogin() : await typedLogin(user, password);
-    if (!login) return stored ? failed : { ...failed, stErrorId: "err.network" };
+    if (!login) return failed;
+    if (typeof login === "string") return { ...failed, stErrorId: login };
     const { nPlatform, stToken } = push;
     const reply = await this.ask("/KVB/Auth/LoginAnswer", {
       "X-User": login.user,
@@ -150,7 +155,7 @@ const isVerdict = (id: string): boolean => id !== "" && id !== "err.websvo.auth_
  */
 export async function loginAgain(): Promise<boolean> {
   const device = phone();
-  if (!place.isNative || !device || !isLoginKept()) return false;
+  if (!place.isNative || !device || !(await isLoginKept())) return false;
   if (!(await readSavedLogin())) {
     await forgetLogin();
     return false;

@@ -58,18 +58,18 @@ const busy = () => ({ status: 600 });
 
 function makePhone(secrets: Record<string, string> = {}): Record<string, string> {
   const store: Record<string, string> = { ...secrets };
-  const page = new Map([["login", secrets.login ?? ""]]);
-  vi.stubGlobal("localStorage", {
-    getItem: (key: string) => page.get(key) ?? null,
-    setItem: (key: string, value: string) => page.set(key, value),
-    removeItem: (key: string) => page.delete(key),
-  });
+  const notes: Record<string, string> = { login: secrets.login ?? "", session: secrets.QXFE_SID ?? "" };
+  const readNote = async (name: string) => notes[name] ?? "";
+  const writeNote = async (name: string, text: string) => {
+    notes[name] = text;
+    return true;
+  };
   const read = async (key: string) => store[key] ?? "";
   const write = async (key: string, value: string) => {
     store[key] = value;
     return true;
   };
-  const device = { readLocal: read, writeLocal: write, readSecret: read, writeSecret: write };
+  const device = { readNote, writeNote, readLocal: read, writeLocal: write, readSecret: read, writeSecret: write };
   setPhone({ ...device, pushDevice: async () => ({ nPlatform: 3, stToken: "t" }) } as unknown as Phone);
   place.isNative = true;
   setRelogin(loginAgain);
@@ -241,13 +241,18 @@ describe("a lost session", () => {
   it.each([
     ["whose name can't be kept", ["uname"]],
     ["whose digest can't be kept", ["bsha1"]],
-    ["whose session can't be kept", ["QXFE_SID"]],
-    ["of which nothing can be kept", ["uname", "bsha1", "login", "QXFE_SID"]],
+    ["whose session can't be kept", ["session"]],
+    ["whose mark can't be kept", ["login"]],
+    ["of which nothing can be kept", ["uname", "bsha1", "login", "session"]],
   ])("is never that of the person before, after a login %s", async (_, refused) => {
     makePhone({ ...saved(), QXFE_SID: "alice's" });
-    const { writeSecret } = phone()!;
-    const write = async (key: string, value: string) => !refused.includes(key) && writeSecret(key, value);
-    Object.assign(phone()!, { writeSecret: write, writeLocal: write });
+    const { writeSecret, writeNote } = phone()!;
+    const hasRoom = (key: string) => !refused.includes(key);
+    Object.assign(phone()!, {
+      writeSecret: async (key: string, value: string) => hasRoom(key) && writeSecret(key, value),
+      // only notes can be taken away without room
+      writeNote: async (key: string, value: string) => (value === "" || hasRoom(key)) && writeNote(key, value),
+    });
     always = () => ({ headers: { "X-SID": "kim's" } });
     const login = new CLoginMgr();
     await login.LoginBegin(true);

@@ -1,13 +1,14 @@
 /**
- * What the phone keeps of a login, so that its user needn't type it again: the digest, and the session.
+ * Which host was chosen on this phone, and whose login counts there: a small file each. That of a login is written before
+ * the login goes on, and logging out takes it away, which needs no room. Session and saved login count only beside it.
  *
- * The phone's stores may be full, broken or silent, and then still hold what was to go. So both are kept under a mark that
- * every login makes anew, and count only while the page's own storage has the same one. Logging out takes that away,
- * which needs no room and no plugin. The mark names its host: no other one may ever see a proof made with the digest.
+ * The protected store may be full, and then still hold the login before. So the file's mark stands there, too. It names its
+ * host: no other one may ever see a proof made with the digest.
+ *
+ * Others look for some of it in the phone's small table.
  */
 import { place } from "../app/address.ts";
-import { readInPage, writeInPage } from "../app/page-store.ts";
-import { type Phone, phone } from "../app/phone.ts";
+import { phone } from "../app/phone.ts";
 import { sessionCookie } from "./session.ts";
 
 export interface SavedLogin {
@@ -21,61 +22,60 @@ const encode = (digest: string): string =>
 const decode = (text: string): string =>
   (text.match(/../g) ?? []).map((pair) => String.fromCharCode(Number.parseInt(pair, 16))).join("");
 
-/** In the page's storage, and in the protected one. */
-const markKey = "login";
-const sessionMarkKey = "session_login";
+const [hostNote, loginNote, sessionNote] = ["host", "login", "session"];
+
+/** "" before somebody has chosen one. */
+export const savedHost = async (): Promise<string> => (await phone()?.readNote(hostNote)) ?? "";
+
+export async function saveHost(host: string): Promise<void> {
+  const device = phone();
+  // one that can't be kept is asked for again: the one before would be wrong
+  if (!(await device?.writeNote(hostNote, host))) await device?.writeNote(hostNote, "");
+  void device?.writeLocal("qx_domain", host);
+  void device?.writeLocal("qx_islogin", "false");
+}
 
 /** "" when nobody is logged in here. */
-function markNow(): string {
-  const mark = readInPage(markKey);
+async function markNow(): Promise<string> {
+  const mark = (await phone()?.readNote(loginNote)) ?? "";
   return mark.startsWith(`${place.serverBase} `) ? mark : "";
 }
 
-/** Without a mark nothing that the phone still has lets anybody in, a session neither. */
-export const isLoginKept = (): boolean => markNow() !== "";
-
-/** In this order, with the mark at the end: what can't be kept whole doesn't count. */
-async function keep(write: Phone["writeLocal"], ...values: [key: string, value: string][]): Promise<void> {
-  for (const [key, value] of values) if (!(await write(key, value))) return;
-}
+export const isLoginKept = async (): Promise<boolean> => (await markNow()) !== "";
 
 export async function readSavedLogin(): Promise<SavedLogin | null> {
-  const device = phone();
-  if (!device || !isLoginKept() || (await device.readSecret(markKey)) !== markNow()) return null;
+  const [device, mark] = [phone(), await markNow()];
+  if (!device || mark === "" || (await device.readSecret(loginNote)) !== mark) return null;
   const [user, digest] = [await device.readSecret("uname"), decode(await device.readSecret("bsha1"))];
   return user !== "" && digest !== "" ? { user, digest } : null;
 }
 
 /** For the next start of the app; "" when there is none. */
-export async function savedSession(): Promise<string> {
-  const device = phone();
-  if (!device || !isLoginKept() || (await device.readLocal(sessionMarkKey)) !== markNow()) return "";
-  return (await device.readLocal(sessionCookie)) ?? "";
-}
+export const savedSession = async (): Promise<string> =>
+  (await isLoginKept()) ? ((await phone()?.readNote(sessionNote)) ?? "") : "";
 
 export async function saveSession(id: string): Promise<void> {
-  const device = phone();
-  if (device) await keep(device.writeLocal, [sessionCookie, id], [sessionMarkKey, markNow()]);
+  void phone()?.writeLocal(sessionCookie, id);
+  await phone()?.writeNote(sessionNote, id);
 }
 
 /** Of a login that the server has accepted. What was kept before counts no more, whether or not this one can be kept. */
 export async function saveLogin({ user, digest }: SavedLogin, session: string): Promise<void> {
   const device = phone();
   if (!device) return;
-  writeInPage(markKey, "");
+  await Promise.all([loginNote, sessionNote].map((note) => device.writeNote(note, "")));
   const mark = `${place.serverBase} ${Date.now()}${Math.random()}`;
-  await keep(device.writeSecret, ["uname", user], ["bsha1", encode(digest)], [markKey, mark]);
-  writeInPage(markKey, mark);
+  const secrets = { uname: user, bsha1: encode(digest), [loginNote]: mark };
+  // in this order: half a login doesn't count
+  for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;
+  await device.writeNote(loginNote, mark);
   await saveSession(session);
 }
 
 /** With the first line nobody is logged in any more; the rest clears up. */
 export async function forgetLogin(): Promise<void> {
   const device = phone();
-  if (!device) return;
-  writeInPage(markKey, "");
-  await Promise.all([
-    device.writeSecret("uname", "").then(() => device.writeSecret("bsha1", "")),
-    device.writeLocal(sessionCookie, "").then(() => device.writeLocal("qx_islogin", "false")),
-  ]);
+  await device?.writeNote(loginNote, "");
+  void device?.writeLocal("qx_islogin", "false");
+  await Promise.all([saveSession(""), device?.writeSecret("uname", ""), device?.writeSecret("bsha1", "")]);
 }

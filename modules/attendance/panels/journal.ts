@@ -24,6 +24,7 @@ export class AmIFramePanel implements Panel {
     punch: null as PunchPage | null,
   });
   private notice: RangeNotice | undefined;
+  private readonly mayPunch = phone() ? this.JudeCanPunchGps() : Promise.resolve();
 
   readonly days = new PageList<CPartAttendantLog>({
     load: (page) => {
@@ -35,10 +36,6 @@ export class AmIFramePanel implements Panel {
     id: ({ nId }) => nId,
     failed: (answer) => showFailure("hr_am.err.user.al.loadcfg", answer),
   });
-
-  constructor() {
-    if (phone()) void this.JudeCanPunchGps();
-  }
 
   LoadFirst = () => this.days.load(quietly);
   LoadAmInfo = () => this.days.refresh();
@@ -56,7 +53,7 @@ export class AmIFramePanel implements Panel {
     if (!site.bOk) return;
     const { fLongitude, fLatitude, fPunchRange } = managers().GetExtSiteMgr().SetCurSelSiteExtInfo(site.value).iGpsAtt;
     if (fPunchRange === 0) return;
-    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.notice = new RangeNotice(() => this.openPunch());
+    if (user.cfgFendOpt.ReadBool("CUST\\HrAm", "Punch Tips")) this.notice = new RangeNotice();
     const bCanTrack = user.cfgFendOpt.ReadRawValue("CUST", "GeoPos Tracking") === true;
     this.state.site = { nLongitude: fLongitude, nLatitude: fLatitude, nPunchRange: fPunchRange, bCanTrack };
   }
@@ -78,9 +75,10 @@ export class AmIFramePanel implements Panel {
     }
   }
 
-  private openPunch(): void {
-    if (viewport.active !== this) viewport.show(this);
-    void this.StartShowGpsHandler();
+  /** For the tap on the notice, which may have started the app. */
+  async openPunch(): Promise<void> {
+    await this.mayPunch;
+    await this.StartShowGpsHandler();
   }
 
   closePunch(): void {

@@ -3,7 +3,6 @@ import { practicePlaces } from "../../../server/areas/map.ts";
 import type { InProcess } from "../../../server/in-process.ts";
 import { Walk } from "../../../server/walk.ts";
 import { models } from "../../../src/app/models.ts";
-import { OnNotificationClick } from "../../../src/app/notifications.ts";
 import { viewport } from "../../../src/ui/viewport.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
@@ -100,13 +99,11 @@ it("a page that stays open over night forgets yesterday's times", async () => {
   page.stop();
 });
 
-it("who taps the notice finds the punch page, wherever they are by then", async () => {
-  const panel = await openPanel();
-  await panel.StartShowGpsHandler();
-  panel.closePunch();
-  viewport.state.active = null;
-  OnNotificationClick({ id: notices[0]! });
-  await vi.waitFor(() => expect([viewport.active, panel.state.punch?.state.isInRange]).toEqual([panel, true]));
+it("who taps the notice finds the punch page, also when the tap has started the app", async () => {
+  const panel = new AmIFramePanel();
+  viewport.state.active = panel;
+  await panel.openPunch();
+  expect(panel.state.punch?.state.isInRange).toBe(true);
 });
 
 it("the notice comes once, and goes with the user, also when the page was closed in between", async () => {

@@ -8,7 +8,7 @@ import { screens } from "../../app/screens.ts";
 import { audioLength, PlaySound, playAudio, stopAudio } from "../../device/audio.ts";
 import { hideKeyboard, showKeyboard, tblPreventBackButton } from "../../device/buttons.ts";
 import * as files from "../../device/files.ts";
-import { keyValues } from "../../device/key-value.ts";
+import { removeLocal } from "../../device/key-value.ts";
 import { openAddress } from "../../device/links.ts";
 import { GetLocation, IsNeedGetLocation } from "../../device/location-timer.ts";
 import { attempt, hasPlugin, inTime, isAndroid, isIos, toBase64 } from "../../device/native.ts";
@@ -23,18 +23,14 @@ import { events, listenToAbsence, NotificationClickHandler } from "./phone-event
 type Done = (() => void) | undefined;
 
 const store = {
-  async OpenDb() {
-    await keyValues();
-  },
-  async RegistDbReadyCb(fn?: (option: unknown) => void, option?: unknown) {
-    await keyValues();
-    fn?.(option);
-  },
+  // whoever asks before the table is open waits for it
+  OpenDb() {},
+  RegistDbReadyCb: (fn?: (option: unknown) => void, option?: unknown) => fn?.(option),
   ResetDbReadyHandler() {},
   SaveLocalData,
   ReadLocalData,
   async RemoveLocalData({ stKey, fnCb }: { stKey: string; fnCb?: Done }) {
-    await attempt(async () => (secrets.includes(stKey) ? writeSecret(stKey, "") : (await keyValues()).remove(stKey)));
+    await attempt(() => (secrets.includes(stKey) ? writeSecret(stKey, "") : removeLocal(stKey)));
     fnCb?.();
   },
 };

@@ -1,10 +1,25 @@
 /** Small values that stay on the device: the phone app's store, or the browser's. */
-import { webStorage, writeInBrowser } from "../../app/local-data.ts";
-import { RetriveCookieVarible } from "../../app/page.ts";
+import { RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 
 /** Half a saved login each: only the phone's protected store may hold them. */
 export const secrets = ["uname", "bsha1"];
+
+function webStorage(): Storage | null {
+  try {
+    return globalThis.localStorage ?? null;
+  } catch {
+    return null; // switched off
+  }
+}
+
+function writeInBrowser(key: string, value: string, bIsUseCookie: boolean): void {
+  const storage = webStorage();
+  if (storage) storage.setItem(key, value);
+  else if (!bIsUseCookie) return;
+  else if (value === "") RemoveCookieVarible(key);
+  else SetCookieVarible(key, value);
+}
 
 const readCookie = (key: string): string => decodeURIComponent(RetriveCookieVarible(key));
 
@@ -46,6 +61,12 @@ export async function ReadLocalData(o: {
   } catch {}
   o.fnCb?.(value ?? "", device ? value !== null : undefined);
   return value ?? "";
+}
+
+export function SetCookie(key: string, value: string): void {
+  try {
+    writeInBrowser(key, value, true);
+  } catch {}
 }
 
 export function GetCookie(key: string): string {

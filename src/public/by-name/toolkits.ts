@@ -1,7 +1,6 @@
 /** `TOLM` and `TOOLS`: the library and the helpers that pages of others call by name. */
 import { GetXhrQueryString } from "../../app/address.ts";
 import * as boxes from "../../app/boxes.ts";
-import { SetCookie } from "../../app/local-data.ts";
 import * as cookies from "../../app/page.ts";
 import { CApiNexus } from "../../core/api-nexus.ts";
 import { CConfig } from "../../core/config.ts";
@@ -112,7 +111,7 @@ export const TOOLS = {
   ReadLocalData: localData.ReadLocalData,
   SaveLocalData: localData.SaveLocalData,
   GetCookie: localData.GetCookie,
-  SetCookie,
+  SetCookie: localData.SetCookie,
   ShowNotification,
   StartRecording,
   ...maps,

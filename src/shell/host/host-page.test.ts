@@ -21,9 +21,9 @@ beforeEach(() => {
   asked.length = 0;
   vi.clearAllMocks();
   Object.assign(screens, { goTo, alert });
-  const readLocal = async (key: string) => stored.get(key) ?? "";
-  const writeLocal = async (key: string, value: string) => void stored.set(key, value);
-  setPhone({ readLocal, writeLocal } as never);
+  const readNote = async (key: string) => stored.get(key) ?? "";
+  const write = async (key: string, value: string) => Boolean(stored.set(key, value));
+  setPhone({ readNote, writeNote: write, readLocal: readNote, writeLocal: write } as never);
   setTransport(async ({ url }) => {
     const host = url.split("/KVB/")[0]!;
     asked.push(host);
@@ -40,12 +40,21 @@ test("a known host is passed through: to the main page when somebody is logged i
   answer = () => reply(ours);
   await page.BodyLoadHandler();
   expect(asked).toEqual([]);
-  stored.set("qx_domain", "erp.cloud.example").set("qx_islogin", "true");
-  localStorage.setItem("login", "https://erp.cloud.example 1");
+  stored.set("host", "erp.cloud.example").set("login", "https://erp.cloud.example 1");
   await page.BodyLoadHandler();
   expect(asked).toEqual(["https://erp.cloud.example"]);
   expect(goTo.mock.calls[0]![0]).toContain("/mobile/main.html?bIsNative=true");
   expect(localStorage.getItem("stServerBaseUrl")).toBe("https://erp.cloud.example");
+});
+
+test("an app of before goes on with its host, its login and what was being typed", async () => {
+  answer = () => reply(ours);
+  localStorage.setItem("login", "https://erp.cloud.example 1");
+  localStorage.setItem("mark of input 1", "7 ");
+  stored.set("input 1", `7 ["typed"]`);
+  await page.BodyLoadHandler();
+  expect(goTo.mock.calls[0]![0]).toContain("/mobile/main.html");
+  expect(stored.get("input 1")).toBe(`["typed"]`);
 });
 
 test.each([
@@ -68,7 +77,7 @@ test.each([
   await page.submit("erp.example:8080");
   expect(goTo).not.toHaveBeenCalled();
   expect(alert).toHaveBeenCalledOnce();
-  expect(stored.get("qx_domain")).toBe("erp.example:8080");
+  expect(stored.get("host")).toBe("erp.example:8080");
 });
 
 test.each([
@@ -108,5 +117,5 @@ test("the host that was given last wins over one that answers late", async () =>
   await first;
   expect(goTo).toHaveBeenCalledOnce();
   expect(localStorage.getItem("stServerBaseUrl")).toBe("http://second.example");
-  expect(stored.get("qx_domain")).toBe("second.example");
+  expect(stored.get("host")).toBe("second.example");
 });

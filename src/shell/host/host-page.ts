@@ -1,9 +1,10 @@
 import { place } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
-import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
-import { addressOf, askHost, enter, isOurs, keepHost } from "./hosts.ts";
+import { savedHost, saveHost } from "../../net/saved-login.ts";
+import { takeOver } from "./earlier-app.ts";
+import { addressOf, askHost, enter, isOurs } from "./hosts.ts";
 
 const mostRepeats = 5;
 
@@ -23,25 +24,22 @@ export class CViewCtl {
   /** A host that is known is asked at once. */
   async BodyLoadHandler(known: (host: string) => void = () => {}): Promise<void> {
     const tries = this.tries;
-    const host =
-      (await phone()
-        ?.readLocal("qx_domain")
-        .catch(() => "")) ?? "";
+    const host = (await savedHost()) || (await takeOver());
     // somebody may have been quicker
     if (host === "" || tries !== this.tries) return;
     known(host);
-    await this.JumpHomePage(host);
+    await this.JumpHomePage(host, true);
   }
 
   async submit(host: string): Promise<void> {
     this.tries += 1;
     const own = this.tries;
-    await keepHost(host);
+    await saveHost(host);
     if (own === this.tries) await this.JumpHomePage(host);
   }
 
   /** Leaves the page when the host answers as our server. The host that was given last wins. */
-  async JumpHomePage(host: string): Promise<void> {
+  async JumpHomePage(host: string, isKnown = false): Promise<void> {
     this.tries += 1;
     const own = this.tries;
     const address = addressOf(host, this.settings.serviceLabel);
@@ -49,7 +47,7 @@ export class CViewCtl {
     const reply = await this.ask(address);
     if (own !== this.tries) return;
     screens.loadMask.EnsureHide();
-    if (isOurs(reply)) await enter(address, place.fendRoot);
+    if (isOurs(reply)) await enter(address, place.fendRoot, isKnown);
     else screens.alert(this.GetLpk("Specified host does not providing RA VIV service"));
   }
 

@@ -1,7 +1,6 @@
 /** Which server the phone app talks to. */
 import { place } from "../../app/address.ts";
 import { writeInPage } from "../../app/page-store.ts";
-import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { isLoginKept, savedSession } from "../../net/saved-login.ts";
@@ -36,29 +35,14 @@ export function isOurs({ status, text }: Reply): boolean {
   }
 }
 
-/** The phone may have lost its session since it was last used. */
-async function isLoggedIn(): Promise<boolean> {
-  if (!isLoginKept()) return false;
-  try {
-    const session = await savedSession();
-    if (session !== "") await useSession(session);
-    return (await phone()?.readLocal("qx_islogin")) === "true";
-  } catch {
-    return false; // the login page finds out
-  }
-}
-
-/** All later pages read here where they are and whom they ask. */
-export async function enter(address: string, fendRoot: string): Promise<void> {
+/** All later pages read here where they are and whom they ask. A host that somebody has just chosen begins with a login. */
+export async function enter(address: string, fendRoot: string, isKnown = false): Promise<void> {
   Object.assign(place, { serverBase: address, fendRoot });
   const values = { bIsNative: "true", appver: shellVersion, stServerBaseUrl: address, stFendRootDir: fendRoot };
   for (const [key, value] of Object.entries(values)) writeInPage(key, value);
-  const page = (await isLoggedIn()) ? "main" : "login";
+  // the phone may have lost it since it was last used
+  const session = await savedSession();
+  if (session !== "") await useSession(session);
+  const page = isKnown && (await isLoginKept()) ? "main" : "login";
   screens.goTo(`${fendRoot}/mobile/${page}.html?bIsNative=true&cp=${Math.random()}`, true);
-}
-
-/** A host that somebody has just chosen always begins with a login. */
-export async function keepHost(host: string): Promise<void> {
-  await phone()?.writeLocal("qx_domain", host);
-  await phone()?.writeLocal("qx_islogin", "false");
 }

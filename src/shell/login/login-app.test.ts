@@ -32,18 +32,14 @@ beforeEach(() => {
 
 function makePhone(saved: Record<string, string>) {
   const store: Record<string, string> = { qx_domain: "erp.example", ...saved };
-  const page = new Map([["login", saved.login ?? ""]]);
-  vi.stubGlobal("localStorage", {
-    getItem: (key: string) => page.get(key) ?? null,
-    setItem: (key: string, value: string) => page.set(key, value),
-    removeItem: (key: string) => page.delete(key),
-  });
   const read = async (key: string) => store[key] ?? "";
   const write = async (key: string, value: string) => {
     store[key] = value;
     return true;
   };
   const device = {
+    readNote: read,
+    writeNote: write,
     readLocal: read,
     writeLocal: write,
     readSecret: read,

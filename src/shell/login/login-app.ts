@@ -9,7 +9,7 @@ import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr, type LoginReply } from "../../net/login.ts";
-import { isLoginKept } from "../../net/saved-login.ts";
+import { isLoginKept, saveHost } from "../../net/saved-login.ts";
 import { renewSession } from "../../net/session.ts";
 import type { Probe } from "../boot/version.ts";
 
@@ -45,10 +45,10 @@ export class LoginApp {
     SetLocale((await this.mdlLoginMgr.AutoPickLanguage()) || "chs");
     const pack = loadPack(`/lpk/${GetLocale()}/login.json`).catch(() => new CLangPack());
     // a phone may still have the session of somebody who has logged out
-    const mayBeLive = !place.isNative || isLoginKept();
+    const mayBeLive = !place.isNative || (await isLoginKept());
     const [live, texts] = await Promise.all([mayBeLive && this.mdlLoginMgr.VerifySession(), pack]);
     setMainPack(texts);
-    await this.ProcessVerifySessionResult(live || (place.isNative && (await renewSession())), probe);
+    await this.ProcessVerifySessionResult(live || (mayBeLive && (await renewSession())), probe);
   }
 
   async ProcessVerifySessionResult(live: boolean, probe?: Probe): Promise<void> {
@@ -111,9 +111,8 @@ export class LoginApp {
 
   /** On a phone: forgets the host and asks for another. */
   async OnResetHostName(): Promise<void> {
-    const device = phone();
-    if (!device) return;
-    await device.writeLocal("qx_domain", "");
+    if (!phone()) return;
+    await saveHost("");
     screens.goTo(`${place.fendRoot}/local_select_host.html`);
   }
 

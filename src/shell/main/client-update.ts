@@ -3,7 +3,7 @@ import { ShowInfo } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
-import { isOver, tellOnce } from "../../device/told.ts";
+import { tellDaily } from "../../device/told.ts";
 import { type UpdateNews, type UpdateScreen, updateClient } from "../../device/update.ts";
 import { keepOpenedByTap } from "./opened-by-tap.ts";
 import { wasUpdateAsked } from "./update-now.ts";
@@ -14,8 +14,6 @@ const news: Record<UpdateNews, string> = {
   unreachable: "err.network",
   notTaken: "The phone did not take the new files",
 };
-
-const trouble = "update";
 
 function makeScreen(isAsked: boolean): UpdateScreen {
   const tips = document.createElement("div");
@@ -28,7 +26,6 @@ function makeScreen(isAsked: boolean): UpdateScreen {
   return {
     looking: () => show("update-tips beside"),
     ShowUpdateTips() {
-      isOver(trouble);
       keepOpenedByTap();
       show("update-tips");
     },
@@ -36,7 +33,7 @@ function makeScreen(isAsked: boolean): UpdateScreen {
     failed(reason) {
       const text = `${lpk("phone.not_updated")}\n${reason}`;
       if (isAsked) screens.alert(text);
-      else if (!models().GetBrowserMgr().IsIgnoreUncaughtException()) tellOnce(trouble, text);
+      else if (!models().GetBrowserMgr().IsIgnoreUncaughtException()) tellDaily(text, text);
     },
     tell(what) {
       tips.remove();

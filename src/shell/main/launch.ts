@@ -11,11 +11,11 @@ import {
   SetUseTheme,
 } from "../../app/context.ts";
 import { keptInput } from "../../app/kept-input.ts";
-import { SetCookie } from "../../app/local-data.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { loadPack } from "../../app/page.ts";
+import { writeInPage } from "../../app/page-store.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
@@ -128,7 +128,7 @@ export async function launch(): Promise<void> {
   pageNav().ReplaceState({ title: "Main", query: "Main" });
   const controllers = makeControllers();
   SetLocale(models().GetBrowserMgr().GetLocale());
-  SetCookie("locale", GetLocale());
+  writeInPage("locale", GetLocale());
   document.documentElement.lang = pageLanguage();
   applyTheme();
   const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });

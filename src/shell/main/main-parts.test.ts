@@ -80,8 +80,10 @@ describe("the main list", () => {
 });
 
 it("logging out waits for what is still being sent, and a phone that is ended meanwhile lets nobody in", async () => {
-  const kept = async () => true;
-  setPhone({ writeLocal: kept, writeSecret: kept } as unknown as Phone);
+  const notes = new Map<string, string>();
+  const readNote = async (name: string) => notes.get(name) ?? "";
+  const writeNote = async (name: string, text: string) => Boolean(notes.set(name, text));
+  setPhone({ readNote, writeNote, writeLocal: writeNote, writeSecret: writeNote } as unknown as Phone);
   await saveLogin({ user: "kim", digest: "x" }, "ab12");
   vi.spyOn(screens, "showBox").mockImplementationOnce(({ done }) => done?.("ok"));
   const goToLogin = vi.spyOn(screens, "goToLogin").mockReturnValue();
@@ -90,7 +92,7 @@ it("logging out waits for what is still being sent, and a phone that is ended me
   await answer.isMade;
   const done = new MainPanel({}).logOut();
   await new Promise((resolve) => setTimeout(resolve));
-  expect([server.asked.includes("POST /KVB/Auth/Logout"), isLoginKept()]).toEqual([false, false]);
+  expect([server.asked.includes("POST /KVB/Auth/Logout"), await isLoginKept()]).toEqual([false, false]);
   answer.arrive();
   await Promise.all([saved, done]);
   expect([server.asked.at(-1), goToLogin.mock.calls.length]).toEqual(["POST /KVB/Auth/Logout", 1]);

@@ -3,10 +3,11 @@ import { place } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
+import { saveHost } from "../../net/saved-login.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import HostFormView from "../host/HostForm.vue";
 import { HostForm } from "../host/host-form.ts";
-import { addressOf, askHost, enter, isOurs, keepHost } from "../host/hosts.ts";
+import { addressOf, askHost, enter, isOurs } from "../host/hosts.ts";
 
 const patience = 3000;
 
@@ -34,7 +35,7 @@ export class ResetHostNamePanel implements CardPanel {
     const reply = await askHost(address, "text/ini", signal);
     screens.loadMask.Hide();
     if (isOurs(reply)) {
-      await keepHost(host);
+      await saveHost(host);
       await enter(address, place.fendRoot);
       return;
     }
