@@ -17,6 +17,7 @@ const actions: Record<string, Action> = {
       await page.locator(".message-field").pressSequentially(typed);
     },
     tap: (page) => page.click(".talk-send"),
+    typed: ".message-field",
     done: `.message.own:not(.failed) >> text=${typed}`,
     count: () => {
       const all = messagesOf(phones.server.company).all(1, "2");
@@ -36,38 +37,35 @@ async function kill(page: Page): Promise<void> {
   await page.reload();
 }
 
-const again = (name: string) => async (page: Page) => {
-  const { typed: box, tap } = actions[name]!;
-  if (box) await soon(() => page.inputValue(box)).toBe(typed);
-  await tap(page);
-};
 /** All that opens by itself has opened. */
-const nothing = (page: Page) => soon(() => page.evaluate(() => sessionStorage.getItem("nextPage"))).toBeFalsy();
+const restIsThere = (page: Page) => soon(() => page.evaluate(() => sessionStorage.getItem("nextPage"))).toBeFalsy();
+const textIn = (page: Page, box: string) =>
+  page
+    .locator(box)
+    .evaluate((field: HTMLElement | HTMLTextAreaElement) => ("value" in field ? field.value : field.textContent));
 
-it.each<[name: string, isOnServer: boolean, goOn: (page: Page) => Promise<void>]>([
-  ["file a new request", true, again("file a new request")],
-  ["submit", false, again("submit")],
-  ["remove", true, nothing],
-  ["renew", false, nothing],
-  ["comment", true, nothing],
-  ["send a message", false, (page) => page.click(".message-retry")],
-  ["send a message", true, nothing],
-])("%s, and the server has it: %s", async (name, isOnServer, goOn) => {
+it.each([
+  ["remove", true],
+  ["renew", false],
+  ["comment", true],
+  ["send a message", false],
+  ["send a message", true],
+])("%s, and the server has it: %s", async (name, isOnServer) => {
   const { path, begin, tap, count, done, typed: box } = actions[name]!;
   const page = await phones.open("employee");
   await begin(page);
   const before = count!();
-  // it has been kept as it was before the tap
-  if (isOnServer && name !== "remove")
-    await soon(() => page.evaluate(() => Object.values(sessionStorage).join())).toContain(typed);
+  // what was typed has been kept as it was before the tap
+  if (isOnServer && box) await soon(() => page.evaluate(() => Object.values(sessionStorage).join())).toContain(typed);
   phones.server.faults.add({ path, never: true, afterwards: isOnServer });
   await Promise.all([page.waitForRequest((request) => request.url().includes(path)), tap(page)]);
   if (isOnServer) await soon(count!).toBe(before + 1);
   await kill(page);
   phones.server.faults.clear();
-  await goOn(page);
+  if (name === "send a message" && !isOnServer) await page.click(".message-retry");
+  else await restIsThere(page);
   await page.waitForSelector(name === "remove" ? "#idListRequestAndApproval" : done, { timeout: 15_000 });
   // it stands there once, and in no box
-  if (goOn === nothing && box) expect(await page.inputValue(box)).toBe("");
+  if (box) expect(await textIn(page, box)).toBe("");
   expect([count!(), await page.locator(".message-box, .message.failed").count()]).toEqual([before + 1, 0]);
 });

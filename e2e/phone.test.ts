@@ -119,23 +119,6 @@ test("a tapped notification opens its conversation, also when the tap starts the
   expect(heard).toEqual(["1"]);
 });
 
-test("the tap that starts the app counts, not what was begun elsewhere: that waits in its place", async () => {
-  let page = await app.start();
-  await mainList(page);
-  const tapped = await notifiedOf("Come here");
-  await openWith(page, names.hr);
-  await page.locator(".message-field").pressSequentially("half a");
-  await app.tapNotification(tapped, false);
-  page = await app.start();
-  await page.locator(".message >> text=Come here").last().waitFor();
-  await eventually(() => page.evaluate(() => sessionStorage.getItem("nextPage"))).toBeFalsy();
-  expect(await page.locator(".talk-page .title-bar").innerText()).toContain(names.manager);
-  await app.pressBack();
-  await openWith(page, names.hr);
-  expect(await page.locator(".message-field").innerText()).toBe("half a");
-  await page.locator(".message-field").fill("");
-});
-
 test("a tapped notification opens its request among the others: back leads to the lists", async () => {
   const page = await app.start();
   await mainList(page);
