@@ -73,9 +73,9 @@ it("renewed, it follows the same earlier request", async () => {
   const renew = resign.renew as (form: object, from: object) => void;
   const { Precursor } = model.fields.Employee;
   renew(form, template("0"));
-  expect([Precursor.value, Precursor.readOnly]).toEqual(["0", false]);
+  // the renewed one is linked in any case, so that nobody renews it twice
+  expect([Precursor.value, Precursor.readOnly, dueCitations(form.pickers)]).toEqual(["0", false, ["9"]]);
   renew(form, template("727415193600000001"));
-  // the renewed one is linked as well, so that nobody renews it twice
   expect([Precursor.value, Precursor.readOnly, dueCitations(form.pickers)]).toEqual([
     "727415193600000001",
     true,

@@ -14,7 +14,7 @@ export interface RequestPicker extends Picker<PrecursorQuery> {
   readonly cite: Citing;
   /** Chosen by the user or preset, and not yet linked on the server. */
   bNeedSetRefBy: boolean;
-  /** Cited along with the choice. */
+  /** What this request was made from: it is cited along with the choice, also when there is none. */
   renewed: string;
 }
 
@@ -49,12 +49,12 @@ function citing(picker: RequestPicker): RequestPicker {
       Object.assign(picker, { bNeedSetRefBy: kept.isDue === true, renewed: kept.renewed ?? "" });
     },
     input(value: string, text?: string) {
-      Object.assign(picker, { bNeedSetRefBy: !isNone(value), renewed: "" });
+      picker.bNeedSetRefBy = !isNone(value);
       input.call(picker, value, text);
     },
     preset(id: string, renewed = "") {
       preset(id);
-      if (!isNone(id)) Object.assign(picker, { bNeedSetRefBy: true, renewed });
+      Object.assign(picker, { bNeedSetRefBy: !isNone(id), renewed });
     },
   });
 }
@@ -63,10 +63,10 @@ const plainId = ({ value }: RequestPicker): string => value.replaceAll("-", "");
 
 /** The requests that the next save links, each once. */
 export function dueCitations(pickers: readonly RequestPicker[]): string[] {
-  const due = pickers.filter(({ cite, value, bNeedSetRefBy }) => {
-    return (cite === "always" || (cite !== "never" && bNeedSetRefBy)) && !isNone(value);
-  });
-  return [...new Set(due.flatMap((picker) => [picker.renewed, plainId(picker)].filter(Boolean)))];
+  const isDue = ({ cite, value, bNeedSetRefBy }: RequestPicker) =>
+    (cite === "always" || (cite !== "never" && bNeedSetRefBy)) && !isNone(value);
+  const due = pickers.flatMap((picker) => [picker.renewed, isDue(picker) ? plainId(picker) : ""]);
+  return [...new Set(due.filter(Boolean))];
 }
 
 /** Links the picked requests to the one being saved; false when the server refused. */
@@ -77,7 +77,10 @@ export async function citeRequests(pickers: readonly RequestPicker[], requestId:
       showFailure("err.wfe.reset", answer);
       return false;
     }
-    for (const picker of pickers) if (plainId(picker) === stCited) picker.bNeedSetRefBy = false;
+    for (const picker of pickers) {
+      if (plainId(picker) === stCited) picker.bNeedSetRefBy = false;
+      if (picker.renewed === stCited) picker.renewed = "";
+    }
   }
   return true;
 }

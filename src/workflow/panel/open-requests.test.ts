@@ -114,6 +114,13 @@ it("what a notification covers is there again, with a begun decision, when the o
   panel.shown.choose(0);
   await panel.OnEditWfe(first.id);
   expect(decision()).toEqual(["edit", first.id, "which train?", 1]);
+  // or nothing, when there are none
+  panel.shown.state.comments = "";
+  await panel.OnSaveWfeApproveInfo();
+  await panel.OnEditWfe(third.id);
+  panel.shown.choose(0);
+  await panel.OnEditWfe(first.id);
+  expect(decision()).toEqual(["edit", first.id, "", 1]);
 });
 
 it("a request that is changed while it loads once more is not open twice", async () => {
