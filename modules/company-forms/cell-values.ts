@@ -1,13 +1,20 @@
 /** The fields of one set or line, and their values as scripts know them: by the names of the variables. */
-import { type Field, isEmptyValue, type Rows, resultText } from "#forms";
+import { type Field, type Form, isEmptyValue, type Rows, resultText } from "#forms";
 import { ToFixed } from "#records";
-import type { VariableSet } from "./definitions.ts";
+import { sectionOf, type VariableSet } from "./definitions.ts";
 import { valueKey } from "./editors.ts";
 
 export type Cells = Record<string, Field>;
 
 export const cellsOf = ({ variables }: VariableSet, fields: Rows["items"][number]): Cells =>
   Object.fromEntries(variables.map(({ name }) => [name, fields[valueKey(name)] as Field]));
+
+/** Those that count. A set that is no list is like one line. */
+export function linesOf({ fields }: Form, set: VariableSet): Cells[] {
+  const own = fields[sectionOf(set)]!;
+  const lines = set.isLines ? ((own.Lines as Rows | undefined)?.counted ?? []) : [own as Rows["items"][number]];
+  return lines.map((line) => cellsOf(set, line));
+}
 
 export const valuesOf = (cells: Cells): Record<string, unknown> =>
   Object.fromEntries(Object.entries(cells).map(([name, { value }]) => [name, value]));

@@ -1,5 +1,5 @@
 /** What a company has designed: sets of fields for each level of a request, 0 its own form, 1… the approval steps. */
-import { type SchemeField, type Setting, schemeFields } from "#forms";
+import { type SchemeField, type Setting, schemeFields, wires } from "#forms";
 import { CConfig, copyValue, LocaleCompare } from "#records";
 
 /** A field of a set, or a column of a set of lines. `expression` is its formula. */
@@ -71,7 +71,7 @@ export function setsOf(at?: Setting): VariableSet[] {
   if (!at || !form) return [];
   const defined = at.isNew ? form : at.options.ObtainSubkeyIfExist(`Fields\\${at.level}`);
   const sets = form.GetAllSubkeys(false).map((name): VariableSet => {
-    const type = form.ReadDWord(name, "Type");
+    const type = wires.count.read(form.ObtainSubkey(name), "Type") ?? 0;
     const isLines = type === 1;
     const tree = defined.ObtainSubkeyIfExist(name);
     const names = tree.GetAllSubkeys(false).filter((one) => tree.IsValueExist(one, "Value"));

@@ -13,6 +13,7 @@ import {
   place,
   site,
   textArea,
+  typedNumber,
   user,
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
@@ -46,10 +47,10 @@ function describedEditor({ scripts }: Variable): Partial<Editor> {
 
 /** Was it stored with more digits than people now type? */
 const isFiner = (value: unknown, decimals: number | undefined): boolean =>
-  typeof value === "number" && decimals !== undefined && Number(value.toFixed(decimals)) !== value;
+  typeof value === "number" && decimals !== undefined && Number(value.toFixed(decimals)) !== Number(typedNumber(value));
 
 const allDigits = (decimals: number | undefined) => (value: number) =>
-  decimals === undefined || isFiner(value, decimals) ? String(value) : value.toFixed(decimals);
+  decimals === undefined || isFiner(value, decimals) ? typedNumber(value) : value.toFixed(decimals);
 
 type Shared = Pick<Options<never>, "required" | "readOnly" | "name">;
 

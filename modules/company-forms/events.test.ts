@@ -22,7 +22,7 @@ const formWith = (scripts: Record<string, string>) => {
 };
 
 it("whoever is stopped by a script learns at which fields it looks", async () => {
-  const { live } = await begin();
+  const { live, field } = await begin();
   const value = {
     nWfID: "",
     cfgFormData: columns({ Fields: { 活动: { Vars: { 合计: ["double", 2], 预算: ["double", 1] } } } }),
@@ -30,7 +30,12 @@ it("whoever is stopped by a script learns at which fields it looks", async () =>
   expect(await events.BeforeSubmit!(live as never, value)).toBe(false);
   expect(boxes[0]).toMatch(/<br\/>.*合计/);
   expect(boxes[0]).toMatch(/<br\/>.*预算/);
-  expect(boxes[0]).not.toContain("单价");
+  // its script names the number, too, but has not come that far
+  expect(boxes[0]).not.toContain("编号");
+  const total = field("活动_合计");
+  expect(total.problem).toContain("The rules of this form");
+  total.value = 1;
+  expect(total.problem).toBe("");
 });
 
 describe("before a request is sent, its scheme's script", () => {

@@ -1,8 +1,9 @@
 /** The scripts that a company's scheme runs around the sending of a request. */
 import { lpk, lpkTip, rethrowLater, ShowError, showException } from "#client";
-import { type Form, loadScripts, type WorkflowEvents } from "#forms";
+import { type Field, type Form, loadScripts, type Outcome, type WorkflowEvents } from "#forms";
 import { CConfig } from "#records";
-import { namedIn, setsOf } from "./definitions.ts";
+import { linesOf } from "./cell-values.ts";
+import { setsOf } from "./definitions.ts";
 import { outsideFormulas } from "./interpreter.ts";
 
 interface Sent {
@@ -16,26 +17,37 @@ async function runProcessor<E extends object>(
   form: Form,
   name: string,
   event: E,
-): Promise<{ value: unknown; left: { event?: E } }> {
+): Promise<Pick<Outcome<{ event: E }>, "value" | "left" | "read">> {
   const script = processor(form, name);
-  if (script === "") return { value: "", left: {} };
+  if (script === "") return { value: "", left: {}, read: [] };
   const scripts = await loadScripts();
   return scripts.run(script, { ...outsideFormulas, event }, { args: ["event"], back: ["event"] });
+}
+
+/** Says which values the rule has looked at. One of them is marked, and stays wrong until any of them changes. */
+function refuse(form: Form, read: readonly string[]): void {
+  const sets = setsOf(form);
+  const cells = () => sets.flatMap((set) => linesOf(form, set)).flatMap(Object.entries<Field>);
+  const looked = () => cells().filter(([name]) => read.includes(name));
+  const names = new Set(looked().map(([name]) => name));
+  ShowError(lpk("gen_cwf.msg.refused"), `${lpkTip("gen_cwf.msg.refused")}<br/>${[...names].join(", ")}`);
+  const shown = looked().flatMap(([, field]) => (field.hidden ? [] : field));
+  const marked = shown.findLast(({ readOnly }) => !readOnly) ?? shown.at(-1);
+  if (!marked) return;
+  const said = () => JSON.stringify(looked().map(([, { value }]) => value));
+  const [refused, { valid }] = [said(), marked];
+  marked.valid = () => (said() === refused ? lpkTip("gen_cwf.msg.refused") : valid());
+  form.check();
 }
 
 /** What the script leaves in the form is sent. Exactly false stops it, and so does a script that fails. */
 async function allows(form: Form, name: string, event: Sent): Promise<boolean> {
   try {
-    const { value, left } = await runProcessor(form, name, event);
+    const { value, left, read } = await runProcessor(form, name, event);
     const changed = left.event?.cfgFormData;
     if (changed instanceof CConfig) event.cfgFormData = changed;
     if (value !== false) return true;
-    const fields = namedIn(
-      processor(form, name),
-      setsOf(form).flatMap(({ variables }) => variables),
-    );
-    const message = `${lpkTip("gen_cwf.msg.refused")}<br/>${[...new Set(fields)].join(", ")}`;
-    ShowError(lpk("gen_cwf.msg.refused"), message);
+    refuse(form, read);
   } catch (error) {
     // also for users who don't want to hear of other errors: nothing was sent
     showException("err.uncaught_exception", error);

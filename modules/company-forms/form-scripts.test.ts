@@ -168,6 +168,22 @@ describe("scripts that go wrong", () => {
     });
   });
 
+  it.each([
+    ["once is computed again before the form is sent", "iCfValues.A * 2", 2000],
+    ["again and again is given up, and its old result isn't sent", "while (iCfValues.A > 10); iCfValues.A * 2", 0],
+  ])("a formula that was stopped %s", async (_, formula, sent) => {
+    const { live, field: at } = await begin(schemeOf("One", "On Inner Updated", formula));
+    at("One_A").input(10);
+    expect(at("One_B").value).toBe(20);
+    const slow = Object.assign(new Error("interrupted"), { name: "InternalError" });
+    vi.spyOn(interpreter(), "evaluate").mockImplementationOnce(() => {
+      throw slow;
+    });
+    at("One_A").input(1000);
+    await live.settled();
+    expect(live.export().ReadDouble("Fields\\One\\Vars", "B")).toBe(sent);
+  });
+
   it("one that never ends is given up for good, whichever field is left", async () => {
     const { field: at } = await begin(schemeOf("One", "On Changed", "for (;;);"));
     const run = vi.spyOn(interpreter(), "run");

@@ -1,6 +1,7 @@
 /** What a company's formulas and scripts do while one of its forms is filled in. */
 import { lpk, rethrowLater } from "#client";
 import {
+  askForScripts,
   computeFields,
   type Field,
   type FieldEvent,
@@ -9,8 +10,9 @@ import {
   patientScripts,
   type Rows,
   schemeInputs,
+  wasStopped,
 } from "#forms";
-import { type Cells, cellsOf, heldBy, resultFor, valuesOf } from "./cell-values.ts";
+import { type Cells, cellsOf, heldBy, linesOf, resultFor, valuesOf } from "./cell-values.ts";
 import { sectionOf, setsOf, sourcesOf, type Variable, type VariableSet } from "./definitions.ts";
 import { interpreter, outsideFormulas } from "./interpreter.ts";
 import { selectText } from "./select-text.ts";
@@ -26,15 +28,21 @@ export class FormScripts {
   private readonly scripts = patientScripts(interpreter());
   private formulas = patientScripts(interpreter());
   private readonly steps = new Steps();
-  /** Their formulas were stopped. */
+  /** Their formulas were stopped, or given up. */
   private readonly unfinished = new Map<Cells, VariableSet>();
+  /** It may have been the phone that was slow. Saving and submitting wait for it. */
+  private readonly finish: () => Promise<void>;
   private readonly reported = new Set<string>();
-  /** The lines that scripts see. */
-  private counted: "filled" | "complete" = "filled";
 
   constructor(form: Form) {
     this.form = form;
     this.sets = setsOf(form);
+    this.finish = form.task(async (ask) => {
+      // one that was broken off may have to start anew
+      await ask(askForScripts());
+      this.planUnfinished();
+      this.run();
+    });
   }
 
   /** By section, as the form asks for them. */
@@ -66,19 +74,11 @@ export class FormScripts {
       this.listen(set, cells);
       this.offer(set, cells);
     });
-    // a line that was removed counts as well
+    // one that was removed or is left out counts as well
     this.form.on([lines], () => {
       this.tellOthers(set);
       this.run();
     });
-    // totals are stored without the lines that are left out, which stay in the form: the next change counts them again
-    const leaveOut = () => {
-      this.counted = "complete";
-      this.tellOthers(set);
-      this.run();
-      this.counted = "filled";
-    };
-    this.form.on([lines], leaveOut, "refused");
   }
 
   private listen(set: VariableSet, cells: Cells): void {
@@ -97,7 +97,10 @@ export class FormScripts {
       // people may correct a result: it stays until another value changes
       const compute = () => variable.expression === "" && this.planPass(set, cells);
       const leave = () => {
-        this.tryAgain();
+        // what was given up may end with other values
+        this.formulas = patientScripts(interpreter());
+        this.planUnfinished();
+        this.unfinished.clear();
         compute();
       };
       on("input", "On Changed", compute);
@@ -118,11 +121,9 @@ export class FormScripts {
     this.steps.formulas.set(cells, () => this.pass(set, cells));
   }
 
-  /** It may have been the phone that was slow. The line that took the others' time comes last. */
-  private tryAgain(): void {
-    this.formulas = patientScripts(interpreter());
+  /** The line that took the others' time comes last. */
+  private planUnfinished(): void {
     for (const [cells, set] of [...this.unfinished].reverse()) this.planPass(set, cells);
-    this.unfinished.clear();
   }
 
   /** Once, not at every key. */
@@ -166,10 +167,17 @@ export class FormScripts {
     };
     try {
       computeFields(this.formulas, { fields, inputs, values: "iCfValues", show });
+      if (this.formulas.hasGivenUp) this.unfinished.set(cells, set);
+      else this.unfinished.delete(cells);
       return true;
     } catch (error) {
-      if (String(error).endsWith("interrupted")) this.unfinished.set(cells, set);
-      if (!isBlank) this.report(error, set.isLines ? rethrowLater : (one) => console.warn(String(one)));
+      const isStopped = wasStopped(error);
+      if (isStopped) {
+        this.unfinished.set(cells, set);
+        void this.finish();
+      }
+      const isTold = set.isLines && !isStopped;
+      if (!isBlank) this.report(error, isTold ? rethrowLater : (one) => console.warn(String(one)));
       return false;
     }
   }
@@ -192,7 +200,7 @@ export class FormScripts {
   }
 
   private handle(script: string): void {
-    const places = this.sets.map((set) => ({ set, lines: this.linesOf(set) }));
+    const places = this.sets.map((set) => ({ set, lines: linesOf(this.form, set) }));
     const form = Object.fromEntries(
       places.map(({ set, lines }) => [set.name, set.isLines ? lines.map(valuesOf) : valuesOf(lines[0]!)]),
     );
@@ -205,15 +213,6 @@ export class FormScripts {
     } catch (error) {
       this.report(error);
     }
-  }
-
-  /** A set that is no list is like one line. */
-  private linesOf(set: VariableSet): Cells[] {
-    const fields = this.form.fields[sectionOf(set)]!;
-    const lines = set.isLines
-      ? ((fields.Lines as Rows | undefined)?.[this.counted] ?? [])
-      : [fields as Rows["items"][number]];
-    return lines.map((line) => cellsOf(set, line));
   }
 }
 

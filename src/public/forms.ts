@@ -42,11 +42,13 @@ export { paged } from "../workflow/forms/paged-picker.ts";
 export { defineWorkflow } from "../workflow/forms/register-workflow.ts";
 export * from "../workflow/forms/scheme-fields.ts";
 export { isEmptyValue, isLeftOpen } from "../workflow/forms/stored-value.ts";
+export { typedNumber } from "../workflow/forms/typed-number.ts";
 export { userType } from "../workflow/forms/user-type.ts";
+export { wires } from "../workflow/forms/wires.ts";
 export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflow/paged-lists.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
-export { patientScripts } from "../workflow/scripts/patient-scripts.ts";
-export { askForScripts, loadScripts, type Scripts } from "../workflow/scripts/scripts.ts";
+export { patientScripts, wasStopped } from "../workflow/scripts/patient-scripts.ts";
+export { askForScripts, loadScripts, type Outcome, type Scripts } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 
 // they bring the sanitiser and the markdown converter, which only few visits need

@@ -15,6 +15,7 @@ import {
   textArea,
   timeOfDay,
   user,
+  wires,
 } from "#forms";
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, GetUTCSecond, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../durations.ts";
@@ -32,9 +33,8 @@ const duration: Kind<Field<Length | null>> = fieldKind(
   {
     control: "text",
     read(tree, name) {
-      if (!tree.IsValueExist("", name)) return null;
-      const minutes = CConfig.DWordToSigned(tree.ReadDWord("", name));
-      return { minutes, dayLength: 0, text: countedThen(minutes) };
+      const minutes = wires.dword.read(tree, name);
+      return minutes === null ? null : { minutes, dayLength: 0, text: countedThen(minutes) };
     },
     write: (tree, name, value) => tree.WriteDWord("", name, value?.minutes ?? 0),
     show: ({ minutes, text }) => text ?? DisplayDayByMinutes(minutes),

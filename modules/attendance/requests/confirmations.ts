@@ -1,7 +1,7 @@
 /** What really happened on the day of a request: the manager says when it was, HR adjusts how long. */
 
 import { watch } from "vue";
-import { type Ask, date, endTime, type Field, type Form, fieldSet, number, textArea, timeOfDay } from "#forms";
+import { type Ask, date, endTime, type Field, type Form, fieldSet, number, textArea, timeOfDay, wires } from "#forms";
 import { type CConfig, GetUTCSecond } from "#records";
 import { followLength, type Length, length } from "./length.ts";
 
@@ -17,12 +17,25 @@ interface Asked extends Times {
 
 const remarks = () => textArea("Remarks:", { optionalColumn: true });
 
+/** A manager who has said nothing yet leaves 0. */
+const confirmedEnd = (label: string): ReturnType<typeof endTime> => {
+  const kind = endTime(label, { required: true, with: "Date" });
+  return {
+    ...kind,
+    create(place) {
+      const field = kind.create(place);
+      if (place.tree && isZero(place.tree, place.key)) field.value = null;
+      return field;
+    },
+  };
+};
+
 /** The texts of overtime begin with "hr_am.ot", those of special attendance with "hr_am.sa". */
 export const managerConfirm = (texts: string) =>
   fieldSet(`${texts}.Manager Confirm`, {
     Date: date(`${texts}.Actual Date:`, { required: true, optionalColumn: true }),
     "Begin Offset": timeOfDay(`${texts}.Actual Begin Time:`, { required: true, with: "Date" }),
-    "End Offset": endTime(`${texts}.Actual End Time:`, { required: true, with: "Date" }),
+    "End Offset": confirmedEnd(`${texts}.Actual End Time:`),
     "!MCDuration": length(
       `${texts}.Actual Duration:`,
       { minutes: "~ManagerConfirmDurationValue", text: "~ManagerConfirmDurationSaveRawValue" },
@@ -37,7 +50,7 @@ const unsigned = (kind: ReturnType<typeof number>): ReturnType<typeof number> =>
   write(field, section, place) {
     kind.write(field, section, place);
     const { key } = place;
-    if (section.IsValueExist("", key)) section.WriteDWord("", key, section.ReadDWord("", key) >>> 0);
+    if (section.IsValueExist("", key)) section.WriteDWord("", key, wires.dword.read(section, key)! >>> 0);
   },
 });
 
@@ -101,7 +114,8 @@ export function followManager(
   const stored = form.trees.at(-1)!.ObtainSubkeyIfExist("Manager Confirm");
   const { Date: day, "Begin Offset": begin, "End Offset": end, "!MCDuration": length } = confirmed;
   if (isZero(stored, "Date")) day.value = asked.Date.value;
-  if (!hasTimes(stored)) [begin.value, end.value] = [asked["Begin Offset"].value, asked["End Offset"].value];
+  if (!hasTimes(stored)) begin.value = asked["Begin Offset"].value;
+  end.value ??= asked["End Offset"].value;
   if (length.value === null) length.value = asked["!Duration"].value;
   if (form.editable) followDay(form, asked.Employee, confirmed, length, count);
 }

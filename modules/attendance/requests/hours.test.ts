@@ -22,10 +22,10 @@ describe("somebody who asks for overtime", () => {
     const { model, open, columns } = tryOvertime();
     const form = await open(columns(), { isBlank: true });
     const info = model.fields["OT Info"];
-    expect([info.Employee.text, info["!Dpt"].text, info["OT Type"].value, info["MA Type"].text]).toEqual([
+    expect([info.Employee.text, info["!Dpt"].text, info["OT Type"].text, info["MA Type"].text]).toEqual([
       "林悦",
       "恒远精密\\销售部",
-      null,
+      "",
       "Without Allowance",
     ]);
     expect(info["OT Type"].choices.map(({ text }) => text)).toEqual(["Shift", "Paid"]);
@@ -68,8 +68,8 @@ describe("somebody who asks for overtime", () => {
     const form = await open(stored, { options });
     const info = model.fields["OT Info"];
     expect(info["OT Type"].choices.map(({ value }) => value)).toEqual(offered);
-    // a saved request has 0, which only an offered type can mean
-    expect(info["OT Type"].value).toBe(offered.includes(0) ? 0 : null);
+    // a type that is no longer offered shows nothing, and stays what it is until another one is chosen
+    expect([info["OT Type"].text, info["OT Type"].value]).toEqual([offered.includes(0) ? "Irregular" : "", 0]);
     expect([info["Present Type"].text, info["Present Type"].value]).toEqual(["At Company", "At Company [P]"]);
     expect([submits(form), practice.boxes.length]).toEqual([false, 1]);
   });
@@ -159,7 +159,7 @@ describe("the manager", () => {
       "0 hours",
     ],
     ["no times", "Begin Offset:DWORD=0\nEnd Offset:DWORD=0\n!MCDuration:STRING=90", "18:00", "20:00", "1.5 hours"],
-    ["no length", "Begin Offset:DWORD=1080\nEnd Offset:DWORD=0", "18:00", "24:00", "2 hours"],
+    ["no length", "Begin Offset:DWORD=1080\nEnd Offset:DWORD=0", "18:00", "20:00", "2 hours"],
   ])("is shown with what they have confirmed: %s", async (_, saved, ...expected) => {
     const forms = tryOvertime();
     await forms.open(request, { editable: false });

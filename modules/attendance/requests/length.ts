@@ -1,6 +1,6 @@
 /** A length in a request: worked out by the form, saved as minutes. */
 import { lpk, ShowError } from "#client";
-import { type Ask, type Field, type Form, fieldKind, type Kind, type Options } from "#forms";
+import { type Ask, type Field, type Form, fieldKind, type Kind, type Options, wires } from "#forms";
 import type { CConfig } from "#records";
 import { DisplayDayByMinutes } from "../durations.ts";
 
@@ -39,9 +39,9 @@ function readLength(
   older: OlderNames,
   { dayLength, olderDay = 8 }: LengthOptions,
 ): Length | null {
-  if (name !== older.minutes && name !== older.text) return parseLength(tree.ReadString("", name), dayLength) ?? null;
-  const minutes = older.minutes ? tree.ReadDWord("", older.minutes) : 0;
-  return { minutes, dayLength: dayLength ?? olderDay, text: tree.ReadString("", older.text) };
+  if (name !== older.minutes && name !== older.text) return parseLength(wires.text.read(tree, name), dayLength) ?? null;
+  const minutes = (older.minutes && wires.dword.read(tree, older.minutes)) || 0;
+  return { minutes, dayLength: dayLength ?? olderDay, text: wires.text.read(tree, older.text) };
 }
 
 export function length(label: string, older: OlderNames, o: LengthOptions): Kind<Field<Length | null>> {
@@ -66,16 +66,22 @@ export function length(label: string, older: OlderNames, o: LengthOptions): Kind
 
 const isMissing = ({ value }: Field): boolean => value === null || value === "";
 
-/** Nothing is sent while the server has not given the length: it is asked once more. 0 is an answer. */
+/**
+ * Nothing is sent while the server has not given the length: it is asked once more. 0 is an answer. For who or what has
+ * been removed it never gives one.
+ */
 export function mustBeGiven(
   { on }: Pick<Form, "on">,
   length: Field<Length | null>,
+  madeOf: readonly Field[],
   askAgain: () => unknown,
-  isExpected = () => true,
 ): void {
-  length.valid = () => length.value !== null || !isExpected();
+  const removed = ({ text }: Field) => lpk("err.hr.am.{NAME} has been removed", { NAME: text });
+  length.valid = () => length.value !== null || madeOf.some(isMissing);
+  for (const field of madeOf) field.valid = () => length.value !== null || !field.isGone || removed(field);
   const tell = () => {
-    ShowError(lpk("Error"), lpk("err.hr.am.no_duration"));
+    const gone = madeOf.find(({ isGone }) => isGone);
+    ShowError(lpk("Error"), gone ? removed(gone) : lpk("err.hr.am.no_duration"));
     return askAgain();
   };
   on([length], tell, "refused");
@@ -93,16 +99,15 @@ export function followLength(
   measure: (ask: Ask) => Promise<Length | null> | Length | null,
   hears: readonly Field[] = madeOf,
 ): () => Promise<void> {
-  const hasAll = () => !madeOf.some(isMissing);
   const run = form.task(async (ask) => {
     length.value = null;
-    if (!hasAll()) return;
+    if (madeOf.some(isMissing)) return;
     const measured = Promise.resolve(measure(ask));
     length.value = await ask(measured.then((value) => ({ bOk: true, value })));
   });
   form.on(hears, run);
   if (!length.value?.minutes) void run();
-  mustBeGiven(form, length, run, hasAll);
+  mustBeGiven(form, length, madeOf, run);
   return run;
 }
 

@@ -35,6 +35,7 @@ const sections = {
     Precursor: precursor(overtimeType),
     "OT Type": choice("dword", "hr_am.ot.Type:", {
       required: true,
+      onlyListed: true,
       start: () => 0,
       choices: ({ options }) => overtimeTypes(options.ReadString("", "OT Type")),
       show: (type) => languageChoices("hr_am.ot.type_list", 3)[type]?.text ?? "",
@@ -88,8 +89,7 @@ export const overtime = defineWorkflow({
   rules: {
     "OT Info"(form) {
       const asked = form.fields["OT Info"];
-      const { "OT Type": type, "Present Type": presence, Employee, "!Duration": length } = asked;
-      if (!type.choices.some(({ value }) => value === type.value)) type.value = null;
+      const { "Present Type": presence, Employee, "!Duration": length } = asked;
       chooseOnly(presence);
       followApplicant(form, asked);
       followDay(form, Employee, asked, length, countOvertime(form));

@@ -32,7 +32,7 @@ const sections = {
       }),
     ),
     "Effective Day": date("hr_am.srchg.Effective Day:", { required: true }),
-    SchdRule: choice("id", "hr_am.srchg.New Rule:", { required: true, choices: () => [], show }),
+    SchdRule: choice("id", "hr_am.srchg.New Rule:", { required: true, onlyListed: true, choices: () => [], show }),
     Reason: textArea("hr_am.srchg.Reason:"),
   }),
 };
@@ -63,7 +63,6 @@ function changeRules(form: Form<typeof sections>): void {
       const site = await ask(form.models.GetSiteGeoMgr().GetSiteById(person.nSite), "err.basic.site.loadcfg");
       const { stAvaRules } = managers().GetExtSiteMgr().SetCurSelSiteExtInfo(site).iSchd;
       rule.choices = rowChoices(managers().GetSchdRuleMgr().GetComboInfoByIds(stAvaRules, own));
-      if (!rule.choices.some(({ value }) => value === rule.value)) rule.value = null;
     },
   });
 }

@@ -125,6 +125,20 @@ describe("a stored claim", () => {
     expect(totals()[1]).toEqual([1.2349999999999999, 0.5]);
   });
 
+  it("counts no empty line, and without those that have gaps keeps what was typed beside the total", async () => {
+    const live = await open(stored.replace("Currency:DWORD=0", "Currency:DWORD=3"));
+    const { Details, Subtotal } = model.fields;
+    const line = Details.Grid.items.at(-1)!;
+    expect([line.Currency.value, Subtotal.Grid.items.length]).toEqual([3, 2]);
+    line.Currency.input(1);
+    line.Amount.input(10);
+    Subtotal.Grid.items[0]!["Personal Part"].input(5);
+    live.leaveOutGaps();
+    await open(live.export().SaveIni());
+    const [total] = model.fields.Subtotal.Grid.items;
+    expect([total!.Subtotal.value, total!["Personal Part"].value]).toEqual([3000000000.5, 5]);
+  });
+
   it("leaves out a total whose personal part was emptied; readers get it from the lines", async () => {
     const live = await open(stored);
     model.fields.Subtotal.Grid.items[0]!["Personal Part"].input(null);

@@ -13,8 +13,9 @@ import {
   request,
   textArea,
   textBox,
+  wires,
 } from "#forms";
-import { type CConfig, NOT_VALID_Number, ReadTime, ToFixed } from "#records";
+import { type CConfig, ReadTime, ToFixed } from "#records";
 import { requestTypes } from "../request-types.ts";
 import { type Amount, money, sum } from "./amounts.ts";
 import { applicant, followApplicant, headNames, needed, payer, precursor } from "./applicant.ts";
@@ -32,14 +33,14 @@ const cited = { Precursor: request("fin_exp.wf.Precursor", {}) };
 const categoryText = (name: string): string => name.replace(/\[[TOP]\][\s\S]*/, "").trim();
 
 const organizationPart = (total: CConfig) => ({
-  DptPart: ToFixed(total.ReadDouble("", "Subtotal") - total.ReadDouble("", "Personal Part")),
+  DptPart: ToFixed((wires.double.read(total, "Subtotal") ?? 0) - (wires.double.read(total, "Personal Part") ?? 0)),
 });
 
 /** As the journey's own request showed them, or else by this phone's clock. */
 function shownTimes(journey: CConfig) {
   const isShown = journey.IsValueExist("", "disDepartTime");
   const time = (shown: string, time: string) =>
-    isShown ? journey.ReadString("", shown) : ReadTime(journey.ReadQWord("", time, NOT_VALID_Number));
+    isShown ? wires.text.read(journey, shown) : ReadTime(wires.text.read(journey, time));
   return {
     disDepartTime: time("disDepartTime", "Depart Time"),
     disArriveTime: time("disArriveTime", "Arrive Time"),

@@ -11,6 +11,8 @@ import {
   number,
   textArea,
   textBox,
+  typedNumber,
+  wires,
 } from "#forms";
 import { type CConfig, ToFixed, ToFixedStr } from "#records";
 import { requestTypes } from "../request-types.ts";
@@ -30,7 +32,7 @@ const always = { required: true, with: "Sub-Category" };
 
 /** Other code has these as texts. */
 function shortAmounts(total: CConfig) {
-  const amount = (name: string) => ToFixedStr(total.ReadDouble("", name), { bAuto: true });
+  const amount = (name: string) => ToFixedStr(wires.double.read(total, name) ?? 0, { bAuto: true });
   return { Subtotal: amount("Subtotal"), Disbursements: amount("Disbursements") };
 }
 
@@ -67,7 +69,7 @@ const sections = {
         Name: textBox(cell(1), { required: true }),
         Currency: currency(cell(2), always),
         Price: number("double", cell(3), { ...always, show: money }),
-        Amount: number("double", cell(4), { ...always, show: String }),
+        Amount: number("double", cell(4), { ...always, show: (amount) => typedNumber(amount) }),
         Sum: number("double", cell(5), { ...always, show: money }),
         Desc: textArea(cell(6)),
       },

@@ -1,14 +1,25 @@
 /** What a request comes to in each currency. */
 import { type Field, type Form, type Kind, type Kinds, type Live, lines, number, type Rows } from "#forms";
-import { type Amount, inHundredths, sum, type Total, totalsOf } from "./amounts.ts";
+import { type Amount, inHundredths, money, sum, type Total, totalsOf } from "./amounts.ts";
 import { currency } from "./offered.ts";
+
+const exact = number("double", ["fin_exp.sub.grid.subtotal", 1], { readOnly: true, show: money });
+/** Stored ones are cut to hundredths; what people are just typing is not. */
+const subtotal: typeof exact = {
+  ...exact,
+  create(place) {
+    const field = exact.create(place);
+    if (!place.isBlank) field.text = inHundredths(field.value ?? 0);
+    return field;
+  },
+};
 
 /** Totals that people only read; they show with this column of their section. */
 export const totalsList = (column: string) =>
   lines(
     {
       Currency: currency(["fin_exp.sub.grid.subtotal", 0], { readOnly: true }),
-      Subtotal: number("double", ["fin_exp.sub.grid.subtotal", 1], { readOnly: true, show: inHundredths }),
+      Subtotal: subtotal,
     },
     { ...perCurrency, with: column },
   );
@@ -46,17 +57,21 @@ export function followLines<L extends Kinds, T extends TotalCells>(
   count: (line: Live<L>) => Amount,
 ): void {
   if (!lines.present || !totals.present || totals.readOnly) return;
-  const found = () => totalsOf(lines.items.map(count));
+  const found = () => totalsOf(lines.counted.map(count));
   // others simply add up, and store 78.00000000000001
   const key = ([currency, total]: Total) => `${currency} ${inHundredths(sum(total))}`;
   const stored = new Map(totals.items.map((row) => [key(totalOf(row)), valuesOf(row)]));
   let shown = found();
-  totals.set(shown.map((total) => stored.get(key(total)) ?? asValues(total)) as never);
+  if (String([...stored.keys()]) !== String(shown.map(key)))
+    totals.set(shown.map((total) => stored.get(key(total)) ?? asValues(total)) as never);
   form.on([lines], () => {
     const now = found();
     if (String(now) === String(shown)) return;
     shown = now;
-    totals.set(now.map(asValues) as never);
+    // who saves without some of the lines has typed nothing anew
+    const isSaved = lines.counted.length < lines.filled.length;
+    const typed = new Map(isSaved ? totals.items.map((row) => [totalOf(row)[0], valuesOf(row)]) : []);
+    totals.set(now.map((total) => ({ ...typed.get(total[0]), ...asValues(total) })) as never);
   });
 }
 

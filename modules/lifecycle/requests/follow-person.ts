@@ -9,6 +9,7 @@ import {
   type Person,
   type Picker,
   type PrecursorQuery,
+  wires,
 } from "#forms";
 import { CalcDptPath, type CConfig } from "#records";
 
@@ -98,5 +99,8 @@ export function citeSamePrecursor(
   { fields }: { fields: { Employee: Pick<EmployeeSection, "Precursor"> } },
   { nModelWfeId, cfgModelForm }: { nModelWfeId: string; cfgModelForm: CConfig },
 ): void {
-  fields.Employee.Precursor.preset(cfgModelForm.ReadQWord("Employee", "Precursor"), nModelWfeId);
+  fields.Employee.Precursor.preset(
+    wires.qword.read(cfgModelForm.ObtainSubkeyIfExist("Employee"), "Precursor"),
+    nModelWfeId,
+  );
 }

@@ -21,6 +21,7 @@ import {
   site,
   textArea,
   userType,
+  wires,
 } from "#forms";
 import { CSV } from "#records";
 import { requestTypes } from "../request-types.ts";
@@ -171,5 +172,8 @@ export const hire = defineWorkflow({
   },
   // a rejected hire is followed by one that cites the same interview
   renew: ({ fields }, { nModelWfeId, cfgModelForm }) =>
-    fields["Interview Info"].Precursor.preset(cfgModelForm.ReadQWord("Interview Info", "Precursor"), nModelWfeId),
+    fields["Interview Info"].Precursor.preset(
+      wires.qword.read(cfgModelForm.ObtainSubkeyIfExist("Interview Info"), "Precursor"),
+      nModelWfeId,
+    ),
 });

@@ -2,7 +2,8 @@
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
-import { loadScripts } from "../scripts/scripts.ts";
+import { patientScripts, wasStopped } from "../scripts/patient-scripts.ts";
+import { loadScripts, type Scripts } from "../scripts/scripts.ts";
 import { additionalSection, type CBaseWft } from "./base-wft.ts";
 import type { Field, Kind, Place, Rows, Setting } from "./field.ts";
 import { asFormField } from "./form-field.ts";
@@ -47,9 +48,11 @@ export function makeAdditionalFields(
     definition.expression ? [{ ...definition, field: fields[index]! }] : [],
   );
 
+  let patient: Scripts | undefined;
   async function compute(changed?: unknown): Promise<void> {
     if (!at.editable || computed.length === 0 || (changed && !fields.includes(changed as Field))) return;
     const scripts = await loadScripts();
+    patient ??= patientScripts(scripts);
     const iAdValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
     const inputs = { ...schemeInputs(at), iAdValues };
     const show = ({ field }: (typeof computed)[number], result: unknown) => {
@@ -57,10 +60,11 @@ export function makeAdditionalFields(
       return result;
     };
     try {
-      computeFields(scripts, { fields: computed, inputs, values: "iAdValues", show });
+      computeFields(patient, { fields: computed, inputs, values: "iAdValues", show });
     } catch (error) {
       // for whoever designs the scheme: people fill in the rest
       console.warn(String(error));
+      if (wasStopped(error)) await compute();
     }
   }
 

@@ -47,6 +47,8 @@ export interface Field<V = unknown> {
   valid: () => boolean | string;
   /** Why the form isn't sent with it, as people read it; "" when nothing is wrong. */
   readonly problem: string;
+  /** What it names has been removed, though the request may still have its name. */
+  readonly isGone: boolean;
   /** Of a value that nobody types: the labels of what people change to get another one. */
   madeOf: readonly string[];
   /** The text of a value that is not among the choices; a rule's function may read other fields. */
@@ -113,7 +115,7 @@ export interface Options<V> {
   choices?: (at: Setting) => Choices<V>;
   /** The text of a value that is not among the choices. */
   show?: (value: NonNullable<V>, at: Setting) => Words;
-  /** A value that is not among the choices is no answer, and shows nothing. */
+  /** A value that is not among the choices is no answer, and shows nothing; who only reads it sees what `show` says. */
   onlyListed?: boolean;
   /** "<None>" is offered, and is an answer, 0; a question that is still open is empty. */
   none?: boolean;

@@ -91,7 +91,7 @@ export class FormField<V> implements Field<V> {
     this.required = o.required === true;
     this.hidden = o.hidden ?? false;
     this.none = o.none ? wire.none : undefined;
-    this.isListed = o.onlyListed === true;
+    this.isListed = o.onlyListed === true && !(place.readOnly && o.show);
     this.list = o.choices ? () => o.choices!(at) : null;
     if (o.show) this.show = (value) => o.show!(value, at);
     this.currentValue = stored.read(wire);
@@ -120,7 +120,9 @@ export class FormField<V> implements Field<V> {
   }
 
   get words(): Words {
-    if (this.ownText !== null) return this.ownText;
+    return this.ownText ?? this.knownWords;
+  }
+  private get knownWords(): Words {
     const { value } = this;
     if (this.isOpen) return "";
     if (value === this.none) return lpk("<None>");
@@ -212,6 +214,9 @@ export class FormField<V> implements Field<V> {
   /** The value of a question that nobody has answered. */
   get nothing(): V {
     return this.wire.read(new CConfig(), "");
+  }
+  get isGone(): boolean {
+    return !this.isOpen && ["", lpk("<Invalid>")].includes(plainText(this.knownWords));
   }
   get isOpen(): boolean {
     const { value } = this;

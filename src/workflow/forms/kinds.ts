@@ -61,7 +61,7 @@ export const comboBox: Make<string> = make({ control: "combo", ...wires.text });
 
 export const checkBox: Make<boolean> = make({
   control: "check",
-  read: (tree, name) => tree.ReadBool("", name),
+  read: (tree, name) => wires.bool.read(tree, name) ?? false,
   write: (tree, name, value) => tree.WriteBool("", name, value),
   show: (value) => lpk(value ? "Yes" : "No"),
 });
@@ -81,7 +81,10 @@ export const timeOfDay: Make<NumberOrNone> = make({
 const lastMinute: Make<NumberOrNone> = make({
   control: "time",
   ...wires.dword,
-  read: (tree, name) => (tree.IsValueExist("", name) ? wires.dword.read(tree, name) || 1440 : null),
+  read(tree, name) {
+    const end = wires.dword.read(tree, name);
+    return end === 0 ? 1440 : end;
+  },
   refusal: (value) => (value > 0 ? "" : "mob.Not possible"),
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
@@ -157,13 +160,13 @@ export const department: Make<string> = (label, o) => {
   return fieldKind({ control: "department", ...wires.text, show, none: "0" }, label, { savedText: true, ...o });
 };
 
-/** A choice may have gone out of use since it was stored: it shows and stays, but nobody submits it. */
+/** A choice may have gone out of use since it was stored: it shows and stays, but nobody who can change it submits it. */
 export const offeredOnly = <V>(kind: Kind<Field<V>>): Kind<Field<V>> => ({
   ...kind,
   create(place) {
     const field = kind.create(place);
     const isOffered = () => isEmptyValue(field.value) || field.choices.some(({ value }) => value === field.value);
-    field.valid = () => isOffered() || lpk("mob.No longer offered");
+    field.valid = () => field.readOnly || isOffered() || lpk("mob.No longer offered");
     return field;
   },
 });

@@ -216,8 +216,7 @@ export class LiveForm implements Form {
 
   /** People save without the lines that have gaps: whoever adds lines up hears of it. */
   leaveOutGaps(): void {
-    const lists = this.allFields.filter(isRows).filter(({ withGaps }) => withGaps.length > 0);
-    for (const rows of lists) this.rules.hear(rows, "refused");
+    for (const rows of this.allFields.filter(isRows)) if (rows.withGaps.length > 0) rows.leaveOutGaps();
   }
 
   /** What people may still be typing, and all that has come with it. */

@@ -1,16 +1,16 @@
 /** A choice from a list that the server hands out page by page. */
 import { showFailure } from "../../app/boxes.ts";
-import type { CConfig } from "../../core/config.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import { isNone, type PagedList, type PageQuery, pageSize } from "../paged-lists.ts";
 import type { Choice, Field, Kind, Label, Options, Picker } from "./field.ts";
-import { type FormField, fieldKind } from "./form-field.ts";
+import { type FormField, fieldKind, type Wire } from "./form-field.ts";
+import { wires } from "./wires.ts";
 
-const wire = {
-  read: (tree: CConfig, name: string) => tree.ReadQWord("", name).replace(/^0$/, ""),
-  write: (tree: CConfig, name: string, id: string) => tree.WriteQWord("", name, id.replaceAll("-", "") || "0"),
-  show: (id: string) => FormatBigId(id),
-  none: "0",
+const wire: Wire<string> = {
+  ...wires.qword,
+  control: "paged",
+  write: (tree, name, id) => wires.qword.write(tree, name, id.replaceAll("-", "")),
+  show: (id) => FormatBigId(id),
 };
 
 /** `paged("hr_trn.wfreg.Training:", lessons, { nStatus: 2 }, { none: true })` */
@@ -19,9 +19,9 @@ export function paged<Q extends PageQuery>(
   list: PagedList<Q>,
   query: Q,
   o: Options<string> = {},
-  control = "paged",
+  control = wire.control,
 ): Kind<Picker<Q>> {
-  const kind = fieldKind({ control, ...wire }, label, o);
+  const kind = fieldKind({ ...wire, control }, label, o);
   return {
     write: kind.write as Kind<Field>["write"],
     create: (place) => withPages(kind.create(place) as FormField<string>, list, { ...query }),

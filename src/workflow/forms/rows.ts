@@ -33,6 +33,7 @@ export class RowList<C extends Kinds> implements Rows<C> {
   /** What a line held before anybody typed: start values, and what rules have set. */
   private readonly begun = new WeakMap<Live<C>, unknown[]>();
   private readonly state = shallowReactive({ items: [] as Live<C>[] });
+  private isWithoutGaps = false;
   private readonly visitors: ((row: Live<C>) => void)[] = [];
 
   constructor(columns: C, o: RowOptions<C>, place: Place) {
@@ -72,6 +73,16 @@ export class RowList<C extends Kinds> implements Rows<C> {
   }
   get withGaps(): readonly Live<C>[] {
     return this.filled.filter(gapIn);
+  }
+
+  get counted(): readonly Live<C>[] {
+    return this.isWithoutGaps ? this.complete : this.filled;
+  }
+  /** The save may fail: the next change counts all of them again. */
+  leaveOutGaps(): void {
+    this.isWithoutGaps = true;
+    this.place.notify(this as unknown as Rows, "input");
+    this.isWithoutGaps = false;
   }
 
   /** The cells that hold more than the line began with. */

@@ -1,5 +1,5 @@
 /** A sheet whose columns a scheme defines, as a module declares it: each row computes its own formulas. */
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import { openForm } from "../../../server/open-form.ts";
 import { startPractice } from "../../../server/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
@@ -92,6 +92,24 @@ it("columns of a scheme are fields of their kinds, lists among them, and formula
     false,
   ]);
   expect(live.gaps).toEqual([cells()[1]![0]]);
+});
+
+it("a total whose formula was stopped once is computed again before the form is sent", async () => {
+  const form = new CConfig();
+  form.WriteDouble("Additional Fields", "Price", 0);
+  form.WriteString("Additional Fields", "Total", "iAdValues.Price * 2", true);
+  const empty = formModel({});
+  const live = await openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank: true, isNew: true });
+  const price = live.find("Additional Fields_Price") as Field;
+  price.input(10);
+  await live.settled();
+  const slow = Object.assign(new Error("interrupted"), { name: "InternalError" });
+  vi.spyOn(await loadScripts(), "evaluate").mockImplementationOnce(() => {
+    throw slow;
+  });
+  price.input(1000);
+  await live.settled();
+  expect(live.export().ReadString("Additional Fields", "Total")).toBe("2000");
 });
 
 it("a field begins with what its definition holds, unless that is nothing, a list or a formula", () => {

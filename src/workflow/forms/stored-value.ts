@@ -86,7 +86,7 @@ export class StoredValue<V> {
   get text(): string {
     const { tree, isBlank } = this.place;
     const name = isBlank ? undefined : this.textNames.find((one) => has(tree, one));
-    return name === undefined ? "" : tree!.ReadString(...splitPath(tree, name));
+    return name === undefined ? "" : String(tree!.ReadRawValue(...splitPath(tree, name)));
   }
 
   /** A scheme's column may hold the value with which new requests begin. */

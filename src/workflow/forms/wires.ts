@@ -6,20 +6,23 @@ import type { Wire } from "./form-field.ts";
 export type Travel<V> = Pick<Wire<V>, "read" | "write" | "none">;
 export type NumberOrNone = number | null;
 
-/** Stored under any type, shown as text: older forms have numbers where newer ones have texts. */
-function readText(tree: CConfig, name: string): string {
-  const value = tree.ReadRawValue("", name);
-  return value === undefined ? "" : String(value);
-}
+// Other clients and earlier versions may have stored any type: what stands there is read as the one that is wanted.
+
+const readText = (tree: CConfig, name: string): string => String(tree.ReadRawValue("", name) ?? "");
 
 function readCount(tree: CConfig, name: string): NumberOrNone {
-  const value = tree.ReadRawValue("", name);
-  return value === undefined || value === "" ? null : Number(value);
+  const value = tree.ReadRawValue("", name) ?? "";
+  const count = Number(value);
+  return value === "" || Number.isNaN(count) ? null : count;
 }
 function readNumber(tree: CConfig, name: string): NumberOrNone {
   const value = readCount(tree, name);
   if (value === null || tree.GetValueType("", name) !== CConfig.TYPE_DWORD) return value;
   return CConfig.DWordToSigned(value);
+}
+function readBool(tree: CConfig, name: string): boolean | null {
+  const value = readText(tree, name);
+  return value === "" ? null : /^(t|y|[1-9])/i.test(value);
 }
 const writeDWord = (tree: CConfig, name: string, value: NumberOrNone): void => tree.WriteDWord("", name, value ?? 0);
 
@@ -38,10 +41,7 @@ export interface Wires {
 
 export const wires: { [W in keyof Wires]: Travel<Wires[W]> } = {
   text: { read: readText, write: (tree, name, value) => tree.WriteString("", name, value) },
-  bool: {
-    read: (tree, name) => (tree.IsValueExist("", name) ? tree.ReadBool("", name) : null),
-    write: (tree, name, value) => tree.WriteBool("", name, value ?? false),
-  },
+  bool: { read: readBool, write: (tree, name, value) => tree.WriteBool("", name, value ?? false) },
   dword: { read: readNumber, write: writeDWord, none: 0 },
   count: { read: readCount, write: writeDWord, none: 0 },
   double: { read: readNumber, write: (tree, name, value) => tree.WriteDouble("", name, value ?? 0), none: 0 },

@@ -163,7 +163,7 @@ describe("lines with gaps", () => {
   it("are left out of a draft only when the user agrees, and who adds them up hears of it first", async () => {
     const Costs = ({ fields, on }: Form) => {
       const { Grid } = fields.Costs as unknown as { Grid: Rows };
-      on([Grid], () => (fields.Trip!.Days as Field).input(Grid.complete.length), "refused");
+      on([Grid], () => (fields.Trip!.Days as Field).input(Grid.counted.length));
     };
     const request = await draft({ rules: { Costs } as never });
     const grid = panel.findField("Costs_Grid") as unknown as Rows<Record<"Item" | "Sum", never>>;

@@ -12,6 +12,15 @@ Object.assign(CConfig.prototype, {
   },
 });
 
+/** The names of the values at which the script has looked. */
+const read = new Set<string>();
+const looking = CConfig.prototype as unknown as { record(path: string, name: string): unknown };
+const { record } = looking;
+looking.record = function (path, name) {
+  read.add(name);
+  return record.call(this, path, name);
+};
+
 /** A tree is made when a script first reads it. */
 function revive(holder: object, fetch: Fetch): void {
   for (const [key, value] of Object.entries(holder)) {
@@ -64,11 +73,14 @@ export function run(script: string, given: string, args: string, back: string, f
   const wanted = JSON.parse(back) as string[];
   const lists = wanted.map((name) => listsIn(names[name]));
   revive(names, fetch);
+  read.clear();
   let value = runWith(names, isExpression(script) ? `(${script}\n)` : script);
   const isFunction = typeof value === "function";
   const handed = JSON.parse(args) as string[] | null;
   if (isFunction && handed) value = (value as (...given: unknown[]) => unknown)(...handed.map((name) => names[name]));
   for (const [index, name] of wanted.entries()) putBack(names[name] as Named | undefined, lists[index]!);
   const left = Object.fromEntries(wanted.map((name) => [name, names[name]]));
-  return JSON.stringify({ value, isFunction, left }, (_, one) => (typeof one === "bigint" ? String(one) : one));
+  return JSON.stringify({ value, isFunction, left, read: [...read] }, (_, one) =>
+    typeof one === "bigint" ? String(one) : one,
+  );
 }

@@ -54,7 +54,7 @@ describe("scripts of a scheme", () => {
 
   it("may set names that come back, and tell a function from a value", () => {
     expect(scripts.run("total = total + 1", { total: 1 }, { back: ["total"] }).left).toEqual({ total: 2 });
-    expect(scripts.run("(x) => x", {})).toEqual({ isFunction: true, left: {} });
+    expect(scripts.run("(x) => x", {})).toEqual({ isFunction: true, left: {}, read: [] });
   });
 
   it.each([

@@ -1,24 +1,41 @@
-import type { Scripts } from "./scripts.ts";
+import type { Inputs, Outcome, Scripts } from "./scripts.ts";
 
 /** How often a script may run out of time: one hiccup of the phone is no reason to go without its formula. */
 const chances = 2;
+const nothing: Outcome<Inputs> = { value: undefined, isFunction: true, left: {}, read: [] };
 
-/** A script that never ends is stopped after a moment. Begun again at every key, it would still keep people from typing. */
-export function patientScripts(scripts: Scripts): Scripts {
-  const stopped = new Map<string, unknown[]>();
-  function attempt<R>(script: string, run: () => R): R {
-    const before = stopped.get(script) ?? [];
-    if (before.length === chances) throw before[0];
+export interface PatientScripts extends Scripts {
+  /** Some results are missing. */
+  readonly hasGivenUp: boolean;
+}
+
+/** Whoever meets it tries once more: then the script ends, or is given up. */
+export const wasStopped = (error: unknown): boolean => String(error).endsWith("interrupted");
+
+/**
+ * A script that never ends is stopped after a moment. Begun again at every key, it would still keep people from typing:
+ * it is given up, and gives nothing.
+ */
+export function patientScripts(scripts: Scripts): PatientScripts {
+  const stopped = new Map<string, number>();
+  function attempt<R>(script: string, run: () => R): R | undefined {
+    const before = stopped.get(script) ?? 0;
+    if (before === chances) return undefined;
     try {
-      return run();
+      const result = run();
+      stopped.delete(script);
+      return result;
     } catch (error) {
       // who has only found the interpreter broken by another one did nothing wrong
-      if (String(error) === "InternalError: interrupted") stopped.set(script, [...before, error]);
+      if (String(error) === "InternalError: interrupted") stopped.set(script, before + 1);
       throw error;
     }
   }
   return {
+    get hasGivenUp() {
+      return [...stopped.values()].includes(chances);
+    },
     evaluate: (formula, inputs) => attempt(formula, () => scripts.evaluate(formula, inputs)),
-    run: (script, inputs, options) => attempt(script, () => scripts.run(script, inputs, options)),
+    run: (script, inputs, options) => attempt(script, () => scripts.run(script, inputs, options)) ?? (nothing as never),
   };
 }

@@ -15,6 +15,8 @@ export interface Outcome<I extends Inputs> {
   /** What the script gave was a function, called or not. */
   isFunction: boolean;
   left: Partial<I>;
+  /** The names of the values that it has read from trees, in this order. */
+  read: string[];
 }
 
 export interface Scripts {

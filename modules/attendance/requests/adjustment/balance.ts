@@ -174,7 +174,8 @@ export class AdjustedBalance {
     });
     const before = fields["!Before Adj Remaining Minutes"];
     // without it the server would be told a wrong number of times
-    mustBeGiven(form, before, load);
+    const { Employee: employee, "Vacation Type": type } = form.fields["Vacation Info"];
+    mustBeGiven(form, before, [employee, type], load);
     // on a new form the employee's record is on its way, and brings the balance
     if (!form.isNew && (form.level === 0 || before.value === null)) void load();
   }

@@ -1,6 +1,17 @@
 /** Values of a vacation adjustment that travel in two forms: as the server counts, and as people entered them. */
 import { lpk } from "#client";
-import { date, type Field, fieldKind, isLeftOpen, type Kind, type Label, number, type Options, textBox } from "#forms";
+import {
+  date,
+  type Field,
+  fieldKind,
+  isLeftOpen,
+  type Kind,
+  type Label,
+  number,
+  type Options,
+  textBox,
+  wires,
+} from "#forms";
 import { CConfig, FormatTimeByOffsetMinutes, GetMinutes, ToFixedStr } from "#records";
 import { DisplayDayByMinutes } from "../../durations.ts";
 import type { Length } from "../length.ts";
@@ -26,10 +37,10 @@ interface Copies {
 
 /** Older requests don't say whether the number is in days. */
 function unitOf(stored: CConfig, key: string, { entered, olderAmount }: Copies): number {
-  const [, unit] = stored.ReadString("", entered).split(",");
+  const [, unit] = wires.text.read(stored, entered).split(",");
   if (unit !== undefined) return unit === "d" ? wholeDay : hour;
-  const amount = Number.parseFloat(stored.ReadString("", olderAmount));
-  return CConfig.DWordToSigned(stored.ReadDWord("", key)) === amount * wholeDay && amount !== 0 ? wholeDay : hour;
+  const amount = Number.parseFloat(wires.text.read(stored, olderAmount));
+  return wires.dword.read(stored, key) === amount * wholeDay && amount !== 0 ? wholeDay : hour;
 }
 
 /** A length that people type in hours or days. */
@@ -41,7 +52,7 @@ export function entered(label: Label, copies: Copies, o: Options<number | null>)
       const stored = place.isBlank || !place.tree ? new CConfig() : place.tree;
       field.unit = unitOf(stored, place.key, copies);
       field.show = (minutes) => withUnit(minutes, field.unit);
-      const older = stored.IsValueExist("", copies.entered) ? "" : stored.ReadString("", copies.older);
+      const older = stored.IsValueExist("", copies.entered) ? "" : wires.text.read(stored, copies.older);
       if (older !== "") field.text = older;
       return field;
     },
@@ -63,7 +74,7 @@ export const remaining = (
   create(place) {
     const field = kind.create(place);
     if (place.tree && field.value?.text !== undefined) {
-      const [first, more] = [before, change].map((name) => CConfig.DWordToSigned(place.tree!.ReadDWord("", name)));
+      const [first, more] = [before, change].map((name) => wires.dword.read(place.tree!, name) ?? 0);
       field.value = { ...field.value, minutes: first! + more! };
     }
     return field;
@@ -78,7 +89,7 @@ export const times = (label: Label, o: Options<number | null>): Kind<Field<numbe
     {
       control: "text",
       read(tree, name) {
-        const count = Number.parseInt(tree.ReadString("", name), 10);
+        const count = Number.parseInt(wires.text.read(tree, name), 10);
         return Number.isNaN(count) ? null : count === -1 ? anyTimes : count;
       },
       write: (tree, name, value) => tree.WriteString("", name, timesText(value)),
@@ -128,8 +139,7 @@ export const dayCount = (label: Label, o: Options<number | null>): Kind<Field<nu
   fieldKind(
     {
       control: "text",
-      read: (tree, name) => (tree.IsValueExist("", name) ? tree.ReadDWord("", name) : null),
-      write: (tree, name, value) => tree.WriteDWord("", name, value ?? 0),
+      ...wires.count,
       show: (days) => DisplayDayByMinutes(days * wholeDay, 24),
     },
     label,

@@ -1,5 +1,5 @@
 /** HR corrects what somebody has of a vacation type: by hand, after a leave or a trip, or as a compensation. */
-import { defineWorkflow } from "#forms";
+import { defineWorkflow, wires } from "#forms";
 import { managers } from "../../managers.ts";
 import { requestTypes } from "../../request-types.ts";
 import { followApplicant } from "../applicant.ts";
@@ -70,7 +70,7 @@ export const vacationAdjustment = defineWorkflow({
   renew({ fields }, { nModelWfeId, cfgModelForm }) {
     fields["Vacation Info"].Precursor.preset(nModelWfeId);
     for (const cause of ["Leave Info", "Travel Info"] as const) {
-      fields[cause].Precursor.preset(cfgModelForm.ReadQWord(cause, "Precursor"));
+      fields[cause].Precursor.preset(wires.qword.read(cfgModelForm.ObtainSubkeyIfExist(cause), "Precursor"));
     }
   },
 });
