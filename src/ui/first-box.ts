@@ -8,8 +8,15 @@ const linesOf = ({ markup }: Box): string[] => markup.split("<br/>");
 const troubleOf = (box: Box): string => JSON.stringify([box.title, box.detail, box.buttons, linesOf(box).at(-1)]);
 const isNotice = ({ secret, buttons = [] }: Box): boolean => !secret && buttons.length < 2;
 
-/** All that a lost network stops is told in one box, a line each. false: the new box tells of something else. */
+/**
+ * All that a lost network stops is told in one box, a line each, and a question that was asked twice is one.
+ * false: the new box tells of something else.
+ */
 export function joinBox(shown: Box, added: Box): boolean {
+  if (added.isQuestion && shown.markup === added.markup && troubleOf(shown) === troubleOf(added)) {
+    added.dismissed?.();
+    return true;
+  }
   if (!isNotice(shown) || !isNotice(added) || troubleOf(shown) !== troubleOf(added)) return false;
   const { done, dismissed } = shown;
   shown.markup = [...new Set([...linesOf(shown).slice(0, -1), ...linesOf(added)])].join("<br/>");

@@ -1,0 +1,140 @@
+/** What nobody has asked for takes no key, no cursor, no view and no place from whoever is busy. */
+import type { Page } from "playwright-core";
+import { expect, it } from "vitest";
+import { messagesOf } from "../server/areas/messages.ts";
+import type { Fault } from "../server/faults.ts";
+import { todosOf } from "../server/todos.ts";
+import { names, openWith } from "./conversations.ts";
+import { withPhones } from "./phones.ts";
+import { requestActions } from "./request-actions.ts";
+
+const phones = withPhones();
+const actions = requestActions(phones);
+const [employee, manager] = [1, 2];
+const poll = "/KVB/LCore/Wait";
+const listOfConversations = "/KVB/GEN/IM/GetConJs";
+
+/** An answer is lost, and events may be with it: the lists are read anew. */
+async function losePoll(page: Page): Promise<void> {
+  const isLost = page.waitForResponse((response) => response.url().includes(poll) && response.status() === 500);
+  phones.server.faults.add({ path: poll, status: 500 });
+  phones.server.events.push(employee, "Test", "");
+  await isLost;
+  phones.server.events.push(employee, "Test", "");
+}
+
+/** All that comes by itself, at once. */
+async function happen(page: Page): Promise<void> {
+  const { company, events } = phones.server;
+  const push = events.push.bind(events);
+  const sender = { user: company.people.get(manager)!, push, session: "" };
+  messagesOf(company).write(sender, String(employee), { stBody: "news" });
+  todosOf(company).add({ owner: employee, type: 66307, target: employee, content: {} }, push);
+  // tells itself in a box
+  await page.evaluate("void setTimeout(() => { throw new Error('broken'); })");
+  await page.waitForSelector(".message-box");
+  await losePoll(page);
+}
+
+const places: Record<string, [open: (page: Page) => Promise<void>, field: string]> = {
+  "a message": [(page) => openWith(page, names.manager), ".message-field"],
+  "a request": [actions.save!.begin, "textarea[name=Remarks]"],
+  "a comment": [actions.comment!.begin, ".thread textarea"],
+};
+const outcomes: Record<string, Fault> = { succeeds: {}, fails: { status: 500 }, "comes late": { delay: 700 } };
+const cases = Object.keys(places).flatMap((place) => Object.keys(outcomes).map((outcome) => [place, outcome]));
+
+/** The text, and where the field begins and ends: one of that stays while it grows. */
+const look = (page: Page, field: string) =>
+  page.locator(field).evaluate((one: HTMLElement | HTMLTextAreaElement) => {
+    const { top, bottom } = one.getBoundingClientRect();
+    const text = "value" in one ? one.value : (one.textContent ?? "");
+    return { text: text.replaceAll("\u00a0", " "), edges: [top, bottom] };
+  });
+
+it.each(cases)("who writes %s goes on, whatever comes by itself and %s", async (place, outcome) => {
+  const [open, field] = places[place!]!;
+  const page = await phones.open("employee");
+  await open(page);
+  await page.fill(field, "");
+  await page.focus(field);
+  const { edges } = await look(page, field);
+  for (const path of ["/KVB/GEN", "/KVB/LCore/Todo"]) {
+    phones.server.faults.add({ path, times: 50, ...outcomes[outcome!] });
+  }
+  const listIsAsked = page.waitForResponse((response) => response.url().includes(listOfConversations));
+  let isOver = false;
+  const over = Promise.all([happen(page), listIsAsked]).then(() => {
+    isOver = true;
+  });
+  let typed = "";
+  while (!isOver) {
+    await page.keyboard.type("so it goes ", { delay: 40 });
+    typed += "so it goes ";
+  }
+  await over;
+  const after = await look(page, field);
+  expect(after.text).toBe(typed);
+  expect(after.edges.some((edge, index) => Math.abs(edge - edges[index]!) < 1)).toBe(true);
+
+  // the box is there for whoever has no finger, too
+  await page.keyboard.press("Tab");
+  expect(await page.evaluate("document.activeElement.closest('.message-box') !== null")).toBe(true);
+  await page.keyboard.press("Escape");
+  await page.waitForSelector(".message-box", { state: "detached" });
+  await page.keyboard.type("on");
+  expect((await look(page, field)).text).toContain("on");
+});
+
+it("a key that is held or pressed twice answers no question", async () => {
+  const page = await phones.open("employee");
+  const { begin, count, done } = actions.remove!;
+  await begin(page);
+  await page.click(".request-view .icon-more");
+  await page.focus('.choice-sheet >> text="Remove"');
+  for (let repeated = 0; repeated < 20; repeated += 1) await page.keyboard.down("Enter");
+  await page.waitForSelector(".message-box button:focus");
+  await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  await page.keyboard.press("Enter");
+  expect([count!(), await page.locator(".message-box").count()]).toEqual([0, 1]);
+  await page.waitForTimeout(600);
+  await page.keyboard.press("Enter");
+  await page.waitForSelector(done);
+  expect(count!()).toBe(1);
+});
+
+it("a list that is read anew leaves its reader where they are, and a failure covers nothing", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListIMsgItem");
+  const rows = page.locator(".conversation-row");
+  await expect.poll(() => rows.count()).toBe(20);
+  await rows.last().evaluate((row) => row.scrollIntoView());
+  await expect.poll(() => rows.count()).toBeGreaterThan(30);
+  const read = rows.nth(28);
+  await read.evaluate((row) => row.scrollIntoView());
+  const place = async () => [await rows.count(), await read.innerText(), (await read.boundingBox())!.y];
+  const before = await place();
+  for (const status of [500, undefined]) {
+    if (status) phones.server.faults.add({ path: listOfConversations, status });
+    const isRead = page.waitForResponse((response) => response.url().includes(listOfConversations));
+    await losePoll(page);
+    await (await isRead).finished();
+    await page.waitForTimeout(300);
+    expect([await place(), await page.locator(".message-box").count()]).toEqual([before, 0]);
+  }
+});
+
+it("a session that ends waits for the end of the word", async () => {
+  const page = await phones.open("employee");
+  await openWith(page, names.manager);
+  await page.focus(".message-field");
+  await page.keyboard.type("begun ", { delay: 40 });
+  const isRefused = page.waitForResponse((response) => response.status() === 401);
+  phones.server.sessions.endAll();
+  phones.server.events.push(employee, "Test", "");
+  await isRefused;
+  await page.keyboard.type("and gone on", { delay: 100 });
+  expect((await look(page, ".message-field")).text).toBe("begun and gone on");
+  await page.waitForSelector("#idSessionEnded");
+});
