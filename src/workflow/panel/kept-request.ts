@@ -82,5 +82,6 @@ export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenReques
   state.result = kept.result;
   if (!isNew || kept.scheme === 0) return;
   forms.cmbScheme.SetValue({ value: kept.scheme });
-  void forms.chooseScheme();
+  // nobody is kept from what they do meanwhile
+  void forms.chooseScheme({ bShowLoadMask: false });
 }

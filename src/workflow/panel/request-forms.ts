@@ -5,6 +5,7 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import { guarded } from "../../core/rethrow.ts";
+import type { Quiet } from "../../model/service.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { companyPickers } from "../forms/company-pickers.ts";
 import type { Field, Rows } from "../forms/field.ts";
@@ -142,22 +143,22 @@ export class RequestForms {
   }
 
   /** The one that is chosen already leaves its form as it is. */
-  chooseScheme(): Promise<void> {
+  chooseScheme(o?: Quiet): Promise<void> {
     // the server is just making it under the one that stands there
     if (this.open.creating) this.cmbScheme.SetValue({ value: this.scheme });
     const scheme = Number(this.cmbScheme.GetValue());
     if (scheme !== 0 && scheme !== this.scheme) {
       this.scheme = scheme;
-      this.choosing = this.buildFor(scheme);
+      this.choosing = this.buildFor(scheme, o);
     }
     return this.choosing;
   }
 
-  private async buildFor(scheme: number): Promise<void> {
+  private async buildFor(scheme: number, o?: Quiet): Promise<void> {
     const { panel } = this.open;
     // the form that was there belongs to another scheme
     this.request.clear();
-    const answer = await models().GetWFSMgr().GetWfsById(scheme);
+    const answer = await models().GetWFSMgr().GetWfsById(scheme, null, null, o);
     if (scheme !== this.scheme) return;
     const isShowable = answer.bOk && (await panel.isShowable(answer.value.nType, answer.value.bExtension));
     if (scheme !== this.scheme) return;
