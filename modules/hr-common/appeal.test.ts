@@ -57,6 +57,13 @@ describe("an appeal", () => {
     expect([sent.ReadDWord("", "Indictee"), sent.ReadQWord("", "Precursor")]).toEqual([12, "0"]);
   });
 
+  it("is filed by somebody without a department, too", async () => {
+    server.company.people.get(1)!.department = "";
+    const form = await open(columns, { isBlank: true });
+    model.fields.Appeal.Type.input("薪资");
+    expect([model.fields.Appeal["!Applicant_Dpt"].text, form.check()]).toEqual(["", true]);
+  });
+
   it("cannot be filed while the list of people is missing", async () => {
     server.refused.add("GET /KVB/LCore/User/RetriveMinInfoList");
     expect((await open(columns, { isBlank: true })).state).toBe("failed");

@@ -19,8 +19,9 @@ import {
 
 const appealType = 65808;
 
+/** Not everybody has a department, and nobody can fill these in. */
 const complainant = (saved: string, label: string) =>
-  info(label, { required: true, older: `~Appeal_${saved}SaveRawValue`, name: `Appeal_${saved}` });
+  info(label, { older: `~Appeal_${saved}SaveRawValue`, name: `Appeal_${saved}` });
 
 type Party<W extends string> = Record<W, Kind<Field<number | null>>> & Record<`!${W}_Dpt`, Kind<Field<string>>>;
 

@@ -1,11 +1,12 @@
 /** What a running page knows about itself, and where business modules hook in. */
+import { nearestLocale } from "../core/languages.ts";
 import type { CTaskQueue } from "../core/task-queue.ts";
 
 const session = { locale: "chs", title: "", theme: "", extLocale: "" };
 
 export const GetLocale = (): string => session.locale;
 export const SetLocale = (locale: string): void => {
-  session.locale = locale;
+  session.locale = nearestLocale(locale);
 };
 /** By its usual name: readers of screens pronounce a page by it. */
 export const pageLanguage = (): string => (session.locale === "chs" ? "zh-CN" : session.locale);

@@ -5,6 +5,7 @@ import type { LiveForm } from "../workflow/forms/live-form.ts";
 import type { formBuilder } from "../workflow/forms/register-workflow.ts";
 import type { WfeSubmitValue } from "../workflow/model/workflow-mgr.ts";
 import type { CWorkFlowPanel } from "../workflow/panel/workflow-panel.ts";
+import { ShowToPcProcess } from "./desktop-only.ts";
 import { screens } from "./screens.ts";
 
 export interface WftTypeEntry {
@@ -140,7 +141,8 @@ export class CBModeWindowMgrCtl {
   }
   ShowEditorByTodoType = (type: number, id: string): unknown => {
     screens.hideInfoTip();
-    return this.todoEditors.run(undefined, type, id);
+    // the module may be missing here
+    return this.todoEditors.has(type) ? this.todoEditors.run(undefined, type, id) : ShowToPcProcess();
   };
   GetAllTodoTaskType = (): Record<number, string> => this.todoTitles;
   AddTodoTypeForRetrieveCauseBy = this.todoTexts.add;

@@ -16,6 +16,9 @@ export function SafeToStr(value: unknown): string {
   }
 }
 
+/** "王伟 [10023]"; not everybody has a number. */
+export const numbered = (name: string, number: string): string => (number ? `${name} [${number}]` : name);
+
 export const OmitStr = (text: string, length: number): string =>
   !text || !length ? "" : text.length > length ? `${text.slice(0, length)}...` : text;
 

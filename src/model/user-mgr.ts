@@ -2,6 +2,7 @@ import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
+import { numbered } from "../core/text.ts";
 import type { RecordExtInfo } from "./extension.ts";
 import { GroupTable } from "./group-table.ts";
 import { IdTable } from "./id-table.ts";
@@ -137,7 +138,7 @@ export class CUserMgr extends GroupTable {
   *eachMiniUser(): Generator<(string | number)[]> {
     for (const user of this.users) {
       const { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp } = this.miniUser(user);
-      const shown = `${stName} [${stNumber}]`;
+      const shown = numbered(stName, stNumber);
       yield [nId, nId, shown, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp, stNumber];
     }
   }

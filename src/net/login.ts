@@ -37,7 +37,7 @@ function asReply(reply: Reply): LoginReply {
 async function typedLogin(typed: string, password: string): Promise<SavedLogin | string> {
   const user = typed.toLowerCase().trim();
   const settings = await companySettings().catch((error) =>
-    error instanceof SyntaxError ? "err.settings" : "err.network",
+    error instanceof SyntaxError ? "mob.The company's settings can't be read" : "err.network",
   );
   return typeof settings === "string"
     ? settings

@@ -1,6 +1,7 @@
 import { shallowReactive } from "vue";
 import { models, persist, showFailure } from "#client";
 import { CDiscussEditor, PageList, type Panel, panelComponent, threadCalls, wish } from "#forms";
+import { numbered } from "#records";
 import { managers } from "../managers.ts";
 import type { CInfo, CPartInfo } from "../records.ts";
 import { noticeState } from "../states.ts";
@@ -111,7 +112,7 @@ export class InfoPubIFramePanel implements Panel {
     const user = models().GetUserMgr().GetUserEntityById(nAuthor);
     if (!user) return [];
     const { stName, stNumber, stSp } = user;
-    return [[nAuthor, nAuthor, `${stName} [${stNumber}]`, "", "", "", "", "", stSp, stNumber]];
+    return [[nAuthor, nAuthor, numbered(stName, stNumber), "", "", "", "", "", stSp, stNumber]];
   }
 
   close(): void {

@@ -1,4 +1,5 @@
 /** Stands in the main page itself. */
+import { nearestLocale } from "../../core/languages.ts";
 import { ask, askFile, valueIn } from "../boot/early.ts";
 import { gatheredModules } from "../boot/gathered.ts";
 
@@ -26,13 +27,13 @@ function modulesIn(self: string) {
 
 if (localStorage.getItem("bIsNative") !== "true") {
   // the user's language is most likely that of the last visit
-  const likely = localStorage.getItem("locale") ?? (navigator.language.startsWith("zh") ? "chs" : "en");
+  const likely = localStorage.getItem("locale") ?? nearestLocale(navigator.language);
   const version = askIn(likely, "/KVB/CLI/GetAppVersion");
   const self = askIn(likely, "/KVB/LCore/Self/Get");
   let lists = askIn(likely, "/KVB/LCore/BatchRetriveList");
   askIn(likely, "/KVB/LCore/Settings/Get").then(async (reply) => {
-    const locale = valueIn(reply, "Locale");
-    if (!locale) return;
+    if (reply.status !== 200) return;
+    const locale = nearestLocale(valueIn(reply, "Locale") ?? "chs");
     if (locale !== likely) lists = askIn(locale, "/KVB/LCore/BatchRetriveList");
     askIn(locale, "/KVB/CLI/GetTitle");
     askFile(`/lpk/${locale}/main.json`, valueIn(await version, "Version"));

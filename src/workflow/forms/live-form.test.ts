@@ -280,6 +280,15 @@ describe("rules", () => {
     expect(await at.pnlRequestInfoForm.edited!.settled()).toBe(true);
     if (o.tables) expect([tables.name, (await tables.needed()).bOk, server.asked.length]).toEqual(["here", true, 1]);
   });
+
+  it("are nothing to decide on without their tables", async () => {
+    const lost = new Tables();
+    await lost.BatchRetriveList();
+    registerWorkflow({ ...claim, tables: () => [lost] } as never);
+    expect((await open(stored(), false)).live.state).toBe("failed");
+    answerInProcess([() => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") })]);
+    expect([(await open(stored(), false)).live.state, lost.name]).toEqual(["ready", "here"]);
+  });
 });
 
 describe("approval steps", () => {

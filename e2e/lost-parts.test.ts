@@ -1,0 +1,28 @@
+import { expect, it } from "vitest";
+import { withPhones } from "./phones.ts";
+
+const phones = withPhones();
+const list = "#idListRequestAndApproval";
+
+it.each(["js", "css"])("a page whose own .%s got lost offers to try again", async (kind) => {
+  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  const part = new RegExp(`assets/main-[^/]*\\.${kind}`);
+  await page.route(part, (route) => route.abort());
+  await page.goto(`${phones.server.url}/mobile/main.html`);
+  await page.waitForSelector("text=Try again");
+  await page.unroute(part);
+  await page.click("text=Try again");
+  await page.click(list);
+});
+
+it("modules that don't come are named in one box, and come when their user asks again", async () => {
+  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  const scripts = /\/(GatherFiles|DRes\/Plugin)/;
+  await page.route(scripts, (route) => route.abort());
+  await page.goto(`${phones.server.url}/mobile/main.html`);
+  await page.waitForSelector(list);
+  expect(await page.locator(".message-box").allInnerTexts()).toEqual([expect.stringMatching(/GEN DMGR.*HR AM/)]);
+  await page.unroute(scripts);
+  await page.click(".message-box >> text=Refresh");
+  await page.waitForSelector("#idListAmItem");
+});
