@@ -21,7 +21,8 @@ function writeInTab(key: string, value: string): boolean {
   try {
     // without room for the new one, the old one must not be taken for it
     tabStorage()?.removeItem(key);
-    tabStorage()?.setItem(key, value);
+    // on a phone the note would count where the tab has nothing
+    if (value !== "" || phone()) tabStorage()?.setItem(key, value);
     return true;
   } catch {
     return false; // full
