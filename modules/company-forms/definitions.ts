@@ -87,7 +87,7 @@ export function setsOf(at?: Setting): VariableSet[] {
 const words = (text: string): string => ` ${text.replace(/[^\p{L}\p{N}_]+/gu, " ").trim()} `;
 
 /** A script says nothing of what it looks at, but names it: "iCfValues.Hours" means no "Value" and no "Hour". */
-export function namedIn(script: string, variables: readonly Variable[]): string[] {
+function namedIn(script: string, variables: readonly Variable[]): string[] {
   const said = words(script);
   return variables.map(({ name }) => name).filter((name) => said.includes(words(name)));
 }

@@ -10,8 +10,6 @@ import type { Field, Rows } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 import { isRows, memberName, type Part, shortName } from "./getters.ts";
 
-export { isRows, shortName };
-
 export const additionalSection = "Additional Fields";
 
 /**

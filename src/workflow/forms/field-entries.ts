@@ -1,9 +1,10 @@
 /** The fields of a form as other code walks them: by their names in the request, lists too. */
 import { CConfig } from "../../core/config.ts";
-import { additionalSection, isRows } from "./base-wft.ts";
+import { additionalSection } from "./base-wft.ts";
 import type { Field, Rows } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import type { FormFieldEntry } from "./form-panel.ts";
+import { isRows } from "./getters.ts";
 import type { LiveForm } from "./live-form.ts";
 import { splitPath } from "./stored-value.ts";
 

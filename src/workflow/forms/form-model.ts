@@ -6,10 +6,10 @@ import { copyValue } from "../../core/config-values.ts";
 import { ReadDate } from "../../core/date-time.ts";
 import { RequestScheme } from "../model/request-scheme.ts";
 import { CWorkFlow } from "../model/workflow.ts";
-import { additionalSection, CBaseWft, isRows, shortName } from "./base-wft.ts";
+import { additionalSection, CBaseWft } from "./base-wft.ts";
 import type { Field, FieldSet, FormModel, Kinds, Place, Rows, Sections, Setting } from "./field.ts";
 import { asFormField } from "./form-field.ts";
-import { gettersOf, type KnownGetters, type Part, type Short } from "./getters.ts";
+import { gettersOf, isRows, type KnownGetters, type Part, type Short, shortName } from "./getters.ts";
 import type { RowList } from "./rows.ts";
 import { isOpenMark } from "./stored-value.ts";
 

@@ -1,9 +1,9 @@
 /** From a request's tree to the groups of fields that people see. */
 import { CConfig } from "../../core/config.ts";
-import { isRows } from "./base-wft.ts";
 import type { Field, Place, Rows, Sections, Setting } from "./field.ts";
 import { asFormField, labelText } from "./form-field.ts";
 import type { OpenModel } from "./form-model.ts";
+import { isRows } from "./getters.ts";
 
 export type AnyModel = OpenModel<Sections>;
 
