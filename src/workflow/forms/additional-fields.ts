@@ -2,8 +2,8 @@
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
-import { patientScripts, wasStopped } from "../scripts/patient-scripts.ts";
-import { loadScripts, type Scripts } from "../scripts/scripts.ts";
+import { type PatientScripts, patientScripts, wasStopped } from "../scripts/patient-scripts.ts";
+import { loadScripts } from "../scripts/scripts.ts";
 import { additionalSection, type CBaseWft } from "./base-wft.ts";
 import type { Field, Kind, Place, Rows, Setting } from "./field.ts";
 import { asFormField } from "./form-field.ts";
@@ -12,8 +12,10 @@ import { leaveOpen } from "./stored-value.ts";
 
 export interface AdditionalFields {
   fields: (Field | Rows)[];
+  /** A formula did not end. It may with other values, so it is tried again when a field is left. */
+  readonly hasGivenUp: boolean;
   /** Rejects when the interpreter could not be loaded. */
-  compute(changed?: unknown): Promise<void>;
+  compute(changed?: unknown, again?: boolean): Promise<void>;
   write(form: CConfig): void;
 }
 
@@ -48,11 +50,11 @@ export function makeAdditionalFields(
     definition.expression ? [{ ...definition, field: fields[index]! }] : [],
   );
 
-  let patient: Scripts | undefined;
-  async function compute(changed?: unknown): Promise<void> {
+  let patient: PatientScripts | undefined;
+  async function compute(changed?: unknown, again = false): Promise<void> {
     if (!at.editable || computed.length === 0 || (changed && !fields.includes(changed as Field))) return;
     const scripts = await loadScripts();
-    patient ??= patientScripts(scripts);
+    if (!patient || again) patient = patientScripts(scripts);
     const iAdValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
     const inputs = { ...schemeInputs(at), iAdValues };
     const show = ({ field }: (typeof computed)[number], result: unknown) => {
@@ -70,6 +72,9 @@ export function makeAdditionalFields(
 
   return {
     fields,
+    get hasGivenUp() {
+      return patient?.hasGivenUp === true;
+    },
     compute,
     write(target) {
       model.ResetAdditionalField(

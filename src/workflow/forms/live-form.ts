@@ -147,8 +147,9 @@ export class LiveForm implements Form {
 
   private hear(field: Field | Rows, event: FieldEvent): void {
     if (event === "input") this.isTouched = true;
-    if (event === "input" && this.additional) {
-      this.computing = this.additional.compute(field);
+    const isLeft = event === "blur" && this.additional?.hasGivenUp === true;
+    if (this.additional && (event === "input" || isLeft)) {
+      this.computing = this.additional.compute(field, isLeft);
       // who saves the form hears of it
       this.computing.catch(() => {});
     }

@@ -7,6 +7,7 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
 import { loadScripts, type Scripts } from "../scripts/scripts.ts";
 import type { Field, Form, Rows, Setting } from "./field.ts";
+import { asFormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
 import { fieldSet, lines, user } from "./kinds.ts";
 import { resultText, schemeFields, schemeInputs, schemeKind } from "./scheme-fields.ts";
@@ -97,7 +98,7 @@ it("columns of a scheme are fields of their kinds, lists among them, and formula
 it("a total whose formula was stopped once is computed again before the form is sent", async () => {
   const form = new CConfig();
   form.WriteDouble("Additional Fields", "Price", 0);
-  form.WriteString("Additional Fields", "Total", "iAdValues.Price * 2", true);
+  form.WriteString("Additional Fields", "Total", "while (iAdValues.Price === 1); iAdValues.Price * 2", true);
   const empty = formModel({});
   const live = await openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank: true, isNew: true });
   const price = live.find("Additional Fields_Price") as Field;
@@ -109,7 +110,16 @@ it("a total whose formula was stopped once is computed again before the form is 
   });
   price.input(1000);
   await live.settled();
-  expect(live.export().ReadString("Additional Fields", "Total")).toBe("2000");
+  const sent = () => live.export().ReadString("Additional Fields", "Total");
+  expect(sent()).toBe("2000");
+  // one that never ends is given up, until a field is left with another value
+  price.input(1);
+  await live.settled();
+  expect(sent()).toBe("");
+  price.input(3);
+  asFormField(price).happen("blur");
+  await live.settled();
+  expect(sent()).toBe("6");
 });
 
 it("a field begins with what its definition holds, unless that is nothing, a list or a formula", () => {
