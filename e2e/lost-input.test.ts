@@ -90,7 +90,7 @@ it("whoever is kept waiting for a begun request goes on, and finds it in its pla
   await page.click('.record:has-text("Uncommitted") >> nth=0');
   await page.fill("textarea[name=Remarks]", half);
   phones.server.faults.add({ path: "/KVB/GEN/WFE/Get", never: true });
-  await page.reload();
+  await Promise.all([page.waitForRequest(/WFE\/Get/), page.reload()]);
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
   await expect.poll(() => page.inputValue("textarea[name=Remarks]"), patient).toBe(half);
