@@ -17,6 +17,14 @@ const tryAttendance = () => tryForms(practice, specialAttendance, CWftSpecialChe
 const submits = (form: LiveForm) => overtime.events!.BeforeSubmit!(form as never, {} as never);
 const rules = () => models().mdlHRAMMgr!.GetSchdRuleMgr();
 
+it("attendance for somebody who has been removed says so, and doesn't wait for its length", async () => {
+  const { open } = tryAttendance();
+  const stored = "Date:QWORD=1709251200000000\nBegin Offset:DWORD=540\nEnd Offset:DWORD=600\n!Duration:STRING=";
+  const form = await open(`[Attend Info]\nEmployee:DWORD=987654\n!Employee:STRING=王五\n!Dpt:STRING=D\n${stored}`);
+  await form.settled();
+  expect([form.check(), form.focused?.problem]).toEqual([false, "王五 has been removed"]);
+});
+
 describe("somebody who asks for overtime", () => {
   it("chooses what the scheme offers, and sees the length that the server counts", async () => {
     const { model, open, columns } = tryOvertime();
