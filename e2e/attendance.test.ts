@@ -24,7 +24,7 @@ it("the journal shows every day once, also when the server fails in the middle a
     await page.locator(days).last().scrollIntoViewIfNeeded();
     await page.waitForTimeout(150);
   };
-  // a page may be on its way already: all that come fail, until one is told
+  // a page may be on its way already: all that come fail, until one shows it
   const list = { path: "/KVB/DAPI/HR/AM/SVO/Attend/RetriveList", status: 500, times: 99 };
   const failed = async () => {
     await page.waitForSelector(".message-box");
@@ -35,8 +35,9 @@ it("the journal shows every day once, also when the server fails in the middle a
   await page.waitForSelector(days);
   await look();
   phones.server.faults.add(list);
-  while ((await page.locator(".message-box").count()) === 0) await toEnd();
-  await failed();
+  // in its place: nobody has asked for it
+  while ((await page.locator(".ask-again").count()) === 0) await toEnd();
+  phones.server.faults.clear();
   while ((await page.locator(days).count()) < 40) {
     await page.locator(days).first().scrollIntoViewIfNeeded();
     await toEnd();

@@ -27,7 +27,7 @@ async function readOn(page: Page, isUp: boolean, last: string): Promise<string[]
     if (turn === 3) phones.server.faults.add({ path: `${calls}/SVO/Payroll/RetriveList`, status: 500 });
     await page.locator("#idPayRollIFramePanel").evaluate((view, y) => view.scrollTo(0, y), isUp ? 0 : 1e6);
     if (turn === 3) {
-      await page.click(".message-box >> text=OK");
+      await page.waitForSelector("text=More...");
       expect((await shown()).at(-1)).toBe(end);
       await page.click("text=More...");
     }

@@ -262,22 +262,18 @@ describe("long lists", () => {
     await listsHaveCome(page);
     const rows = page.locator(".request-lists .record");
     const seen = new Set<string>();
-    let failures = 0;
+    const isLost = page.waitForResponse((response) => response.status() === 500);
     phones.server.faults.add({ path: "/KVB/GEN/WFE/RetriveList", status: 500 });
     const readOn = async () => {
       await rows.nth(-7).scrollIntoViewIfNeeded();
       await rows.last().scrollIntoViewIfNeeded();
-      if (await page.locator(".message-box").count()) {
-        failures += 1;
-        await closeBox(page);
-        await page.waitForSelector(".message-box", { state: "detached" });
-      }
       // a row that leaves the page meanwhile has no lines any more, but the same text
       for (const text of await rows.allTextContents()) seen.add(text);
       return seen.size;
     };
     await expect.poll(readOn, { timeout: 60_000 }).toBe(own().length);
-    expect(failures).toBe(1);
+    await isLost;
+    expect(await page.locator(".message-box").count()).toBe(0);
     expect(await rows.count()).toBeLessThanOrEqual(100);
     const last = await rows.last().innerText();
     const readUp = async () => {
