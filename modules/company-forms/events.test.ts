@@ -33,7 +33,7 @@ it("whoever is stopped by a script learns at which fields it looks", async () =>
   // its script names the number, too, but has not come that far
   expect(boxes[0]).not.toContain("编号");
   const total = field("活动_合计");
-  expect(total.problem).toContain("The rules of this form");
+  expect(total.problem).toContain("This value can't be sent");
   total.value = 1;
   expect(total.problem).toBe("");
 });

@@ -36,7 +36,7 @@ function refuse(form: Form, read: readonly string[]): void {
   if (!marked) return;
   const said = () => JSON.stringify(looked().map(([, { value }]) => value));
   const [refused, { valid }] = [said(), marked];
-  marked.valid = () => (said() === refused ? lpkTip("gen_cwf.msg.refused") : valid());
+  marked.valid = () => said() !== refused && valid();
   form.check();
 }
 

@@ -115,13 +115,14 @@ class Interpreter {
 /** There is one in reserve: when a script has broken the first, all others are still answered at once. */
 class Engines {
   private readonly program: WebAssembly.Module;
-  private readonly ready: Engine[] = [];
+  private ready: Engine[] = [];
   private starting: Promise<void> | undefined;
 
   constructor(program: WebAssembly.Module) {
     this.program = program;
   }
   async fill(): Promise<void> {
+    this.ready = this.ready.filter(({ isBroken }) => !isBroken);
     while (this.ready.length < 2) {
       this.starting ??= Engine.start(this.program)
         .then((engine) => void this.ready.push(engine))
@@ -132,10 +133,7 @@ class Engines {
     }
   }
   get first(): Engine {
-    if (this.ready[0]?.isBroken) {
-      this.ready.shift();
-      this.fill().catch(rethrowLater);
-    }
+    if (this.ready[0]?.isBroken) this.fill().catch(rethrowLater);
     if (!this.ready[0]) throw new Error("Another script was interrupted");
     return this.ready[0];
   }
