@@ -195,7 +195,9 @@ export class PhoneApp {
   }
 
   /** Starts the app anew: its pages' storage stays, the phone's cookies of a session don't. */
-  start(): Promise<Page> {
+  async start(): Promise<Page> {
+    // a page that still runs would log in again
+    await this.leave();
     this.state.http.cookies.clear();
     return this.open();
   }
@@ -212,7 +214,7 @@ export class PhoneApp {
   }
 
   /** Whoever leaves an app sends it to the back first: it has a moment to store what it must. */
-  private async hide(): Promise<void> {
+  private async leave(): Promise<void> {
     if (!this.page || this.page.isClosed()) return;
     const isHidden = this.page.evaluate(() => {
       document.dispatchEvent(new Event("visibilitychange"));
@@ -220,13 +222,13 @@ export class PhoneApp {
     });
     // one that has crashed, or is on its way to another page, stores nothing
     await isHidden.catch(() => {});
+    await this.page.close();
   }
 
   /** As the phone does after a change-over to other files: it has forgotten nothing. */
   async open(): Promise<Page> {
     this.context ??= await this.prepare();
-    await this.hide();
-    await this.page?.close();
+    await this.leave();
     this.heard.clear();
     this.page = await this.context.newPage();
     this.page.on("console", (message) => {
