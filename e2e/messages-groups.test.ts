@@ -132,7 +132,7 @@ it("who may audit reads another user's conversations; others have no such tab", 
   expect(phones.complaints()).toEqual([]);
 });
 
-it("a list that fails says so, and people still find somebody to write to", async () => {
+it("people find somebody to write to without the list, which comes by itself in the end", async () => {
   phones.server.faults.add({ path: "/KVB/GEN/IM/GetConJs", status: 500, helpId: "err.network" });
   const page = await phones.open("employee");
   await page.click("#idListIMsgItem");
@@ -141,7 +141,6 @@ it("a list that fails says so, and people still find somebody to write to", asyn
   await page.click(`.pick-page li >> text=${names.manager}`);
   await page.waitForSelector(`.talk-page .title-bar >> text=${names.manager}`);
   await page.goBack();
-  await page.click(".ask-again");
   await expect.poll(() => page.locator(".conversation-row").count()).toBeGreaterThan(15);
 });
 
