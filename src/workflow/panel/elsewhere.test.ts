@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 /** Two devices have one request open: nothing is replaced unasked, and both see the same in the end. */
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { openPanel } from "../../../server/open-panel.ts";
@@ -13,6 +13,7 @@ import type { Field } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { fieldSet, textBox } from "../forms/kinds.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
+import { renewShown } from "./elsewhere.ts";
 import { remove } from "./filing.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -110,6 +111,33 @@ it("who comes back to the page sees a request as it is by then", async () => {
   document.dispatchEvent(new Event("visibilitychange"));
   await vi.waitFor(() => expect(shown()).toEqual([approved, "Xi'an", ""]));
   expect(boxes).toEqual([]);
+});
+
+describe("who has gone on to another view meanwhile", () => {
+  const messages = { name: "Messages", component: {} };
+  beforeEach(async () => {
+    await open(employee, preparing);
+    viewport.show(panel);
+    (panel.findField("Trip_To") as Field).input("Lhasa");
+  });
+
+  it("is asked nothing there about the request", async () => {
+    elsewhere.save();
+    const renewed = renewShown(panel.shown);
+    viewport.show(messages);
+    await renewed;
+    expect([boxes, shown()]).toEqual([[], [preparing, "Lhasa", ""]]);
+  });
+
+  it("keeps their place, also when what they were saving has been submitted", async () => {
+    const steps = vi.spyOn(history, "go");
+    elsewhere.submit();
+    const saved = panel.SaveRequest();
+    viewport.show(messages);
+    await vi.waitFor(() => expect(boxes).toHaveLength(1));
+    await saved;
+    expect([shown(), steps.mock.calls]).toEqual([[submitted, "Dali", ""], []]);
+  });
 });
 
 it("back in the lists, its row tells what has become of a request while it was open", async () => {

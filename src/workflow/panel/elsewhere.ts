@@ -90,6 +90,6 @@ export async function renewShown(open: OpenRequest): Promise<void> {
   if (request.stId === "" || state.busy) return;
   const answer = await panel.mdlWorkFlow.LoadForView(request.stId, { bShowLoadMask: false });
   if (!answer.bOk || isUnchanged(answer.value, open.seen) || open.isLeft || state.busy || isTyping()) return;
-  if (open.hasInput) await counts(open, answer.value);
-  else await panel.opened.showAnew(open, answer.value);
+  if (!open.hasInput) await panel.opened.showAnew(open, answer.value);
+  else if (panel.opened.isSeen) await counts(open, answer.value);
 }

@@ -52,9 +52,13 @@ export class OpenRequests {
     this.panel = panel;
     this.state = shallowReactive({ shown: new OpenRequest(panel, new CWorkFlow()), isOpen: false });
     globalThis.document?.addEventListener("visibilitychange", () => {
-      const isSeen = document.visibilityState === "visible" && viewport.active === panel;
-      if (isSeen && this.state.isOpen) void renewShown(this.state.shown);
+      if (document.visibilityState === "visible" && this.isSeen && this.state.isOpen) void renewShown(this.state.shown);
     });
+  }
+
+  /** Another view may cover the panel. */
+  get isSeen(): boolean {
+    return viewport.active === this.panel;
   }
 
   get card(): Card {
@@ -156,11 +160,10 @@ export class OpenRequests {
 
   // ---- and back ----
 
-  /** To what lies below the request that shows; without that, to the lists. Another view may cover the panel. */
+  /** To what lies below the request that shows; without that, to the lists. */
   leave(): void {
     this.uncover();
-    const isSeen = viewport.active === this.panel;
-    if (isSeen && !this.state.isOpen) pageNav().ReturnTo({ ...listsPlace, isLate: true });
+    if (this.isSeen && !this.state.isOpen) pageNav().ReturnTo({ ...listsPlace, isLate: true });
   }
 
   private uncover(): void {
@@ -268,7 +271,7 @@ export class OpenRequests {
     this.drop(open);
     this.bringUp(now);
     // a decision lay over it
-    pageNav().ReturnTo({ ...place, isLate: true });
+    if (this.isSeen) pageNav().ReturnTo({ ...place, isLate: true });
   }
 
   /** The successor of a request; who has left that one isn't taken to it. */
