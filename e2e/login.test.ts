@@ -51,6 +51,14 @@ describe("logging in", () => {
     expect(begun).toBe(2);
   });
 
+  it("takes the right password also when the server's word is lost, and the browser asks for it once more", async () => {
+    phone = await phones.openPhone();
+    await typeLogin("practice");
+    phones.server.faults.add({ path: "/KVB/Auth/LoginAnswer", silent: true, afterwards: true });
+    await phone.page.click("#idLoginBtn");
+    await phone.page.waitForSelector("#idMainNavUL");
+  });
+
   it("keeps what was typed when the server is too busy to judge it", async () => {
     phone = await phones.openPhone();
     const { page } = phone;

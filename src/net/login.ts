@@ -19,6 +19,7 @@ export interface LoginReply {
 }
 
 const maxRetries = 10;
+const usedUp = "err.websvo.invalid_session";
 const failed: LoginReply = { bReqIsOk: false, stErrorId: "", iReturnData: "" };
 
 async function leaveForProductSite(): Promise<LoginReply> {
@@ -111,6 +112,19 @@ export class CLoginMgr extends CBaseModel {
     return result;
   }
 
+  /**
+   * Both steps. Browsers and phones repeat by themselves what got no answer: the server then knows the challenge no more,
+   * and wants another.
+   */
+  async logIn(user: string, password: string, stay: boolean, stored = false, push?: PushDevice): Promise<LoginReply> {
+    for (let isAgain = false; ; isAgain = true) {
+      const begun = await this.LoginBegin(stay);
+      if (!begun.bReqIsOk) return begun;
+      const reply = await this.LoginAnswer(user, password, null, stored, push);
+      if (isAgain || reply.stErrorId !== usedUp) return reply;
+    }
+  }
+
   private async ask(path: string, headers: Record<string, string>): Promise<Reply> {
     this.nStatus = null;
     const common = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };
@@ -147,7 +161,8 @@ export class CLoginMgr extends CBaseModel {
 }
 
 /** Wrong passwords that anybody has typed make everybody wait: that judges nobody's saved login. */
-const isVerdict = (id: string): boolean => id !== "" && id !== "err.websvo.auth_cd" && !id.startsWith("err.network");
+const isVerdict = (id: string): boolean =>
+  !["", "err.websvo.auth_cd", usedUp].includes(id) && !id.startsWith("err.network");
 
 /**
  * One silent login, in place of a session that was lost. The saved login is given up only when the server refuses it or
@@ -161,9 +176,9 @@ export async function loginAgain(): Promise<boolean> {
     return false;
   }
   const login = new CLoginMgr();
-  if (!(await login.LoginBegin(true)).bReqIsOk) return false;
-  const answer = await login.LoginAnswer("", "", null, true, await device.pushDevice());
-  // a busy server may say so by an error id, and has judged nothing
-  if (!answer.bReqIsOk && login.nStatus !== 600 && isVerdict(answer.stErrorId)) await forgetLogin();
+  const answer = await login.logIn("", "", true, true, await device.pushDevice());
+  // a busy server may say so by an error id, and has judged nothing; nor has one that gave no challenge
+  const isJudged = login.m_stSID !== "" && login.nStatus !== 600;
+  if (!answer.bReqIsOk && isJudged && isVerdict(answer.stErrorId)) await forgetLogin();
   return answer.bReqIsOk;
 }

@@ -200,6 +200,7 @@ describe("a lost session", () => {
   it.each([
     ["refused with an error id", { status: 403, headers: { "X-HelpID": "err.websvo.auth" } }, ""],
     ["put off by others' wrong passwords", { status: 403, headers: { "X-HelpID": "err.websvo.auth_cd" } }, "alice"],
+    ["asked for twice", { status: 403, headers: { "X-HelpID": "err.websvo.invalid_session" } }, "alice"],
     ["lost on the way", { status: 502 }, "alice"],
     ["put off by a busy server", { status: 600, headers: { "X-HelpID": "err.websvo.busy" } }, "alice"],
     ["answered by a hotel", { body: "<html>Welcome</html>" }, "alice"],

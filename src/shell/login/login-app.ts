@@ -8,7 +8,7 @@ import { loadPack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
-import { CLoginMgr, type LoginReply } from "../../net/login.ts";
+import { CLoginMgr } from "../../net/login.ts";
 import { isLoginKept, saveHost } from "../../net/saved-login.ts";
 import { renewSession } from "../../net/session.ts";
 import type { Probe } from "../boot/version.ts";
@@ -87,7 +87,7 @@ export class LoginApp {
     }
     this.form.busy = true;
     screens.loadMask.Show();
-    const reply = await this.logIn(user, password, stay);
+    const reply = await this.mdlLoginMgr.logIn(user, password, stay, false, await phone()?.pushDevice());
     screens.loadMask.Hide();
     if (reply.bReqIsOk) {
       this.LoginSuccessJumpToMain();
@@ -97,12 +97,6 @@ export class LoginApp {
     const reason = reasons.get(this.mdlLoginMgr.nStatus) ?? "err.network";
     const failure = { stErrId: reply.stErrorId || reason, stErrMsg: reply.iReturnData };
     showFailure("Unable to accomplish the specified operation", failure, () => this.focus("password"));
-  }
-
-  private async logIn(user: string, password: string, stay: boolean): Promise<LoginReply> {
-    const push = await phone()?.pushDevice();
-    const begun = await this.mdlLoginMgr.LoginBegin(stay);
-    return begun.bReqIsOk ? this.mdlLoginMgr.LoginAnswer(user, password, null, false, push) : begun;
   }
 
   LoginSuccessJumpToMain(): void {
