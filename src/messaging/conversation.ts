@@ -28,7 +28,7 @@ export class CImMsg {
   stErrorIdMsg = "";
   /** Of a text on its way: a second try is no second message. */
   stToken = "";
-  /** Of a text that the page before was sending: up to when the conversation was known then. If it comes later, it has arrived. */
+  /** Of a text that could not be sent: up to when its conversation was known then. One that is newer is this one. */
   stKnown = "";
 
   constructor(id: string | number, tree: CConfig) {

@@ -31,7 +31,7 @@ export interface HistoryPage extends Quiet {
   nAsUID?: number;
 }
 
-/** A text of the page before whose answer got lost; one that is there stands for one. */
+/** A text whose answer got lost; one that is there stands for one. */
 function hasArrived({ stKnown, nFrom, stBody }: CImMsg, news: CImMsg[]): boolean {
   const isIt = (one: CImMsg) => one.nFrom === nFrom && one.stBody === stBody && BigInt(one.stSent) > BigInt(stKnown);
   const place = stKnown === "" ? -1 : news.findIndex(isIt);

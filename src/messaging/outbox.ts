@@ -19,9 +19,7 @@ const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 const sentAt = (answer: CConfig): string => (answer.IsValueExist("", "Time") ? answer.ReadQWord("", "Time") : "");
 
 /** A text that may not have arrived; with its token a second try is no second message. */
-export type Unsent = Pick<CImMsg, "stTo" | "stBody" | "stToken">;
-/** One of the page before. */
-export type Kept = Unsent & Pick<CImMsg, "stKnown">;
+export type Unsent = Pick<CImMsg, "stTo" | "stBody" | "stToken" | "stKnown">;
 
 const uploadTo = (stConJId: string): string => uploadUrl(`/KVB/GEN/IM/SendAtt?to_id=${stConJId}`);
 
@@ -73,7 +71,7 @@ export class Outbox {
   // ---- texts ----
 
   /** What the page before could not send waits in its conversation, where it can be tried again. */
-  bringBack({ stTo, ...text }: Kept): void {
+  bringBack({ stTo, ...text }: Unsent): void {
     this.file(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { ...text, bSendFailure: true }));
   }
   async bringBackClip(clip: Clip): Promise<void> {
@@ -82,14 +80,12 @@ export class Outbox {
   }
 
   async sendText(stTo: string, stBody: string): Promise<void> {
-    const text = { stTo, stBody, stToken: makeToken() };
+    const stKnown = String(this.mdl.GetConJById(stTo)?.latest ?? 0);
+    const text = { stTo, stBody, stToken: makeToken(), stKnown };
     this.state.leaving = text;
     const { iMsg, answer } = await this.deliver(text);
     this.state.leaving = null;
-    if (!answer.bOk) {
-      iMsg.bSendFailure = true;
-      iMsg.stErrorIdMsg = lpk(answer.stErrId);
-    }
+    if (!answer.bOk) Object.assign(iMsg, { stKnown, bSendFailure: true, stErrorIdMsg: lpk(answer.stErrId) });
     // the server's own message of it may have been quicker
     if (!this.mdl.FindConJMsg(stTo, iMsg.stId)) this.file(iMsg);
   }
@@ -106,7 +102,7 @@ export class Outbox {
     return new FileUpload({
       address: () => {
         if (state.leaving) return null;
-        state.leaving = { stTo: stConJId, stBody: "", stToken: "" };
+        state.leaving = { stTo: stConJId, stBody: "", stToken: "", stKnown: "" };
         return uploadTo(stConJId);
       },
       sent: (answer) => {
@@ -170,10 +166,19 @@ export class Outbox {
     const post = clipSender(file, uploadTo(clip.stTo), clip);
     const send = async () => {
       const answer = await post();
-      if (answer && this.clips.delete(clip)) void phone()?.deleteClip?.(clip.path);
+      if (answer) this.drop(clip);
       return answer;
     };
     return { file, send };
+  }
+
+  private drop(clip: Clip): void {
+    if (this.clips.delete(clip)) void phone()?.deleteClip?.(clip.path);
+  }
+
+  /** Nobody can send there any more. */
+  leave(stConJId: string): void {
+    for (const clip of this.clips) if (clip.stTo === stConJId) this.drop(clip);
   }
 
   // ---- once more ----

@@ -242,11 +242,11 @@ describe("sending", () => {
 
   it("a text that had arrived is there once, also when it came back meanwhile", async () => {
     await open(manager);
+    Object.assign(client.server, { session: "" }); // nobody is left out
     client.server.lost.add(call("SendTxt"));
     await send("once");
     client.server.lost.clear();
-    await client.panel.lists.refresh();
-    await open(manager);
+    await client.receive();
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(2); // nobody can know yet
     await client.panel.talk.outbox.retry(row(manager).giMsgs.find(({ bSendFailure }) => bSendFailure) as CImMsg);
     expect(texts(manager).filter((text) => text === "once")).toHaveLength(1);
@@ -269,6 +269,7 @@ describe("sending", () => {
     client.server.lost.add(call("SendTxt"));
     await send("arrived");
     client.server.lost.clear();
+    await write(manager, "answered");
     client.server.refused.add(call("SendTxt"));
     await send("refused");
     const answer = holdNext(client.server);
@@ -279,14 +280,15 @@ describe("sending", () => {
 
     client = await startClient(employee, client.server);
     await client.panel.openAgain(() => true);
-    const last = () => row(manager).giMsgs.slice(-3);
+    const last = () => row(manager).giMsgs.slice(-4);
     expect(last().map(({ stBody, bSendFailure }) => [stBody, bSendFailure])).toEqual([
       ["arrived", false],
+      ["answered", false],
       ["leaving", false],
       ["refused", true],
     ]);
-    await client.panel.talk.outbox.retry(last()[2]!);
-    expect((await stored(manager)).slice(-3)).toEqual(["arrived", "leaving", "refused"]);
+    await client.panel.talk.outbox.retry(last()[3]!);
+    expect((await stored(manager)).slice(-4)).toEqual(["arrived", "answered", "leaving", "refused"]);
     await open(hr);
     expect(client.panel.talk.state.typed).toBe("typed");
   });

@@ -86,6 +86,15 @@ it("a recording that was on its way as the page ended can be sent from the next 
   expect(mdl.GetHistoryConJMsgs(manager).filter((one) => durationOf(one) === 7)).toHaveLength(1);
 });
 
+it("a recording for a group that one is no longer in doesn't bring it back with the next page", async () => {
+  server.refused.add(upload);
+  const group = mdl.tables.recent.find(({ isGroup }) => isGroup)!;
+  await talk.outbox.StartRecording(group.stId);
+  expect(talk.draft.clips).toHaveLength(1);
+  talk.leave(group.stId);
+  expect([talk.draft.clips, deleted.length]).toEqual([[], 1]);
+});
+
 it("what can't be measured is not sent", async () => {
   seconds = null;
   await talk.outbox.StartRecording(talk.conJId);

@@ -7,7 +7,7 @@ import type { CConJ, CImMsg } from "./conversation.ts";
 import { typedText } from "./emoji.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { kindOf, type ReadFlag, readFlags } from "./message-text.ts";
-import { type Kept, Outbox, type Unsent } from "./outbox.ts";
+import { Outbox, type Unsent } from "./outbox.ts";
 import type { Clip } from "./voice.ts";
 
 /** What would be lost with the page, as plain JSON. */
@@ -15,7 +15,7 @@ export interface Draft {
   /** What was being typed, by conversations, as markup: it may hold emoji. */
   texts: Record<string, string>;
   /** Sent without a good answer, wherever: they may have arrived all the same. */
-  unsent: Kept[];
+  unsent: Unsent[];
   clips: Clip[];
 }
 
@@ -56,6 +56,7 @@ export class Talk {
   /** A group of which one is no longer a member. */
   leave(stConJId: string): void {
     this.begun.delete(stConJId);
+    this.outbox.leave(stConJId);
     if (this.conJId !== stConJId) return;
     Object.assign(this.state, { conj: null, typed: "" });
     this.mdl.stOpenConJId = "";
@@ -102,13 +103,11 @@ export class Talk {
     return this.failed.filter((one) => kindOf(one) !== "text");
   }
 
-  private get unsent(): Kept[] {
+  private get unsent(): Unsent[] {
     const { leaving } = this.outbox.state;
     const failed = this.failed.filter((one) => kindOf(one) === "text");
-    const all: (Unsent & Partial<Kept>)[] = leaving?.stBody ? [...failed, leaving] : failed;
-    return all.map(({ stTo, stBody, stToken, stKnown }) => {
-      return { stTo, stBody, stToken, stKnown: stKnown || String(this.mdl.GetConJById(stTo)?.latest ?? 0) };
-    });
+    const all: Unsent[] = leaving?.stBody ? [...failed, leaving] : failed;
+    return all.map(({ stTo, stBody, stToken, stKnown }) => ({ stTo, stBody, stToken, stKnown }));
   }
 
   /** As its author reads it. */
