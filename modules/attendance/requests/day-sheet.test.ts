@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { type ColumnTree, columns } from "../../../server/trees.ts";
 import type { Field, Rows } from "../../../src/workflow/forms/field.ts";
@@ -110,6 +110,18 @@ describe("the columns of a scheme", () => {
     // who can't type a result is not asked for it
     expect(form.gaps).toEqual([]);
   });
+});
+
+it("a formula that was stopped is computed again before the sheet is sent", async () => {
+  const { form, cell } = await begin({ A: ["double", 0], Twice: ["formula", "row.A * 2"] });
+  cell(0, "Employee").input(2);
+  cell(0, "Vars\\A").input(10);
+  vi.spyOn(await loadScripts(), "evaluate").mockImplementationOnce(() => {
+    throw Object.assign(new Error("interrupted"), { name: "InternalError" });
+  });
+  cell(0, "Vars\\A").input(1000);
+  await form.settled();
+  expect(cell(0, "Vars\\Twice").text).toBe("2000");
 });
 
 it("a formula may give choices, and an approver sees all results computed anew", async () => {

@@ -16,6 +16,7 @@ import {
   type Setting,
   schemeFields,
   schemeKind,
+  wasStopped,
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
 
@@ -123,7 +124,7 @@ export function followFormulas(form: Form, sheet: Rows): void {
   if (formulas.length === 0 || !scripts) return;
   const interpreter = patientScripts(scripts);
 
-  function compute(line: Line): void {
+  function compute(line: Line, again: () => unknown): void {
     const { Employee: employee, Remarks: remarks } = line as Record<"Employee" | "Remarks", Field>;
     const values = Object.fromEntries(columns.map((one) => [one.name, valueIn(one, line[one.key]!)]));
     const uid = employee.value ?? "";
@@ -139,14 +140,20 @@ export function followFormulas(form: Form, sheet: Rows): void {
     };
     try {
       computeFields(interpreter, { fields: formulas, inputs, values: "row", show: take });
-    } catch {
-      // a formula that fails ends the computation without a word
+    } catch (error) {
+      // any other formula that fails ends the computation without a word
+      if (wasStopped(error)) again();
     }
   }
 
   sheet.each((row) => {
     const line = row as unknown as Line;
-    form.on(Object.values(line), () => compute(line));
-    if (line.Employee!.value) compute(line);
+    // whoever sends the sheet waits for it
+    const again = form.task(async (ask) => {
+      await ask(askForScripts());
+      compute(line, again);
+    });
+    form.on(Object.values(line), () => compute(line, again));
+    if (line.Employee!.value) compute(line, again);
   });
 }
