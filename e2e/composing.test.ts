@@ -56,6 +56,12 @@ it("a search finds the word before it is done", async () => {
   // as iPhones part its syllables
   await inputMethod.compose("sup\u2006plies");
   await expect.poll(() => page.locator(".pick-page li").allInnerTexts()).toEqual(["办公用品申请"]);
+
+  // Enter has ended the word, not the search: a box that comes by itself leaves the cursor there
+  await inputMethod.press("Enter");
+  await page.evaluate("void setTimeout(() => { throw new Error('broken'); })");
+  await page.waitForSelector(".message-box");
+  expect(await page.evaluate("document.activeElement.tagName")).toBe("INPUT");
 });
 
 it("remarks that are being dictated grow, and whoever goes back is asked about them", async () => {

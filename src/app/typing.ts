@@ -12,8 +12,9 @@ globalThis.document?.addEventListener("input", noteStroke, true);
 
 /** A line that Enter has sent off: its author waits for what comes of it. */
 let sent: EventTarget | null = null;
-const noteSent = ({ key, target }: KeyboardEvent): void => {
-  sent = key === "Enter" && target instanceof HTMLInputElement ? target : null;
+const noteSent = ({ key, keyCode, target }: KeyboardEvent): void => {
+  // 229 is the input method's: it ends a word
+  sent = key === "Enter" && keyCode !== 229 && target instanceof HTMLInputElement ? target : null;
 };
 globalThis.document?.addEventListener("keydown", noteSent, true);
 
@@ -27,18 +28,13 @@ const pauseLeft = (): number => lastStroke + thinking - performance.now();
 
 export const isTyping = (): boolean => pauseLeft() > 0;
 
-/** Comes at once when nobody writes. */
-export async function typingPaused(): Promise<void> {
-  while (isTyping()) await new Promise((resolve) => setTimeout(resolve, pauseLeft()));
-}
-
 /**
  * For whatever ends the page without being asked: nobody is in the middle of a word, and what is on its way has arrived,
  * or takes longer than that.
  */
 export async function pageAtRest(patience: number): Promise<void> {
   do {
-    await typingPaused();
+    while (isTyping()) await new Promise((resolve) => setTimeout(resolve, pauseLeft()));
     await underWay.settled(patience);
   } while (isTyping());
 }

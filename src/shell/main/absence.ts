@@ -23,7 +23,8 @@ const betweenLooks = 1000;
 export async function beginAnewInNewZone(comesBack: () => boolean): Promise<void> {
   const zone = zoneNow();
   const isConnected = async () => (await exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })).bOk;
-  while (zoneNow() === zone || !comesBack() || !(await isConnected())) await pause(betweenLooks);
-  await pageAtRest(30_000);
+  // while something arrives, or is typed, its reader may go elsewhere
+  const isHere = async () => comesBack() && (await isConnected()) && pageAtRest(30_000).then(comesBack);
+  while (zoneNow() === zone || !(await isHere())) await pause(betweenLooks);
   location.reload();
 }

@@ -9,13 +9,15 @@ import { type MainPage, setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
 import { type Phone, setPhone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
+import { underWay } from "../../app/under-way.ts";
 import { RegistUserDetailTopBtn } from "../../app/user-parts.ts";
 import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { isLoginKept, saveLogin } from "../../net/saved-login.ts";
+import { setTransport } from "../../net/transport.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
-import { renewAfterAbsence } from "./absence.ts";
+import { beginAnewInNewZone, renewAfterAbsence } from "./absence.ts";
 import type { Controllers } from "./controllers.ts";
 import { MainApp } from "./main-app.ts";
 import { MainPanel, rowsOfModules } from "./main-list.ts";
@@ -188,5 +190,27 @@ it("waits for events anew after 90 minutes in the background, not before", () =>
     turn("visible");
     expect(renew.mock.calls.length).toBe(minutes === 90 ? 1 : 0);
   }
+  vi.useRealTimers();
+});
+
+it("begins anew after a flight, but not for who has gone elsewhere while something was being sent", async () => {
+  vi.useFakeTimers();
+  const reload = vi.fn();
+  vi.stubGlobal("location", { reload, origin: "http://localhost" });
+  let timeZone = "Asia/Shanghai";
+  vi.stubGlobal("Intl", { DateTimeFormat: () => ({ resolvedOptions: () => ({ timeZone }) }) });
+  setTransport(async () => ({ status: 200, text: "", header: () => null }));
+  let comesBack = true;
+  void beginAnewInNewZone(() => comesBack);
+  void underWay.add(new Promise((resolve) => setTimeout(resolve, 5000)));
+  timeZone = "Asia/Kathmandu";
+  await vi.advanceTimersByTimeAsync(3000);
+  comesBack = false;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(reload).not.toHaveBeenCalled();
+  comesBack = true;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(reload).toHaveBeenCalled();
+  vi.unstubAllGlobals();
   vi.useRealTimers();
 });
