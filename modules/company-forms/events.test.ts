@@ -3,6 +3,7 @@ import { CConfig } from "#records";
 import { columns } from "../../server/trees.ts";
 import { events } from "./events.ts";
 import { begin, startPage } from "./for-tests/open-form.ts";
+import { eventOptions } from "./practice-scheme.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({
@@ -36,6 +37,17 @@ it("whoever is stopped by a script learns at which fields it looks", async () =>
   expect(total.problem).toContain("This value can't be sent");
   total.value = 1;
   expect(total.problem).toBe("");
+});
+
+it("a rule that looks at more than the fields holds none of them wrong: the remarks may put it right", async () => {
+  const options = eventOptions.Export();
+  const script = `({ cfgFormData }) =>
+    cfgFormData.ReadString("", "Remarks") !== "" || cfgFormData.ReadDouble("Fields\\\\活动\\\\Vars", "合计") < 2`;
+  options.WriteString("Fend Processor", "Before Submit", script);
+  const { live, field } = await begin(options);
+  const cfgFormData = columns({ Fields: { 活动: { Vars: { 合计: ["double", 2] } } } });
+  expect(await events.BeforeSubmit!(live as never, { nWfID: "", cfgFormData })).toBe(false);
+  expect([boxes[0], field("活动_合计").problem]).toEqual([expect.stringContaining("合计"), ""]);
 });
 
 describe("before a request is sent, its scheme's script", () => {

@@ -24,7 +24,10 @@ async function runProcessor<E extends object>(
   return scripts.run(script, { ...outsideFormulas, event }, { args: ["event"], back: ["event"] });
 }
 
-/** Says which values the rule has looked at. One of them is marked, and stays wrong until any of them changes. */
+/**
+ * Says which values the rule has looked at. One of them is marked, and stays wrong until any of them changes: unless the
+ * rule has looked at more, such as the remarks.
+ */
 function refuse(form: Form, read: readonly string[]): void {
   const sets = setsOf(form);
   const cells = () => sets.flatMap((set) => linesOf(form, set)).flatMap(Object.entries<Field>);
@@ -38,6 +41,7 @@ function refuse(form: Form, read: readonly string[]): void {
   const [refused, { valid }] = [said(), marked];
   marked.valid = () => said() !== refused && valid();
   form.check();
+  if (!read.every((name) => names.has(name))) marked.valid = valid;
 }
 
 /** What the script leaves in the form is sent. Exactly false stops it, and so does a script that fails. */
