@@ -83,7 +83,7 @@ export class PageList<R> {
     return this.start(o, (answer) => this.source.failed(answer));
   }
 
-  /** For whoever scrolls: nothing covers the rows meanwhile, and a page that fails is offered in its place. */
+  /** Unasked, as for whoever scrolls: nothing covers the rows, and a page that fails is offered in its place. */
   follow(o: LoadOptions): void {
     void this.start({ ...o, bShowLoadMask: false }, () => {});
   }
@@ -107,8 +107,7 @@ export class PageList<R> {
   /** Whether the list's reader is at its top; told by the view. */
   reachTop(isAtTop: boolean): void {
     this.isAtTop = isAtTop;
-    // nobody has asked for it: when it fails, the list offers to ask again, and no box takes the next key
-    if (isAtTop && this.isOutdated) void this.start({ bShowLoadMask: false }, () => {});
+    if (isAtTop && this.isOutdated) this.follow({});
   }
 
   private start(o: LoadOptions, tell: (failure: Failure) => void): Promise<boolean> {
