@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { type ColumnTree, columns } from "../../../server/trees.ts";
 import type { Field, Rows } from "../../../src/workflow/forms/field.ts";
+import { asFormField } from "../../../src/workflow/forms/form-field.ts";
 import { loadScripts } from "../../../src/workflow/scripts/scripts.ts";
 import { lines, type Practice, startPractice, tree, tryForms } from "../for-tests/start-practice.ts";
 import { CWftFloatCheckAttend, floatingAttendance } from "./floating-attendance.ts";
@@ -112,14 +113,23 @@ describe("the columns of a scheme", () => {
   });
 });
 
-it("a formula that was stopped is computed again before the sheet is sent", async () => {
+it.each([
+  ["once is computed again before the sheet is sent", 1, "2000"],
+  ["twice gives nothing until a field is left", 2, ""],
+])("a formula that was stopped %s", async (_, times, sent) => {
   const { form, cell } = await begin({ A: ["double", 0], Twice: ["formula", "row.A * 2"] });
   cell(0, "Employee").input(2);
   cell(0, "Vars\\A").input(10);
-  vi.spyOn(await loadScripts(), "evaluate").mockImplementationOnce(() => {
-    throw Object.assign(new Error("interrupted"), { name: "InternalError" });
-  });
+  const evaluate = vi.spyOn(await loadScripts(), "evaluate");
+  for (let count = 0; count < times; count += 1) {
+    evaluate.mockImplementationOnce(() => {
+      throw Object.assign(new Error("interrupted"), { name: "InternalError" });
+    });
+  }
   cell(0, "Vars\\A").input(1000);
+  await form.settled();
+  expect(cell(0, "Vars\\Twice").text).toBe(sent);
+  asFormField(cell(0, "Vars\\A")).happen("blur");
   await form.settled();
   expect(cell(0, "Vars\\Twice").text).toBe("2000");
 });

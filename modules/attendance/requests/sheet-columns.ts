@@ -122,9 +122,17 @@ export function followFormulas(form: Form, sheet: Rows): void {
   const columns = columnsAt(form);
   const formulas = columns.filter(({ expression }) => expression !== "");
   if (formulas.length === 0 || !scripts) return;
-  const interpreter = patientScripts(scripts);
+  let patient = patientScripts(scripts);
+  /** Whoever sends the sheet waits for it. */
+  const computeAgain = form.task(async (ask) => {
+    await ask(askForScripts());
+    for (const row of sheet.items) follow(row as unknown as Line);
+  });
 
-  function compute(line: Line, again: () => unknown): void {
+  function follow(line: Line): void {
+    if (line.Employee!.value) compute(line);
+  }
+  function compute(line: Line): void {
     const { Employee: employee, Remarks: remarks } = line as Record<"Employee" | "Remarks", Field>;
     const values = Object.fromEntries(columns.map((one) => [one.name, valueIn(one, line[one.key]!)]));
     const uid = employee.value ?? "";
@@ -139,21 +147,24 @@ export function followFormulas(form: Form, sheet: Rows): void {
       return result;
     };
     try {
-      computeFields(interpreter, { fields: formulas, inputs, values: "row", show: take });
+      computeFields(patient, { fields: formulas, inputs, values: "row", show: take });
     } catch (error) {
       // any other formula that fails ends the computation without a word
-      if (wasStopped(error)) again();
+      if (wasStopped(error)) void computeAgain();
     }
+  }
+
+  /** With other values it may end. */
+  function tryGivenUp(): void {
+    if (!patient.hasGivenUp) return;
+    patient = patientScripts(scripts!);
+    void computeAgain();
   }
 
   sheet.each((row) => {
     const line = row as unknown as Line;
-    // whoever sends the sheet waits for it
-    const again = form.task(async (ask) => {
-      await ask(askForScripts());
-      compute(line, again);
-    });
-    form.on(Object.values(line), () => compute(line, again));
-    if (line.Employee!.value) compute(line, again);
+    form.on(Object.values(line), () => compute(line));
+    form.on(Object.values(line), tryGivenUp, "blur");
+    follow(line);
   });
 }
