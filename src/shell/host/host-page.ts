@@ -1,4 +1,3 @@
-import { place } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
@@ -47,7 +46,7 @@ export class CViewCtl {
     const reply = await this.ask(address);
     if (own !== this.tries) return;
     screens.loadMask.EnsureHide();
-    if (isOurs(reply)) await enter(address, place.fendRoot, isKnown);
+    if (isOurs(reply)) await enter(address, isKnown);
     else screens.alert(this.GetLpk("Specified host does not providing RA VIV service"));
   }
 

@@ -36,8 +36,9 @@ export function isOurs({ status, text }: Reply): boolean {
 }
 
 /** All later pages read here where they are and whom they ask. A host that somebody has just chosen begins with a login. */
-export async function enter(address: string, fendRoot: string, isKnown = false): Promise<void> {
-  Object.assign(place, { serverBase: address, fendRoot });
+export async function enter(address: string, isKnown = false): Promise<void> {
+  place.serverBase = address;
+  const { fendRoot } = place;
   const values = { bIsNative: "true", appver: shellVersion, stServerBaseUrl: address, stFendRootDir: fendRoot };
   for (const [key, value] of Object.entries(values)) writeInPage(key, value);
   // the phone may have lost it since it was last used

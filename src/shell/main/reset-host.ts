@@ -36,7 +36,7 @@ export class ResetHostNamePanel implements CardPanel {
     screens.loadMask.Hide();
     if (isOurs(reply)) {
       await saveHost(host);
-      await enter(address, place.fendRoot);
+      await enter(address);
       return;
     }
     const code = reply.status !== 0 ? 1 : signal.aborted ? 2 : 3;
