@@ -1,3 +1,4 @@
+import { pause } from "../core/pause.ts";
 import { underWay } from "./under-way.ts";
 
 /** Whoever is writing is not to be disturbed: what comes by itself waits for a pause, or keeps out of the way. */
@@ -34,7 +35,7 @@ export const isTyping = (): boolean => pauseLeft() > 0;
  */
 export async function pageAtRest(patience: number): Promise<void> {
   do {
-    while (isTyping()) await new Promise((resolve) => setTimeout(resolve, pauseLeft()));
+    while (isTyping()) await pause(pauseLeft());
     await underWay.settled(patience);
   } while (isTyping());
 }

@@ -1,9 +1,10 @@
+import { pause } from "../core/pause.ts";
+
 /** What must arrive whole: a request, a message or a file on its way. Whoever restarts the page waits for it. */
 const running = new Set<Promise<unknown>>();
 
 /** One thing often takes several requests: the next one follows soon after the answer to the last. */
 const breath = 50;
-const pause = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 let hear = (): void => {};
 

@@ -4,6 +4,7 @@ import { GetLocale } from "../app/context.ts";
 import { unanswered } from "../app/early.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
+import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "../core/permissions.ts";
 import { pageInstead } from "./page-instead.ts";
 import { renewSession, sessionAge } from "./session.ts";
@@ -33,8 +34,6 @@ export interface Outcome {
 }
 
 const waits = [50, 200, 400, 800, 1600];
-export const pause = (milliseconds: number): Promise<void> =>
-  new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 export function bodyOf({ contentType = MIMETYPE.INI, cfgSendData }: Partial<ExchangeOptions>): string | undefined {
   if (!cfgSendData) return undefined;

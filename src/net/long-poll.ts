@@ -1,7 +1,8 @@
 import { CConfig } from "../core/config.ts";
+import { pause } from "../core/pause.ts";
 import { guarded } from "../core/rethrow.ts";
 import { CBaseModel } from "./base-model.ts";
-import { exchange, pause } from "./exchange.ts";
+import { exchange } from "./exchange.ts";
 import { persist } from "./persist.ts";
 
 /** A read mark also tells the time of the last message that was read. */

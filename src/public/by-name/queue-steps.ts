@@ -1,11 +1,11 @@
 /** What others begin as a step of their own task queue: the next step finds what came of it in the queue's variables. */
 import { phone } from "../../app/phone.ts";
+import { pause } from "../../core/pause.ts";
 import { makeToken } from "../../core/text.ts";
 import { GroupCalls } from "../../messaging/group-calls.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import type { Answer } from "../../model/service.ts";
 import { CUserMgr } from "../../model/user-mgr.ts";
-import { pause } from "../../net/exchange.ts";
 import type { RequestQueue } from "./task-queue.ts";
 
 /** Leaves "bIsRecordingOk" and "iRecordingResult". */

@@ -2,7 +2,7 @@
 import { fileUrl, place, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
-import { pause } from "../../net/exchange.ts";
+import { pause } from "../../core/pause.ts";
 import { gathered } from "./gathered.ts";
 
 const loaded = new Map<string, Promise<void>>();

@@ -1,5 +1,6 @@
 import { pageAtRest } from "../../app/typing.ts";
-import { exchange, pause } from "../../net/exchange.ts";
+import { pause } from "../../core/pause.ts";
+import { exchange } from "../../net/exchange.ts";
 
 const long = 5_400_000;
 

@@ -1,9 +1,9 @@
 import { showException } from "../../app/boxes.ts";
 import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
+import { pause } from "../../core/pause.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import type { Messages } from "../../messaging/start.ts";
-import { pause } from "../../net/exchange.ts";
 import type { CContainerStatus } from "../../ui/container-status.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
