@@ -108,6 +108,10 @@ it("a company's rule changes a word when it is done, not under the input method"
   for (const name of Object.keys(fields)) {
     const box = page.locator(`${field(`测试_${name}`)} :is(input, textarea)`);
     await box.click();
+    // a text that stands there is selected a moment later
+    const selected = () =>
+      box.evaluate((one: HTMLInputElement) => one.value.slice(one.selectionStart!, one.selectionEnd!));
+    await expect.poll(selected).toBe(await box.inputValue());
     await inputMethod.compose("hd-2");
     expect(await box.inputValue()).toBe("hd-2");
     await inputMethod.confirm("hd-2");
