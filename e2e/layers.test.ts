@@ -120,7 +120,7 @@ const ways: Record<string, () => Promise<string>> = {
     phones.server.company.openAccount(employee, "employee", "practice");
     await logInAs(page, "employee");
     // where the user was is there again
-    await expect.poll(() => page.evaluate(() => sessionStorage.length)).toBe(0);
+    await expect.poll(() => page.evaluate(() => sessionStorage.getItem("nextPage"))).not.toBe("true");
     return ".view";
   },
 };

@@ -111,8 +111,9 @@ export class LiveForm implements Form {
     try {
       const ask = this.rules.askUntil();
       // who reads decides by them, too
-      for (const module of [this.models, ...(this.type.tables?.(this) ?? [])])
-        if (module?.areMissing) await ask(module.needed(), "Unable to accomplish the specified operation");
+      const core = this.models.areMissing ? this.models : undefined;
+      for (const module of [core, ...(this.type.tables?.(this) ?? [])])
+        if (module) await ask(module.needed(), "Unable to accomplish the specified operation");
       if (this.type.load) await this.type.load(this, ask);
       if (before?.state === "loading") await before.built;
       if (this.rules.isClosed) return;

@@ -78,7 +78,7 @@ export interface Workflow<S extends Sections = Sections> {
   /** Adds to a form that is about to be filled in what stands only in the scheme's options. */
   complete?: (form: CConfig, options: CConfig, level: number) => void;
   /** Modules without whose tables nobody can fill the form in or judge it; one that is not installed is nothing to wait for. */
-  tables?: (at: Setting) => readonly (Pick<TablesMgr, "needed" | "areMissing"> | undefined)[];
+  tables?: (at: Setting) => readonly (Pick<TablesMgr, "needed"> | undefined)[];
   /** Before the form is built. */
   load?: (at: Setting, ask: Ask) => unknown;
   /** Run where their section is filled in. A function gives them when the scheme says which sections there are. */
