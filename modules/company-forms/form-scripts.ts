@@ -100,6 +100,7 @@ export class FormScripts {
         // what was given up may end with other values
         this.formulas = patientScripts(interpreter());
         this.planUnfinished();
+        this.unfinished.clear();
         compute();
       };
       on("input", "On Changed", compute);
@@ -123,7 +124,6 @@ export class FormScripts {
   /** The line that took the others' time comes last. */
   private planUnfinished(): void {
     for (const [cells, set] of [...this.unfinished].reverse()) this.planPass(set, cells);
-    this.unfinished.clear();
   }
 
   /** Once, not at every key. */
@@ -168,6 +168,7 @@ export class FormScripts {
     try {
       computeFields(this.formulas, { fields, inputs, values: "iCfValues", show });
       if (this.formulas.hasGivenUp) this.unfinished.set(cells, set);
+      else this.unfinished.delete(cells);
       return true;
     } catch (error) {
       const isStopped = wasStopped(error);
