@@ -79,11 +79,11 @@ it.each([
   ["SaveRequest", "save", "ok", [preparing, "Lhasa", ""], "the lists"],
   ["SaveRequest", "save", "cancel", [preparing, "Dali", ""]],
   ["SaveRequest", "submit", "cancel", [submitted, "Dali", ""]],
-  ["SaveRequest", "remove", "ok", undefined, "the lists"],
+  ["SaveRequest", "remove", "ok", undefined, [preparing, "Lhasa", ""]],
   ["OnSubmitBtn", "save", "ok", [submitted, "Lhasa", ""], "the lists"],
   ["OnSubmitBtn", "save", "cancel", [preparing, "Dali", ""]],
   ["OnSubmitBtn", "submit", "cancel", [submitted, "Dali", ""]],
-  ["OnSubmitBtn", "remove", "ok", undefined, "the lists"],
+  ["OnSubmitBtn", "remove", "ok", undefined, [preparing, "Lhasa", ""]],
   ["remove", "submit", "cancel", [submitted, "Dali", ""]],
   ["OnApproveWfe", "save a decision", "ok", [approved, "Xi'an", ""], "the lists"],
   ["OnApproveWfe", "save a decision", "cancel", [submitted, "Xi'an", "by train"]],
@@ -102,6 +102,21 @@ it.each([
   boxes[0]!.done!(answer);
   await acted;
   expect([stored(), shown(), boxes.length]).toEqual([left, seen, 1]);
+});
+
+it("what was typed into a draft that was removed elsewhere can be saved as a new one, or be removed, too", async () => {
+  await open(employee, preparing);
+  (panel.findField("Trip_To") as Field).input("Lhasa");
+  elsewhere.remove();
+  await panel.SaveRequest();
+  await panel.SaveRequest();
+  ({ id } = book().list(acting(employee).user, { nExportFor: 0 })[0]!);
+  expect([stored(), shown(), boxes.length]).toEqual([[preparing, "Lhasa", ""], "the lists", 1]);
+
+  await panel.OnEditWfe(id);
+  elsewhere.remove();
+  await panel.opened.act(panel.shown, remove);
+  expect([shown(), boxes.length]).toEqual(["the lists", 1]);
 });
 
 it("who comes back to the page sees a request as it is by then", async () => {

@@ -10,6 +10,7 @@ import { CWorkFlow } from "../model/workflow.ts";
 import { acceptsGaps } from "./before-sending.ts";
 import { change, replace } from "./elsewhere.ts";
 import { OpenRequest } from "./open-request.ts";
+import { goneRequest } from "./request-lists.ts";
 
 /** Who has just filed a request finds it at the top of their list. */
 function showInLists({ panel, isNew, isLeft }: OpenRequest): void {
@@ -57,7 +58,12 @@ export async function mayRemove({ request, state }: OpenRequest): Promise<boolea
 
 export async function remove(open: OpenRequest): Promise<boolean> {
   const { stId } = open.request;
-  if (!(await change(open, "err.wfe.reset", () => open.manager.RemoveWorkFlow(stId)))) return false;
+  const send = async () => {
+    const answer = await open.manager.RemoveWorkFlow(stId);
+    // somebody else has removed it
+    return !answer.bOk && answer.stErrId === goneRequest ? { bOk: true as const, value: undefined } : answer;
+  };
+  if (!(await change(open, "err.wfe.reset", send))) return false;
   // who reads further down would still see it, and could no longer open it
   open.panel.lists.requests.remove(stId);
   open.panel.lists.renew();

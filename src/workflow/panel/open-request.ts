@@ -131,11 +131,15 @@ export class OpenRequest {
     // whoever was faster has changed its row
     this.panel.lists.renew();
     this.panel.lists.learnRefusal(this.request.stId, answer);
-    this.isOver = answer.stErrId === goneRequest && !this.isLeft;
+    const isGone = answer.stErrId === goneRequest && !this.isLeft;
+    const isOnlyHere = isGone && this.canEdit && this.hasInput;
+    this.isOver = isGone && !isOnlyHere;
+    // the next save makes it anew
+    if (isOnlyHere) this.request.stId = "";
     const reason = lpk(answer.stErrId);
     if (this.isLeft && this.state.busy)
       this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
-    else showFailure(operation, answer);
+    else showFailure(operation, isOnlyHere ? { ...answer, stErrId: "err.wfe.removed_elsewhere" } : answer);
     return false;
   }
 
