@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
 import { names } from "./conversations.ts";
-import { hostOf, logIn, logInAs, PhoneApp, patience } from "./phone-app.ts";
+import { hostOf, logIn, PhoneApp, patience, submitLogin } from "./phone-app.ts";
 import { withPhones } from "./phones.ts";
 import { type Action, requestActions, typed } from "./request-actions.ts";
 
@@ -118,9 +118,10 @@ const ways: Record<string, () => Promise<string>> = {
     phones.server.events.push(employee.id, "Test", "");
     await page.locator("#idLoginUserName").waitFor();
     phones.server.company.openAccount(employee, "employee", "practice");
-    await logInAs(page, "employee");
-    // where the user was is there again
-    await expect.poll(() => page.evaluate(() => sessionStorage.getItem("nextPage"))).not.toBe("true");
+    await submitLogin(page, "employee");
+    // where the user was is there again, and may cover the main list at once
+    const comesBack = () => page.evaluate(() => sessionStorage.getItem("nextPage"));
+    await expect.poll(comesBack, { timeout: patience }).not.toBe("true");
     return ".view";
   },
 };
