@@ -263,6 +263,31 @@ describe("a reply", () => {
     expect(data.iDiz.gDizData).toHaveLength(2);
   });
 
+  it("stays when the record is read twice, and the first answer comes last", async () => {
+    const thread = new CDiscussEditor();
+    const answers: ((texts: string[]) => void)[] = [];
+    const read = () =>
+      new Promise<{ bOk: true; value: { iDiz: CDiscuss } }>((resolve) => {
+        answers.push((texts) => {
+          const iDiz = new CDiscuss();
+          iDiz.gDizData = texts.map((text, index) => ({ ...thread.CreateDizItem("", [], index), stContent: text }));
+          resolve({ bOk: true, value: { iDiz } });
+        });
+      });
+    thread.LoadData({ ...record("1"), iDiz: new CDiscuss(), read });
+    const posts: Promise<void>[] = [];
+    for (const text of ["one", "two"]) {
+      thread.editor.val(text);
+      posts.push(thread.post());
+      answer(ok);
+      await vi.waitFor(() => expect(answers).toHaveLength(posts.length));
+    }
+    answers[1]!(["one", "two"]);
+    answers[0]!(["one"]);
+    await Promise.all(posts);
+    expect(thread.state.posts.map(({ stContent }) => stContent)).toEqual(["one", "two"]);
+  });
+
   it("needs a text or an attachment", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });

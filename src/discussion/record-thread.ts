@@ -49,6 +49,7 @@ export class RecordThread {
   readonly record: string;
   private iDiz = new CDiscuss();
   private news: readonly News[] = [];
+  private renewals = 0;
 
   constructor(record: string) {
     this.record = record;
@@ -66,8 +67,11 @@ export class RecordThread {
   /** What is read from now on has all that is known here, in the server's own words. */
   async renew(iDiz: CDiscuss, read: () => Promise<Answer<{ iDiz: CDiscuss }>>): Promise<void> {
     const known = this.news;
+    this.renewals += 1;
+    const turn = this.renewals;
     const now = await read();
-    if (!now.bOk) return;
+    // one that was overtaken knows less
+    if (!now.bOk || turn !== this.renewals) return;
     this.news = this.news.filter((one) => !known.includes(one));
     this.load(Object.assign(iDiz, now.value.iDiz));
   }

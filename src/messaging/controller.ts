@@ -32,6 +32,8 @@ export interface MessageScreen {
   /** The lists can be seen right now. */
   isListing(): boolean;
   lostGroup(id: string): void;
+  /** By the user's own wish, here or elsewhere. */
+  ExitGroupSuccess(id: string): void;
 }
 
 export class CInstantMessagerCtl {
@@ -99,7 +101,8 @@ export class CInstantMessagerCtl {
     const { nAction, stMembers, stName: stGrpName, nLeader } = readColumns(groupChange, cfgArgs);
     const { created, added, removed, left, renamed, newLeader } = GroupAction;
     if ((nAction === removed || nAction === left) && stMembers === "") {
-      this.panel?.lostGroup(stConJId);
+      if (nAction === removed) this.panel?.lostGroup(stConJId);
+      else this.panel?.ExitGroupSuccess(stConJId);
       return false;
     }
     const changes: Record<number, GroupInfo> = {

@@ -8,6 +8,7 @@ import { ConversationStore } from "./conversation-store.ts";
 import { asked, conversationColumns, conversationPage } from "./records.ts";
 
 const pageSize = 20;
+const noRight = "err.websvo.no_right";
 const existence = { bExist: bool("Exist"), stTime: time("Time") };
 type Table = "recent" | "history" | "audit";
 type Page = Fields<typeof conversationPage>;
@@ -145,6 +146,8 @@ export abstract class ConversationLists extends ConversationStore {
     }
   }
 
+  /** The user was taken out of it while this client didn't run, or didn't hear of it. */
+  lostGroup = (id: string): void => this.RemoveTblConJById(id);
   private readonly askedGroups = new Set<string>();
   private readonly askGroup = this.request("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
 
@@ -164,6 +167,7 @@ export abstract class ConversationLists extends ConversationStore {
     const answer = await this.askGroup({ stGID, bShowLoadMask: false });
     this.askedGroups.delete(stGID);
     const held = this.recent(stGID);
+    if (held && !answer.bOk && answer.stErrId === noRight) this.lostGroup(stGID);
     if (!answer.bOk || !held) return;
     // the answer may not know of what has changed meanwhile
     if (held.lastChange > groupChanges) await this.readGroup(stGID);

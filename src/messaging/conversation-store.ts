@@ -38,6 +38,8 @@ export abstract class ConversationStore extends Service {
   });
   /** The conversation that the user has open: no list drops it. */
   stOpenConJId = "";
+  /** Something is typed there, and would be out of reach without its row. */
+  isBegunIn: (id: string) => boolean = () => false;
   protected nMaxMsgs = 20;
   /** How many changes to groups are known: an answer knows of those that there were when it was asked for. */
   protected groupChanges = 0;
@@ -104,7 +106,7 @@ export abstract class ConversationStore extends Service {
   }
 
   protected mustStay(conj: CConJ): boolean {
-    return conj.stId === this.stOpenConJId || conj.hasUnsent;
+    return conj.stId === this.stOpenConJId || conj.hasUnsent || this.isBegunIn(conj.stId);
   }
 
   UpdateConJInfo(o: GroupInfo & { stConJId: ConJId }): void {

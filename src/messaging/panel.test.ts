@@ -456,4 +456,40 @@ describe("groups", () => {
     expect([client.mdl.IsConJModelExist(stId), client.panel.state.card]).toEqual([false, "lists"]);
     expect(client.boxes).toEqual([expect.stringMatching(/no longer in this group.*half a &lt;$/)]);
   });
+
+  it("who was removed while no page ran is shown what they were writing, once", async () => {
+    const { stId } = group();
+    await open(stId);
+    client.panel.talk.state.typed = "half a word";
+    leaveInput(JSON.parse(JSON.stringify(begunInput())));
+    await client.as(manager, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
+    client = await startClient(employee, client.server);
+    await vi.waitFor(() =>
+      expect(client.boxes).toEqual([expect.stringMatching(/no longer in this group.*half a word$/)]),
+    );
+    expect([client.mdl.IsConJModelExist(stId), begunInput()]).toEqual([false, {}]);
+  });
+
+  it("who leaves one elsewhere isn't told of it", async () => {
+    const { stId } = group();
+    await open(stId);
+    await client.as(employee, () => new GroupCalls().removeMembers({ stGID: stId, stMembers: "1" }));
+    await client.receive();
+    expect([client.mdl.IsConJModelExist(stId), client.boxes]).toEqual([false, []]);
+  });
+});
+
+it("somebody to whom one has begun to write stays in the list, and on the next page", async () => {
+  const newcomer = "9";
+  await client.panel.writeTo(newcomer);
+  client.panel.talk.state.typed = "half a word";
+  await open(hr);
+  await client.panel.lists.recent.refresh();
+  expect(ids()).toContain(newcomer);
+  leaveInput(JSON.parse(JSON.stringify(begunInput())));
+  client = await startClient(employee, client.server);
+  await client.panel.lists.recent.refresh();
+  expect(ids()).toContain(newcomer);
+  await open(newcomer);
+  expect(client.panel.talk.state.typed).toBe("half a word");
 });

@@ -70,6 +70,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.history = new History(mdl);
     this.groups = new Groups(mdl, this.talk.outbox);
     this.lists = new PanelLists(mdl, (id) => this.writeTo(id));
+    mdl.lostGroup = (id) => this.lostGroup(id);
     const left = holdInput("message", () => this.begun);
     this.leftAt = left?.to ?? "";
     this.talk.bringBack({ ...left });

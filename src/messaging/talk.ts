@@ -36,6 +36,7 @@ export class Talk {
   constructor(mdl: CInstantMessageMgr) {
     this.mdl = mdl;
     this.outbox = new Outbox(mdl);
+    mdl.isBegunIn = (id) => Boolean(this.begun.get(id));
   }
 
   get conJId(): string {
@@ -119,7 +120,10 @@ export class Talk {
 
   /** Each in its conversation, where it can be tried again. */
   bringBack({ texts = {}, unsent = [], clips = [] }: Partial<Draft>): void {
-    for (const [id, text] of Object.entries(texts)) this.begun.set(id, text);
+    for (const [id, text] of Object.entries(texts)) {
+      this.begun.set(id, text);
+      this.mdl.KeepListed(id);
+    }
     for (const text of unsent) this.outbox.bringBack(text);
     for (const clip of clips) void this.outbox.bringBackClip(clip);
   }
