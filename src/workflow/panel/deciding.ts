@@ -36,6 +36,7 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   if (!(await replace(open, "err.wfe.reset", () => manager.Approve(decision)))) return false;
   guarded(() => hooks.GetEventCb(type, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
   void panel.tellWhenFinished(nId, type, form);
+  panel.opened.results.delete(nId);
   panel.lists.approvals.remove(nId);
   panel.lists.renew();
   CancelNotification(NotificationType.WORKFLOW);

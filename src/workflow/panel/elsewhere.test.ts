@@ -128,6 +128,28 @@ it("who comes back to the page sees a request as it is by then", async () => {
   expect(boxes).toEqual([]);
 });
 
+it("who comes back to a request that is as they left it goes on reading", async () => {
+  for (const [user, state] of [
+    [employee, submitted],
+    [employee, approved],
+    [employee, preparing],
+    [manager, submitted],
+  ] as const) {
+    await open(user, state);
+    const { shown: before } = panel;
+    await renewShown(before);
+    expect([user, state, panel.shown === before]).toEqual([user, state, true]);
+  }
+});
+
+it("whose comments come too late reads them once more", async () => {
+  await open(manager, submitted);
+  Object.assign(panel.shown.state, { comments: "by <air>", result: 0 });
+  elsewhere.decide();
+  await panel.OnApproveWfe();
+  expect(boxes.map(({ markup }) => markup)).toEqual([expect.stringMatching(/Not sent:\nby &lt;air&gt;$/)]);
+});
+
 describe("who has gone on to another view meanwhile", () => {
   const messages = { name: "Messages", component: {} };
   beforeEach(async () => {

@@ -9,38 +9,47 @@ import type { Answer, Failure } from "../../model/service.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { OpenRequest } from "./open-request.ts";
 
-/** What somebody saw of a request as they wrote over it. */
+/** What somebody saw of a request as they read it, or wrote over it. */
 export interface Version {
-  /** -1 is the applicant's form. */
-  step: number;
+  /** At which they write: -1 is the applicant's form. null for who only reads. */
+  step: number | null;
   /** null when the server may have got something from here since. */
   content: string | null;
 }
 
 export function versionOf(request: CWorkFlow): Version {
-  const { stRemarks, cfgForm, cfgDraftForm, iApr } = request;
-  if (request.SelectStateIsPreparing()) return { step: -1, content: stRemarks + cfgForm.SaveIni() };
+  const { stRemarks, cfgForm, cfgDraftForm, iApr, nState } = request;
+  const asked = stRemarks + cfgForm.SaveIni();
+  if (request.SelectStateIsPreparing()) return { step: -1, content: asked };
+  if (!request.SelectStateCanManage()) return { step: null, content: `${nState} ${iApr.nNextStep} ${asked}` };
   return { step: iApr.nNextStep, content: request.GetApproveDraftComments() + cfgDraftForm.SaveIni() };
 }
 
-export const canGoOn = (now: CWorkFlow, { step }: Version): boolean =>
-  versionOf(now).step === step && (step === -1 || now.SelectStateCanManage());
+const isAtSameStep = (now: CWorkFlow, seen: Version): boolean => versionOf(now).step === seen.step;
+export const canGoOn = (now: CWorkFlow, seen: Version): boolean => seen.step !== null && isAtSameStep(now, seen);
 
 const isUnchanged = (now: CWorkFlow, seen: Version): boolean =>
-  canGoOn(now, seen) && [versionOf(now).content, null].includes(seen.content);
+  isAtSameStep(now, seen) && [versionOf(now).content, null].includes(seen.content);
+
+interface Written {
+  /** The request's. */
+  name: string;
+  /** Remarks or comments. */
+  words: string;
+  seen: Version;
+  isLeft?: boolean;
+}
 
 /** Whether what was typed over a version still counts. Undefined without an answer. */
-export async function isStillMeant(
-  name: string,
-  now: CWorkFlow,
-  seen: Version,
-  isLeft = false,
-): Promise<boolean | undefined> {
+export async function isStillMeant(now: CWorkFlow, written: Written): Promise<boolean | undefined> {
+  const { name, words, seen, isLeft } = written;
   if (isUnchanged(now, seen)) return true;
   // a page that has just begun waits below its mask
   screens.loadMask.EnsureHide();
   if (!canGoOn(now, seen)) {
-    ShowInfo(name, escapeMarkup(lpkTip("msg.wfe.done_elsewhere")));
+    const isKnown = ["", now.stRemarks, now.GetApproveDraftComments()].includes(words);
+    const unsent = isKnown ? "" : `\n\n${lpk("im.Not sent:")}\n${words}`;
+    ShowInfo(name, escapeMarkup(lpkTip("msg.wfe.done_elsewhere") + unsent));
     return false;
   }
   const buttons = [
@@ -53,7 +62,7 @@ export async function isStillMeant(
 
 /** Whether what was typed counts for the request as it is now. If not, that shows. */
 async function counts(open: OpenRequest, now: CWorkFlow): Promise<boolean> {
-  const isMeant = await isStillMeant(open.name, now, open.seen, open.isLeft);
+  const isMeant = await isStillMeant(now, open);
   if (isMeant) open.seen = versionOf(now);
   else if (isMeant === false) await open.panel.opened.showAnew(open, now);
   return isMeant === true;

@@ -37,10 +37,10 @@ interface Input {
   over: Version;
 }
 
-function inputOf({ request, forms, canEdit, state, seen }: OpenRequest): Input {
+function inputOf({ request, forms, canEdit, words, seen }: OpenRequest): Input {
   const { edited } = canEdit ? forms.request : forms.approval;
   const form = edited ? edited.input : (awaited.get(request) ?? null);
-  return { form, words: canEdit ? state.remarks : state.comments, over: seen };
+  return { form, words, over: seen };
 }
 
 export function keepRequest(open: OpenRequest): KeptRequest | null {
@@ -65,7 +65,8 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
 export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenRequest, o: EditOptions): Promise<void> {
   const { request, isNew, forms, state } = open;
   const kept = open.hasInput ? undefined : opened.waiting.find(({ id }) => id === request.stId);
-  const counts = ({ over }: Input) => (kept!.isSent ? canGoOn(request, over) : isStillMeant(open.name, request, over));
+  const counts = ({ over, words }: Input) =>
+    kept!.isSent ? canGoOn(request, over) : isStillMeant(request, { name: open.name, words, seen: over });
   const isMeant = kept?.input && (isNew || (await counts(kept.input)));
   if (kept && isMeant === undefined) return;
   // the same token gives what has been made; in a copy of this tab another request may have begun with the same words

@@ -7,6 +7,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
+import { CAttMgr } from "../../discussion/attachment-list.ts";
 import type { AttPanel } from "../../discussion/attachments.ts";
 import type { Failure } from "../../model/service.ts";
 import { awaited } from "../forms/form-input.ts";
@@ -14,7 +15,7 @@ import type { FilledForm } from "../forms/form-panel.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowMgr, WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { isOutcomeUnknown, type Version, versionOf } from "./elsewhere.ts";
-import { filesOf } from "./request-files.ts";
+import { filesOf, showFiles } from "./request-files.ts";
 import { RequestForms } from "./request-forms.ts";
 import { goneRequest } from "./request-lists.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
@@ -88,11 +89,13 @@ export class OpenRequest {
     return this.forms.scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(this.forms.scheme);
   }
 
+  get words(): string {
+    return this.canEdit ? this.state.remarks : this.state.comments;
+  }
   get hasInput(): boolean {
-    const { canEdit, forms, request } = this;
-    const { remarks, comments } = this.state;
+    const { canEdit, forms, request, words } = this;
     const { edited } = canEdit ? forms.request : forms.approval;
-    const hasWords = canEdit ? remarks !== request.stRemarks : comments !== this.presetComments;
+    const hasWords = words !== (canEdit ? request.stRemarks : this.presetComments);
     return hasWords || edited?.isTouched === true || awaited.has(request);
   }
   /** An action that is on its way takes along what was typed. */
@@ -134,8 +137,7 @@ export class OpenRequest {
     const isGone = answer.stErrId === goneRequest && !this.isLeft;
     const isOnlyHere = isGone && this.canEdit && this.hasInput;
     this.isOver = isGone && !isOnlyHere;
-    // the next save makes it anew
-    if (isOnlyHere) this.request.stId = "";
+    if (isOnlyHere) this.beginAnew();
     const reason = lpk(answer.stErrId);
     if (this.isLeft && this.state.busy)
       this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
@@ -170,6 +172,12 @@ export class OpenRequest {
   }
 
   // ---- its place on the server ----
+
+  /** It was removed there, and its files with it. The next save makes another one of what stands here. */
+  private beginAnew(): void {
+    Object.assign(this.request, { stId: "", iAttInfo: new CAttMgr() });
+    showFiles(this);
+  }
 
   hasScheme(): boolean {
     this.state.missing = this.forms.scheme === 0 ? "scheme" : "";

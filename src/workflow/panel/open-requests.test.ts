@@ -121,6 +121,10 @@ it("what a notification covers is there again, with a begun decision, when the o
   panel.shown.choose(0);
   await panel.OnEditWfe(first.id);
   expect(decision()).toEqual(["edit", first.id, "", 1]);
+  // and belongs to that decision alone
+  panel.shown.choose(0);
+  await panel.OnApproveWfe();
+  expect([first.state, panel.opened.results.has(first.id)]).toEqual([State.approved, false]);
 });
 
 it("a request that is changed while it loads once more is not open twice", async () => {
