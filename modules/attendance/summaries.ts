@@ -44,7 +44,8 @@ class Cells {
 }
 
 const typeName = (id: string): string => tables().GetVaTypeMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>");
-const ruleName = (id: string): string => tables().GetSchdRuleMgr().GetNameById(id);
+const ruleName = (id: string): string =>
+  id === "0" ? lpk("<None>") : (tables().GetSchdRuleMgr().GetEntityById(id)?.stName ?? lpk("<Invalid>"));
 const meal = (cells: Cells, index: number): string => cells.choice(index, "hr_am.wf.matype_list");
 
 function adjustment(cells: Cells): string {

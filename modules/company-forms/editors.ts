@@ -47,7 +47,10 @@ function describedEditor({ scripts }: Variable): Partial<Editor> {
 
 /** Was it stored with more digits than people now type? */
 const isFiner = (value: unknown, decimals: number | undefined): boolean =>
-  typeof value === "number" && decimals !== undefined && Number(value.toFixed(decimals)) !== Number(typedNumber(value));
+  typeof value === "number" &&
+  decimals !== undefined &&
+  // six digits are what people type; behind them stands what a division has left
+  Number(value.toFixed(decimals)) !== Number(value.toFixed(Math.max(decimals, 6)));
 
 const allDigits = (decimals: number | undefined) => (value: number) =>
   decimals === undefined || isFiner(value, decimals) ? typedNumber(value) : value.toFixed(decimals);

@@ -50,6 +50,17 @@ it("a rule that looks at more than the fields holds none of them wrong: the rema
   expect([boxes[0], field("活动_合计").problem]).toEqual([expect.stringContaining("合计"), ""]);
 });
 
+it("who may not approve may still reject", async () => {
+  const options = eventOptions.Export();
+  const script = `({ cfgFormData, bIsApprove }) =>
+    !bIsApprove || cfgFormData.ReadDouble("Fields\\\\活动\\\\Vars", "合计") < 2`;
+  options.WriteString("Fend Processor", "Before Approve", script);
+  const { live, field } = await begin(options);
+  const cfgFormData = columns({ Fields: { 活动: { Vars: { 合计: ["double", 2] } } } });
+  const decide = (bIsApprove: boolean) => events.OnBeforeApprove!(live as never, { cfgFormData, bIsApprove });
+  expect([await decide(true), field("活动_合计").problem, await decide(false)]).toEqual([false, "", true]);
+});
+
 describe("before a request is sent, its scheme's script", () => {
   it.each([
     ["may be missing", undefined, true],

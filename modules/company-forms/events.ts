@@ -26,9 +26,9 @@ async function runProcessor<E extends object>(
 
 /**
  * Says which values the rule has looked at. One of them is marked, and stays wrong until any of them changes: unless the
- * rule has looked at more, such as the remarks.
+ * rule has looked at more, such as the remarks or the decision.
  */
-function refuse(form: Form, read: readonly string[]): void {
+function refuse(form: Form, read: readonly string[], isDecision: boolean): void {
   const sets = setsOf(form);
   const cells = () => sets.flatMap((set) => linesOf(form, set)).flatMap(Object.entries<Field>);
   const looked = () => cells().filter(([name]) => read.includes(name));
@@ -41,7 +41,7 @@ function refuse(form: Form, read: readonly string[]): void {
   const [refused, { valid }] = [said(), marked];
   marked.valid = () => said() !== refused && valid();
   form.check();
-  if (!read.every((name) => names.has(name))) marked.valid = valid;
+  if (isDecision || !read.every((name) => names.has(name))) marked.valid = valid;
 }
 
 /** What the script leaves in the form is sent. Exactly false stops it, and so does a script that fails. */
@@ -51,7 +51,7 @@ async function allows(form: Form, name: string, event: Sent): Promise<boolean> {
     const changed = left.event?.cfgFormData;
     if (changed instanceof CConfig) event.cfgFormData = changed;
     if (value !== false) return true;
-    refuse(form, read);
+    refuse(form, read, "bIsApprove" in event);
   } catch (error) {
     // also for users who don't want to hear of other errors: nothing was sent
     showException("err.uncaught_exception", error);

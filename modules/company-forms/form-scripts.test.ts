@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { type ColumnTree, columns } from "../../server/trees.ts";
 import { models } from "../../src/app/models.ts";
+import { Stopped } from "../../src/workflow/scripts/scripts.ts";
 import { begin, happen, open, startPage } from "./for-tests/open-form.ts";
 import { interpreter } from "./interpreter.ts";
 
@@ -175,9 +176,8 @@ describe("scripts that go wrong", () => {
     const { live, field: at } = await begin(schemeOf("One", "On Inner Updated", formula));
     at("One_A").input(10);
     expect(at("One_B").value).toBe(20);
-    const slow = Object.assign(new Error("interrupted"), { name: "InternalError" });
     vi.spyOn(interpreter(), "evaluate").mockImplementationOnce(() => {
-      throw slow;
+      throw new Stopped();
     });
     at("One_A").input(1000);
     await live.settled();

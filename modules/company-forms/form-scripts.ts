@@ -39,7 +39,7 @@ export class FormScripts {
     this.sets = setsOf(form);
     this.finish = form.task(async (ask) => {
       // one that was broken off may have to start anew
-      await ask(askForScripts());
+      await ask(askForScripts(), "err.wfe.load");
       this.planUnfinished();
       this.run();
     });

@@ -125,7 +125,7 @@ export function followFormulas(form: Form, sheet: Rows): void {
   let patient = patientScripts(scripts);
   /** Whoever sends the sheet waits for it. */
   const computeAgain = form.task(async (ask) => {
-    await ask(askForScripts());
+    await ask(askForScripts(), "err.wfe.load");
     for (const row of sheet.items) follow(row as unknown as Line);
   });
 

@@ -54,7 +54,8 @@ function citing(picker: RequestPicker): RequestPicker {
     },
     preset(id: string, renewed = "") {
       preset(id);
-      Object.assign(picker, { bNeedSetRefBy: !isNone(id), renewed });
+      if (!isNone(id)) picker.bNeedSetRefBy = true;
+      if (renewed !== "") picker.renewed = renewed;
     },
   });
 }

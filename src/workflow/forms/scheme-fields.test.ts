@@ -5,7 +5,7 @@ import { startPractice } from "../../../server/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { computeFields } from "../scripts/computed-fields.ts";
-import { loadScripts, type Scripts } from "../scripts/scripts.ts";
+import { loadScripts, type Scripts, Stopped } from "../scripts/scripts.ts";
 import type { Field, Form, Rows, Setting } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import { formModel } from "./form-model.ts";
@@ -104,9 +104,8 @@ it("a total whose formula was stopped once is computed again before the form is 
   const price = live.find("Additional Fields_Price") as Field;
   price.input(10);
   await live.settled();
-  const slow = Object.assign(new Error("interrupted"), { name: "InternalError" });
   vi.spyOn(await loadScripts(), "evaluate").mockImplementationOnce(() => {
-    throw slow;
+    throw new Stopped();
   });
   price.input(1000);
   await live.settled();
@@ -120,6 +119,25 @@ it("a total whose formula was stopped once is computed again before the form is 
   asFormField(price).happen("blur");
   await live.settled();
   expect(sent()).toBe("6");
+});
+
+it("formulas that fail by the same word, or stop each other in turns, end", async () => {
+  const evaluate = vi.spyOn(await loadScripts(), "evaluate");
+  const formulas = [
+    { X: "throw new Error('interrupted')" },
+    { X: "while (iAdValues.Y === 6); 1", Y: "iAdValues.A * 2" },
+  ];
+  for (const texts of formulas) {
+    evaluate.mockClear();
+    const form = new CConfig();
+    form.WriteDouble("Additional Fields", "A", 0);
+    for (const [name, text] of Object.entries(texts)) form.WriteString("Additional Fields", name, text, true);
+    const empty = formModel({});
+    const live = await openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank: true, isNew: true });
+    (live.find("Additional Fields_A") as Field).input(3);
+    await live.settled();
+    expect(evaluate.mock.calls.length).toBeLessThan(20);
+  }
 });
 
 it("a field begins with what its definition holds, unless that is nothing, a list or a formula", () => {

@@ -35,7 +35,7 @@ export function computeFields<F extends ComputedField>(scripts: Scripts, computa
       values[field.name] = now;
       return JSON.stringify(now) !== JSON.stringify(before);
     } catch (error) {
-      throw new Error(`${field.name}: ${error}`);
+      throw new Error(`${field.name}: ${error}`, { cause: error });
     }
   };
   for (let pass = 0; pass <= fields.length; pass += 1) {

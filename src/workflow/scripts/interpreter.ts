@@ -11,13 +11,12 @@ import {
   type QuickJSContext,
   type QuickJSHandle,
   type QuickJSWASMModule,
-  shouldInterruptAfterDeadline,
 } from "quickjs-emscripten-core";
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import inside from "./inside.ts?as-script";
-import type { Inputs, Outcome, RunOptions, Scripts } from "./scripts.ts";
+import { type Inputs, type Outcome, type RunOptions, type Scripts, Stopped } from "./scripts.ts";
 import { isTree, treeFrom, treeMark } from "./travel.ts";
 
 const patience = { formula: 200, script: 1000 };
@@ -29,9 +28,6 @@ const limits = { counted: 8 * megabyte, stack: megabyte / 8, pages: { initial: 2
  * So the turns of its own loops are counted as well: about as many as a computer makes in a millisecond.
  */
 const turnsPerMillisecond = 200_000;
-/** As the interpreter says it when the clock has ended a script. */
-const interrupted = (): Error => Object.assign(new Error("interrupted"), { name: "InternalError" });
-
 /** Broken off in the middle of a step, it is of no use any more, and another one takes its place. */
 class Engine {
   isBroken = false;
@@ -59,7 +55,7 @@ class Engine {
     } catch (error) {
       if (!(error instanceof WebAssembly.RuntimeError)) throw error;
       this.isBroken = true;
-      throw interrupted();
+      throw new Stopped();
     } finally {
       this.turnsLeft = 0;
     }
@@ -89,12 +85,19 @@ class Interpreter {
       context.newString(JSON.stringify(trees[context.getNumber(number)]?.m_iKey)),
     );
     const handles = [...texts.map((text) => context.newString(text)), fetch];
-    context.runtime.setInterruptHandler(shouldInterruptAfterDeadline(Date.now() + time));
+    const end = Date.now() + time;
+    let isStopped = false;
+    context.runtime.setInterruptHandler(() => {
+      isStopped = Date.now() > end;
+      return isStopped;
+    });
     try {
       return engine.within(time, () => {
         const result = context.callFunction(this.program, context.undefined, ...handles);
         return context.unwrapResult(result).consume((answer) => context.getString(answer));
       });
+    } catch (error) {
+      throw isStopped ? new Stopped() : error;
     } finally {
       if (!engine.isBroken) for (const handle of handles) handle.dispose();
     }
@@ -134,7 +137,7 @@ class Engines {
   }
   get first(): Engine {
     if (this.ready[0]?.isBroken) this.fill().catch(rethrowLater);
-    if (!this.ready[0]) throw new Error("Another script was interrupted");
+    if (!this.ready[0]) throw new Stopped(false);
     return this.ready[0];
   }
 }

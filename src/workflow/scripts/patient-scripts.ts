@@ -1,4 +1,4 @@
-import type { Inputs, Outcome, Scripts } from "./scripts.ts";
+import { type Inputs, type Outcome, type Scripts, Stopped } from "./scripts.ts";
 
 /** How often a script may run out of time: one hiccup of the phone is no reason to go without its formula. */
 const chances = 2;
@@ -10,7 +10,7 @@ export interface PatientScripts extends Scripts {
 }
 
 /** Whoever meets it tries once more: then the script ends, or is given up. */
-export const wasStopped = (error: unknown): boolean => String(error).endsWith("interrupted");
+export const wasStopped = (error: unknown): boolean => (error as Error).cause instanceof Stopped;
 
 /**
  * A script that never ends is stopped after a moment. Begun again at every key, it would still keep people from typing:
@@ -22,12 +22,9 @@ export function patientScripts(scripts: Scripts): PatientScripts {
     const before = stopped.get(script) ?? 0;
     if (before === chances) return undefined;
     try {
-      const result = run();
-      stopped.delete(script);
-      return result;
+      return run();
     } catch (error) {
-      // who has only found the interpreter broken by another one did nothing wrong
-      if (String(error) === "InternalError: interrupted") stopped.set(script, before + 1);
+      if (error instanceof Stopped && error.isOwnFault) stopped.set(script, before + 1);
       throw error;
     }
   }

@@ -19,6 +19,18 @@ export interface Outcome<I extends Inputs> {
   read: string[];
 }
 
+/** The interpreter has ended a script that took too long. */
+export class Stopped extends Error {
+  override readonly name = "InternalError";
+  /** false: it hasn't recovered from another one yet. */
+  readonly isOwnFault: boolean;
+
+  constructor(isOwnFault = true) {
+    super(isOwnFault ? "interrupted" : "Another script was interrupted");
+    this.isOwnFault = isOwnFault;
+  }
+}
+
 export interface Scripts {
   /** The value of a formula. One that fails throws. */
   evaluate(formula: string, inputs: Inputs): unknown;
