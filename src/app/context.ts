@@ -6,7 +6,7 @@ const session = { locale: "chs", title: "", theme: "", extLocale: "" };
 
 export const GetLocale = (): string => session.locale;
 export const SetLocale = (locale: string): void => {
-  session.locale = nearestLocale(locale);
+  session.locale = locale || nearestLocale("");
 };
 /** By its usual name: readers of screens pronounce a page by it. */
 export const pageLanguage = (): string => (session.locale === "chs" ? "zh-CN" : session.locale);

@@ -1,6 +1,9 @@
 // @vitest-environment jsdom
-import { expect, it } from "vitest";
-import { RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "./page.ts";
+import { afterEach, expect, it, vi } from "vitest";
+import { GetLocale, SetLocale } from "./context.ts";
+import { loadTexts, RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "./page.ts";
+
+afterEach(() => vi.unstubAllGlobals());
 
 it("cookies are found by their whole name and stay as they were written", () => {
   SetCookieVarible("xappver", "1");
@@ -9,4 +12,15 @@ it("cookies are found by their whole name and stay as they were written", () => 
   expect(["appver", "xappver", "ver", "empty", ""].map(RetriveCookieVarible)).toEqual(["2%203", "1", "", "", ""]);
   RemoveCookieVarible("appver");
   expect([RetriveCookieVarible("appver"), RetriveCookieVarible("xappver")]).toEqual(["", "1"]);
+});
+
+it.each([
+  ["that the company has added", "jp", "jp"],
+  ["without texts", "cht", "chs"],
+  ["that nobody has chosen", "", "en"],
+])("a language %s", async (_, locale, spoken) => {
+  vi.stubGlobal("fetch", async (address: string) => new Response("{}", { status: /cht/.test(address) ? 404 : 200 }));
+  SetLocale(locale);
+  await loadTexts("main");
+  expect(GetLocale()).toBe(spoken);
 });

@@ -1,7 +1,9 @@
 /** Cookies, the device and files: what needs a page. */
 import { CLangPack } from "../core/lang-pack.ts";
+import { nearestLocale } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
 import { versionedUrl } from "./address.ts";
+import { GetLocale, SetLocale } from "./context.ts";
 import { takeEarly } from "./early.ts";
 
 export function cookieIn(cookies: string, name: string): string {
@@ -58,4 +60,15 @@ export async function loadFile(path: string, version?: string | number): Promise
 
 export async function loadPack(path: string, version?: string | number): Promise<CLangPack> {
   return new CLangPack(ParseJson(await loadFile(path, version)) as Record<string, unknown>);
+}
+
+/** In the language that is set, or else in the nearest one: a server may know more than there are texts for. */
+export async function loadTexts(page: "login" | "main"): Promise<CLangPack> {
+  const load = () => loadPack(`/lpk/${GetLocale()}/${page}.json`);
+  return load().catch((error) => {
+    const nearest = nearestLocale(GetLocale());
+    if (nearest === GetLocale()) throw error;
+    SetLocale(nearest);
+    return load();
+  });
 }

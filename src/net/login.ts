@@ -62,6 +62,7 @@ export class CLoginMgr extends CBaseModel {
   }
 
   private async begin(stay: boolean): Promise<LoginReply> {
+    this.m_stSID = "";
     for (;;) {
       await useSession("");
       const reply = await this.ask("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {});

@@ -29,15 +29,21 @@ function addElement(make: () => HTMLScriptElement | HTMLLinkElement, address: st
 export const loadScript = (address: string): Promise<void> =>
   addElement(() => Object.assign(document.createElement("script"), { src: address, async: false }), address);
 
+/** Nothing is wrong with the line: the server doesn't have it. */
+export const isMissing = (address: string): Promise<boolean> =>
+  fetch(address).then(
+    ({ status }) => status === 404,
+    () => false,
+  );
+
 /** For what nobody can do without: after a moment the line may be there again. */
 export async function loadSurely(address: string): Promise<void> {
   // what the phone lacks is not on its way
   for (const wait of place.isNative ? [] : [1000, 2000]) {
-    const hasCome = await loadScript(address).then(
-      () => true,
-      () => pause(wait),
-    );
-    if (hasCome) return;
+    const failure = await loadScript(address).catch((error: Error) => error);
+    if (!failure) return;
+    if (await isMissing(address)) throw failure;
+    await pause(wait);
   }
   await loadScript(address);
 }

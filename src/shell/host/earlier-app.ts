@@ -7,21 +7,24 @@ import { phone } from "../../app/phone.ts";
 import { saveHost } from "../../net/saved-login.ts";
 
 const markOf = "mark of ";
+const done = "taken over";
 
-/** Gives the host; "" when there is nothing to take over. */
+/** Once. Gives the host; "" when there is none to take over. */
 export async function takeOver(): Promise<string> {
-  const [device, login] = [phone(), readInPage("login")];
-  if (!device || login === "") return "";
-  const host = login.replace(/^https?:\/\/| .*/g, "");
-  await saveHost(host);
-  await device.writeNote("login", login);
+  const device = phone();
+  if (!device || readInPage(done) !== "") return "";
+  const read = async (key: string) => (await device.readLocal(key).catch(() => null)) ?? "";
+  const [host, login] = [await read("qx_domain"), readInPage("login")];
+  if (host !== "") await saveHost(host);
+  if (login !== "") await device.writeNote("login", login);
   writeInPage("login", "");
   for (const [key, mark] of Object.entries<string>(localStorage)) {
     if (!key.startsWith(markOf)) continue;
     const name = key.slice(markOf.length);
-    const text = (await device.readLocal(name).catch(() => null)) ?? "";
+    const text = await read(name);
     if (text.startsWith(mark)) await device.writeNote(name, text.slice(mark.length));
     localStorage.removeItem(key);
   }
+  writeInPage(done, "true");
   return host;
 }

@@ -18,6 +18,7 @@ let page: CViewCtl;
 
 beforeEach(() => {
   stored.clear();
+  localStorage.clear();
   asked.length = 0;
   vi.clearAllMocks();
   Object.assign(screens, { goTo, alert });
@@ -47,14 +48,21 @@ test("a known host is passed through: to the main page when somebody is logged i
   expect(localStorage.getItem("stServerBaseUrl")).toBe("https://erp.cloud.example");
 });
 
-test("an app of before goes on with its host, its login and what was being typed", async () => {
+test.each([
+  ["its login", "https://erp.cloud.example 1", "main"],
+  ["nobody logged in", "", "login"],
+])("an app of before goes on with its host, %s, and what was being typed", async (_, login, next) => {
   answer = () => reply(ours);
-  localStorage.setItem("login", "https://erp.cloud.example 1");
+  if (login) localStorage.setItem("login", login);
   localStorage.setItem("mark of input 1", "7 ");
-  stored.set("input 1", `7 ["typed"]`);
+  stored.set("input 1", `7 ["typed"]`).set("qx_domain", "erp.cloud.example");
   await page.BodyLoadHandler();
-  expect(goTo.mock.calls[0]![0]).toContain("/mobile/main.html");
+  expect(goTo.mock.calls[0]![0]).toContain(`/mobile/${next}.html`);
   expect(stored.get("input 1")).toBe(`["typed"]`);
+  // once the host is forgotten, nothing of before counts
+  stored.set("host", "");
+  await page.BodyLoadHandler();
+  expect(goTo).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -1,12 +1,11 @@
 /** Stands in the login page itself. */
-import { nearestLocale } from "../../core/languages.ts";
 import { ask, askFile, valueIn } from "../boot/early.ts";
 
 if (localStorage.getItem("bIsNative") !== "true") {
   const version = ask("/KVB/CLI/GetAppVersion");
   ask("/KVB/CLI/VerifySession");
   ask("/KVB/CLI/AutoPickLanguage").then(async (reply) => {
-    const locale = nearestLocale((reply.status === 200 && reply.header("X-Locale")) || "chs");
+    const locale = (reply.status === 200 && reply.header("X-Locale")) || "chs";
     ask("/KVB/CLI/GetTitle", { "X-Locale": locale });
     askFile(`/lpk/${locale}/login.json`, valueIn(await version, "Version"));
   });

@@ -1,10 +1,10 @@
 import { reactive } from "vue";
 import { place, serverUrl } from "../../app/address.ts";
 import { showFailure } from "../../app/boxes.ts";
-import { GetLocale, pageLanguage, SetLocale } from "../../app/context.ts";
+import { pageLanguage, SetLocale } from "../../app/context.ts";
 import { hasSessionEnded } from "../../app/kept-input.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
-import { loadPack } from "../../app/page.ts";
+import { loadTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
@@ -43,7 +43,7 @@ export class LoginApp {
   async launch(probe: Probe): Promise<void> {
     this.form.stay = place.isNative;
     SetLocale((await this.mdlLoginMgr.AutoPickLanguage()) || "chs");
-    const pack = loadPack(`/lpk/${GetLocale()}/login.json`).catch(() => new CLangPack());
+    const pack = loadTexts("login").catch(() => new CLangPack());
     // a phone may still have the session of somebody who has logged out
     const mayBeLive = !place.isNative || (await isLoginKept());
     const [live, texts] = await Promise.all([mayBeLive && this.mdlLoginMgr.VerifySession(), pack]);

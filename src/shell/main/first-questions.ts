@@ -33,7 +33,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
   let lists = askIn(likely, "/KVB/LCore/BatchRetriveList");
   askIn(likely, "/KVB/LCore/Settings/Get").then(async (reply) => {
     if (reply.status !== 200) return;
-    const locale = nearestLocale(valueIn(reply, "Locale") ?? "chs");
+    const locale = (valueIn(reply, "Locale") ?? "chs") || nearestLocale("");
     if (locale !== likely) lists = askIn(locale, "/KVB/LCore/BatchRetriveList");
     askIn(locale, "/KVB/CLI/GetTitle");
     askFile(`/lpk/${locale}/main.json`, valueIn(await version, "Version"));

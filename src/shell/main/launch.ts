@@ -14,7 +14,7 @@ import { keptInput } from "../../app/kept-input.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
-import { loadPack } from "../../app/page.ts";
+import { loadPack, loadTexts } from "../../app/page.ts";
 import { writeInPage } from "../../app/page-store.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
@@ -103,7 +103,9 @@ function applyTheme(): void {
 async function readTitleAndTexts(): Promise<boolean> {
   const title = models().GetAppMgr().GetSystemTitle();
   try {
-    setMainPack(await loadPack(`/lpk/${GetLocale()}/main.json`));
+    setMainPack(await loadTexts("main"));
+    writeInPage("locale", GetLocale());
+    document.documentElement.lang = pageLanguage();
   } catch (error) {
     offerAgain(String(error));
     return false;
@@ -128,8 +130,6 @@ export async function launch(): Promise<void> {
   pageNav().ReplaceState({ title: "Main", query: "Main" });
   const controllers = makeControllers();
   SetLocale(models().GetBrowserMgr().GetLocale());
-  writeInPage("locale", GetLocale());
-  document.documentElement.lang = pageLanguage();
   applyTheme();
   const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
   const [hasTexts] = await Promise.all([readTitleAndTexts(), lists]);

@@ -22,7 +22,7 @@ import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { loadLostViews, viewLoader } from "../../public/view-loader.ts";
 import { gatheredModules, handingOver } from "../boot/gathered.ts";
-import { batchesHaveRun, loadScript, loadSurely } from "../boot/loaders.ts";
+import { batchesHaveRun, isMissing, loadScript, loadSurely } from "../boot/loaders.ts";
 import { shareWithViews } from "./after-main-list.ts";
 
 declare global {
@@ -118,7 +118,7 @@ async function runOther(module: BModInfo, address = addressOf(module, entryOfOth
     await loadSurely(address);
   } catch {
     if (place.isNative) return;
-    throw new Lost();
+    throw (await isMissing(address)) ? new Error("The module's entry could not be loaded") : new Lost();
   }
   await batchesHaveRun();
   const complaint = complaintAbout(address);
