@@ -1,3 +1,4 @@
+import { availableParallelism } from "node:os";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig } from "vitest/config";
 import { asScript } from "./scripts/as-script.ts";
@@ -5,7 +6,7 @@ import { countedLoops } from "./scripts/counted-loops.ts";
 import { TotalReporter } from "./scripts/total-reporter.ts";
 
 // what is waited for comes when the machine has time for it
-const patience = { poll: { timeout: 15_000 } };
+const patience = { poll: { timeout: 30_000 } };
 const browserTests = {
   // several phones take part in one test, and each loads its page anew; what hangs is found by its own wait
   testTimeout: 300_000,
@@ -41,7 +42,7 @@ export default defineConfig({
           include: ["e2e/**/*.test.ts"],
           exclude: [measuring],
           // each file has its own server and browser
-          maxWorkers: 6,
+          maxWorkers: Math.min(6, availableParallelism() + 1),
           sequence: { groupOrder: 1 },
         },
       },

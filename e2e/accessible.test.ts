@@ -63,4 +63,4 @@ it("no screen has what a screen reader stumbles over", async () => {
     await look(page, name);
   }
   expect(faults).toEqual({});
-}, 180_000);
+});

@@ -11,7 +11,6 @@ beforeAll(async () => {
 afterAll(() => app.remove());
 
 const days = ".journal .record-title strong";
-const eventually = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: 8000 });
 
 it("the journal shows every day once, also when the server fails in the middle and on refresh", async () => {
   const page = await phones.open("employee");
@@ -62,9 +61,9 @@ it("the journal shows every day once, also when the server fails in the middle a
   const before = await place();
   await page.goBack();
   await page.click("#idListAmItem");
-  await eventually(place).toBe(before);
+  await expect.poll(place).toBe(before);
   await page.click("#idAmIFramePanelRightRefreshMenu");
-  await eventually(() => page.locator(days).count()).toBe(20);
+  await expect.poll(() => page.locator(days).count()).toBe(20);
   // a browser has no position to punch with
   expect(await page.locator("#idAmListPnlPunchGpsBottomToolbar").count()).toBe(0);
   expect(phones.complaints().filter((text) => !text.includes("500"))).toEqual([]);
@@ -80,7 +79,7 @@ it("desktop pages find the module by its names, and a rule ends its holidays wit
   })()`;
   const workday = [0, "Workday", 1, true, "", 1, true];
   const expected = [66579, "1 Days and 2 hours (10 hours total)", "function", [workday]];
-  await eventually(() => page.evaluate(found)).toEqual(expected);
+  await expect.poll(() => page.evaluate(found)).toEqual(expected);
 });
 
 it("who walks into the range is told, and two quick taps are one punch, which the journal shows", async () => {
@@ -101,29 +100,29 @@ it("who walks into the range is told, and two quick taps are one punch, which th
   await page.click("#idListAmItem");
   await page.click("#idAmListPnlPunchGpsBottomToolbar button");
   const button = page.locator(".punch-page .bottom-bar button");
-  await eventually(() => button.innerText()).toMatch(/^\d\d:\d\d:\d\d Out of Range$/);
-  await eventually(() => page.locator(".punch-times").innerText()).toMatch(/^Today: From \d\d:\d\d To -$/);
+  await expect.poll(() => button.innerText()).toMatch(/^\d\d:\d\d:\d\d Out of Range$/);
+  await expect.poll(() => page.locator(".punch-times").innerText()).toMatch(/^Today: From \d\d:\d\d To -$/);
   await page.waitForSelector(".punch-map .map-pin");
   await goTo(0.0005);
-  await eventually(() => button.innerText()).toMatch(/Punch$/);
-  await eventually(() => app.state.notifications.map(({ body }) => body)).toEqual([
-    "You have entered the valid range, please do the attendance punch",
-  ]);
+  await expect.poll(() => button.innerText()).toMatch(/Punch$/);
+  await expect
+    .poll(() => app.state.notifications.map(({ body }) => body))
+    .toEqual(["You have entered the valid range, please do the attendance punch"]);
   await button.evaluate((element: HTMLElement) => {
     element.click();
     element.click();
   });
   const time = await page.locator(".punched b").innerText();
   expect([punches, time]).toEqual([1, expect.stringMatching(/^\d\d:\d\d$/)]);
-  await eventually(() => page.locator(".punch-times").innerText()).toContain(`To ${time}`);
+  await expect.poll(() => page.locator(".punch-times").innerText()).toContain(`To ${time}`);
   await app.pressBack();
   await page.waitForSelector(".punched", { state: "detached" });
   // the notice goes when one leaves
   await goTo(0.01);
-  await eventually(() => app.state.notifications.length).toBe(0);
+  await expect.poll(() => app.state.notifications.length).toBe(0);
   await app.pressBack();
   await page.waitForSelector(".punch-page", { state: "detached" });
   await page.click("#idAmIFramePanelRightRefreshMenu");
-  await eventually(() => page.locator(".journal .record").first().innerText()).toContain(`Stop Work: ${time}`);
+  await expect.poll(() => page.locator(".journal .record").first().innerText()).toContain(`Stop Work: ${time}`);
   expect(app.complaints).toEqual([]);
 });

@@ -6,14 +6,13 @@ import { names, openWith, write } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
 
 const phones = withPhones();
-const patient = { timeout: 15_000 };
 
 it("a new language leaves the settings that were chosen at the desk meanwhile", async () => {
   const page = await phones.open("employee");
   const { std } = phones.server.company.people.get(1)!.account!;
   phones.server.company.people.get(1)!.account!.std = { ...std, nPageSize: 47 };
   await page.click(".icon-gear");
-  await Promise.all([page.waitForEvent("load", patient), page.click("text=简体中文")]);
+  await Promise.all([page.waitForEvent("load"), page.click("text=简体中文")]);
   expect(phones.server.company.people.get(1)!.account!.std).toMatchObject({ nPageSize: 47, stLocale: "chs" });
 });
 
@@ -26,8 +25,8 @@ it("after a flight all times are those of the new place, and what was open and b
   await page.locator(".message-field").pressSequentially("See you at");
   const browser = await page.context().newCDPSession(page);
   await browser.send("Emulation.setTimezoneOverride", { timezoneId: "Asia/Kathmandu" });
-  await page.waitForEvent("load", patient);
-  await expect.poll(() => page.locator(".message-field").innerText(), patient).toBe("See you at");
+  await page.waitForEvent("load");
+  await expect.poll(() => page.locator(".message-field").innerText()).toBe("See you at");
   expect(await times.last().innerText()).not.toBe(before);
 });
 

@@ -3,7 +3,7 @@ import type { Page, Response } from "playwright-core";
 import { expect, it } from "vitest";
 import type { Fault } from "../server/faults.ts";
 import type { Phones } from "./phones.ts";
-import { type Action, requestActions, soon, typed } from "./request-actions.ts";
+import { type Action, requestActions, typed } from "./request-actions.ts";
 
 export const lost = /Network failure|ERR_CONNECTION_REFUSED/;
 export const foreign = /did not come from the company's server/;
@@ -30,9 +30,8 @@ export const failures: Failure[] = [
 ];
 
 /** A page that begins anew takes its time on a busy machine. */
-const patient = { timeout: 30_000 };
 const atLogin = (page: Page) =>
-  page.waitForEvent("framenavigated", { ...patient, predicate: (frame) => frame.url().includes("/login.html") });
+  page.waitForEvent("framenavigated", { predicate: (frame) => frame.url().includes("/login.html") });
 
 /**
  * The minute in which no answer comes begins when the request is on its way, however busy the machine is; where the
@@ -49,7 +48,7 @@ export async function tapInVain(
   await page.waitForFunction((last) => performance.now() > last + 500, now);
   await page.clock.install();
   await Promise.all([page.waitForRequest((request) => request.url().includes(path)), tap()]);
-  if (count) await soon(count).toBe(1);
+  if (count) await expect.poll(count).toBe(1);
   const told = page.locator(".message-box, .message.failed");
   const waitInVain = async () => {
     await page.clock.runFor(61_000);
@@ -68,9 +67,9 @@ async function meet(
   await begin(page);
   server.faults.add({ path, ...fault });
   // the page that still stands there meanwhile is on its way out
-  const isBack = end === "back" && atLogin(page).then(() => page.waitForURL("**/main.html*", patient));
+  const isBack = end === "back" && atLogin(page).then(() => page.waitForURL("**/main.html*"));
   const isGood = (reply: Response) => reply.url().includes(path) && reply.status() === 200;
-  const isRenewed = end === "done" && page.waitForResponse(isGood, patient);
+  const isRenewed = end === "done" && page.waitForResponse(isGood);
   if (fault.never) await tapInVain(page, path, () => tap(page), count);
   else await tap(page);
   await isBack;
@@ -85,8 +84,8 @@ async function meet(
   server.faults.clear();
   if (end !== "done") {
     // there the request is open again
-    if (end === "back" && count) await page.waitForSelector(action.typed ?? ".request-view", patient);
-    if (action.typed) await soon(() => page.inputValue(action.typed!)).toBe(typed);
+    if (end === "back" && count) await page.waitForSelector(action.typed ?? ".request-view");
+    if (action.typed) await expect.poll(() => page.inputValue(action.typed!)).toBe(typed);
     else if (end === "back" && !count) {
       await page.waitForSelector("#idListRequestAndApproval");
       await begin(page);
@@ -96,7 +95,7 @@ async function meet(
   await page.waitForSelector(done);
   // a file that is chosen again is another file
   const isAnother = fault.afterwards && path.includes("/ATT/");
-  if (count) await soon(count).toBe(isAnother ? 2 : 1);
+  if (count) await expect.poll(count).toBe(isAnother ? 2 : 1);
   expect(await page.locator(".message-box").count()).toBe(0);
 }
 

@@ -8,7 +8,7 @@ import type { Fault } from "../server/faults.ts";
 import { names, openWith, write } from "./conversations.ts";
 import { failAtEachStep, failures, foreign, lost, tapInVain } from "./failures.ts";
 import { withPhones } from "./phones.ts";
-import { soon, typed } from "./request-actions.ts";
+import { typed } from "./request-actions.ts";
 import { begin, field } from "./request-forms.ts";
 
 const phones = withPhones();
@@ -30,7 +30,7 @@ it("a message stands in its conversation, and Retry brings it there once", async
       phones.server.faults.clear();
       await failed.locator(".message-retry").click();
     } else if (end === "back") {
-      await soon(() => page.locator(".message-field").innerText()).toBe(text);
+      await expect.poll(() => page.locator(".message-field").innerText()).toBe(text);
       await page.click(".talk-send");
     }
     await page.waitForSelector(`.message.own:not(.failed) >> text=${text}`);

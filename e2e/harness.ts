@@ -68,7 +68,7 @@ export async function openPhone(server: PracticeServer, options: PhoneOptions = 
   const { account, locale = "en-US", path = account ? "/mobile/main.html" : "/" } = options;
   const viewport = { width: 390, height: 844 };
   const context = await (await theBrowser()).newContext({ viewport, isMobile: true, hasTouch: true, locale });
-  context.setDefaultTimeout(10_000);
+  context.setDefaultTimeout(30_000);
   await stopMotion(context);
   if (account) await context.request.get(`${server.url}/practice/as/${account}`);
   const page = await context.newPage();

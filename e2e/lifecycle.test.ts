@@ -109,4 +109,4 @@ it("a working life: checked in, confirmed, moved, resigned, and checked out by I
   expect([person.status, person.ext.ReadString("#user.hr.exitinfo.\\00", "Reason")]).toEqual([8, "个人发展"]);
   // the login page asks whether there is a session
   expect(phones.complaints().filter((text) => !text.includes("VerifySession"))).toEqual([]);
-}, 120_000);
+});

@@ -10,7 +10,6 @@ import { begin, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const half = "See you at";
-const patient = { timeout: 15_000 };
 // a new language is for the account, and so for the next test
 beforeEach(() => {
   phones.server.company.people.get(1)!.account!.std.stLocale = "en";
@@ -21,7 +20,7 @@ async function chooseIn(page: Page, setting: string): Promise<void> {
   await page.goBack();
   await page.goBack();
   await page.click(".icon-gear");
-  await Promise.all([page.waitForEvent("load", patient), page.click(`text=${setting}`)]);
+  await Promise.all([page.waitForEvent("load"), page.click(`text=${setting}`)]);
 }
 
 const ends: Record<string, { end(page: Page): Promise<unknown>; isOpen: boolean }> = {
@@ -47,10 +46,10 @@ it.each(Object.entries(ends))("a message survives %s", async (_, { end, isOpen }
   // who was elsewhere stays there
   if (!isOpen) {
     await page.waitForSelector("#idListIMsgItem");
-    await expect.poll(() => page.locator(".loading-w.shown").count(), patient).toBe(0);
+    await expect.poll(() => page.locator(".loading-w.shown").count()).toBe(0);
     await openWith(page, names.manager);
   }
-  await expect.poll(() => field(page).innerText(), patient).toBe(half);
+  await expect.poll(() => field(page).innerText()).toBe(half);
   await page.click(".talk-send");
   await page.waitForSelector(`.message.own >> text="${half}"`);
   await page.reload();
@@ -67,7 +66,7 @@ it("a page that was left in the middle of a request has it again after a reload"
   await page.click(".pick-page >> text=办公用品申请");
   await page.fill("textarea[name=Remarks]", half);
   await page.reload();
-  await expect.poll(() => page.inputValue("textarea[name=Remarks]"), patient).toBe(half);
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(half);
 });
 
 it("a request that was just being submitted as its page ended opens as the server has it, without a question", async () => {
@@ -80,7 +79,7 @@ it("a request that was just being submitted as its page ended opens as the serve
   await tapBar(page, "Submit");
   await expect.poll(() => own()[0]!.state).toBe(State.submitted);
   await page.reload();
-  await page.waitForSelector(`.request-view >> text="${half}"`, patient);
+  await page.waitForSelector(`.request-view >> text="${half}"`);
   expect(await page.locator(".message-box").count()).toBe(0);
 });
 
@@ -93,7 +92,7 @@ it("whoever is kept waiting for a begun request goes on, and finds it in its pla
   await Promise.all([page.waitForRequest(/WFE\/Get/), page.reload()]);
   await page.click("#idListRequestAndApproval");
   await page.click('.record:has-text("Uncommitted") >> nth=0');
-  await expect.poll(() => page.inputValue("textarea[name=Remarks]"), patient).toBe(half);
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(half);
 });
 
 it("a page starts with what another version of it has left", async () => {
@@ -101,7 +100,7 @@ it("a page starts with what another version of it has left", async () => {
   await page.goto(`${phones.server.url}/about/en.htm`);
   await page.evaluate(() => sessionStorage.setItem(`input 1 ${location.origin}`, "{}"));
   await page.goto(`${phones.server.url}/mobile/main.html`);
-  await page.waitForSelector("#idListRequestAndApproval", patient);
+  await page.waitForSelector("#idListRequestAndApproval");
 });
 
 it("a new theme waits for the message that is on its way", async () => {
@@ -130,7 +129,7 @@ it("a text that could not be sent can be tried again after a reload, wherever it
   phones.server.faults.clear();
   await page.reload();
   await page.waitForSelector("#idListIMsgItem");
-  await expect.poll(() => page.locator(".loading-w.shown").count(), patient).toBe(0);
+  await expect.poll(() => page.locator(".loading-w.shown").count()).toBe(0);
   await openWith(page, names.manager);
   await page.click(".message-retry");
   await page.waitForSelector(".message.failed", { state: "detached" });

@@ -55,9 +55,9 @@ it("a picture arrives and opens, and voice messages play one after the other", a
   const voices = employee.locator(".message-voice");
   await voices.first().click();
   for (const index of [0, 1]) {
-    await expect.poll(() => voices.nth(index).getAttribute("aria-pressed"), { timeout: 5000 }).toBe("true");
+    await expect.poll(() => voices.nth(index).getAttribute("aria-pressed")).toBe("true");
   }
-  await expect.poll(() => employee.locator(".message-voice[aria-pressed=true]").count(), { timeout: 5000 }).toBe(0);
+  await expect.poll(() => employee.locator(".message-voice[aria-pressed=true]").count()).toBe(0);
   expect(phones.complaints()).toEqual([]);
 });
 

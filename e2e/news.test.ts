@@ -15,7 +15,6 @@ const countOf = async (page: Page): Promise<number> =>
       .textContent()
       .catch(() => "")) || 0,
   );
-const soon = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 5000 });
 
 async function withServer(run: (server: PracticeServer) => Promise<void>): Promise<void> {
   const server = await startServer();
@@ -38,7 +37,7 @@ it("a connection that stays open and silent is given up, and the next one brings
     await page.waitForTimeout(500);
     expect(await countOf(page)).toBe(before);
     await page.clock.runFor(70_000);
-    await soon(() => countOf(page)).toBe(before + 1);
+    await expect.poll(() => countOf(page)).toBe(before + 1);
   }));
 
 it("after a restart of the server, whose numbers begin again, the lists are read anew", () =>
@@ -54,7 +53,7 @@ it("after a restart of the server, whose numbers begin again, the lists are read
     again.sessions.open(again.company.people.get(employee)!, false, session);
     // an event that nobody has waited for
     todosOf(again.company).add(todo, quietly);
-    await soon(() => countOf(page)).toBe(before + 1);
+    await expect.poll(() => countOf(page)).toBe(before + 1);
     await page.close();
     await again.close();
   }));

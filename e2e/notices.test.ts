@@ -40,9 +40,7 @@ it("whom a notice is for is notified, reads it at a tap and answers with a file"
   await logIn(phone, hostOf(phones.server));
   const author = await openAuthor();
   const id = await publish(author, "Fire <drill>", "<p>At ten</p><script>document.title = 'harmed'</script>");
-  await expect
-    .poll(() => app.state.notifications.at(-1)?.body, { timeout: 5000 })
-    .toMatch(/^Fire <drill> Published by /);
+  await expect.poll(() => app.state.notifications.at(-1)?.body).toMatch(/^Fire <drill> Published by /);
   const notification = app.state.notifications.at(-1)!;
   expect(notification.extra?.data).toBe(id);
   expect(await phone.locator("#idOnlyOneInstanceBgSound").count()).toBe(1);

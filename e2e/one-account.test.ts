@@ -44,7 +44,7 @@ it("a login in another tab: nothing goes out in the other's name, and all comes 
 
   await loginAs(page, "employee");
   await page.reload();
-  await expect.poll(() => page.inputValue("textarea[name=Remarks]"), { timeout: 15_000 }).toBe(remarks);
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(remarks);
 });
 
 it("whoever looks at the page again learns it before the first tap", async () => {
@@ -73,5 +73,5 @@ it("a logout in another tab leads to the login, with everything kept", async () 
   await page.fill("#idLoginUserName", "employee");
   await page.fill("#idLoginPs", "practice");
   await page.click("#idLoginBtn");
-  await expect.poll(() => page.inputValue("textarea[name=Remarks]"), { timeout: 15_000 }).toBe(remarks);
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(remarks);
 });

@@ -79,3 +79,11 @@ it("a plain script that always fails stops nobody else, also when it adds anothe
   await page.getByText("Request and Approval").waitFor();
   expect(await page.locator("#idListPlain").count()).toBe(0);
 });
+
+it("an entry that the server doesn't have is told as that", async () => {
+  const page = await phones.open("employee");
+  await page.route(/E2E%20Plain.*entry\.js/, (route) => route.fulfill({ status: 404 }));
+  await page.reload();
+  await page.getByText("Request and Approval").waitFor();
+  expect(await page.locator(".message-box").allInnerTexts()).toEqual([expect.stringContaining("could not be loaded")]);
+});

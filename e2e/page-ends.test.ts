@@ -4,7 +4,7 @@ import { expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
 import { names, openWith } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
-import { type Action, requestActions, soon, typed } from "./request-actions.ts";
+import { type Action, requestActions, typed } from "./request-actions.ts";
 
 const phones = withPhones();
 
@@ -38,7 +38,8 @@ async function kill(page: Page): Promise<void> {
 }
 
 /** All that opens by itself has opened. */
-const restIsThere = (page: Page) => soon(() => page.evaluate(() => sessionStorage.getItem("nextPage"))).toBeFalsy();
+const restIsThere = (page: Page) =>
+  expect.poll(() => page.evaluate(() => sessionStorage.getItem("nextPage"))).toBeFalsy();
 const textIn = (page: Page, box: string) =>
   page
     .locator(box)
@@ -56,15 +57,16 @@ it.each([
   await begin(page);
   const before = count!();
   // what was typed has been kept as it was before the tap
-  if (isOnServer && box) await soon(() => page.evaluate(() => Object.values(sessionStorage).join())).toContain(typed);
+  if (isOnServer && box)
+    await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).join())).toContain(typed);
   phones.server.faults.add({ path, never: true, afterwards: isOnServer });
   await Promise.all([page.waitForRequest((request) => request.url().includes(path)), tap(page)]);
-  if (isOnServer) await soon(count!).toBe(before + 1);
+  if (isOnServer) await expect.poll(count!).toBe(before + 1);
   await kill(page);
   phones.server.faults.clear();
   if (name === "send a message" && !isOnServer) await page.click(".message-retry");
   else await restIsThere(page);
-  await page.waitForSelector(name === "remove" ? "#idListRequestAndApproval" : done, { timeout: 15_000 });
+  await page.waitForSelector(name === "remove" ? "#idListRequestAndApproval" : done);
   // it stands there once, and in no box
   if (box) expect(await textIn(page, box)).toBe("");
   expect([count!(), await page.locator(".message-box, .message.failed").count()]).toEqual([before + 1, 0]);

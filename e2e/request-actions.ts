@@ -29,12 +29,11 @@ export interface Action {
 }
 
 export const typed = "in the tunnel";
-export const soon = <T>(ask: () => T) => expect.poll(ask, { timeout: 10_000 });
 const lists = ".request-lists >> visible=true";
 
 /** The names by which tests reach it come after the main list, and after all types of requests. */
 const panelIsThere = (page: Page) =>
-  soon(() => page.evaluate("Boolean(globalThis.app?.IMPL?.BASE.GetWorkFlowMainPnl?.())")).toBe(true);
+  expect.poll(() => page.evaluate("Boolean(globalThis.app?.IMPL?.BASE.GetWorkFlowMainPnl?.())")).toBe(true);
 
 /** Who enters the lists has them brought up to date: a fault would meet that first. Types add to what rows tell. */
 export async function listsHaveCome(page: Page): Promise<void> {
@@ -65,8 +64,8 @@ export function requestActions(phones: Phones): Record<string, Action> {
     await panelIsThere(page);
     await page.evaluate((one) => app.IMPL.BASE.GetWorkFlowMainPnl()!.OnEditWfe(one, { bIsNeedSetActive: true }), id);
     // what was open before is on its way out
-    await soon(() => page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.iCurWf.stId)).toBe(id);
-    await soon(() => page.locator(".request-view").count()).toBe(1);
+    await expect.poll(() => page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.iCurWf.stId)).toBe(id);
+    await expect.poll(() => page.locator(".request-view").count()).toBe(1);
   }
 
   const submit = (page: Page) => word(page, "Submit");

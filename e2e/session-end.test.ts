@@ -73,7 +73,7 @@ it("somebody else finds nothing of it, and it still waits for its own user", asy
   await page.context().clearCookies();
   phones.server.events.push(2, "Test", "");
   await logIn(page, "employee");
-  await expect.poll(() => page.inputValue("textarea[name=Remarks]"), { timeout: 10_000 }).toBe(remarks);
+  await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(remarks);
 });
 
 it("a decision's comments and a comment in the discussion come back too", async () => {
@@ -171,7 +171,7 @@ it.each(Object.entries(typing))("%s comes back when the page waits for news as t
   await page.context().clearCookies();
   for (const user of [1, 2]) phones.server.events.push(user, "Test", "");
   await logIn(page, one.account);
-  await expect.poll(() => one.shown(page), { timeout: 10_000 }).toBe(remarks);
+  await expect.poll(() => one.shown(page)).toBe(remarks);
 });
 
 it("logging out leaves nothing of what was typed", async () => {
