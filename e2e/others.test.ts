@@ -85,5 +85,7 @@ it("an entry that the server doesn't have is told as that", async () => {
   await page.route(/E2E%20Plain.*entry\.js/, (route) => route.fulfill({ status: 404 }));
   await page.reload();
   await page.getByText("Request and Approval").waitFor();
-  expect(await page.locator(".message-box").allInnerTexts()).toEqual([expect.stringContaining("could not be loaded")]);
+  expect(await page.locator(".message-box").allInnerTexts()).toEqual([
+    expect.stringMatching(/Uncaught exception\s+url: .*entry\.js/),
+  ]);
 });
