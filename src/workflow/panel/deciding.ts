@@ -14,7 +14,7 @@ function leadToApprovals({ isLeft, panel }: OpenRequest): true {
 
 export async function decide(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel, type } = open;
-  const { stId: nId } = open.request;
+  const { stId: nId, iApr } = open.request;
   const { comments: stComments, result: nResult } = state;
   if (nResult === null) state.missing = "result";
   else state.missing = nResult === 1 && stComments === "" ? "comments" : "";
@@ -32,7 +32,7 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   const value = { cfgFormData: filled.read(), bIsApprove };
   if ((await hooks.GetEventCb(type, "OnBeforeApprove")?.call(panel, value, form)) === false) return false;
   const { cfgFormData } = value;
-  const decision = { nId, nResult, stComments, cfgFormData };
+  const decision = { nId, nStep: iApr.nNextStep, nResult, stComments, cfgFormData };
   if (!(await replace(open, "err.wfe.reset", () => manager.Approve(decision)))) return false;
   guarded(() => hooks.GetEventCb(type, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
   void panel.tellWhenFinished(nId, type, form);
@@ -45,10 +45,10 @@ export async function decide(open: OpenRequest): Promise<boolean> {
 
 export async function storeDecision(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel } = open;
-  const nId = open.request.stId;
+  const { stId: nId, iApr } = open.request;
   const filled = await forms.take(forms.approval, "draft");
   if (!filled || !(await acceptsGaps(open, filled.form))) return false;
-  const record = { nId, stComments: state.comments, cfgFormData: filled.read() };
+  const record = { nId, nStep: iApr.nNextStep, stComments: state.comments, cfgFormData: filled.read() };
   if (!(await open.consent("OnSaveApprove"))) return false;
   if (!(await replace(open, "err.wfe.save", () => manager.SaveApproveDraft(record)))) return false;
   panel.opened.results.set(nId, state.result);

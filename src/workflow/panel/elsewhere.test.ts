@@ -2,7 +2,7 @@
 /** Two devices have one request open: nothing is replaced unasked, and both see the same in the end. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { answerInProcess, holdNext, type InProcess } from "../../../server/in-process.ts";
 import { openPanel } from "../../../server/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { values } from "../../../server/trees.ts";
@@ -148,6 +148,21 @@ it("whose comments come too late reads them once more", async () => {
   elsewhere.decide();
   await panel.OnApproveWfe();
   expect(boxes.map(({ markup }) => markup)).toEqual([expect.stringMatching(/Not sent:\nby &lt;air&gt;$/)]);
+});
+
+it("a decision counts for the step that its author saw, also when they have gone on", async () => {
+  const path = "M,1";
+  book().addScheme({ name: "Trip by plane", type, columns, steps: [{ path }, { path }] });
+  await open(manager, submitted);
+  Object.assign(panel.shown.state, { comments: "by air", result: 0 });
+  const look = holdNext(server);
+  const decided = panel.OnApproveWfe();
+  await look.isMade;
+  await panel.OnEditWfe("");
+  elsewhere.decide();
+  look.arrive();
+  await decided;
+  expect(stored()![0]).toBe(submitted);
 });
 
 describe("who has gone on to another view meanwhile", () => {

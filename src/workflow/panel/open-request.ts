@@ -129,6 +129,11 @@ export class OpenRequest {
     }
   }
 
+  /** Its type may still agree to what the user no longer wants. */
+  giveUp(): void {
+    this.waiting = null;
+  }
+
   /** Who has left learns at the action's end which request it was. */
   fail(operation: string, answer: Failure): false {
     // whoever was faster has changed its row

@@ -196,7 +196,10 @@ export class OpenRequests {
         stay();
         void this.act(open, open.canEdit ? save : storeDecision);
       },
-      fnNoCb: () => this.stepBack(open),
+      fnNoCb: () => {
+        open.giveUp();
+        this.stepBack(open);
+      },
       fnStayCb: stay,
     });
   }
