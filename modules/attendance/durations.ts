@@ -13,11 +13,8 @@ interface Staged {
 }
 
 /** Days and hours; without a day's length, or below a day, hours alone. */
-export function DisplayDayByMinutes(
-  nMinutes: number | string,
-  nDayLenHours = 0,
-  { bEnableStaging, iStaging }: Staged = {},
-): string {
+export function DisplayDayByMinutes(nMinutes: number | string, nDayLenHours = 0, type?: Staged | null): string {
+  const { bEnableStaging, iStaging } = type ?? {};
   const minutes = Number(nMinutes);
   // a day of 500 minutes is no exact number of hours
   const day = Math.round(nDayLenHours * 60);

@@ -1,19 +1,11 @@
 import { gridRow, lpk, type Past, SettingTable } from "#client";
-import { BIT_MANAGE, bool, CConfig, type Column, dword, type Id, or, qword } from "#records";
+import { BIT_MANAGE, bool, CConfig, dword, filled, type Id, or, qword } from "#records";
 import module from "./module.json";
 import { CPartSchdRule } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
 
-/** Not sent while it is empty; 0 is an answer. */
-const chosen = <T>(column: Column<T>): Column<T | "" | undefined> => ({
-  ...column,
-  write(tree, value, server) {
-    if (value !== undefined && value !== "") column.write(tree, value, server);
-  },
-});
-
 const times = { BeginOffset: dword("BeginOffset"), EndOffset: dword("EndOffset") };
-const span = { UID: dword("UID"), ...times, EndDay: qword("EndDay"), nHDayOpt: chosen(dword("HDayOpt")) };
+const span = { UID: dword("UID"), ...times, EndDay: qword("EndDay"), nHDayOpt: filled(dword("HDayOpt")) };
 
 const durationOf = (answer: CConfig): number => CConfig.DWordToSigned(answer.ReadDWord("", "Duration"));
 
@@ -50,7 +42,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
   /** Working minutes of an employee between two moments. */
   CalcWorkingDuration = this.request(
     "PUT CalcWorkingDuration",
-    { ...span, BeginDay: qword("BeginDay"), bRoundUp: chosen(bool("RoundUp")) },
+    { ...span, BeginDay: qword("BeginDay"), bRoundUp: filled(bool("RoundUp")) },
     durationOf,
     0,
   );

@@ -7,18 +7,22 @@ export const stateLetters = "NSEYTALHO";
 /** Late, left early, absent. */
 const isRed = (letter: string): boolean => "EYA".includes(letter);
 
-const titlesOf = (states: string): { letter: string; title: string }[] =>
-  [...states]
+/** Pages of others have null for none. */
+type States = string | null | undefined;
+const lettersOf = (states: States): string[] => [...(states ?? "")];
+
+const titlesOf = (states: States): { letter: string; title: string }[] =>
+  lettersOf(states)
     .filter((letter) => stateLetters.includes(letter))
     .map((letter) => ({ letter, title: lpk("hr_am.user.al.state_list", null, stateLetters.indexOf(letter)) }));
 
-export const TranslateStates = (stStates = ""): string =>
+export const TranslateStates = (stStates?: States): string =>
   titlesOf(stStates)
     .map(({ title }) => title)
     .join(", ");
 
 /** Only the words that need a look are red. */
-export const TranslateStatesForEYA = (stStates = ""): Words =>
+export const TranslateStatesForEYA = (stStates?: States): Words =>
   titlesOf(stStates).flatMap(({ letter, title }, index) => [
     ...(index > 0 ? [", "] : []),
     isRed(letter) ? ({ text: title, tone: "no" } as const) : title,
@@ -30,8 +34,12 @@ export const inRed = (words: Words): string =>
     ? words
     : words.map((one) => (typeof one === "string" ? one : MarkGridColumnBg(one.text, "#ff0000"))).join("");
 
-export const TranslateStatesNoneShowEYA = (stStates = ""): string =>
-  TranslateStates([...stStates].filter((letter) => !isRed(letter)).join(""));
+export const TranslateStatesNoneShowEYA = (stStates?: States): string =>
+  TranslateStates(
+    lettersOf(stStates)
+      .filter((letter) => !isRed(letter))
+      .join(""),
+  );
 
-export const MakeRedFlagStates = (stText: string, stStates = ""): Words =>
-  [...stStates].some(isRed) ? [{ text: stText, tone: "no" }] : stText;
+export const MakeRedFlagStates = (stText: string, stStates?: States): Words =>
+  lettersOf(stStates).some(isRed) ? [{ text: stText, tone: "no" }] : stText;

@@ -116,17 +116,17 @@ const summaries: Record<number, Summary> = {
 };
 
 export function TranslateOper(nWftId: number, stExtInfo: string, stWfeId: string): string {
-  return stExtInfo === "" ? "" : (summaries[nWftId]?.text(new Cells(stExtInfo, stWfeId)) ?? "");
+  return !stExtInfo ? "" : (summaries[nWftId]?.text(new Cells(stExtInfo, stWfeId)) ?? "");
 }
 
 /** The day that the request is about. */
 export function TranslateTime(nWftId: number, stExtInfo: string): string {
   const summary = summaries[nWftId];
-  return summary && stExtInfo !== "" ? new Cells(stExtInfo).day(summary.dayAt) : "";
+  return summary && stExtInfo ? new Cells(stExtInfo).day(summary.dayAt) : "";
 }
 
 export function TranslateDesc(nWftId: number, stExtInfo: string, stWfeId: string): string {
-  const cells = new Cells(stExtInfo, stWfeId);
+  const cells = new Cells(stExtInfo || "", stWfeId);
   const [now, before] = summaries[nWftId]?.descAt ?? [-1, -1];
   return cells.at(cells.hasDayLength ? now : before);
 }

@@ -195,6 +195,9 @@ export const given = optional(() => true);
 /** Sent when it is not 0. */
 export const nonZero = optional((value) => value !== 0 && value !== "0" && value !== "");
 
+/** Sent when it is not empty. */
+export const filled = optional((value) => value !== "");
+
 /** Always sent: `none` when it is not given. */
 export const or = <T>(column: Column<T>, none: T): Column<T | undefined> => ({
   sent: column.sent,

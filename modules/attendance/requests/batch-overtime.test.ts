@@ -140,6 +140,17 @@ it("a stored request shows the columns that any line has, and times as they were
   ]);
 });
 
+it("a draft whose last line was removed still knows its columns", async () => {
+  const { model, open } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
+  const sheet = () => model.fields["OT Sheet"].Grid;
+  let form = await open(stored);
+  const columns = Object.keys(sheet().items[0]!);
+  while (sheet().filled.length > 0) sheet().remove(sheet().filled[0]!);
+  form = await open(form.export().SaveIni());
+  expect([sheet().filled.length, Object.keys(sheet().items[0]!)]).toEqual([0, columns]);
+  expect(model.IsOTSheetUsePresentType()).toBe(true);
+});
+
 it("other code reads the lines and fills them by their names", () => {
   const [read, written, form] = [new CWftBatchOtInfo(tree(stored)), new CWftBatchOtInfo(), tree("")];
   const { giData } = read.iOTSheet as { giData: { Employee: number }[] };

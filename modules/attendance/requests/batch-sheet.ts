@@ -159,7 +159,8 @@ export class CWftBatchOtInfo extends formModel(sectionsAt) {
   };
   GetReason = () => this.fields["OT Info"].Reason.value;
   GetOTSheetInfo = () => this.sheet.filled.map(recordOf);
-  private readonly uses = (name: string) => isUsed(this.placeOf("OT Sheet").tree ?? new CConfig(), name);
+  private readonly uses = (name: string) =>
+    isUsed(this.placeOf("OT Sheet").tree ?? this.columnsOf("OT Sheet") ?? new CConfig(), name);
   IsOTSheetUseMAType = () => this.uses("MA Type");
   IsOTSheetUsePresentType = () => this.uses("Present Type");
   IsOTSheetUseRemarks = () => this.uses("Remarks");

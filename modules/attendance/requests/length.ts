@@ -106,7 +106,8 @@ export function followLength(
     length.value = await ask(measured.then((value) => ({ bOk: true, value })));
   });
   form.on(hears, run);
-  if (!length.value?.minutes) void run();
+  // 0 is an answer, too, where the form has worked it out
+  if (!length.value?.minutes && (!length.value?.dayLength || madeOf.some(isMissing))) void run();
   mustBeGiven(form, length, madeOf, run);
   return run;
 }

@@ -20,7 +20,7 @@ const answer = {
 };
 
 function item(label: string): Kind<Field<Answer>> {
-  const kind = fieldKind<Answer>(answer, label);
+  const kind = fieldKind<Answer>(answer, label, { optionalColumn: true });
   return {
     ...kind,
     create(place) {
@@ -45,8 +45,7 @@ export function checklists(known: Checklists, at?: Setting): Record<Department, 
   const sections = Object.entries(known).map(([section, items]) => {
     const values = form?.ObtainSubkeyIfExist(section).GetAllValues(false) ?? [];
     const listed = values.map(({ stValue }) => stValue).filter((name) => !/^[~!]/.test(name));
-    const own = Object.keys(items).filter((name) => typeof items[name] !== "string");
-    const kinds = [...new Set([...listed, ...own])].map((name): [string, Kinds[string]] => {
+    const kinds = [...new Set([...listed, ...Object.keys(items)])].map((name): [string, Kinds[string]] => {
       const found = items[name] ?? name;
       return [name, typeof found === "string" ? item(found) : found];
     });

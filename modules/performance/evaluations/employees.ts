@@ -8,9 +8,9 @@ import {
   type Column,
   double,
   dword,
+  filled,
   joinSteps,
   nested,
-  nonZero,
   or,
   qword,
   stepsOf,
@@ -48,7 +48,7 @@ const confirmation = {
 };
 
 // of a development plan only what says something is sent
-const line = (name: string) => nonZero(text(`DevPlan\\${name}`));
+const line = (name: string) => filled(text(`DevPlan\\${name}`));
 const list = (name: string): Column<string[] | null> =>
   as(
     line(name),

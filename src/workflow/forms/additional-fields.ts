@@ -49,6 +49,8 @@ export function makeAdditionalFields(
   const computed = definitions.flatMap((definition, index) =>
     definition.expression ? [{ ...definition, field: fields[index]! }] : [],
   );
+  // others have stored the formula itself
+  for (const { field, expression } of computed) if (field.value === expression) field.value = "";
 
   let patient: PatientScripts | undefined;
   async function compute(changed?: unknown, again = false): Promise<void> {

@@ -141,6 +141,8 @@ export class LiveForm implements Form {
     this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
     this.shown.groups = groups;
+    // the values with which a form begins have their results, too
+    if (isUnsaved) this.compute();
     const input = awaited.get(this.request);
     // another type's form leaves it for its own
     if (this.editable && input && this.sections.some((name) => name in input)) this.bringBack(input);
@@ -149,12 +151,14 @@ export class LiveForm implements Form {
   private hear(field: Field | Rows, event: FieldEvent): void {
     if (event === "input") this.isTouched = true;
     const isLeft = event === "blur" && this.additional?.hasGivenUp === true;
-    if (this.additional && (event === "input" || isLeft)) {
-      this.computing = this.additional.compute(field, isLeft);
-      // who saves the form hears of it
-      this.computing.catch(() => {});
-    }
+    if (event === "input" || isLeft) this.compute(field, isLeft);
     this.rules.hear(field, event);
+  }
+
+  /** Who saves the form hears of a failure. */
+  private compute(...given: Parameters<AdditionalFields["compute"]>): void {
+    if (this.additional) this.computing = this.additional.compute(...given);
+    this.computing.catch(() => {});
   }
 
   private get allFields(): (Field | Rows)[] {

@@ -212,6 +212,9 @@ export class RowList<C extends Kinds> implements Rows<C> {
     const { at, key, digits = 4, keepsColumns } = this.o;
     const isLearned = keepsColumns === "withoutLines" ? this.sent.length === 0 : keepsColumns !== false;
     if (isLearned) this.keepColumns(section);
+    // its last line has told until now which cells there are
+    if (isLearned && keepsColumns === "withoutLines" && lineNames(this.stored).length > 0)
+      this.writeRow(this.makeRow(), section);
     if (isGiven) return;
     this.sent.forEach((row, index) => {
       const name = key ? String((row[key] as unknown as Cell).value) : String(index).padStart(digits, "0");

@@ -121,6 +121,16 @@ it("a total whose formula was stopped once is computed again before the form is 
   expect(sent()).toBe("6");
 });
 
+it("a new form has the results of the values with which it begins", async () => {
+  const form = new CConfig();
+  form.WriteDouble("Additional Fields", "Price", 8);
+  form.WriteString("Additional Fields", "Total", "iAdValues.Price * 2", true);
+  const empty = formModel({});
+  const live = await openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank: true, isNew: true });
+  await live.settled();
+  expect(live.export().ReadString("Additional Fields", "Total")).toBe("16");
+});
+
 it("formulas that fail by the same word, or stop each other in turns, end", async () => {
   const evaluate = vi.spyOn(await loadScripts(), "evaluate");
   const formulas = [

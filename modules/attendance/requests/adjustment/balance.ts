@@ -168,6 +168,7 @@ export class AdjustedBalance {
     });
     form.on([times], () => this.computeTimes());
     this.open();
+    this.wantedRollIn = rollIn.value ?? 0;
     const load = form.task(async (ask) => {
       if (!(await this.known(ask))) return;
       this.renew();

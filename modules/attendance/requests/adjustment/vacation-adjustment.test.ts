@@ -143,7 +143,9 @@ describe("a balance that is adjusted by hand", () => {
       Remaining Minutes Detla:DWORD=120
       !AdjDurations:STRING=2,h
       !Before Adj Remaining Minutes:STRING=480,8
-      !AdjDurationsResult:STRING=600,8`;
+      !AdjDurationsResult:STRING=600,8
+      Roll-in Minutes Detla:DWORD=-60
+      !Before Adj Roll Minutes:STRING=240,8`;
     await forms.open(saved);
     expect([balance()["Remaining Minutes Detla"].value, ...shown().slice(0, 2)]).toEqual([
       120,
@@ -154,6 +156,7 @@ describe("a balance that is adjusted by hand", () => {
     expect(shown().slice(0, 2)).toEqual(["1 Days (8 hours total)", "1 Days and 2 hours (10 hours total)"]);
     balance()["Remaining Minutes Detla"].input(60);
     expect(shown()[1]).toBe("1 Days and 1 hours (9 hours total)");
+    expect(balance()["Roll-in Minutes Detla"].value).toBe(-60);
   });
 });
 
