@@ -120,7 +120,7 @@ export class CInstantMessagerCtl {
 
   private file(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading = false }): void {
     const { mdl } = this;
-    if (ConJIDIsGrpID(stConJId)) void mdl.RetriveGroupConJ({ stBuddy2: stConJId });
+    if (ConJIDIsGrpID(iMsg.stTo)) void mdl.RetriveGroupConJ({ stBuddy2: stConJId });
     if (!mdl.IsConJModelExist(stConJId)) {
       mdl.AddConJ({ stConJId });
       mdl.DropFarContact();

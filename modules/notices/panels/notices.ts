@@ -49,10 +49,13 @@ export class InfoPubIFramePanel implements Panel {
     void persist(async () => this.unread.ready || this.unread.load());
     return this.notices.load({ bShowLoadMask: false });
   }
+  private countAgain(): void {
+    if (this.unread.ready) void persist(() => this.unread.load());
+  }
   LoadInfoPubInfo = () => this.notices.refresh();
   renew(): void {
     this.notices.renew();
-    this.unread.renew();
+    this.countAgain();
   }
 
   /** Also one that the list doesn't have. The server takes it as read. */
@@ -81,7 +84,7 @@ export class InfoPubIFramePanel implements Panel {
     this.read.push(stId);
     managers().GetInfoPubMgr().UpdatePendingState({ stId, nPendingState });
     this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState }) : row));
-    this.unread.renew();
+    this.countAgain();
   }
 
   get hasTabs(): boolean {

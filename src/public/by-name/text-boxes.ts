@@ -18,7 +18,7 @@ export const GetCursorPosition = GetStartPos;
 export const GetEndPos = (box: TextBox): number => box.selectionEnd;
 
 export const GetStyle = ({ txt, stAtt }: { txt?: Element; stAtt?: string }): unknown =>
-  txt && stAtt ? getComputedStyle(txt).getPropertyValue(stAtt) : {};
+  txt && stAtt ? getComputedStyle(txt)[stAtt as keyof CSSStyleDeclaration] : {};
 
 export const IsSingleLineExistSelectText = (o: { txt: TextBox }): boolean =>
   IsExistSelectText(o) && !IsMultiLineExistSelectText(o);
