@@ -2,7 +2,8 @@
 import { fileUrl } from "../app/address.ts";
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { AttachedFile, Phone } from "../app/phone.ts";
-import { fileOnPhone, rememberFile } from "./files.ts";
+import { screens } from "../app/screens.ts";
+import { fileOnPhone, reasonOf, rememberFile } from "./files.ts";
 import { attempt, pageAddress } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
@@ -28,8 +29,11 @@ function toggle({ id, audio }: NonNullable<typeof player>, changed: (id: string 
 async function start(file: AttachedFile, changed: (id: string | null) => void): Promise<void> {
   stopAudio();
   const tap = taps;
-  const path = await fileOnPhone(file);
-  if (tap !== taps) return;
+  const path = await fileOnPhone(file).catch((error) => {
+    if (tap === taps) screens.alert(reasonOf(error));
+    return null;
+  });
+  if (path === null || tap !== taps) return;
   const audio = new Audio(pageAddress(path));
   const own = { id: file.attId, audio };
   player = own;

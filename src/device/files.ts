@@ -4,6 +4,7 @@ import { FileTransfer } from "@capacitor/file-transfer";
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { FileOpener } from "@capacitor-community/file-opener";
 import { addressBehind, serverUrl } from "../app/address.ts";
+import { hasSessionEnded } from "../app/kept-input.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { renewSession, sessionAge } from "../net/session.ts";
@@ -68,7 +69,7 @@ export function keepFilesSwept(): void {
   setInterval(sweep, twiceADay);
 }
 
-/** All that readers have left. */
+/** All that readers have left; whoever's session has ended comes back to what they have said. */
 export async function removeFiles(): Promise<void> {
   await attempt(() =>
     changeMap(async (map) => {
@@ -78,7 +79,7 @@ export async function removeFiles(): Promise<void> {
       }
     }),
   );
-  for (const path of [root, clips.subDirectory]) {
+  for (const path of hasSessionEnded() ? [root] : [root, clips.subDirectory]) {
     await attempt(() => Filesystem.rmdir({ path, directory, recursive: true }));
   }
 }
@@ -121,7 +122,7 @@ export async function fileOnPhone({ url, fileName }: Pick<AttachedFile, "url" | 
   return loading;
 }
 
-const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 export async function viewFile(file: AttachedFile, isWanted = (): boolean => true): Promise<void> {
   screens.loadMask.Show(isWanted);

@@ -10,6 +10,7 @@ import {
   SetEnableGeoPosTracking,
 } from "../app/context.ts";
 import { models } from "../app/models.ts";
+import { persist } from "../net/persist.ts";
 import { attempt, isIos } from "./native.ts";
 
 export const IsNeedGetLocation = isIos;
@@ -49,7 +50,7 @@ export function GetLocation(): void {
 export async function startLocation(): Promise<void> {
   const users = models().GetUserMgr();
   const wanted: Parameters<typeof users.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };
-  await users.GetUserForTempUse(wanted);
+  await persist(() => users.GetUserForTempUse(wanted));
   const place = [GetEnableGeoPosTrackingKey(), GetEnableGeoPosTrackingName()] as const;
   SetEnableGeoPosTracking(["true", "1"].includes(String(wanted.iOutUser?.cfgFendOpt.ReadRawValue(...place))));
   GetLocation();
