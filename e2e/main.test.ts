@@ -146,7 +146,7 @@ describe("the main page", () => {
     phone = await phones.openPhone({ account: "employee" });
     const { page, context } = phone;
     await closeReports(page);
-    await page.waitForFunction("Object.hasOwn(globalThis, 'vant')");
+    await expect.poll(() => page.evaluate("Object.hasOwn(globalThis, 'vant')")).toBe(true);
     await page.click("#idListRequestAndApproval");
     await page.waitForSelector(".request-lists .record");
     await context.setOffline(true);
@@ -176,7 +176,7 @@ describe("the main page", () => {
     phone = await phones.openPhone({ account: "hr" });
     const { page } = phone;
     await closeReports(page);
-    await page.waitForFunction("globalThis.app?.GetExtLocale?.()");
+    await expect.poll(() => page.evaluate("globalThis.app?.GetExtLocale?.()")).toBeTruthy();
     await page.route("**/lpk/index.json*", (route) => route.abort(), { times: 1 });
     await page.click(".icon-gear");
     await page.click(".message-box button.main");

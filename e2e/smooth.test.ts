@@ -8,15 +8,28 @@ import { withPhones } from "./phones.ts";
 letViewsMove();
 const phones = withPhones();
 
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  /** Microseconds of the processor, whoever else wanted it meanwhile. */
+  tdur?: number;
+  args: { name?: string };
+}
+
 /** Gives the milliseconds of the longest task that has kept the page busy since. */
 async function watchTasks(page: Page): Promise<() => Promise<number>> {
-  await page.evaluate(() => {
-    const tasks: number[] = [];
-    const observer = new PerformanceObserver((list) => tasks.push(...list.getEntries().map((task) => task.duration)));
-    observer.observe({ type: "longtask" });
-    Object.assign(globalThis, { longTasks: tasks });
-  });
-  return async () => Math.max(0, ...(await page.evaluate<number[]>("longTasks")));
+  const browser = page.context().browser()!;
+  await browser.startTracing(page, { categories: ["toplevel"] });
+  return async () => {
+    const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(String(await browser.stopTracing()));
+    const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`;
+    const pages = traceEvents.filter(({ name, args }) => name === "thread_name" && args.name === "CrRendererMain");
+    const own = new Set(pages.map(threadOf));
+    const tasks = traceEvents.filter((event) => event.tdur !== undefined && own.has(threadOf(event)));
+    expect(tasks.length).toBeGreaterThan(100);
+    return Math.max(...tasks.map(({ tdur }) => tdur! / 1000));
+  };
 }
 
 it("a long list scrolls: no task over 50 ms", async () => {
