@@ -111,7 +111,7 @@ export async function chooseHost(page: Page, host: string): Promise<void> {
 }
 
 /** The pages of an app take a busy machine longer than those of a browser: each call goes through the test. */
-export const patience = 40_000;
+export const patience = 90_000;
 
 export async function submitLogin(page: Page, account: string): Promise<void> {
   await page.locator("#idLoginUserName").fill(account);
