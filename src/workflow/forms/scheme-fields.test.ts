@@ -95,12 +95,17 @@ it("columns of a scheme are fields of their kinds, lists among them, and formula
   expect(live.gaps).toEqual([cells()[1]![0]]);
 });
 
-it("a total whose formula was stopped once is computed again before the form is sent", async () => {
+/** A new form whose scheme adds a number and these formulas. */
+function formWith(name: string, begins: number, formulas: Record<string, string>) {
   const form = new CConfig();
-  form.WriteDouble("Additional Fields", "Price", 0);
-  form.WriteString("Additional Fields", "Total", "while (iAdValues.Price === 1); iAdValues.Price * 2", true);
+  form.WriteDouble("Additional Fields", name, begins);
+  for (const [total, text] of Object.entries(formulas)) form.WriteString("Additional Fields", total, text, true);
   const empty = formModel({});
-  const live = await openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank: true, isNew: true });
+  return openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank: true, isNew: true });
+}
+
+it("a total whose formula was stopped once is computed again before the form is sent", async () => {
+  const live = await formWith("Price", 0, { Total: "while (iAdValues.Price === 1); iAdValues.Price * 2" });
   const price = live.find("Additional Fields_Price") as Field;
   price.input(10);
   await live.settled();
@@ -122,11 +127,7 @@ it("a total whose formula was stopped once is computed again before the form is 
 });
 
 it("a new form has the results of the values with which it begins", async () => {
-  const form = new CConfig();
-  form.WriteDouble("Additional Fields", "Price", 8);
-  form.WriteString("Additional Fields", "Total", "iAdValues.Price * 2", true);
-  const empty = formModel({});
-  const live = await openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank: true, isNew: true });
+  const live = await formWith("Price", 8, { Total: "iAdValues.Price * 2" });
   await live.settled();
   expect(live.export().ReadString("Additional Fields", "Total")).toBe("16");
 });
@@ -139,11 +140,7 @@ it("formulas that fail by the same word, or stop each other in turns, end", asyn
   ];
   for (const texts of formulas) {
     evaluate.mockClear();
-    const form = new CConfig();
-    form.WriteDouble("Additional Fields", "A", 0);
-    for (const [name, text] of Object.entries(texts)) form.WriteString("Additional Fields", name, text, true);
-    const empty = formModel({});
-    const live = await openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank: true, isNew: true });
+    const live = await formWith("A", 0, texts);
     (live.find("Additional Fields_A") as Field).input(3);
     await live.settled();
     expect(evaluate.mock.calls.length).toBeLessThan(20);
