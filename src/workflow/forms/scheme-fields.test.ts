@@ -134,7 +134,7 @@ it("a new form has the results of the values with which it begins", async () => 
 
 it("formulas that fail by the same word, or stop each other in turns, end", async () => {
   const evaluate = vi.spyOn(await loadScripts(), "evaluate");
-  const formulas = [
+  const formulas: Record<string, string>[] = [
     { X: "throw new Error('interrupted')" },
     { X: "while (iAdValues.Y === 6); 1", Y: "iAdValues.A * 2" },
   ];
