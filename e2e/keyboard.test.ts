@@ -58,14 +58,14 @@ it("a leave is filed and approved without eyes and fingers", async () => {
   await employee.press("button", "Request and Approval", "Space");
   await employee.press("button", "New Request");
   await employee.choose("Scheme", "请假");
-  await employee.choose("Vacation Type", "年假");
-  // the end begins where the other wheels were turned to
-  for (const [day, key] of Object.entries({ "Begin Day": "ArrowDown", "End Day": "Tab" })) {
+  await employee.choose("Vacation Type", "事假");
+  // the end begins where the other wheels were turned to; a whole year has days of work, whatever day it is today
+  for (const [day, years] of Object.entries({ "Begin Day": 1, "End Day": 2 })) {
     await employee.press("button", day);
     await expect.poll(employee.heard).toEqual({ role: "dialog", name: day });
-    await employee.press("spinbutton", "Year", key);
+    await employee.press("spinbutton", "Year", "ArrowDown");
     await employee.press("button", "OK");
-    const chosen = new RegExp(`^${day} ${new Date().getFullYear() + 1}-`);
+    const chosen = new RegExp(`^${day} ${new Date().getFullYear() + years}-`);
     await expect.poll(employee.heard).toEqual({ role: "button", name: expect.stringMatching(chosen) });
   }
   await employee.press("button", "Submit");
