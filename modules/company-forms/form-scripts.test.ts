@@ -195,6 +195,16 @@ describe("scripts that go wrong", () => {
     run.mockRestore();
   });
 
+  it("one that ends again has all its chances again", async () => {
+    const script = "while (form.One.B === 1); form.One.A = form.One.B * 2";
+    const { field: at } = await begin(schemeOf("One", "On Changed", script));
+    for (const value of [1, 12, 1]) at("One_B").input(value);
+    await vi.waitFor(() => {
+      at("One_B").input(at("One_B").value === 20 ? 15 : 20);
+      expect(at("One_A").value).toBe(Number(at("One_B").value) * 2);
+    });
+  });
+
   it("what a formula of a form fails with stands in the console, with its field's name", async () => {
     const { field: at } = await begin(schemeOf("One", "On Inner Updated", "nobody.home"));
     at("One_A").input(1);

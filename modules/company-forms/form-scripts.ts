@@ -206,8 +206,11 @@ export class FormScripts {
     );
     try {
       const { left } = this.scripts.run(script, { ...outsideFormulas, form }, { back: ["form"] });
+      // one that was given up leaves nothing
+      if (!left.form) return;
+      this.scripts.forgive(script);
       for (const { set, lines } of places) {
-        const [before, after] = [form, left.form ?? {}].map((one) => [one[set.name]].flat() as Values[]);
+        const [before, after] = [form, left.form].map((one) => [one[set.name]].flat() as Values[]);
         for (const [index, cells] of lines.entries()) takeOver(cells, before![index], after![index]);
       }
     } catch (error) {

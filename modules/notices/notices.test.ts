@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
-import type { InProcess } from "../../server/in-process.ts";
+import { holdNext, type InProcess } from "../../server/in-process.ts";
 import { startPractice } from "../../server/try-forms.ts";
 import { runQueue } from "../../src/app/start-up.ts";
 import { CTaskQueue } from "../../src/core/task-queue.ts";
@@ -149,6 +149,20 @@ describe("the panel", () => {
     expect(panel.hasUnread).toBe(true);
     await panel.ShowInfoPubItem(last);
     await vi.waitFor(() => expect(panel.hasUnread).toBe(false));
+  });
+
+  it("learns of news while it first asks for them", async () => {
+    const unread = await notices.FindUnread({ nLimit: 200 });
+    if (unread.bOk) for (const { stId } of unread.value) await notices.read(stId);
+    const panel = new InfoPubIFramePanel();
+    const first = holdNext(server);
+    void panel.LoadFirst();
+    await first.isMade;
+    await publish();
+    server.userId = employee;
+    panel.renew();
+    first.arrive();
+    await vi.waitFor(() => expect(panel.hasUnread).toBe(true));
   });
 
   it("learns of news after its first question for them has failed", async () => {

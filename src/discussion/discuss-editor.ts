@@ -78,6 +78,11 @@ export class CDiscussEditor {
     Object.assign(this.shown, { thread, upload: uploadTo(data, thread) });
   }
 
+  /** The record that shows has been read once more. */
+  showAgain(): void {
+    if (this.iDizArgData) this.shown.thread.load(this.iDizArgData.iDiz);
+  }
+
   SendFileSuccess(answer: UploadAnswer): void {
     this.shown.thread.addFile(uploadedRow(answer));
   }

@@ -50,7 +50,7 @@ export class InfoPubIFramePanel implements Panel {
     return this.notices.load({ bShowLoadMask: false });
   }
   private countAgain(): void {
-    if (this.unread.ready) void persist(() => this.unread.load());
+    void persist(() => this.unread.load());
   }
   LoadInfoPubInfo = () => this.notices.refresh();
   renew(): void {

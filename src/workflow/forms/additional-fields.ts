@@ -15,7 +15,7 @@ export interface AdditionalFields {
   /** A formula did not end. It may with other values, so it is tried again when a field is left. */
   readonly hasGivenUp: boolean;
   /** Rejects when the interpreter could not be loaded. */
-  compute(changed?: unknown, again?: boolean): Promise<void>;
+  compute(again?: boolean): Promise<void>;
   write(form: CConfig): void;
 }
 
@@ -53,8 +53,8 @@ export function makeAdditionalFields(
   for (const { field, expression } of computed) if (field.value === expression) field.value = "";
 
   let patient: PatientScripts | undefined;
-  async function compute(changed?: unknown, again = false): Promise<void> {
-    if (!at.editable || computed.length === 0 || (changed && !fields.includes(changed as Field))) return;
+  async function compute(again = false): Promise<void> {
+    if (!at.editable || computed.length === 0) return;
     const scripts = await loadScripts();
     if (!patient || again) patient = patientScripts(scripts);
     const iAdValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));

@@ -142,7 +142,7 @@ export class LiveForm implements Form {
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
     this.shown.groups = groups;
     // the values with which a form begins have their results, too
-    if (isUnsaved) this.compute();
+    this.compute();
     const input = awaited.get(this.request);
     // another type's form leaves it for its own
     if (this.editable && input && this.sections.some((name) => name in input)) this.bringBack(input);
@@ -150,14 +150,16 @@ export class LiveForm implements Form {
 
   private hear(field: Field | Rows, event: FieldEvent): void {
     if (event === "input") this.isTouched = true;
-    const isLeft = event === "blur" && this.additional?.hasGivenUp === true;
-    if (event === "input" || isLeft) this.compute(field, isLeft);
+    if (this.additional?.fields.includes(field)) {
+      const isLeft = event === "blur" && this.additional.hasGivenUp;
+      if (event === "input" || isLeft) this.compute(isLeft);
+    }
     this.rules.hear(field, event);
   }
 
   /** Who saves the form hears of a failure. */
-  private compute(...given: Parameters<AdditionalFields["compute"]>): void {
-    if (this.additional) this.computing = this.additional.compute(...given);
+  private compute(again = false): void {
+    if (this.additional) this.computing = this.additional.compute(again);
     this.computing.catch(() => {});
   }
 

@@ -96,12 +96,12 @@ it("columns of a scheme are fields of their kinds, lists among them, and formula
 });
 
 /** A new form whose scheme adds a number and these formulas. */
-function formWith(name: string, begins: number, formulas: Record<string, string>) {
+function formWith(name: string, begins: number, formulas: Record<string, string>, isBlank = true) {
   const form = new CConfig();
   form.WriteDouble("Additional Fields", name, begins);
   for (const [total, text] of Object.entries(formulas)) form.WriteString("Additional Fields", total, text, true);
   const empty = formModel({});
-  return openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank: true, isNew: true });
+  return openForm({ id: 1, title: "", model: empty }, new empty(), form, { isBlank, isNew: true });
 }
 
 it("a total whose formula was stopped once is computed again before the form is sent", async () => {
@@ -126,10 +126,11 @@ it("a total whose formula was stopped once is computed again before the form is 
   expect(sent()).toBe("6");
 });
 
-it("a new form has the results of the values with which it begins", async () => {
-  const live = await formWith("Price", 8, { Total: "iAdValues.Price * 2" });
+it.each([true, false])("a form has the results of the values with which it begins; new: %s", async (isBlank) => {
+  const live = await formWith("Price", 8, { Total: "iAdValues.Price * 2", Fee: "100" }, isBlank);
   await live.settled();
-  expect(live.export().ReadString("Additional Fields", "Total")).toBe("16");
+  const sent = live.export();
+  expect(["Total", "Fee"].map((name) => sent.ReadString("Additional Fields", name))).toEqual(["16", "100"]);
 });
 
 it("formulas that fail by the same word, or stop each other in turns, end", async () => {

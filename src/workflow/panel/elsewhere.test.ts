@@ -128,7 +128,7 @@ it("who comes back to the page sees a request as it is by then", async () => {
   expect(boxes).toEqual([]);
 });
 
-it("who comes back to a request that is as they left it goes on reading", async () => {
+it("who comes back to a request that is as they left it goes on reading, with what others have posted", async () => {
   for (const [user, state] of [
     [employee, submitted],
     [employee, approved],
@@ -137,17 +137,24 @@ it("who comes back to a request that is as they left it goes on reading", async 
   ] as const) {
     await open(user, state);
     const { shown: before } = panel;
+    panel.ActiveDiz();
+    book().find(id, acting(employee).user).thread.post(acting(employee).user, { content: "Which train?" });
     await renewShown(before);
-    expect([user, state, panel.shown === before]).toEqual([user, state, true]);
+    const posts = panel.thread.state.posts.length;
+    expect([user, state, panel.shown === before, posts]).toEqual([user, state, true, 1]);
   }
 });
 
-it("whose comments come too late reads them once more", async () => {
+it.each([
+  ["by <air>", /Not sent:\nby &lt;air&gt;$/],
+  // decided with the same words, most likely from here
+  ["by train", /^((?!Not sent).)*$/s],
+])("whose comments come too late reads them once more, unless they are there: %s", async (comments, told) => {
   await open(manager, submitted);
-  Object.assign(panel.shown.state, { comments: "by <air>", result: 0 });
+  Object.assign(panel.shown.state, { comments, result: 0 });
   elsewhere.decide();
   await panel.OnApproveWfe();
-  expect(boxes.map(({ markup }) => markup)).toEqual([expect.stringMatching(/Not sent:\nby &lt;air&gt;$/)]);
+  expect(boxes.map(({ markup }) => markup)).toEqual([expect.stringMatching(told)]);
 });
 
 it("a decision counts for the step that its author saw, also when they have gone on", async () => {

@@ -47,7 +47,8 @@ export async function isStillMeant(now: CWorkFlow, written: Written): Promise<bo
   // a page that has just begun waits below its mask
   screens.loadMask.EnsureHide();
   if (!canGoOn(now, seen)) {
-    const isKnown = ["", now.stRemarks, now.GetApproveDraftComments()].includes(words);
+    const decided = now.iApr.gApprovals.map((step) => step[5]);
+    const isKnown = ["", now.stRemarks, now.GetApproveDraftComments(), ...decided].includes(words);
     const unsent = isKnown ? "" : `\n\n${lpk("im.Not sent:")}\n${words}`;
     ShowInfo(name, escapeMarkup(lpkTip("msg.wfe.done_elsewhere") + unsent));
     return false;
@@ -98,7 +99,8 @@ export async function renewShown(open: OpenRequest): Promise<void> {
   const { panel, request, state } = open;
   if (request.stId === "" || state.busy) return;
   const answer = await panel.mdlWorkFlow.LoadForView(request.stId, { bShowLoadMask: false });
-  if (!answer.bOk || isUnchanged(answer.value, open.seen) || open.isLeft || state.busy || isTyping()) return;
-  if (!open.hasInput) await panel.opened.showAnew(open, answer.value);
+  if (!answer.bOk || open.isLeft || state.busy || isTyping()) return;
+  if (isUnchanged(answer.value, open.seen)) panel.showPosts(open, answer.value.iDiz);
+  else if (!open.hasInput) await panel.opened.showAnew(open, answer.value);
   else if (panel.opened.isSeen) await counts(open, answer.value);
 }

@@ -139,14 +139,15 @@ export class OpenRequest {
     // whoever was faster has changed its row
     this.panel.lists.renew();
     this.panel.lists.learnRefusal(this.request.stId, answer);
-    const isGone = answer.stErrId === goneRequest && !this.isLeft;
+    const isGone = answer.stErrId === goneRequest;
     const isOnlyHere = isGone && this.canEdit && this.hasInput;
-    this.isOver = isGone && !isOnlyHere;
+    this.isOver = isGone && !isOnlyHere && !this.isLeft;
     if (isOnlyHere) this.beginAnew();
-    const reason = lpk(answer.stErrId);
+    const told = isOnlyHere ? { ...answer, stErrId: "err.wfe.removed_elsewhere" } : answer;
+    const reason = lpk(told.stErrId);
     if (this.isLeft && this.state.busy)
       this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
-    else showFailure(operation, isOnlyHere ? { ...answer, stErrId: "err.wfe.removed_elsewhere" } : answer);
+    else showFailure(operation, told);
     return false;
   }
 
@@ -181,6 +182,7 @@ export class OpenRequest {
   /** It was removed there, and its files with it. The next save makes another one of what stands here. */
   private beginAnew(): void {
     Object.assign(this.request, { stId: "", iAttInfo: new CAttMgr() });
+    for (const picker of this.forms.request.edited?.pickers ?? []) picker.bNeedSetRefBy = true;
     showFiles(this);
   }
 

@@ -91,6 +91,25 @@ describe("what fails after its user has gone on", () => {
   });
 });
 
+it("a draft that was removed elsewhere while it was being saved comes back with New Request, and cites what it did", async () => {
+  const cited = seeded(State.rejected);
+  await write("Kunming");
+  (panel.findField("Trip_Precursor") as Field).input(cited.id);
+  await panel.SaveRequest();
+  const draft = own()[0]!;
+  await panel.OnEditWfe(draft.id);
+  to().input("Lhasa");
+  book().remove({ user: server.company.people.get(employee)!, push() {} }, draft.id);
+  const saved = panel.SaveRequest();
+  panel.GoBack();
+  await saved;
+  boxes[0]!.done!("cancel");
+  await panel.OnEditWfe();
+  expect(to().value).toBe("Lhasa");
+  await panel.SaveRequest();
+  expect([own()[0]!.form.ReadString("Trip", "To"), cited.referencedBy]).toEqual(["Lhasa", own()[0]!.id]);
+});
+
 it("what a notification covers is there again, with a begun decision, when the other request has been left", async () => {
   const [first, second, third] = [1, 2, 3].map(() => seeded(State.submitted)) as [Seeded, Seeded, Seeded];
   panel = await openPanel(server, manager);

@@ -7,6 +7,7 @@ import { holdInput } from "../../app/begun.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
+import type { CDiscuss } from "../../discussion/discuss.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { threadCalls } from "../../discussion/thread-calls.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
@@ -139,6 +140,11 @@ export class CWorkFlowPanel implements CardPanel {
     const { stId: id, iDiz } = this.iCurWf;
     const read = () => this.mdlWorkFlow.LoadForView(id, { bShowLoadMask: false });
     this.thread.LoadData(threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read }));
+  }
+  /** What others have posted since the request was read. */
+  showPosts(open: OpenRequest, iDiz: CDiscuss): void {
+    Object.assign(open.request.iDiz, iDiz);
+    if (this.talk.about === open) this.thread.showAgain();
   }
   ActiveApprove(): void {
     this.opened.decide(this.shown);
