@@ -8,7 +8,9 @@ const { open } = phones;
 
 /** A day in the journal on which people work. */
 function workingDay(): string {
-  const date = new Date(Date.now() - 86_400_000);
+  const date = new Date();
+  // at noon it is the same day in UTC
+  date.setHours(-12, 0, 0, 0);
   const isFree = () => /Sat|Sun|Jan 01|May 0[1-3]|Oct 0[1-3]/.test(date.toDateString());
   while (isFree()) date.setDate(date.getDate() - 1);
   return FormatUTCDate(date);

@@ -6,6 +6,7 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { writeWholeManifest } from "../scripts/manifests.ts";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
+import { names, openWith } from "./conversations.ts";
 import { closeBrowser } from "./harness.ts";
 import {
   changeFile,
@@ -85,11 +86,8 @@ test("files and notifications are gone with their reader, and another host's hav
   await logIn(page, hostOf(servers[0]!));
   expect(await view(page)).toBe("Payslip of host 0");
   app.state.notifications.push({ id: 1, body: "Your salary" });
-  const unsent = join(app.state.disk, "CACHE/AudioRecords/clip.m4a");
-  await changeFile(unsent, () => "Words that were never sent");
   await logOut(page);
   await soon(tray).toBe(0);
-  await soon(() => existsSync(unsent)).toBe(false);
   await logInAs(page, "manager");
   expect(await view(page)).toBeNull();
   await logOut(page);
@@ -105,6 +103,28 @@ test("files and notifications are gone with their reader, and another host's hav
   await page.locator("#idLoginUserName").waitFor();
   await soon(tray).toBe(0);
   await soon(() => existsSync(join(app.state.disk, "CACHE/qxerp.tmp"))).toBe(false);
+});
+
+test("a voice message that was never sent waits for its author, and goes when they log out", async () => {
+  const [server] = servers as [PracticeServer];
+  server.faults.add({ path: "/KVB/GEN/IM/SendAtt", status: 500, times: 20 });
+  let page = await start();
+  await logIn(page, hostOf(server));
+  await openWith(page, names.manager);
+  await page.getByRole("button", { name: "Voice message" }).click();
+  await page.getByRole("timer").waitFor();
+  await page.getByRole("dialog").getByText("OK").click();
+  await page.getByRole("alertdialog").getByText("OK").click();
+  await page.locator(".message-retry").waitFor();
+  const clip = join(app.state.disk, "CACHE/AudioRecords/clip.m4a");
+  app.state.secrets.clear();
+  server.sessions.endAll();
+  page = await start();
+  await logInAs(page, "employee");
+  expect(existsSync(clip)).toBe(true);
+  server.faults.clear();
+  await logOut(page);
+  await soon(() => existsSync(clip)).toBe(false);
 });
 
 test("no name leads out of the folder of attachments", async () => {

@@ -4,9 +4,8 @@ import { type Push, Refusal } from "../../server/area.ts";
 import type { Company, Person } from "../../server/company.ts";
 import { type Request, requestsOf } from "../../server/requests.ts";
 import { Exit, openCheckOut } from "./practice-exits.ts";
-import { addContract, addPastPosition, isHr, place, Status, setStatus } from "./practice-people.ts";
+import { addContract, addPastPosition, isHr, onDay, place, Status, setStatus } from "./practice-people.ts";
 import { contractColumns } from "./records.ts";
-import { runAt } from "./run-at.ts";
 
 const scores = {
   Performance: "dword",
@@ -30,7 +29,7 @@ function move(company: Company, request: Request): void {
   const known = (name: string) => form.ReadString("Employee", name);
   const to = form.ObtainSubkey("Transfer");
   const day = to.ReadQWord("", "Effective Day");
-  runAt(Number(day) / 1000, () => {
+  onDay(day, () => {
     addPastPosition(person, {
       BeginDate: ReadDate(form.ReadQWord("Employee", "!AppointmentDay")),
       EndDate: ReadDate(day),

@@ -3,8 +3,7 @@ import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
 import { type Push, Refusal } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { type Request, requestsOf } from "../../server/requests.ts";
-import { hr, leave, Status } from "./practice-people.ts";
-import { runAt } from "./run-at.ts";
+import { hr, leave, onDay, Status } from "./practice-people.ts";
 
 export const Exit = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
 const checkOutType = 66306;
@@ -46,7 +45,7 @@ function finish(company: Company, { id, form, target, decisions }: Request, push
     WfID: id,
   };
   const status = type === Exit.retired ? Status.retired : Status.terminated;
-  runAt(GetUTCSecond(exit.ExitDate) / 1000, () => leave(company, company.people.get(target)!, exit, status, push));
+  onDay(GetUTCSecond(exit.ExitDate), () => leave(company, company.people.get(target)!, exit, status, push));
 }
 
 export function addCheckOut(company: Company): void {

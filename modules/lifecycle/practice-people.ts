@@ -5,12 +5,17 @@ import type { Company, Person } from "../../server/company.ts";
 import { quietly, todosOf } from "../../server/todos.ts";
 import { userSections as commonSections } from "../hr-common/records.ts";
 import { userSections } from "./records.ts";
+import { runAt } from "./run-at.ts";
 
 export const Status = { onDuty: 0, onProbation: 2, retired: 6, terminated: 8 } as const;
 export const hr = 3;
 export const isHr = (user: Person): boolean =>
   user.account !== undefined && (bitsOf({ user }, "#user.hr.") & BITS_WRITE) > 0;
 const soon = 30 * 86_400_000;
+
+/** Where the company is, its day may have begun earlier or later than in UTC. */
+export const onDay = (day: string | number, run: () => void): void =>
+  runAt(Number(day) / 1000 + new Date().getTimezoneOffset() * 60_000, run);
 
 type Contract = ReturnType<typeof userSections.gCtList.read>[number];
 type Exit = ReturnType<typeof userSections.gExitList.read>[number];

@@ -2,12 +2,13 @@ import { lpk, models, NotificationType, PlaySound, phone, raiseNotification } fr
 import { type CConfig, OmitStr } from "#records";
 
 /** Tells a phone's user of a new notice; a browser has no notifications. */
-export async function announce(notice: CConfig): Promise<void> {
+export function announce(notice: CConfig): void {
   if (!phone()) return;
-  const [Title, author] = [notice.ReadString("", "Title"), notice.ReadDWord("", "Author")];
-  const users = models().GetUserMgr();
-  const User = users.GetUserNameById(author) || (await users.fetchName(author));
-  const text = OmitStr(lpk("gen_ipub.notify.{Title} Published by {User}", { Title, User }), 80);
-  raiseNotification(NotificationType.INFOPUB, "", () => text, notice.ReadQWord("", "ID"));
+  const text = async () => {
+    const Title = notice.ReadString("", "Title");
+    const User = await models().GetUserMgr().fetchName(notice.ReadDWord("", "Author"));
+    return OmitStr(lpk("gen_ipub.notify.{Title} Published by {User}", { Title, User }), 80);
+  };
+  raiseNotification(NotificationType.INFOPUB, "", text, notice.ReadQWord("", "ID"));
   PlaySound();
 }

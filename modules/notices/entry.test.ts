@@ -42,6 +42,7 @@ it("only what is new and unread for the user renews the list and notifies", asyn
   notice.WriteDWord("", "PendingState", 1);
   push("IPubMsg.Add", notice.SaveIni());
   const text = `${"$& ".repeat(40).slice(0, 80)}...`;
+  await vi.waitFor(() => expect(notify).toHaveBeenCalled());
   expect(notify.mock.calls).toEqual([[{ id: "5", title: "", text, data: "9007199254740993" }]]);
   push("IPubMsg.Status", "");
   push("IPubMsg.Remove", "");

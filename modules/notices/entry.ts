@@ -51,7 +51,7 @@ const view = defineModule<InfoPubIFramePanel>({
       notice.OpenIni(payload);
       if (notice.ReadDWord("", "PendingState") !== noticeState.unread) return;
       view.use((panel) => panel.renew());
-      void announce(notice);
+      announce(notice);
     },
     "IPubMsg.Remove"(_, view) {
       view.use((panel) => panel.renew());

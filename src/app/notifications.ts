@@ -14,15 +14,18 @@ export const NotificationType = {
 /** How many of a kind were raised since the last one was cancelled. */
 export const tblScheduleCount: Record<string, number | undefined> = {};
 
-/** Shows the notification of a kind; the text is made from the count. */
-export function raiseNotification(id: string, title: string, text: (count: number) => string, data?: string): void {
+type Text = string | Promise<string>;
+
+/** Shows the notification of a kind; the text is made from the count, and may take its time. */
+export function raiseNotification(id: string, title: string, text: (count: number) => Text, data?: string): void {
   const device = phone();
   if (!device) return;
   const count = (tblScheduleCount[id] ?? 0) + 1;
   tblScheduleCount[id] = count;
-  const shown = text(count);
-  // without a text there is nothing to show, but it counts
-  if (shown !== "") device.notify({ id, title, text: shown, data });
+  void Promise.resolve(text(count)).then((shown) => {
+    // without a text there is nothing to show, but it counts; meanwhile it may have been cancelled, or followed by another
+    if (shown !== "" && tblScheduleCount[id] === count) device.notify({ id, title, text: shown, data });
+  });
 }
 
 /** 0 when it was cancelled; undefined when this run of the app has raised none. */

@@ -14,6 +14,13 @@ it("cookies are found by their whole name and stay as they were written", () => 
   expect([RetriveCookieVarible("appver"), RetriveCookieVarible("xappver")]).toEqual(["", "1"]);
 });
 
+it("a lost connection is no reason to speak another language", async () => {
+  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
+  SetLocale("jp");
+  await expect(loadTexts("main")).rejects.toThrow("Failed to fetch");
+  expect(GetLocale()).toBe("jp");
+});
+
 it.each([
   ["that the company has added", "jp", "jp"],
   ["without texts", "cht", "chs"],

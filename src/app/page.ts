@@ -2,7 +2,7 @@
 import { CLangPack } from "../core/lang-pack.ts";
 import { nearestLocale } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
-import { versionedUrl } from "./address.ts";
+import { place, versionedUrl } from "./address.ts";
 import { GetLocale, SetLocale } from "./context.ts";
 import { takeEarly } from "./early.ts";
 
@@ -54,7 +54,8 @@ export async function loadFile(path: string, version?: string | number): Promise
   if (early?.status === 200) return early.text;
   const answer = await fetch(address);
   // a local file has no status
-  if (answer.status !== 200 && answer.status !== 0) throw new Error(`${address}: ${answer.status}`);
+  if (answer.status !== 200 && answer.status !== 0)
+    throw new Error(`${address}: ${answer.status}`, { cause: answer.status });
   return answer.text();
 }
 
@@ -67,7 +68,8 @@ export async function loadTexts(page: "login" | "main"): Promise<CLangPack> {
   const load = () => loadPack(`/lpk/${GetLocale()}/${page}.json`);
   return load().catch((error) => {
     const nearest = nearestLocale(GetLocale());
-    if (nearest === GetLocale()) throw error;
+    const isMissing = place.isNative || error.cause === 404;
+    if (nearest === GetLocale() || !isMissing) throw error;
     SetLocale(nearest);
     return load();
   });

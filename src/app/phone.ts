@@ -16,7 +16,7 @@ export interface Phone {
   /** Asks the push service for its token, so that the next login can name this device. */
   preparePush?(): void;
   pushDevice(): Promise<PushDevice>;
-  /** Takes away what a user leaves behind: files, recordings and notifications. */
+  /** Takes away what a user leaves behind: files and notifications. */
   removeBelongings?(): Promise<void>;
   cancelNotification(id: string): Promise<void>;
   notify(notification: { id: string; title: string; text: string; data?: string }): void;

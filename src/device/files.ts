@@ -4,7 +4,6 @@ import { FileTransfer } from "@capacitor/file-transfer";
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { FileOpener } from "@capacitor-community/file-opener";
 import { addressBehind, serverUrl } from "../app/address.ts";
-import { hasSessionEnded } from "../app/kept-input.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { renewSession, sessionAge } from "../net/session.ts";
@@ -17,8 +16,6 @@ const directory = Directory.Cache;
 const root = "qxerp.tmp";
 /** Each reader has their own: ids of attachments are the same for all. */
 const folder = (): string => `${root}/${fileNameOf(reader.now)}`;
-/** Voice clips, until they have been sent. */
-export const clips = { directory, subDirectory: "AudioRecords" };
 const oneDay = 86_400_000;
 const twiceADay = 43_200_000;
 
@@ -69,7 +66,7 @@ export function keepFilesSwept(): void {
   setInterval(sweep, twiceADay);
 }
 
-/** All that readers have left; whoever's session has ended comes back to what they have said. */
+/** All that readers have left, but for what they have said and not sent: whoever comes back finds it. */
 export async function removeFiles(): Promise<void> {
   await attempt(() =>
     changeMap(async (map) => {
@@ -79,9 +76,7 @@ export async function removeFiles(): Promise<void> {
       }
     }),
   );
-  for (const path of hasSessionEnded() ? [root] : [root, clips.subDirectory]) {
-    await attempt(() => Filesystem.rmdir({ path, directory, recursive: true }));
-  }
+  await attempt(() => Filesystem.rmdir({ path: root, directory, recursive: true }));
 }
 
 export const folderAddress = async (): Promise<string> =>

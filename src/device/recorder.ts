@@ -1,16 +1,18 @@
 /** Voice clips: recorded until the user or the clock ends them. */
+import { Directory } from "@capacitor/filesystem";
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import type { Phone } from "../app/phone.ts";
 import { rethrowLater } from "../core/rethrow.ts";
 import { audioLength } from "./audio.ts";
 import { SetPreventBackButton } from "./buttons.ts";
-import { clips, removeFile } from "./files.ts";
+import { removeFile } from "./files.ts";
 import { attempt, pageAddress } from "./native.ts";
 import { isAllowed } from "./permissions.ts";
 
 /** Shows that the phone listens; gives false when the user throws the clip away. */
 export type RecordingScreen = (seconds: number) => Promise<boolean>;
 
+const folder = { directory: Directory.Cache, subDirectory: "AudioRecords" };
 const guard = "bRecordingPreventBackButton";
 const lengths = new Map<string, number>();
 
@@ -20,7 +22,7 @@ export const recordWith =
     SetPreventBackButton(guard, true);
     try {
       if (!(await isAllowed("RECORD_AUDIO"))) return null;
-      await VoiceRecorder.startRecording(clips);
+      await VoiceRecorder.startRecording(folder);
       // without the screen nobody could end the recording
       const isKept =
         isWanted() &&

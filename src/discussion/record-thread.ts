@@ -49,14 +49,16 @@ export class RecordThread {
   readonly record: string;
   private iDiz = new CDiscuss();
   private news: readonly News[] = [];
-  private renewals = 0;
+  /** Reads that were begun, and the newest of those that have come. */
+  private readonly reads = { begun: 0, shown: 0 };
 
   constructor(record: string) {
     this.record = record;
   }
 
   /** The record as it was just read, perhaps before the last answers came. */
-  load(iDiz: CDiscuss): void {
+  load(iDiz: CDiscuss, turn = this.reads.begun): void {
+    this.reads.shown = turn;
     this.iDiz = iDiz;
     this.news = this.news.filter(({ at }) => at > Date.now() - longestAnswer);
     for (const { apply } of this.news) apply(iDiz);
@@ -67,13 +69,13 @@ export class RecordThread {
   /** What is read from now on has all that is known here, in the server's own words. */
   async renew(iDiz: CDiscuss, read: () => Promise<Answer<{ iDiz: CDiscuss }>>): Promise<void> {
     const known = this.news;
-    this.renewals += 1;
-    const turn = this.renewals;
+    this.reads.begun += 1;
+    const turn = this.reads.begun;
     const now = await read();
     // one that was overtaken knows less
-    if (!now.bOk || turn !== this.renewals) return;
+    if (!now.bOk || turn <= this.reads.shown) return;
     this.news = this.news.filter((one) => !known.includes(one));
-    this.load(Object.assign(iDiz, now.value.iDiz));
+    this.load(Object.assign(iDiz, now.value.iDiz), turn);
   }
 
   /** The page before may have ended before it heard that its post is there. */

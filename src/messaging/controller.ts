@@ -124,8 +124,9 @@ export class CInstantMessagerCtl {
     if (!mdl.IsConJModelExist(stConJId)) {
       mdl.AddConJ({ stConJId });
       mdl.DropFarContact();
-      if (mdl.CanLoadSessionConJ()) this.soon("recount", () => mdl.RecountNewest());
     }
+    const isCounted = mdl.GetConJById(stConJId)?.latest !== 0n;
+    if (!isCounted && mdl.CanLoadSessionConJ()) this.soon("recount", () => mdl.RecountNewest());
     mdl.AddConJMsg({ stConJId, iMsg });
     mdl.Contacted(stConJId, iMsg.stSent);
     if (isOwn) mdl.AddOneConJDstUnReadCount({ stConJId, stSent: iMsg.stSent });
@@ -181,9 +182,9 @@ export class CInstantMessagerCtl {
     raiseNotification(NotificationType.MSG, "", text, id);
   }
 
-  private notificationText(message: CImMsg): string {
+  private async notificationText(message: CImMsg): Promise<string> {
     const { nFrom, stType, stBody, cfgArgs } = message;
-    const BUDDY = models().GetUserMgr().GetUserNameById(nFrom) || String(nFrom);
+    const BUDDY = (await models().GetUserMgr().fetchName(nFrom)) || String(nFrom);
     if (stType === BASE_IMSG_BASETYPE.TXT) return lpk("im.{BUDDY}: '{MSG}'", { BUDDY, MSG: stBody });
     if (stType !== BASE_IMSG_BASETYPE.ATT) return messageText(message);
     const isVoice = cfgArgs.ObtainSubkeyIfExist("Supplements").GetAllValues().length > 0;

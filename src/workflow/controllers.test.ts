@@ -117,12 +117,16 @@ describe("to-dos", () => {
     expect(badge).toBe("");
   });
 
-  it("notify on a phone, one notification a kind, and can be cancelled again and again", () => {
+  it("notify on a phone, one notification a kind, and can be cancelled again and again", async () => {
     const shown: unknown[] = [];
     const notify = ({ id, text, data }: { id: string; text: string; data?: string }) => shown.push([id, text, data]);
     const cancelNotification = vi.fn(async () => {});
     setPhone({ notify, cancelNotification } as unknown as Phone);
-    for (const event of [pushed(901, 9), pushed(902, 9), pushed(903), pushed(904, 1, 5)]) todos.AddTask(event);
+    for (const event of [pushed(901, 9), pushed(902, 9), pushed(903), pushed(904, 1, 5)]) {
+      const before = shown.length;
+      todos.AddTask(event);
+      await vi.waitFor(() => expect(shown.length).toBe(before + 1));
+    }
     expect(shown).toEqual([
       ["2", "1 pending todo tasks", undefined],
       ["2", "2 pending todo tasks", undefined],
@@ -136,6 +140,9 @@ describe("to-dos", () => {
     CancelNotification(NotificationType.WORKFLOW);
     CancelNotification(NotificationType.WORKFLOW);
     expect(cancelNotification).toHaveBeenCalledTimes(3);
+    // the names of the last two were still on their way
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(shown).toHaveLength(4);
   });
 
   it("name whoever has joined the company after the page was opened", async () => {

@@ -104,7 +104,7 @@ export class CTodoTaskCtl {
     if (todo.stType === 1) this.updateRequests();
     this.UpdateMainPanelTodoCount();
     this.catchUp(strangerIn(todo.stId) !== null);
-    if (phone()) void this.notify(todo, tree.ReadQWord("Content", "WfID"));
+    if (phone()) this.notify(todo, tree.ReadQWord("Content", "WfID"));
   }
 
   AddTodoListItem({ stKey, stId, stTimestamp, nOwner, stType, stCausedBy }: TodoRecord): void {
@@ -112,17 +112,19 @@ export class CTodoTaskCtl {
   }
   RemoveTodoListItem = (id: string): void => this.list.remove(id);
 
-  private async notify({ stId, stType }: TodoRecord, request: string): Promise<void> {
+  private notify({ stId, stType }: TodoRecord, request: string): void {
     PlaySound();
     const pending = (COUNT: number) => lpk("{COUNT} pending todo tasks", { COUNT });
     if (stType !== 1) {
       raiseNotification(NotificationType.TODO, "", pending);
       return;
     }
-    const stranger = strangerIn(stId);
-    if (stranger !== null) await models().GetUserMgr().fetchName(stranger);
-    const text = hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
-    raiseNotification(NotificationType.WORKFLOW, "", (count) => text || pending(count), request);
+    const text = async (count: number) => {
+      const stranger = strangerIn(stId);
+      if (stranger !== null) await models().GetUserMgr().fetchName(stranger);
+      return hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId) || pending(count);
+    };
+    raiseNotification(NotificationType.WORKFLOW, "", text, request);
   }
 
   RemoveTask([, id = ""]: readonly (string | undefined)[]): void {

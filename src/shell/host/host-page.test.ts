@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { setPhone } from "../../app/phone.ts";
+import { phone, setPhone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { defaultSettings } from "../../app/settings.ts";
 import { noReply, type Reply, setTransport } from "../../net/transport.ts";
@@ -63,6 +63,21 @@ test.each([
   stored.set("host", "");
   await page.BodyLoadHandler();
   expect(goTo).toHaveBeenCalledOnce();
+});
+
+test("an app of before asks its phone again that didn't answer at first, and a host that is typed meanwhile counts", async () => {
+  answer = () => noReply;
+  const device = phone()!;
+  const { readLocal } = device;
+  device.readLocal = async () => Promise.reject(new Error("busy"));
+  stored.set("qx_domain", "old.example");
+  await page.BodyLoadHandler();
+  expect(asked).toEqual([]);
+  device.readLocal = readLocal;
+  const begun = page.BodyLoadHandler();
+  await page.submit("new.example");
+  await begun;
+  expect([stored.get("host"), asked]).toEqual(["new.example", ["http://new.example"]]);
 });
 
 test.each([

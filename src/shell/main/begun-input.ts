@@ -6,6 +6,7 @@ import { begunInput, leaveInput } from "../../app/begun.ts";
 import { forgetNextPage, forgetSessionEnd, isNextPage, keepInput, noteNextPage } from "../../app/kept-input.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { underWay } from "../../app/under-way.ts";
 import { pause } from "../../core/pause.ts";
@@ -25,6 +26,12 @@ interface Begun {
 const longestWait = 3000;
 /** A key, a choice or a tap changes it: looking is cheaper than hearing of them all. */
 const betweenLooks = 1000;
+
+/** What was said is a file of the phone: when its author logs out, that goes with the rest. */
+export async function removeClips(): Promise<void> {
+  const { message } = begunInput() as Partial<Begun>;
+  await Promise.allSettled((message?.clips ?? []).map(({ path }) => phone()?.deleteClip?.(path)));
+}
 
 export class BegunInput {
   /** Requests open again. */

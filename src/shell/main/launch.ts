@@ -104,7 +104,6 @@ async function readTitleAndTexts(): Promise<boolean> {
   const title = models().GetAppMgr().GetSystemTitle();
   try {
     setMainPack(await loadTexts("main"));
-    writeInPage("locale", GetLocale());
     document.documentElement.lang = pageLanguage();
   } catch (error) {
     offerAgain(String(error));
@@ -130,6 +129,7 @@ export async function launch(): Promise<void> {
   pageNav().ReplaceState({ title: "Main", query: "Main" });
   const controllers = makeControllers();
   SetLocale(models().GetBrowserMgr().GetLocale());
+  writeInPage("locale", GetLocale());
   applyTheme();
   const lists = (models() as Models).BatchRetriveList(null, null, { bShowLoadMask: false });
   const [hasTexts] = await Promise.all([readTitleAndTexts(), lists]);

@@ -13,6 +13,7 @@ import { isOwnSession } from "../../net/page-account.ts";
 import { forgetLogin } from "../../net/saved-login.ts";
 import { useSession } from "../../net/session.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
+import { removeClips } from "./begun-input.ts";
 import MainList from "./MainList.vue";
 
 const ownRows = (): MainListItem[] => [
@@ -85,6 +86,7 @@ export class MainPanel implements CardPanel {
     await forgetLogin();
     // what was sent goes out in this user's name, and whole
     await underWay.settled(30_000);
+    await removeClips();
     logOutOfInput(this.userId);
     // the server ends the session that the cookie names; a server that is out of reach keeps nobody waiting
     await Promise.race([models().GetAppMgr().Logout(), pause(2000)]);
