@@ -14,6 +14,9 @@ export const NotificationType = {
 /** How many of a kind were raised since the last one was cancelled. */
 export const tblScheduleCount: Record<string, number | undefined> = {};
 
+/** The newest of each kind that hasn't been cancelled. */
+const newest = new Map<string, symbol>();
+
 type Text = string | Promise<string>;
 
 /** Shows the notification of a kind; the text is made from the count, and may take its time. */
@@ -22,9 +25,11 @@ export function raiseNotification(id: string, title: string, text: (count: numbe
   if (!device) return;
   const count = (tblScheduleCount[id] ?? 0) + 1;
   tblScheduleCount[id] = count;
+  const own = Symbol();
+  newest.set(id, own);
   void Promise.resolve(text(count)).then((shown) => {
-    // without a text there is nothing to show, but it counts; meanwhile it may have been cancelled, or followed by another
-    if (shown !== "" && tblScheduleCount[id] === count) device.notify({ id, title, text: shown, data });
+    // without a text there is nothing to show, but it counts
+    if (shown !== "" && newest.get(id) === own) device.notify({ id, title, text: shown, data });
   });
 }
 
@@ -33,6 +38,7 @@ export const notificationCount = (id: string): number | undefined => tblSchedule
 
 /** The count is gone at once, so that a notification raised right afterwards can be cancelled again. */
 export function CancelNotification(id: string): void {
+  newest.delete(id);
   if (!tblScheduleCount[id]) return;
   tblScheduleCount[id] = 0;
   void phone()?.cancelNotification(id);

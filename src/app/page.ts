@@ -64,13 +64,19 @@ export async function loadPack(path: string, version?: string | number): Promise
 }
 
 /** In the language that is set, or else in the nearest one: a server may know more than there are texts for. */
-export async function loadTexts(page: "login" | "main"): Promise<CLangPack> {
-  const load = () => loadPack(`/lpk/${GetLocale()}/${page}.json`);
-  return load().catch((error) => {
-    const nearest = nearestLocale(GetLocale());
+export async function inNearest<T>(load: (locale: string) => Promise<T>): Promise<T> {
+  const [locale, nearest] = [GetLocale(), nearestLocale(GetLocale())];
+  return load(locale).catch((error) => {
     const isMissing = place.isNative || error.cause === 404;
-    if (nearest === GetLocale() || !isMissing) throw error;
-    SetLocale(nearest);
-    return load();
+    if (nearest === locale || !isMissing) throw error;
+    return load(nearest);
   });
 }
+
+/** From then on the page speaks the language that was found. */
+export const loadTexts = (page: "login" | "main"): Promise<CLangPack> =>
+  inNearest(async (locale) => {
+    const pack = await loadPack(`/lpk/${locale}/${page}.json`);
+    SetLocale(locale);
+    return pack;
+  });

@@ -78,9 +78,9 @@ export class CDiscussEditor {
     Object.assign(this.shown, { thread, upload: uploadTo(data, thread) });
   }
 
-  /** The record that shows has been read once more. */
-  showAgain(): void {
-    if (this.iDizArgData) this.shown.thread.load(this.iDizArgData.iDiz);
+  /** Others may have written meanwhile: the record that shows is just being read once more. */
+  async renew(read: NonNullable<DizArguments["read"]>): Promise<void> {
+    if (this.iDizArgData) await this.shown.thread.renew(this.iDizArgData.iDiz, read);
   }
 
   SendFileSuccess(answer: UploadAnswer): void {

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { messagesOf } from "../../server/areas/messages.ts";
 import { holdNext } from "../../server/in-process.ts";
 import { employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
 import { hooks } from "../app/hook-registry.ts";
@@ -54,6 +55,20 @@ const write = async (from: number, text: string, to: number | string = employee)
 const row = (id: number | string) => client.mdl.GetConJById(id)!;
 const acks = () => client.server.asked.filter((call) => call.endsWith("/Ack")).length;
 const last = (id: number | string) => client.mdl.GetConJMsgs(id).at(-1)?.stBody;
+
+it("whoever writes from below the first page has all that is unread counted", async () => {
+  const { company } = client.server;
+  const far = [60, 61].map((id) => company.people.get(id)!);
+  for (const user of far) {
+    messagesOf(company).write({ user, session: "", push() {} }, String(employee), { stBody: "missed" });
+  }
+  // something is typed to one of them
+  client.mdl.KeepListed(far[1]!.id);
+  for (const { id } of far) {
+    await write(id, "news");
+    await vi.waitFor(() => expect(row(id).nUnread).toBe(2));
+  }
+});
 
 describe("a message that arrives", () => {
   const cover = { name: "UserDetail", component: {} };

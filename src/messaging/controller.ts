@@ -125,7 +125,7 @@ export class CInstantMessagerCtl {
       mdl.AddConJ({ stConJId });
       mdl.DropFarContact();
     }
-    const isCounted = mdl.GetConJById(stConJId)?.latest !== 0n;
+    const isCounted = mdl.GetConJById(stConJId)!.latest > 0n;
     if (!isCounted && mdl.CanLoadSessionConJ()) this.soon("recount", () => mdl.RecountNewest());
     mdl.AddConJMsg({ stConJId, iMsg });
     mdl.Contacted(stConJId, iMsg.stSent);

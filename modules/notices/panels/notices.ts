@@ -45,10 +45,10 @@ export class InfoPubIFramePanel implements Panel {
   }
 
   LoadFirst(): Promise<boolean> {
-    // nobody sees this list, and so nobody asks again for one that has failed
-    void persist(async () => this.unread.ready || this.unread.load());
+    this.countAgain();
     return this.notices.load({ bShowLoadMask: false });
   }
+  /** Nobody sees this list, and so nobody asks again for one that has failed. */
   private countAgain(): void {
     void persist(() => this.unread.load());
   }

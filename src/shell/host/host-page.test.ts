@@ -10,6 +10,7 @@ import { CViewCtl } from "./host-page.ts";
 const ours = `[["","App","STRING","QXERP"],["","Version","DWORD","432015772"]]`;
 const reply = (text: string, status = 200): Reply => ({ status, header: () => null, text });
 const stored = new Map<string, string>();
+const table = new Map<string, string>();
 const asked: string[] = [];
 const goTo = vi.fn();
 const alert = vi.fn();
@@ -18,13 +19,16 @@ let page: CViewCtl;
 
 beforeEach(() => {
   stored.clear();
+  table.clear();
   localStorage.clear();
   asked.length = 0;
   vi.clearAllMocks();
   Object.assign(screens, { goTo, alert });
   const readNote = async (key: string) => stored.get(key) ?? "";
   const write = async (key: string, value: string) => Boolean(stored.set(key, value));
-  setPhone({ readNote, writeNote: write, readLocal: readNote, writeLocal: write } as never);
+  const readLocal = async (key: string) => table.get(key) ?? null;
+  const writeLocal = async (key: string, value: string) => void table.set(key, value);
+  setPhone({ readNote, writeNote: write, readLocal, writeLocal } as never);
   setTransport(async ({ url }) => {
     const host = url.split("/KVB/")[0]!;
     asked.push(host);
@@ -55,7 +59,7 @@ test.each([
   answer = () => reply(ours);
   if (login) localStorage.setItem("login", login);
   localStorage.setItem("mark of input 1", "7 ");
-  stored.set("input 1", `7 ["typed"]`).set("qx_domain", "erp.cloud.example");
+  table.set("input 1", `7 ["typed"]`).set("qx_domain", "erp.cloud.example");
   await page.BodyLoadHandler();
   expect(goTo.mock.calls[0]![0]).toContain(`/mobile/${next}.html`);
   expect(stored.get("input 1")).toBe(`["typed"]`);
@@ -70,7 +74,7 @@ test("an app of before asks its phone again that didn't answer at first, and a h
   const device = phone()!;
   const { readLocal } = device;
   device.readLocal = async () => Promise.reject(new Error("busy"));
-  stored.set("qx_domain", "old.example");
+  table.set("qx_domain", "old.example");
   await page.BodyLoadHandler();
   expect(asked).toEqual([]);
   device.readLocal = readLocal;

@@ -23,7 +23,8 @@ export class CViewCtl {
   /** A host that is known is asked at once. */
   async BodyLoadHandler(known: (host: string) => void = () => {}): Promise<void> {
     const tries = this.tries;
-    const host = (await savedHost()) || (await takeOver());
+    await takeOver().catch(() => {});
+    const host = await savedHost();
     // somebody may have been quicker
     if (host === "" || tries !== this.tries) return;
     known(host);

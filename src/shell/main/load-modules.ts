@@ -13,12 +13,11 @@ import {
 } from "../../app/context.ts";
 import { lpk, mainPack } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { loadPack } from "../../app/page.ts";
+import { inNearest, loadPack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { startUpQueue } from "../../app/start-up.ts";
 import { userButtons } from "../../app/user-parts.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
-import { nearestLocale } from "../../core/languages.ts";
 import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { loadLostViews, viewLoader } from "../../public/view-loader.ts";
@@ -76,11 +75,15 @@ async function loadAlone(module: BModInfo): Promise<void> {
 }
 
 async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable | null> {
-  const pack = async (locale: string) =>
-    (await loadPack(`${moduleFolder(stBModName)}/lpk/${locale}/main.json`, stVer)).GetJsonValue();
   // a language that a company has added may have texts for the client alone
-  const find = () => pack(GetLocale()).catch(() => pack(nearestLocale(GetLocale())));
-  return parts.get(stBModName)?.texts ?? find().catch(() => null);
+  const pack = () => inNearest((locale) => loadPack(`${moduleFolder(stBModName)}/lpk/${locale}/main.json`, stVer));
+  return (
+    parts.get(stBModName)?.texts ??
+    pack().then(
+      (texts) => texts.GetJsonValue(),
+      () => null,
+    )
+  );
 }
 
 async function runOwn(module: BModInfo): Promise<void> {

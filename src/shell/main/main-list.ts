@@ -8,7 +8,7 @@ import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { underWay } from "../../app/under-way.ts";
 import { pause } from "../../core/pause.ts";
-import { guarded } from "../../core/rethrow.ts";
+import { guarded, rethrowLater } from "../../core/rethrow.ts";
 import { isOwnSession } from "../../net/page-account.ts";
 import { forgetLogin } from "../../net/saved-login.ts";
 import { useSession } from "../../net/session.ts";
@@ -86,7 +86,7 @@ export class MainPanel implements CardPanel {
     await forgetLogin();
     // what was sent goes out in this user's name, and whole
     await underWay.settled(30_000);
-    await removeClips();
+    await removeClips().catch(rethrowLater);
     logOutOfInput(this.userId);
     // the server ends the session that the cookie names; a server that is out of reach keeps nobody waiting
     await Promise.race([models().GetAppMgr().Logout(), pause(2000)]);

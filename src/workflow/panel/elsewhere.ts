@@ -98,9 +98,10 @@ export async function replace(...[open, operation, send]: Parameters<typeof chan
 export async function renewShown(open: OpenRequest): Promise<void> {
   const { panel, request, state } = open;
   if (request.stId === "" || state.busy) return;
-  const answer = await panel.mdlWorkFlow.LoadForView(request.stId, { bShowLoadMask: false });
-  if (!answer.bOk || open.isLeft || state.busy || isTyping()) return;
-  if (isUnchanged(answer.value, open.seen)) panel.showPosts(open, answer.value.iDiz);
-  else if (!open.hasInput) await panel.opened.showAnew(open, answer.value);
+  const read = panel.mdlWorkFlow.LoadForView(request.stId, { bShowLoadMask: false });
+  void panel.renewPosts(open, read);
+  const answer = await read;
+  if (!answer.bOk || isUnchanged(answer.value, open.seen) || open.isLeft || state.busy || isTyping()) return;
+  if (!open.hasInput) await panel.opened.showAnew(open, answer.value);
   else if (panel.opened.isSeen) await counts(open, answer.value);
 }

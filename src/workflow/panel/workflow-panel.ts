@@ -7,9 +7,9 @@ import { holdInput } from "../../app/begun.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
-import type { CDiscuss } from "../../discussion/discuss.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { threadCalls } from "../../discussion/thread-calls.ts";
+import type { Answer } from "../../model/service.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import { goneOn, wish } from "../../ui/wish.ts";
@@ -141,10 +141,11 @@ export class CWorkFlowPanel implements CardPanel {
     const read = () => this.mdlWorkFlow.LoadForView(id, { bShowLoadMask: false });
     this.thread.LoadData(threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read }));
   }
-  /** What others have posted since the request was read. */
-  showPosts(open: OpenRequest, iDiz: CDiscuss): void {
-    Object.assign(open.request.iDiz, iDiz);
-    if (this.talk.about === open) this.thread.showAgain();
+  /** Others may have posted since the request was read. */
+  async renewPosts(open: OpenRequest, read: Promise<Answer<CWorkFlow>>): Promise<void> {
+    if (this.talk.about === open) await this.thread.renew(() => read);
+    const answer = await read;
+    if (answer.bOk && this.talk.about !== open) open.request.iDiz = answer.value.iDiz;
   }
   ActiveApprove(): void {
     this.opened.decide(this.shown);
