@@ -15,8 +15,10 @@ export async function takeOver(): Promise<void> {
   if (!device || readInPage(done) !== "") return;
   const login = readInPage("login");
   if ((await savedHost()) === "") {
-    // the mark of a login names its host
-    const host = login.replace(/^https?:\/\/| .*/g, "") || (await device.readLocal("qx_domain"));
+    // the mark of a login names its host, too
+    const marked = login.replace(/^https?:\/\/| .*/g, "");
+    const read = device.readLocal("qx_domain");
+    const host = (await (marked === "" ? read : read.catch(() => ""))) || marked;
     // somebody may have typed another one meanwhile
     if (host && (await savedHost()) === "") await saveHost(host);
   }

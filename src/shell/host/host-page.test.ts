@@ -54,6 +54,7 @@ test("a known host is passed through: to the main page when somebody is logged i
 
 test.each([
   ["its login", "https://erp.cloud.example 1", "main"],
+  ["a login at another one", "https://old.example 1", "login"],
   ["nobody logged in", "", "login"],
 ])("an app of before goes on with its host, %s, and what was being typed", async (_, login, next) => {
   answer = () => reply(ours);

@@ -137,9 +137,10 @@ it("who comes back to a request that is as they left it goes on reading, with wh
   ] as const) {
     await open(user, state);
     const { shown: before } = panel;
-    panel.ActiveDiz();
     book().find(id, acting(employee).user).thread.post(acting(employee).user, { content: "Which train?" });
-    await renewShown(before);
+    const renewed = renewShown(before);
+    panel.ActiveDiz();
+    await renewed;
     const posts = panel.thread.state.posts.length;
     expect([user, state, panel.shown === before, posts]).toEqual([user, state, true, 1]);
   }

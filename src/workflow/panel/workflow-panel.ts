@@ -135,17 +135,19 @@ export class CWorkFlowPanel implements CardPanel {
   }
   ActiveDiz(): void {
     this.shown.state.area = "diz";
-    if (this.talk.about === this.shown) return;
-    this.talk.about = this.shown;
-    const { stId: id, iDiz } = this.iCurWf;
+    this.talkAbout(this.shown);
+  }
+  private talkAbout(open: OpenRequest): void {
+    if (this.talk.about === open) return;
+    this.talk.about = open;
+    const { stId: id, iDiz } = open.request;
     const read = () => this.mdlWorkFlow.LoadForView(id, { bShowLoadMask: false });
     this.thread.LoadData(threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read }));
   }
   /** Others may have posted since the request was read. */
   async renewPosts(open: OpenRequest, read: Promise<Answer<CWorkFlow>>): Promise<void> {
-    if (this.talk.about === open) await this.thread.renew(() => read);
-    const answer = await read;
-    if (answer.bOk && this.talk.about !== open) open.request.iDiz = answer.value.iDiz;
+    this.talkAbout(open);
+    await this.thread.renew(() => read);
   }
   ActiveApprove(): void {
     this.opened.decide(this.shown);
