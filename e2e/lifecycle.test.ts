@@ -3,15 +3,14 @@ import { expect, it } from "vitest";
 import { requestsOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { withPhones } from "./phones.ts";
-import { approve, begin, field, pickAll, tapBar } from "./request-forms.ts";
+import { approve, begin, field, pickAll, pickFound, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
 
 async function pickPerson(page: Page, name: string): Promise<void> {
   await page.click(field("Employee_UID"));
-  await page.fill(".pick-page input", name);
-  await page.click(`.pick-page li >> text=${name}`);
+  await pickFound(page, name);
 }
 
 async function today(page: Page, name: string): Promise<void> {

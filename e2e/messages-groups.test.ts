@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { names } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
+import { pickFound } from "./request-forms.ts";
 
 const phones = withPhones();
 
@@ -120,8 +121,7 @@ it("who may audit reads another user's conversations; others have no such tab", 
   expect(await sizeOf(".title-bar >> text=Clear")).toBe(await sizeOf(".contact-search"));
   await admin.click(".contact-search");
   // by the number, which stands in no search phrase
-  await admin.fill(".pick-page input", "10001");
-  await admin.click(`.pick-page li >> text=${names.employee}`);
+  await pickFound(admin, "10001", names.employee);
   await row(admin, names.hr).click();
   await admin.waitForSelector(".history-page .message.own");
   const texts = admin.locator(".history-page .message-text");
@@ -137,8 +137,7 @@ it("people find somebody to write to without the list, which comes by itself in 
   const page = await phones.open("employee");
   await page.click("#idListIMsgItem");
   await page.click(".contact-search");
-  await page.fill(".pick-page input", names.manager);
-  await page.click(`.pick-page li >> text=${names.manager}`);
+  await pickFound(page, names.manager);
   await page.waitForSelector(`.talk-page .title-bar >> text=${names.manager}`);
   await page.goBack();
   await expect.poll(() => page.locator(".conversation-row").count()).toBeGreaterThan(15);

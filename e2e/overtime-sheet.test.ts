@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
 import { withPhones } from "./phones.ts";
-import { begin, field, pick, pickDay, pickTime, tapBar } from "./request-forms.ts";
+import { begin, field, pick, pickDay, pickFound, pickTime, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 
@@ -14,8 +14,7 @@ it("overtime of two people with common times is kept, opened again and filed", a
       .nth(line)
       .locator(`[data-field="${cell("Employee")}"]`)
       .click();
-    await page.fill(".pick-page input", person);
-    await page.click(`.pick-page li >> text=${person}`);
+    await pickFound(page, person);
   };
   await begin(page, "批量加班");
   await pickDay(page, "OT Info_Date", "2024-03-01");

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { withPhones } from "./phones.ts";
-import { approve, begin, field, tapBar } from "./request-forms.ts";
+import { approve, begin, field, pickFound, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -39,8 +39,7 @@ it("a plan is begun for one employee and filed for another; two approvers record
     ["林悦", "销售部"],
   ] as const) {
     await manager.click(field("PIP_Indictee"));
-    await manager.fill(".pick-page input", name);
-    await manager.click(`.pick-page li >> text=${name}`);
+    await pickFound(manager, name);
     await expect.poll(shown).toContainEqual(expect.stringContaining(facts));
   }
   await manager.fill(`${field("PIP_Desc")} textarea`, "回访不及时");

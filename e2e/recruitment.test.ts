@@ -4,7 +4,7 @@ import { requestsOf } from "../server/requests.ts";
 import { CConfig } from "../src/core/config.ts";
 import { FormatBigId } from "../src/core/numbers.ts";
 import { withPhones } from "./phones.ts";
-import { field, pickAll, picked, tapBar } from "./request-forms.ts";
+import { field, pickAll, picked, pickFound, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
@@ -14,8 +14,7 @@ async function begin(page: Page, scheme: string): Promise<void> {
   await page.click("text=My Requests");
   await tapBar(page, "New Request");
   await page.click("#idEditWorkFlowScheme");
-  await page.fill(".pick-page input", scheme);
-  await page.click(`.pick-page li >> text=${scheme}`);
+  await pickFound(page, scheme);
 }
 
 async function submit(page: Page): Promise<void> {
@@ -85,8 +84,7 @@ it("new people are asked for, somebody applies, is interviewed, and hired once",
   const shown = ["JobPosting", "CandiID"].map((name) => picked(hr, `Interview Info_${name}`));
   expect(await Promise.all(shown)).toEqual(["销售代表", "林悦"]);
   await hr.click(field("nameInterviewSpecialInterviewer_01"));
-  await hr.fill(".pick-page input", "陈悦");
-  await hr.click(".pick-page li >> text=陈悦");
+  await pickFound(hr, "陈悦");
   await submit(hr);
   agree(4);
   const record = new CConfig();

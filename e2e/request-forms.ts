@@ -9,8 +9,15 @@ export async function begin(page: Page, scheme: string): Promise<void> {
   await page.click("#idListRequestAndApproval");
   await tapBar(page, "New Request");
   await page.click("#idEditWorkFlowScheme");
-  await page.fill(".pick-page input", scheme);
-  await page.click(`.pick-page li >> text=${scheme}`);
+  await pickFound(page, scheme);
+}
+
+/** Rows follow the typing after a moment: before that, a tap may meet another one. */
+export async function pickFound(page: Page, typed: string, text = typed): Promise<void> {
+  await page.fill(".pick-page input", typed);
+  const isFound = (rows: string[]) => rows.length > 0 && rows.every((row) => row.includes(text));
+  await expect.poll(async () => isFound(await page.locator(".pick-page li").allInnerTexts())).toBe(true);
+  await page.click(`.pick-page li >> text=${text}`);
 }
 
 export const picked = (page: Page, name: string) => page.innerText(`${field(name)} .pick-field button >> nth=0`);

@@ -1,15 +1,14 @@
 import type { JSHandle, Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { withPhones } from "./phones.ts";
-import { approve, begin, field, picked, tapBar } from "./request-forms.ts";
+import { approve, begin, field, picked, pickFound, tapBar } from "./request-forms.ts";
 
 const phones = withPhones();
 const { open } = phones;
 
 async function find(page: Page, name: string, text: string): Promise<void> {
   await page.click(field(`Register Info_${name}`));
-  await page.fill(".pick-page input", text);
-  await page.click(`.pick-page li >> text=${text}`);
+  await pickFound(page, text);
 }
 
 it("a search goes on in the trainings that come later; what was chosen can be none again", async () => {
