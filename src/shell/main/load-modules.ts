@@ -74,16 +74,13 @@ async function loadAlone(module: BModInfo): Promise<void> {
   if (!parts.get(module.stBModName)?.run) await load(addressOf(module, handingOver)).catch(() => {});
 }
 
-async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable | null> {
+async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable | undefined> {
+  const { texts } = parts.get(stBModName) ?? {};
+  if (texts) return texts;
   // a language that a company has added may have texts for the client alone
-  const pack = () => inNearest((locale) => loadPack(`${moduleFolder(stBModName)}/lpk/${locale}/main.json`, stVer));
-  return (
-    parts.get(stBModName)?.texts ??
-    pack().then(
-      (texts) => texts.GetJsonValue(),
-      () => null,
-    )
-  );
+  const load = (locale: string) => loadPack(`${moduleFolder(stBModName)}/lpk/${locale}/main.json`, stVer);
+  const pack = await inNearest(load).catch(() => undefined);
+  return pack?.GetJsonValue();
 }
 
 async function runOwn(module: BModInfo): Promise<void> {
