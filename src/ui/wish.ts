@@ -1,19 +1,11 @@
+import { Wishes } from "../core/wishes.ts";
+
 /**
  * The one rule for all that opens late, such as a record that is still on its way: it opens only for who is still
  * waiting for it. Whoever has tapped something else meanwhile, gone back or begun to type has gone on.
+ * `wish` is taken when the user taps; showing a view fulfils it and ends it.
  */
-let steps = 0;
-
-export const goneOn = (): void => {
-  steps += 1;
-};
-
-/** Taken when the user taps; the answer tells later whether they still wait. Showing a view fulfils the wish and ends it. */
-export function wish(): () => boolean {
-  goneOn();
-  const own = steps;
-  return () => own === steps;
-}
+export const { goneOn, wish } = new Wishes();
 
 globalThis.document?.addEventListener("input", ({ isTrusted }) => {
   if (isTrusted) goneOn();

@@ -1,0 +1,16 @@
+import { expect, it } from "vitest";
+import { once, shared } from "./shared-work.ts";
+
+it("work is done once for all who ask meanwhile; what comes after an answer or a failure begins anew, or doesn't", async () => {
+  const answers = [Promise.reject(new Error("lost")), Promise.resolve("a"), Promise.resolve("b")];
+  for (const [share, later] of [
+    [once, "a"],
+    [shared, "b"],
+  ] as const) {
+    let count = 0;
+    const ask = share(() => answers[count++]!);
+    const failed = [ask(), ask()];
+    await expect(Promise.any(failed)).rejects.toThrow();
+    expect([await Promise.all([ask(), ask()]), await ask()]).toEqual([["a", "a"], later]);
+  }
+});
