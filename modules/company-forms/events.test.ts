@@ -3,7 +3,6 @@ import { CConfig } from "#records";
 import { columns } from "../../server/trees.ts";
 import { events } from "./events.ts";
 import { begin, startPage } from "./for-tests/open-form.ts";
-import { eventOptions } from "./practice-scheme.ts";
 
 const reported = vi.hoisted(() => [] as string[]);
 vi.mock("../../src/core/rethrow.ts", async (original) => ({
@@ -35,30 +34,23 @@ it("whoever is stopped by a script learns at which fields it looks", async () =>
   expect(boxes[0]).not.toContain("编号");
   const total = field("活动_合计");
   expect(total.problem).toContain("This value can't be sent");
-  total.value = 1;
+  field("活动_主题").input("another");
   expect(total.problem).toBe("");
 });
 
-it("a rule that looks at more than the fields holds none of them wrong: the remarks may put it right", async () => {
-  const options = eventOptions.Export();
-  const script = `({ cfgFormData }) =>
-    cfgFormData.ReadString("", "Remarks") !== "" || cfgFormData.ReadDouble("Fields\\\\活动\\\\Vars", "合计") < 2`;
-  options.WriteString("Fend Processor", "Before Submit", script);
+it("what a rule refuses holds no form: a line, the remarks or another decision may put it right", async () => {
+  const options = columns({ Fields: { 0: { One: { Total: { Value: "double" } } } } });
+  options.WriteString(
+    "Fend Processor",
+    "Before Submit",
+    `({ cfgFormData }) => cfgFormData.ReadDouble("Fields\\\\One\\\\Vars", "Total") === 0`,
+  );
   const { live, field } = await begin(options);
-  const cfgFormData = columns({ Fields: { 活动: { Vars: { 合计: ["double", 2] } } } });
-  expect(await events.BeforeSubmit!(live as never, { nWfID: "", cfgFormData })).toBe(false);
-  expect([boxes[0], field("活动_合计").problem]).toEqual([expect.stringContaining("合计"), ""]);
-});
-
-it("who may not approve may still reject", async () => {
-  const options = eventOptions.Export();
-  const script = `({ cfgFormData, bIsApprove }) =>
-    !bIsApprove || cfgFormData.ReadDouble("Fields\\\\活动\\\\Vars", "合计") < 2`;
-  options.WriteString("Fend Processor", "Before Approve", script);
-  const { live, field } = await begin(options);
-  const cfgFormData = columns({ Fields: { 活动: { Vars: { 合计: ["double", 2] } } } });
-  const decide = (bIsApprove: boolean) => events.OnBeforeApprove!(live as never, { cfgFormData, bIsApprove });
-  expect([await decide(true), field("活动_合计").problem, await decide(false)]).toEqual([false, "", true]);
+  field("One_Total").input(1);
+  const value = { nWfID: "", cfgFormData: live.export() };
+  expect([live.check(), await events.BeforeSubmit!(live as never, value)]).toEqual([true, false]);
+  expect([live.focused, field("One_Total").problem]).toEqual([field("One_Total"), expect.stringContaining("sent")]);
+  expect(live.check()).toBe(true);
 });
 
 describe("before a request is sent, its scheme's script", () => {

@@ -24,24 +24,15 @@ async function runProcessor<E extends object>(
   return scripts.run(script, { ...outsideFormulas, event }, { args: ["event"], back: ["event"] });
 }
 
-/**
- * Says which values the rule has looked at. One of them is marked, and stays wrong until any of them changes: unless the
- * rule has looked at more, such as the remarks or the decision.
- */
-function refuse(form: Form, read: readonly string[], isDecision: boolean): void {
-  const sets = setsOf(form);
-  const cells = () => sets.flatMap((set) => linesOf(form, set)).flatMap(Object.entries<Field>);
-  const looked = () => cells().filter(([name]) => read.includes(name));
-  const names = new Set(looked().map(([name]) => name));
+/** Says which values the rule has looked at, and marks one of them. */
+function refuse(form: Form, read: readonly string[]): void {
+  const cells = setsOf(form).flatMap((set) => linesOf(form, set).flatMap(Object.entries<Field>));
+  const looked = cells.filter(([name]) => read.includes(name));
+  const names = new Set(looked.map(([name]) => name));
   ShowError(lpk("gen_cwf.msg.refused"), `${lpkTip("gen_cwf.msg.refused")}<br/>${[...names].join(", ")}`);
-  const shown = looked().flatMap(([, field]) => (field.hidden ? [] : field));
+  const shown = looked.flatMap(([, field]) => (field.hidden ? [] : field));
   const marked = shown.findLast(({ readOnly }) => !readOnly) ?? shown.at(-1);
-  if (!marked) return;
-  const said = () => JSON.stringify(looked().map(([, { value }]) => value));
-  const [refused, { valid }] = [said(), marked];
-  marked.valid = () => said() !== refused && valid();
-  form.check();
-  if (isDecision || !read.every((name) => names.has(name))) marked.valid = valid;
+  if (marked) form.refuse(marked);
 }
 
 /** What the script leaves in the form is sent. Exactly false stops it, and so does a script that fails. */
@@ -51,7 +42,7 @@ async function allows(form: Form, name: string, event: Sent): Promise<boolean> {
     const changed = left.event?.cfgFormData;
     if (changed instanceof CConfig) event.cfgFormData = changed;
     if (value !== false) return true;
-    refuse(form, read, "bIsApprove" in event);
+    refuse(form, read);
   } catch (error) {
     // also for users who don't want to hear of other errors: nothing was sent
     showException("err.uncaught_exception", error);

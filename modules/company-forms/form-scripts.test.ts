@@ -76,11 +76,7 @@ describe("a list whose lines follow the header", () => {
     at("One_Rate").input(20);
     expect([at("One_B").value, cells("List", 199).Sum!.value]).toEqual([4000, 20]);
     cells("List", 199).Name!.input("");
-    live.leaveOutGaps();
-    expect([at("One_B").value, live.export().ReadDouble("Fields\\One\\Vars", "B"), reported]).toEqual([3980, 3980, []]);
-    // the save may fail: then they are filled in after all
-    cells("List", 199).Name!.input("n");
-    expect(at("One_B").value).toEqual(4000);
+    expect([live.export().ReadDouble("Fields\\One\\Vars", "B"), at("One_B").value, reported]).toEqual([3980, 4000, []]);
   });
 
   it.each([

@@ -5,8 +5,8 @@ import { models } from "../app/models.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
 import { FormatBigId } from "../core/numbers.ts";
 import { Service } from "../model/service.ts";
+import { namesOf, userName } from "../model/user-names.ts";
 import { CConJ, CImMsg, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
-import { namesOf, userName } from "./names.ts";
 import { type ConversationRecord, idsOf } from "./records.ts";
 
 /** The recent table holds no more; whoever has been silent the longest makes room. */

@@ -5,11 +5,11 @@ import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { type Fields, writeColumns } from "../core/record.ts";
 import type { Answer } from "../model/service.ts";
+import { userName } from "../model/user-names.ts";
 import { wish } from "../ui/wish.ts";
 import type { CConJ } from "./conversation.ts";
 import { GroupCalls } from "./group-calls.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
-import { userName } from "./names.ts";
 import type { Outbox } from "./outbox.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
 

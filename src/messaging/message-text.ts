@@ -5,8 +5,8 @@ import { models } from "../app/models.ts";
 import { readColumns } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import { plainFileName } from "../core/text.ts";
+import { userName } from "../model/user-names.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
-import { userName } from "./names.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
 import { today } from "./today.ts";
 

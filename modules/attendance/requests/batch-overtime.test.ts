@@ -140,6 +140,17 @@ it("a stored request shows the columns that any line has, and times as they were
   ]);
 });
 
+it("somebody who has been removed is called by their line's question when nobody knows the name", async () => {
+  const { open } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
+  const form = await open(stored.replace("Employee:DWORD=2", "Employee:DWORD=987654").replace("=90", "=0"));
+  await form.settled();
+  expect([form.check(), form.focused?.text, form.focused?.problem]).toEqual([
+    false,
+    "〈Invalid〉",
+    "Employee has been removed",
+  ]);
+});
+
 it("a draft whose last line was removed still knows its columns", async () => {
   const { model, open } = tryForms(practice, batchOvertime, CWftBatchOtInfo);
   const sheet = () => model.fields["OT Sheet"].Grid;

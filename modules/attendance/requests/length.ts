@@ -76,11 +76,11 @@ export function mustBeGiven(
   madeOf: readonly Field[],
   askAgain: () => unknown,
 ): void {
-  const removed = ({ text }: Field) => lpk("err.hr.am.{NAME} has been removed", { NAME: text });
+  const removed = (NAME: string) => lpk("err.hr.am.{NAME} has been removed", { NAME });
   length.valid = () => length.value !== null || madeOf.some(isMissing);
-  for (const field of madeOf) field.valid = () => length.value !== null || !field.isGone || removed(field);
+  for (const field of madeOf) field.valid = () => length.value !== null || !field.gone || removed(field.gone);
   const tell = () => {
-    const gone = madeOf.find(({ isGone }) => isGone);
+    const gone = madeOf.map((field) => field.gone).find(Boolean);
     ShowError(lpk("Error"), gone ? removed(gone) : lpk("err.hr.am.no_duration"));
     return askAgain();
   };

@@ -133,10 +133,14 @@ describe("a stored claim", () => {
     line.Currency.input(1);
     line.Amount.input(10);
     Subtotal.Grid.items[0]!["Personal Part"].input(5);
-    live.leaveOutGaps();
-    await open(live.export().SaveIni());
-    const [total] = model.fields.Subtotal.Grid.items;
-    expect([total!.Subtotal.value, total!["Personal Part"].value]).toEqual([3000000000.5, 5]);
+    const totals = () =>
+      model.fields.Subtotal.Grid.items.map((row) => [row.Subtotal.value, row["Personal Part"].value]);
+    const sent = live.export();
+    // the save may have failed: then the line is filled in after all
+    line.Desc.input("filled in");
+    expect(totals()[0]).toEqual([3000000010.5, 5]);
+    await open(sent.SaveIni());
+    expect(totals()[0]).toEqual([3000000000.5, 5]);
   });
 
   it("leaves out a total whose personal part was emptied; readers get it from the lines", async () => {

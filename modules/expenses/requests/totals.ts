@@ -67,9 +67,9 @@ export function followLines<L extends Kinds, T extends TotalCells>(
   form.on([lines], () => {
     const now = found();
     if (String(now) === String(shown)) return;
-    shown = now;
-    // who saves without some of the lines has typed nothing anew
+    // what is sent lacks lines that have gaps, but nobody has typed anything anew
     const isSaved = lines.counted.length < lines.filled.length;
+    if (!isSaved) shown = now;
     const typed = new Map(isSaved ? totals.items.map((row) => [totalOf(row)[0], valuesOf(row)]) : []);
     totals.set(now.map((total) => ({ ...typed.get(total[0]), ...asValues(total) })) as never);
   });

@@ -47,8 +47,8 @@ export interface Field<V = unknown> {
   valid: () => boolean | string;
   /** Why the form isn't sent with it, as people read it; "" when nothing is wrong. */
   readonly problem: string;
-  /** What it names has been removed, though the request may still have its name. */
-  readonly isGone: boolean;
+  /** Who or what has been removed since it was chosen: by its name, if the request still has one. "" when nothing has. */
+  readonly gone: string;
   /** Of a value that nobody types: the labels of what people change to get another one. */
   madeOf: readonly string[];
   /** The text of a value that is not among the choices; a rule's function may read other fields. */

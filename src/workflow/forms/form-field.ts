@@ -1,6 +1,7 @@
 import { shallowReactive } from "vue";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
+import { asTitle } from "../../ui/label.ts";
 import type { Choice, Choices, Field, FieldEvent, Kind, Label, Options, Place, Rows, Words } from "./field.ts";
 import type { FieldInput } from "./form-input.ts";
 import { isEmptyValue, StoredValue } from "./stored-value.ts";
@@ -51,6 +52,8 @@ export class FormField<V> implements Field<V> {
   decimals: number | undefined;
   valid: () => boolean | string = () => true;
   madeOf: readonly string[] = [];
+  /** Who looks at the whole form refuses it because of this one, and is asked again by the next submit. */
+  isRefused = false;
   /** Grows each time the cursor is wanted here, also when it is the same field again. */
   calls = 0;
   /** Nothing has changed it since it was read. */
@@ -182,6 +185,12 @@ export class FormField<V> implements Field<V> {
     this.hidden = hidden;
   }
 
+  /** Gives back all that it is now, whatever rules do to it meanwhile. */
+  remember(): () => void {
+    const now = { ...this };
+    return () => void Object.assign(this, now);
+  }
+
   /** For controls: the cursor came or went, or a key was pressed. */
   happen(event: Exclude<FieldEvent, "input">): void {
     this.tell(event);
@@ -215,8 +224,9 @@ export class FormField<V> implements Field<V> {
   get nothing(): V {
     return this.wire.read(new CConfig(), "");
   }
-  get isGone(): boolean {
-    return !this.isOpen && ["", lpk("<Invalid>")].includes(plainText(this.knownWords));
+  get gone(): string {
+    const isGone = !this.isOpen && ["", lpk("<Invalid>")].includes(plainText(this.knownWords));
+    return isGone ? this.ownText || asTitle(this.label) : "";
   }
   get isOpen(): boolean {
     const { value } = this;
@@ -242,7 +252,7 @@ export class FormField<V> implements Field<V> {
     if (this.isMissing) return lpk("mob.Still missing");
     const refusal = this.isOpen ? "" : this.refusal(this.value);
     if (refusal) return lpk(refusal);
-    const isValid = this.valid();
+    const isValid = !this.isRefused && this.valid();
     return typeof isValid === "string" ? isValid : isValid ? "" : lpk("mob.Not possible");
   }
   /** Why nobody can read it as a number that travels. */

@@ -4,6 +4,7 @@ import { type Models, models } from "../../app/models.ts";
 import { FormatTimeByOffsetMinutes } from "../../core/date-time.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import { jobPositions } from "../../model/job-positions.ts";
+import { userName } from "../../model/user-names.ts";
 import type { Choice, Field, FieldSet, Kind, Kinds, Label, Options, Picker, PrecursorQuery } from "./field.ts";
 import { fieldKind, type Wire } from "./form-field.ts";
 import { pickerKind } from "./request-picker.ts";
@@ -143,20 +144,21 @@ export function choice<W extends keyof Wires>(wire: W, label: Label, o?: Options
 
 /** A record of the company, by its id; its name is saved beside it. */
 function record(control: string, nameOf: (root: Models, id: number) => string): Make<NumberOrNone> {
-  const wire: Wire<NumberOrNone> = { control, ...wires.id, show: (value) => nameOf(models(), value) };
+  const show = (value: number) => nameOf(models(), value) || lpk("<Invalid>");
+  const wire: Wire<NumberOrNone> = { control, ...wires.id, show };
   return (label, o) => fieldKind(wire, label, { savedText: true, ...o });
 }
 
-export const user = record("user", (root, value) => root.GetUserMgr().GetUserNameById(value));
+export const user = record("user", (_, value) => userName(value));
 export const site = record("site", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
 export const place = record("place", (root, value) => root.GetSiteGeoMgr().GetPathById(value));
 export const costCenter = record("costCenter", (root, value) => root.GetCostCenterMgr().GetNameById(value));
 
-export const jobPosition = record("jobPosition", (_, value) => jobPositions()?.GetNameById(value) ?? lpk("<Invalid>"));
+export const jobPosition = record("jobPosition", (_, value) => jobPositions()?.GetNameById(value) ?? "");
 
 /** Departments have texts as ids. */
 export const department: Make<string> = (label, o) => {
-  const show = (value: string) => models().GetUserMgr().GetGroupNameById(value);
+  const show = (value: string) => models().GetUserMgr().GetGroupNameById(value) || lpk("<Invalid>");
   return fieldKind({ control: "department", ...wires.text, show, none: "0" }, label, { savedText: true, ...o });
 };
 

@@ -52,7 +52,7 @@ export interface Rows<C extends Kinds = Kinds> {
   readonly complete: readonly Live<C>[];
   /** Filled, but something is missing: they are left out of what is stored. */
   readonly withGaps: readonly Live<C>[];
-  /** What totals are made of: the filled ones, or the complete ones while people save the form without the others. */
+  /** What totals are made of: the filled ones, or the complete ones for what is sent. */
   readonly counted: readonly Live<C>[];
   leaveOutGaps(): void;
   /** For every row, now and later. What it sets in an empty line does not fill it. */

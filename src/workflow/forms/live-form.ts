@@ -83,6 +83,7 @@ export class LiveForm implements Form {
     return this.shown.focused;
   }
   set focused(field: Field | undefined) {
+    this.forgive();
     this.shown.focused = field;
   }
   get groups(): readonly FieldGroup[] {
@@ -149,7 +150,10 @@ export class LiveForm implements Form {
   }
 
   private hear(field: Field | Rows, event: FieldEvent): void {
-    if (event === "input") this.isTouched = true;
+    if (event === "input") {
+      this.isTouched = true;
+      this.forgive();
+    }
     if (this.additional?.fields.includes(field)) {
       const isLeft = event === "blur" && this.additional.hasGivenUp;
       if (event === "input" || isLeft) this.compute(isLeft);
@@ -202,10 +206,10 @@ export class LiveForm implements Form {
   }
 
   check(): boolean {
+    this.focused = undefined;
     const all = this.withCellsOf("filled").filter(({ isWrong }) => isWrong);
     // what people can't fill in mostly follows from what they can
     const wrong = all.find((field) => !field.readOnly) ?? all[0];
-    this.focused = undefined;
     if (wrong) {
       this.goTo(wrong);
       this.rules.hear(wrong, "refused");
@@ -218,14 +222,17 @@ export class LiveForm implements Form {
     asFormField(field).calls += 1;
   }
 
+  refuse(field: Field): void {
+    this.goTo(field);
+    asFormField(field).isRefused = true;
+  }
+  private forgive(): void {
+    if (this.focused) asFormField(this.focused).isRefused = false;
+  }
+
   /** The first missing value of each line that would not be stored. */
   get gaps(): Field[] {
     return this.allFields.filter(isRows).flatMap((rows) => rows.withGaps.map((row) => gapIn(row)!));
-  }
-
-  /** People save without the lines that have gaps: whoever adds lines up hears of it. */
-  leaveOutGaps(): void {
-    for (const rows of this.allFields.filter(isRows)) if (rows.withGaps.length > 0) rows.leaveOutGaps();
   }
 
   /** What people may still be typing, and all that has come with it. */
@@ -246,8 +253,14 @@ export class LiveForm implements Form {
     this.trees = [...this.trees.slice(0, -1), this.write()];
   }
 
+  /** Lines with gaps are not sent, nor do they count in the totals that are. Here all stays as people see it. */
   export(): CConfig {
-    return this.editable && this.state === "ready" ? this.write() : new CConfig();
+    if (!this.editable || this.state !== "ready") return new CConfig();
+    const before = this.allFields.map((field) => asFormField(field).remember());
+    for (const rows of this.allFields.filter(isRows)) rows.leaveOutGaps();
+    const tree = this.write();
+    for (const giveBack of before) giveBack();
+    return tree;
   }
   private write(): CConfig {
     const tree = new CConfig();

@@ -78,11 +78,22 @@ export class RowList<C extends Kinds> implements Rows<C> {
   get counted(): readonly Live<C>[] {
     return this.isWithoutGaps ? this.complete : this.filled;
   }
-  /** The save may fail: the next change counts all of them again. */
+  /** Whoever adds lines up hears of it. */
   leaveOutGaps(): void {
+    if (this.withGaps.length === 0) return;
     this.isWithoutGaps = true;
     this.place.notify(this as unknown as Rows, "input");
     this.isWithoutGaps = false;
+  }
+
+  /** Gives back its lines and all that stands in them. */
+  remember(): () => void {
+    const { items } = this.state;
+    const cells = items.flatMap(cellsOf).map((cell) => cell.remember());
+    return () => {
+      this.state.items = items;
+      for (const giveBack of cells) giveBack();
+    };
   }
 
   /** The cells that hold more than the line began with. */

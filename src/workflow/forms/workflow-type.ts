@@ -49,6 +49,8 @@ export interface Form<S extends Sections = Sections> extends Setting {
    */
   task(run: (ask: Ask) => unknown): () => Promise<void>;
   check(): boolean;
+  /** Marks what a rule for the whole form doesn't like, until anything changes. It holds nothing: each submit asks the rule. */
+  refuse(field: Field): void;
   export(): CConfig;
   close(): void;
 }

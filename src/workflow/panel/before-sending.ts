@@ -18,6 +18,5 @@ export async function acceptsGaps(open: OpenRequest, form: LiveForm | undefined)
     open.showInfo();
     form.goTo(gaps[0]);
   }
-  if (choice === "cancel") form.leaveOutGaps();
   return choice === "cancel";
 }
