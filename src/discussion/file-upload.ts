@@ -132,7 +132,8 @@ export class FileUpload {
   /** How many files are on their way. */
   readonly state = shallowReactive({ sending: 0 });
   readonly options: UploadOptions;
-  private underWay: Promise<unknown> = Promise.resolve();
+  /** Whether all that have been on their way together have arrived. */
+  private arrival = Promise.resolve(true);
   private isChoosing = false;
 
   constructor(options: UploadOptions = {}) {
@@ -178,34 +179,39 @@ export class FileUpload {
   }
 
   /** Counts from the choice on: its owner may first have to make the record that the file belongs to. */
-  upload(chosen: File): Promise<void> {
+  upload(chosen: File): Promise<boolean> {
     return this.count(this.sendChosen(withType(chosen)));
   }
 
-  private async sendChosen(file: File): Promise<void> {
+  private async sendChosen(file: File): Promise<boolean> {
     const { picturesOnly, address, sent, failed } = this.options;
     if (picturesOnly && !file.type.startsWith("image/")) {
       void tellUploadFailure(lpk("err.att.no_picture"));
-      return;
+      return false;
     }
     const url = await address?.();
-    if (!url) return;
+    if (!url) return false;
     const send = fileSender(file, url, this.options);
     const answer = await send();
     if (answer) sent?.(answer, url);
     else failed?.(file, send);
+    return answer !== null;
   }
 
-  private count(work: Promise<void>): Promise<void> {
+  private count(work: Promise<boolean>): Promise<boolean> {
+    const others = this.state.sending === 0 ? Promise.resolve(true) : this.arrival;
     this.state.sending += 1;
-    this.underWay = Promise.allSettled([this.underWay, work]);
+    const arrives = work.catch(() => false);
+    this.arrival = Promise.all([others, arrives]).then((all) => all.every(Boolean));
     return work.finally(() => {
       this.state.sending -= 1;
     });
   }
 
-  /** When nothing is on its way any more. */
-  settled = async (): Promise<void> => {
-    while (this.state.sending > 0) await this.underWay;
+  /** When nothing is on its way any more: whether all of it has arrived. */
+  settled = async (): Promise<boolean> => {
+    let hasArrived = true;
+    while (this.state.sending > 0) hasArrived = (await this.arrival) && hasArrived;
+    return hasArrived;
   };
 }

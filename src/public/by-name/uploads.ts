@@ -93,13 +93,13 @@ export class CFileUpload extends FileUpload implements UploadOptions {
     void tellUploadFailure(text).then(fnCb ?? (() => this.fnFailureCb?.call(this.scope, this)));
   }
 
-  override async upload(chosen: File): Promise<void> {
+  override async upload(chosen: File): Promise<boolean> {
     await new Promise<void>((goOn) => {
       const queue = new RequestQueue(() => goOn());
       if (this.fnBeforeChangeCb) queue.PrependTask(() => this.fnBeforeChangeCb?.(queue));
       queue.GoNext();
     });
-    await super.upload(chosen);
+    return super.upload(chosen);
   }
 
   RegistFileUpload(): void {

@@ -3,7 +3,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { guarded } from "../../core/rethrow.ts";
 import { acceptsGaps } from "./before-sending.ts";
-import { replace } from "./elsewhere.ts";
+import { contentOf, replace } from "./elsewhere.ts";
 import type { OpenRequest } from "./open-request.ts";
 
 /** Who was asked from elsewhere, such as their to-dos, finds there what else waits for them. */
@@ -33,7 +33,8 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   if ((await hooks.GetEventCb(type, "OnBeforeApprove")?.call(panel, value, form)) === false) return false;
   const { cfgFormData } = value;
   const decision = { nId, nStep: iApr.nNextStep, nResult, stComments, cfgFormData };
-  if (!(await replace(open, "err.wfe.reset", () => manager.Approve(decision)))) return false;
+  const sent = contentOf(stComments, cfgFormData);
+  if (!(await replace(open, "err.wfe.reset", sent, () => manager.Approve(decision)))) return false;
   guarded(() => hooks.GetEventCb(type, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
   void panel.tellWhenFinished(nId, type, form);
   panel.opened.results.delete(nId);
@@ -50,7 +51,8 @@ export async function storeDecision(open: OpenRequest): Promise<boolean> {
   if (!filled || !(await acceptsGaps(open, filled.form))) return false;
   const record = { nId, nStep: iApr.nNextStep, stComments: state.comments, cfgFormData: filled.read() };
   if (!(await open.consent("OnSaveApprove"))) return false;
-  if (!(await replace(open, "err.wfe.save", () => manager.SaveApproveDraft(record)))) return false;
+  const sent = contentOf(record.stComments, record.cfgFormData);
+  if (!(await replace(open, "err.wfe.save", sent, () => manager.SaveApproveDraft(record)))) return false;
   panel.opened.results.set(nId, state.result);
   panel.lists.approvals.renew();
   return leadToApprovals(open);

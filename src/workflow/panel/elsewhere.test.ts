@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 /** Two devices have one request open: nothing is replaced unasked, and both see the same in the end. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { Refusal } from "../../../server/area.ts";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNext, type InProcess } from "../../../server/in-process.ts";
 import { openPanel } from "../../../server/open-panel.ts";
@@ -104,6 +105,45 @@ it.each([
   expect([stored(), shown(), boxes.length]).toEqual([left, seen, 1]);
 });
 
+describe("only what somebody else has saved is asked about", () => {
+  const call = (name: string) => `/KVB/GEN/WFE/${name}`;
+  const meets: Record<string, () => void> = {
+    "never arrives": () => server.refused.add(`PUT ${call("SaveDraft")}`),
+    "is done without an answer": () => server.lost.add(`PUT ${call("SaveDraft")}`),
+    "can't find out what is there": () => server.refused.add(`POST ${call("Get")}`),
+  };
+
+  it.each(Object.keys(meets))("a save that %s", async (name) => {
+    await open(employee, preparing);
+    (panel.findField("Trip_To") as Field).input("Lhasa");
+    meets[name]!();
+    await panel.SaveRequest();
+    expect(boxes).toHaveLength(1);
+    for (const calls of [server.refused, server.lost]) calls.clear();
+    (panel.findField("Trip_To") as Field).input("Lhasa and back");
+    elsewhere.save();
+    const saved = panel.SaveRequest();
+    await vi.waitFor(() => expect(boxes).toHaveLength(2));
+    expect([boxes.map(({ buttons }) => buttons?.length), stored()![1]]).toEqual([[1, 2], "Dali"]);
+    boxes[1]!.done!("ok");
+    await saved;
+    expect(stored()![1]).toBe("Lhasa and back");
+  });
+
+  it("the reason of a refusal comes first, and alone, also when the server has stored what it refuses", async () => {
+    await open(employee, preparing);
+    book().schemes.at(-1)!.check = () => {
+      throw new Refusal("err.wfe.may_not_apply");
+    };
+    for (const to of ["Lhasa", "Lhasa and back"]) {
+      (panel.findField("Trip_To") as Field).input(to);
+      await panel.OnSubmitBtn();
+    }
+    const told = [expect.stringContaining("err.wfe.may_not_apply"), expect.stringContaining("err.wfe.may_not_apply")];
+    expect([boxes.map(({ markup }) => markup), stored()![1]]).toEqual([told, "Lhasa and back"]);
+  });
+});
+
 it("what was typed into a draft that was removed elsewhere can be saved as a new one, or be removed, too", async () => {
   await open(employee, preparing);
   (panel.findField("Trip_To") as Field).input("Lhasa");
@@ -147,15 +187,15 @@ it("who comes back to a request that is as they left it goes on reading, with wh
 });
 
 it.each([
-  ["by <air>", /Not sent:\nby &lt;air&gt;$/],
-  // decided with the same words, most likely from here
-  ["by train", /^((?!Not sent).)*$/s],
+  ["by <air>", [expect.stringMatching(/Not sent:\nby &lt;air&gt;$/)]],
+  // the same decision, made at a computer
+  ["by train", []],
 ])("whose comments come too late reads them once more, unless they are there: %s", async (comments, told) => {
   await open(manager, submitted);
   Object.assign(panel.shown.state, { comments, result: 0 });
   elsewhere.decide();
   await panel.OnApproveWfe();
-  expect(boxes.map(({ markup }) => markup)).toEqual([expect.stringMatching(told)]);
+  expect(boxes.map(({ markup }) => markup)).toEqual(told);
 });
 
 it("a decision counts for the step that its author saw, also when they have gone on", async () => {

@@ -2,54 +2,73 @@
 import { chosen, ShowInfo } from "../../app/boxes.ts";
 import { unanswered } from "../../app/early.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
+import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { isTyping } from "../../app/typing.ts";
+import { CConfig } from "../../core/config.ts";
 import { escapeMarkup } from "../../core/text.ts";
-import type { Answer, Failure } from "../../model/service.ts";
+import type { Answer, Quiet } from "../../model/service.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { OpenRequest } from "./open-request.ts";
 
-/** What somebody saw of a request as they read it, or wrote over it. */
-export interface Version {
-  /** At which they write: -1 is the applicant's form. null for who only reads. */
+/** What this phone has read of a request and sent to it. What else the server has is somebody else's. */
+export interface Known {
+  /** At which its reader writes: -1 is the applicant's form. null for who only reads. */
   step: number | null;
-  /** null when the server may have got something from here since. */
-  content: string | null;
+  contents: string[];
 }
 
-export function versionOf(request: CWorkFlow): Version {
+/** What people have written, in whatever order. What a form only offers is no content. */
+export function contentOf(words: string, form: CConfig): string {
+  const offered = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
+  const lines = form.GetAllValues().flatMap(({ stKey, stValue }) => {
+    const value = form.ReadRawValue(stKey, stValue);
+    const isEmpty = value === "" || offered.includes(form.GetValueType(stKey, stValue));
+    return isEmpty ? [] : JSON.stringify([stKey, stValue, value]);
+  });
+  return [words, ...lines.sort()].join("\n");
+}
+
+export function knownOf(request: CWorkFlow): Known {
   const { stRemarks, cfgForm, cfgDraftForm, iApr, nState } = request;
-  const asked = stRemarks + cfgForm.SaveIni();
-  if (request.SelectStateIsPreparing()) return { step: -1, content: asked };
-  if (!request.SelectStateCanManage()) return { step: null, content: `${nState} ${iApr.nNextStep} ${asked}` };
-  return { step: iApr.nNextStep, content: request.GetApproveDraftComments() + cfgDraftForm.SaveIni() };
+  const asked = contentOf(stRemarks, cfgForm);
+  if (request.SelectStateIsPreparing()) return { step: -1, contents: [asked] };
+  if (!request.SelectStateCanManage()) return { step: null, contents: [`${nState} ${iApr.nNextStep} ${asked}`] };
+  return { step: iApr.nNextStep, contents: [contentOf(request.GetApproveDraftComments(), cfgDraftForm)] };
 }
 
-const isAtSameStep = (now: CWorkFlow, seen: Version): boolean => versionOf(now).step === seen.step;
-export const canGoOn = (now: CWorkFlow, seen: Version): boolean => seen.step !== null && isAtSameStep(now, seen);
+const isAtSameStep = (now: CWorkFlow, known: Known): boolean => knownOf(now).step === known.step;
 
-const isUnchanged = (now: CWorkFlow, seen: Version): boolean =>
-  isAtSameStep(now, seen) && [versionOf(now).content, null].includes(seen.content);
+const isUnchanged = (now: CWorkFlow, known: Known): boolean =>
+  isAtSameStep(now, known) && known.contents.includes(knownOf(now).contents[0]!);
+
+/** It has gone on, and by what was sent from here: only the answer got lost. */
+export function hasArrived(now: CWorkFlow, known: Known, sent = known.contents.at(-1)): boolean {
+  if (isAtSameStep(now, known)) return false;
+  if (known.step === -1) return contentOf(now.stRemarks, now.cfgForm) === sent;
+  const user = models().GetAppMgr().GetLoginUserId();
+  return now.iApr.gApprovals.some((row) => row[1] === user && contentOf(row[5], row[6]) === sent);
+}
 
 interface Written {
   /** The request's. */
   name: string;
   /** Remarks or comments. */
   words: string;
-  seen: Version;
+  known: Known;
   isLeft?: boolean;
 }
 
-/** Whether what was typed over a version still counts. Undefined without an answer. */
+/** Whether what was typed over a request still counts. Undefined without an answer. */
 export async function isStillMeant(now: CWorkFlow, written: Written): Promise<boolean | undefined> {
-  const { name, words, seen, isLeft } = written;
-  if (isUnchanged(now, seen)) return true;
+  const { name, words, known, isLeft } = written;
+  if (isUnchanged(now, known)) return true;
   // a page that has just begun waits below its mask
   screens.loadMask.EnsureHide();
-  if (!canGoOn(now, seen)) {
+  if (known.step === null || !isAtSameStep(now, known)) {
     const decided = now.iApr.gApprovals.map((step) => step[5]);
-    const isKnown = ["", now.stRemarks, now.GetApproveDraftComments(), ...decided].includes(words);
-    const unsent = isKnown ? "" : `\n\n${lpk("im.Not sent:")}\n${words}`;
+    const isThere = ["", now.stRemarks, now.GetApproveDraftComments(), ...decided].includes(words);
+    const unsent = isThere ? "" : `\n\n${lpk("im.Not sent:")}\n${words}`;
     ShowInfo(name, escapeMarkup(lpkTip("msg.wfe.done_elsewhere") + unsent));
     return false;
   }
@@ -64,44 +83,54 @@ export async function isStillMeant(now: CWorkFlow, written: Written): Promise<bo
 /** Whether what was typed counts for the request as it is now. If not, that shows. */
 async function counts(open: OpenRequest, now: CWorkFlow): Promise<boolean> {
   const isMeant = await isStillMeant(now, open);
-  if (isMeant) open.seen = versionOf(now);
+  if (isMeant) open.known = knownOf(now);
   else if (isMeant === false) await open.panel.opened.showAnew(open, now);
   return isMeant === true;
 }
 
-async function stillCounts(open: OpenRequest): Promise<boolean> {
-  const answer = await open.panel.mdlWorkFlow.LoadForView(open.request.stId);
-  // whoever sends it hears why
-  return !answer.bOk || counts(open, answer.value);
-}
+const look = ({ panel, request }: OpenRequest, o?: Quiet) => panel.mdlWorkFlow.LoadForView(request.stId, o);
 
-export const isOutcomeUnknown = ({ stErrId }: Failure): boolean => [unanswered, "err.network"].includes(stErrId);
-
-/** Sends what changes a request on the server, and says whether it is there. What stopped it has been told. */
-export async function change(open: OpenRequest, operation: string, send: () => Promise<Answer<unknown>>) {
+/**
+ * Sends what takes the place of something on the server, and says whether it is there. What stopped it has been told.
+ * Without knowing what is there nothing is sent.
+ */
+export async function replace(
+  open: OpenRequest,
+  operation: string,
+  sent: string,
+  send: () => Promise<Answer<unknown>>,
+): Promise<boolean> {
+  const found = await look(open);
+  if (!found.bOk) {
+    // nothing was sent: nobody need wonder whether it has arrived
+    const stErrId = found.stErrId === unanswered ? "err.network" : found.stErrId;
+    return open.fail(operation, { ...found, stErrId });
+  }
+  const isThere = hasArrived(found.value, open.known, sent);
+  if (!isThere && !(await counts(open, found.value))) return false;
+  open.known.contents.push(sent);
+  // what is there is answered once more
   const answer = await send();
-  const isRefused = !answer.bOk && !isOutcomeUnknown(answer);
-  if (!isRefused) open.seen = { ...open.seen, content: null };
   if (answer.bOk) return true;
-  // somebody may have been quicker
-  return (!isRefused || (await stillCounts(open))) && open.fail(operation, answer);
+  open.fail(operation, answer);
+  if (isThere) await open.panel.opened.showAnew(open, found.value);
+  return false;
 }
 
-/** The same for what takes the place of something: that may be somebody else's by now. */
-export async function replace(...[open, operation, send]: Parameters<typeof change>): Promise<boolean> {
-  // the server takes what it has got already once more
-  const isOwn = open.seen.content === null;
-  return (isOwn || (await stillCounts(open))) && change(open, operation, send);
+/** Whoever can't go on with a request sees what has become of it. */
+export async function showIfOver(open: OpenRequest): Promise<void> {
+  const found = await look(open);
+  if (found.bOk && !isAtSameStep(found.value, open.known)) await open.panel.opened.showAnew(open, found.value);
 }
 
 /** Whoever comes back to a request sees it as it is now, before they go on writing. */
 export async function renewShown(open: OpenRequest): Promise<void> {
   const { panel, request, state } = open;
   if (request.stId === "" || state.busy) return;
-  const read = panel.mdlWorkFlow.LoadForView(request.stId, { bShowLoadMask: false });
+  const read = look(open, { bShowLoadMask: false });
   void panel.renewPosts(open, read);
   const answer = await read;
-  if (!answer.bOk || isUnchanged(answer.value, open.seen) || open.isLeft || state.busy || isTyping()) return;
+  if (!answer.bOk || isUnchanged(answer.value, open.known) || open.isLeft || state.busy || isTyping()) return;
   if (!open.hasInput) await panel.opened.showAnew(open, answer.value);
   else if (panel.opened.isSeen) await counts(open, answer.value);
 }

@@ -4,11 +4,13 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { guarded } from "../../core/rethrow.ts";
+import type { Operation } from "../../model/service.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import { dueCitations } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
+import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { acceptsGaps } from "./before-sending.ts";
-import { change, replace } from "./elsewhere.ts";
+import { contentOf, replace, showIfOver } from "./elsewhere.ts";
 import { OpenRequest } from "./open-request.ts";
 import { goneRequest } from "./request-lists.ts";
 
@@ -18,10 +20,18 @@ function showInLists({ panel, isNew, isLeft }: OpenRequest): void {
   if (isNew && !isLeft) void panel.lists.requests.refresh();
 }
 
+/** It takes the place of what the server has. */
+function send(open: OpenRequest, operation: string, value: WfeSubmitValue, call: Operation<[WfeSubmitValue]>) {
+  const form = value.cfgFormData.Export();
+  form.RemoveValue("", "Remarks");
+  const sent = contentOf(value.cfgFormData.ReadString("", "Remarks"), form);
+  return replace(open, operation, sent, () => call(value));
+}
+
 /** Its type then links the requests that it cites. */
 async function store(open: OpenRequest, filled: FilledForm): Promise<boolean> {
   const value = open.submitValue(filled);
-  return (await replace(open, "err.wfe.save", () => open.manager.SaveFormDraft(value))) && open.consent("OnSave");
+  return (await send(open, "err.wfe.save", value, open.manager.SaveFormDraft)) && open.consent("OnSave");
 }
 
 export async function save(open: OpenRequest): Promise<boolean> {
@@ -38,12 +48,12 @@ export async function submit(open: OpenRequest): Promise<boolean> {
   if (!filled || filled.form?.check() === false) return false;
   // the first file of a new request waits for the same place on the server
   if (!(await open.ensureCreated())) return false;
-  await open.files.upload.settled();
+  if (!(await open.files.upload.settled())) return false;
   const { type } = open;
   const value = open.submitValue(filled);
   const isAllowed = await hooks.GetEventCb(type, "BeforeSubmit")?.call(panel, value, filled.form);
   if (isAllowed === false || !(await open.consent("OnSubmit"))) return false;
-  if (!(await replace(open, "err.wfe.reset", () => manager.SubmitWorkFlow(value)))) return false;
+  if (!(await send(open, "err.wfe.reset", value, manager.SubmitWorkFlow))) return false;
   guarded(() => hooks.GetEventCb(type, "OnAfterSubmit")?.call(panel, undefined, filled.form));
   void panel.tellWhenFinished(value.nWfID, type, filled.form);
   showInLists(open);
@@ -58,12 +68,13 @@ export async function mayRemove({ request, state }: OpenRequest): Promise<boolea
 
 export async function remove(open: OpenRequest): Promise<boolean> {
   const { stId } = open.request;
-  const send = async () => {
-    const answer = await open.manager.RemoveWorkFlow(stId);
-    // somebody else has removed it
-    return !answer.bOk && answer.stErrId === goneRequest ? { bOk: true as const, value: undefined } : answer;
-  };
-  if (!(await change(open, "err.wfe.reset", send))) return false;
+  const answer = await open.manager.RemoveWorkFlow(stId);
+  // somebody else may have removed it
+  if (!answer.bOk && answer.stErrId !== goneRequest) {
+    open.fail("err.wfe.reset", answer);
+    await showIfOver(open);
+    return false;
+  }
   // who reads further down would still see it, and could no longer open it
   open.panel.lists.requests.remove(stId);
   open.panel.lists.renew();
@@ -82,7 +93,8 @@ export async function renew(open: OpenRequest): Promise<boolean> {
   if (!created.bOk) return open.fail("err.wfe.reset", created);
   panel.lists.renew();
   const successor = new OpenRequest(panel, request);
-  panel.opened.follow(open, successor);
+  if (open.isLeft) successor.build();
+  else panel.opened.show(successor);
   await panel.opened.run(successor, async () => {
     const { edited } = successor.forms.request;
     await edited?.settled();

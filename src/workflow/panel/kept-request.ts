@@ -4,7 +4,7 @@
  */
 import { hasSessionEnded } from "../../app/kept-input.ts";
 import { awaited, type FormInput } from "../forms/form-input.ts";
-import { canGoOn, isStillMeant, type Version } from "./elsewhere.ts";
+import { hasArrived, isStillMeant, type Known } from "./elsewhere.ts";
 import { renew } from "./filing.ts";
 import type { Area, OpenRequest, Result } from "./open-request.ts";
 import type { EditOptions } from "./open-requests.ts";
@@ -34,13 +34,13 @@ interface Input {
   /** Remarks of its applicant, or comments of whoever decides. */
   words: string;
   /** What the server had when all this was typed over it. */
-  over: Version;
+  over: Known;
 }
 
-function inputOf({ request, forms, canEdit, words, seen }: OpenRequest): Input {
+function inputOf({ request, forms, canEdit, words, known }: OpenRequest): Input {
   const { edited } = canEdit ? forms.request : forms.approval;
   const form = edited ? edited.input : (awaited.get(request) ?? null);
-  return { form, words, over: seen };
+  return { form, words, over: known };
 }
 
 export function keepRequest(open: OpenRequest): KeptRequest | null {
@@ -65,12 +65,18 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
 export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenRequest, o: EditOptions): Promise<void> {
   const { request, isNew, forms, state } = open;
   const kept = open.hasInput ? undefined : opened.waiting.find(({ id }) => id === request.stId);
-  const counts = ({ over, words }: Input) =>
-    kept!.isSent ? canGoOn(request, over) : isStillMeant(request, { name: open.name, words, seen: over });
+  const counts = async ({ over, words }: Input) => {
+    // an earlier client has kept less
+    const known = over.contents ? over : open.known;
+    return !(kept!.isSent && hasArrived(request, known)) && isStillMeant(request, { name: open.name, words, known });
+  };
   const isMeant = kept?.input && (isNew || (await counts(kept.input)));
   if (kept && isMeant === undefined) return;
   // the same token gives what has been made; in a copy of this tab another request may have begun with the same words
-  if (kept?.isSent) request.stToken = kept.token;
+  if (kept?.isSent) {
+    request.stToken = kept.token;
+    open.isAsked = isNew;
+  }
   if (kept && !kept.isRenewed) opened.takeWaiting(kept.id);
   if (!kept?.input || !isMeant) {
     opened.show(open, o);

@@ -35,7 +35,6 @@ async function goOnRenewing(panel: CWorkFlowPanel, { id, token }: KeptRequest, i
   if (!request.stReferencedBy) {
     const open = new OpenRequest(panel, Object.assign(request, { stToken: token }));
     if (isWanted()) panel.opened.show(open, inFront);
-    else open.isLeft = true;
     await panel.opened.run(open, renew);
   }
   panel.opened.takeWaiting(id);

@@ -14,7 +14,7 @@ import { awaited } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { CWorkFlowMgr, WfeSubmitValue } from "../model/workflow-mgr.ts";
-import { isOutcomeUnknown, type Version, versionOf } from "./elsewhere.ts";
+import { type Known, knownOf } from "./elsewhere.ts";
 import { filesOf, showFiles } from "./request-files.ts";
 import { RequestForms } from "./request-forms.ts";
 import { goneRequest } from "./request-lists.ts";
@@ -50,11 +50,8 @@ export class OpenRequest {
     busy: false,
   });
   fnCustEditGoBack: (() => void) | null = null;
-  isBuilt = false;
-  /** The user has gone on to something else. */
-  isLeft = false;
-  /** What its user sees of it, or writes over. */
-  seen: Version;
+  private isBuilt = false;
+  known: Known;
   /** What stands here no longer counts. */
   isOver = false;
   /** Why the last action failed, for who had left. */
@@ -72,13 +69,19 @@ export class OpenRequest {
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
     this.request = request;
     this.isNew = request.stId === "";
-    this.seen = versionOf(request);
+    this.known = knownOf(request);
     this.manager = models().GetWorkFlowMgr().forRequest(request);
     this.panel = panel.showing(this);
     this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.SelectStateIsPreparing();
     this.state.remarks = request.stRemarks;
     this.forms = new RequestForms(this);
     this.files = filesOf(this);
+  }
+
+  /** The user has gone on to something else. */
+  get isLeft(): boolean {
+    const { isOpen, shown } = this.panel.opened.state;
+    return !isOpen || shown !== this;
   }
 
   get type(): number {
@@ -101,6 +104,18 @@ export class OpenRequest {
   /** An action that is on its way takes along what was typed. */
   get hasUnsavedInput(): boolean {
     return !this.state.busy && this.hasInput;
+  }
+
+  build(): void {
+    if (this.isBuilt) return;
+    this.isBuilt = true;
+    const { opened } = this.panel;
+    const { stId } = this.request;
+    // a stored decision comes back with its choice
+    const isStored = opened.results.has(stId) || this.request.GetApproveDraftComments() !== "";
+    this.state.result = isStored ? (opened.results.get(stId) ?? null) : opened.lastResult;
+    this.forms.build();
+    showFiles(this);
   }
 
   /** The request that is opened next begins with the same. */
@@ -202,11 +217,13 @@ export class OpenRequest {
   }
 
   private async create(): Promise<boolean> {
+    const isFirst = !this.isAsked;
     this.isAsked = true;
     const answer = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
-    this.isAsked = !answer.bOk && isOutcomeUnknown(answer);
+    this.isAsked = !answer.bOk && [unanswered, "err.network"].includes(answer.stErrId);
     if (!answer.bOk) return this.fail("err.wfe.reset", answer);
-    this.seen = versionOf(this.request);
+    // one that was made by an earlier try may have been changed since
+    if (isFirst) this.known = knownOf(this.request);
     this.panel.lists.renew();
     // a request keeps the scheme under which it was created
     this.forms.cmbScheme.SetReadOnly(true);

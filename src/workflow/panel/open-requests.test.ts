@@ -222,6 +222,24 @@ it("a renewed request that is left at once still cites the old one when it is op
   expect([(panel.findField("Trip_Precursor") as Field).value, old.referencedBy]).toEqual([old.id, stId]);
 });
 
+it("a renewed request that was left while it was made, and could not be saved, opens as it is and cites the old one", async () => {
+  const old = seeded(State.rejected);
+  await panel.OnEditWfe(old.id);
+  const answer = late("Create");
+  server.refused.add(`PUT ${call}SaveDraft`);
+  const renewed = panel.OnCreateFromModel();
+  await vi.waitFor(() => expect(asked("Create")).toBe(1));
+  panel.GoBack();
+  answer();
+  await vi.waitFor(() => expect(boxes).toHaveLength(1));
+  server.refused.clear();
+  boxes[0]!.done!("ok");
+  await renewed;
+  await vi.waitFor(() => expect(panel.card).toBe("edit"));
+  await panel.SaveRequest();
+  expect(old.referencedBy).toBe(own()[0]!.id);
+});
+
 it("an attachment belongs to a request with a type, and shows once, however late its answer comes", async () => {
   await panel.OnEditWfe();
   expect(panel.shown.files.state.canAdd).toBe(false);
@@ -242,7 +260,7 @@ it("an attachment belongs to a request with a type, and shows once, however late
   await vi.waitFor(() => expect(names()).toEqual(["a.txt", "b.txt"]));
 });
 
-it("a request is submitted when its files have arrived, also one that still waited for its place on the server", async () => {
+it("a request waits for its files, also for one without a place on the server, and stays when one doesn't arrive", async () => {
   await write("Kunming");
   const { upload } = panel.shown.files;
   const { address } = upload.options;
@@ -264,6 +282,9 @@ it("a request is submitted when its files have arrived, also one that still wait
   expect(asked("Submit")).toBe(0);
   arrive();
   await submitted;
+  expect([own()[0]!.state, panel.card]).toEqual([State.preparing, "edit"]);
+  // now its author knows
+  await panel.OnSubmitBtn();
   expect(own()[0]!.state).toBe(State.submitted);
 });
 
@@ -348,12 +369,10 @@ describe("after the page has ended", () => {
   it("what the server has just got is not sent again, and opens as it is", async () => {
     const before = own().length;
     await write("Kunming");
-    const answer = late("Create");
-    const submitted = panel.OnSubmitBtn();
-    await vi.waitFor(() => expect(own()).toHaveLength(before + 1));
+    late("Submit");
+    void panel.OnSubmitBtn();
+    await vi.waitFor(() => expect(own()[0]!.state).toBe(State.submitted));
     const [kept] = keep();
-    answer();
-    await submitted;
     const [request] = own();
     for (const gone of [false, true]) {
       await nextPage([{ ...kept!, ...(gone && { id: "12" }) }]);

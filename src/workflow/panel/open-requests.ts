@@ -18,7 +18,6 @@ import { save } from "./filing.ts";
 import type { KeptRequest } from "./kept-request.ts";
 import { type Action, OpenRequest, type Result } from "./open-request.ts";
 import { fetchNames } from "./request-facts.ts";
-import { showFiles } from "./request-files.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 export interface EditOptions {
@@ -126,7 +125,6 @@ export class OpenRequests {
       this.drop(open);
       return;
     }
-    open.isLeft = true;
     this.covered.push(open);
   }
 
@@ -136,26 +134,17 @@ export class OpenRequests {
   }
 
   private drop(open: OpenRequest): void {
-    open.isLeft = true;
     if (open.state.busy) this.left.add(open);
     else open.close();
   }
 
   private bringUp(open: OpenRequest): void {
-    open.isLeft = false;
     // what others ask for as the current request
     SetAddFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
     models().GetWorkFlowMgr().SetCurWf(open.request);
     this.state.shown = open;
     this.state.isOpen = true;
-    if (open.isBuilt) return;
-    open.isBuilt = true;
-    const { stId } = open.request;
-    // a stored decision comes back with its choice
-    const isStored = this.results.has(stId) || open.request.GetApproveDraftComments() !== "";
-    open.state.result = isStored ? (this.results.get(stId) ?? null) : this.lastResult;
-    open.forms.build();
-    showFiles(open);
+    open.build();
   }
 
   // ---- and back ----
@@ -275,15 +264,5 @@ export class OpenRequests {
     this.bringUp(now);
     // a decision lay over it
     if (this.isSeen) pageNav().ReturnTo({ ...place, isLate: true });
-  }
-
-  /** The successor of a request; who has left that one isn't taken to it. */
-  follow(open: OpenRequest, successor: OpenRequest): void {
-    if (!open.isLeft) {
-      this.show(successor);
-      return;
-    }
-    successor.isLeft = true;
-    successor.forms.build();
   }
 }

@@ -12,6 +12,7 @@ import type { Field, Rows } from "../forms/field.ts";
 import { type FilledForm, WftFormPanel } from "../forms/form-panel.ts";
 import type { GenerateArgs } from "../forms/register-workflow.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
+import { contentOf } from "./elsewhere.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
 
@@ -155,7 +156,7 @@ export class RequestForms {
   }
 
   private async buildFor(scheme: number, o?: Quiet): Promise<void> {
-    const { panel } = this.open;
+    const { panel, known } = this.open;
     // the form that was there belongs to another scheme
     this.request.clear();
     const answer = await models().GetWFSMgr().GetWfsById(scheme, null, null, o);
@@ -164,7 +165,9 @@ export class RequestForms {
     if (scheme !== this.scheme) return;
     if (answer.bOk && isShowable) {
       const { nType: nWft, cfgCust } = answer.value;
-      const form = completed(nWft, answer.value.GetColFields(), cfgCust);
+      const asked = answer.value.GetColFields();
+      known.contents.push(contentOf("", asked));
+      const form = completed(nWft, asked, cfgCust);
       this.buildRequest(nWft, form, { nWft, nGenerateStatus: 0, bEditable: true, cfgCust });
     } else {
       this.scheme = 0;

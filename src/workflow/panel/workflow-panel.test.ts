@@ -197,7 +197,7 @@ describe("filing a request", () => {
     await write("笔");
     const other = own().find(({ state }) => state === State.preparing)!;
     const before = other.form.SaveIni();
-    panel.shown.files.upload.settled = () => panel.OnEditWfe(other.id);
+    panel.shown.files.upload.settled = () => panel.OnEditWfe(other.id).then(() => true);
     await panel.OnSubmitBtn();
     expect([panel.iCurWf.stId, other.form.SaveIni(), other.state]).toEqual([other.id, before, State.preparing]);
   });
