@@ -1,10 +1,10 @@
 /** Work that several ask for at about the same time. */
 
 /** Done once, for all who ever ask; after a failure the next one begins anew. */
-export function once<T>(work: () => Promise<T>): () => Promise<T> {
+export function once<A extends unknown[], T>(work: (...given: A) => Promise<T>): (...given: A) => Promise<T> {
   let result: Promise<T> | undefined;
-  return () => {
-    result ??= work().catch((error) => {
+  return (...given) => {
+    result ??= work(...given).catch((error) => {
       result = undefined;
       throw error;
     });
@@ -13,10 +13,10 @@ export function once<T>(work: () => Promise<T>): () => Promise<T> {
 }
 
 /** Whoever asks while the answer is on its way gets the same one. */
-export function shared<T>(work: () => Promise<T>): () => Promise<T> {
+export function shared<A extends unknown[], T>(work: (...given: A) => Promise<T>): (...given: A) => Promise<T> {
   let running: Promise<T> | undefined;
-  return () => {
-    running ??= work().finally(() => {
+  return (...given) => {
+    running ??= work(...given).finally(() => {
       running = undefined;
     });
     return running;

@@ -2,6 +2,7 @@
 import { showException } from "../app/boxes.ts";
 import { mainPage } from "../app/main-page.ts";
 import { guarded } from "../core/rethrow.ts";
+import { shared } from "../core/shared-work.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import { type CardPanel, viewport } from "../ui/viewport.ts";
 
@@ -21,7 +22,6 @@ export class ModuleView<P extends Panel = Panel> {
   private readonly status = new CContainerStatus();
   private panel: P | undefined;
   private hasLoaded = false;
-  private loading: Promise<void> | null = null;
   private next: Use<P> | undefined;
   private readonly uses: Use<P>[] = [];
 
@@ -66,18 +66,12 @@ export class ModuleView<P extends Panel = Panel> {
     if (this.panel) guarded(() => run(this.panel!));
   }
 
-  private load(): Promise<void> {
-    if (this.hasLoaded || !this.panel) return Promise.resolve();
-    this.loading ??= this.askPanel(this.panel);
-    return this.loading;
-  }
-
-  private async askPanel(panel: P): Promise<void> {
+  private readonly load = shared(async () => {
+    if (this.hasLoaded || !this.panel) return;
     try {
-      this.hasLoaded = (await panel.LoadFirst()) !== false;
+      this.hasLoaded = (await this.panel.LoadFirst()) !== false;
     } catch (error) {
       showException("Unable to accomplish the specified operation", error);
     }
-    this.loading = null;
-  }
+  });
 }

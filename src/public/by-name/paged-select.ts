@@ -1,6 +1,7 @@
 /** A select that gets its choices from the server, page by page; the last choice asks for more. */
 import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
+import { shared } from "../../core/shared-work.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
 import { type PagedList, type PageQuery, pageSize } from "../../workflow/paged-lists.ts";
@@ -17,7 +18,6 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
   readonly iQueryCondition: Q;
   private readonly page: PagedList<Q>;
   private readonly tellChange: ((field: SuggestSelectField) => void) | undefined;
-  private running: Promise<boolean> | null = null;
 
   constructor({ iQueryCondition, fnChange, ...config }: PagedConfig<Q>, page: PagedList<Q>) {
     super(config);
@@ -27,12 +27,7 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
   }
 
   /** The first page, or the one after the last that came; one at a time. Says whether it came. */
-  loadMore(): Promise<boolean> {
-    this.running ??= this.load().finally(() => {
-      this.running = null;
-    });
-    return this.running;
-  }
+  readonly loadMore = shared(() => this.load());
 
   /** The same for forms of others. */
   async fnLoadData({ fnCb }: { fnCb?(): void } = {}): Promise<void> {

@@ -1,6 +1,7 @@
 import { lpk } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
+import { Wishes } from "../../core/wishes.ts";
 import { savedHost, saveHost } from "../../net/saved-login.ts";
 import { takeOver } from "./earlier-app.ts";
 import { addressOf, askHost, enter, isOurs } from "./hosts.ts";
@@ -12,7 +13,7 @@ export class CViewCtl {
   private readonly settings: Settings;
   /** Over all hosts that this page tries. */
   private repeats = 0;
-  private tries = 0;
+  private readonly tries = new Wishes();
 
   constructor(settings: Settings) {
     this.settings = settings;
@@ -22,30 +23,28 @@ export class CViewCtl {
 
   /** A host that is known is asked at once. */
   async BodyLoadHandler(known: (host: string) => void = () => {}): Promise<void> {
-    const tries = this.tries;
+    const isWanted = this.tries.wish();
     await takeOver().catch(() => {});
     const host = await savedHost();
     // somebody may have been quicker
-    if (host === "" || tries !== this.tries) return;
+    if (host === "" || !isWanted()) return;
     known(host);
     await this.JumpHomePage(host, true);
   }
 
   async submit(host: string): Promise<void> {
-    this.tries += 1;
-    const own = this.tries;
+    const isWanted = this.tries.wish();
     await saveHost(host);
-    if (own === this.tries) await this.JumpHomePage(host);
+    if (isWanted()) await this.JumpHomePage(host);
   }
 
   /** Leaves the page when the host answers as our server. The host that was given last wins. */
   async JumpHomePage(host: string, isKnown = false): Promise<void> {
-    this.tries += 1;
-    const own = this.tries;
+    const isWanted = this.tries.wish();
     const address = addressOf(host, this.settings.serviceLabel);
     screens.loadMask.Show();
     const reply = await this.ask(address);
-    if (own !== this.tries) return;
+    if (!isWanted()) return;
     screens.loadMask.EnsureHide();
     if (isOurs(reply)) await enter(address, isKnown);
     else screens.alert(this.GetLpk("Specified host does not providing RA VIV service"));

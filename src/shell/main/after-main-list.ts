@@ -1,16 +1,6 @@
 /** What the main list does without. Each comes once; after a failure whoever needs it next tries again. */
+import { once } from "../../core/shared-work.ts";
 import type { Controllers } from "./controllers.ts";
-
-function once<A extends unknown[]>(load: (...given: A) => Promise<void>): typeof load {
-  let coming: Promise<void> | null = null;
-  return (...given) => {
-    coming ??= load(...given);
-    coming.catch(() => {
-      coming = null;
-    });
-    return coming;
-  };
-}
 
 /** Views of modules wait for it. */
 export const shareWithViews = once(async () => (await import("./shared.ts")).share());

@@ -1,6 +1,8 @@
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, type Id } from "../../core/record.ts";
+import { shared } from "../../core/shared-work.ts";
+import { Wishes } from "../../core/wishes.ts";
 import { IdTable } from "../../model/id-table.ts";
 import { type Answer, type Callback, type Quiet, Service } from "../../model/service.ts";
 import { CPartWfs, openListMarker, pathNames, SchemeRecord } from "./records.ts";
@@ -34,10 +36,9 @@ export class CWfsMgr extends Service {
   private readonly forApplicant = new IdTable(() => CPartWfs);
   private paths: [code: string, name: string][] = [];
   private scheme: CWfs | undefined;
-  private lastAsked = 0;
+  private readonly asked = new Wishes();
   /** Missing in the newest list, too. */
   private readonly unknown = new Set<Id>();
-  private search: Promise<void> | null = null;
 
   /** From the lists that the client starts with. */
   refill(list: CConfig): void {
@@ -50,15 +51,14 @@ export class CWfsMgr extends Service {
   /** A scheme may be newer than the page: then the list is asked for again, and its name shows when it has come. */
   private find(id: Id): CPartWfs | undefined {
     const found = this.schemes.get(id);
-    if (!found && Number(id) !== 0 && !this.unknown.has(id)) this.search ??= this.searchFor(id);
+    if (!found && Number(id) !== 0 && !this.unknown.has(id)) void this.search(id);
     return found;
   }
-  private async searchFor(id: Id): Promise<void> {
+  private readonly search = shared(async (id: Id) => {
     this.unknown.add(id);
     const answer = await this.RetriveList(null, null, { bShowLoadMask: false });
     if (!answer.bOk) this.unknown.delete(id);
-    this.search = null;
-  }
+  });
 
   GetNameById(id: Id): string {
     return this.find(id)?.stName ?? "";
@@ -87,11 +87,10 @@ export class CWfsMgr extends Service {
 
   /** Loads a scheme and makes it the current one, unless another has been asked for since. */
   GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, o?: Quiet): Promise<Answer<CWfs>> {
-    this.lastAsked += 1;
-    const asked = this.lastAsked;
+    const isWanted = this.asked.wish();
     const load = this.request("POST Get", dword("ID"), (answer) => {
       const scheme = new CWfs(id, answer);
-      if (asked === this.lastAsked) this.scheme = scheme;
+      if (isWanted()) this.scheme = scheme;
       return scheme;
     });
     return load(Number(id), fnCb, scope, o);

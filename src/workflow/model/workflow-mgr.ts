@@ -7,6 +7,7 @@ import { ReadTime } from "../../core/date-time.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import { bool, type Fields, qword, writeColumns } from "../../core/record.ts";
 import { guarded } from "../../core/rethrow.ts";
+import { Wishes } from "../../core/wishes.ts";
 import { type Answer, type Callback, type Operation, type Quiet, Service } from "../../model/service.ts";
 import type { PrecursorQuery } from "../forms/field.ts";
 import { creation, decision, requestQuery, type requestRow, requestRows } from "./records.ts";
@@ -113,13 +114,13 @@ const oneRequest = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
 export class CWorkFlowMgr extends Service {
   path = "/KVB/GEN/WFE";
   private own = new CWorkFlow();
-  private lastOpened = 0;
+  private readonly opened = new Wishes();
   private submitted = new CConfig();
 
   /** With the flag a request begins that the server does not have yet. */
   GetCurWf(bNew = false): CWorkFlow {
     if (bNew) {
-      this.lastOpened += 1;
+      this.opened.goneOn();
       this.own = CWorkFlow.begin(models().GetAppMgr().GetLoginUserId());
     }
     return this.own;
@@ -132,11 +133,10 @@ export class CWorkFlowMgr extends Service {
 
   /** Makes the request the current one, unless another has been opened since. */
   GetById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
-    this.lastOpened += 1;
-    const opened = this.lastOpened;
+    const isWanted = this.opened.wish();
     const load = this.request("POST Get", oneRequest, (answer) => {
       const workflow = new CWorkFlow().Import(id, answer);
-      if (opened === this.lastOpened) this.own = workflow;
+      if (isWanted()) this.own = workflow;
       return workflow;
     });
     return load({ stId: id, bWithRights: true }, ...rest);
@@ -149,7 +149,7 @@ export class CWorkFlowMgr extends Service {
   }
 
   SetCurWf(workflow: CWorkFlow): void {
-    this.lastOpened += 1;
+    this.opened.goneOn();
     this.own = workflow;
   }
 

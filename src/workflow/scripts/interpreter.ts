@@ -15,6 +15,7 @@ import {
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
+import { once, shared } from "../../core/shared-work.ts";
 import inside from "./inside.ts?as-script";
 import { type Inputs, type Outcome, type RunOptions, type Scripts, Stopped } from "./scripts.ts";
 import { isTree, treeFrom, treeMark } from "./travel.ts";
@@ -119,7 +120,6 @@ class Interpreter {
 class Engines {
   private readonly program: WebAssembly.Module;
   private ready: Engine[] = [];
-  private starting: Promise<void> | undefined;
 
   constructor(program: WebAssembly.Module) {
     this.program = program;
@@ -127,14 +127,12 @@ class Engines {
   async fill(): Promise<void> {
     this.ready = this.ready.filter(({ isBroken }) => !isBroken);
     while (this.ready.length < 2) {
-      this.starting ??= Engine.start(this.program)
-        .then((engine) => void this.ready.push(engine))
-        .finally(() => {
-          this.starting = undefined;
-        });
-      await this.starting;
+      await this.addOne();
     }
   }
+  private readonly addOne = shared(async () => {
+    this.ready.push(await Engine.start(this.program));
+  });
   get first(): Engine {
     if (this.ready[0]?.isBroken) this.fill().catch(rethrowLater);
     if (!this.ready[0]) throw new Stopped(false);
@@ -172,22 +170,15 @@ function scriptsOf(engines: Engines): Scripts {
   };
 }
 
-async function load() {
+const load = once(async () => {
   const answer = await fetch(programLocation);
   if (!answer.ok) throw new Error(`${answer.status} ${programLocation}`);
   const engines = new Engines(await WebAssembly.compile(await answer.arrayBuffer()));
   return { engines, scripts: scriptsOf(engines) };
-}
-
-let loading: ReturnType<typeof load> | undefined;
+});
 
 export async function loadInterpreter(): Promise<Scripts> {
-  loading ??= load().catch((error) => {
-    // the connection may be back when the next form asks
-    loading = undefined;
-    throw error;
-  });
-  const { engines, scripts } = await loading;
+  const { engines, scripts } = await load();
   await engines.fill();
   return scripts;
 }
