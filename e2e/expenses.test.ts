@@ -83,15 +83,20 @@ it("a loan is paid out as the finance step decides; its repayment links what it 
   const employee = await open("employee");
   await begin(employee, "员工借款");
   await pick(employee, "Loan Info_Type", "备用金");
-  await addLine(employee, { Currency: ["人民币"], Amount: "500", Purpose: "展会" });
+  await addLine(employee, { Currency: ["人民币"], Amount: "500", Purpose: "展会\n两天" });
   await pick(employee, "Card Info", "工资卡 : 工商银行(上海分行) 6222021001000001");
   await tapBar(employee, "Submit");
   await employee.waitForSelector(".request-lists");
 
   const manager = await open("manager");
-  await approve(manager, "员工借款");
+  await approve(manager, "员工借款", async () => {
+    await expect.poll(() => manager.innerText(".line-brief")).toContain("展会\n两天");
+  });
   const clerk = await open("hr");
   await approve(clerk, "员工借款", async () => {
+    await clerk.click("text=Approvals Info");
+    await expect.poll(() => clerk.innerText(".steps")).toContain("ok\nthanks");
+    await clerk.click("text=Request Info");
     await clerk.locator(field("Subtotal_Pay Type")).last().click();
     await clerk.click('.choice-sheet >> text="Cash"');
   });

@@ -53,7 +53,7 @@ export async function approve(page: Page, scheme: string, fill = async () => {})
   await fill();
   await page.click(".request-view .bottom-bar >> text=Approve");
   await page.click(".approve-page .result-0");
-  await page.fill(".approve-page textarea", "ok");
+  await page.fill(".approve-page textarea", "ok\nthanks");
   await page.click(".approve-page >> text=OK");
   await page.waitForSelector(".request-lists");
 }

@@ -9,12 +9,8 @@ const withDays = (text: string) =>
     .split(/(\d{4}-\d\d-\d\d)/)
     .map((part, index) => (index % 2 === 0 ? part : h("span", { style: { whiteSpace: "nowrap" } }, part)));
 
-/** Shows them as text; each piece in its colour. */
+const shown = (text: string, color?: string) => h("span", { style: { whiteSpace: "pre-wrap", color } }, withDays(text));
+
+/** Shows them as text, in the lines in which people have typed it; each piece in its colour. */
 export const ShownWords: FunctionalComponent<{ words: Words }> = ({ words }) =>
-  typeof words === "string"
-    ? withDays(words)
-    : words.map((one) =>
-        typeof one === "string"
-          ? withDays(one)
-          : h("span", { style: { color: `var(--${one.tone})` } }, withDays(one.text)),
-      );
+  [words].flat().map((one) => (typeof one === "string" ? shown(one) : shown(one.text, `var(--${one.tone})`)));

@@ -1,4 +1,5 @@
 /** A line at a glance: what it was for, how much, and what else it says. */
+import { beforeValue } from "../../ui/label.ts";
 import type { Brief, Field, Words } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 
@@ -8,15 +9,13 @@ export interface LineText {
   more: string[];
 }
 
-/** Days and texts speak for themselves; numbers and choices need to say what they are. */
-const speaks = ["day", "text", "area", "combo"];
-
 function wordsOf(cells: readonly Field[]): string[] {
   const words: string[] = [];
   cells.forEach((cell, index) => {
     const before = cells[index - 1];
     const isSpan = cell.control === "day" && before?.control === "day";
-    if (!isSpan) words.push(speaks.includes(cell.control) ? cell.text : `${cell.label} ${cell.text}`);
+    // days speak for themselves
+    if (!isSpan) words.push(cell.control === "day" ? cell.text : `${beforeValue(cell.label)}${cell.text}`);
     else if (cell.text !== before.text) words.push(`${words.pop()} – ${cell.text}`);
   });
   return words;

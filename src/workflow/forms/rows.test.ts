@@ -133,11 +133,12 @@ it("a finished line shows as one small block", () => {
     Amount: cell("number", "Amount", "12.50"),
     Vouchers: cell("number", "Vouchers", "2"),
     Note: cell("area", "Note", ""),
+    Team: cell("text", "Team", "3"),
     Rest: cell("text", "Rest", "x", true),
     Loan: { ...cell("request", "Loan", "<None>"), value: "0", none: "0" } as unknown as Field,
   };
   const brief: NonNullable<Rows["brief"]> = { title: "Item", amount: ["Currency", "Amount"] };
-  const more = ["2024-03-05 – 2024-03-06", "Vouchers 2"];
+  const more = ["2024-03-05 – 2024-03-06", "Vouchers 2", "Team 3"];
   expect(lineText(row, brief)).toEqual({ title: "Taxi", amount: "EUR 12.50", more });
-  expect(lineText({ ...row, End: row.Begin }, brief, [row.Vouchers]).more).toEqual(["2024-03-05"]);
+  expect(lineText({ ...row, End: row.Begin }, brief, [row.Vouchers]).more).toEqual(["2024-03-05", "Team 3"]);
 });
