@@ -4,6 +4,7 @@ import { dirname, join, relative, resolve } from "node:path";
 import { type PackTable, readMainPack, readPackFolder } from "./language-packs.ts";
 import { sharedIds } from "./request-types.ts";
 import { trySamples } from "./samples.ts";
+import { uncalledMembers } from "./uncalled-members.ts";
 
 const below: Record<string, string[]> = {
   core: [],
@@ -141,7 +142,7 @@ for (const file of (await Promise.all(["src/workflow", ...modules].map(sources))
 }
 
 const samples = await trySamples();
-problems.push(...samples.problems, ...sharedIds(samples.program));
+problems.push(...samples.problems, ...sharedIds(samples.program), ...(await uncalledMembers(samples.program)));
 
 if (problems.length > 0) {
   console.error([...new Set(problems)].join("\n"));

@@ -82,16 +82,13 @@ function withImports(code: string, names: Map<string, string>): string {
   return `${imports.join(" ")} export {};\n${code}`;
 }
 
-/** The program has all modules, too. */
+/** The program has all that is ours, too. */
 export async function trySamples(): Promise<{ problems: string[]; program: ts.Program }> {
   const samples = (await Promise.all(documents.map(samplesOf))).flat();
   const list = `${folder}/sources.ts`;
   const files = new Map([[list, sources.map((source) => `export * from "${source}";`).join("\n")]]);
-  const roots = [
-    list,
-    resolve("src/env.d.ts"),
-    ...ts.sys.readDirectory("modules", ["entry.ts", "model-mgr.ts", "view.ts"]),
-  ];
+  const all = ["src", "modules", "server"].flatMap((folder) => ts.sys.readDirectory(folder, [".ts"]));
+  const roots = [list, ...all.filter((file) => !/for-tests|\.test\.ts$/.test(file))];
   const first = ts.createProgram(roots, options(), hostWith(files));
   const names = namesOf(first, list);
   for (const { path, code } of samples) files.set(path, withImports(whole(code), names));

@@ -30,7 +30,7 @@ import { SuggestSelectField } from "../../ui/suggest-select.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import { CBaseWft } from "../../workflow/forms/base-wft.ts";
 import { CTodoMgr } from "../../workflow/model/todo-mgr.ts";
-import { CWfsMgr } from "../../workflow/model/wfs-mgr.ts";
+import { CWfs, CWfsMgr } from "../../workflow/model/wfs-mgr.ts";
 import { CWorkFlow } from "../../workflow/model/workflow.ts";
 import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
 import { CTodoTaskCtl } from "../../workflow/todo-controller.ts";
@@ -108,7 +108,7 @@ const managers = {
   ...smallMgrs,
   ...{ CAppMgr, CBrowserMgr, CUserMgr, CModelMgr, CLoginMgr, CLpWaitMessageMgr, CTodoMgr, CWfsMgr, CWorkFlowMgr },
 };
-const records = { CUser, CWorkFlow, CBaseWft: asBase(CBaseWft), CAttMgr };
+const records = { CUser, CWorkFlow, CWfs, CBaseWft: asBase(CBaseWft), CAttMgr };
 
 /** With what business modules of others hang on it when they cover the page with something of their own. */
 interface PageContext {

@@ -55,6 +55,8 @@ export interface Rows<C extends Kinds = Kinds> {
   /** What totals are made of: the filled ones, or the complete ones for what is sent. */
   readonly counted: readonly Live<C>[];
   leaveOutGaps(): void;
+  /** Gives back its lines and all that stands in them. */
+  remember(): () => void;
   /** For every row, now and later. What it sets in an empty line does not fill it. */
   each(run: (row: Live<C>) => void): void;
   set(rows: readonly Partial<Values<C>>[]): void;

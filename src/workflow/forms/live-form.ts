@@ -256,7 +256,7 @@ export class LiveForm implements Form {
   /** Lines with gaps are not sent, nor do they count in the totals that are. Here all stays as people see it. */
   export(): CConfig {
     if (!this.editable || this.state !== "ready") return new CConfig();
-    const before = this.allFields.map((field) => asFormField(field).remember());
+    const before = this.allFields.map((field) => (isRows(field) ? field : asFormField(field)).remember());
     for (const rows of this.allFields.filter(isRows)) rows.leaveOutGaps();
     const tree = this.write();
     for (const giveBack of before) giveBack();

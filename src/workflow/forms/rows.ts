@@ -86,7 +86,6 @@ export class RowList<C extends Kinds> implements Rows<C> {
     this.isWithoutGaps = false;
   }
 
-  /** Gives back its lines and all that stands in them. */
   remember(): () => void {
     const { items } = this.state;
     const cells = items.flatMap(cellsOf).map((cell) => cell.remember());
