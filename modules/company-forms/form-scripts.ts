@@ -1,11 +1,10 @@
 /** What a company's formulas and scripts do while one of its forms is filled in. */
 import { lpk, rethrowLater } from "#client";
 import {
-  askForScripts,
-  computeFields,
   type Field,
   type FieldEvent,
   type Form,
+  Formulas,
   isEmptyValue,
   patientScripts,
   type Rows,
@@ -26,23 +25,14 @@ export class FormScripts {
   private readonly form: Form;
   private readonly sets: readonly VariableSet[];
   private readonly scripts = patientScripts(interpreter());
-  private formulas = patientScripts(interpreter());
+  private readonly formulas: Formulas;
   private readonly steps = new Steps();
-  /** Their formulas were stopped, or given up. */
-  private readonly unfinished = new Map<Cells, VariableSet>();
-  /** It may have been the phone that was slow. Saving and submitting wait for it. */
-  private readonly finish: () => Promise<void>;
   private readonly reported = new Set<string>();
 
   constructor(form: Form) {
     this.form = form;
     this.sets = setsOf(form);
-    this.finish = form.task(async (ask) => {
-      // one that was broken off may have to start anew
-      await ask(askForScripts(), "err.wfe.load");
-      this.planUnfinished();
-      this.run();
-    });
+    this.formulas = new Formulas(form, interpreter(), () => this.run());
   }
 
   /** By section, as the form asks for them. */
@@ -97,10 +87,7 @@ export class FormScripts {
       // people may correct a result: it stays until another value changes
       const compute = () => variable.expression === "" && this.planPass(set, cells);
       const leave = () => {
-        // what was given up may end with other values
-        this.formulas = patientScripts(interpreter());
-        this.planUnfinished();
-        this.unfinished.clear();
+        this.formulas.leave();
         compute();
       };
       on("input", "On Changed", compute);
@@ -119,11 +106,6 @@ export class FormScripts {
   }
   private planPass(set: VariableSet, cells: Cells): void {
     this.steps.formulas.set(cells, () => this.pass(set, cells));
-  }
-
-  /** The line that took the others' time comes last. */
-  private planUnfinished(): void {
-    for (const [cells, set] of [...this.unfinished].reverse()) this.planPass(set, cells);
   }
 
   /** Once, not at every key. */
@@ -165,27 +147,18 @@ export class FormScripts {
       put(cell, resultFor(cell, rendered));
       return rendered;
     };
-    try {
-      computeFields(this.formulas, { fields, inputs, values: "iCfValues", show });
-      if (this.formulas.hasGivenUp) this.unfinished.set(cells, set);
-      else this.unfinished.delete(cells);
-      return true;
-    } catch (error) {
-      const isStopped = wasStopped(error);
-      if (isStopped) {
-        this.unfinished.set(cells, set);
-        void this.finish();
-      }
-      const isTold = set.isLines && !isStopped;
-      if (!isBlank) this.report(error, isTold ? rethrowLater : (one) => console.warn(String(one)));
-      return false;
-    }
+    const again = () => this.planPass(set, cells);
+    const error = this.formulas.compute(cells, { fields, inputs, values: "iCfValues", show }, again);
+    if (!error) return true;
+    const isTold = set.isLines && !wasStopped(error);
+    if (!isBlank) this.report(error, isTold ? rethrowLater : (one) => console.warn(String(one)));
+    return false;
   }
 
   private render({ scripts }: Variable, result: unknown, inputs: object): unknown {
     const script = scripts.ReadString("", "New Render");
     if (script === "") return result;
-    const { isFunction, value } = this.formulas.run(script, { ...inputs, result }, { args: ["result"] });
+    const { isFunction, value } = this.formulas.scripts!.run(script, { ...inputs, result }, { args: ["result"] });
     return isFunction ? value : result;
   }
 

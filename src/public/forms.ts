@@ -37,6 +37,7 @@ export * from "../workflow/forms/employee.ts";
 export * from "../workflow/forms/field.ts";
 export { fieldKind } from "../workflow/forms/form-field.ts";
 export { formModel } from "../workflow/forms/form-model.ts";
+export { Formulas } from "../workflow/forms/formulas.ts";
 export * from "../workflow/forms/kinds.ts";
 export { paged } from "../workflow/forms/paged-picker.ts";
 export { defineWorkflow } from "../workflow/forms/register-workflow.ts";

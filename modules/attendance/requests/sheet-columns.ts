@@ -3,12 +3,11 @@ import {
   type Ask,
   askForScripts,
   choice,
-  computeFields,
   type Field,
   type Form,
+  Formulas,
   type Kind,
   number,
-  patientScripts,
   type Rows,
   resultText,
   type SchemeField,
@@ -16,7 +15,6 @@ import {
   type Setting,
   schemeFields,
   schemeKind,
-  wasStopped,
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
 
@@ -122,16 +120,8 @@ export function followFormulas(form: Form, sheet: Rows): void {
   const columns = columnsAt(form);
   const formulas = columns.filter(({ expression }) => expression !== "");
   if (formulas.length === 0 || !scripts) return;
-  let patient = patientScripts(scripts);
-  /** Whoever sends the sheet waits for it. */
-  const computeAgain = form.task(async (ask) => {
-    await ask(askForScripts(), "err.wfe.load");
-    for (const row of sheet.items) follow(row as unknown as Line);
-  });
+  const patient = new Formulas(form, scripts);
 
-  function follow(line: Line): void {
-    if (line.Employee!.value) compute(line);
-  }
   function compute(line: Line): void {
     const { Employee: employee, Remarks: remarks } = line as Record<"Employee" | "Remarks", Field>;
     const values = Object.fromEntries(columns.map((one) => [one.name, valueIn(one, line[one.key]!)]));
@@ -146,25 +136,14 @@ export function followFormulas(form: Form, sheet: Rows): void {
       show(column, cell, result);
       return result;
     };
-    try {
-      computeFields(patient, { fields: formulas, inputs, values: "row", show: take });
-    } catch (error) {
-      // any other formula that fails ends the computation without a word
-      if (wasStopped(error)) void computeAgain();
-    }
-  }
-
-  /** With other values it may end. */
-  function tryGivenUp(): void {
-    if (!patient.hasGivenUp) return;
-    patient = patientScripts(scripts!);
-    void computeAgain();
+    // one that fails ends the computation without a word
+    patient.compute(line, { fields: formulas, inputs, values: "row", show: take }, () => compute(line));
   }
 
   sheet.each((row) => {
     const line = row as unknown as Line;
     form.on(Object.values(line), () => compute(line));
-    form.on(Object.values(line), tryGivenUp, "blur");
-    follow(line);
+    form.on(Object.values(line), patient.leave, "blur");
+    if (line.Employee!.value) compute(line);
   });
 }

@@ -1,21 +1,15 @@
 /** Fields that a company's scheme adds to a form; some are computed from the others. */
 import { lpk } from "../../app/lpk.ts";
 import type { CConfig } from "../../core/config.ts";
-import { computeFields } from "../scripts/computed-fields.ts";
-import { type PatientScripts, patientScripts, wasStopped } from "../scripts/patient-scripts.ts";
-import { loadScripts } from "../scripts/scripts.ts";
 import { additionalSection, type CBaseWft } from "./base-wft.ts";
-import type { Field, Kind, Place, Rows, Setting } from "./field.ts";
+import type { Field, Form, Kind, Place, Rows, Setting } from "./field.ts";
 import { asFormField } from "./form-field.ts";
+import { Formulas } from "./formulas.ts";
 import { resultText, type SchemeField, schemeFields, schemeInputs, schemeKind } from "./scheme-fields.ts";
 import { leaveOpen } from "./stored-value.ts";
 
 export interface AdditionalFields {
   fields: (Field | Rows)[];
-  /** A formula did not end. It may with other values, so it is tried again when a field is left. */
-  readonly hasGivenUp: boolean;
-  /** Rejects when the interpreter could not be loaded. */
-  compute(again?: boolean): Promise<void>;
   write(form: CConfig): void;
 }
 
@@ -34,8 +28,34 @@ function kindOf(field: SchemeField): Kind<Field> {
   return schemeKind(field, title.replace(/^\*\s*/, ""), { required });
 }
 
+/** Computed fields follow the others. */
+function compute(at: Form, definitions: readonly SchemeField[], fields: readonly Field[]): void {
+  const computed = definitions.flatMap((definition, index) =>
+    definition.expression ? [{ ...definition, field: fields[index]! }] : [],
+  );
+  // others have stored the formula itself
+  for (const { field, expression } of computed) if (field.value === expression) field.value = "";
+  if (!at.editable || computed.length === 0) return;
+  const formulas = new Formulas(at);
+  const run = () => {
+    const iAdValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
+    const inputs = { ...schemeInputs(at), iAdValues };
+    const show = ({ field }: (typeof computed)[number], result: unknown) => {
+      field.value = resultText(result);
+      return result;
+    };
+    const error = formulas.compute(fields, { fields: computed, inputs, values: "iAdValues", show }, run);
+    // for whoever designs the scheme: people fill in the rest
+    if (error) console.warn(String(error));
+  };
+  at.on(fields, run);
+  at.on(fields, formulas.leave, "blur");
+  // the values with which a form begins have their results, too
+  run();
+}
+
 export function makeAdditionalFields(
-  at: Setting,
+  at: Form,
   model: CBaseWft,
   form: CConfig,
   { isBlank, notify }: Pick<Place, "isBlank" | "notify">,
@@ -46,38 +66,10 @@ export function makeAdditionalFields(
   const tree = isBlank ? defining : form.ObtainSubkeyIfExist(additionalSection);
   const place = { section: additionalSection, tree, at, isBlank, hasAll: true, readOnly: !at.editable, notify };
   const fields = definitions.map((definition) => kindOf(definition).create({ ...place, key: definition.name }));
-  const computed = definitions.flatMap((definition, index) =>
-    definition.expression ? [{ ...definition, field: fields[index]! }] : [],
-  );
-  // others have stored the formula itself
-  for (const { field, expression } of computed) if (field.value === expression) field.value = "";
-
-  let patient: PatientScripts | undefined;
-  async function compute(again = false): Promise<void> {
-    if (!at.editable || computed.length === 0) return;
-    const scripts = await loadScripts();
-    if (!patient || again) patient = patientScripts(scripts);
-    const iAdValues = Object.fromEntries(definitions.map(({ name }, index) => [name, fields[index]!.value]));
-    const inputs = { ...schemeInputs(at), iAdValues };
-    const show = ({ field }: (typeof computed)[number], result: unknown) => {
-      field.value = resultText(result);
-      return result;
-    };
-    try {
-      computeFields(patient, { fields: computed, inputs, values: "iAdValues", show });
-    } catch (error) {
-      // for whoever designs the scheme: people fill in the rest
-      console.warn(String(error));
-      if (wasStopped(error)) await compute();
-    }
-  }
+  compute(at, definitions, fields);
 
   return {
     fields,
-    get hasGivenUp() {
-      return patient?.hasGivenUp === true;
-    },
-    compute,
     write(target) {
       model.ResetAdditionalField(
         definitions.map(({ name, type }, index) => ({ name, type, value: asFormField(fields[index]!).value ?? "" })),

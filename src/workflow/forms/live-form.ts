@@ -1,6 +1,6 @@
 /** One form of a request while it is open: reads, shows, checks and exports what its type declares. */
 import { shallowReactive } from "vue";
-import { ShowError, showException } from "../../app/boxes.ts";
+import { ShowError } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
@@ -46,7 +46,6 @@ export class LiveForm implements Form {
   readonly on = this.rules.on;
   readonly task = this.rules.task;
   private built: Promise<void> = Promise.resolve();
-  private computing: Promise<void> = Promise.resolve();
   private readonly shown = shallowReactive({
     state: "loading" as Form["state"],
     focused: undefined as Field | undefined,
@@ -142,8 +141,6 @@ export class LiveForm implements Form {
     this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
     this.shown.groups = groups;
-    // the values with which a form begins have their results, too
-    this.compute();
     const input = awaited.get(this.request);
     // another type's form leaves it for its own
     if (this.editable && input && this.sections.some((name) => name in input)) this.bringBack(input);
@@ -154,17 +151,7 @@ export class LiveForm implements Form {
       this.isTouched = true;
       this.forgive();
     }
-    if (this.additional?.fields.includes(field)) {
-      const isLeft = event === "blur" && this.additional.hasGivenUp;
-      if (event === "input" || isLeft) this.compute(isLeft);
-    }
     this.rules.hear(field, event);
-  }
-
-  /** Who saves the form hears of a failure. */
-  private compute(again = false): void {
-    if (this.additional) this.computing = this.additional.compute(again);
-    this.computing.catch(() => {});
   }
 
   private get allFields(): (Field | Rows)[] {
@@ -188,12 +175,6 @@ export class LiveForm implements Form {
     const isAsSeen = await this.rules.settled(this.built);
     if (this.state === "failed") ShowError(lpk("Error"), lpk(failed));
     if (this.state !== "ready" || !isAsSeen) return false;
-    try {
-      await this.computing.catch(() => this.additional?.compute());
-    } catch (error) {
-      showException(failed, error);
-      return false;
-    }
     // a draft would lose what the box still shows
     const unread = this.withCellsOf("filled").find((field) => field.unread !== null && !field.hidden);
     if (unread) this.goTo(unread);

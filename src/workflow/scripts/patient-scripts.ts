@@ -7,8 +7,8 @@ const nothing: Outcome<Inputs> = { value: undefined, isFunction: true, left: {},
 export interface PatientScripts extends Scripts {
   /** Some results are missing. */
   readonly hasGivenUp: boolean;
-  /** It has ended, and has all its chances again. */
-  forgive(script: string): void;
+  /** It has ended, and has all its chances again; without a name all have. */
+  forgive(script?: string): void;
 }
 
 /** Whoever meets it tries once more: then the script ends, or is given up. */
@@ -34,7 +34,7 @@ export function patientScripts(scripts: Scripts): PatientScripts {
     get hasGivenUp() {
       return [...stopped.values()].includes(chances);
     },
-    forgive: (script) => void stopped.delete(script),
+    forgive: (script) => void (script === undefined ? stopped.clear() : stopped.delete(script)),
     evaluate: (formula, inputs) => attempt(formula, () => scripts.evaluate(formula, inputs)),
     run: (script, inputs, options) => attempt(script, () => scripts.run(script, inputs, options)) ?? (nothing as never),
   };
