@@ -30,12 +30,12 @@ export class ModuleView<P extends Panel = Panel> {
   /** Shows the panel, and then one thing in it: the record of a to-do or of a notification. The last wish counts. */
   open(next?: Use<P>): void {
     this.next = next;
-    this.status.ChangeStatusToWaiting(() => this.show());
+    this.status.open(() => this.show());
   }
 
   /** For what the server pushes: at once, or as soon as the panel is there. */
   use(run: Use<P>): void {
-    if (this.status.IsCompleted()) this.give(run);
+    if (this.status.isHere) this.give(run);
     else this.uses.push(run);
   }
 
@@ -45,14 +45,13 @@ export class ModuleView<P extends Panel = Panel> {
     this.panel = panel;
     if (panel) panel.GoBack ??= () => mainPage()?.ActiveMain();
     if (loadsNow) await this.load();
-    this.status.ChangeStatusToCompleted();
+    this.status.arrive();
     for (const run of this.uses.splice(0)) this.give(run);
   }
 
   /** The next tap tries `again`. */
   fail(error: unknown, again?: () => void): void {
-    const tell = () => showException("Unable to accomplish the specified operation", error);
-    this.status.ChangeStatusToFailed(tell, again);
+    this.status.fail(error, again);
   }
 
   private show(): void {

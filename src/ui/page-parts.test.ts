@@ -15,8 +15,8 @@ import { setMainPack } from "../app/lpk.ts";
 import { setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
 import { CLangPack } from "../core/lang-pack.ts";
-import { CContainerStatus } from "./container-status.ts";
 import { showPlainBox } from "./first-box.ts";
+import { LateView } from "./late-view.ts";
 import { layers } from "./layers.ts";
 import { CLoadMask } from "./load-mask.ts";
 import { makeApp } from "./make-app.ts";
@@ -153,51 +153,49 @@ describe("a tap on a view that is still being built", () => {
   it("waits under the mask, once, and is told when the view cannot be built", () => {
     let holders = 0;
     screens.loadMask = { Show: () => (holders += 1), Hide: () => (holders -= 1), EnsureHide() {} };
-    const [good, bad] = [new CContainerStatus(), new CContainerStatus()];
+    const [good, bad] = [new LateView(), new LateView()];
     const calls: string[] = [];
-    good.ChangeStatusToWaiting(() => calls.push("first"));
-    good.ChangeStatusToWaiting(() => calls.push("second"));
+    good.open(() => calls.push("first"));
+    good.open(() => calls.push("second"));
     expect([holders, calls]).toEqual([1, []]);
-    good.ChangeStatusToCompleted();
-    good.ChangeStatusToWaiting(() => calls.push("later"));
-    bad.ChangeStatusToWaiting(() => calls.push("never"));
-    bad.ChangeStatusToFailed(() => calls.push("failed"));
-    bad.ChangeStatusToWaiting(() => calls.push("never"));
+    good.arrive();
+    good.open(() => calls.push("later"));
+    bad.open(() => calls.push("never"));
+    screens.showBox = () => void calls.push("failed");
+    bad.fail("no view");
+    bad.open(() => calls.push("never"));
     expect([holders, calls]).toEqual([0, ["first", "later", "failed", "failed"]]);
   });
 
   it("opens a view that came after all, and tries no more to build it", () => {
-    const status = new CContainerStatus();
+    const status = new LateView();
     const calls: string[] = [];
-    status.ChangeStatusToFailed(
-      () => calls.push("failed"),
-      () => calls.push("again"),
-    );
-    status.ChangeStatusToCompleted();
-    status.ChangeStatusToWaiting(() => calls.push("open"));
+    status.fail("no view", () => calls.push("again"));
+    status.arrive();
+    status.open(() => calls.push("open"));
     expect(calls).toEqual(["open"]);
   });
 
   it("gives way to a later tap on the same view, once its user has gone back", () => {
     const mask = new CLoadMask();
     screens.loadMask = mask;
-    const status = new CContainerStatus();
+    const status = new LateView();
     const calls: string[] = [];
-    status.ChangeStatusToWaiting(() => calls.push("list"));
+    status.open(() => calls.push("list"));
     new CPageNav().GoPrePage();
-    status.ChangeStatusToWaiting(() => calls.push("one of its records"));
+    status.open(() => calls.push("one of its records"));
     expect(mask.nRC).toBe(1);
-    status.ChangeStatusToCompleted();
+    status.arrive();
     expect([calls, mask.nRC]).toEqual([["one of its records"], 0]);
   });
 
   it("opens only what was tapped last", () => {
-    const [slow, quick] = [new CContainerStatus(), new CContainerStatus()];
+    const [slow, quick] = [new LateView(), new LateView()];
     const calls: string[] = [];
-    slow.ChangeStatusToWaiting(() => calls.push("slow"));
-    quick.ChangeStatusToWaiting(() => calls.push("quick"));
-    quick.ChangeStatusToCompleted();
-    slow.ChangeStatusToCompleted();
+    slow.open(() => calls.push("slow"));
+    quick.open(() => calls.push("quick"));
+    quick.arrive();
+    slow.arrive();
     expect(calls).toEqual(["quick"]);
   });
 });

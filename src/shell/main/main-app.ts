@@ -1,17 +1,17 @@
-import { showException } from "../../app/boxes.ts";
 import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { pause } from "../../core/pause.ts";
+import { once } from "../../core/shared-work.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import type { Messages } from "../../messaging/start.ts";
 import type { CContainerStatus } from "../../ui/container-status.ts";
+import { openLate } from "../../ui/late-view.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { RequestLists } from "../../workflow/panel/request-lists.ts";
 import type { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import type { Controllers } from "./controllers.ts";
 import { MainPanel } from "./main-list.ts";
-import { openLate } from "./open-late.ts";
 import type { SettingPanel } from "./settings.ts";
 
 /** What the rest of the client asks of the main page. */
@@ -22,7 +22,6 @@ export class MainApp implements MainPage {
   pnlSetting: SettingPanel | null = null;
   pnlWorkFlow: CWorkFlowPanel | null = null;
   iMsgPnl: IMsgIFramePanel | null = null;
-  private messages: Promise<Messages> | null = null;
   private readonly workflow: CContainerStatus;
   /** They come before their panel. */
   private requests: RequestLists | null = null;
@@ -62,21 +61,15 @@ export class MainApp implements MainPage {
   // ---- messages ----
 
   /** Comes after the main list, or as soon as somebody asks for it; after a failure the next one asks again. */
-  AdvanceLoadMsgPnl(): Promise<Messages> {
-    this.messages ??= import("./messages.ts").then(({ loadMessages }) => {
-      const messages = loadMessages();
-      this.iMsgPnl = messages.panel;
-      return messages;
-    });
-    this.messages.catch(() => {
-      this.messages = null;
-    });
-    return this.messages;
-  }
+  AdvanceLoadMsgPnl = once(async (): Promise<Messages> => {
+    const messages = (await import("./messages.ts")).loadMessages();
+    this.iMsgPnl = messages.panel;
+    return messages;
+  });
 
   ActiveMsgPnl(stConJId?: string): void {
     void openLate(this.AdvanceLoadMsgPnl(), ({ ctl, panel }) => {
-      ctl.GetContainerStatus().ChangeStatusToWaiting(() => {
+      ctl.GetContainerStatus().open(() => {
         if (stConJId) {
           void panel.writeTo(stConJId);
           return;
@@ -93,12 +86,12 @@ export class MainApp implements MainPage {
   // ---- requests and approvals ----
 
   ActiveWorkFlowPnl(): void {
-    this.workflow.ChangeStatusToWaiting(() => this.pnlWorkFlow!.open());
+    this.workflow.open(() => this.pnlWorkFlow!.open());
   }
 
   /** The panel may still be on its way. From a to-do back leads there again, from a notification to the panel's lists. */
   private openRequest(id: string, bReturn = false): void {
-    this.workflow.ChangeStatusToWaiting(() => {
+    this.workflow.open(() => {
       const before = viewport.active;
       const canReturn = bReturn && before && before !== this.pnlWorkFlow;
       const fnCustEditGoBack = canReturn ? () => viewport.show(before, "back") : undefined;
@@ -116,10 +109,9 @@ export class MainApp implements MainPage {
       const { CWorkFlowPanel } = await import("../../workflow/panel/workflow-panel.ts");
       await loaded;
       this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow, lists);
-      this.workflow.ChangeStatusToCompleted();
+      this.workflow.arrive();
     } catch (error) {
-      const tell = () => showException("Unable to accomplish the specified operation", error);
-      this.workflow.ChangeStatusToFailed(tell, () => void this.AdvanceLoadWorkFlowPnl());
+      this.workflow.fail(error, () => void this.AdvanceLoadWorkFlowPnl());
     }
   }
 

@@ -15,13 +15,13 @@ import { CConfig } from "../../core/config.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { isLoginKept, saveLogin } from "../../net/saved-login.ts";
 import { setTransport } from "../../net/transport.ts";
+import { openLate } from "../../ui/late-view.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
 import { beginAnewInNewZone, renewAfterAbsence } from "./absence.ts";
 import type { Controllers } from "./controllers.ts";
 import { MainApp } from "./main-app.ts";
 import { MainPanel, rowsOfModules } from "./main-list.ts";
-import { openLate } from "./open-late.ts";
 import { UserDetailPanel } from "./user-detail.ts";
 
 const [employee, manager] = [1, 2];

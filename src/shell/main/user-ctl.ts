@@ -5,8 +5,8 @@ import { lpk } from "../../app/lpk.ts";
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "../../app/user-parts.ts";
+import { openLate } from "../../ui/late-view.ts";
 import { viewport } from "../../ui/viewport.ts";
-import { openLate } from "./open-late.ts";
 import type { UserDetailPanel } from "./user-detail.ts";
 
 export class CMobileUserCtl {
