@@ -4,30 +4,11 @@
  * app without a word, and the tab with it: there it waits in a note, too.
  */
 import { place } from "./address.ts";
+import { readInTab, writeInTab } from "./page-store.ts";
 import { phone } from "./phone.ts";
 
 const endKey = "sessionEnded";
 const nextPageKey = "nextPage";
-
-function tabStorage(): Storage | null {
-  try {
-    return globalThis.sessionStorage ?? null;
-  } catch {
-    return null; // switched off
-  }
-}
-
-function writeInTab(key: string, value: string): boolean {
-  try {
-    // without room for the new one, the old one must not be taken for it
-    tabStorage()?.removeItem(key);
-    // on a phone the note would count where the tab has nothing
-    if (value !== "" || phone()) tabStorage()?.setItem(key, value);
-    return true;
-  } catch {
-    return false; // full
-  }
-}
 
 const keyOf = (user: number): string => `input ${user} ${place.serverBase || (globalThis.location?.origin ?? "")}`;
 
@@ -38,7 +19,7 @@ let hasLoggedOut = false;
 /** null when there is nothing, and when nobody can tell: then it stays as it is until something else is typed. */
 export async function keptInput(user: number): Promise<unknown> {
   const key = keyOf(user);
-  const inTab = tabStorage()?.getItem(key) ?? null;
+  const inTab = readInTab(key);
   const kept = inTab ?? (await phone()?.readNote(key)) ?? "";
   stored = inTab === null ? kept : null;
   try {
@@ -53,7 +34,8 @@ export function keepInput(user: number, input: unknown): void {
   const value = input === null ? "" : JSON.stringify(input);
   if (hasLoggedOut || value === stored) return;
   stored = value;
-  const isInTab = writeInTab(keyOf(user), value);
+  // on a phone the note would count where the tab has nothing
+  const isInTab = writeInTab(keyOf(user), value === "" && !phone() ? null : value);
   void Promise.resolve(phone()?.writeNote(keyOf(user), value) ?? isInTab).then((isKept) => {
     if (!isKept) stored = null;
   });
@@ -70,10 +52,10 @@ export function logOutOfInput(user: number): void {
 
 /** Without it the app has been started anew, and nobody expects to be where they were. */
 export const noteNextPage = (): void => void writeInTab(nextPageKey, "true");
-export const isNextPage = (): boolean => tabStorage()?.getItem(nextPageKey) === "true";
-export const forgetNextPage = (): void => void writeInTab(nextPageKey, "");
+export const isNextPage = (): boolean => readInTab(nextPageKey) === "true";
+export const forgetNextPage = (): void => void writeInTab(nextPageKey, null);
 
 /** Tells the login page why the user is there. */
-export const noteSessionEnd = (): void => void writeInTab(endKey, hasLoggedOut ? "" : "true");
-export const forgetSessionEnd = (): void => void writeInTab(endKey, "");
-export const hasSessionEnded = (): boolean => tabStorage()?.getItem(endKey) === "true";
+export const noteSessionEnd = (): void => void writeInTab(endKey, hasLoggedOut ? null : "true");
+export const forgetSessionEnd = (): void => void writeInTab(endKey, null);
+export const hasSessionEnded = (): boolean => readInTab(endKey) === "true";

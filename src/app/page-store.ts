@@ -18,3 +18,13 @@ export function writeInPage(key: string, value: string): void {
   for (const store of stores) attempt(() => store().removeItem(key));
   if (value !== "") stores.some((store) => attempt(() => [store().setItem(key, value)]));
 }
+
+/** null when there is nothing. */
+export const readInTab = (key: string): string | null => attempt(() => sessionStorage.getItem(key)) ?? null;
+
+/** For the next page in this tab alone; null takes it away. false when it could not be kept. */
+export function writeInTab(key: string, value: string | null): boolean {
+  // without room for the new one, the old one must not be taken for it
+  attempt(() => sessionStorage.removeItem(key));
+  return value === null || attempt(() => [sessionStorage.setItem(key, value)]) !== undefined;
+}

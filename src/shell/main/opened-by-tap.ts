@@ -1,6 +1,7 @@
 /** What the tapped notification that started the app has opened is open again after an update has restarted the page. */
 import { watch } from "vue";
 import type { TappedNotification } from "../../app/notifications.ts";
+import { readInTab, writeInTab } from "../../app/page-store.ts";
 import { isReaders, reader } from "../../device/reader.ts";
 import { NotificationClickHandler } from "../../public/by-name/phone-events.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
@@ -27,11 +28,11 @@ export function openTapped(tap: TappedNotification): void {
 /** Who has left it for another view finds the main list, as at any start. */
 export function keepOpenedByTap(): void {
   if (!opened || opened.view !== viewport.active) return;
-  sessionStorage.setItem(storeKey, JSON.stringify({ tap: opened.tap, owner: reader.now }));
+  writeInTab(storeKey, JSON.stringify({ tap: opened.tap, owner: reader.now }));
 }
 
 export function openAgain(): void {
-  const { tap, owner } = JSON.parse(sessionStorage.getItem(storeKey) ?? "{}");
-  sessionStorage.removeItem(storeKey);
+  const { tap, owner } = JSON.parse(readInTab(storeKey) ?? "{}");
+  writeInTab(storeKey, null);
   if (tap && isReaders(owner)) openTapped(tap);
 }

@@ -1,4 +1,5 @@
 import { fileUrl, place } from "../../app/address.ts";
+import { readInTab, writeInTab } from "../../app/page-store.ts";
 import { screens } from "../../app/screens.ts";
 import { restart } from "./restart.ts";
 
@@ -10,13 +11,13 @@ export async function updateNow(): Promise<void> {
     ?.keys()
     .then((keys) => Promise.all(keys.map((key) => caches.delete(key))))
     .catch(() => {});
-  sessionStorage.setItem(askedKey, "true");
+  writeInTab(askedKey, "true");
   await restart(() => screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${place.isNative}&cp=${Math.random()}`));
 }
 
 /** Once: the page may start again for other reasons. */
 export function wasUpdateAsked(): boolean {
-  const isAsked = sessionStorage.getItem(askedKey) === "true";
-  sessionStorage.removeItem(askedKey);
+  const isAsked = readInTab(askedKey) === "true";
+  writeInTab(askedKey, null);
   return isAsked;
 }
