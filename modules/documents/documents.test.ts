@@ -2,8 +2,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, joinSteps } from "#records";
 import { answerInProcess, type InProcess } from "../../server/in-process.ts";
 import { startPractice } from "../../server/try-forms.ts";
-import { runQueue } from "../../src/app/start-up.ts";
-import { CTaskQueue } from "../../src/core/task-queue.ts";
+import { runQueue, startUpQueue } from "../../src/app/start-up.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CDocMgr } from "./documents.ts";
 import type { CDocTreeMgr } from "./folders.ts";
@@ -97,9 +96,8 @@ describe("folders", () => {
 });
 
 it("a start-up task of others that only refreshes the module moves its queue on", async () => {
-  const tasks = new CTaskQueue();
-  tasks.AppendTask(() => void new CDocModelMgr().RefreshAll());
-  await runQueue(tasks, () => {});
+  startUpQueue().AppendTask(() => void new CDocModelMgr().RefreshAll());
+  await runQueue(startUpQueue(), () => {});
 });
 
 describe("the browser", () => {

@@ -1,4 +1,4 @@
-import { nextTask } from "#client";
+import { asStartUpTask } from "#client";
 import type { CDocMgr } from "./documents.ts";
 import { CDocTreeMgr } from "./folders.ts";
 
@@ -17,7 +17,5 @@ export class CDocModelMgr {
   GetDocMgr = () => this.mdlDocMgr;
 
   /** Others call it of every module. Folders come when the client starts, documents when somebody looks at them. */
-  async RefreshAll(): Promise<void> {
-    nextTask()();
-  }
+  RefreshAll = asStartUpTask(async () => {});
 }

@@ -1,4 +1,4 @@
-import { showFailure, TablesMgr } from "#client";
+import { asStartUpTask, showFailure, TablesMgr } from "#client";
 import { CCurrencyMgr } from "./currencies.ts";
 
 declare global {
@@ -14,8 +14,8 @@ export class CFINModelMgr extends TablesMgr {
 
   private readonly loadAll = this.whole((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
 
-  async RefreshAll(): Promise<void> {
+  RefreshAll = asStartUpTask(async () => {
     const answer = await this.loadAll({ bShowLoadMask: false });
     if (!answer.bOk) showFailure("fin_exp.err.set.currency.loadcfg", answer);
-  }
+  });
 }

@@ -1,4 +1,4 @@
-import { nextTask, showFailure } from "#client";
+import { asStartUpTask, showFailure } from "#client";
 import type { CInfoPubMgr } from "./notices.ts";
 
 declare global {
@@ -12,11 +12,9 @@ export class CInfoPubModelMgr {
   declare mdlInfoPubMgr: CInfoPubMgr;
   GetInfoPubMgr = () => this.mdlInfoPubMgr;
 
-  async RefreshAll(): Promise<void> {
-    const goOn = nextTask();
+  RefreshAll = asStartUpTask(async () => {
     // at the start there is no manager yet: the panel will load the first page
     const answer = await this.mdlInfoPubMgr?.RetriveList();
     if (answer?.bOk === false) showFailure("gen_ipub.err.set.msg.loadcfg", answer);
-    goOn();
-  }
+  });
 }

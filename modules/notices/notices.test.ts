@@ -2,8 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
 import { holdNext, type InProcess } from "../../server/in-process.ts";
 import { startPractice } from "../../server/try-forms.ts";
-import { runQueue } from "../../src/app/start-up.ts";
-import { CTaskQueue } from "../../src/core/task-queue.ts";
+import { runQueue, startUpQueue } from "../../src/app/start-up.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
 import { CInfoPubMgr } from "./notices.ts";
@@ -130,9 +129,8 @@ it("a start-up task of others that only refreshes the module moves its queue on,
   const early = new CInfoPubModelMgr();
   const later = Object.assign(new CInfoPubModelMgr(), { mdlInfoPubMgr: notices });
   server.refused.add(`POST ${path}/RetriveList`);
-  const tasks = new CTaskQueue();
-  for (const own of [early, later]) tasks.AppendTask(() => void own.RefreshAll());
-  await runQueue(tasks, () => {});
+  for (const own of [early, later]) startUpQueue().AppendTask(() => void own.RefreshAll());
+  await runQueue(startUpQueue(), () => {});
   expect(boxes).toEqual([expect.stringContaining("Error occured while loading the message")]);
 });
 

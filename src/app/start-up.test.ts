@@ -1,54 +1,63 @@
 import { expect, it } from "vitest";
+import { pause } from "../core/pause.ts";
 import { CTaskQueue } from "../core/task-queue.ts";
-import { nextTask, runQueue } from "./start-up.ts";
+import { asStartUpTask, runQueue, startUpQueue } from "./start-up.ts";
 
-it("tasks that fail, at once or later, are reported, and each of the others runs once", async () => {
+it("tasks that fail, at once or later, are reported, and each of the others runs once, and alone", async () => {
   const [ran, reported]: [string[], unknown[]] = [[], []];
   const tasks = new CTaskQueue();
+  let running = 0;
   const good = (name: string) =>
-    tasks.AppendTask((queue) => {
-      ran.push(name);
+    tasks.AppendTask(async (queue) => {
+      ran.push(running === 0 ? name : `${name} beside another`);
+      running += 1;
+      await pause(2);
+      running -= 1;
       queue.GoNext();
     });
-  good("first");
-  tasks.AppendTask(() => {
-    throw "at once";
-  });
-  good("second");
-  tasks.AppendTask(async () => {
-    await Promise.resolve();
-    throw "later";
-  });
-  good("third");
-  tasks.AppendTask(async (queue) => {
-    queue.GoNext();
-    throw "after it moved on";
-  });
-  good("last");
+  const bad: Record<string, (queue: CTaskQueue) => unknown> = {
+    "at once": () => {
+      throw "at once";
+    },
+    later: async () => {
+      await Promise.resolve();
+      throw "later";
+    },
+    "after it moved on": (queue) => {
+      queue.GoNext();
+      throw "after it moved on";
+    },
+    "later, after it moved on": async (queue) => {
+      queue.GoNext();
+      throw "later, after it moved on";
+    },
+    "by ending the queue": (queue) => queue.ThrowError("by ending the queue"),
+  };
+  for (const [name, task] of Object.entries(bad)) {
+    tasks.AppendTask(task);
+    good(`after ${name}`);
+    good(`last after ${name}`);
+  }
   await runQueue(tasks, (error) => reported.push(error));
-  await Promise.resolve();
-  expect([ran, reported]).toEqual([
-    ["first", "second", "third", "last"],
-    ["at once", "later", "after it moved on"],
-  ]);
+  expect(reported).toEqual(Object.keys(bad));
+  expect(ran).toEqual(reported.flatMap((name) => [`after ${name}`, `last after ${name}`]));
 });
 
-it("a task of others waits for what it has begun, and that moves the queue on once", async () => {
+it("a start-up task of others waits for what it has begun, also late, and that moves the queue on once", async () => {
   const ran: string[] = [];
-  const load = async (name: string) => {
-    const goOn = nextTask();
+  const load = asStartUpTask(async (name: string) => {
     await Promise.resolve();
     ran.push(name);
-    goOn();
-    goOn();
-  };
-  const tasks = new CTaskQueue();
+  });
+  const tasks = startUpQueue();
   tasks.AppendTask(() => void load("theirs"));
+  tasks.AppendTask(() => void Promise.all([load("two"), load("at once")]));
   tasks.AppendTask(async (queue) => {
     await Promise.resolve();
     queue.PrependTask(() => void load("added late"));
     queue.GoNext();
   });
+  tasks.AppendTask(() => void setTimeout(() => load("begun late")));
   tasks.AppendTask((queue) => {
     ran.push("next");
     setTimeout(() => queue.GoNext());
@@ -60,5 +69,5 @@ it("a task of others waits for what it has begun, and that moves the queue on on
   // whoever calls it at another time moves nothing
   await load("early");
   await runQueue(tasks, () => {});
-  expect(ran).toEqual(["early", "theirs", "added late", "next", "last"]);
+  expect(ran).toEqual(["early", "theirs", "two", "at once", "added late", "begun late", "next", "last"]);
 });

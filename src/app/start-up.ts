@@ -4,44 +4,38 @@ import { CTaskQueue } from "../core/task-queue.ts";
 const queue = new CTaskQueue();
 export const startUpQueue = (): CTaskQueue => queue;
 
-interface Turn {
-  queue: CTaskQueue;
-}
-let current: Turn | undefined;
-/** The task that is calling right now. */
-let calling: Turn | undefined;
+/** The task that each queue has begun last. */
+const begun = new WeakMap<CTaskQueue, object>();
 
 /**
- * The step to the next task, for `BatchRetriveList` and the like: a task of others may do nothing but call one of them,
- * and counts on it to move the queue on. Called by anybody else, they get a step that does nothing.
+ * For `BatchRetriveList` and the like, which call nobody back: a start-up task of others may do nothing but call one of
+ * them, and counts on it to move the queue on. When that task has gone on by itself, or nobody's runs, it moves nothing.
  */
-export function nextTask(): () => void {
-  const turn = calling;
-  return () => {
-    if (turn && turn === current) turn.queue.GoNext();
+export function asStartUpTask<A extends unknown[], T>(work: (...given: A) => Promise<T>): (...given: A) => Promise<T> {
+  return async (...given) => {
+    const task = begun.get(queue);
+    try {
+      return await work(...given);
+    } finally {
+      if (task && task === begun.get(queue)) queue.GoNext();
+    }
   };
 }
 
-/** An asynchronous task that fails before it has moved the queue on would stop it for ever. Tasks may add others. */
+/** A task that fails before it has moved the queue on would stop it for ever. Tasks may add others. */
 function moveOnAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void): void {
   type Entry = (typeof tasks.m_queTasks)[number];
   const watched = (entry: Entry): Entry => ({
     ...entry,
-    task(this: unknown, queue: CTaskQueue, args: never) {
-      const [turn, caller] = [{ queue }, calling];
-      current = turn;
-      calling = turn;
-      let outcome: unknown;
+    async task(this: unknown, queue: CTaskQueue, args: never) {
+      const own = {};
+      begun.set(queue, own);
       try {
-        outcome = entry.task.call(this, queue, args);
-      } finally {
-        calling = caller;
-      }
-      if (!(outcome instanceof Promise)) return;
-      outcome.catch((error) => {
+        await entry.task.call(this, queue, args);
+      } catch (error) {
         report(error);
-        if (current === turn) queue.GoNext();
-      });
+        if (begun.get(queue) === own) queue.GoNext();
+      }
     },
   });
   const goNext = tasks.GoNext;
@@ -56,14 +50,16 @@ function moveOnAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void
 export function runQueue(tasks: CTaskQueue, report: (error: unknown) => void): Promise<void> {
   moveOnAfterFailures(tasks, report);
   return new Promise((resolve) => {
-    const goOn = (): void => {
+    const goOn = (left = tasks.m_queTasks): void => {
+      tasks.m_queTasks = left;
       tasks.SetFinallyCallback((_queue, _args, error) => {
         if (error === undefined) {
           resolve();
           return;
         }
+        // a task that ends the queue ends only itself
         report(error);
-        goOn();
+        queueMicrotask(() => goOn(left));
       });
       tasks.GoNext();
     };

@@ -42,7 +42,7 @@ export class CModelMgr extends TablesMgr {
     CostCenter: (list) => this.managers.costCenter.refill(list),
     Role: (list) => this.managers.role.refill(list),
   };
-  private readonly loadLists = this.batch(this.lists);
+  private readonly loadLists = this.together(this.lists);
 
   /** Calls back in every case: without its lists the client still starts. */
   async BatchRetriveList(

@@ -4,6 +4,7 @@ import { answerInProcess, type InProcess } from "../../server/in-process.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
+import { runQueue, startUpQueue } from "../app/start-up.ts";
 import { CConfig } from "../core/config.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { dword, nonZero, qword, record, text, writeColumns } from "../core/record.ts";
@@ -232,5 +233,21 @@ describe("the session", () => {
     // the texts in which it is told come a little later
     setMainPack(new CLangPack());
     expect(boxes).toHaveLength(1);
+  });
+
+  it("start-up tasks of others that ask for the lists again run one after the other", async () => {
+    const steps: string[] = [];
+    const task = (name: string) =>
+      startUpQueue().AppendTask((queue) => {
+        steps.push(`${name} begins`);
+        const end = () => {
+          steps.push(`${name} ends`);
+          queue.GoNext();
+        };
+        return models().BatchRetriveList(end);
+      });
+    for (const name of ["one", "two", "three"]) task(name);
+    await runQueue(startUpQueue(), () => {});
+    expect(steps).toEqual(["one begins", "one ends", "two begins", "two ends", "three begins", "three ends"]);
   });
 });

@@ -1,6 +1,6 @@
 /** The manager of a module's tables: one answer fills them all, and each can be asked for again. */
 import { showFailure } from "../app/boxes.ts";
-import { nextTask } from "../app/start-up.ts";
+import { asStartUpTask } from "../app/start-up.ts";
 import type { CConfig } from "../core/config.ts";
 import type { ListRow, RecordClass } from "../core/record.ts";
 import { areMissing, noteTables } from "./missing-tables.ts";
@@ -10,8 +10,10 @@ import { type Answer, type Quiet, Service } from "./service.ts";
 /** What each subkey of an answer fills. */
 export type Parts = Record<string, (part: CConfig) => void>;
 
+type Load = (o?: Quiet) => Promise<Answer<unknown>>;
+
 export abstract class TablesMgr extends Service {
-  private askForAll: (o?: Quiet) => Promise<Answer<unknown>> = async () => ({ bOk: true, value: undefined });
+  private askForAll: Load = async () => ({ bOk: true, value: undefined });
   private newest: Promise<Answer<unknown>> | undefined;
   private parts: Parts = {};
 
@@ -30,16 +32,20 @@ export abstract class TablesMgr extends Service {
     void answer.then(({ bOk }) => noteTables(this, bOk));
   }
 
-  /** "BatchRetriveList": a failure is told when it has a key. */
-  protected batch(parts: Parts, errorKey?: string): (o?: Quiet) => Promise<Answer<unknown>> {
+  /** All of them in one answer. */
+  protected together(parts: Parts): Load {
     this.parts = parts;
     const ask = this.request("GET BatchRetriveList", undefined, (answer) => this.fill(answer));
-    const load = this.whole((o) => ask(null, null, o));
-    return async (o) => {
+    return this.whole((o) => ask(null, null, o));
+  }
+  /** "BatchRetriveList" of a module: a failure is told when it has a key. */
+  protected batch(parts: Parts, errorKey?: string): Load {
+    const load = this.together(parts);
+    return asStartUpTask(async (o) => {
       const answer = await load(o);
       if (!answer.bOk && errorKey) showFailure(errorKey, answer);
       return answer;
-    };
+    });
   }
   private fill(answer: CConfig): CConfig {
     for (const [path, fill] of Object.entries(this.parts)) fill(answer.ObtainSubkeyIfExist(path));
@@ -47,12 +53,10 @@ export abstract class TablesMgr extends Service {
   }
 
   /** Loads all tables, for a module that has another call for it. */
-  protected whole(ask: (o?: Quiet) => Promise<Answer<unknown>>): (o?: Quiet) => Promise<Answer<unknown>> {
+  protected whole(ask: Load): Load {
     this.askForAll = (o) => {
-      const goOn = nextTask();
       const answer = ask(o);
       this.expect(answer);
-      void answer.then(goOn);
       return answer;
     };
     return this.askForAll;
@@ -73,15 +77,14 @@ export abstract class TablesMgr extends Service {
 
   /** One list after the other; the first that fails is told with its key, and ends it. */
   protected inTurn(lists: readonly (readonly [errorKey: string, load: () => Promise<Answer>])[]): () => Promise<void> {
-    const loadAll = async () => {
+    return asStartUpTask(async () => {
       for (const [errorKey, load] of lists) {
         const answer = await load();
         if (answer.bOk) continue;
         showFailure(errorKey, answer);
         return;
       }
-    };
-    return () => loadAll().then(nextTask());
+    });
   }
 }
 
@@ -100,7 +103,7 @@ export class NamedRows<R extends ListRow> extends RowTable<R, R> {
 /** What the start of the page asks for, and the tables whose names it needs: the view's managers go on from there. */
 export class StartTables extends TablesMgr {
   path: string;
-  BatchRetriveList: (o?: Quiet) => Promise<Answer<unknown>>;
+  BatchRetriveList: Load;
 
   constructor(path: string, parts: Parts = {}, errorKey?: string) {
     super();

@@ -17,7 +17,7 @@ export { post } from "../app/messages.ts";
 export { models } from "../app/models.ts";
 export * from "../app/notifications.ts";
 export { phone } from "../app/phone.ts";
-export { nextTask } from "../app/start-up.ts";
+export { asStartUpTask } from "../app/start-up.ts";
 export { RegistUserDetailTopBtn } from "../app/user-parts.ts";
 export { guarded, rethrowLater } from "../core/rethrow.ts";
 export * from "../model/conditions.ts";
