@@ -22,3 +22,13 @@ export function shared<A extends unknown[], T>(work: (...given: A) => Promise<T>
     return running;
   };
 }
+
+/** For steps that must not overlap: each waits for the end of the one before, well or not. */
+export function inTurn(): <T>(step: () => Promise<T>) => Promise<T> {
+  let last: Promise<unknown> = Promise.resolve();
+  return (step) => {
+    const done = last.then(step);
+    last = done.catch(() => {});
+    return done;
+  };
+}

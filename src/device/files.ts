@@ -6,9 +6,10 @@ import { FileOpener } from "@capacitor-community/file-opener";
 import { addressBehind, serverUrl } from "../app/address.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
+import { inTurn } from "../core/shared-work.ts";
 import { renewSession, sessionAge } from "../net/session.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { attempt, inTurn } from "./native.ts";
+import { attempt } from "./native.ts";
 import { fileNameOf } from "./notes.ts";
 import { reader } from "./reader.ts";
 

@@ -22,16 +22,6 @@ export function inTime<T>(answer: Promise<T>): Promise<T> {
   });
 }
 
-/** For steps that must not overlap: each waits for the end of the one before, well or not. */
-export function inTurn(): <T>(step: () => Promise<T>) => Promise<T> {
-  let last: Promise<unknown> = Promise.resolve();
-  return (step) => {
-    const done = last.then(step);
-    last = done.catch(() => {});
-    return done;
-  };
-}
-
 export const isAndroid = (): boolean => Capacitor.getPlatform() === "android";
 export const isIos = (): boolean => Capacitor.getPlatform() === "ios";
 

@@ -1,6 +1,7 @@
 /** Small texts that outlive the app, a file each: whole or not there, and taking one away needs no room. */
 import { Directory, Encoding, Filesystem } from "@capacitor/filesystem";
-import { attempt, inTime, inTurn } from "./native.ts";
+import { inTurn } from "../core/shared-work.ts";
+import { attempt, inTime } from "./native.ts";
 
 const options = { directory: Directory.Library, encoding: Encoding.UTF8 };
 

@@ -2,8 +2,9 @@ import { type LocalNotificationSchema, LocalNotifications } from "@capacitor/loc
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { TappedNotification } from "../app/notifications.ts";
 import type { Phone } from "../app/phone.ts";
+import { inTurn } from "../core/shared-work.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { hasPlugin, inTurn } from "./native.ts";
+import { hasPlugin } from "./native.ts";
 import { isReaders, reader } from "./reader.ts";
 
 const isThere = (): boolean => hasPlugin("LocalNotifications");

@@ -1,4 +1,5 @@
 import { shallowReactive } from "vue";
+import { lpk } from "../app/lpk.ts";
 import { CConfig } from "../core/config.ts";
 import { ReadTime } from "../core/date-time.ts";
 import { BASE_IMSG_BASETYPE, type MessageRecord, readMessage, userCutPoint } from "./records.ts";
@@ -24,8 +25,8 @@ export class CImMsg {
   bSendFailure = false;
   /** Sent or received while this client was running. */
   bIsSendTxtSyn = false;
-  /** Why it could not be sent. */
-  stErrorIdMsg = "";
+  /** Why its text could not be sent; "" when nobody knows. */
+  stErrId = "";
   /** Of a text on its way: a second try is no second message. */
   stToken = "";
   /** Of a text that could not be sent: up to when its conversation was known then. One that is newer is this one. */
@@ -50,6 +51,10 @@ export class CImMsg {
     message.AssignFrom({ ...record, stTime: ReadTime(record.stSent), stType: record.stType || BASE_IMSG_BASETYPE.TXT });
     message.stSent = record.stSent;
     return message;
+  }
+
+  get stErrorIdMsg(): string {
+    return this.stErrId && lpk(this.stErrId);
   }
 
   get attachment(): string {

@@ -3,7 +3,8 @@ import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
 import { type Fields, qword, text } from "../core/record.ts";
-import { guarded, rethrowLater } from "../core/rethrow.ts";
+import { guarded } from "../core/rethrow.ts";
+import { inTurn } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
 import type { Answer, Callback, Quiet } from "../model/service.ts";
 import { CConJ, CImMsg, type ConJId } from "./conversation.ts";
@@ -39,18 +40,12 @@ function hasArrived({ stKnown, nFrom, stBody }: CImMsg, news: CImMsg[]): boolean
 }
 
 export class CInstantMessageMgr extends ConversationLists {
-  private queue: Promise<unknown> = Promise.resolve();
+  /** One request after the other: the next task waits for what this one gives. */
+  readonly inTurn = inTurn();
   /** The last page of each conversation, by its id: one's own, and those of others. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
   private readonly auditPages = new Map<string, readonly CImMsg[]>();
   private fetchedPage: readonly CImMsg[] = [];
-
-  /** One request after the other: the next task waits for what this one gives. */
-  inTurn<T>(task: () => Promise<T>): Promise<T> {
-    const done = this.queue.then(task);
-    this.queue = done.catch(rethrowLater);
-    return done;
-  }
 
   // ---- messages ----
 

@@ -19,7 +19,7 @@ const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 const sentAt = (answer: CConfig): string => (answer.IsValueExist("", "Time") ? answer.ReadQWord("", "Time") : "");
 
 /** A text that may not have arrived; with its token a second try is no second message. */
-export type Unsent = Pick<CImMsg, "stTo" | "stBody" | "stToken" | "stKnown">;
+export type Unsent = Pick<CImMsg, "stTo" | "stBody" | "stToken" | "stKnown"> & Partial<Pick<CImMsg, "stErrId">>;
 
 const uploadTo = (stConJId: string): string => uploadUrl(`/KVB/GEN/IM/SendAtt?to_id=${stConJId}`);
 
@@ -85,7 +85,7 @@ export class Outbox {
     this.state.leaving = text;
     const { iMsg, answer } = await this.deliver(text);
     this.state.leaving = null;
-    if (!answer.bOk) Object.assign(iMsg, { stKnown, bSendFailure: true, stErrorIdMsg: lpk(answer.stErrId) });
+    if (!answer.bOk) Object.assign(iMsg, { stKnown, bSendFailure: true, stErrId: answer.stErrId });
     // the server's own message of it may have been quicker
     if (!this.mdl.FindConJMsg(stTo, iMsg.stId)) this.file(iMsg);
   }
@@ -198,6 +198,7 @@ export class Outbox {
 
   private async resendText(message: CImMsg): Promise<boolean> {
     const { iMsg, answer } = await this.deliver(message);
+    message.stErrId = answer.bOk ? "" : answer.stErrId;
     if (!answer.bOk || this.isThere(message, this.mdl.FindConJMsg(message.stTo, iMsg.stId))) return false;
     Object.assign(message, { stId: iMsg.stId, stSent: iMsg.stSent });
     this.mdl.AddMsgToTbl(message);

@@ -213,6 +213,25 @@ describe("sending", () => {
     expect((await stored(manager)).filter((text) => text === "once")).toEqual(["once"]);
   });
 
+  it("a text that could not be sent says why it failed the last time, also on the next page", async () => {
+    await open(manager);
+    const reason = () => row(manager).giMsgs.at(-1)!.stErrorIdMsg;
+    client.server.refused.add(call("SendTxt"));
+    await send("unsent");
+    expect(reason()).toBe("err.practice.refused");
+    client.server.refused.clear();
+    client.server.lost.add(call("SendTxt"));
+    await client.panel.talk.outbox.retry(row(manager).giMsgs.at(-1)!);
+    expect(reason()).toBe("err.network");
+    client.server.lost.clear();
+    client.server.refused.add(call("SendTxt"));
+    await client.panel.talk.outbox.retry(row(manager).giMsgs.at(-1)!);
+    leaveInput(JSON.parse(JSON.stringify(begunInput())));
+    client = await startClient(employee);
+    await client.panel.openAgain(() => true);
+    expect(reason()).toBe("err.practice.refused");
+  });
+
   it("texts that could not be sent stay, however many, and so does the next one", async () => {
     await client.panel.writeTo("71");
     client.server.refused.add(call("SendTxt"));

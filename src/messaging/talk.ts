@@ -108,7 +108,7 @@ export class Talk {
     const { leaving } = this.outbox.state;
     const failed = this.failed.filter((one) => kindOf(one) === "text");
     const all: Unsent[] = leaving?.stBody ? [...failed, leaving] : failed;
-    return all.map(({ stTo, stBody, stToken, stKnown }) => ({ stTo, stBody, stToken, stKnown }));
+    return all.map(({ stTo, stBody, stToken, stKnown, stErrId }) => ({ stTo, stBody, stToken, stKnown, stErrId }));
   }
 
   /** As its author reads it. */
