@@ -90,7 +90,8 @@ export async function troubleOf(
   method: string,
   options: Partial<Options> | null,
 ): Promise<object | null> {
-  if (!trouble?.plugins.includes(plugin)) return null;
+  const name = `${plugin}.${method}`;
+  if (!trouble?.plugins.some((one) => one === plugin || one === name)) return null;
   const { how } = trouble;
   if (how === "never answers") return new Promise(() => {});
   if (how === "opens late") return new Promise((done) => setTimeout(done, method === "open" ? 5000 : 0, null));
@@ -98,7 +99,6 @@ export async function troubleOf(
     const isKept = !writes.test(method) || (how === "nearly full" && isShort(options ?? {}));
     return isKept ? null : { error: { message: "No space left on device" } };
   }
-  const name = `${plugin}.${method}`;
   // the second time is without a reason
   const error = failures.delete(name) ? null : { message: "Out of order" };
   if (error) failures.add(name);
@@ -117,7 +117,9 @@ export class PhoneState {
   readonly values = new Map<string, string>();
   readonly secrets = new Map<string, string>();
   notifications: Notification[] = [];
-  /** What is out of order now. */
+  /** The user has been asked, and agrees. */
+  mayNotify = false;
+  /** What is out of order now: plugins, or single calls such as "FileOpener.open". */
   trouble: { plugins: readonly string[]; how: Trouble } | null = null;
   /** Calls whose last failure had a reason. */
   readonly failures = new Set<string>();
@@ -204,8 +206,11 @@ export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
       internalRemoveItem: ({ prefixedKey }) => ({ success: secrets.delete(prefixedKey) }),
     },
     LocalNotifications: {
-      areEnabled: yes,
-      requestPermissions: () => ({ display: "granted" }),
+      areEnabled: () => ({ value: state.mayNotify }),
+      requestPermissions() {
+        state.mayNotify = true;
+        return { display: "granted" };
+      },
       schedule: (o) => void state.notifications.push(...o.notifications),
       removeDeliveredNotificationsById({ ids }) {
         state.notifications = state.notifications.filter(({ id }) => !ids.includes(id));

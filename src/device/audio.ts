@@ -4,7 +4,7 @@ import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { AttachedFile, Phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { fileOnPhone, reasonOf, rememberFile } from "./files.ts";
-import { attempt, pageAddress } from "./native.ts";
+import { pageAddress } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
 /** The last tap counts, whatever a download takes. */
@@ -41,7 +41,7 @@ async function start(file: AttachedFile, changed: (id: string | null) => void): 
     if (player === own) changed(null);
   };
   Object.assign(audio, { onended: end, onerror: end });
-  void attempt(() => rememberFile(file.attId, path));
+  void rememberFile(file.attId, path);
   await audio.play();
   changed(file.attId);
 }

@@ -54,22 +54,24 @@ function tellKeyboard(state: KeyboardState): void {
   for (const listener of listeners.keyboard) void attempt(() => listener(state));
 }
 
-export async function listenToButtons(page: Page): Promise<void> {
-  if (hasPlugin("App")) await App.addListener("backButton", () => pressBack(page));
+export function listenToButtons(page: Page): void {
+  if (hasPlugin("App")) void attempt(() => App.addListener("backButton", () => pressBack(page)));
   if (!hasPlugin("Keyboard")) return;
   // only Apple's phones push the whole page up
-  if (isIos()) await attempt(() => Keyboard.setScroll({ isDisabled: true }));
-  await Keyboard.addListener("keyboardDidShow", ({ keyboardHeight }) => {
+  if (isIos()) void attempt(() => Keyboard.setScroll({ isDisabled: true }));
+  const shown = ({ keyboardHeight }: { keyboardHeight: number }) => {
     clearTimeout(closing);
     isKeyboardOpen = true;
     tellKeyboard({ bShow: true, nHeight: keyboardHeight });
-  });
-  await Keyboard.addListener("keyboardDidHide", () => {
+  };
+  const hidden = () => {
     tellKeyboard({ bShow: false, nHeight: 0 });
     closing = setTimeout(() => {
       isKeyboardOpen = false;
     }, afterglow);
-  });
+  };
+  void attempt(() => Keyboard.addListener("keyboardDidShow", shown));
+  void attempt(() => Keyboard.addListener("keyboardDidHide", hidden));
 }
 
 export async function hideKeyboard(): Promise<void> {

@@ -9,7 +9,7 @@ import { screens } from "../app/screens.ts";
 import { inTurn } from "../core/shared-work.ts";
 import { renewSession, sessionAge } from "../net/session.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { attempt } from "./native.ts";
+import { attempt, inTime, promptly } from "./native.ts";
 import { fileNameOf } from "./notes.ts";
 import { reader } from "./reader.ts";
 
@@ -24,22 +24,24 @@ const twiceADay = 43_200_000;
 export const stAttFileCachePath = "qx_native_attfilepath";
 type CacheMap = Record<string, { filePath?: string; time?: number } | null>;
 
-async function readMap(): Promise<CacheMap> {
+function mapOf(stored: string | null): CacheMap {
   try {
-    return JSON.parse((await readLocal(stAttFileCachePath)) ?? "{}") ?? {};
+    return JSON.parse(stored ?? "{}") ?? {};
   } catch {
     return {};
   }
 }
 
-/** One change of the map after the other: none is lost. */
+/** One change of the map after the other: none is lost. What only remembers stops nobody, and forgets nothing. */
 const next = inTurn();
 const changeMap = (change: (map: CacheMap) => Promise<unknown> | unknown): Promise<void> =>
-  next(async () => {
-    const map = await readMap();
-    await change(map);
-    await writeLocal(stAttFileCachePath, JSON.stringify(map));
-  });
+  next(() =>
+    attempt(async () => {
+      const map = mapOf(await readLocal(stAttFileCachePath));
+      await change(map);
+      await writeLocal(stAttFileCachePath, JSON.stringify(map));
+    }),
+  );
 
 export const rememberFile = (attId: string, filePath: string): Promise<void> =>
   changeMap((map) => {
@@ -47,7 +49,7 @@ export const rememberFile = (attId: string, filePath: string): Promise<void> =>
   });
 
 export const removeFile = async (path: string): Promise<boolean> =>
-  (await attempt(() => Filesystem.deleteFile({ path }).then(() => true))) ?? false;
+  (await promptly(() => Filesystem.deleteFile({ path }).then(() => true))) ?? false;
 
 /** Takes away what is older than a day. */
 export function sweepFiles(now = Date.now()): Promise<void> {
@@ -62,21 +64,18 @@ export function sweepFiles(now = Date.now()): Promise<void> {
 }
 
 export function keepFilesSwept(): void {
-  const sweep = () => void attempt(() => sweepFiles());
-  sweep();
-  setInterval(sweep, twiceADay);
+  void sweepFiles();
+  setInterval(() => sweepFiles(), twiceADay);
 }
 
 /** All that readers have left, but for what they have said and not sent: whoever comes back finds it. */
 export async function removeFiles(): Promise<void> {
-  await attempt(() =>
-    changeMap(async (map) => {
-      for (const [id, entry] of Object.entries(map)) {
-        if (entry?.filePath) await removeFile(entry.filePath);
-        delete map[id];
-      }
-    }),
-  );
+  await changeMap(async (map) => {
+    for (const [id, entry] of Object.entries(map)) {
+      if (entry?.filePath) await removeFile(entry.filePath);
+      delete map[id];
+    }
+  });
   await attempt(() => Filesystem.rmdir({ path: root, directory, recursive: true }));
 }
 
@@ -86,7 +85,7 @@ export const folderAddress = async (): Promise<string> =>
 /** The whole file or nothing: until it is complete it has another name. */
 export async function download(url: string, path: string): Promise<string> {
   const unfinished = `${path}.part`;
-  await attempt(() => Filesystem.mkdir({ path: folder(), directory, recursive: true }));
+  await promptly(() => Filesystem.mkdir({ path: folder(), directory, recursive: true }));
   const load = () => FileTransfer.downloadFile({ url: serverUrl(addressBehind(url)), path: unfinished });
   const age = sessionAge();
   await load().catch(async (error) => {
@@ -95,7 +94,7 @@ export async function download(url: string, path: string): Promise<string> {
     await load();
   });
   await removeFile(path);
-  await Filesystem.rename({ from: unfinished, to: path });
+  await inTime(Filesystem.rename({ from: unfinished, to: path }));
   return path;
 }
 
@@ -110,9 +109,9 @@ const underWay = new Map<string, Promise<string>>();
 /** The address of the attachment on the phone; two taps load it once. */
 export async function fileOnPhone({ url, fileName }: Pick<AttachedFile, "url" | "fileName">): Promise<string> {
   const file = { path: inFolder(fileName), directory };
-  const found = await attempt(() => Filesystem.stat(file));
+  const found = await promptly(() => Filesystem.stat(file));
   if (found && found.size > 0) return found.uri;
-  const load = async () => download(url, (await Filesystem.getUri(file)).uri);
+  const load = async () => download(url, (await inTime(Filesystem.getUri(file))).uri);
   const loading = underWay.get(fileName) ?? load().finally(() => underWay.delete(fileName));
   underWay.set(fileName, loading);
   return loading;
@@ -123,12 +122,10 @@ export const reasonOf = (error: unknown): string => (error instanceof Error ? er
 export async function viewFile(file: AttachedFile, isWanted = (): boolean => true): Promise<void> {
   screens.loadMask.Show(isWanted);
   try {
-    const filePath = await fileOnPhone(file);
+    const filePath = await fileOnPhone(file).finally(() => screens.loadMask.Hide(isWanted));
+    void rememberFile(file.attId, filePath);
     if (isWanted()) await FileOpener.open({ filePath, contentType: file.type });
-    await rememberFile(file.attId, filePath);
   } catch (error) {
     screens.alert(reasonOf(error));
-  } finally {
-    screens.loadMask.Hide(isWanted);
   }
 }

@@ -29,7 +29,7 @@ export async function openAddress(address: string, fileName = "", isWanted?: () 
   const url = atServer(address);
   // the phone's browser has no session
   if (url.startsWith(place.serverBase + attachment)) await openAttachment(url, fileName, isWanted);
-  else if (hasPlugin("AppLauncher")) await attempt(() => AppLauncher.openUrl({ url }));
+  else if (hasPlugin("AppLauncher") && (await attempt(() => AppLauncher.openUrl({ url })))) return;
   // the app's bridge sends other hosts to the browser
   else if (/^https?:/i.test(url)) location.href = url;
 }

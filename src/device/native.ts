@@ -22,6 +22,9 @@ export function inTime<T>(answer: Promise<T>): Promise<T> {
   });
 }
 
+/** The same where others go on without it. */
+export const promptly = <T>(step: () => Promise<T>): Promise<T | undefined> => attempt(() => inTime(step()));
+
 export const isAndroid = (): boolean => Capacitor.getPlatform() === "android";
 export const isIos = (): boolean => Capacitor.getPlatform() === "ios";
 

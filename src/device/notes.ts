@@ -1,7 +1,7 @@
 /** Small texts that outlive the app, a file each: whole or not there, and taking one away needs no room. */
 import { Directory, Encoding, Filesystem } from "@capacitor/filesystem";
 import { inTurn } from "../core/shared-work.ts";
-import { attempt, inTime } from "./native.ts";
+import { attempt, inTime, promptly } from "./native.ts";
 
 const options = { directory: Directory.Library, encoding: Encoding.UTF8 };
 
@@ -11,7 +11,7 @@ const pathOf = (name: string): string => `notes/${fileNameOf(name)}`;
 
 /** "" when there is none. */
 export async function readNote(name: string): Promise<string> {
-  const found = await attempt(() => inTime(Filesystem.readFile({ path: pathOf(name), ...options })));
+  const found = await promptly(() => Filesystem.readFile({ path: pathOf(name), ...options }));
   return String(found?.data ?? "");
 }
 

@@ -4,14 +4,14 @@ import type { TappedNotification } from "../app/notifications.ts";
 import type { Phone } from "../app/phone.ts";
 import { inTurn } from "../core/shared-work.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { hasPlugin } from "./native.ts";
+import { attempt, hasPlugin, inTime, promptly } from "./native.ts";
 import { isReaders, reader } from "./reader.ts";
 
 const isThere = (): boolean => hasPlugin("LocalNotifications");
 
 /** The user is asked once. */
 export async function askForNotifications(): Promise<void> {
-  if (!isThere() || (await readLocal("enableNotification")) === "true") return;
+  if (!isThere() || (await attempt(() => readLocal("enableNotification"))) === "true") return;
   await LocalNotifications.requestPermissions();
   await writeLocal("enableNotification", "true");
 }
@@ -21,9 +21,8 @@ const next = inTurn();
 
 async function schedule(notification: LocalNotificationSchema): Promise<void> {
   // who has switched them off wants none, and no complaint either
-  if ((await LocalNotifications.areEnabled()).value) {
-    await LocalNotifications.schedule({ notifications: [notification] });
-  }
+  const enabled = await promptly(() => LocalNotifications.areEnabled());
+  if (enabled?.value !== false) await inTime(LocalNotifications.schedule({ notifications: [notification] }));
 }
 
 export const notify: Phone["notify"] = ({ id, title, text, data }) => {
@@ -33,11 +32,12 @@ export const notify: Phone["notify"] = ({ id, title, text, data }) => {
 };
 
 export async function cancelNotification(id: string): Promise<void> {
-  if (isThere()) await next(() => LocalNotifications.removeDeliveredNotificationsById({ ids: [Number(id)] }));
+  if (isThere())
+    await next(() => promptly(() => LocalNotifications.removeDeliveredNotificationsById({ ids: [Number(id)] })));
 }
 
 export async function cancelAllNotifications(): Promise<void> {
-  if (isThere()) await next(() => LocalNotifications.removeAllDeliveredNotifications());
+  if (isThere()) await next(() => promptly(() => LocalNotifications.removeAllDeliveredNotifications()));
 }
 
 /** The phone keeps the tap that started the app until the main page listens. */

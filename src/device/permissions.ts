@@ -2,12 +2,13 @@
 import { Geolocation } from "@capacitor/geolocation";
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import { screens } from "../app/screens.ts";
-import { hasPlugin } from "./native.ts";
+import { hasPlugin, promptly } from "./native.ts";
 
 async function mayRecord(): Promise<boolean> {
   if (!hasPlugin("VoiceRecorder")) return true;
-  const has = await VoiceRecorder.hasAudioRecordingPermission();
-  return has.value || (await VoiceRecorder.requestAudioRecordingPermission()).value;
+  const has = await promptly(() => VoiceRecorder.hasAudioRecordingPermission());
+  // a phone that can't tell may have it
+  return has?.value !== false || (await VoiceRecorder.requestAudioRecordingPermission()).value;
 }
 
 /** It rejects when positioning is switched off. */

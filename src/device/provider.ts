@@ -1,6 +1,7 @@
 /** The phone's own positioning: it keeps measuring while somebody asks. */
 import { Geolocation } from "@capacitor/geolocation";
 import type { Phone } from "../app/phone.ts";
+import { attempt } from "./native.ts";
 import { mayLocate } from "./permissions.ts";
 
 export const watchPosition: Phone["watchPosition"] = async (found) => {
@@ -9,5 +10,5 @@ export const watchPosition: Phone["watchPosition"] = async (found) => {
   const id = await Geolocation.watchPosition(options, (position) => {
     if (position) found(position.coords);
   });
-  return () => void Geolocation.clearWatch({ id });
+  return () => void attempt(() => Geolocation.clearWatch({ id }));
 };

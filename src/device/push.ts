@@ -55,7 +55,7 @@ const startChannel = (name: string) => {
   let plugin: ChannelPlugin | undefined;
   return async ({ token, payload }: Events): Promise<void> => {
     plugin ??= registerPlugin<ChannelPlugin>(name);
-    if (payload) await plugin.addListener("tapped", (push) => payload(openedBy(push.payload)));
+    if (payload) void attempt(() => plugin?.addListener("tapped", (push) => payload(openedBy(push.payload))));
     token((await plugin.getToken()).token);
   };
 };
@@ -97,7 +97,7 @@ export async function startPush(o: {
   if (!channel || !hasPlugin(channel.plugin)) return;
   const token = (stToken: string): void => {
     if (stToken.length < 6) return;
-    void attempt(() => keepToken(stToken));
+    void keepToken(stToken);
     void attempt(() => o.send?.({ nPlatform, stToken }));
   };
   const { tapped } = o;

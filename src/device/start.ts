@@ -52,7 +52,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     readNote,
     writeNote: keeping(writeNote),
     readLocal,
-    writeLocal: (key, value) => attempt(() => writeLocal(key, value)),
+    writeLocal,
     readSecret,
     writeSecret: keeping(writeSecret),
     setCookie,
@@ -94,6 +94,6 @@ export async function startPhone(page: PhonePage): Promise<void> {
   lockPortrait();
   // not before the user has seen what this app is
   if (place.isNative) void attempt(() => askForNotifications());
-  await attempt(() => listenToButtons(page));
+  listenToButtons(page);
   if (isFirstPage()) await attempt(beginWhole);
 }

@@ -7,7 +7,7 @@ import { place } from "../app/address.ts";
 import { readInPage, writeInPage } from "../app/page-store.ts";
 import { pageAtRest } from "../app/typing.ts";
 import { folderInUse, mendFolder } from "./client-files.ts";
-import { attempt, inTime } from "./native.ts";
+import { attempt, inTime, promptly } from "./native.ts";
 
 /** The folder in which all files were whole; rescue.js forgets it. */
 const wholeKey = "wholeClient";
@@ -24,7 +24,7 @@ async function mend(folder: string): Promise<boolean> {
 }
 
 /** "" for the files that the app was installed with: nothing writes into them. */
-const laterFolder = async (): Promise<string> => (await attempt(() => inTime(folderInUse()))) ?? "";
+const laterFolder = async (): Promise<string> => (await promptly(folderInUse)) ?? "";
 
 /** For the app's first page: every start passes through it, and it leads to no page that is damaged. */
 export async function beginWhole(): Promise<void> {

@@ -64,6 +64,7 @@ describe("a reply", () => {
     const data = record("1");
     thread.LoadData(data);
     thread.editor.val("> done");
+    thread.editor.Preview();
     const posted = thread.post();
     void thread.post();
     thread.editor.val("> done, and more");
@@ -78,6 +79,7 @@ describe("a reply", () => {
       `${run}1`,
     ]);
     expect([thread.editor.GetValue(), idsOf(thread.state.pending)]).toEqual([", and more", ["99"]]);
+    expect(thread.editor.bIsPreview).toBe(false);
     const [post] = data.iDiz.gDizData;
     expect([post!.nSeq, post!.stContent, post!._stPostedBy, post!.gAtt.length]).toEqual([0, "&gt; done", "Kim", 1]);
   });

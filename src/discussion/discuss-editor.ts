@@ -72,7 +72,7 @@ export class CDiscussEditor {
 
   LoadData(data: DizArguments): void {
     const thread = threadOf(recordOf(data));
-    if (thread !== this.shown.thread && thread.editor.bIsPreview) thread.editor.Preview();
+    if (thread !== this.shown.thread) thread.editor.write();
     thread.load(data.iDiz);
     this.iDizArgData = data;
     Object.assign(this.shown, { thread, upload: uploadTo(data, thread) });
@@ -122,6 +122,7 @@ export class CDiscussEditor {
     Object.assign(thread.attempt, { content: "", text: "" });
     thread.addPost((nSeq) => this.CreateDizItem(stContent, sent, nSeq), stContent);
     thread.takeFiles(gstAttID);
+    editor.write();
     editor.takeStart(stContent);
     // others may have answered before
     if (read) await thread.renew(iDiz, read);

@@ -73,6 +73,10 @@ export class CMarkDownEditor {
   Preview(): void {
     this.state.preview = this.bIsPreview ? null : this.GetValue();
   }
+  /** Ends a preview. */
+  write(): void {
+    this.state.preview = null;
+  }
 
   GetDomTxt = (): TEXT.TextBox => this.box;
   GetValue = (): string => this.box.value;

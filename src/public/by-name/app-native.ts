@@ -11,7 +11,7 @@ import * as files from "../../device/files.ts";
 import { removeLocal } from "../../device/key-value.ts";
 import { openAddress } from "../../device/links.ts";
 import { GetLocation, IsNeedGetLocation } from "../../device/location-timer.ts";
-import { attempt, hasPlugin, inTime, isAndroid, isIos, toBase64 } from "../../device/native.ts";
+import { attempt, hasPlugin, isAndroid, isIos, promptly, toBase64 } from "../../device/native.ts";
 import { isAllowed } from "../../device/permissions.ts";
 import { GetPushPlatform, ParseLocalPushToken, startPush } from "../../device/push.ts";
 import { readFile } from "../../device/recorder.ts";
@@ -30,7 +30,7 @@ const store = {
   SaveLocalData,
   ReadLocalData,
   async RemoveLocalData({ stKey, fnCb }: { stKey: string; fnCb?: Done }) {
-    await attempt(() => (secrets.includes(stKey) ? writeSecret(stKey, "") : removeLocal(stKey)));
+    await (secrets.includes(stKey) ? attempt(() => writeSecret(stKey, "")) : removeLocal(stKey));
     fnCb?.();
   },
 };
@@ -137,5 +137,5 @@ export async function publishAppNative(): Promise<void> {
   const stScheduleIcon = fileUrl("/images/app/logo.png");
   const appNative = { ...events, ...store, ...filing, ...sounds, ...other, stScheduleIcon };
   Object.assign(globalThis, { appNative });
-  appNative.stNativeFilePath = (await attempt(() => inTime(files.folderAddress()))) ?? "";
+  appNative.stNativeFilePath = (await promptly(files.folderAddress)) ?? "";
 }

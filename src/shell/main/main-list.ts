@@ -29,8 +29,8 @@ export function rowsOfModules(): MainListItem[] {
 }
 
 /** In letters; a Chinese character takes the room of almost two. */
-const lengthOf = (name: string): number =>
-  [...name].reduce((length, letter) => length + (letter > "\u2e7f" ? 1.75 : 1), 0);
+const lengthOf = (text: string): number =>
+  [...text].reduce((length, letter) => length + (letter > "\u2e7f" ? 1.75 : 1), 0);
 
 export class MainPanel implements CardPanel {
   readonly name = "Main";
@@ -60,8 +60,8 @@ export class MainPanel implements CardPanel {
     return lpk("mob.Hello, {UserName}", { UserName: this.userName });
   }
 
-  get hasLongName(): boolean {
-    return lengthOf(this.userName) > 14;
+  get greetingLength(): number {
+    return lengthOf(this.greeting);
   }
 
   /** Rows of one order stay as they were added: modules first, in the order of their loading. */

@@ -29,7 +29,7 @@ document.documentElement.dataset.runs = "true";
 export async function beforeModules(): Promise<void> {
   beginReading(models().GetAppMgr().GetLoginUserId());
   // those of the time before; once the server is heard, new ones come
-  void cancelAllNotifications().catch(() => {});
+  void cancelAllNotifications();
   const settings = await appSettings();
   const ownPanel = class extends ResetHostNamePanel {
     constructor() {
@@ -65,6 +65,5 @@ export async function whenShown(app: MainApp, controllers: Controllers): Promise
   keepFilesSwept();
   const send = (device: { nPlatform: number; stToken: string }) => models().GetAppMgr().SendPlatformPushToken(device);
   openAgain();
-  await listenToTaps(openTapped);
-  await Promise.allSettled([startLocation(), startPush({ send, tapped: openPushed(app) })]);
+  await Promise.allSettled([listenToTaps(openTapped), startLocation(), startPush({ send, tapped: openPushed(app) })]);
 }
