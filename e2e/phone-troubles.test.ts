@@ -15,6 +15,8 @@ let server: PracticeServer;
 beforeAll(async () => {
   client = await smallClient();
   server = await createPracticeServer({ webRoots: [client] });
+  const content = Buffer.from("A plan");
+  server.company.files.set("88", { id: "88", name: "plan.pdf", type: "application/pdf", content, mayRead: () => true });
   // every request to log out gets lost
   vi.spyOn(server.sessions, "end").mockReturnValue();
 });
@@ -56,6 +58,19 @@ async function logOut(page: Page): Promise<void> {
   await page.locator(form).waitFor();
 }
 
+/** The phone may notify, and opens a file: neither waits for what is out of order elsewhere. */
+async function useServices({ page, state }: PhoneApp): Promise<void> {
+  const works = (...names: string[]) => !names.some((name) => state.trouble?.plugins.includes(name));
+  if (works("LocalNotifications")) await expect.poll(() => state.mayNotify, { timeout: patience }).toBe(true);
+  if (!works("Filesystem", "FileTransfer")) return;
+  await page.evaluate(() => {
+    const { appNative } = globalThis as unknown as { appNative: { ViewAtt(o: object): void } };
+    const url = "/KVB/GEN/ATT/Retrive?att_id=88";
+    appNative.ViewAtt({ attId: "88", fileName: "88.pdf", type: "application/pdf", url });
+  });
+  await expect.poll(() => state.handedOver.at(-1), { timeout: patience }).toMatch(/88\.pdf$/);
+}
+
 test.concurrent.each(cases)("$name: $how", { timeout: 10 * patience }, async ({ plugins, how }) => {
   const app = await PhoneApp.install(client);
   const told: string[] = [];
@@ -75,6 +90,7 @@ test.concurrent.each(cases)("$name: $how", { timeout: 10 * patience }, async ({ 
   try {
     app.state.trouble = { plugins, how };
     await enter(await begin(), "employee");
+    await useServices(app);
 
     // now the phone keeps what it is given
     app.state.trouble = null;

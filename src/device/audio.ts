@@ -3,8 +3,8 @@ import { fileUrl } from "../app/address.ts";
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { AttachedFile, Phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
-import { fileOnPhone, reasonOf, rememberFile } from "./files.ts";
-import { pageAddress } from "./native.ts";
+import { fileOnPhone, rememberFile } from "./files.ts";
+import { pageAddress, reasonOf } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
 /** The last tap counts, whatever a download takes. */

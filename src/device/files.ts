@@ -9,7 +9,7 @@ import { screens } from "../app/screens.ts";
 import { inTurn } from "../core/shared-work.ts";
 import { renewSession, sessionAge } from "../net/session.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { attempt, inTime, promptly } from "./native.ts";
+import { attempt, inTime, promptly, reasonOf } from "./native.ts";
 import { fileNameOf } from "./notes.ts";
 import { reader } from "./reader.ts";
 
@@ -116,8 +116,6 @@ export async function fileOnPhone({ url, fileName }: Pick<AttachedFile, "url" | 
   underWay.set(fileName, loading);
   return loading;
 }
-
-export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 export async function viewFile(file: AttachedFile, isWanted = (): boolean => true): Promise<void> {
   screens.loadMask.Show(isWanted);

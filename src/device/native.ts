@@ -1,5 +1,6 @@
 /** What all services of the phone stand on. A plugin that the app was built without leaves its step out. */
 import { Capacitor } from "@capacitor/core";
+import { lpk } from "../app/lpk.ts";
 
 export const hasPlugin = (name: string): boolean => Capacitor.isPluginAvailable(name);
 
@@ -24,6 +25,10 @@ export function inTime<T>(answer: Promise<T>): Promise<T> {
 
 /** The same where others go on without it. */
 export const promptly = <T>(step: () => Promise<T>): Promise<T | undefined> => attempt(() => inTime(step()));
+
+/** Why a step has failed; some plugins don't tell. */
+export const reasonOf = (error: unknown): string =>
+  error instanceof Error ? error.message : String(error ?? lpk("Unable to accomplish the specified operation"));
 
 export const isAndroid = (): boolean => Capacitor.getPlatform() === "android";
 export const isIos = (): boolean => Capacitor.getPlatform() === "ios";

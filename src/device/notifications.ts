@@ -4,7 +4,7 @@ import type { TappedNotification } from "../app/notifications.ts";
 import type { Phone } from "../app/phone.ts";
 import { inTurn } from "../core/shared-work.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { attempt, hasPlugin, inTime, promptly } from "./native.ts";
+import { attempt, hasPlugin, inTime, promptly, reasonOf } from "./native.ts";
 import { isReaders, reader } from "./reader.ts";
 
 const isThere = (): boolean => hasPlugin("LocalNotifications");
@@ -28,7 +28,7 @@ async function schedule(notification: LocalNotificationSchema): Promise<void> {
 export const notify: Phone["notify"] = ({ id, title, text, data }) => {
   if (!isThere()) return;
   const notification = { id: Number(id), title, body: text, extra: { data, reader: reader.now } };
-  void next(() => schedule(notification)).catch((error) => GlobalErrorHandler(String(error)));
+  void next(() => schedule(notification)).catch((error) => GlobalErrorHandler(reasonOf(error)));
 };
 
 export async function cancelNotification(id: string): Promise<void> {
