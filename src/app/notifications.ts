@@ -68,14 +68,3 @@ export function OnNotificationClick(notification: TappedNotification): unknown {
   if (!tap) early.set(notification.id, notification);
   return tap?.(notification);
 }
-
-let mayTurn = false;
-export const isOrientationFree = (): boolean => mayTurn;
-export function LockOrientationP(): void {
-  mayTurn = false;
-  phone()?.lockPortrait();
-}
-export function UnLockOrientation(): void {
-  mayTurn = true;
-  phone()?.unlockOrientation();
-}

@@ -28,7 +28,3 @@ export function copyValue(from: CConfig, to: CConfig, name: string): void {
   else if (from.GetValueType("", name) === CConfig.TYPE_STRING_EXP) to.WriteString("", name, value, true);
   else WriteValueByType(to, name, from.GetValueType("", name), value);
 }
-
-/** The department's path below its branch. */
-export const CalcDptPath = (branch: string, department: string): string =>
-  department.startsWith(`${branch}\\`) ? department.slice(branch.length + 1) : department;

@@ -1,8 +1,9 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "./config.ts";
-import { CalcDptPath, copyValue, GetValueByType } from "./config-values.ts";
+import { copyValue, GetValueByType } from "./config-values.ts";
 import * as time from "./date-time.ts";
 import { FormatBigId, ToFixed, ToFixedStr } from "./numbers.ts";
+import { CalcDptPath } from "./steps.ts";
 import { HtmlDecode, IsEmpty, ParseJson, ReplaceStrToURL } from "./text.ts";
 
 describe("dates and times", () => {

@@ -8,6 +8,10 @@ export const stepsOf = (path: string): string[] => CSV.Import(path, undefined, d
 export const joinSteps = (steps: readonly string[]): string =>
   CSV.Export([steps], CSV.QT_IN_DEMAND, undefined, delimiter, quote);
 
+/** The department's path below its branch. */
+export const CalcDptPath = (branch: string, department: string): string =>
+  department.startsWith(`${branch}\\`) ? department.slice(branch.length + 1) : department;
+
 export const sameSteps = (a: readonly string[], b: readonly string[]): boolean =>
   a.length === b.length && a.every((step, index) => step === b[index]);
 

@@ -8,15 +8,15 @@ import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { inTurn } from "../core/shared-work.ts";
 import { renewSession, sessionAge } from "../net/session.ts";
+import { currentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt, inTime, promptly, reasonOf } from "./native.ts";
 import { fileNameOf } from "./notes.ts";
-import { reader } from "./reader.ts";
 
 const directory = Directory.Cache;
 const root = "qxerp.tmp";
-/** Each reader has their own: ids of attachments are the same for all. */
-const folder = (): string => `${root}/${fileNameOf(reader.now)}`;
+/** Each user has their own: ids of attachments are the same for all. */
+const folder = (): string => `${root}/${fileNameOf(currentUser.key)}`;
 const oneDay = 86_400_000;
 const twiceADay = 43_200_000;
 
@@ -68,7 +68,7 @@ export function keepFilesSwept(): void {
   setInterval(() => sweepFiles(), twiceADay);
 }
 
-/** All that readers have left, but for what they have said and not sent: whoever comes back finds it. */
+/** All that users have left, but for what they have said and not sent: whoever comes back finds it. */
 export async function removeFiles(): Promise<void> {
   await changeMap(async (map) => {
     for (const [id, entry] of Object.entries(map)) {

@@ -1,7 +1,7 @@
 import { LocalNotifications } from "@capacitor/local-notifications";
 import { expect, it, vi } from "vitest";
+import { currentUser } from "./current-user.ts";
 import { cancelNotification, listenToTaps, notify } from "./notifications.ts";
-import { reader } from "./reader.ts";
 
 vi.mock("./native.ts", async (original) => ({ ...(await original<object>()), hasPlugin: () => true }));
 vi.mock("@capacitor/local-notifications", () => ({
@@ -14,7 +14,7 @@ vi.mock("@capacitor/local-notifications", () => ({
 }));
 
 it("a tapped notification opens nothing for whoever has logged in since", async () => {
-  reader.now = "1 http://one";
+  currentUser.key = "1 http://one";
   notify({ id: "4", title: "", text: "A request", data: "77" });
   const schedule = vi.mocked(LocalNotifications.schedule);
   await vi.waitFor(() => expect(schedule).toHaveBeenCalledOnce());
@@ -22,10 +22,10 @@ it("a tapped notification opens nothing for whoever has logged in since", async 
   const tapped = vi.fn();
   await listenToTaps(tapped);
   const tap = vi.mocked(LocalNotifications.addListener).mock.calls[0]![1] as (event: object) => void;
-  reader.now = "1 http://other";
+  currentUser.key = "1 http://other";
   tap({ notification });
   expect(tapped).not.toHaveBeenCalled();
-  reader.now = "1 http://one";
+  currentUser.key = "1 http://one";
   tap({ notification });
   expect(tapped.mock.calls).toEqual([[{ id: "4", data: "77" }]]);
 });

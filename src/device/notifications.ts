@@ -3,9 +3,9 @@ import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { TappedNotification } from "../app/notifications.ts";
 import type { Phone } from "../app/phone.ts";
 import { inTurn } from "../core/shared-work.ts";
+import { currentUser, isCurrentUsers } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt, hasPlugin, inTime, promptly, reasonOf } from "./native.ts";
-import { isReaders, reader } from "./reader.ts";
 
 const isThere = (): boolean => hasPlugin("LocalNotifications");
 
@@ -27,7 +27,7 @@ async function schedule(notification: LocalNotificationSchema): Promise<void> {
 
 export const notify: Phone["notify"] = ({ id, title, text, data }) => {
   if (!isThere()) return;
-  const notification = { id: Number(id), title, body: text, extra: { data, reader: reader.now } };
+  const notification = { id: Number(id), title, body: text, extra: { data, reader: currentUser.key } };
   void next(() => schedule(notification)).catch((error) => GlobalErrorHandler(reasonOf(error)));
 };
 
@@ -44,6 +44,6 @@ export async function cancelAllNotifications(): Promise<void> {
 export async function listenToTaps(tapped: (notification: TappedNotification) => unknown): Promise<void> {
   if (!isThere()) return;
   await LocalNotifications.addListener("localNotificationActionPerformed", ({ notification: { id, extra } }) => {
-    if (isReaders(extra?.reader)) tapped({ id: String(id), data: extra?.data });
+    if (isCurrentUsers(extra?.reader)) tapped({ id: String(id), data: extra?.data });
   });
 }

@@ -1,10 +1,14 @@
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
 import { expect, test, vi } from "vitest";
+import { IsPreventBackButton } from "./buttons.ts";
 import { recordWith } from "./recorder.ts";
 
 vi.mock("./native.ts", async (original) => ({ ...(await original<object>()), hasPlugin: () => false }));
 vi.mock("@independo/capacitor-voice-recorder", () => ({
-  VoiceRecorder: { startRecording: vi.fn(), stopRecording: vi.fn(async () => ({ value: { msDuration: 0 } })) },
+  VoiceRecorder: {
+    startRecording: vi.fn(async () => ({ value: true })),
+    stopRecording: vi.fn(async () => ({ value: { msDuration: 0 } })),
+  },
 }));
 
 test("the phone stops listening when the screen that shows it cannot open", async () => {
@@ -22,4 +26,19 @@ test("nothing opens over what has come while the phone was asked to listen", asy
   const show = vi.fn(async () => true);
   expect(await recordWith(show)(60, () => false)).toBeNull();
   expect([show.mock.calls.length, vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([0, 1]);
+});
+
+test("a phone that begins to listen late is stopped, and holds nobody meanwhile", async () => {
+  vi.useFakeTimers();
+  vi.mocked(VoiceRecorder.stopRecording).mockClear();
+  let begin = (_: { value: boolean }): void => {};
+  vi.mocked(VoiceRecorder.startRecording).mockReturnValue(new Promise((resolve) => (begin = resolve)));
+  const recorded = expect(recordWith(async () => true)(60)).rejects.toThrow();
+  await vi.runAllTimersAsync();
+  await recorded;
+  expect([IsPreventBackButton(), vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([false, 0]);
+  begin({ value: true });
+  await vi.runAllTimersAsync();
+  expect(VoiceRecorder.stopRecording).toHaveBeenCalledOnce();
+  vi.useRealTimers();
 });

@@ -6,7 +6,7 @@ import { rethrowLater } from "../core/rethrow.ts";
 import { audioLength } from "./audio.ts";
 import { SetPreventBackButton } from "./buttons.ts";
 import { removeFile } from "./files.ts";
-import { attempt, pageAddress } from "./native.ts";
+import { attempt, inTime, pageAddress } from "./native.ts";
 import { isAllowed } from "./permissions.ts";
 
 /** Shows that the phone listens; gives false when the user throws the clip away. */
@@ -16,13 +16,22 @@ const folder = { directory: Directory.Cache, subDirectory: "AudioRecords" };
 const guard = "bRecordingPreventBackButton";
 const lengths = new Map<string, number>();
 
+/** A phone that begins late, when nobody waits for it any more, listens to nobody. */
+async function startListening(): Promise<void> {
+  const begun = VoiceRecorder.startRecording(folder);
+  await inTime(begun).catch((error) => {
+    void attempt(() => begun.then(() => VoiceRecorder.stopRecording()));
+    throw error;
+  });
+}
+
 export const recordWith =
   (show: RecordingScreen): NonNullable<Phone["record"]> =>
   async (seconds, isWanted = () => true) => {
     SetPreventBackButton(guard, true);
     try {
       if (!(await isAllowed("RECORD_AUDIO"))) return null;
-      await VoiceRecorder.startRecording(folder);
+      await startListening();
       // without the screen nobody could end the recording
       const isKept =
         isWanted() &&
@@ -30,7 +39,7 @@ export const recordWith =
           rethrowLater(error);
           return false;
         }));
-      const { uri, msDuration } = (await VoiceRecorder.stopRecording()).value;
+      const { uri, msDuration } = (await inTime(VoiceRecorder.stopRecording())).value;
       if (!uri) return null;
       if (!isKept) {
         await removeFile(uri);

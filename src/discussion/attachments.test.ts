@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { place } from "../app/address.ts";
-import { LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
+import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { type AttachedFile, type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";

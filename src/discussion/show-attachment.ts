@@ -1,5 +1,5 @@
 import { attachmentUrl } from "../app/address.ts";
-import { isOrientationFree, LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
+import { isOrientationFree, LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { phone } from "../app/phone.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { wish } from "../ui/wish.ts";

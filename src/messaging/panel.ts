@@ -5,7 +5,7 @@ import { ShowInfo, showFailure } from "../app/boxes.ts";
 import { lpkMarkup } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
-import { LockOrientationP, UnLockOrientation } from "../app/notifications.ts";
+import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { escapeMarkup } from "../core/text.ts";
 import { ShowAttDetail } from "../discussion/show-attachment.ts";
 import { layers } from "../ui/layers.ts";

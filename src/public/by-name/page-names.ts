@@ -8,9 +8,11 @@ import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
 import { mainPack } from "../../app/lpk.ts";
 import { g_rootApiNexus } from "../../app/messages.ts";
 import * as notifications from "../../app/notifications.ts";
+import * as orientation from "../../app/orientation.ts";
 import { screens } from "../../app/screens.ts";
 import * as configValues from "../../core/config-values.ts";
 import * as permissions from "../../core/permissions.ts";
+import { CalcDptPath } from "../../core/steps.ts";
 import { CAttMgr } from "../../discussion/attachment-list.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { CAppMgr } from "../../model/app-mgr.ts";
@@ -99,10 +101,12 @@ const QXMS = {
   PostCall,
   ...permissions,
   ...configValues,
+  CalcDptPath,
   ...values,
   ...messageNames,
   CWftValueReader,
   ...notifications,
+  ...orientation,
 };
 const managers = {
   ...smallMgrs,

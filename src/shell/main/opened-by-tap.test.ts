@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
 import { RegistNotificationClickCb } from "../../app/notifications.ts";
-import { beginReading } from "../../device/reader.ts";
+import { setCurrentUser } from "../../device/current-user.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
 import { keepOpenedByTap, openAgain, openTapped } from "./opened-by-tap.ts";
 
@@ -12,13 +12,13 @@ it("what a tap has opened is open again after an update for who tapped, and for 
   });
   RegistNotificationClickCb({ mixType: "1", fnCb: open });
   const updateAndRead = async (user: number) => {
-    beginReading(1);
+    setCurrentUser(1);
     viewport.state.active = main!;
     openTapped({ id: "1", data: "77" });
     await vi.waitFor(() => expect(viewport.active).toBe(talk));
     keepOpenedByTap();
     open.mockClear();
-    beginReading(user);
+    setCurrentUser(user);
     openAgain();
     return open.mock.calls.length;
   };

@@ -2,7 +2,7 @@
 import { watch } from "vue";
 import type { TappedNotification } from "../../app/notifications.ts";
 import { readInTab, writeInTab } from "../../app/page-store.ts";
-import { isReaders, reader } from "../../device/reader.ts";
+import { currentUser, isCurrentUsers } from "../../device/current-user.ts";
 import { NotificationClickHandler } from "../../public/by-name/phone-events.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
 import { goneOn } from "../../ui/wish.ts";
@@ -28,11 +28,11 @@ export function openTapped(tap: TappedNotification): void {
 /** Who has left it for another view finds the main list, as at any start. */
 export function keepOpenedByTap(): void {
   if (!opened || opened.view !== viewport.active) return;
-  writeInTab(storeKey, JSON.stringify({ tap: opened.tap, owner: reader.now }));
+  writeInTab(storeKey, JSON.stringify({ tap: opened.tap, owner: currentUser.key }));
 }
 
 export function openAgain(): void {
   const { tap, owner } = JSON.parse(readInTab(storeKey) ?? "{}");
   writeInTab(storeKey, null);
-  if (tap && isReaders(owner)) openTapped(tap);
+  if (tap && isCurrentUsers(owner)) openTapped(tap);
 }

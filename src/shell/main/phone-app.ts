@@ -3,11 +3,11 @@
 import { models } from "../../app/models.ts";
 import { CancelNotification, NotificationType, RegistNotificationClickCb } from "../../app/notifications.ts";
 import { appSettings } from "../../app/settings.ts";
+import { setCurrentUser } from "../../device/current-user.ts";
 import { keepFilesSwept } from "../../device/files.ts";
 import { startLocation } from "../../device/location-timer.ts";
 import { cancelAllNotifications, listenToTaps } from "../../device/notifications.ts";
 import { startPush } from "../../device/push.ts";
-import { beginReading } from "../../device/reader.ts";
 import { CheckUpdate } from "../../device/version-check.ts";
 import { publishAppNative } from "../../public/by-name/app-native.ts";
 import { publish } from "../../public/names.ts";
@@ -27,7 +27,7 @@ document.documentElement.dataset.runs = "true";
 
 /** Modules look for the phone while they start. */
 export async function beforeModules(): Promise<void> {
-  beginReading(models().GetAppMgr().GetLoginUserId());
+  setCurrentUser(models().GetAppMgr().GetLoginUserId());
   // those of the time before; once the server is heard, new ones come
   void cancelAllNotifications();
   const settings = await appSettings();
