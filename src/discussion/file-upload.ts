@@ -30,6 +30,8 @@ interface FileDetails {
   nameNow?(): string;
   /** The one that the server expects of a browser, although this is the phone app. */
   isAsInBrowser?: boolean;
+  /** Whoever has other words for a failure than a box of its own; done when they have been read. */
+  tell?(text: string): Promise<void>;
 }
 
 export interface UploadOptions extends FileDetails {
@@ -122,7 +124,7 @@ export function fileSender(file: File, url: string, o: FileDetails = {}): SendFi
   return async () => {
     const answer = await post(withType(file), url, token, o);
     if (answer.success) return answer.iResObj;
-    await tellUploadFailure(answer.stErrorDisInfo);
+    await (o.tell ?? tellUploadFailure)(answer.stErrorDisInfo);
     return null;
   };
 }

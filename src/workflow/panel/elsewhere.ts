@@ -73,7 +73,7 @@ export async function isStillMeant(now: CWorkFlow, written: Written): Promise<bo
     return false;
   }
   const buttons = [
-    { id: "ok", text: lpk("mob.What I typed") },
+    { id: "ok", text: lpk("mob.What is here") },
     { id: "cancel", text: lpk("mob.What was saved") },
   ];
   const choice = await chosen(name, lpkTip("msg.wfe.saved_elsewhere"), buttons, !isLeft);

@@ -12,6 +12,7 @@ import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { acceptsGaps } from "./before-sending.ts";
 import { contentOf, replace, showIfOver } from "./elsewhere.ts";
 import { OpenRequest } from "./open-request.ts";
+import { masked } from "./request-facts.ts";
 import { goneRequest } from "./request-lists.ts";
 
 /** Who has just filed a request finds it at the top of their list. */
@@ -34,21 +35,25 @@ async function store(open: OpenRequest, filled: FilledForm): Promise<boolean> {
   return (await send(open, "err.wfe.save", value, open.manager.SaveFormDraft)) && open.consent("OnSave");
 }
 
+/** Also its files belong to it. */
 export async function save(open: OpenRequest): Promise<boolean> {
+  const arrival = open.files.upload.settled();
   const filled = await open.forms.takeRequest("draft");
   if (!filled || !(await acceptsGaps(open, filled.form))) return false;
   if (!(await open.ensureCreated()) || !(await store(open, filled))) return false;
   showInLists(open);
-  return true;
+  return masked(arrival);
 }
 
 export async function submit(open: OpenRequest): Promise<boolean> {
   const { manager, panel } = open;
+  // one that fails while the form is still being computed counts, too
+  const arrival = open.files.upload.settled();
   const filled = await open.forms.takeRequest("final");
   if (!filled || filled.form?.check() === false) return false;
   // the first file of a new request waits for the same place on the server
   if (!(await open.ensureCreated())) return false;
-  if (!(await open.files.upload.settled())) return false;
+  if (!(await masked(arrival))) return false;
   const { type } = open;
   const value = open.submitValue(filled);
   const isAllowed = await hooks.GetEventCb(type, "BeforeSubmit")?.call(panel, value, filled.form);

@@ -6,9 +6,11 @@ import { unanswered } from "../../app/early.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { screens } from "../../app/screens.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { CAttMgr } from "../../discussion/attachment-list.ts";
 import type { AttPanel } from "../../discussion/attachments.ts";
+import { tellUploadFailure } from "../../discussion/file-upload.ts";
 import type { Failure } from "../../model/service.ts";
 import { awaited } from "../forms/form-input.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
@@ -84,6 +86,10 @@ export class OpenRequest {
     return !isOpen || shown !== this;
   }
 
+  private get isLeftAtWork(): boolean {
+    return this.isLeft && this.state.busy;
+  }
+
   get type(): number {
     return this.request.nSchemeType || models().GetWFSMgr().GetTypeById(this.forms.scheme);
   }
@@ -99,7 +105,9 @@ export class OpenRequest {
     const { canEdit, forms, request, words } = this;
     const { edited } = canEdit ? forms.request : forms.approval;
     const hasWords = words !== (canEdit ? request.stRemarks : this.presetComments);
-    return hasWords || edited?.isTouched === true || awaited.has(request);
+    // a file that is on its way is as new as a word
+    const isSending = this.files.upload.state.sending > 0;
+    return hasWords || isSending || edited?.isTouched === true || awaited.has(request);
   }
   /** An action that is on its way takes along what was typed. */
   get hasUnsavedInput(): boolean {
@@ -160,10 +168,20 @@ export class OpenRequest {
     if (isOnlyHere) this.beginAnew();
     const told = isOnlyHere ? { ...answer, stErrId: "err.wfe.removed_elsewhere" } : answer;
     const reason = lpk(told.stErrId);
-    if (this.isLeft && this.state.busy)
-      this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
+    if (this.isLeftAtWork) this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
     else showFailure(operation, told);
     return false;
+  }
+
+  /** The same for a file that doesn't arrive: what it belongs to waits for it. */
+  async failFile(text: string): Promise<void> {
+    if (this.isLeftAtWork) {
+      this.failure = text.replaceAll("<br/>", "\n").trim();
+      return;
+    }
+    // what waits for it holds the mask
+    screens.loadMask.EnsureHide();
+    await tellUploadFailure(text);
   }
 
   /**

@@ -8,6 +8,7 @@ import { requestsOf, State } from "../../../server/requests.ts";
 import { leaveInput } from "../../app/begun.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
+import { CConfig } from "../../core/config.ts";
 import { wish } from "../../ui/wish.ts";
 import type { Field } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
@@ -88,6 +89,37 @@ describe("what fails after its user has gone on", () => {
     server.lost.clear();
     await panel.SaveRequest();
     expect([own()[0]!.remarks, own()[0]!.form.ReadString("Trip", "To")]).toEqual(["by night", "Kunming"]);
+  });
+
+  it.each(["SaveRequest", "OnSubmitBtn"] as const)("says once why a file didn't arrive: %s", async (act) => {
+    await write("Kunming");
+    server.refused.add(`POST ${call}ATT/AddTo`);
+    const answer = late("Create");
+    void panel.shown.files.upload.upload(new File(["x"], "a.txt"));
+    const acted = panel[act]();
+    await vi.waitFor(() => expect(asked("Create")).toBe(1));
+    panel.GoBack();
+    answer();
+    await acted;
+    await vi.waitFor(() => expect(boxes).toHaveLength(1));
+    expect([boxes[0]!.title, boxes[0]!.markup]).toEqual(["Trip by train", "err.practice.refused"]);
+    expect(own()[0]!.state).toBe(State.preparing);
+    boxes[0]!.done!("ok");
+    await vi.waitFor(() => expect([panel.card, to().value]).toEqual(["edit", "Kunming"]));
+  });
+
+  it("says so also when nothing is left to be done, and shows what has become of the request", async () => {
+    const { id } = seeded(State.preparing);
+    await panel.OnEditWfe(id);
+    book().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
+    const removed = panel.RemoveWfe();
+    boxes.pop()!.done!("ok");
+    while (!panel.shown.state.busy) await null;
+    panel.GoBack();
+    await removed;
+    expect(boxes).toEqual([expect.objectContaining({ markup: expect.stringContaining("err.wfe.already_submitted") })]);
+    boxes[0]!.done!("ok");
+    await vi.waitFor(() => expect([panel.card, panel.iCurWf.nState]).toEqual(["edit", State.submitted]));
   });
 });
 

@@ -29,6 +29,7 @@ export type Card = "main" | "edit" | "approve";
 
 const listsPlace = { title: "WorkFlowMain", query: "WorkFlowMain" };
 const place = { title: "EditWorkFlow", query: "EditWorkFlow" };
+const inFront = { bIsNeedSetActive: true };
 const decisionPlace = { title: "ApproveWorkFlow", query: "ApproveWorkFlow" };
 
 /** Some phones leave the cursor where it was when a button is tapped: what people then type would not be sent. */
@@ -227,8 +228,10 @@ export class OpenRequests {
 
   async run(open: OpenRequest, action: Action): Promise<boolean> {
     const isDone = await open.run(action);
-    if (open.isLeft && (isDone || open.isOver)) this.finish(open);
-    else if (open.isLeft) void this.offer(open);
+    if (!open.isLeft) return isDone;
+    const isAtEnd = isDone || open.isOver;
+    if (isAtEnd) this.finish(open);
+    if (!isAtEnd || open.failure) void this.offer(open);
     return isDone;
   }
 
@@ -246,7 +249,10 @@ export class OpenRequests {
     const reason = open.failure || lpk("mob.Something is missing or was refused");
     const where = open.request.stId === "" ? `\n${lpk("mob.New Request brings it back")}` : "";
     // it lies over something else, and stays until it is read
-    if ((await chosen(open.name, reason + where, buttons, false)) === "ok") this.show(open, { bIsNeedSetActive: true });
+    const isWanted = (await chosen(open.name, reason + where, buttons, false)) === "ok";
+    // what stood there no longer counts
+    if (isWanted && open.isOver) void this.panel.OnEditWfe(open.request.stId, inFront);
+    else if (isWanted) this.show(open, inFront);
     else if (!open.hasInput) this.finish(open);
   }
 

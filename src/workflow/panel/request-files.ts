@@ -15,6 +15,7 @@ export function filesOf(open: OpenRequest): AttPanel {
         showFiles(one);
       }
     },
+    tell: (text) => open.failFile(text),
     // it may have arrived all the same
     failed: () => void readAgain(open),
   });
