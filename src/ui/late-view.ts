@@ -1,5 +1,6 @@
 import { showException } from "../app/boxes.ts";
 import { screens } from "../app/screens.ts";
+import { guarded } from "../core/rethrow.ts";
 import { wish } from "./wish.ts";
 
 /** 0: on its way, 1: somebody waits for it, 2: here, 3: can't be built. */
@@ -44,7 +45,8 @@ export class LateView {
     if (this.isHere) return true;
     const waiting = this.settle(2);
     if (!waiting || !this.isWanted()) return false;
-    waiting();
+    // a view that is here and fails to open is no late one: that is told like any exception
+    guarded(waiting);
     return true;
   }
 

@@ -85,6 +85,13 @@ test("an app of before asks its phone again that didn't answer at first, and a h
   expect([stored.get("host"), asked]).toEqual(["new.example", ["http://new.example"]]);
 });
 
+test("whoever types a host before a phone that keeps nothing could tell another one goes there", async () => {
+  answer = () => reply(ours);
+  phone()!.writeNote = async () => false;
+  await Promise.all([page.submit("new.example"), page.BodyLoadHandler()]);
+  expect(asked).toEqual(["http://new.example"]);
+});
+
 test.each([
   ["line breaks before its rows", ours.replaceAll("[", "\r\n [")],
   ["the product's name below the root", ours.replace('["",', '["Server",')],

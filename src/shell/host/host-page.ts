@@ -14,6 +14,8 @@ export class CViewCtl {
   /** Over all hosts that this page tries. */
   private repeats = 0;
   private readonly tries = new Wishes();
+  /** Whoever is quicker than their phone has typed a host by the time that the known one is read. */
+  private readonly isUntouched = this.tries.wish();
 
   constructor(settings: Settings) {
     this.settings = settings;
@@ -23,11 +25,9 @@ export class CViewCtl {
 
   /** A host that is known is asked at once. */
   async BodyLoadHandler(known: (host: string) => void = () => {}): Promise<void> {
-    const isWanted = this.tries.wish();
     await takeOver().catch(() => {});
     const host = await savedHost();
-    // somebody may have been quicker
-    if (host === "" || !isWanted()) return;
+    if (host === "" || !this.isUntouched()) return;
     known(host);
     await this.JumpHomePage(host, true);
   }
