@@ -38,19 +38,19 @@ it("back finds each folder as it was left, and a text brings no script along", a
   expect(phones.complaints().filter((one) => !/nowhere|inline event handler/.test(one))).toEqual([]);
 });
 
-it("folders and documents that fail can be asked for again, and a text that was closed stays closed", async () => {
+it("folders that fail can be asked for again, documents come by themselves, and a text that was closed stays closed", async () => {
   // the start fails silently, and so does the panel before anybody has opened it
   phones.server.faults.add({ path: "/KVB/DAPI/GEN/DMGR/DocTree", status: 500, times: 99 });
   const page = await phones.open("employee");
   await page.click("#idListDocMgr");
   await page.click(".message-box >> text=OK");
-  phones.server.faults.clear();
   await page.click(".page-list >> text=Refresh");
+  await page.click(".message-box >> text=OK");
+  phones.server.faults.clear();
   const calls = "/KVB/DAPI/GEN/DMGR/SVO/Doc";
   phones.server.faults.add({ path: `${calls}/RetriveList`, status: 500 });
   await open(page, "会议纪要");
   await page.click(".message-box >> text=OK");
-  await page.click(".layer-page >> text=Refresh");
   await page.waitForSelector("text=第 130 次周会");
   let answer = () => {};
   const until = new Promise<void>((resolve) => {

@@ -33,6 +33,8 @@ export async function startClient(
   server = answerInProcess([messagesArea]),
 ): Promise<TestClient> {
   Object.assign(server, { userId, session: "own" });
+  // the page before shows nothing any more
+  viewport.state.active = null;
   const mdl = new CInstantMessageMgr();
   setModels(Object.assign(new CModelMgr(), { GetInstantMessageMgr: () => mdl }));
   await models().GetAppMgr().GetSelfInfo();

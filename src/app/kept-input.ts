@@ -15,6 +15,7 @@ const keyOf = (user: number): string => `input ${user} ${place.serverBase || (gl
 /** What has been given to the store that lasts longest; null when nobody knows whether it has that. */
 let stored: string | null = "";
 let hasLoggedOut = false;
+let isSessionOver = false;
 
 /** null when there is nothing, and when nobody can tell: then it stays as it is until something else is typed. */
 export async function keptInput(user: number): Promise<unknown> {
@@ -56,6 +57,11 @@ export const isNextPage = (): boolean => readInTab(nextPageKey) === "true";
 export const forgetNextPage = (): void => void writeInTab(nextPageKey, null);
 
 /** Tells the login page why the user is there. */
-export const noteSessionEnd = (): void => void writeInTab(endKey, hasLoggedOut ? null : "true");
+export function noteSessionEnd(): void {
+  isSessionOver = true;
+  writeInTab(endKey, hasLoggedOut ? null : "true");
+}
 export const forgetSessionEnd = (): void => void writeInTab(endKey, null);
 export const hasSessionEnded = (): boolean => readInTab(endKey) === "true";
+/** The page is on its way to the login: nothing more is asked for its user. */
+export const hasEnded = (): boolean => hasLoggedOut || isSessionOver;

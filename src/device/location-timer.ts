@@ -10,7 +10,7 @@ import {
   SetEnableGeoPosTracking,
 } from "../app/context.ts";
 import { models } from "../app/models.ts";
-import { persist } from "../net/persist.ts";
+import { persist } from "../app/persist.ts";
 import { attempt, isIos } from "./native.ts";
 
 export const IsNeedGetLocation = isIos;

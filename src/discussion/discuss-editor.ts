@@ -79,8 +79,9 @@ export class CDiscussEditor {
   }
 
   /** Others may have written meanwhile: the record that shows is just being read once more. */
-  async renew(read: NonNullable<DizArguments["read"]>): Promise<void> {
-    if (this.iDizArgData) await this.shown.thread.renew(this.iDizArgData.iDiz, read);
+  async renew(now: ReturnType<NonNullable<DizArguments["read"]>>): Promise<void> {
+    const { iDiz, read } = this.iDizArgData ?? {};
+    if (iDiz && read) await this.shown.thread.renew({ iDiz, read, now });
   }
 
   SendFileSuccess(answer: UploadAnswer): void {
@@ -125,7 +126,7 @@ export class CDiscussEditor {
     editor.write();
     editor.takeStart(stContent);
     // others may have answered before
-    if (read) await thread.renew(iDiz, read);
+    if (read) await thread.renew({ iDiz, read });
   }
 
   CreateDizItem(stContent: string, files: AttachmentRow[], nSeq: number): Post {

@@ -3,6 +3,8 @@ import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { holdInput } from "../app/begun.ts";
 import { models } from "../app/models.ts";
+import { renewal } from "../app/persist.ts";
+import { Wishes } from "../core/wishes.ts";
 import type { Answer } from "../model/service.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
@@ -25,6 +27,13 @@ interface Reply {
 }
 /** Begun and not posted, by their records. */
 export type Replies = Record<string, Reply>;
+
+type Read = Promise<Answer<{ iDiz: CDiscuss }>>;
+interface Renewed {
+  iDiz: CDiscuss;
+  read(): Read;
+  now?: Read;
+}
 
 interface News {
   at: number;
@@ -49,16 +58,16 @@ export class RecordThread {
   readonly record: string;
   private iDiz = new CDiscuss();
   private news: readonly News[] = [];
-  /** Reads that were begun, and the newest of those that have come. */
-  private readonly reads = { begun: 0, shown: 0 };
+  private readonly reads = new Wishes();
 
   constructor(record: string) {
     this.record = record;
   }
 
   /** The record as it was just read, perhaps before the last answers came. */
-  load(iDiz: CDiscuss, turn = this.reads.begun): void {
-    this.reads.shown = turn;
+  load(iDiz: CDiscuss): void {
+    // a read that was overtaken knows less
+    this.reads.goneOn();
     this.iDiz = iDiz;
     this.news = this.news.filter(({ at }) => at > Date.now() - longestAnswer);
     for (const { apply } of this.news) apply(iDiz);
@@ -66,17 +75,16 @@ export class RecordThread {
     this.forgetArrived();
   }
 
-  /** What is read from now on has all that is known here, in the server's own words. */
-  async renew(iDiz: CDiscuss, read: () => Promise<Answer<{ iDiz: CDiscuss }>>): Promise<void> {
+  /** What is read from now on has all that is known here, in the server's own words. `now` is on its way already. */
+  readonly renew = renewal(async ({ iDiz, read, now }: Renewed, isAgain) => {
     const known = this.news;
-    this.reads.begun += 1;
-    const turn = this.reads.begun;
-    const now = await read();
-    // one that was overtaken knows less
-    if (!now.bOk || turn <= this.reads.shown) return;
+    const isNewest = this.reads.wish();
+    const answer = await ((!isAgain && now) || read());
+    if (!answer.bOk || !isNewest()) return answer;
     this.news = this.news.filter((one) => !known.includes(one));
-    this.load(Object.assign(iDiz, now.value.iDiz), turn);
-  }
+    this.load(Object.assign(iDiz, answer.value.iDiz));
+    return answer;
+  });
 
   /** The page before may have ended before it heard that its post is there. */
   private forgetArrived(): void {

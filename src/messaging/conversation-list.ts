@@ -1,7 +1,9 @@
 import { computed, shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
+import { renewal, type Tried } from "../app/persist.ts";
+import { inTurn } from "../core/shared-work.ts";
 import type { Answer } from "../model/service.ts";
-import type { LoadOptions } from "../ui/page-list.ts";
+import { isPart, type LoadOptions } from "../ui/page-list.ts";
 import type { CConJ } from "./conversation.ts";
 
 interface Source {
@@ -25,7 +27,10 @@ export class ConversationList {
     beginnings: 0,
   });
   private readonly shown = computed(() => this.source.rows().slice(this.above, this.above + mostRows));
-  private running: Promise<unknown> = Promise.resolve();
+  private readonly inTurn = inTurn();
+  private readonly readAnew = renewal((o: LoadOptions, isAgain) =>
+    this.inTurn(() => this.turn(isAgain ? { bShowLoadMask: false } : o, isAgain)),
+  );
 
   constructor(source: Source, ready = false) {
     this.source = source;
@@ -63,11 +68,10 @@ export class ConversationList {
   isFresh = (): boolean => false;
   key = ({ stId }: CConJ): string => stId;
 
-  /** One load after the other. Without a mask nobody waits for it: a failure shows in the list alone. */
-  load(o: LoadOptions = {}): Promise<boolean> {
-    const done = this.running.then(() => this.turn(o));
-    this.running = done;
-    return done;
+  /** Without a mask nobody waits for it: a failure shows in the list alone. */
+  async load(o: LoadOptions = {}): Promise<boolean> {
+    const { bOk } = await (isPart(o) ? this.inTurn(() => this.turn(o)) : this.readAnew(o));
+    return bOk;
   }
 
   follow(o: LoadOptions): void {
@@ -81,21 +85,24 @@ export class ConversationList {
     return hasCome;
   }
 
-  private async turn(o: LoadOptions): Promise<boolean> {
+  private async turn(o: LoadOptions, isAgain = isPart(o)): Promise<Tried> {
     const { above } = this;
     const { bIsTopLoad = false, bIsBottomLoad = false } = o;
     const isHere = bIsTopLoad || (bIsBottomLoad && (this.hasBelow || !this.bHasNext));
-    if (!isHere && !(await this.ask(o))) return false;
+    const answer = isHere ? { bOk: true } : await this.ask(o, isAgain);
+    if (!answer.bOk) return answer;
     if (bIsBottomLoad) this.state.above = Math.min(above + pageSize, this.mostAbove);
     if (bIsTopLoad) this.state.above = Math.max(0, above - pageSize);
-    return true;
+    return answer;
   }
 
-  private async ask(o: LoadOptions): Promise<boolean> {
+  private async ask(o: LoadOptions, isAgain: boolean): Promise<Tried> {
     const answer = await this.source.load({ isAnew: !o.bIsBottomLoad, bShowLoadMask: o.bShowLoadMask });
-    this.state.failed = answer.bOk ? null : o;
-    if (answer.bOk) this.state.ready = true;
-    else if (o.bShowLoadMask !== false) showFailure("err.im.loadconj", answer);
-    return answer.bOk;
+    const isAsked = o.bShowLoadMask !== false;
+    if (answer.bOk) Object.assign(this.state, { ready: true, failed: null });
+    // rows that are there stay where they are: most of what fails comes a moment later
+    else if (isAsked || isAgain || answer.isFinal || !this.ready) this.state.failed = o;
+    if (!answer.bOk && isAsked) showFailure("err.im.loadconj", answer);
+    return answer;
   }
 }

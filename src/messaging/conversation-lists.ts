@@ -1,4 +1,5 @@
 /** The requests for lists of conversations: recent ones, those of the history, and another user's. */
+import { persist, renewal, type Tried } from "../app/persist.ts";
 import { bool, type Fields, qword, readColumns, time } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import type { Answer, Callback, Quiet } from "../model/service.ts";
@@ -23,6 +24,8 @@ export function told<A extends Answer<unknown>>(answer: A, fnCb?: Callback | nul
 /** How many rows the server has given, and whether there are more. */
 class Paging {
   offset = 0;
+  /** So many rows are there that it has not given. */
+  own = 0;
   hasMore = false;
   /** The next page takes the place of what is held, when it has come. */
   isAnew = true;
@@ -56,10 +59,12 @@ export abstract class ConversationLists extends ConversationStore {
     const nOffset = isAnew ? 0 : paging.offset;
     paging.isAnew = false;
     const { groupChanges } = this;
-    const answer = await ask({ nOffset, nLimit: isAnew ? Math.max(pageSize, this.tables[table].length) : pageSize });
+    const held = isAnew ? this.tables[table].length - paging.own : 0;
+    const answer = await ask({ nOffset, nLimit: Math.max(pageSize, held) });
     if (!answer.bOk || turn !== paging.turn) return answer;
     this.fill(table, answer.value.rows, nOffset === 0, groupChanges);
-    Object.assign(paging, { offset: nOffset + answer.value.rows.length, hasMore: answer.value.bMore });
+    const offset = nOffset + answer.value.rows.length;
+    Object.assign(paging, { offset, own: this.tables[table].length - offset, hasMore: answer.value.bMore });
     return answer;
   }
 
@@ -136,15 +141,15 @@ export abstract class ConversationLists extends ConversationStore {
     this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) }, fnCb, scope);
 
   /** Somebody has written whose conversation was not listed yet: only the server knows what else is unread there. */
-  async RecountNewest(): Promise<void> {
+  readonly RecountNewest = renewal(async () => {
     const { groupChanges } = this;
     const answer = await this.askPage({ nOffset: 0, nLimit: pageSize, bShowLoadMask: false });
-    if (!answer.bOk) return;
-    for (const row of answer.value.rows) {
+    for (const row of answer.bOk ? answer.value.rows : []) {
       const held = this.recent(row.stConJId);
       if (held) this.take(row, held, groupChanges);
     }
-  }
+    return answer;
+  });
 
   /** The user was taken out of it while this client didn't run, or didn't hear of it. */
   lostGroup = (id: string): void => this.RemoveTblConJById(id);
@@ -163,15 +168,23 @@ export abstract class ConversationLists extends ConversationStore {
     // many messages may come at once
     if (this.askedGroups.has(stGID)) return;
     this.askedGroups.add(stGID);
+    await persist(
+      () => this.takeGroup(stGID),
+      () => this.IsConJModelExist(stGID),
+    );
+    this.askedGroups.delete(stGID);
+  }
+
+  private async takeGroup(stGID: string): Promise<Tried> {
     const { groupChanges } = this;
     const answer = await this.askGroup({ stGID, bShowLoadMask: false });
-    this.askedGroups.delete(stGID);
     const held = this.recent(stGID);
     if (held && !answer.bOk && answer.stErrId === noRight) this.lostGroup(stGID);
-    if (!answer.bOk || !held) return;
+    if (!answer.bOk || !held) return answer;
     // the answer may not know of what has changed meanwhile
-    if (held.lastChange > groupChanges) await this.readGroup(stGID);
-    else this.take(answer.value, held);
+    if (held.lastChange > groupChanges) return this.takeGroup(stGID);
+    this.take(answer.value, held);
+    return answer;
   }
 
   /** Who writes there finds it in the list, also when a new list has dropped it meanwhile. A group that the user has left stays gone. */

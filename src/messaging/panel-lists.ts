@@ -1,5 +1,6 @@
 /** The lists of the panel: one's own conversations, and those of a user whom one may audit. */
 import { shallowReactive } from "vue";
+import type { Answer } from "../model/service.ts";
 import { auditSearch, contactSearch } from "./contact-search.ts";
 import { ConversationList } from "./conversation-list.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
@@ -29,7 +30,9 @@ export class PanelLists {
     const audits = {
       rows: () => mdl.tables.audit,
       hasMore: mdl.CanLoadAuditConJ,
-      load: ({ isAnew = false, bShowLoadMask = true }) => {
+      load: async ({ isAnew = false, bShowLoadMask = true }): Promise<Answer<unknown>> => {
+        // the search was cleared while it was tried again
+        if (this.audited === 0) return { bOk: true, value: null };
         if (isAnew) mdl.ClearAuditConJCache();
         return mdl.RetriveAuditUserConJs({ nAsUID: this.audited, bShowLoadMask });
       },

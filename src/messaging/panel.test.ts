@@ -55,6 +55,17 @@ describe("the list of conversations", () => {
     expect(first()).toEqual(["1199", 100, false]);
   });
 
+  it("is read anew with as many rows as before, whomever else one has begun to write to", async () => {
+    while (client.mdl.CanLoadSessionConJ()) await client.panel.LoadSessionConJ(null, { bLoadMore: true });
+    const others = ids().slice(-3);
+    client = await startClient(employee, client.server);
+    client.panel.talk.bringBack({ texts: Object.fromEntries(others.map((id) => [id, "half a word"])) });
+    await client.panel.LoadSessionConJ();
+    const before = ids();
+    for (let times = 0; times < 3; times += 1) await client.panel.LoadSessionConJ();
+    expect([ids(), others.every((id) => before.includes(id))]).toEqual([before, true]);
+  });
+
   it("stays as it was when a refresh fails", async () => {
     await open(manager);
     const [before, messages] = [ids(), texts(manager)];
@@ -147,7 +158,7 @@ describe("opening a conversation", () => {
     await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["nobody told", 0]));
   });
 
-  it("is read with the next list when it could not be read at once", async () => {
+  it("is read a little later when it could not be read at once", async () => {
     await open(hr);
     await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "nobody told" }));
     const { asked, refused } = client.server;
@@ -156,8 +167,7 @@ describe("opening a conversation", () => {
     await client.panel.LoadSessionConJ();
     await vi.waitFor(() => expect(asked).toContain(call("GetMsgs")));
     refused.clear();
-    await client.panel.LoadSessionConJ();
-    await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["nobody told", 0]));
+    await vi.waitFor(() => expect([texts(hr).at(-1), row(hr).nUnread]).toEqual(["nobody told", 0]), 3000);
     // nobody has asked for it
     expect(client.boxes).toEqual([]);
   });
@@ -505,6 +515,8 @@ it("somebody to whom one has begun to write stays in the list, and on the next p
   await open(hr);
   await client.panel.lists.recent.refresh();
   expect(ids()).toContain(newcomer);
+  // a page that ends gets no more answers
+  await vi.waitFor(() => expect(client.mdl.IsConJNeedRetrive(hr)).toBe(false));
   leaveInput(JSON.parse(JSON.stringify(begunInput())));
   client = await startClient(employee, client.server);
   await client.panel.lists.recent.refresh();

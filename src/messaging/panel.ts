@@ -6,6 +6,7 @@ import { lpkMarkup } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
 import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
+import { renewal } from "../app/persist.ts";
 import { escapeMarkup } from "../core/text.ts";
 import { ShowAttDetail } from "../discussion/show-attachment.ts";
 import { layers } from "../ui/layers.ts";
@@ -85,12 +86,12 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       (isShown) => (isShown ? ctl.CancelNotification() : this.player.StopPlayAudio()),
     );
     // what came while something else covered the conversation has been seen when one comes back
-    const isBehind = () =>
-      !isAway() && this.isReading(this.GetCurConJId()) && !this.reading.isReady(this.GetCurConJId());
-    // after a failure the next news from there, or of the list, is the next occasion
+    const isSeen = (id: string) => !isAway() && this.isReading(id);
+    const isBehind = (id: string) => isSeen(id) && !this.reading.isReady(id);
+    const catchUp = renewal((id: string) => this.reading.catchUp(id, () => isSeen(id)));
     watch(
-      () => (isBehind() ? this.talk.state.conj?.unread : null),
-      (news) => news && void this.catchUp(),
+      () => (isBehind(this.GetCurConJId()) ? this.talk.state.conj?.unread : null),
+      (news) => news && void catchUp(this.GetCurConJId()),
     );
     void this.readEmoji();
   }
@@ -164,11 +165,6 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     queue?.GoNext();
   }
 
-  private catchUp(): Promise<void> {
-    const id = this.GetCurConJId();
-    return this.reading.catchUp(id, () => this.isReading(id));
-  }
-
   AddSessionConJIfNotExist(given: { stConJId: ConJId; nLeader?: number; stMembers?: string; stTime?: string }): void {
     const id = given.stConJId;
     if (this.mdl.IsConJModelExist(id)) {
@@ -227,9 +223,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   private async openTalk(id: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<void> {
-    const isReady = this.reading.isReady(id) || (await this.mdl.inTurn(() => this.reading.prepare(id, isWanted, tell)));
+    const { bOk } = await this.reading.prepare(id, isWanted, tell);
     const conj = this.mdl.GetConJById(id);
-    if (!isReady || !isWanted() || !conj) return;
+    if (!bOk || !isWanted() || !conj) return;
     this.reading.seen(id);
     this.talk.show(conj);
     this.enter("talk", "IMsgTalk");

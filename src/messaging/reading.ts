@@ -1,8 +1,12 @@
 /** What it takes to read a conversation: its latest messages are here, and the server knows that they have been read. */
 import type { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
+import type { Tried } from "../app/persist.ts";
 import type { CInstantMessagerCtl } from "./controller.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
+
+const read: Tried = { bOk: true };
+const unwanted: Tried = { bOk: false, isFinal: true };
 
 export class Reading {
   private readonly mdl: CInstantMessageMgr;
@@ -16,32 +20,40 @@ export class Reading {
 
   isReady = (id: string): boolean => !this.mdl.IsConJNeedRetrive(id) && !this.mdl.IsConJNeedSendAck(id);
 
-  /** One task of the manager's queue; false after a failure, which `tell` hears of, and when nobody waits any longer. */
-  async prepare(stConJId: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<boolean> {
-    if (!isWanted()) return false;
+  /** `tell` hears of a failure. */
+  async prepare(id: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<Tried> {
+    return this.isReady(id) ? read : this.mdl.inTurn(() => this.readOn(id, isWanted, tell));
+  }
+
+  private async readOn(stConJId: string, isWanted: () => boolean, tell?: typeof showFailure): Promise<Tried> {
+    if (!isWanted()) return unwanted;
     if (this.mdl.IsConJNeedRetrive(stConJId)) {
       const answer = await this.mdl.RetriveMsgs({ stConJId, bShowLoadMask: Boolean(tell) });
       if (!answer.bOk) {
         tell?.("err.im.loadlist", answer);
-        return false;
+        return answer;
       }
     }
     // what nobody will see doesn't count as read
-    if (!isWanted()) return false;
-    if (!this.mdl.IsConJNeedSendAck(stConJId)) return true;
+    if (!isWanted()) return unwanted;
+    if (!this.mdl.IsConJNeedSendAck(stConJId)) return read;
     const last = () => this.mdl.GetConJMsgs(stConJId).at(-1);
     const before = last();
     // the server takes what came meanwhile for unread
     const answer = await this.ctl.acknowledge(stConJId);
     // who has been taken out of a group has nothing to read there
     if (!answer.bOk && this.mdl.IsConJModelExist(stConJId)) tell?.("err.im.ackconj", answer);
-    return answer.bOk && (last() === before || this.prepare(stConJId, isWanted, tell));
+    return answer.bOk && last() !== before ? this.readOn(stConJId, isWanted, tell) : answer;
   }
 
   /** The conversation shows already; its reader may leave it meanwhile, and hears of no failure. */
-  async catchUp(id: string, isReading: () => boolean): Promise<void> {
-    if (this.isReady(id)) return;
-    if ((await this.mdl.inTurn(() => this.prepare(id, isReading))) && isReading()) this.seen(id);
+  async catchUp(id: string, isReading: () => boolean): Promise<Tried> {
+    if (this.isReady(id)) return read;
+    return this.mdl.inTurn(async () => {
+      const tried = await this.readOn(id, isReading);
+      if (tried.bOk && isReading()) this.seen(id);
+      return tried;
+    });
   }
 
   /** What the others wrote, as far as it is here: more may be on its way. */

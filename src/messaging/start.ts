@@ -1,6 +1,5 @@
 import { watchEffect } from "vue";
 import { mainPage } from "../app/main-page.ts";
-import { persist } from "../net/persist.ts";
 import { beginMessages } from "./begin.ts";
 import type { CInstantMessagerCtl } from "./controller.ts";
 import { IMsgIFramePanel } from "./panel.ts";
@@ -16,12 +15,6 @@ export function startMessages(): Messages {
   const panel = new IMsgIFramePanel(mdl, ctl);
   ctl.panel = panel;
   watchEffect(() => mainPage()?.MarkHaveNewMsgTip(mdl.HasUnreadMsgForView()));
-  const { recent } = panel.lists;
-  // whoever looks elsewhere still hears of what is unread
-  void persist(async () => {
-    const hasCome = recent.ready || (await recent.load({ bShowLoadMask: false }));
-    ctl.GetContainerStatus().ChangeStatusToCompleted();
-    return hasCome;
-  });
+  void panel.lists.recent.load({ bShowLoadMask: false }).then(() => ctl.GetContainerStatus().ChangeStatusToCompleted());
   return { ctl, panel };
 }

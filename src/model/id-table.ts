@@ -1,4 +1,4 @@
-import { shallowRef } from "vue";
+import { shallowRef, triggerRef } from "vue";
 import { CConfig } from "../core/config.ts";
 import type { Id, RecordClass } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
@@ -22,7 +22,7 @@ export class IdTable<T extends object> {
   }
 
   private get list(): CConfig {
-    if (!this.newest.value) void missTable();
+    if (!this.newest.value) missTable();
     return this.newest.value ?? new CConfig();
   }
 
@@ -53,6 +53,7 @@ export class IdTable<T extends object> {
 
   set(id: Id, row: T): void {
     this.rows.set(String(id), row);
+    triggerRef(this.newest);
   }
 
   delete(id: Id): void {

@@ -1,30 +1,39 @@
 /** Which of the server's tables are missing. Whoever reads one has them asked for again; what shows follows. */
 import { models } from "../app/models.ts";
-import { persist } from "../net/persist.ts";
-import type { Answer } from "./service.ts";
+import { persist } from "../app/persist.ts";
+import { pause } from "../core/pause.ts";
+import { shared } from "../core/shared-work.ts";
+import type { Answer, Failure } from "./service.ts";
 
 interface Tables {
   needed(): Promise<Answer<unknown>>;
 }
 
-const missing = new Set<Tables>();
-let isAsking = false;
+const missing = new Map<Tables, Failure>();
 
-export function noteTables(tables: Tables, areHere: boolean): void {
-  if (!areHere) missing.add(tables);
-  // lists that were read meanwhile lack their names
-  else if (missing.delete(tables)) models().GetLpWaitMessageMgr().renewLists();
+/** Lists that were read meanwhile lack some names. Many may come at once. */
+export const renewLists = shared(async () => {
+  await pause(100);
+  models().GetLpWaitMessageMgr().renewLists();
+});
+
+export function noteTables(tables: Tables, answer: Answer<unknown>): void {
+  if (!answer.bOk) missing.set(tables, answer);
+  else if (missing.delete(tables)) void renewLists();
 }
 
 export const areMissing = (tables: Tables): boolean => missing.has(tables);
 
+const wanted = (): Tables[] => [...missing].flatMap(([tables, { isFinal }]) => (isFinal ? [] : tables));
+
+const askOn = shared(() =>
+  persist(async () => {
+    await Promise.all(wanted().map((tables) => tables.needed()));
+    return { bOk: wanted().length === 0 };
+  }),
+);
+
 /** Somebody wants a row of a table that has never come. */
-export async function missTable(): Promise<void> {
-  if (isAsking || missing.size === 0) return;
-  isAsking = true;
-  await persist(async () => {
-    await Promise.all([...missing].map((tables) => tables.needed()));
-    return missing.size === 0;
-  });
-  isAsking = false;
+export function missTable(): void {
+  if (wanted().length > 0) void askOn();
 }

@@ -166,6 +166,9 @@ describe("people", () => {
       new Promise((resolve) => users.GetUserNameById(id, { bIsUseAsyn: true, fnCb: (name) => resolve(name) }));
     expect([await ask(500), await ask(501), await ask(0), await ask(5)]).toEqual(["新人", "", "", nameOf(5)]);
     expect(users.GetUserNameById(500)).toBe("新人");
+    // whom the server refuses to name has no name: lists would ask for it in each of their rows
+    await ask(501);
+    expect(server.asked.filter((call) => call.endsWith("GetMinInfo"))).toHaveLength(2);
     // a form knows more of them; lists that lack them still take nothing away
     users.AddPartUserEntity({ nId: 500, stName: "新人", stNumber: "10500" });
     users.refillUsers(new CConfig());
@@ -180,7 +183,7 @@ describe("people", () => {
     expect([current.nId, current.stDepartment, current._nMgr]).toEqual([1, "11", 2]);
     expect(await users.GetUserById(9999)).toMatchObject({ bOk: false, stErrId: "err.basic.user.not_exist" });
     const wanted = { nId: 2 } as Parameters<typeof users.GetUserForTempUse>[0];
-    expect(await users.GetUserForTempUse(wanted)).toBe(true);
+    expect(await users.GetUserForTempUse(wanted)).toMatchObject({ bOk: true });
     expect([wanted.iOutUser?.nId, users.GetCurUser()]).toEqual([2, current]);
     // a record that the caller brings is filled
     const given = wanted.iOutUser!;

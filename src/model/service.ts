@@ -18,6 +18,8 @@ export interface Failure {
   bOk: false;
   stErrId: string;
   stErrMsg: string;
+  /** Asking again would change nothing. */
+  isFinal?: boolean;
 }
 /** The promises of operations never reject. */
 export type Answer<V = void> = { bOk: true; value: V } | Failure;
@@ -108,15 +110,15 @@ export abstract class Service extends CBaseModel {
         bShowLoadMask,
       });
       let answer: Answer<unknown>;
-      const { bOk, stErrId, stErrMsg, cfgResult } = outcome;
+      const { bOk, stErrId, stErrMsg, isFinal, cfgResult } = outcome;
       if (!bOk) {
-        answer = { bOk, stErrId, stErrMsg };
+        answer = { bOk, stErrId, stErrMsg, isFinal };
       } else {
         try {
           answer = { bOk, value: takeAnswer(taken, cfgResult, given) };
         } catch (error) {
           // the server has done what it was asked for: this is no failure of the network
-          answer = { bOk: false, stErrId: "err.answer_not_read", stErrMsg: String(error) };
+          answer = { bOk: false, stErrId: "err.answer_not_read", stErrMsg: String(error), isFinal: true };
         }
       }
       const failure = answer.bOk ? { stErrId: "", stErrMsg: "" } : answer;

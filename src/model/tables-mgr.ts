@@ -29,7 +29,7 @@ export abstract class TablesMgr extends Service {
 
   private expect(answer: Promise<Answer<unknown>>): void {
     this.newest = answer;
-    void answer.then(({ bOk }) => noteTables(this, bOk));
+    void answer.then((come) => noteTables(this, come));
   }
 
   /** All of them in one answer. */

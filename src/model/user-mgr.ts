@@ -1,14 +1,16 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
+import { renewal } from "../app/persist.ts";
 import { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
 import { numbered } from "../core/text.ts";
 import type { RecordExtInfo } from "./extension.ts";
 import { GroupTable } from "./group-table.ts";
 import { IdTable } from "./id-table.ts";
+import { renewLists } from "./missing-tables.ts";
 import { NamedTable } from "./named-table.ts";
 import { CPartUser, CUser, CUserTableRow } from "./records/company.ts";
-import { idWithRights } from "./service.ts";
+import { type Answer, idWithRights } from "./service.ts";
 
 export interface MiniUser {
   nId: number;
@@ -35,6 +37,7 @@ export class CUserMgr extends GroupTable {
   private readonly users = new IdTable(() => CPartUser);
   /** Fetched one by one: a list read anew may lack them still. */
   private readonly strangers = new Map<number, CPartUser>();
+  private readonly asked = new Map<number, Promise<unknown>>();
   private readonly types = new NamedTable();
   private readonly details = new IdTable(() => CUserTableRow);
   private advOpt = new CConfig();
@@ -61,8 +64,20 @@ export class CUserMgr extends GroupTable {
 
   /** The name, asked from the server when the tables lack the user; "" when nobody knows it. */
   async fetchName(id: number): Promise<string> {
-    if (id !== 0 && !this.users.get(id)) await this.loadName(id, null, null, { bShowLoadMask: false });
+    if (id !== 0 && !this.users.get(id)) await this.lookUp(id);
     return this.GetUserNameById(id);
+  }
+
+  /** Once for each: whoever waits gets the first answer. */
+  private lookUp(user: number): Promise<unknown> {
+    const ask = renewal(async (id: number, isAgain) => {
+      const answer = await this.loadName(id, null, null, { bShowLoadMask: false });
+      if (answer.bOk && isAgain) void renewLists();
+      return answer;
+    });
+    const first = this.asked.get(user) ?? ask(user);
+    this.asked.set(user, first);
+    return first;
   }
 
   private readonly loadName = this.request("POST User/GetMinInfo", dword("ID"), (answer, id) => {
@@ -194,7 +209,7 @@ export class CUserMgr extends GroupTable {
     return this.user;
   }
 
-  async GetUserForTempUse(wanted: { nId: number; iOutUser?: CUser }, fnCb?: (bOk: boolean) => void): Promise<boolean> {
+  async GetUserForTempUse(wanted: { nId: number; iOutUser?: CUser }, fnCb?: (bOk: boolean) => void): Promise<Answer> {
     const load = this.request("POST User/Get", idWithRights(dword("ID")), (answer, id) => {
       // a record that the caller gave is filled
       wanted.iOutUser ??= new CUser();
@@ -202,6 +217,6 @@ export class CUserMgr extends GroupTable {
     });
     const answer = await load(wanted.nId, null, null, { bShowLoadMask: false });
     fnCb?.(answer.bOk);
-    return answer.bOk;
+    return answer;
   }
 }

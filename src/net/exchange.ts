@@ -28,6 +28,8 @@ export interface Outcome {
   bOk: boolean;
   stErrId: string;
   stErrMsg: string;
+  /** The server has refused, and asking again changes nothing. */
+  isFinal?: boolean;
   /** An empty tree after a failure. */
   cfgResult: CConfig;
   reply: Reply | null;
@@ -54,6 +56,10 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
   return { ...Object.fromEntries(own), ...header };
 }
 
+/** Of the client's own faults these pass: it was too slow, too early or too busy. */
+const passing = [408, 425, 429];
+const isRefusal = (status: number): boolean => status >= 400 && status < 500 && !passing.includes(status);
+
 function failure(stErrId: string, stErrMsg: string, reply: Reply | null = null): Outcome {
   return { bOk: false, stErrId, stErrMsg, cfgResult: new CConfig(), reply };
 }
@@ -63,7 +69,7 @@ export function judge(reply: Reply): Outcome {
   const foreign = pageInstead(reply);
   if (foreign) return failure(foreign, "", reply);
   const stErrId = reply.header("X-HelpID") ?? "err.network";
-  if (reply.status !== 200) return failure(stErrId, reply.text, reply);
+  if (reply.status !== 200) return { ...failure(stErrId, reply.text, reply), isFinal: isRefusal(reply.status) };
   try {
     const cfgResult = new CConfig();
     cfgResult.OpenIni(reply.text);

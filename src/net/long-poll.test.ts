@@ -65,6 +65,14 @@ it.each([
   expect(asked.length).toBe(2);
 });
 
+it("asks a server that refuses it seldom, but not never", async () => {
+  await asked[0]!.answer(403);
+  await vi.advanceTimersByTimeAsync(1_799_000);
+  expect(asked.length).toBe(1);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(asked.length).toBe(2);
+});
+
 it.each(["online", "visibilitychange"])("%s ends the pause after failures", async (sign) => {
   const page = Object.assign(new EventTarget(), { visibilityState: "visible" });
   vi.stubGlobal("document", page);

@@ -1,15 +1,16 @@
+import { pauseUntilNeeded, persist, type Tried } from "../app/persist.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { guarded } from "../core/rethrow.ts";
 import { CBaseModel } from "./base-model.ts";
 import { exchange } from "./exchange.ts";
-import { persist } from "./persist.ts";
 
 /** A read mark also tells the time of the last message that was read. */
 export type LpEvent = [unused: string, payload: string, upTo?: string];
 type LpCallback = (event: LpEvent) => unknown;
 
 const shortPause = 1000;
+const halfAnHour = 1_800_000;
 
 function eventsOf(answer: CConfig): { key: string; event: LpEvent }[] {
   const events = answer.ObtainSubkeyIfExist("Events");
@@ -60,27 +61,30 @@ export class CLpWaitMessageMgr extends CBaseModel {
   }
 
   private async wait(signal: AbortSignal): Promise<void> {
-    while (!signal.aborted) await persist(() => this.ask(signal));
+    while (!signal.aborted) {
+      const isAnswered = await persist(() => this.ask(signal));
+      // without it nobody here hears of anything: even a refusal may pass
+      if (!isAnswered) await pauseUntilNeeded(halfAnHour);
+    }
   }
 
-  /** `false`: no answer that can be read. */
-  private async ask(signal: AbortSignal): Promise<boolean> {
+  private async ask(signal: AbortSignal): Promise<Tried> {
     const cfgSendData = new CConfig();
     cfgSendData.WriteQWord("", "Last", this.last);
     const url = "/KVB/LCore/Wait";
     const started = Date.now();
     const before = this.last;
     const outcome = await exchange({ url, method: "POST", cfgSendData, bShowLoadMask: false, signal, isWaiting: true });
-    if (signal.aborted) return true;
+    if (signal.aborted) return { bOk: true };
     const count = outcome.bOk ? this.take(outcome.cfgResult) : null;
     if (count === null) {
       this.isInDoubt = true;
-      return false;
+      return { bOk: false, isFinal: outcome.isFinal };
     }
     // who answers nothing new at once would be asked without end
     const isNew = count > 0 && this.last !== before;
     if (!isNew && Date.now() - started < shortPause) await pause(shortPause);
-    return true;
+    return { bOk: true };
   }
 
   /** How many events the answer brought; null when it cannot be read. */

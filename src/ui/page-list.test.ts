@@ -174,8 +174,8 @@ describe("a long list", () => {
     expect(asked.length).toBe(4);
   });
 
-  it("tells nobody that it could not renew itself, and offers to ask again", async () => {
-    const { list, failures, shown, setFail } = longList(60);
+  it("tells nobody that it could not renew itself, offers to ask again, and does so itself", async () => {
+    const { list, rows, failures, shown, setFail } = longList(60);
     await list.load();
     setFail(true);
     list.renew();
@@ -183,6 +183,10 @@ describe("a long list", () => {
     expect([shown(), failures]).toEqual([["0", "19", 20], []]);
     await list.load(list.failed!);
     expect(failures).toEqual(["err.network"]);
+    setFail(false);
+    rows.unshift({ id: "new" });
+    await expect.poll(shown).toEqual(["new", "18", 20]);
+    expect([list.failed, failures.length]).toEqual([null, 1]);
   });
 
   it("skips no row when one is removed, and shows none twice when one moves", async () => {

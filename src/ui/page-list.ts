@@ -1,4 +1,6 @@
 import { shallowReactive } from "vue";
+import { renewal, type Tried } from "../app/persist.ts";
+import { Wishes } from "../core/wishes.ts";
 import type { Answer, Failure } from "../model/service.ts";
 
 export interface LoadOptions {
@@ -10,6 +12,9 @@ export interface LoadOptions {
 const pageSize = 20;
 const mostRows = 100;
 
+/** More of what shows, above or below; without that it is read anew. */
+export const isPart = ({ bIsTopLoad, bIsBottomLoad }: LoadOptions): boolean => Boolean(bIsTopLoad || bIsBottomLoad);
+
 /** Neighbouring pages of the server's list, with so many rows above them, and whether it may go on below. */
 type Part<R> = { bOk: true; pages: R[][]; nOffset: number; isFull: boolean } | Failure;
 
@@ -18,6 +23,9 @@ export interface PageSource<R> {
   id(row: R): string;
   failed(answer: Failure): void;
 }
+
+type Tell = (failure: Failure) => unknown;
+const quietly = { bShowLoadMask: false };
 
 /**
  * A long list of the server, page by page in both directions, and never more than 100 rows of it. The server's list
@@ -40,12 +48,19 @@ export class PageList<R> {
     /** How often its reader has begun anew. */
     beginnings: 0,
   });
-  /** Grows with every refresh: an answer from before is dropped. */
-  private age = 0;
-  private running: Promise<boolean> | null = null;
+  private readonly refreshes = new Wishes();
+  /** No refresh has begun since: an answer from before is dropped. */
+  private isCurrent = this.refreshes.wish();
+  private running: Promise<Tried> | null = null;
   /** Until a view says otherwise. */
   private isAtTop = true;
   private isOutdated = false;
+  /** Who has gone further down keeps their place: then it goes on when they are back at the top. */
+  private readonly readHead = renewal(
+    ([o, tell]: [LoadOptions, Tell], isAgain) =>
+      this.start(isAgain ? quietly : o, isAgain ? () => this.offer(quietly) : tell),
+    () => this.isAtTop,
+  );
   /** So many pages below in a row brought nothing new. */
   private barren = 0;
 
@@ -80,12 +95,20 @@ export class PageList<R> {
 
   /** Neither top nor bottom: the first page again. Says whether the list shows what was asked for, or newer. */
   load(o: LoadOptions = {}): Promise<boolean> {
-    return this.start(o, (answer) => this.source.failed(answer));
+    return this.read(o, (answer) => {
+      this.offer(o);
+      this.source.failed(answer);
+    });
   }
 
   /** Unasked, as for whoever scrolls: nothing covers the rows, and a page that fails is offered in its place. */
   follow(o: LoadOptions): void {
-    void this.start({ ...o, bShowLoadMask: false }, () => {});
+    const quiet = { ...o, ...quietly };
+    // rows that are there stay where they are: most of what fails comes a moment later
+    void this.read(quiet, ({ isFinal }) => (isFinal || isPart(o) || !this.ready) && this.offer(quiet));
+  }
+  private offer(o: LoadOptions): void {
+    this.state.failed = o;
   }
 
   /** For a button: whoever asks for the newest rows sees them, from further down, too. */
@@ -98,7 +121,7 @@ export class PageList<R> {
   /** The server's list has changed. Who reads further down keeps rows and place until they are back at the top. */
   renew(): void {
     // what nobody has asked for yet will be new anyway
-    if (!this.state.ready && !this.running) return;
+    if (!this.state.ready && !this.failed && !this.running) return;
     this.isOutdated = true;
     // many changes that come together are one
     queueMicrotask(() => this.reachTop(this.isAtTop));
@@ -110,28 +133,31 @@ export class PageList<R> {
     if (isAtTop && this.isOutdated) this.follow({});
   }
 
-  private start(o: LoadOptions, tell: (failure: Failure) => void): Promise<boolean> {
-    const isRefresh = !o.bIsTopLoad && !o.bIsBottomLoad;
-    if (!isRefresh && this.running) return this.running;
-    if (isRefresh) {
-      this.age += 1;
+  private async read(o: LoadOptions, tell: Tell): Promise<boolean> {
+    const { bOk } = await (isPart(o) ? (this.running ?? this.start(o, tell)) : this.readHead([o, tell]));
+    return bOk;
+  }
+
+  private start(o: LoadOptions, tell: Tell): Promise<Tried> {
+    if (!isPart(o)) {
+      this.isCurrent = this.refreshes.wish();
       this.isOutdated = false;
     }
-    const run = this.ask(o, tell, this.age).finally(() => {
+    const run = this.ask(o, tell, this.isCurrent).finally(() => {
       if (this.running === run) this.running = null;
     });
     this.running = run;
     return run;
   }
 
-  private async ask(o: LoadOptions, tell: (failure: Failure) => void, age: number): Promise<boolean> {
+  private async ask(o: LoadOptions, tell: Tell, isCurrent: () => boolean): Promise<Tried> {
     const { bIsTopLoad: isUp = false, bIsBottomLoad: isDown = false } = o;
     const answer = await (isUp ? this.loadAbove(o) : isDown ? this.loadBelow(o) : this.loadPart(0, pageSize, o));
-    if (age !== this.age) return this.running ?? answer.bOk;
-    this.state.failed = answer.bOk ? null : o;
+    if (!isCurrent()) return this.running ?? answer;
+    this.isOutdated ||= !answer.bOk && !answer.isFinal && !isPart(o);
     if (answer.bOk) this.take(answer, isUp);
     else tell(answer);
-    return answer.bOk;
+    return answer;
   }
 
   private async loadPart(nOffset: number, nLimit: number, { bShowLoadMask }: LoadOptions): Promise<Part<R>> {
@@ -195,6 +221,7 @@ export class PageList<R> {
     }
     state.fresh = new Set(isHead ? [] : fresh.flat().map(source.id));
     state.ready = true;
+    state.failed = null;
   }
 
   /** Whole pages go when there are too many rows: nobody knows which of a page's rows is the first. */

@@ -5,6 +5,7 @@ import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
 import { NotificationType, raiseNotification } from "../app/notifications.ts";
+import { renewal } from "../app/persist.ts";
 import { phone } from "../app/phone.ts";
 import { RegistUserDetailTopBtn } from "../app/user-parts.ts";
 import { CConfig } from "../core/config.ts";
@@ -88,10 +89,11 @@ export class CTodoTaskCtl {
     this.countAgain();
   }
 
-  private async count(): Promise<void> {
-    await models().GetTodoMgr().RetriveCount();
+  private readonly count = renewal(async () => {
+    const answer = await models().GetTodoMgr().RetriveCount();
     this.UpdateMainPanelTodoCount();
-  }
+    return answer;
+  });
 
   AddTask([, payload]: readonly (string | undefined)[]): void {
     const tree = new CConfig();

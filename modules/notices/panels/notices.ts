@@ -1,5 +1,5 @@
 import { shallowReactive } from "vue";
-import { models, persist, showFailure } from "#client";
+import { models, showFailure } from "#client";
 import { CDiscussEditor, PageList, type Panel, panelComponent, threadCalls, wish } from "#forms";
 import { numbered } from "#records";
 import { managers } from "../managers.ts";
@@ -45,17 +45,13 @@ export class InfoPubIFramePanel implements Panel {
   }
 
   LoadFirst(): Promise<boolean> {
-    this.countAgain();
+    void this.unread.load();
     return this.notices.load({ bShowLoadMask: false });
-  }
-  /** Nobody sees this list, and so nobody asks again for one that has failed. */
-  private countAgain(): void {
-    void persist(() => this.unread.load());
   }
   LoadInfoPubInfo = () => this.notices.refresh();
   renew(): void {
     this.notices.renew();
-    this.countAgain();
+    this.unread.renew();
   }
 
   /** Also one that the list doesn't have. The server takes it as read. */
@@ -84,7 +80,7 @@ export class InfoPubIFramePanel implements Panel {
     this.read.push(stId);
     managers().GetInfoPubMgr().UpdatePendingState({ stId, nPendingState });
     this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState }) : row));
-    this.countAgain();
+    this.unread.renew();
   }
 
   get hasTabs(): boolean {

@@ -1,3 +1,4 @@
+import { persist } from "../../app/persist.ts";
 import { pageAtRest } from "../../app/typing.ts";
 import { pause } from "../../core/pause.ts";
 import { exchange } from "../../net/exchange.ts";
@@ -23,9 +24,12 @@ const betweenLooks = 1000;
  */
 export async function beginAnewInNewZone(comesBack: () => boolean): Promise<void> {
   const zone = zoneNow();
-  const isConnected = async () => (await exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })).bOk;
-  // while something arrives, or is typed, its reader may go elsewhere
-  const isHere = async () => comesBack() && (await isConnected()) && pageAtRest(30_000).then(comesBack);
-  while (zoneNow() === zone || !(await isHere())) await pause(betweenLooks);
+  const isDue = () => zoneNow() !== zone && comesBack();
+  do {
+    while (!isDue()) await pause(betweenLooks);
+    if (!(await persist(() => exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })))) return;
+    await pageAtRest(30_000);
+    // while something arrives, or is typed, its reader may go elsewhere
+  } while (!isDue());
   location.reload();
 }

@@ -1,4 +1,5 @@
 import { lpk } from "../../app/lpk.ts";
+import { persist } from "../../app/persist.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, type Id } from "../../core/record.ts";
 import { shared } from "../../core/shared-work.ts";
@@ -56,8 +57,7 @@ export class CWfsMgr extends Service {
   }
   private readonly search = shared(async (id: Id) => {
     this.unknown.add(id);
-    const answer = await this.RetriveList(null, null, { bShowLoadMask: false });
-    if (!answer.bOk) this.unknown.delete(id);
+    await persist(() => this.RetriveList(null, null, { bShowLoadMask: false }));
   });
 
   GetNameById(id: Id): string {

@@ -3,6 +3,8 @@ import { reactive } from "vue";
 import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { renewal } from "../../app/persist.ts";
+import { Wishes } from "../../core/wishes.ts";
 import type { Failure } from "../../model/service.ts";
 import { PageList } from "../../ui/page-list.ts";
 import { type CWorkFlow, requestState } from "../model/workflow.ts";
@@ -43,8 +45,8 @@ export class RequestLists {
   });
   /** Rows may have come by choices that nobody has confirmed: those of a list that is renewed or scrolled meanwhile. */
   private readonly isNarrowed = { requests: false, approvals: false };
-  /** How often each list was asked for with a query or without one. */
-  private readonly wishes = { requests: 0, approvals: 0 };
+  /** What each list was asked for, with a query or without one. */
+  private readonly wishes = { requests: new Wishes(), approvals: new Wishes() };
   readonly requests = this.makeList("requests");
   readonly approvals = this.makeList("approvals");
 
@@ -153,11 +155,12 @@ export class RequestLists {
   }
 
   /** Its reader comes back from it to a row that tells what was true when they tapped it. */
-  async lookAt(id: string): Promise<void> {
+  readonly lookAt = renewal(async (id: string) => {
     const answer = await models().GetWorkFlowMgr().LoadEntityById(id, null, null, { bShowLoadMask: false });
     if (answer.bOk) await this.learn(answer.value);
     else this.learnRefusal(id, answer);
-  }
+    return answer;
+  });
 
   /** The server has said why it gives nothing about a request: one that is no more has no row. */
   learnRefusal(id: string, { stErrId }: Failure): void {
@@ -171,9 +174,8 @@ export class RequestLists {
 
   /** Whether the list has come for the query as it was at the tap: another one may have overtaken it. */
   private async ask(name: ListName): Promise<boolean> {
-    this.wishes[name] += 1;
-    const own = this.wishes[name];
-    return (await this[name].refresh()) && own === this.wishes[name];
+    const isNewest = this.wishes[name].wish();
+    return (await this[name].refresh()) && isNewest();
   }
 
   async applyQuery(name = this.state.shown): Promise<void> {

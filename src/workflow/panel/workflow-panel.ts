@@ -147,7 +147,7 @@ export class CWorkFlowPanel implements CardPanel {
   /** Others may have posted since the request was read. */
   async renewPosts(open: OpenRequest, read: Promise<Answer<CWorkFlow>>): Promise<void> {
     this.talkAbout(open);
-    await this.thread.renew(() => read);
+    await this.thread.renew(read);
   }
   ActiveApprove(): void {
     this.opened.decide(this.shown);

@@ -1,0 +1,65 @@
+/**
+ * The one rule for all that is asked for without anybody waiting, such as news after an absence: what fails is tried again
+ * after a moment, and ever more seldom. What the server refuses is not asked for again, nor what nobody wants any longer.
+ */
+import { Wishes } from "../core/wishes.ts";
+import { hasEnded } from "./kept-input.ts";
+
+/** What has become of a question. */
+export interface Tried {
+  bOk: boolean;
+  /** The server has refused: the next answer would be the same. */
+  isFinal?: boolean;
+}
+
+const [shortPause, longestPause] = [1000, 60_000];
+
+/** Ends early, with true, when the network is back or somebody looks at the page again: then there is news to be had. */
+export function pauseUntilNeeded(milliseconds: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const end = (isNeeded: boolean) => {
+      clearTimeout(timer);
+      globalThis.removeEventListener?.("online", needed);
+      globalThis.document?.removeEventListener("visibilitychange", look);
+      resolve(isNeeded);
+    };
+    const needed = () => end(true);
+    const look = () => document.visibilityState === "visible" && needed();
+    const timer = setTimeout(() => end(false), milliseconds);
+    globalThis.addEventListener?.("online", needed);
+    globalThis.document?.addEventListener("visibilitychange", look);
+  });
+}
+
+async function tryAgain(first: Tried, ask: () => Promise<Tried>, isWanted: () => boolean): Promise<boolean> {
+  let tried = first;
+  for (let failures = 0; !tried.bOk && !tried.isFinal; ) {
+    const isNeeded = await pauseUntilNeeded(Math.min(shortPause * 2 ** failures, longestPause));
+    if (hasEnded() || !isWanted()) return false;
+    failures = isNeeded ? 0 : failures + 1;
+    tried = await ask();
+  }
+  return tried.bOk;
+}
+
+/** Says whether it has succeeded in the end. */
+export const persist = async (ask: () => Promise<Tried>, isWanted = () => true): Promise<boolean> =>
+  tryAgain(await ask(), ask, isWanted);
+
+/**
+ * What is read again and again. Whoever waits for it gets the first answer; after a failure it goes on by itself until it
+ * has come. Each call ends the one before.
+ */
+export function renewal<T extends Tried, O = void>(
+  ask: (o: O, isAgain: boolean) => Promise<T>,
+  isWanted = () => true,
+): (o: O) => Promise<T> {
+  const { wish } = new Wishes();
+  return async (o) => {
+    const isNewest = wish();
+    const first = await ask(o, false);
+    const again = () => ask(o, true);
+    void tryAgain(first, again, () => isNewest() && isWanted());
+    return first;
+  };
+}
