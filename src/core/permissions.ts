@@ -4,5 +4,3 @@ export const BIT_EDIT = 2;
 export const BIT_MANAGE = 4;
 export const BITS_WRITE = BIT_EDIT | BIT_MANAGE;
 export const BITS_READ = BIT_VIEW | BITS_WRITE;
-
-export const MIMETYPE = { INI: "text/ini", JSON: "application/json" } as const;

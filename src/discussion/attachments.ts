@@ -1,87 +1,65 @@
-/** A record's attachments, and the field set that shows them. */
-import { reactive } from "vue";
+/** The list of a record's attachments, without the screens that show them. */
 import { attachmentUrl } from "../app/address.ts";
-import { ShowInfo } from "../app/boxes.ts";
-import { lpk, lpkMarkup } from "../app/lpk.ts";
-import { phone } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
-import { FileUpload } from "./file-upload.ts";
-import { type AttachmentRow, isAudio, localName, ShowAttDetail } from "./show-attachment.ts";
+import { CConfig } from "../core/config.ts";
+import { type Column, key, rows, text } from "../core/record.ts";
+import type { AttachmentRow } from "./show-attachment.ts";
 
-export interface AttachmentOwner {
-  /** Whoever has none adds nothing. */
-  upload?: FileUpload;
-  /** Takes one away; false when the server refuses. */
-  remove?(id: string): Promise<boolean>;
+/** "Attachments\\<id>" of a record. */
+export const attachmentRows = (path: string) => rows(path, [key(), text("Name"), text("Type")]);
+
+export class CAttMgr {
+  private rows: AttachmentRow[];
+  /** The ids of those that came after the record had been read. */
+  private readonly added = new Set<string>();
+
+  constructor(tree?: CConfig) {
+    this.rows = tree ? attachmentRows("").read(tree, "") : [];
+  }
+
+  /** Callers may append to what they get. */
+  GetAttInfo(): AttachmentRow[] {
+    return this.rows.map((row) => [...row]);
+  }
+
+  /** What an upload answered, or its row. The list may have been read from the server since the file was sent. */
+  AddAtt(uploaded: AttachmentRow | string): void {
+    const row = typeof uploaded === "string" ? uploadedRow({ result: uploaded }) : uploaded;
+    this.RemoveAtt(row[0]);
+    this.rows.push(row);
+    this.added.add(row[0]);
+  }
+
+  RemoveAtt(id: string): void {
+    this.rows = this.rows.filter((row) => row[0] !== id);
+  }
+
+  GetItemById(id: string): AttachmentRow | undefined {
+    return this.rows.find((row) => row[0] === id);
+  }
+
+  GetCurAddAttInfo(): AttachmentRow[] {
+    return this.GetAttInfo().filter(([id]) => this.added.has(id));
+  }
+
+  /** All pictures, or the one of an attachment. */
+  GetAttImg(wanted?: string): { src: string; text: string }[] {
+    return this.rows
+      .filter(([id, , type]) => type.startsWith("image/") && (wanted === undefined || id === wanted))
+      .map(([id, name]) => ({ src: attachmentUrl(id), text: name }));
+  }
 }
 
-export class AttPanel {
-  readonly state = reactive({ rows: [] as AttachmentRow[], selected: "", playing: "", canAdd: true, canRemove: false });
-  readonly upload: FileUpload;
-  private readonly owner: AttachmentOwner;
-  /** From the tap on: the sound may still be on its way. */
-  private hasSound = false;
+/** The files of a record, which come and go by calls of their own. */
+export const attachments = (path = "Attachments"): Column<CAttMgr> => ({
+  sent: false,
+  has: (tree) => tree.IsSubkeyExist(path),
+  read: (tree) => new CAttMgr(tree.ObtainSubkeyIfExist(path)),
+  write: (tree, files, server) => attachmentRows(path).write(tree, files.GetAttInfo(), server),
+});
 
-  /** Without an owner the attachments are only shown. */
-  constructor(owner: AttachmentOwner = {}) {
-    this.owner = owner;
-    this.upload = owner.upload ?? new FileUpload();
-    this.state.canAdd = owner.upload !== undefined;
-  }
-
-  LoadAttData(rows: AttachmentRow[]): void {
-    const ifThere = (id: string) => (rows.some((row) => row[0] === id) ? id : "");
-    const { selected, playing } = this.state;
-    Object.assign(this.state, { rows, selected: ifThere(selected), playing: ifThere(playing) });
-    if (rows.length === 0) this.state.canRemove = false;
-  }
-
-  ShowAddBtn(bShow: boolean): void {
-    this.state.canAdd = bShow;
-  }
-
-  ShowRemoveBtn(bShow: boolean): void {
-    this.state.canRemove = bShow && this.state.rows.length > 0;
-  }
-
-  async tap([id, name, type]: AttachmentRow): Promise<void> {
-    this.state.selected = id;
-    if (phone() && isAudio(type)) await this.play([id, name, type]);
-    else setTimeout(() => ShowAttDetail({ stAttType: type, stAttId: id, fileName: name, bShowDot: false }));
-  }
-
-  /** Whatever becomes of it, the page is free again and silent rows look silent. */
-  private async play([id, name, type]: AttachmentRow): Promise<void> {
-    const file = { url: attachmentUrl(id), type, attId: id, fileName: localName(id, name) };
-    screens.loadMask.Show(file);
-    this.hasSound = true;
-    this.state.playing = "";
-    const changed = (playing: string | null) => {
-      this.state.playing = playing ?? "";
-    };
-    await phone()!
-      .playAudio(file, changed)
-      .catch(() => changed(null));
-    screens.loadMask.Hide(file);
-  }
-
-  /** Whoever leaves the record hears it no longer. */
-  stop(): void {
-    if (!this.hasSound) return;
-    this.hasSound = false;
-    phone()?.stopAudio?.();
-    this.state.playing = "";
-  }
-
-  async removeSelected(): Promise<void> {
-    const id = this.state.selected;
-    if (id === "") {
-      ShowInfo(lpk("Remove"), lpkMarkup("att.choose"));
-      return;
-    }
-    if (!(await this.owner.remove?.(id))) return;
-    this.state.rows = this.state.rows.filter((row) => row[0] !== id);
-    this.state.selected = "";
-    this.ShowRemoveBtn(this.state.canRemove);
-  }
+/** The attachment that an upload's answer describes, a tree in CSV form. */
+export function uploadedRow({ result }: { result: string }): AttachmentRow {
+  const tree = new CConfig();
+  tree.OpenCsv(result);
+  return [tree.ReadQWord("", "ID"), tree.ReadString("", "Name"), tree.ReadString("", "Type")];
 }

@@ -5,7 +5,7 @@ import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { escapeMarkup, makeToken } from "../core/text.ts";
 import type { Answer } from "../model/service.ts";
-import { uploadedRow } from "./attachment-list.ts";
+import { uploadedRow } from "./attachments.ts";
 import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
 import { FileUpload, type UploadAnswer, uploadUrl } from "./file-upload.ts";
 import type { CMarkDownEditor } from "./markdown-editor.ts";

@@ -4,7 +4,7 @@ import { NOT_VALID_Number, ReadTime, TimeFormat } from "../core/date-time.ts";
 import { dword, qword, readColumns, rows, text } from "../core/record.ts";
 import { makeToken } from "../core/text.ts";
 import { type AjaxOptions, CBaseModel } from "../net/base-model.ts";
-import { attachmentRows } from "./attachment-list.ts";
+import { attachmentRows } from "./attachments.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
 
 /** "Diz" of a record, and what the practice server writes there. */

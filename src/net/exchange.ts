@@ -5,7 +5,7 @@ import { unanswered } from "../app/early.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
-import { MIMETYPE } from "../core/permissions.ts";
+import { MIMETYPE } from "./content-types.ts";
 import { pageInstead } from "./page-instead.ts";
 import { renewSession, sessionAge } from "./session.ts";
 import { noAnswer, type Reply, type Request, send } from "./transport.ts";

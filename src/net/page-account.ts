@@ -6,7 +6,7 @@
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { cookieIn } from "../app/page.ts";
 import { CConfig } from "../core/config.ts";
-import { MIMETYPE } from "../core/permissions.ts";
+import { MIMETYPE } from "./content-types.ts";
 import { pageInstead } from "./page-instead.ts";
 import { sessionCookie } from "./session.ts";
 import { noAnswer, noReply, type Reply, sendAtOnce, setGuard } from "./transport.ts";

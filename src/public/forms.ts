@@ -13,7 +13,7 @@ export { CalcDistanceOnMap } from "../device/coordinates.ts";
 export * from "../device/map/map.ts";
 export { GetCurrentAccuracyPosition, type MeasuredPoint } from "../device/position.ts";
 export { default as AttachmentsField } from "../discussion/AttachmentsField.vue";
-export { AttPanel } from "../discussion/attachments.ts";
+export { AttPanel } from "../discussion/attachment-panel.ts";
 export { CDiscussEditor } from "../discussion/discuss-editor.ts";
 export { FileUpload, uploadUrl } from "../discussion/file-upload.ts";
 export { threadCalls } from "../discussion/thread-calls.ts";

@@ -12,5 +12,5 @@ export * from "../core/permissions.ts";
 export * from "../core/record.ts";
 export * from "../core/steps.ts";
 export * from "../core/text.ts";
-export { attachments, CAttMgr, uploadedRow } from "../discussion/attachment-list.ts";
+export { attachments, CAttMgr, uploadedRow } from "../discussion/attachments.ts";
 export { CDiscuss } from "../discussion/discuss.ts";

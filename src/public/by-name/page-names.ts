@@ -13,7 +13,7 @@ import { screens } from "../../app/screens.ts";
 import * as configValues from "../../core/config-values.ts";
 import * as permissions from "../../core/permissions.ts";
 import { CalcDptPath } from "../../core/steps.ts";
-import { CAttMgr } from "../../discussion/attachment-list.ts";
+import { CAttMgr } from "../../discussion/attachments.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { CAppMgr } from "../../model/app-mgr.ts";
 import { CBrowserMgr } from "../../model/browser-mgr.ts";
@@ -22,6 +22,7 @@ import { CUser } from "../../model/records/company.ts";
 import * as smallMgrs from "../../model/small-mgrs.ts";
 import { CUserMgr } from "../../model/user-mgr.ts";
 import { CBaseModel } from "../../net/base-model.ts";
+import { MIMETYPE } from "../../net/content-types.ts";
 import { CLoginMgr } from "../../net/login.ts";
 import { CLpWaitMessageMgr } from "../../net/long-poll.ts";
 import { ComboBoxField } from "../../ui/combo-box.ts";
@@ -100,6 +101,7 @@ const PostCall = (name: string, message: unknown): boolean => g_rootApiNexus.Pos
 const QXMS = {
   PostCall,
   ...permissions,
+  MIMETYPE,
   ...configValues,
   CalcDptPath,
   ...values,
@@ -132,7 +134,7 @@ export function publishPageNames(shell: Members, controllers: Record<string, () 
     TOLM,
     TOOLS,
     QXMS,
-    BASENS: { MIMETYPE: permissions.MIMETYPE },
+    BASENS: { MIMETYPE },
     ...contextNames(controllers),
     "QXMS.MODEL": { ...managers, ...records, CBaseModel: asBase(CBaseModel) },
     "QXMS.CONTROLLER": {

@@ -3,7 +3,7 @@ import { GetXhrQueryString, place, serverUrl } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { MIMETYPE } from "../../core/permissions.ts";
+import { MIMETYPE } from "../../net/content-types.ts";
 import { bodyOf } from "../../net/exchange.ts";
 import { isOwnSession } from "../../net/page-account.ts";
 import { renewSession } from "../../net/session.ts";

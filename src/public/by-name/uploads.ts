@@ -1,5 +1,5 @@
 /** Uploads as modules of others make them: what they do about a chosen file is a step on a task queue. */
-import { AttPanel as OwnAttPanel } from "../../discussion/attachments.ts";
+import { AttPanel as OwnAttPanel } from "../../discussion/attachment-panel.ts";
 import {
   FileUpload,
   isOnPhone,

@@ -2,7 +2,7 @@ import { place, serverUrl } from "../../app/address.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { MIMETYPE } from "../../core/permissions.ts";
+import { MIMETYPE } from "../../net/content-types.ts";
 import { pageInstead } from "../../net/page-instead.ts";
 import { send } from "../../net/transport.ts";
 

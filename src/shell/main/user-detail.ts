@@ -4,7 +4,7 @@ import { lpk } from "../../app/lpk.ts";
 import { mainPage, type UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { GetUserDetailTopBtn } from "../../app/user-parts.ts";
-import { uploadedRow } from "../../discussion/attachment-list.ts";
+import { uploadedRow } from "../../discussion/attachments.ts";
 import { FileUpload, uploadUrl } from "../../discussion/file-upload.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import UserCard from "./UserCard.vue";

@@ -3,7 +3,7 @@
 import type { CConfig } from "../../core/config.ts";
 import { NOT_VALID_Number } from "../../core/date-time.ts";
 import { bool, day, dword, given, nested, nonZero, qword, record, rows, subtree, text } from "../../core/record.ts";
-import { attachmentRows } from "../../discussion/attachment-list.ts";
+import { attachmentRows } from "../../discussion/attachments.ts";
 
 const instant = (name: string) => qword(name, String(NOT_VALID_Number));
 

@@ -5,7 +5,7 @@ import { CConfig } from "../../core/config.ts";
 import { ReadTime } from "../../core/date-time.ts";
 import { type Fields, readColumns } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
-import { CAttMgr } from "../../discussion/attachment-list.ts";
+import { CAttMgr } from "../../discussion/attachments.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
 import type { AttachmentRow } from "../../discussion/show-attachment.ts";
 import { TranslateApprovePath } from "./approve-path.ts";

@@ -1,6 +1,6 @@
 /** The attachments of a request: they go to its place on the server, whatever shows by then. */
 import { showFailure } from "../../app/boxes.ts";
-import { AttPanel } from "../../discussion/attachments.ts";
+import { AttPanel } from "../../discussion/attachment-panel.ts";
 import { FileUpload, uploadUrl } from "../../discussion/file-upload.ts";
 import type { OpenRequest } from "./open-request.ts";
 
