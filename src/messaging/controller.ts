@@ -17,7 +17,6 @@ import { CContainerStatus } from "../ui/container-status.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { isAway } from "./away.ts";
 import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
-import type { GroupInfo } from "./conversation-store.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileName, messageText } from "./message-text.ts";
 import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
@@ -98,24 +97,13 @@ export class CInstantMessagerCtl {
 
   /** false: the user is no longer in the group. */
   private changeGroup(stConJId: string, { cfgArgs }: CImMsg): boolean {
-    const { nAction, stMembers, stName: stGrpName, nLeader } = readColumns(groupChange, cfgArgs);
-    const { created, added, removed, left, renamed, newLeader } = GroupAction;
-    if ((nAction === removed || nAction === left) && stMembers === "") {
-      if (nAction === removed) this.panel?.lostGroup(stConJId);
-      else this.panel?.ExitGroupSuccess(stConJId);
-      return false;
-    }
-    const changes: Record<number, GroupInfo> = {
-      [created]: { nLeader, stGrpName, stMembers },
-      [added]: { stAddMembers: stMembers },
-      [removed]: { stRemoveMembers: stMembers },
-      [left]: { stRemoveMembers: stMembers },
-      [renamed]: { stGrpName },
-      [newLeader]: { nLeader },
-    };
-    this.mdl.UpdateConJInfo({ stConJId, ...changes[nAction] });
-    if (nAction === renamed || nAction === newLeader) void this.mdl.readGroup(stConJId);
-    return true;
+    const change = readColumns(groupChange, cfgArgs);
+    const { nAction, stMembers } = change;
+    const isOut = stMembers === "" && (nAction === GroupAction.removed || nAction === GroupAction.left);
+    if (!isOut) this.mdl.changeGroup(stConJId, change);
+    else if (nAction === GroupAction.removed) this.panel?.lostGroup(stConJId);
+    else this.panel?.ExitGroupSuccess(stConJId);
+    return !isOut;
   }
 
   private file(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading = false }): void {

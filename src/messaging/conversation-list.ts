@@ -2,15 +2,16 @@ import { computed, shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import { renewal, type Tried } from "../app/persist.ts";
 import { inTurn } from "../core/shared-work.ts";
-import type { Answer } from "../model/service.ts";
+import type { Answer, Quiet } from "../model/service.ts";
 import { isPart, type LoadOptions } from "../ui/page-list.ts";
 import type { CConJ } from "./conversation.ts";
 
 interface Source {
   rows(): readonly CConJ[];
   hasMore(): boolean;
-  /** The next page, or the first one anew. */
-  load(o: { isAnew: boolean; bShowLoadMask?: boolean }): Promise<Answer<unknown>>;
+  /** The next page is the first one. */
+  begin(): void;
+  load(o: Quiet): Promise<Answer<unknown>>;
 }
 
 const [mostRows, pageSize] = [100, 20];
@@ -97,7 +98,8 @@ export class ConversationList {
   }
 
   private async ask(o: LoadOptions, isAgain: boolean): Promise<Tried> {
-    const answer = await this.source.load({ isAnew: !o.bIsBottomLoad, bShowLoadMask: o.bShowLoadMask });
+    if (!o.bIsBottomLoad) this.source.begin();
+    const answer = await this.source.load({ bShowLoadMask: o.bShowLoadMask });
     const isAsked = o.bShowLoadMask !== false;
     if (answer.bOk) Object.assign(this.state, { ready: true, failed: null });
     // rows that are there stay where they are: most of what fails comes a moment later

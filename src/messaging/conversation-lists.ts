@@ -1,25 +1,18 @@
 /** The requests for lists of conversations: recent ones, those of the history, and another user's. */
 import { persist, renewal, type Tried } from "../app/persist.ts";
 import { bool, type Fields, qword, readColumns, time } from "../core/record.ts";
-import { guarded } from "../core/rethrow.ts";
-import type { Answer, Callback, Quiet } from "../model/service.ts";
+import { Wishes } from "../core/wishes.ts";
+import type { Callback, Operation, Quiet } from "../model/service.ts";
 import { CConJ, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
 import { type ConJListRow, listRow } from "./conversation-rows.ts";
-import { ConversationStore } from "./conversation-store.ts";
-import { asked, conversationColumns, conversationPage } from "./records.ts";
+import { ConversationStore, type GroupInfo } from "./conversation-store.ts";
+import { asked, conversationColumns, conversationPage, GroupAction, type GroupChange } from "./records.ts";
 
 const pageSize = 20;
 const noRight = "err.websvo.no_right";
 const existence = { bExist: bool("Exist"), stTime: time("Time") };
 type Table = "recent" | "history" | "audit";
 type Page = Fields<typeof conversationPage>;
-
-/** Tells a callback what a promise answers. */
-export function told<A extends Answer<unknown>>(answer: A, fnCb?: Callback | null, scope?: unknown): A {
-  const { stErrId, stErrMsg } = answer.bOk ? { stErrId: "", stErrMsg: "" } : answer;
-  guarded(() => fnCb?.apply(scope as never, [answer.bOk, stErrId, stErrMsg] as never[]));
-  return answer;
-}
 
 /** How many rows the server has given, and whether there are more. */
 class Paging {
@@ -29,12 +22,13 @@ class Paging {
   hasMore = false;
   /** The next page takes the place of what is held, when it has come. */
   isAnew = true;
+  private readonly beginnings = new Wishes();
   /** What was asked before the last new beginning comes too late. */
-  turn = 0;
+  isCurrent = this.beginnings.wish();
 
   begin(): void {
     this.isAnew = true;
-    this.turn += 1;
+    this.isCurrent = this.beginnings.wish();
   }
 }
 
@@ -42,30 +36,29 @@ export abstract class ConversationLists extends ConversationStore {
   private readonly paging: Record<Table, Paging> = { recent: new Paging(), history: new Paging(), audit: new Paging() };
   private readonly lastPage: Record<Table, readonly CConJ[]> = { recent: [], history: [], audit: [] };
 
-  private readonly askPage = this.request("POST GetConJs", asked.conversations, conversationPage);
-  private readonly askHistory = this.request("POST GetHistoryConJs", asked.conversations, conversationPage);
-
   ClearSessionConJCache = (): void => this.paging.recent.begin();
 
-  ClearAuditConJCache(): void {
+  ClearAuditConJCache = (): void => {
     this.paging.audit.begin();
     this.tables.audit = [];
-  }
+  };
 
   /** Anew come as many rows as there were: who reads further down keeps them. */
-  private async load(table: Table, ask: (page: { nOffset: number; nLimit: number }) => Promise<Answer<Page>>) {
+  private ask(call: string, table: Table): Operation<[o: Quiet & { nAsUID?: number }]> {
     const paging = this.paging[table];
-    const { turn, isAnew } = paging;
+    const { isCurrent, isAnew } = paging;
     const nOffset = isAnew ? 0 : paging.offset;
     paging.isAnew = false;
     const { groupChanges } = this;
     const held = isAnew ? this.tables[table].length - paging.own : 0;
-    const answer = await ask({ nOffset, nLimit: Math.max(pageSize, held) });
-    if (!answer.bOk || turn !== paging.turn) return answer;
-    this.fill(table, answer.value.rows, nOffset === 0, groupChanges);
-    const offset = nOffset + answer.value.rows.length;
-    Object.assign(paging, { offset, own: this.tables[table].length - offset, hasMore: answer.value.bMore });
-    return answer;
+    const ask = this.request(call, asked.conversations, (answer) => {
+      if (!isCurrent()) return;
+      const { rows, bMore: hasMore } = readColumns(conversationPage, answer);
+      this.fill(table, rows, nOffset === 0, groupChanges);
+      const offset = nOffset + rows.length;
+      Object.assign(paging, { offset, own: this.tables[table].length - offset, hasMore });
+    });
+    return (o, ...rest) => ask({ nOffset, nLimit: Math.max(pageSize, held), ...o }, ...rest);
   }
 
   private fill(table: Table, rows: Page["rows"], isAnew: boolean, changesThen: number): void {
@@ -96,18 +89,13 @@ export abstract class ConversationLists extends ConversationStore {
     return [...above, ...page, ...below];
   }
 
-  async RetriveConJs(o: Quiet = {}, fnCb?: Callback | null, scope?: unknown): Promise<Answer<Page>> {
-    return told(await this.load("recent", (page) => this.askPage({ ...o, ...page })), fnCb, scope);
-  }
-
-  async RetriveHistoryConJs(o: Quiet & { nOffset?: number } = {}, fnCb?: Callback | null, scope?: unknown) {
+  RetriveConJs: Operation<[o?: Quiet]> = (o = {}, ...rest) => this.ask("POST GetConJs", "recent")(o, ...rest);
+  RetriveAuditUserConJs: Operation<[Quiet & { nAsUID: number }]> = (o, ...rest) =>
+    this.ask("POST GetConJs", "audit")(o, ...rest);
+  RetriveHistoryConJs: Operation<[o?: Quiet & { nOffset?: number }]> = (o = {}, ...rest) => {
     this.paging.history.begin();
-    return told(await this.load("history", (page) => this.askHistory({ ...page, ...o })), fnCb, scope);
-  }
-
-  async RetriveAuditUserConJs(o: Quiet & { nAsUID: number }, fnCb?: Callback | null, scope?: unknown) {
-    return told(await this.load("audit", (page) => this.askPage({ ...o, ...page })), fnCb, scope);
-  }
+    return this.ask("POST GetHistoryConJs", "history")(o, ...rest);
+  };
 
   CanLoadSessionConJ = (): boolean => this.paging.recent.hasMore;
   CanLoadAuditConJ = (): boolean => this.paging.audit.hasMore;
@@ -141,14 +129,15 @@ export abstract class ConversationLists extends ConversationStore {
     this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) }, fnCb, scope);
 
   /** Somebody has written whose conversation was not listed yet: only the server knows what else is unread there. */
-  readonly RecountNewest = renewal(async () => {
+  readonly RecountNewest = renewal(() => {
     const { groupChanges } = this;
-    const answer = await this.askPage({ nOffset: 0, nLimit: pageSize, bShowLoadMask: false });
-    for (const row of answer.bOk ? answer.value.rows : []) {
-      const held = this.recent(row.stConJId);
-      if (held) this.take(row, held, groupChanges);
-    }
-    return answer;
+    const ask = this.request("POST GetConJs", asked.conversations, (answer) => {
+      for (const row of readColumns(conversationPage, answer).rows) {
+        const held = this.recent(row.stConJId);
+        if (held) this.take(row, held, groupChanges);
+      }
+    });
+    return ask({ nOffset: 0, nLimit: pageSize, bShowLoadMask: false });
   });
 
   /** The user was taken out of it while this client didn't run, or didn't hear of it. */
@@ -161,6 +150,21 @@ export abstract class ConversationLists extends ConversationStore {
     const stGID = String(wanted.stBuddy2);
     wanted.bRetrive = !this.recent(stGID)?.gnMembers.length;
     if (wanted.bRetrive) await this.readGroup(stGID);
+  }
+
+  /** As a line about the group tells it. */
+  changeGroup(stConJId: string, { nAction = -1, stMembers, stName: stGrpName, nLeader }: GroupChange): void {
+    const { created, added, removed, left, renamed, newLeader } = GroupAction;
+    const changes: Record<number, GroupInfo> = {
+      [created]: { nLeader, stGrpName, stMembers },
+      [added]: { stAddMembers: stMembers },
+      [removed]: { stRemoveMembers: stMembers },
+      [left]: { stRemoveMembers: stMembers },
+      [renamed]: { stGrpName },
+      [newLeader]: { nLeader },
+    };
+    this.UpdateConJInfo({ stConJId, ...changes[nAction] });
+    if (nAction === renamed || nAction === newLeader) void this.readGroup(stConJId);
   }
 
   /** For whoever can't tell what holds there now, such as after two new names that have crossed. */

@@ -1,6 +1,5 @@
 /** The conversations and messages that the client holds, and what is unread in them. No requests here. */
 import { shallowReactive } from "vue";
-import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
 import { FormatBigId } from "../core/numbers.ts";
@@ -19,6 +18,12 @@ export interface GroupInfo {
   stMembers?: ConJId;
   stAddMembers?: ConJId;
   stRemoveMembers?: ConJId;
+}
+
+/** All of a conversation, or what was sent up to a time. */
+interface ReadUpTo {
+  stConJId: ConJId;
+  stUpTo?: string;
 }
 
 type Named = Pick<CConJ, "stId" | "stName" | "gnMembers">;
@@ -99,9 +104,7 @@ export abstract class ConversationStore extends Service {
 
   /** Somebody has just written there, at this time of the server: the phone's clock may be wrong. */
   Contacted(id: ConJId, stSent = ""): void {
-    this.change(id, (conj) => {
-      conj.stTime = ReadTime(stSent) || GetNowDateTime();
-    });
+    this.change(id, () => ({ stTime: ReadTime(stSent) || GetNowDateTime() }));
     this.ToTop(id);
   }
 
@@ -208,41 +211,20 @@ export abstract class ConversationStore extends Service {
     if (conj) conj.giMsgs = conj.giMsgs.filter((one) => one !== iMsg);
   }
 
-  /** The pictures among some messages, and which of them is the tapped one. */
-  protected picturesOf(messages: readonly CImMsg[], active: string) {
-    const ids = messages
-      .filter(({ attachment, cfgArgs }) => attachment !== "" && cfgArgs.ReadString("", "Type").startsWith("image/"))
-      .filter(({ bSendFailure }) => !bSendFailure)
-      .map(({ attachment }) => attachment);
-    return { giPics: ids.map((id) => ({ src: attachmentUrl(id) })), nActiveIndex: Math.max(0, ids.indexOf(active)) };
-  }
-
   // ---- what is unread ----
 
-  private change(id: ConJId, change: (conj: CConJ) => void): void {
+  private change(id: ConJId, changed: (conj: CConJ) => Partial<CConJ>): void {
     const conj = this.recent(id);
-    if (conj) change(conj);
+    if (conj) Object.assign(conj, changed(conj));
   }
 
   /** The server's time tells whether a count knows of the message already; without one it is the latest. */
   AddOneConJUnReadCount(id: ConJId, sent?: string): void {
-    this.change(id, (conj) => {
-      conj.unread = conj.unread.arrived(sent);
-    });
+    this.change(id, ({ unread }) => ({ unread: unread.arrived(sent) }));
   }
-  /** All, or what was sent up to a time; `isTold`: the server knows it. */
-  ClearConJUnReadCount({
-    stConJId,
-    stUpTo,
-    isTold = false,
-  }: {
-    stConJId: ConJId;
-    stUpTo?: string;
-    isTold?: boolean;
-  }): void {
-    this.change(stConJId, (conj) => {
-      conj.unread = conj.unread[isTold ? "read" : "shown"](stUpTo);
-    });
+  /** `isTold`: the server knows it. */
+  ClearConJUnReadCount({ stConJId, stUpTo, isTold = false }: ReadUpTo & { isTold?: boolean }): void {
+    this.change(stConJId, ({ unread }) => ({ unread: unread[isTold ? "read" : "shown"](stUpTo) }));
   }
   GetConJUnReadCount = (id: ConJId): number => this.recent(id)?.nUnread ?? 0;
   HasUnreadMsgForView = (): boolean => this.tables.recent.some(({ nUnread }) => nUnread > 0);
@@ -250,29 +232,21 @@ export abstract class ConversationStore extends Service {
   /** After each own message; nobody waits for having read their own. */
   AddOneConJDstUnReadCount({ stConJId, stSent }: { stConJId: ConJId; stSent?: string }): void {
     if (String(stConJId) === String(models().GetAppMgr().GetLoginUserId())) return;
-    this.change(stConJId, (conj) => {
-      conj.dstUnread = conj.dstUnread.arrived(stSent);
-    });
+    this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.arrived(stSent) }));
   }
-  ClearConJDstUnReadCount({ stConJId, stUpTo }: { stConJId: ConJId; stUpTo?: string }): void {
-    this.change(stConJId, (conj) => {
-      conj.dstUnread = conj.dstUnread.read(stUpTo);
-    });
+  ClearConJDstUnReadCount({ stConJId, stUpTo }: ReadUpTo): void {
+    this.change(stConJId, ({ dstUnread }) => ({ dstUnread: dstUnread.read(stUpTo) }));
   }
   GetConJDstUnReadCount = (id: ConJId): number => this.recent(id)?.nDstUnread ?? 0;
 
   MarkNeedSendAck(id: ConJId, isNeeded: boolean): void {
-    this.change(id, (conj) => {
-      conj.bNeedSendAck = isNeeded;
-    });
+    this.change(id, () => ({ bNeedSendAck: isNeeded }));
   }
   IsConJNeedSendAck = (id: ConJId): boolean => this.recent(id)?.bNeedSendAck ?? false;
   IsConJNeedRetrive = (id: ConJId): boolean => this.recent(id)?.bNeedRetrive ?? false;
 
   IsShowSafeTip = (id: ConJId): boolean => !this.recent(id)?.bSafeTipShown;
   SetConJSafeTipShown(id: ConJId, isShown: boolean): void {
-    this.change(id, (conj) => {
-      conj.bSafeTipShown = isShown;
-    });
+    this.change(id, () => ({ bSafeTipShown: isShown }));
   }
 }

@@ -2,6 +2,7 @@
 import { shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
+import { shared } from "../core/shared-work.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
@@ -38,7 +39,6 @@ export class History {
   });
   private readonly mdl: CInstantMessageMgr;
   private readonly size = pageSize();
-  private busy = false;
 
   constructor(mdl: CInstantMessageMgr) {
     this.mdl = mdl;
@@ -55,28 +55,24 @@ export class History {
 
   private async load(conj: CConJ, audited: number, page: { nLimit: number; stLastMsg?: string }) {
     const wanted = { stConJId: conj.stId, ...page, ...(audited === 0 ? {} : { nAsUID: audited }) };
-    return this.mdl.inTurn(async () => {
-      const answer = await this.mdl.RetriveHistoryMsgs(wanted);
-      if (answer.bOk)
-        return audited === 0 ? this.mdl.GetHistoryConJMsgs(conj.stId) : this.mdl.GetAuditUserConJMsgs(conj.stId);
-      showFailure("err.im.loadlist", answer);
-      return null;
-    });
+    const answer = await this.mdl.inTurn(() => this.mdl.RetriveHistoryMsgs(wanted));
+    if (answer.bOk) return answer.value;
+    showFailure("err.im.loadlist", answer);
+    return null;
   }
 
-  async turnPage(turn: Turn): Promise<void> {
+  /** One at a time. */
+  turnPage = shared(async (turn: Turn): Promise<void> => {
     const { conj, audited, messages: shown } = this.state;
-    if (!conj || this.busy) return;
-    this.busy = true;
+    if (!conj) return;
     const edge = turn === "earlier" ? shown[0] : turn === "later" ? shown.at(-1) : undefined;
     const nLimit = turn === "earlier" && edge ? -this.size : this.size;
     const messages = await this.load(conj, audited, edge ? { nLimit, stLastMsg: edge.stId } : { nLimit });
-    this.busy = false;
     if (!messages || this.state.conj !== conj || this.state.audited !== audited) return;
     this.state.can = waysOn(turn, messages.length >= this.size, audited !== 0);
     // beyond the last page the last one stays
     if (messages.length > 0) Object.assign(this.state, { messages, turn });
-  }
+  });
 
   ClearHistoryMsg(): void {
     this.state.messages = [];

@@ -1,14 +1,16 @@
 /** Messages: what they ask of the server. Files are sent by `FileUpload`, and `GroupCalls` changes groups. */
+import { attachmentUrl } from "../app/address.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
-import { type Fields, qword, text } from "../core/record.ts";
+import { type Fields, qword, readColumns, text } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
 import { inTurn } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
-import type { Answer, Callback, Quiet } from "../model/service.ts";
+import type { Answer, Operation, Quiet } from "../model/service.ts";
 import { CConJ, CImMsg, type ConJId } from "./conversation.ts";
-import { ConversationLists, told } from "./conversation-lists.ts";
+import { ConversationLists } from "./conversation-lists.ts";
+import { kindOf } from "./message-text.ts";
 import { asked, messagePage } from "./records.ts";
 import type { Unread } from "./unread.ts";
 
@@ -49,21 +51,20 @@ export class CInstantMessageMgr extends ConversationLists {
 
   // ---- messages ----
 
-  private readonly askMessages = this.request("POST GetMsgs", asked.messages, messagePage);
-
   /** The latest ones. What was sent or came while they were on their way stays, and so does what has yet to be sent. */
-  async RetriveMsgs(o: Quiet & { stConJId: ConJId }, fnCb?: Callback | null, scope?: unknown) {
+  RetriveMsgs: Operation<[Quiet & { stConJId: ConJId }]> = (o, ...rest) => {
     const stConJId = String(o.stConJId);
     const before = new Set(this.GetConJMsgs(stConJId));
     const { unread } = this.recent(stConJId) ?? new CConJ(stConJId);
-    const answer = await this.askMessages({ ...o, stConJId, nLimit: this.nMaxMsgs });
-    const conj = this.recent(stConJId);
-    if (answer.bOk && conj) {
-      this.refill(conj, answer.value, before);
-      this.countFetched(conj, answer.value, unread);
-    }
-    return told(answer, fnCb, scope);
-  }
+    const ask = this.request("POST GetMsgs", asked.messages, (answer) => {
+      const conj = this.recent(stConJId);
+      if (!conj) return;
+      const page = readColumns(messagePage, answer);
+      this.refill(conj, page, before);
+      this.countFetched(conj, page, unread);
+    });
+    return ask({ ...o, stConJId, nLimit: this.nMaxMsgs }, ...rest);
+  };
 
   /** The server takes them for read. Whether anybody sees them, the screen knows. */
   private countFetched(conj: CConJ, { messages, nDstUnread }: Page, before: Unread): void {
@@ -87,27 +88,26 @@ export class CInstantMessageMgr extends ConversationLists {
     conj.bNeedSendAck = sent.some(({ nFrom }) => nFrom !== models().GetAppMgr().GetLoginUserId());
   }
 
-  private readonly askHistoryMsgs = this.request("POST GetHistoryMsgs", asked.history, messagePage);
-
-  async RetriveHistoryMsgs(o: HistoryPage, fnCb?: Callback | null, scope?: unknown) {
-    const stConJId = String(o.stConJId);
-    const answer = await this.askHistoryMsgs({ ...o, stConJId });
-    if (answer.bOk) {
-      const page = answer.value.messages.map((row) => this.hold(CImMsg.read(row)));
-      // beyond the last page that one goes on showing
-      if (page.length > 0) this.fetchedPage = page;
-      (o.nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, page);
-    }
-    return told(answer, fnCb, scope);
-  }
-  RetriveAuditUserMsgs = (o: HistoryPage & { nAsUID: number }, fnCb?: Callback | null, scope?: unknown) =>
-    this.RetriveHistoryMsgs(o, fnCb, scope);
+  private readonly askHistory = this.request("POST GetHistoryMsgs", asked.history, (answer, { stConJId, nAsUID }) => {
+    const page = readColumns(messagePage, answer).messages.map((row) => this.hold(CImMsg.read(row)));
+    // beyond the last page that one goes on showing
+    if (page.length > 0) this.fetchedPage = page;
+    (nAsUID === undefined ? this.historyPages : this.auditPages).set(stConJId, page);
+    return page;
+  });
+  RetriveHistoryMsgs: Operation<[HistoryPage], CImMsg[]> = (o, ...rest) =>
+    this.askHistory({ ...o, stConJId: String(o.stConJId) }, ...rest);
+  RetriveAuditUserMsgs = this.RetriveHistoryMsgs;
 
   GetHistoryConJMsgs = (id: ConJId): readonly CImMsg[] => this.historyPages.get(String(id)) ?? [];
   GetAuditUserConJMsgs = (id: ConJId): readonly CImMsg[] => this.auditPages.get(String(id)) ?? [];
 
+  /** The pictures among some messages, and which of them is the tapped one. */
   GetConJMsgPicsAndActivePicIndex(o: { bIsFromHistory?: boolean; stActiveAttId: string; stConJId: ConJId }) {
-    return this.picturesOf(o.bIsFromHistory ? this.fetchedPage : this.GetConJMsgs(o.stConJId), o.stActiveAttId);
+    const messages = o.bIsFromHistory ? this.fetchedPage : this.GetConJMsgs(o.stConJId);
+    const ids = messages.filter((one) => kindOf(one) === "picture").map(({ attachment }) => attachment);
+    const giPics = ids.map((id) => ({ src: attachmentUrl(id) }));
+    return { giPics, nActiveIndex: Math.max(0, ids.indexOf(o.stActiveAttId)) };
   }
 
   private readonly askSend = this.request("POST SendTxt", asked.text, { stId: text("ID"), stSent: qword("Time") });
@@ -129,13 +129,13 @@ export class CInstantMessageMgr extends ConversationLists {
     return { iMsg, answer };
   }
 
-  private readonly askAck = this.request("PUT Ack", { stConJId: qword("ConJ") }, { stUpTo: qword("Time") });
   /** The user has read the conversation up to now; the server takes what came meanwhile for read, too. */
-  AckConj = async (o: { stConJId: ConJId }, fnCb?: Callback | null, scope?: unknown) => {
+  AckConj: Operation<[{ stConJId: ConJId }]> = (o, ...rest) => {
     const before = this.recent(o.stConJId)?.unread;
-    const answer = await this.askAck({ stConJId: String(o.stConJId), bShowLoadMask: false });
-    const conj = this.recent(o.stConJId);
-    if (answer.bOk && conj && before) conj.unread = conj.unread.fetched(before, answer.value.stUpTo);
-    return told(answer, fnCb, scope);
+    const ask = this.request("PUT Ack", { stConJId: qword("ConJ") }, (answer) => {
+      const conj = this.recent(o.stConJId);
+      if (conj && before) conj.unread = conj.unread.fetched(before, answer.ReadQWord("", "Time"));
+    });
+    return ask({ stConJId: String(o.stConJId), bShowLoadMask: false }, ...rest);
   };
 }

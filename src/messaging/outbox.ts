@@ -15,8 +15,12 @@ import { type Clip, clipFile, clipSender, recordClip } from "./voice.ts";
 
 const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 
-/** The answer to an upload may tell the message's time. */
-const sentAt = (answer: CConfig): string => (answer.IsValueExist("", "Time") ? answer.ReadQWord("", "Time") : "");
+/** The file as the server has it; the answer to an upload may tell the message's time. */
+function readSent({ result }: UploadAnswer): Pick<CImMsg, "cfgArgs" | "stSent"> {
+  const cfgArgs = new CConfig();
+  cfgArgs.OpenCsv(result);
+  return { cfgArgs, stSent: cfgArgs.IsValueExist("", "Time") ? cfgArgs.ReadQWord("", "Time") : "" };
+}
 
 /** A text that may not have arrived; with its token a second try is no second message. */
 export type Unsent = Pick<CImMsg, "stTo" | "stBody" | "stToken" | "stKnown"> & Partial<Pick<CImMsg, "stErrId">>;
@@ -31,7 +35,6 @@ export class Outbox {
   });
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
-  private isRecording = false;
   readonly clips = new Set<Clip>();
   private readonly files = new Map<CImMsg, SendFile>();
 
@@ -116,11 +119,9 @@ export class Outbox {
     });
   }
 
-  SendFileSuccess({ result }: UploadAnswer, stConJId: string): void {
-    const cfgArgs = new CConfig();
-    cfgArgs.OpenCsv(result);
-    const message = this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs);
-    message.stSent = sentAt(cfgArgs);
+  SendFileSuccess(answer: UploadAnswer, stConJId: string): void {
+    const { cfgArgs, stSent } = readSent(answer);
+    const message = Object.assign(this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs), { stSent });
     // the server's own message of it may have been quicker
     if (!this.mdl.FindConJAtt(stConJId, message.attachment)) this.file(message);
   }
@@ -142,13 +143,9 @@ export class Outbox {
       ShowAppDownloadTips();
       return;
     }
-    // the phone has one microphone
-    if (this.isRecording) return;
-    this.isRecording = true;
-    const clip = await recordClip(stConJId).finally(() => {
-      this.isRecording = false;
-    });
-    const way = clip && (await this.wayOf(clip));
+    const clip = await recordClip(stConJId);
+    if (!clip || this.clips.has(clip)) return;
+    const way = await this.wayOf(clip);
     if (!way) return;
     const answer = await way.send();
     if (answer) this.SendFileSuccess(answer, stConJId);
@@ -209,10 +206,9 @@ export class Outbox {
     const answer = await this.files.get(message)?.();
     if (!answer) return false;
     this.files.delete(message);
-    const cfgArgs = new CConfig();
-    cfgArgs.OpenCsv(answer.result);
-    if (this.isThere(message, this.mdl.FindConJAtt(message.stTo, cfgArgs.ReadQWord("", "ID")))) return false;
-    Object.assign(message, { cfgArgs, stSent: sentAt(cfgArgs) });
+    const sent = readSent(answer);
+    if (this.isThere(message, this.mdl.FindConJAtt(message.stTo, sent.cfgArgs.ReadQWord("", "ID")))) return false;
+    Object.assign(message, sent);
     return true;
   }
 

@@ -1,7 +1,8 @@
 /** The lists of the panel: one's own conversations, and those of a user whom one may audit. */
 import { shallowReactive } from "vue";
-import type { Answer } from "../model/service.ts";
-import { auditSearch, contactSearch } from "./contact-search.ts";
+import { lpk } from "../app/lpk.ts";
+import { PeopleSearch } from "../discussion/people-search.ts";
+import type { Answer, Quiet } from "../model/service.ts";
 import { ConversationList } from "./conversation-list.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
@@ -9,8 +10,8 @@ export class PanelLists {
   readonly state = shallowReactive({ shown: "recent" as "recent" | "audit" });
   readonly recent: ConversationList;
   readonly audit: ConversationList;
-  readonly contacts;
-  readonly audits = auditSearch((user) => this.auditUser(user));
+  readonly contacts: PeopleSearch;
+  readonly audits: PeopleSearch;
   /** Whose conversations are audited; 0 for nobody. */
   audited = 0;
   private readonly mdl: CInstantMessageMgr;
@@ -18,24 +19,27 @@ export class PanelLists {
   /** `writeTo` is what happens to somebody whom the search has found. */
   constructor(mdl: CInstantMessageMgr, writeTo: (id: string) => void) {
     this.mdl = mdl;
-    this.contacts = contactSearch((user) => writeTo(String(user)));
+    this.contacts = new PeopleSearch({
+      placeHolder: lpk("im.Search Contact"),
+      chosen: (user) => writeTo(String(user)),
+    });
+    this.audits = new PeopleSearch({
+      placeHolder: lpk("Search the User you want to Audit"),
+      chosen: (user) => this.auditUser(user),
+    });
     this.recent = new ConversationList({
       rows: () => mdl.tables.recent,
       hasMore: mdl.CanLoadSessionConJ,
-      load: ({ isAnew, bShowLoadMask }) => {
-        if (isAnew) mdl.ClearSessionConJCache();
-        return mdl.RetriveConJs({ bShowLoadMask });
-      },
+      begin: mdl.ClearSessionConJCache,
+      load: mdl.RetriveConJs,
     });
     const audits = {
       rows: () => mdl.tables.audit,
       hasMore: mdl.CanLoadAuditConJ,
-      load: async ({ isAnew = false, bShowLoadMask = true }): Promise<Answer<unknown>> => {
-        // the search was cleared while it was tried again
-        if (this.audited === 0) return { bOk: true, value: null };
-        if (isAnew) mdl.ClearAuditConJCache();
-        return mdl.RetriveAuditUserConJs({ nAsUID: this.audited, bShowLoadMask });
-      },
+      begin: mdl.ClearAuditConJCache,
+      load: async (o: Quiet): Promise<Answer<unknown>> =>
+        // the search may be cleared while it is tried again
+        this.audited === 0 ? { bOk: true, value: null } : mdl.RetriveAuditUserConJs({ ...o, nAsUID: this.audited }),
     };
     // without a user there is nothing to wait for
     this.audit = new ConversationList(audits, true);

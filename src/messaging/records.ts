@@ -28,6 +28,7 @@ export const groupChange = {
   stName: text("Name"),
   nLeader: dword("Leader"),
 };
+export type GroupChange = Partial<Fields<typeof groupChange>>;
 
 /** Users' ids lie below, groups' ids do not. */
 export const userCutPoint = 4294967295n;

@@ -2,6 +2,7 @@
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
+import { shared } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
 import { fileSender, type SendFile } from "../discussion/file-upload.ts";
 import { wish } from "../ui/wish.ts";
@@ -17,14 +18,14 @@ export interface Clip {
   seconds: number;
 }
 
-/** Nothing when the user gave up, or when the clip cannot be measured. */
-export async function recordClip(stTo: string): Promise<Clip | null> {
+/** The phone has one microphone: a second tap gets the same clip. Nothing when the user gave up, or when it cannot be measured. */
+export const recordClip = shared(async (stTo: string): Promise<Clip | null> => {
   const recorded = await phone()
     ?.record?.(longest, wish())
     .catch(() => null);
   const seconds = recorded && (await phone()?.measureClip?.(recorded.path));
   return recorded && typeof seconds === "number" ? { ...recorded, seconds, stTo, stToken: makeToken() } : null;
-}
+});
 
 /** null when the phone no longer has it. */
 export async function clipFile({ path, name }: Clip): Promise<File | null> {
