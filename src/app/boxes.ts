@@ -148,11 +148,9 @@ export async function MakeSureNeedSaveConfirm(options: {
   bNotConfirm?: boolean;
   fnYesCb?: () => void;
   fnNoCb?: () => void;
-  /** The user went back to what is not saved yet. */
-  fnStayCb?: () => void;
   iFnScope?: unknown;
 }): Promise<void> {
-  const { bRevision, bNotConfirm, fnYesCb, fnNoCb, fnStayCb, iFnScope } = options;
+  const { bRevision, bNotConfirm, fnYesCb, fnNoCb, iFnScope } = options;
   if (bNotConfirm) {
     fnYesCb?.call(iFnScope);
     return;
@@ -164,5 +162,6 @@ export async function MakeSureNeedSaveConfirm(options: {
     { id: "cancel", text: lpk("Don't save") },
   ];
   const answer = await chosen(lpk(key), lpkTip(key), buttons);
-  (answer === "ok" ? fnYesCb : answer === "cancel" ? fnNoCb : fnStayCb)?.call(iFnScope);
+  if (answer === "ok") fnYesCb?.call(iFnScope);
+  else if (answer === "cancel") fnNoCb?.call(iFnScope);
 }

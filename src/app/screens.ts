@@ -37,6 +37,9 @@ function leave(address: string, isWayBackLost = false): void {
 
 const noMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
 
+/** Ends the address of a login page that lies over the main page. */
+const overMain = "#over-main";
+
 export const screens = {
   loadMask: noMask,
   showBox(box: Box): void {
@@ -48,15 +51,22 @@ export const screens = {
   /** The tip at the top of the page, which pages of others may show. */
   hideInfoTip(): void {},
   goTo: leave,
-  /** Login and main page take each other's place: back leads to where the user came from. */
+  /**
+   * Login and main page take each other's place: back leads to where the user came from. Where something was open, entries
+   * of the main page lie below; the next one begins on them.
+   */
   goToLogin(): void {
-    screens.goTo(loginPageUrl(), true);
+    screens.goTo(loginPageUrl() + (globalThis.history?.state?.depth > 0 ? overMain : ""), true);
   },
   /** The server no longer knows who is here; the main page keeps what was being typed. */
   sessionEnded(): void {
     screens.goToLogin();
   },
   goToMain(): void {
+    if (globalThis.history?.state === overMain) {
+      history.back();
+      return;
+    }
     const query = globalThis.location?.search || (place.isNative ? "?bIsNative=true" : "");
     screens.goTo(`${place.fendRoot}/mobile/main.html${query}`, true);
   },

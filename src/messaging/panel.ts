@@ -10,10 +10,9 @@ import { renewal } from "../app/persist.ts";
 import { escapeMarkup } from "../core/text.ts";
 import { ShowAttDetail } from "../discussion/show-attachment.ts";
 import { layers } from "../ui/layers.ts";
-import { pageNav } from "../ui/page-nav.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
-import { wish } from "../ui/wish.ts";
+import { goneOn, wish } from "../ui/wish.ts";
 import { isAway } from "./away.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConJId } from "./conversation.ts";
@@ -103,6 +102,10 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
 
   // ---- what is on the screen ----
 
+  get depth(): number {
+    return Number(this.state.card !== "lists");
+  }
+
   private isOnScreen = (card: string): boolean => viewport.active === this && this.state.card === card;
   isReading = (id: string): boolean =>
     this.isOnScreen("talk") && !this.state.pick && !this.state.page && this.IsConJActive(id);
@@ -122,22 +125,22 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   };
 
   ShowEmoji(): void {
+    goneOn();
     this.state.showsEmoji = true;
     void this.readEmoji();
-    pageNav().PushState({ title: "IMsgEmoji", query: "IMsgEmoji" });
   }
 
-  private enter(card: "talk" | "history", query: string): void {
+  private enter(card: "talk" | "history"): void {
+    goneOn();
     viewport.show(this);
     this.state.card = card;
     this.state.page = "";
     this.state.pick = null;
-    pageNav().PushState({ title: query, query });
   }
 
   ActiveIMsgMain(): void {
+    goneOn();
     this.showLists();
-    pageNav().ReturnTo({ title: "IMsgMain", query: "IMsgMain" });
   }
 
   showLists(): void {
@@ -228,7 +231,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     if (!bOk || !isWanted() || !conj) return;
     this.reading.seen(id);
     this.talk.show(conj);
-    this.enter("talk", "IMsgTalk");
+    this.enter("talk");
   }
 
   clearScreen(): void {
@@ -266,7 +269,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     );
 
   private async openHistory(conj: CConJ, audited = 0): Promise<void> {
-    if (await this.history.open(conj, audited, wish())) this.enter("history", "IMsgHistoryTalk");
+    if (await this.history.open(conj, audited, wish())) this.enter("history");
   }
 
   /** From the history back into the conversation. */

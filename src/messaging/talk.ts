@@ -100,8 +100,11 @@ export class Talk {
   private get failed(): CImMsg[] {
     return this.mdl.tables.recent.flatMap(({ giMsgs }) => giMsgs).filter(({ bSendFailure }) => bSendFailure);
   }
-  get failedFiles(): CImMsg[] {
-    return this.failed.filter((one) => kindOf(one) !== "text");
+  /** Failed, or on their way. */
+  get unsentFiles(): number {
+    return (
+      this.failed.filter((one) => kindOf(one) !== "text").length + Number(this.outbox.state.leaving?.stBody === "")
+    );
   }
 
   private get unsent(): Unsent[] {

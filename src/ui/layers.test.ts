@@ -3,10 +3,12 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createApp, h, nextTick, shallowRef } from "vue";
 import { type LayerKind, layers } from "./layers.ts";
 import { useMenuLayer, usePageLayer } from "./menu-layer.ts";
-import { pageNav } from "./page-nav.ts";
+import { goBack } from "./page-nav.ts";
+import { type CardPanel, viewport } from "./viewport.ts";
 
 const closed: string[] = [];
-const [list, other] = [{}, {}];
+const view = (name: string): CardPanel => ({ name, component: {}, GoBack: () => closed.push("view") });
+const [list, other] = [view("list"), view("other")];
 /** Its element is a button, so that the cursor can be in it. */
 function lay(kind: LayerKind, name: string, place: Element = document.body): () => boolean {
   const button = Object.assign(document.createElement("button"), { id: name });
@@ -23,8 +25,7 @@ const press = (key: string) => document.dispatchEvent(new KeyboardEvent("keydown
 
 beforeEach(async () => {
   document.body.innerHTML = '<div id="app"><main><button id="row"></button></main></div>';
-  layers.comeToFront(list);
-  pageNav().setView(() => closed.push("view"));
+  viewport.show(list);
 });
 afterEach(() => {
   while (layers.closeTop());
@@ -66,12 +67,12 @@ it("only the top one can be reached; the cursor goes into it and returns to wher
 
 it("what comes to the front closes what lay over the view before, but neither its pages nor what nobody has read", () => {
   for (const kind of ["news", "page", "sheet", "question"] as const) lay(kind, kind);
-  layers.comeToFront(other);
+  viewport.show(other);
   expect(closed).toEqual(["question", "sheet"]);
-  pageNav().GoPrePage();
-  pageNav().GoPrePage();
-  layers.comeToFront(list);
-  pageNav().GoPrePage();
+  goBack();
+  goBack();
+  viewport.show(list);
+  goBack();
   expect(closed.slice(2)).toEqual(["news", "view", "page"]);
 });
 
@@ -84,7 +85,7 @@ it("back closes boxes before sheets before pages, whichever came last, and goes 
   layers.open({ kind: "sheet", name: "", close: fail });
   const isOpen = vi.fn(fail);
   layers.open({ kind: "foreign", name: "", isOpen, close() {} });
-  for (let left = 4; left > 0; left -= 1) pageNav().GoPrePage();
+  for (let left = 4; left > 0; left -= 1) goBack();
   expect(closed).toEqual(["question", "sheet", "page", "view"]);
   expect(() => vi.runAllTimers()).toThrow("broken");
   vi.clearAllTimers();

@@ -2,14 +2,13 @@
  * All that lies over a view: boxes, sheets, pickers, pictures, the recording screen, a record over its list. One stack,
  * and each layer knows over which view it lies.
  *
- * - `open` puts something there; through `pageNav().open` it gets its entry in the browser's history, too. Nothing below
- *   the top one can be reached, and the cursor goes into that. Only a box that comes while somebody writes leaves it in
- *   the text until Tab or a tap leads into the box.
+ * - `open` puts something there. Nothing below the top one can be reached, and the cursor goes into that. Only a box that
+ *   comes while somebody writes leaves it in the text until Tab or a tap leads into the box.
  * - Back and Escape close the top one. The cursor returns to where it was.
  * - `comeToFront` says that something else shows below: another view, or another request or conversation within the same
  *   one. What lay over the one before closes then, unanswered. Views call it through `viewport`.
  */
-import { nextTick } from "vue";
+import { nextTick, shallowRef } from "vue";
 import { isWriting } from "../app/typing.ts";
 import { guarded, rethrowLater } from "../core/rethrow.ts";
 import { moveCursor } from "./sure-keys.ts";
@@ -26,7 +25,6 @@ export type LayerKind = "page" | "foreign" | "sheet" | "question" | "news";
 
 export interface Layer {
   readonly kind: LayerKind;
-  /** The title of its entry in the browser's history. */
   readonly name: string;
   /** Takes it away without an answer. */
   close(): void;
@@ -39,7 +37,7 @@ export interface Layer {
 /** A box lies over sheets, however late they come, and a page below them. */
 const height: Record<LayerKind, number> = { page: 0, foreign: 1, sheet: 2, question: 3, news: 3 };
 /** Boxes come by themselves: their reader still waits for what they asked for. */
-export const isBox = ({ kind }: Layer): boolean => height[kind] === height.news;
+const isBox = ({ kind }: Layer): boolean => height[kind] === height.news;
 
 interface Placed {
   layer: Layer;
@@ -48,7 +46,7 @@ interface Placed {
   cursor: Element | null;
 }
 
-let stack: Placed[] = [];
+const stack = shallowRef<Placed[]>([]);
 let view: unknown = null;
 /** How often something else has come to the front. */
 let changes = 0;
@@ -56,7 +54,7 @@ let covered: Element[] = [];
 
 /** From the lowest on. */
 const shown = (): Placed[] =>
-  stack.filter(({ layer, view: below }) =>
+  stack.value.filter(({ layer, view: below }) =>
     layer.isOpen ? guarded(() => layer.isOpen?.()) : below === view || layer.kind === "news",
   );
 
@@ -104,8 +102,8 @@ function leadIntoBox(): boolean {
 }
 
 function take(placed: Placed): boolean {
-  if (!stack.includes(placed)) return false;
-  stack = stack.filter((one) => one !== placed);
+  if (!stack.value.includes(placed)) return false;
+  stack.value = stack.value.filter((one) => one !== placed);
   const { activeElement } = document;
   const isInIt = activeElement === document.body || placed.layer.element?.()?.contains(activeElement);
   cover();
@@ -118,9 +116,10 @@ function take(placed: Placed): boolean {
 export const layers = {
   /** Whoever takes it away by themselves calls the answer, which is false when it was gone already. */
   open(layer: Layer): () => boolean {
+    if (!isBox(layer) && !layer.isOpen) goneOn();
     const placed = { layer, view, cursor: document.activeElement };
-    const above = stack.findIndex((one) => height[one.layer.kind] > height[layer.kind]);
-    stack.splice(above < 0 ? stack.length : above, 0, placed);
+    const isAbove = (one: Placed) => height[one.layer.kind] > height[layer.kind];
+    stack.value = [...stack.value.filter((one) => !isAbove(one)), placed, ...stack.value.filter(isAbove)];
     void nextTick(cover);
     return () => take(placed);
   },
@@ -129,8 +128,10 @@ export const layers = {
     return shown().length === 0;
   },
   isOpen: (name: string): boolean => shown().some(({ layer }) => layer.name === name),
-
-  ofKind: (kind: LayerKind): Layer[] => shown().flatMap(({ layer }) => (layer.kind === kind ? layer : [])),
+  /** How many the user has opened: boxes come by themselves. */
+  get opened(): number {
+    return shown().filter(({ layer }) => !isBox(layer)).length;
+  },
 
   /** false: nothing lies over the view. One that fails must not keep the others from closing. */
   closeTop(name?: string): boolean {
@@ -158,10 +159,10 @@ export const layers = {
   comeToFront(next: unknown): void {
     changes += 1;
     const left = shown().filter(({ layer }) => layer.kind === "sheet" || layer.kind === "question");
-    stack = stack.filter((one) => one.layer.isOpen || !left.includes(one));
     view = next;
+    stack.value = stack.value.filter((one) => one.layer.isOpen || !left.includes(one));
     for (const { layer } of left.reverse()) guarded(() => layer.close());
-    if (stack.length > 0 || covered.length > 0) void nextTick(cover);
+    if (stack.value.length > 0 || covered.length > 0) void nextTick(cover);
   },
 };
 

@@ -1,6 +1,5 @@
 import { getCurrentInstance, onBeforeUnmount, Teleport, type VNode } from "vue";
-import type { LayerKind } from "./layers.ts";
-import { pageNav } from "./page-nav.ts";
+import { type LayerKind, layers } from "./layers.ts";
 
 /** What a component shows, also when that stands elsewhere in the page, and behind what darkens that. */
 function elementOf({ component, type, children, el }: VNode): HTMLElement | null {
@@ -10,7 +9,7 @@ function elementOf({ component, type, children, el }: VNode): HTMLElement | null
 
 function useLayer(kind: LayerKind, name: string, close: () => void): { leave: () => void } {
   const instance = getCurrentInstance()!;
-  const forget = pageNav().open({ kind, name, close, element: () => elementOf(instance.subTree) });
+  const forget = layers.open({ kind, name, close, element: () => elementOf(instance.subTree) });
   onBeforeUnmount(forget);
   return { leave: () => void (forget() && close()) };
 }

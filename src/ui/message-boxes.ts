@@ -8,8 +8,8 @@ import "vant/es/button/index.css";
 
 const open = new Set<Box>();
 
-/** Shows a box over everything else; `place` gives it its place there. */
-export function showBox(given: Box, place = layers.open): void {
+/** Shows a box over everything else. */
+export function showBox(given: Box): void {
   if ([...open].some((box) => joinBox(box, given))) return;
   const box = shallowReactive(given);
   const element = document.createElement("div");
@@ -22,7 +22,7 @@ export function showBox(given: Box, place = layers.open): void {
     takeAway();
     box.dismissed?.();
   };
-  const forget = place({
+  const forget = layers.open({
     kind: box.isQuestion ? "question" : "news",
     name: "ShowError",
     close,

@@ -1,151 +1,116 @@
+import { watch } from "vue";
 import { screens } from "../app/screens.ts";
-import { isBox, type Layer, type LayerKind, layers } from "./layers.ts";
+import { layers } from "./layers.ts";
+import { viewport } from "./viewport.ts";
 import { goneOn } from "./wish.ts";
 
 /**
- * Every full-screen view and every pop-up is an entry of the browser's history; back does one step.
- * A return to a view goes back to its entry, so that nothing is left over which back would have to undo.
+ * Back does one step of what is on the screen: it closes what lies on top, or goes back in the view. The browser's own
+ * button leaves an entry of its history for that, so there must be one to leave. The main list stands on the page's first
+ * entry, from where back leads out. For each step that has been opened since the page stands one higher, and one more: a
+ * second press may come before the page has heard of the first.
+ *
+ * Browsers pass over the entries of a page that adds some without a tap. So only what a tap has opened gets new ones. What
+ * a press has not closed goes up again to those that are there, and a page that begins anew stands on those of the one before.
  */
 
 interface PageState {
-  state?: unknown;
+  state?: object;
   title?: string;
   query?: string;
-  /** The full-screen view that begins here; what follows belongs to it, too. */
-  view?: string;
-  /** Something that the user began long ago has come to its end: they may wait for something else by now. */
-  isLate?: boolean;
 }
 
-/** Each entry knows how many lie below it. */
-const depthOf = (state: unknown): number => Number((state as { depth?: number } | null)?.depth ?? 0);
+/** Whoever presses again within this time has not seen yet that the main list is there. */
+const hasty = 350;
 
-const addressWith = (query = ""): string => `${location.href.split("#")[0]}#${query}`;
+/** Each entry knows how many lie below it. */
+const depthNow = (): number => Number(history.state?.depth ?? 0);
+
+function depthWanted(): number {
+  const { active } = viewport;
+  const steps = layers.opened + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
+  return steps > 0 || !layers.isEmpty ? Math.max(steps, 1) + 1 : 0;
+}
 
 export class CPageNav {
-  private goBackInView: () => void = () => {};
-  /** What the entries stand for, from the lowest on. */
-  private readonly entries: Pick<PageState, "query" | "view">[] = [];
-  private depth = depthOf(history.state);
-  /** Steps that wait while the browser is on its way to another entry. */
-  private waiting: (() => void)[] | null = null;
-  private givingUp: ReturnType<typeof setTimeout> | undefined;
+  /** Where the page stands, or is on its way to. */
+  private depth = depthNow();
+  private highest = this.depth;
+  /** Since the last step in the browser's history. */
+  private hasTapped = navigator.userActivation?.hasBeenActive ?? true;
 
   constructor() {
-    window.addEventListener("popstate", ({ state }) => this.arrive(depthOf(state)));
+    window.addEventListener("popstate", () => this.arrive());
+    // what had lain above it may have given way to the page that has been visited since
+    window.addEventListener("pageshow", ({ persisted }) => {
+      if (persisted) this.highest = this.depth;
+    });
+    for (const type of ["click", "keydown"]) window.addEventListener(type, () => this.hear(), true);
+    watch(depthWanted, () => this.settle());
   }
 
-  PushState(page: PageState): void {
-    goneOn();
-    this.add(page);
-    // they have come back with their view
-    if (page.view) this.addLayers("page");
+  private hear(): void {
+    this.hasTapped = true;
+    this.settle();
   }
 
-  /** Something over the view, which back closes first. The answer is for whoever takes it away by themselves. */
-  open(layer: Layer): () => boolean {
-    if (!isBox(layer)) goneOn();
-    this.add({ title: layer.name, query: layer.name });
-    return layers.open(layer);
+  private arrive(): void {
+    const [now, before] = [depthNow(), this.depth];
+    this.hasTapped = false;
+    if (now < before) this.GoPrePage();
+    this.depth = now;
+    this.settle();
+  }
+
+  /** Goes where the page has to stand; who is on the way already looks again on arrival. */
+  settle(): void {
+    if (this.depth !== depthNow()) return;
+    const wanted = depthWanted();
+    if (wanted === 0) setTimeout(() => this.goHome(), hasty);
+    else if (!this.hasTapped) this.travel(Math.max(this.depth, Math.min(wanted, this.highest)));
+    else while (this.depth < wanted) this.add({ query: viewport.active?.name });
+  }
+
+  private goHome(): void {
+    if (depthWanted() === 0 && this.depth === depthNow()) this.travel(0);
+  }
+
+  private travel(depth: number): void {
+    if (depth === this.depth) return;
+    history.go(depth - this.depth);
+    this.depth = depth;
   }
 
   private add(page: PageState): void {
-    this.whenStill(() => {
-      this.depth += 1;
-      this.write("pushState", page);
-    });
+    this.depth += 1;
+    this.highest = this.depth;
+    this.write("pushState", page);
+  }
+
+  private write(how: "pushState" | "replaceState", { state, title = "", query = "" }: PageState): void {
+    history[how]({ ...state, depth: this.depth }, title, `${location.href.split("#")[0]}#${query}`);
+  }
+
+  /** Pages of others name their places; who goes back to one has its entry already. */
+  PushState(page: PageState): void {
+    goneOn();
+    if (this.hasTapped && this.depth === depthNow()) this.add(page);
   }
 
   ReplaceState(page: PageState): void {
-    this.whenStill(() => this.write("replaceState", page));
-  }
-
-  /** To where the user has been before: of a view, the last place in it. What has no entry gets one. */
-  ReturnTo(page: PageState): void {
-    if (!page.isLate) goneOn();
-    const name = page.view ? "view" : "query";
-    this.whenStill(() => {
-      const depth = this.entries.map((entry) => entry[name]).lastIndexOf(page[name], this.depth);
-      if (depth < 0) this.PushState(page);
-      else if (depth < this.depth) this.travel(depth - this.depth);
-      else return;
-      // what nobody has read yet has lost its entry
-      this.addLayers("news");
-    });
-  }
-
-  /** Back closes each of them first: without an entry that would be the one of what lies below. */
-  private addLayers(kind: LayerKind): void {
-    for (const { name: title } of layers.ofKind(kind)) this.add({ title, query: title });
-  }
-
-  private write(how: "pushState" | "replaceState", { state = {}, title = "", query, view }: PageState): void {
-    this.entries[this.depth] = { query, view: view ?? this.entries[this.depth - 1]?.view ?? query };
-    history[how]({ ...(state as object), depth: this.depth }, title, addressWith(query));
-  }
-
-  private whenStill(run: () => void): void {
-    if (this.waiting) this.waiting.push(run);
-    else run();
-  }
-
-  /** Moves in the browser's history without being asked to by the user. */
-  private travel(steps: number): void {
-    if (steps === 0) return;
-    this.waiting = [];
-    history.go(steps);
-    // an entry that is not there is never reached
-    this.givingUp = setTimeout(() => this.goOn(), 500);
-  }
-
-  private goOn(): void {
-    clearTimeout(this.givingUp);
-    const steps = this.waiting ?? [];
-    this.waiting = null;
-    for (const step of steps) this.whenStill(step);
-  }
-
-  private arrive(depth: number): void {
-    const before = this.depth;
-    this.depth = depth;
-    if (this.waiting) this.goOn();
-    // what has been left doesn't open again
-    else if (depth > before) this.travel(before - depth);
-    else {
-      // one step is one step: what has opened while the browser was on its way keeps its entry; a page before has left none
-      for (const entry of this.entries.slice(depth + 1, before)) if (entry) this.add(entry);
-      this.GoPrePage();
-    }
-  }
-
-  /** The first view has nothing to go back to: whatever is left over goes, and the page is left. */
-  leavePage(): void {
-    this.travel(-this.depth);
-    this.whenStill(() => history.back());
+    this.write("replaceState", page);
   }
 
   /** Views of others tell how they open again; back leads to them without that. */
   Push(): void {}
   BatchPush(): void {}
 
-  setView(goBack: () => void): void {
-    this.goBackInView = goBack;
-  }
-
-  /** Presses that come faster than the browser moves follow one another, and never leave the page. */
-  goBack(): void {
-    this.whenStill(() => {
-      if (this.depth > 0) this.travel(-1);
-      this.whenStill(() => this.GoPrePage());
-    });
-  }
-
   GoPrePage(): void {
     // who goes back no longer waits for what is on its way: the page before can be used at once
     screens.loadMask.EnsureHide();
     if (layers.closeTop()) return;
     goneOn();
-    this.goBackInView();
+    viewport.active?.GoBack?.();
   }
 }
 
@@ -154,3 +119,6 @@ export function pageNav(): CPageNav {
   nav ??= new CPageNav();
   return nav;
 }
+
+/** What a back button does: the same as the phone's own. */
+export const goBack = (): void => pageNav().GoPrePage();

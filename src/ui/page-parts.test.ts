@@ -21,7 +21,7 @@ import { layers } from "./layers.ts";
 import { CLoadMask } from "./load-mask.ts";
 import { makeApp } from "./make-app.ts";
 import { showBox } from "./message-boxes.ts";
-import { CPageNav } from "./page-nav.ts";
+import { goBack } from "./page-nav.ts";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -91,64 +91,6 @@ describe("the load mask", () => {
   });
 });
 
-describe("the back button", () => {
-  it("knows its own way back from the user's, also right after another one", () => {
-    const go = vi.spyOn(history, "go").mockImplementation(() => {});
-    const arriveAt = (depth: number) => window.dispatchEvent(new PopStateEvent("popstate", { state: { depth } }));
-    const nav = new CPageNav();
-    const left = vi.fn();
-    nav.setView(left);
-    nav.ReplaceState({ query: "list", view: "list" });
-    const returnFromRequest = () => {
-      nav.PushState({ query: "request", view: "request" });
-      nav.ReturnTo({ query: "list", view: "list" });
-    };
-    returnFromRequest();
-    arriveAt(0);
-    vi.advanceTimersByTime(480);
-    returnFromRequest();
-    vi.advanceTimersByTime(40);
-    arriveAt(0);
-    expect([go.mock.calls, left.mock.calls]).toEqual([[[-1], [-1]], []]);
-    go.mockRestore();
-  });
-
-  it("never leaves the page, however fast it is pressed", () => {
-    history.replaceState(null, "");
-    const go = vi.spyOn(history, "go").mockImplementation(() => {});
-    const nav = new CPageNav();
-    const left = vi.fn();
-    nav.setView(left);
-    nav.PushState({ query: "list" });
-    nav.goBack();
-    nav.goBack();
-    window.dispatchEvent(new PopStateEvent("popstate", { state: { depth: 0 } }));
-    expect([go.mock.calls, left.mock.calls.length]).toEqual([[[-1]], 2]);
-    go.mockRestore();
-  });
-
-  it("does one step, also when something opens while the browser is on its way to the entry before", () => {
-    history.replaceState(null, "");
-    const nav = new CPageNav();
-    const left = vi.fn();
-    nav.setView(left);
-    nav.PushState({ query: "talk" });
-    nav.PushState({ query: "emoji" });
-    window.dispatchEvent(new PopStateEvent("popstate", { state: { depth: 0 } }));
-    expect([left.mock.calls.length, history.state.depth]).toEqual([1, 1]);
-  });
-
-  it("does one step, also over entries that a page before this one has left", () => {
-    history.replaceState({ depth: 2 }, "");
-    const nav = new CPageNav();
-    const left = vi.fn();
-    nav.setView(left);
-    nav.ReplaceState({ query: "Main" });
-    window.dispatchEvent(new PopStateEvent("popstate", { state: { depth: 0 } }));
-    expect(left).toHaveBeenCalledOnce();
-  });
-});
-
 describe("a tap on a view that is still being built", () => {
   it("waits under the mask, once, and is told when the view cannot be built", () => {
     let holders = 0;
@@ -182,7 +124,7 @@ describe("a tap on a view that is still being built", () => {
     const status = new LateView();
     const calls: string[] = [];
     status.open(() => calls.push("list"));
-    new CPageNav().GoPrePage();
+    goBack();
     status.open(() => calls.push("one of its records"));
     expect(mask.nRC).toBe(1);
     status.arrive();

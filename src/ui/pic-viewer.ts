@@ -1,5 +1,5 @@
 /** Pictures on the whole screen: swipe, pinch, double tap to zoom, tap to close. */
-import { pageNav } from "./page-nav.ts";
+import { layers } from "./layers.ts";
 
 export interface Picture {
   src: string;
@@ -30,7 +30,7 @@ export class CPicViewer {
     if (!this.bIsShow) return;
     document.body.append(this.frame);
     const [close, element] = [() => this.Close(), () => this.frame];
-    this.leave = pageNav().open({ kind: "sheet", name: "ShowPic", close, element });
+    this.leave = layers.open({ kind: "sheet", name: "ShowPic", close, element });
     const hide = () => {
       this.bIsShow = false;
       this.leave();

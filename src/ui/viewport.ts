@@ -1,6 +1,5 @@
 import { type Component, markRaw, shallowReactive, watch } from "vue";
 import { layers } from "./layers.ts";
-import { pageNav } from "./page-nav.ts";
 import { goneOn } from "./wish.ts";
 
 /** A full-screen view: a plain class with its state; its component gets it as `panel`. */
@@ -9,6 +8,8 @@ export interface CardPanel {
   readonly component: Component;
   /** One step back; without it the view is where back ends. */
   GoBack?(): void;
+  /** How many steps lie between its first page and what it shows. */
+  readonly depth?: number;
 }
 
 type Direction = "forward" | "back";
@@ -31,13 +32,10 @@ export const viewport = {
   get active(): CardPanel | null {
     return state.active;
   },
-  /** Brings a view to the front; going forward is a step that back undoes. */
+  /** Brings a view to the front. */
   show(panel: CardPanel, direction: Direction = "forward"): void {
     layers.comeToFront(panel);
     if (state.active === panel) return;
-    const place = { title: panel.name, query: panel.name, view: panel.name };
-    if (direction === "forward" && state.active) pageNav().PushState(place);
-    else if (state.active) pageNav().ReturnTo(place);
     state.direction = state.active ? direction : "none";
     state.active = panel;
   },
@@ -49,6 +47,3 @@ export const viewport = {
 
 /** For the component of a view. */
 export const panelComponent = (component: Component): Component => markRaw(component);
-
-/** What a back button does: the same as the phone's own. */
-export const goBack = (): void => pageNav().goBack();

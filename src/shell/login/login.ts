@@ -25,6 +25,9 @@ reloadWhenRestored();
 screens.loadMask = new CLoadMask();
 screens.showBox = async (box) => ((await loadBoxes())?.showBox ?? showPlainBox)(box);
 
+// what lies below belongs to this place in the history, and not to a bookmark of it
+if (location.hash) history.replaceState(location.hash, "", location.pathname + location.search);
+
 const app = new LoginApp();
 makeApp(LoginPage, { app }).mount("#app");
 // nothing lies before the login: back leaves the app

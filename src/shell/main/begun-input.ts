@@ -88,9 +88,9 @@ export class BegunInput {
     const { requests = [], message = {}, replies = {} } = begunInput() as Partial<Begun>;
     const schemes = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
     const { texts = {}, unsent = [], clips = [] } = message;
-    const files = this.app.iMsgPnl?.talk.failedFiles ?? clips;
+    const files = this.app.iMsgPnl?.talk.unsentFiles ?? clips.length;
     const counts = {
-      "mob.Unsent messages: {Count}": unsent.length + Object.keys(texts).length + files.length,
+      "mob.Unsent messages: {Count}": unsent.length + Object.keys(texts).length + files,
       "mob.Unsent comments: {Count}": Object.keys(replies).length,
     };
     return [

@@ -23,8 +23,8 @@ import { CTaskQueue } from "../../core/task-queue.ts";
 import { escapeMarkup } from "../../core/text.ts";
 import { loadLostViews } from "../../public/view-loader.ts";
 import { layers } from "../../ui/layers.ts";
-import { pageNav } from "../../ui/page-nav.ts";
-import { goBack, viewport } from "../../ui/viewport.ts";
+import { goBack, pageNav } from "../../ui/page-nav.ts";
+import { viewport } from "../../ui/viewport.ts";
 import { batchesHaveRun } from "../boot/loaders.ts";
 import { startPhone } from "../boot/phone.ts";
 import { probeVersion } from "../boot/version.ts";
@@ -193,4 +193,5 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInp
   void controllers.workflow.typesLoaded.then(() => publishNames(controllers)).catch(() => {});
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));
+  pageNav().settle();
 }

@@ -7,7 +7,6 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { underWay } from "../../app/under-way.ts";
-import { pause } from "../../core/pause.ts";
 import { guarded, rethrowLater } from "../../core/rethrow.ts";
 import { isOwnSession } from "../../net/page-account.ts";
 import { forgetLogin } from "../../net/saved-login.ts";
@@ -82,14 +81,13 @@ export class MainPanel implements CardPanel {
     const warning = lost.length > 0 ? ["", lpk("mob.This would be lost:"), ...lost] : [];
     if (!(await confirmed(lpk("dlg.logout"), [lpk("dlg.logout", null, 1), ...warning].join("\n")))) return;
     screens.loadMask.Show();
-    // first: nobody gets in again, though the app may be ended before the rest is done
+    // first: nobody gets in again, though the page may end before the rest is done
     await forgetLogin();
-    // what was sent goes out in this user's name, and whole
-    await underWay.settled(30_000);
+    void models().GetAppMgr().Logout();
     await removeClips().catch(rethrowLater);
     logOutOfInput(this.userId);
-    // the server ends the session that the cookie names; a server that is out of reach keeps nobody waiting
-    await Promise.race([models().GetAppMgr().Logout(), pause(2000)]);
+    // the server ends the session that the cookie names; one that is out of reach keeps nobody waiting
+    await underWay.settled(2000);
     // also when the request is lost, nobody comes back in with this session; another tab may have begun one of its own
     if (isOwnSession()) await useSession("");
     screens.goToLogin();

@@ -81,7 +81,7 @@ describe("the main list", () => {
   });
 });
 
-it("logging out waits for what is still being sent, and a phone that is ended meanwhile lets nobody in", async () => {
+it("logging out comes before what is still being sent, and a phone that is ended meanwhile lets nobody in", async () => {
   const notes = new Map<string, string>();
   const readNote = async (name: string) => notes.get(name) ?? "";
   const writeNote = async (name: string, text: string) => Boolean(notes.set(name, text));
@@ -94,10 +94,11 @@ it("logging out waits for what is still being sent, and a phone that is ended me
   await answer.isMade;
   const done = new MainPanel({}).logOut();
   await new Promise((resolve) => setTimeout(resolve));
-  expect([server.asked.includes("POST /KVB/Auth/Logout"), await isLoginKept()]).toEqual([false, false]);
+  expect([server.asked.includes("POST /KVB/Auth/Logout"), await isLoginKept()]).toEqual([true, false]);
+  await done;
+  expect(goToLogin).toHaveBeenCalledOnce();
   answer.arrive();
-  await Promise.all([saved, done]);
-  expect([server.asked.at(-1), goToLogin.mock.calls.length]).toEqual(["POST /KVB/Auth/Logout", 1]);
+  await saved;
   setPhone(null);
   vi.restoreAllMocks();
 });

@@ -9,7 +9,6 @@ import "../../ui/style/base.css";
 import "../../ui/style/icon.css";
 import "../../ui/style/icons.css";
 import { watch } from "vue";
-import { place } from "../../app/address.ts";
 import { installErrorHandler } from "../../app/boxes.ts";
 import { screens } from "../../app/screens.ts";
 import * as client from "../../public/client.ts";
@@ -18,7 +17,6 @@ import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
 import { layers } from "../../ui/layers.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
-import { pageNav } from "../../ui/page-nav.ts";
 import { refitTexts } from "../../ui/refit-texts.ts";
 import { makeTapsSure } from "../../ui/sure-taps.ts";
 import Viewport from "../../ui/Viewport.vue";
@@ -36,14 +34,15 @@ screens.showBox = async (box) => {
   const boxes = await loadBoxes();
   if (box.isQuestion && !isHere()) box.dismissed?.();
   else if (!boxes) showPlainBox(box);
-  else boxes.showBox(box, (layer) => pageNav().open(layer));
+  else boxes.showBox(box);
 };
-pageNav().setView(() => {
-  const { active } = viewport;
-  if (active?.GoBack) active.GoBack();
-  // the phone app has its own way out
-  else if (active && !place.isNative) pageNav().leavePage();
-});
+// nothing is open yet, and nobody who comes back from the login page wants to meet it again at each step
+screens.sessionEnded = () => {
+  const depth = Number(history.state?.depth ?? 0);
+  if (depth > 0) window.addEventListener("popstate", screens.goToLogin, { once: true });
+  else screens.goToLogin();
+  if (depth > 0) history.go(-depth);
+};
 Object.assign(globalThis, { mobileRecords: records, mobileClient: client });
 
 // until the first view is there, the page's opening moves in its place

@@ -5,6 +5,7 @@ import { lpk, lpkTip, onceTextsAreHere } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { pageAtRest } from "../../app/typing.ts";
+import { shared } from "../../core/shared-work.ts";
 import { escapeMarkup } from "../../core/text.ts";
 import { exchange } from "../../net/exchange.ts";
 import { belongTo, isOwnSession } from "../../net/page-account.ts";
@@ -31,13 +32,12 @@ export function keepToOwnSession(): void {
   restored.isStillGood = isOwnSession;
   document.addEventListener("visibilitychange", lookAgain);
   window.addEventListener("focus", lookAgain);
-  let hasEnded = false;
-  screens.sessionEnded = () => {
-    // every request that was on its way ends here: the first one counts
-    if (hasEnded) return;
-    hasEnded = true;
+  screens.sessionEnded = shared(async () => {
     noteSessionEnd();
     // most of what is on its way will be refused, too
-    void pageAtRest(5000).then(screens.goToLogin);
-  };
+    await pageAtRest(5000);
+    // a step back breaks off the way there
+    window.addEventListener("popstate", screens.goToLogin);
+    screens.goToLogin();
+  });
 }

@@ -8,7 +8,6 @@ import { SetAddFlag } from "../../app/context.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
-import { pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { goneOn } from "../../ui/wish.ts";
 import { CWorkFlow } from "../model/workflow.ts";
@@ -27,10 +26,7 @@ export interface EditOptions {
 }
 export type Card = "main" | "edit" | "approve";
 
-const listsPlace = { title: "WorkFlowMain", query: "WorkFlowMain" };
-const place = { title: "EditWorkFlow", query: "EditWorkFlow" };
 const inFront = { bIsNeedSetActive: true };
-const decisionPlace = { title: "ApproveWorkFlow", query: "ApproveWorkFlow" };
 
 /** Some phones leave the cursor where it was when a button is tapped: what people then type would not be sent. */
 const leaveBox = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
@@ -115,7 +111,7 @@ export class OpenRequests {
       this.bringUp(open);
     }
     if (bIsNeedSetActive) viewport.show(this.panel);
-    pageNav().PushState(place);
+    goneOn();
     fnCb?.();
   }
 
@@ -152,11 +148,6 @@ export class OpenRequests {
 
   /** To what lies below the request that shows; without that, to the lists. */
   leave(): void {
-    this.uncover();
-    if (this.isSeen && !this.state.isOpen) pageNav().ReturnTo({ ...listsPlace, isLate: true });
-  }
-
-  private uncover(): void {
     viewport.changeWithin(this.panel);
     if (this.state.isOpen) this.drop(this.state.shown);
     const below = this.covered.pop();
@@ -174,44 +165,31 @@ export class OpenRequests {
 
   private stepBack(open: OpenRequest): void {
     open.fnCustEditGoBack?.();
-    this.uncover();
+    this.leave();
     if (open.request.stId !== "") void this.panel.lists.lookAt(open.request.stId);
   }
 
   private askBeforeLeaving(open: OpenRequest): void {
-    // the step back has been made already
-    const stay = () => pageNav().PushState(place);
     MakeSureNeedSaveConfirm({
-      fnYesCb: () => {
-        stay();
-        void this.act(open, open.canEdit ? save : storeDecision);
-      },
+      fnYesCb: () => void this.act(open, open.canEdit ? save : storeDecision),
       fnNoCb: () => {
         open.giveUp();
         this.stepBack(open);
       },
-      fnStayCb: stay,
     });
   }
 
   /** The panel comes from the main list: with its lists, or with what somebody was writing when a message covered it. */
   comeBack(): void {
     const { isOpen, shown } = this.state;
-    if (isOpen && !shown.hasUnsavedInput) this.uncover();
+    if (isOpen && !shown.hasUnsavedInput) this.leave();
     viewport.show(this.panel);
-    if (!this.state.isOpen) return;
-    // each of them is a step back of its own
-    for (const open of [...this.covered, this.state.shown]) {
-      open.fnCustEditGoBack = null;
-      pageNav().PushState(place);
-      if (open.state.isDeciding) pageNav().PushState(decisionPlace);
-    }
+    if (this.state.isOpen) for (const open of [...this.covered, this.state.shown]) open.fnCustEditGoBack = null;
   }
 
   decide(open: OpenRequest): void {
+    goneOn();
     open.state.isDeciding = true;
-    // without a step of its own the last step back would leave the page
-    pageNav().PushState(decisionPlace);
   }
 
   // ---- actions ----
@@ -268,7 +246,5 @@ export class OpenRequests {
     viewport.changeWithin(this.panel);
     this.drop(open);
     this.bringUp(now);
-    // a decision lay over it
-    if (this.isSeen) pageNav().ReturnTo({ ...place, isLate: true });
   }
 }

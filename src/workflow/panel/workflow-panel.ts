@@ -66,6 +66,9 @@ export class CWorkFlowPanel implements CardPanel {
   get card(): Card {
     return this.opened.card;
   }
+  get depth(): number {
+    return this.opened.depth;
+  }
   get iCurWf() {
     return this.shown.request;
   }

@@ -1,0 +1,78 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from "vitest";
+import { layers } from "./layers.ts";
+import { pageNav } from "./page-nav.ts";
+import { type CardPanel, viewport } from "./viewport.ts";
+
+const main: CardPanel = { name: "Main", component: {} };
+/** One request, which isn't left before somebody has answered its question. */
+const request: CardPanel = { name: "Request", component: {}, depth: 1, GoBack: () => ask() };
+const list: CardPanel = { name: "List", component: {}, GoBack: () => viewport.show(main, "back") };
+
+const ask = () => layers.open({ kind: "question", name: "Save?", close() {} });
+const depth = (): number => history.state?.depth ?? 0;
+const standsAt = (wanted: number) => expect.poll(depth).toBe(wanted);
+
+async function press(): Promise<void> {
+  const arrives = new Promise((resolve) => window.addEventListener("popstate", resolve, { once: true }));
+  history.back();
+  await arrives;
+}
+
+beforeEach(async () => {
+  pageNav();
+  viewport.show(main);
+  await standsAt(0);
+});
+
+it("the main list stands on the page's first entry, and what is opened over it higher", async () => {
+  viewport.show(list);
+  await standsAt(2);
+  viewport.show(request);
+  await standsAt(3);
+  const close = layers.open({ kind: "sheet", name: "Menu", close() {} });
+  await standsAt(4);
+  close();
+  viewport.show(main, "back");
+  await standsAt(0);
+});
+
+it("what a press doesn't close has its entry again, without a new one: browsers would pass over it", async () => {
+  viewport.show(request);
+  await standsAt(3);
+  const add = vi.spyOn(history, "pushState");
+  const seen: boolean[] = [];
+  for (let left = 4; left > 0; left -= 1) {
+    await press();
+    seen.push(layers.isOpen("Save?"));
+    await standsAt(3);
+  }
+  expect([seen, viewport.active, add.mock.calls.length]).toEqual([[true, false, true, false], request, 0]);
+  add.mockRestore();
+});
+
+it("a second press that comes before anybody has seen the main list doesn't leave the page", async () => {
+  viewport.show(list);
+  await standsAt(2);
+  await press();
+  expect([viewport.active, depth()]).toEqual([main, 1]);
+  await press();
+  expect(depth()).toBe(0);
+});
+
+it("a page that begins anew stands on the entries of the one before, until somebody taps", async () => {
+  vi.resetModules();
+  vi.stubGlobal("navigator", { userActivation: { hasBeenActive: false } });
+  history.replaceState({ depth: 1 }, "");
+  const add = vi.spyOn(history, "pushState");
+  const next = await import("./page-nav.ts");
+  const { viewport: nextViewport } = await import("./viewport.ts");
+  next.pageNav();
+  nextViewport.show(request);
+  await Promise.resolve();
+  expect([depth(), add.mock.calls.length]).toEqual([1, 0]);
+  document.body.click();
+  expect(depth()).toBe(3);
+  add.mockRestore();
+  vi.unstubAllGlobals();
+});
