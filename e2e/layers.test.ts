@@ -192,6 +192,16 @@ it("the phone's back button closes a box over the main list before it leaves the
   expect(app.state.handedOver).not.toContain("background");
 });
 
+it("a request that a conversation has covered doesn't come over the main list on the next page", async () => {
+  await openRequest(State.rejected, "Renew from this");
+  await openTalk("hr");
+  await toMainList();
+  await page.reload();
+  // nothing waits for them any more
+  await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).join())).not.toContain("requests");
+  await page.click("#idListRequestAndApproval", { trial: true });
+});
+
 it("a question whether to save goes with its request, which stays as it was typed", async () => {
   await openRequest(State.preparing, "Submit");
   await page.fill("textarea[name=Remarks]", typed);

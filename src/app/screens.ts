@@ -37,6 +37,9 @@ function leave(address: string, isWayBackLost = false): void {
 
 const noMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
 
+/** Each entry of the main page in the browser's history knows how many lie below it (`ui/page-nav.ts`). */
+export const entriesBelow = (): number => Number(globalThis.history?.state?.depth ?? 0);
+
 /** Ends the address of a login page that lies over the main page. */
 const overMain = "#over-main";
 
@@ -56,7 +59,7 @@ export const screens = {
    * of the main page lie below; the next one begins on them.
    */
   goToLogin(): void {
-    screens.goTo(loginPageUrl() + (globalThis.history?.state?.depth > 0 ? overMain : ""), true);
+    screens.goTo(loginPageUrl() + (entriesBelow() > 0 ? overMain : ""), true);
   },
   /** The server no longer knows who is here; the main page keeps what was being typed. */
   sessionEnded(): void {

@@ -1,5 +1,6 @@
 import { watch } from "vue";
-import { screens } from "../app/screens.ts";
+import { entriesBelow, screens } from "../app/screens.ts";
+import { guarded } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
 import { viewport } from "./viewport.ts";
 import { goneOn } from "./wish.ts";
@@ -23,9 +24,7 @@ interface PageState {
 /** Whoever presses again within this time has not seen yet that the main list is there. */
 const hasty = 350;
 
-/** Each entry knows how many lie below it. */
-const depthNow = (): number => Number(history.state?.depth ?? 0);
-
+/** How many entries what is open needs below it. */
 function depthWanted(): number {
   const { active } = viewport;
   const steps = layers.opened + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
@@ -34,7 +33,7 @@ function depthWanted(): number {
 
 export class CPageNav {
   /** Where the page stands, or is on its way to. */
-  private depth = depthNow();
+  private depth = entriesBelow();
   private highest = this.depth;
   /** Since the last step in the browser's history. */
   private hasTapped = navigator.userActivation?.hasBeenActive ?? true;
@@ -55,16 +54,16 @@ export class CPageNav {
   }
 
   private arrive(): void {
-    const [now, before] = [depthNow(), this.depth];
+    const [now, before] = [entriesBelow(), this.depth];
     this.hasTapped = false;
-    if (now < before) this.GoPrePage();
+    if (now < before) guarded(() => this.GoPrePage());
     this.depth = now;
     this.settle();
   }
 
   /** Goes where the page has to stand; who is on the way already looks again on arrival. */
   settle(): void {
-    if (this.depth !== depthNow()) return;
+    if (this.depth !== entriesBelow()) return;
     const wanted = depthWanted();
     if (wanted === 0) setTimeout(() => this.goHome(), hasty);
     else if (!this.hasTapped) this.travel(Math.max(this.depth, Math.min(wanted, this.highest)));
@@ -72,7 +71,7 @@ export class CPageNav {
   }
 
   private goHome(): void {
-    if (depthWanted() === 0 && this.depth === depthNow()) this.travel(0);
+    if (depthWanted() === 0 && this.depth === entriesBelow()) this.travel(0);
   }
 
   private travel(depth: number): void {
@@ -94,7 +93,7 @@ export class CPageNav {
   /** Pages of others name their places; who goes back to one has its entry already. */
   PushState(page: PageState): void {
     goneOn();
-    if (this.hasTapped && this.depth === depthNow()) this.add(page);
+    if (this.hasTapped && this.depth === entriesBelow()) this.add(page);
   }
 
   ReplaceState(page: PageState): void {

@@ -12,6 +12,7 @@ import { underWay } from "../../app/under-way.ts";
 import { pause } from "../../core/pause.ts";
 import type { Replies } from "../../discussion/record-thread.ts";
 import type { BegunMessages } from "../../messaging/panel.ts";
+import { viewport } from "../../ui/viewport.ts";
 import { wish } from "../../ui/wish.ts";
 import type { KeptRequest } from "../../workflow/panel/kept-request.ts";
 import type { MainApp } from "./main-app.ts";
@@ -47,7 +48,7 @@ export class BegunInput {
   constructor(app: MainApp, kept: unknown) {
     this.app = app;
     const { requests = [], ...others } = (kept ?? {}) as Partial<Begun>;
-    // whoever starts the app anew isn't taken back to what they only looked at
+    // whoever starts the app anew, or was elsewhere by then, isn't taken back to what they only looked at
     const left = isNextPage() ? requests : requests.filter(({ input, isRenewed }) => input || isRenewed);
     leaveInput({ ...others, requests: left });
     this.hasRequests = left.length > 0;
@@ -57,7 +58,7 @@ export class BegunInput {
     underWay.listen(this.keep);
     document.addEventListener("visibilitychange", this.keep);
     window.addEventListener("pagehide", () => {
-      noteNextPage();
+      if (viewport.active === app.pnlWorkFlow) noteNextPage();
       this.keep();
       // what is on its way breaks off now, and would be kept as if it had failed
       document.removeEventListener("visibilitychange", this.keep);

@@ -10,7 +10,7 @@ import "../../ui/style/icon.css";
 import "../../ui/style/icons.css";
 import { watch } from "vue";
 import { installErrorHandler } from "../../app/boxes.ts";
-import { screens } from "../../app/screens.ts";
+import { entriesBelow, screens } from "../../app/screens.ts";
 import * as client from "../../public/client.ts";
 import * as records from "../../public/records.ts";
 import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
@@ -36,12 +36,12 @@ screens.showBox = async (box) => {
   else if (!boxes) showPlainBox(box);
   else boxes.showBox(box);
 };
-// nothing is open yet, and nobody who comes back from the login page wants to meet it again at each step
+// nothing is open yet: who has come back from the login page meets it once more, and not at each step
 screens.sessionEnded = () => {
-  const depth = Number(history.state?.depth ?? 0);
-  if (depth > 0) window.addEventListener("popstate", screens.goToLogin, { once: true });
-  else screens.goToLogin();
-  if (depth > 0) history.go(-depth);
+  const below = entriesBelow();
+  if (below === 0) return screens.goToLogin();
+  window.addEventListener("popstate", screens.goToLogin, { once: true });
+  history.go(-below);
 };
 Object.assign(globalThis, { mobileRecords: records, mobileClient: client });
 
