@@ -123,14 +123,20 @@ export async function showIfOver(open: OpenRequest): Promise<void> {
   if (found.bOk && !isAtSameStep(found.value, open.known)) await open.panel.opened.showAnew(open, found.value);
 }
 
-/** Whoever comes back to a request sees it as it is now, before they go on writing. */
+/** Whoever looks at a request sees it as it has just been read, before they go on writing. */
+export async function follow(open: OpenRequest, now: CWorkFlow): Promise<void> {
+  const { opened } = open.panel;
+  if (isUnchanged(now, open.known) || open.isLeft || open.state.busy || isTyping()) return;
+  if (!open.hasInput) await opened.showAnew(open, now);
+  else if (opened.isSeen) await counts(open, now);
+}
+
+/** The same for whoever comes back to it. */
 export async function renewShown(open: OpenRequest): Promise<void> {
   const { panel, request, state } = open;
   if (request.stId === "" || state.busy) return;
   const read = look(open, { bShowLoadMask: false });
   void panel.renewPosts(open, read);
   const answer = await read;
-  if (!answer.bOk || isUnchanged(answer.value, open.known) || open.isLeft || state.busy || isTyping()) return;
-  if (!open.hasInput) await panel.opened.showAnew(open, answer.value);
-  else if (panel.opened.isSeen) await counts(open, answer.value);
+  if (answer.bOk) await follow(open, answer.value);
 }

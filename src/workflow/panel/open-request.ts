@@ -173,15 +173,14 @@ export class OpenRequest {
     return false;
   }
 
-  /** The same for a file that doesn't arrive: what it belongs to waits for it. */
+  /** The same for a file that doesn't arrive. With a request that was removed, or left unsaved, it was given up, too. */
   async failFile(text: string): Promise<void> {
-    if (this.isLeftAtWork) {
-      this.failure = text.replaceAll("<br/>", "\n").trim();
-      return;
+    if (this.isLeftAtWork) this.failure = text.replaceAll("<br/>", "\n").trim();
+    else if (this.panel.opened.all.includes(this)) {
+      // what waits for it holds the mask
+      screens.loadMask.EnsureHide();
+      await tellUploadFailure(text);
     }
-    // what waits for it holds the mask
-    screens.loadMask.EnsureHide();
-    await tellUploadFailure(text);
   }
 
   /**

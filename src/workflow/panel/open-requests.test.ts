@@ -108,6 +108,15 @@ describe("what fails after its user has gone on", () => {
     await vi.waitFor(() => expect([panel.card, to().value]).toEqual(["edit", "Kunming"]));
   });
 
+  it("is no news when it was a file that has been given up", async () => {
+    await panel.OnEditWfe(seeded(State.preparing).id);
+    server.refused.add(`POST ${call}ATT/AddTo`);
+    const sent = panel.shown.files.upload.upload(new File(["x"], "a.txt"));
+    panel.GoBack();
+    boxes.pop()!.done!("cancel");
+    expect([await sent, panel.card, boxes]).toEqual([false, "main", []]);
+  });
+
   it("says so also when nothing is left to be done, and shows what has become of the request", async () => {
     const { id } = seeded(State.preparing);
     await panel.OnEditWfe(id);
@@ -290,6 +299,17 @@ it("an attachment belongs to a request with a type, and shows once, however late
   book().find(id, server.company.people.get(employee)!).files.push(["72", "b.txt", "text/plain"]);
   panel.shown.files.upload.options.failed!({} as never, async () => null);
   await vi.waitFor(() => expect(names()).toEqual(["a.txt", "b.txt"]));
+});
+
+it("whoever adds a file to a request that has been submitted elsewhere sees what has become of it", async () => {
+  const { id } = seeded(State.preparing);
+  await panel.OnEditWfe(id);
+  book().submit({ user: server.company.people.get(employee)!, push() {} }, id, new CConfig());
+  server.refused.add(`POST ${call}ATT/AddTo`);
+  void panel.shown.files.upload.upload(new File(["x"], "a.txt"));
+  await vi.waitFor(() => expect(boxes).toHaveLength(1));
+  boxes[0]!.done!("ok");
+  await vi.waitFor(() => expect(panel.iCurWf.nState).toBe(State.submitted));
 });
 
 it("a request waits for its files, also for one without a place on the server, and stays when one doesn't arrive", async () => {

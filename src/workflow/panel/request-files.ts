@@ -2,6 +2,7 @@
 import { showFailure } from "../../app/boxes.ts";
 import { AttPanel } from "../../discussion/attachment-panel.ts";
 import { FileUpload, uploadUrl } from "../../discussion/file-upload.ts";
+import { follow } from "./elsewhere.ts";
 import type { OpenRequest } from "./open-request.ts";
 
 export function filesOf(open: OpenRequest): AttPanel {
@@ -33,6 +34,8 @@ async function readAgain(open: OpenRequest): Promise<void> {
   if (!answer.bOk) return;
   open.request.iAttInfo = answer.value.iAttInfo;
   showFiles(open);
+  // or the request takes no more of them
+  await follow(open, answer.value);
 }
 
 /** Files belong to a request on the server, and that needs a scheme: until it is chosen, nobody is asked for files. */

@@ -135,7 +135,8 @@ export class RequestForms {
       const schemes = models().GetWFSMgr();
       const answer = await schemes.RetriveListForApplicant();
       if (!answer.bOk) {
-        showFailure("err.wfe.load", answer);
+        // there is nothing to choose from: their next tap asks again
+        showFailure("err.wfe.load", answer, () => this.cmbScheme.GoBack());
         return;
       }
       offered.schemes = schemes.GetMobileSelectFieldSchemeInfo(false, hooks.GetCanNotCreateWft());
