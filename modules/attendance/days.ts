@@ -41,11 +41,9 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   });
 
   /** As `GetById`, by the day instead of the record's id. */
-  GetAttendantLogById: Operation<[Args<typeof oneDayWithRights>], CAttendantLog> = (asked, ...rest) => {
-    const take = this.own.await(this.record);
-    const ask = this.request("POST Get", oneDayWithRights, (answer) => take((log) => log.Import(0, answer)));
-    return ask(asked, ...rest);
-  };
+  GetAttendantLogById: Operation<[Args<typeof oneDayWithRights>], CAttendantLog> = this.own.loads((take) =>
+    this.request("POST Get", oneDayWithRights, (answer) => take(0, answer)),
+  );
   GetCurAttendantLog = (): CAttendantLog => this.current() ?? this.current(true)!;
 
   Recalculate = this.request("POST Recalculate", oneDay);

@@ -16,7 +16,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
 
   private readonly edited = () => this.current() ?? this.current(true)!;
   private readonly body = () => this.edited().Export();
-  Create = this.aboutCurrent((tell) =>
+  Create = this.own.tells((tell) =>
     this.request("POST Create", this.body, (answer) =>
       tell((document) => {
         document.nId = answer.ReadQWord("", "ID");

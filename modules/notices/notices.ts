@@ -29,7 +29,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
 
   // ---- writing ----
 
-  Create: Operation<[notice: Args<typeof written>]> = this.aboutCurrent((tell) =>
+  Create: Operation<[notice: Args<typeof written>]> = this.own.tells((tell) =>
     this.request("POST Create", written, (answer) =>
       tell((notice) => {
         notice.stId = answer.ReadQWord("", "ID");

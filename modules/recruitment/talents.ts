@@ -33,7 +33,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   EditPortrait = this.editPortrait("TalentID");
 
   /** The table's ids are shorter than the list's. */
-  Add = this.aboutCurrent((tell) =>
+  Add = this.own.tells((tell) =>
     this.request(
       `POST ${table}/Add`,
       () => this.GetCurTalent().Export(),
@@ -61,7 +61,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   SetAdvOpt = this.request(`PUT ${table}/SetAdvOpt`, () => this.options);
   GetAdvOptInfo = () => this.options;
   IsLoadAdvOpt = () => this.hasOptions;
-  GetDefaultCust = this.aboutCurrent((tell) =>
+  GetDefaultCust = this.own.tells((tell) =>
     this.request(`GET ${defaultOptions}`, undefined, (answer) =>
       tell((talent) => {
         talent.cfgCust = answer;

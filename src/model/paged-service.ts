@@ -28,7 +28,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   abstract record: RecordClass<F>;
   /** The last answer, in its order. */
   protected page: R[] = [];
-  protected readonly own = new CurrentRecord<F>();
+  protected readonly own = new CurrentRecord<F>(() => this.record);
 
   /** Rows that were looked up beside the page. */
   private readonly known = new Map<string, Promise<R | null>>();
@@ -131,18 +131,16 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
   // ---- single records ----
 
   protected current(bNew = false): F | undefined {
-    return bNew ? this.own.choose(new this.record()) : this.own.record;
+    return this.own.get(bNew);
   }
 
   /**
    * With the rights on it. It fills the current record, under every screen that holds it, unless a newer choice already
    * did. For one screen alone there is `read`.
    */
-  GetById: Operation<[id: Id], F> = (id, ...rest) => {
-    const take = this.own.await(this.record);
-    const ask = this.request("POST Get", oneRecord, (answer) => take((record) => record.Import(id, answer)));
-    return ask(id, ...rest);
-  };
+  GetById: Operation<[id: Id], F> = this.own.loads((take) =>
+    this.request("POST Get", oneRecord, (answer, id) => take(id, answer)),
+  );
 
   /** A record of the caller's own, with the rights on it: no later answer changes it, and the current one stays. */
   readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id, answer));
@@ -157,16 +155,6 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return this.look(() => new this.record(), { call: "POST Get", sends: oneRecord, id, out });
   }
 
-  /** A good answer tells something about the record that was current when somebody asked, whatever was opened since. */
-  protected aboutCurrent<A extends unknown[], V>(
-    request: (tell: (change: (record: F) => void) => void) => Operation<A, V>,
-  ): Operation<A, V> {
-    return (...args) => {
-      if (!this.current()) this.current(true);
-      return request(this.own.sent())(...args);
-    };
-  }
-
   /** Asks for something with the current record's id, and sends the record in the subkey `part` when it is given. */
   protected forCurrent(call: string, part?: string): Operation<[]> {
     const body = (): CConfig => {
@@ -175,7 +163,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       if (part !== undefined) record.Export(tree.GainSubkey(part));
       return tree;
     };
-    return this.aboutCurrent((tell) =>
+    return this.own.tells((tell) =>
       this.request(call, body, (answer) => {
         if (!answer.IsValueExist("", "ID")) return;
         // a new record gets its id
@@ -193,7 +181,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       nWidth: dword("Opt.\\Crop\\width"),
       nHeight: dword("Opt.\\Crop\\height"),
     };
-    return this.aboutCurrent((tell) =>
+    return this.own.tells((tell) =>
       this.request("PUT EditPortrait", cut, (answer) =>
         tell((record) => Object.assign(record, { stPortrait: answer.ReadQWord("", "ID") })),
       ),

@@ -54,7 +54,7 @@ export const TransRevOperator = (nOperator: number): string => models().GetUserM
 export abstract class SettingTable<R extends ListRow, F extends FullRecord> extends RowTable<R, F> {
   abstract record: RecordClass<F>;
 
-  private readonly own = new CurrentRecord<F>();
+  private readonly own = new CurrentRecord<F>(() => this.record);
   private options = new CConfig();
   private hasOptions = false;
 
@@ -84,7 +84,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   SetAdvOpt: Operation<[]> = this.request("PUT SetAdvOpt", () => this.options);
 
   protected current(bNew = false): F {
-    return bNew || !this.own.record ? this.own.choose(new this.record()) : this.own.record;
+    return this.own.get(bNew) ?? this.own.get(true)!;
   }
 
   /** The table shows what the current record holds. */
@@ -96,11 +96,9 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   }
 
   /** Fills the current record, under every screen that holds it. For one screen alone there is `read`. */
-  protected load: Operation<[Id], F> = (id, ...rest) => {
-    const take = this.own.await(this.record);
-    const ask = this.request("POST Get", oneRecord, (answer) => take((record) => record.Import(id, answer)));
-    return ask(id, ...rest);
-  };
+  protected load: Operation<[Id], F> = this.own.loads((take) =>
+    this.request("POST Get", oneRecord, (answer, id) => take(id, answer)),
+  );
   /** A record of the caller's own, with the rights on it: no later answer changes it, and the current one stays. */
   readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id, answer));
 
@@ -109,36 +107,28 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.look(() => new this.record(), { call: "POST Get", sends: oneRecord, id: "nId", out });
   }
 
+  private readonly body = (): CConfig => this.current().Export();
   /** The record gets its id, whichever is current by then. */
-  protected add: Operation<[]> = (...rest) => {
-    const body = this.current().Export();
-    const sent = this.own.sent();
-    const ask = this.request(
-      "POST Add",
-      () => body,
-      (answer) =>
-        sent((record) => {
-          record.nId = answer.ReadDWord("", "ID");
-        }),
-    );
-    return ask(...rest);
-  };
-  protected save: Operation<[]> = this.request("POST Reset", () => this.current().Export());
+  protected add: Operation<[]> = this.own.tells((tell) =>
+    this.request("POST Add", this.body, (answer) =>
+      tell((record) => {
+        record.nId = answer.ReadDWord("", "ID");
+      }),
+    ),
+  );
+  protected save: Operation<[]> = this.request("POST Reset", this.body);
   protected remove: Operation<[Id]> = this.request("DELETE Remove", id);
 
   /** The options that a new record begins with, from a file in the module's folder. */
   protected defaults(module: string, file: string): Operation<[]> {
     const path = `/DRes/Plugin/${encodeURIComponent(module)}/fend/config/default_cust_opt/${file}.ini`;
-    return (...rest) => {
-      this.current();
-      const sent = this.own.sent();
-      const ask = this.request(`GET ${path}`, undefined, (answer) =>
-        sent((record) => {
+    return this.own.tells((tell) =>
+      this.request(`GET ${path}`, undefined, (answer) =>
+        tell((record) => {
           record.cfgCust = answer;
         }),
-      );
-      return ask(...rest);
-    };
+      ),
+    );
   }
 
   // ---- queries: what the last one found can be taken once ----
@@ -179,13 +169,13 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   protected loadAt: Operation<[Past], F> = (past, ...rest) => {
     const { nId = 0, stToPoint = "" } = past;
-    const show = (record: F, tree: CConfig): void => {
-      record.Import(nId, tree);
-      Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
-    };
-    show(this.own.choose(this.current()), new CConfig());
-    const take = this.own.await(this.record);
-    const ask = this.request("POST GetRev", atPoint, (answer) => take((record) => show(record, answer)));
+    const atThatTime = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
+    const record = this.own.choose(this.current());
+    record.Import(nId, new CConfig());
+    atThatTime(record);
+    const ask = this.own.loads((take) =>
+      this.request("POST GetRev", atPoint, (answer) => atThatTime(take(nId, answer))),
+    );
     return ask(past, ...rest);
   };
 

@@ -1,9 +1,8 @@
-import type { Answer, Callback } from "#client";
+import { type Answer, type Callback, CurrentRecord } from "#client";
 import { bool, type CConfig, day, double, dword, nested, qword, text } from "#records";
 import { ordered, valueSecond } from "../operations.ts";
 import { focuses, pendingState, planState, weight, weights } from "../texts.ts";
 import * as body from "./bodies.ts";
-import { Current } from "./current.ts";
 import { openProjects, openRoutines } from "./open-plans.ts";
 import { PendingPlans } from "./pending-plans.ts";
 import { CEmpGoal, CProject, CRoutine } from "./records.ts";
@@ -24,9 +23,9 @@ async function beside<T>(asked: Promise<Answer<CConfig>>, make: (tree: CConfig) 
 
 /** The goals of employees, with the projects and routines that lead to them. */
 export class CEmpGoalMgr extends PendingPlans {
-  private readonly goal = new Current(CEmpGoal);
-  private readonly project = new Current(CProject);
-  private readonly routine = new Current(CRoutine);
+  private readonly goal = new CurrentRecord(() => CEmpGoal);
+  private readonly project = new CurrentRecord(() => CProject);
+  private readonly routine = new CurrentRecord(() => CRoutine);
   m_tblEmpGoal: Record<string, CEmpGoal> = {};
 
   GetCurGoal = this.goal.get;
@@ -35,18 +34,21 @@ export class CEmpGoalMgr extends PendingPlans {
 
   // ---- goals ----
 
-  RetriveGoal = this.goal.loads<{ stEmpCheckID: string; nGoalID: number }>(
-    (take) =>
-      this.request("POST RetriveGoal", { stEmpCheckID: qword("ID"), nGoalID: dword("GoalID"), ...withRights }, take),
-    ({ nGoalID }) => nGoalID,
+  RetriveGoal = this.goal.loads((take) =>
+    this.request(
+      "POST RetriveGoal",
+      { stEmpCheckID: qword("ID"), nGoalID: dword("GoalID"), ...withRights },
+      (answer, { nGoalID }) => take(nGoalID, answer),
+    ),
   );
   private readonly addGoal = ordered(
     body.wholeGoal<{ stWorkFlowId: string } & body.GivenGoal>,
-    this.goal.creates(
-      (take) => this.request("POST CreateGoal", { ...body.process, ...goalPart }, take),
-      (goal, answer) => {
-        goal.nId = answer.ReadDWord("", "ID");
-      },
+    this.goal.tells((tell) =>
+      this.request("POST CreateGoal", { ...body.process, ...goalPart }, (answer) =>
+        tell((goal) => {
+          goal.nId = answer.ReadDWord("", "ID");
+        }),
+      ),
     ),
   );
   /** The current goal and `iOut` get the new one's id. */
@@ -77,13 +79,16 @@ export class CEmpGoalMgr extends PendingPlans {
 
   // ---- projects ----
 
-  RetriveProject = this.project.loads<body.AtPlan>(
-    (take) => this.request("POST RetriveProject", { ...planAt, ...withRights }, take),
-    ({ nSchdID }) => nSchdID,
+  RetriveProject = this.project.loads((take) =>
+    this.request("POST RetriveProject", { ...planAt, ...withRights }, (answer, { nSchdID }) => take(nSchdID, answer)),
   );
   CreateProject = ordered(
     body.wholeProject<body.AtGoal & body.GivenProject>,
-    this.project.creates((take) => this.request("POST CreateProject", { ...goalAt, ...projectPart }, take), name),
+    this.project.tells((tell) =>
+      this.request("POST CreateProject", { ...goalAt, ...projectPart }, (answer) =>
+        tell((project) => name(project, answer)),
+      ),
+    ),
   );
   SaveProject = ordered(
     body.wholeProject<body.AtPlan & body.GivenProject>,
@@ -100,13 +105,16 @@ export class CEmpGoalMgr extends PendingPlans {
 
   // ---- routines ----
 
-  RetriveRoutine = this.routine.loads<body.AtPlan>(
-    (take) => this.request("POST RetriveRoutine", { ...planAt, ...withRights }, take),
-    ({ nSchdID }) => nSchdID,
+  RetriveRoutine = this.routine.loads((take) =>
+    this.request("POST RetriveRoutine", { ...planAt, ...withRights }, (answer, { nSchdID }) => take(nSchdID, answer)),
   );
   CreateRoutine = ordered(
     body.wholeRoutine<body.AtGoal & body.GivenRoutine>,
-    this.routine.creates((take) => this.request("POST CreateRoutine", { ...goalAt, ...routinePart }, take), name),
+    this.routine.tells((tell) =>
+      this.request("POST CreateRoutine", { ...goalAt, ...routinePart }, (answer) =>
+        tell((routine) => name(routine, answer)),
+      ),
+    ),
   );
   SaveRoutine = ordered(
     body.wholeRoutine<body.AtPlan & body.GivenRoutine>,
