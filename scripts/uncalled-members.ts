@@ -22,6 +22,9 @@ function isMember(node: ts.Node): node is Member {
   return ts.isObjectLiteralExpression(parent) && ts.isFunctionLike(value) && /^[A-Z]/.test(name.text);
 }
 
+/** What the practice server answers with is taken by its name. */
+const isAnswered = (node: ts.Node): boolean => ts.isPropertyAssignment(node) && practiceFile.test(pathOf(node));
+
 class Names {
   readonly members: Member[] = [];
   /** Those behind a point: their types tell whose they are. */
@@ -44,7 +47,7 @@ class Names {
       const others = this.calls.get(name.text);
       if (others) others.push(name);
       else this.calls.set(name.text, [name]);
-    } else if (ts.isBindingElement(parent) || ts.isShorthandPropertyAssignment(parent)) {
+    } else if (ts.isBindingElement(parent) || ts.isShorthandPropertyAssignment(parent) || isAnswered(parent)) {
       this.words.add(name.text);
     }
   }

@@ -32,7 +32,9 @@ export interface Reply {
   body: string | Buffer;
 }
 
-type Handler = (call: Call) => CConfig | Reply | undefined | Promise<CConfig | Reply | undefined>;
+// biome-ignore lint/suspicious/noConfusingVoidType: most calls only do something, and answer nothing
+export type Answer = CConfig | Reply | void;
+type Handler = (call: Call) => Answer | Promise<Answer>;
 
 /** What answers each call, by "POST /KVB/…". */
 export type Area = Record<string, Handler>;
@@ -54,4 +56,11 @@ export function bitsOf({ user }: Pick<Call, "user">, right: string): number {
   const rights = new CKeywordTree<number>();
   for (const [key, bits] of Object.entries(user.account!.rights)) rights.SetItem(key, bits);
   return rights.Match(right) ?? 0;
+}
+
+/** The id of 64 bits that a call names. */
+export const idIn = ({ body }: Pick<Call, "body">, name = "ID"): string => body.ReadQWord("", name);
+
+export function mustHave(call: Pick<Call, "user">, right: string, bits: number): void {
+  if (!(bitsOf(call, right) & bits)) throw new Refusal("err.websvo.no_right", "", 403);
 }

@@ -2,7 +2,7 @@
 
 import { CConfig } from "../src/core/config.ts";
 import { GetNowDate } from "../src/core/date-time.ts";
-import { bitsOf, type Call } from "./area.ts";
+import { bitsOf, type Call, Refusal } from "./area.ts";
 import { makeAccount, makePerson } from "./people.ts";
 
 export interface Person {
@@ -67,7 +67,7 @@ export interface StoredFile {
 }
 
 export interface Company {
-  title: Record<string, string>;
+  title: Record<string, string> & { en: string };
   people: Map<number, Person>;
   groups: Group[];
   sites: Named[];
@@ -81,6 +81,8 @@ export interface Company {
   /** Beginnings of sections that a manager doesn't see of their people without the right, such as their pay. */
   privateSections: string[];
   nextId(): string;
+  /** Refuses ids that nobody has. */
+  person(id: number): Person;
   /** Somebody new; with a login and a password they can log in. */
   addPerson(given: Partial<Person> & { login?: string; password?: string }): Person;
   /** Whom the company has without one can log in from now on, and who had one has this instead. */
@@ -159,6 +161,11 @@ export function makeCompany(schemeTag: string): Company {
     nextId() {
       lastId += 1n;
       return String(lastId);
+    },
+    person(id) {
+      const person = people.get(id);
+      if (!person) throw new Refusal("err.basic.user.not_exist", String(id), 404);
+      return person;
     },
     addPerson({ login, password, ...given }) {
       const id = Math.max(...people.keys()) + 1;

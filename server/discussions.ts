@@ -122,7 +122,6 @@ export function discussionCalls(o: {
         token: body.ReadString("", "Token"),
       });
       if (isNew && o.newsOf) tell(call, thread, o.newsOf(body.ReadQWord("", o.key), user));
-      return undefined;
     },
     [`POST ${o.path}/AddPendAtt`]: (call) => {
       const thread = o.threadOf(call.query.get(o.query) ?? "", call.user);
@@ -131,7 +130,6 @@ export function discussionCalls(o: {
     [`DELETE ${o.path}/RemovePendAtt`]: (call) => {
       const file = call.body.ReadQWord("", "AttID");
       if (threadIn(call).removePending(call.user, file)) call.company.files.delete(file);
-      return undefined;
     },
   };
 }

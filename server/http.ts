@@ -3,7 +3,7 @@ import type { IncomingMessage } from "node:http";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
 import { CConfig } from "../src/core/config.ts";
-import { Refusal, type Reply } from "./area.ts";
+import { type Answer, Refusal, type Reply } from "./area.ts";
 
 const bodyLimit = 32 * 1024 * 1024;
 
@@ -34,7 +34,7 @@ export async function compressed(reply: Reply, request: IncomingMessage): Promis
   return { ...reply, headers, body: await promisify(gzip)(reply.body) };
 }
 
-export const asReply = (answer: CConfig | Reply | undefined): Reply => {
+export const asReply = (answer: Answer): Reply => {
   if (!answer) return { body: "" };
   return answer instanceof CConfig ? { headers: { "Content-Type": "text/ini" }, body: answer.SaveIni() } : answer;
 };

@@ -2,7 +2,7 @@
 import { CConfig } from "../src/core/config.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import { type Columns, type Fields, type RecordClass, type Row, readColumns } from "../src/core/record.ts";
-import { type Area, bitsOf, type Call, Refusal } from "./area.ts";
+import { type Area, type Call, mustHave, Refusal } from "./area.ts";
 import type { Company, Person } from "./company.ts";
 import { forReader, type Part } from "./parts.ts";
 import { fits, type QueryFields } from "./query.ts";
@@ -104,9 +104,8 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
       [`DELETE ${path}/Remove`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
         this.get(id, call.user);
-        if (!(bitsOf(call, right) & BIT_MANAGE)) throw new Refusal("err.websvo.no_right", "", 403);
+        mustHave(call, right, BIT_MANAGE);
         this.remove(id);
-        return undefined;
       },
     };
   }

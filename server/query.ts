@@ -3,8 +3,8 @@ import type { CConfig } from "../src/core/config.ts";
 import { Refusal } from "./area.ts";
 
 type Comparable = string | number | readonly (string | number)[];
-/** What each field of a query reads from a record, by the field's id. */
-export type QueryFields<F> = Record<number, (record: F) => Comparable>;
+/** What each field of a query compares, by the field's id: a member of the record, or what is read from it. */
+export type QueryFields<F> = Record<number, (keyof F & string) | ((record: F) => Comparable)>;
 
 const wildcard = (pattern: string): RegExp =>
   new RegExp(
@@ -52,11 +52,11 @@ export function fits<F>(fields: QueryFields<F>, query: CConfig, record: F): bool
   const conditions = query.ObtainSubkeyIfExist("Expr");
   return conditions.GetAllSubkeys(false).reduce((isFitting, key, index) => {
     // places in a record have texts as ids, which this server doesn't search by
-    const read = fields[Number(conditions.ReadRawValue(key, "Field"))];
+    const field = fields[Number(conditions.ReadRawValue(key, "Field"))];
     const compare = operators[conditions.ReadDWord(key, "Oper")];
-    if (!read || !compare) throw new Refusal("err.websvo.invalid_query", key, 400);
-    const [own, value] = [[read(record)].flat() as (string | number)[], conditions.ReadString(key, "Rhs")];
-    const isFit = own.some((one) => compare(one, value));
+    if (!field || !compare) throw new Refusal("err.websvo.invalid_query", key, 400);
+    const own = typeof field === "function" ? field(record) : (record[field] as Comparable);
+    const isFit = [own].flat().some((one) => compare(one, conditions.ReadString(key, "Rhs")));
     if (index === 0) return isFit;
     return conditions.ReadDWord(key, "Conj") === 1 ? isFitting || isFit : isFitting && isFit;
   }, true);

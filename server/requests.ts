@@ -3,6 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { type Push, Refusal } from "./area.ts";
 import type { Company, Person } from "./company.ts";
 import { Thread } from "./discussions.ts";
+import { oneFor } from "./one-for.ts";
 import { type Acting, type Request, State } from "./request.ts";
 import { Cause, RequestPath } from "./request-path.ts";
 import { type ListQuery, listed, mayDecide, mayRead, writeRequest } from "./request-record.ts";
@@ -269,11 +270,4 @@ export class Requests {
   }
 }
 
-const books = new WeakMap<Company, Requests>();
-
-/** The company's requests; whoever asks first opens the book. */
-export function requestsOf(company: Company): Requests {
-  const book = books.get(company) ?? new Requests(company);
-  books.set(company, book);
-  return book;
-}
+export const requestsOf = oneFor((company: Company) => new Requests(company));

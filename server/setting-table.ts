@@ -3,8 +3,9 @@ import { CConfig } from "../src/core/config.ts";
 import { copyValue } from "../src/core/config-values.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import type { FullRecord, ListRow, RecordClass } from "../src/core/record.ts";
-import { type Area, bitsOf, type Call, Refusal } from "./area.ts";
+import { type Area, type Call, mustHave, Refusal } from "./area.ts";
 import { forReader, type Part } from "./parts.ts";
+import { values } from "./trees.ts";
 
 interface Revision {
   time: number;
@@ -20,8 +21,8 @@ export interface TableDeclaration<F extends FullRecord> {
   parts: Part[];
   row: RecordClass<ListRow>;
   record: RecordClass<F>;
-  /** What people search by; the first text belongs to one record only. */
-  names(record: F): string[];
+  /** What people search by, if not the name; the first text belongs to one record only. */
+  names?(record: F): string[];
   errors?: { missing: string; duplicated: string };
   /** Numbered from 1. */
   seeds: Partial<F>[];
@@ -74,9 +75,7 @@ export class PracticeTable<F extends FullRecord> {
         this.mustManage(call);
         const id = Math.max(0, ...this.histories.keys()) + 1;
         this.store(new this.o.record(id, call.body), call.user.id);
-        const answer = new CConfig();
-        answer.WriteDWord("", "ID", id);
-        return answer;
+        return values({ ID: id });
       },
       [`POST ${path}/Reset`]: (call) => {
         this.mustManage(call);
@@ -86,20 +85,17 @@ export class PracticeTable<F extends FullRecord> {
           if (name.startsWith("_")) copyValue(tree, call.body, name);
         });
         this.store(new this.o.record(call.body.ReadDWord("", "ID"), call.body), call.user.id);
-        return undefined;
       },
       [`DELETE ${path}/Remove`]: (call) => {
         this.mustManage(call);
         this.found(call.body);
         this.histories.delete(call.body.ReadDWord("", "ID"));
-        return undefined;
       },
       [`PUT ${path}/RecalcAllSearchingPhrases`]: () => undefined,
       [`GET ${path}/GetAdvOpt`]: () => this.advOpt,
       [`PUT ${path}/SetAdvOpt`]: (call) => {
         this.mustManage(call);
         this.advOpt = call.body;
-        return undefined;
       },
       [`POST ${path}/RetriveListRev`]: ({ body }) => this.list(point(body)),
       [`POST ${path}/GetRev`]: get,
@@ -120,13 +116,14 @@ export class PracticeTable<F extends FullRecord> {
   }
 
   private mustManage(call: Call): void {
-    if (!(bitsOf(call, this.o.right) & BIT_MANAGE)) throw new Refusal("err.websvo.no_right", "", 403);
+    mustHave(call, this.o.right, BIT_MANAGE);
   }
 
   private store(record: F, operator: number): void {
-    const names = this.o.names(record);
+    const namesOf = this.o.names ?? (({ stName }: F & { stName?: string }) => [stName!]);
+    const names = namesOf(record);
     for (const [id, history] of this.histories) {
-      const [taken] = this.o.names(new this.o.record(id, history.at(-1)!.tree));
+      const [taken] = namesOf(new this.o.record(id, history.at(-1)!.tree));
       if (id !== record.nId && taken === names[0]) {
         throw new Refusal(this.o.errors?.duplicated ?? "err.websvo.duplicated", taken);
       }
@@ -149,9 +146,7 @@ export class PracticeTable<F extends FullRecord> {
     const found = history.filter(({ time }) => time < before).reverse();
     found.slice(offset, offset + body.ReadDWord("", "Limit", 30)).forEach(({ time, operator }, index) => {
       const name = String(offset + index);
-      tree.WriteQWord(name, "Timestamp", time);
-      tree.WriteDWord(name, "Operator", operator);
-      tree.WriteQWord(name, "WfID", "0");
+      tree.Replace(name, values({ Timestamp: BigInt(time), Operator: operator, WfID: 0n }));
     });
     return tree;
   }
@@ -168,8 +163,18 @@ export class PracticeTable<F extends FullRecord> {
       const [from, to] = [past, now].map((tree) => String(tree.ReadRawValue(stKey, stValue) ?? ""));
       return from === to || /^(Timestamp|_SP)$/.test(stValue) ? [] : [`${stKey}${stValue}: ${from} → ${to}`];
     });
-    const answer = new CConfig();
-    answer.WriteString("", "Brief", changes.join("\n"));
-    return answer;
+    return values({ Brief: changes.join("\n") });
   }
+}
+
+/** Tables of settings, each by its subkey in the answer that brings them all. */
+export function tableCalls(path: string, tables: Record<string, Pick<PracticeTable<never>, "area" | "part">>): Area {
+  const calls: Area = {
+    [`GET ${path}/BatchRetriveList`]: () => {
+      const tree = new CConfig();
+      for (const [name, table] of Object.entries(tables)) table.part(tree.GainSubkey(name));
+      return tree;
+    },
+  };
+  return Object.assign(calls, ...Object.values(tables).map(({ area }) => area));
 }

@@ -4,6 +4,7 @@ import { writeColumns } from "../src/core/record.ts";
 import { todoColumns } from "../src/workflow/model/records.ts";
 import type { Push } from "./area.ts";
 import type { Company, Person } from "./company.ts";
+import { oneFor } from "./one-for.ts";
 import { type ValueTree, values } from "./trees.ts";
 
 export interface Todo {
@@ -61,10 +62,4 @@ export class Todos {
   }
 }
 
-const lists = new WeakMap<Company, Todos>();
-
-export function todosOf(company: Company): Todos {
-  const todos = lists.get(company) ?? new Todos(company);
-  lists.set(company, todos);
-  return todos;
-}
+export const todosOf = oneFor((company: Company) => new Todos(company));

@@ -1,10 +1,11 @@
 /** Files that pages send, and how they come back. */
 import { isUtf8 } from "node:buffer";
-import { CConfig } from "../src/core/config.ts";
+import type { CConfig } from "../src/core/config.ts";
 import { opensInPage } from "../src/discussion/mime-types.ts";
-import type { Call, Reply } from "./area.ts";
-import { Refusal } from "./area.ts";
+import { type Call, Refusal, type Reply } from "./area.ts";
 import type { Company, Person, StoredFile } from "./company.ts";
+import { oneFor } from "./one-for.ts";
+import { values } from "./trees.ts";
 
 export type FileRow = [id: string, name: string, type: string];
 /** Asked at each reading: rights change, and files move from a draft to its record. */
@@ -35,20 +36,17 @@ export function keepFile(
 }
 
 /** Answers by the token that the page made for the chosen file. */
-const answered = new WeakMap<Person, Map<string, Reply>>();
+const answeredTo = oneFor((_: Person) => new Map<string, Reply>());
 
 /** Keeps the file that came and tells the page what became of it. */
 export function takeUpload(call: Call, readers: Readers, keep: (row: FileRow, answer: CConfig) => void): Reply {
   const token = call.header("x-token") ?? "";
-  const answers = answered.get(call.user) ?? new Map<string, Reply>();
-  answered.set(call.user, answers);
+  const answers = answeredTo(call.user);
   const before = answers.get(token);
   if (before) return before;
   const row = keepFile(call.company, fileOf(call), readers);
-  const tree = new CConfig();
-  tree.WriteQWord("", "ID", row[0]);
-  tree.WriteString("", "Name", row[1]);
-  tree.WriteString("", "Type", row[2]);
+  const [ID, Name, Type] = row;
+  const tree = values({ ID: BigInt(ID), Name, Type });
   keep(row, tree);
   const body = JSON.stringify({ success: true, result: tree.SaveCsv() });
   const reply = { headers: { "Content-Type": "application/json" }, body };

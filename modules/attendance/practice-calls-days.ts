@@ -1,6 +1,6 @@
 /** The practice server's calls about attendance days, and the punch with the phone's position. */
 import { BIT_MANAGE, BITS_READ, CConfig, GetNowDate, readColumns } from "#records";
-import { type Area, bitsOf, type Call, Refusal } from "../../server/area.ts";
+import { type Area, bitsOf, type Call, mustHave, Refusal } from "../../server/area.ts";
 import type { Company, Person } from "../../server/company.ts";
 import { CalcDistanceOnMap } from "../../src/device/coordinates.ts";
 import { CPartAttendantLog } from "./day-record.ts";
@@ -17,18 +17,16 @@ const distanceTo = (site: { fLatitude: number; fLongitude: number }, body: CConf
     fDegLONG2: body.ReadDouble("", "Longitude"),
   });
 
-export function dayCalls(path: string, company: Company, days: DayBook, personOf: (id: number) => Person): Area {
+export function dayCalls(path: string, company: Company, days: DayBook): Area {
   /** One's own days, and those of the people whom one leads or looks after. */
   const readable = ({ user }: Call, id: number): Person => {
-    const person = personOf(id);
+    const person = company.person(id);
     const mayRead =
       person === user || company.isManagerOf(user, person) || bitsOf({ user }, "#hr.am.attend.") & BITS_READ;
     if (!mayRead) throw new Refusal("err.websvo.no_right", "", 403);
     return person;
   };
-  const mustManage = ({ user }: Call): void => {
-    if (!(bitsOf({ user }, "#hr.am.attend.") & BIT_MANAGE)) throw new Refusal("err.websvo.no_right", "", 403);
-  };
+  const mustManage = (call: Call) => mustHave(call, "#hr.am.attend.", BIT_MANAGE);
   return {
     [`POST ${path}/RetriveList`]: (call) => {
       const { body } = call;
@@ -50,17 +48,16 @@ export function dayCalls(path: string, company: Company, days: DayBook, personOf
       readable(call, call.body.ReadDWord("", "UID"));
       if (dayIn(call.body, "EndDay") < dayIn(call.body, "BeginDay"))
         throw new Refusal("err.websvo.invalid_query", "", 400);
-      return undefined;
     },
-    [`POST ${path}/Recalculate`]: (call) => {
-      // each answer is worked out anew
-      mustManage(call);
-      return undefined;
-    },
+    // each answer is worked out anew
+    [`POST ${path}/Recalculate`]: mustManage,
     [`POST ${path}/ResetSchdRule`]: (call) => {
       mustManage(call);
-      days.setRule(personOf(call.body.ReadDWord("", "UID")), dayIn(call.body), call.body.ReadDWord("", "SchdRule"));
-      return undefined;
+      days.setRule(
+        company.person(call.body.ReadDWord("", "UID")),
+        dayIn(call.body),
+        call.body.ReadDWord("", "SchdRule"),
+      );
     },
     [`PUT ${path}/GpsPunch`]: ({ user, body }) => {
       const site = company.sites.find(({ id }) => id === user.site);

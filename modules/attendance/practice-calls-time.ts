@@ -1,6 +1,7 @@
 /** What the practice server works out by schedule rules: working time and overtime. */
-import { CConfig } from "#records";
+import type { CConfig } from "#records";
 import type { Area, Call } from "../../server/area.ts";
+import { values } from "../../server/trees.ts";
 import { dayIn } from "./practice-days.ts";
 import { inSteps, overtimeMinutes, type Span, wholeDay, workingMinutes } from "./practice-time.ts";
 import type { CSchdRule } from "./schedule-rule.ts";
@@ -9,9 +10,7 @@ import type { CSchdRule } from "./schedule-rule.ts";
 export function timeCalls(path: string, ruleOf: (employee: number) => CSchdRule | undefined): Area {
   const duration = (call: Call, count: (rule: CSchdRule) => number): CConfig => {
     const rule = ruleOf(call.body.ReadDWord("", "UID"));
-    const answer = new CConfig();
-    answer.WriteDWord("", "Duration", rule ? count(rule) : 0);
-    return answer;
+    return values({ Duration: rule ? count(rule) : 0 });
   };
   const spanOf = (call: Call, firstDay: string, lastDay: string): Span => [
     dayIn(call.body, firstDay) * wholeDay + call.body.ReadDWord("", "BeginOffset"),

@@ -1,6 +1,5 @@
 /** What all attendance requests of the practice company have in common. */
 import { CConfig } from "#records";
-import { Refusal } from "../../server/area.ts";
 import type { Company, Person } from "../../server/company.ts";
 import type { Request } from "../../server/requests.ts";
 import { extInfoOf } from "../../server/schemes.ts";
@@ -8,12 +7,8 @@ import type { DayBook } from "./practice-days.ts";
 import type { Span } from "./practice-time.ts";
 
 /** Whom the request is about; without anybody there is none. */
-export function employeeOf(company: Company, section: CConfig): Person {
-  const id = section.ReadDWord("", "Employee");
-  const person = company.people.get(id);
-  if (!person) throw new Refusal("err.basic.user.not_exist", String(id), 404);
-  return person;
-}
+export const employeeOf = (company: Company, section: CConfig): Person =>
+  company.person(section.ReadDWord("", "Employee"));
 
 export const targetIn = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
 

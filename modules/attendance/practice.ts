@@ -1,8 +1,8 @@
 /** The module's calls and records on the practice server. */
 import { BIT_MANAGE, BIT_VIEW, CConfig } from "#records";
-import { type Area, bitsOf, Refusal } from "../../server/area.ts";
+import { type Area, mustHave } from "../../server/area.ts";
 import { allow, type Company, type Person } from "../../server/company.ts";
-import { PracticeTable } from "../../server/setting-table.ts";
+import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
 import { dayCalls } from "./practice-calls-days.ts";
 import { timeCalls } from "./practice-calls-time.ts";
@@ -22,7 +22,6 @@ const tables = () => ({
     parts: ["basic", "cust", "further"],
     row: CPartSchdRule,
     record: CSchdRule,
-    names: ({ stName }) => [stName],
     seeds: ruleSeeds,
   }),
   periods: new PracticeTable({
@@ -31,7 +30,6 @@ const tables = () => ({
     parts: ["basic", "cust"],
     row: CPartAmPrd,
     record: CAmPrd,
-    names: ({ stName }) => [stName],
     seeds: periods,
   }),
   types: new PracticeTable({
@@ -40,22 +38,22 @@ const tables = () => ({
     parts: ["basic", "further", "cust"],
     row: CPartVacationType,
     record: CVacationType,
-    names: ({ stName }) => [stName],
     seeds: vacationTypes,
   }),
 });
 
 /** The attendance type of each job grade. */
-function gradeCalls(gradePath: string, types: { tree: CConfig }): Area {
-  return {
-    [`GET ${gradePath}/RetriveList`]: () => types.tree,
-    [`POST ${gradePath}/ResetAll`]: ({ user, body }) => {
-      if (!(bitsOf({ user }, "#hr.am.dftattype.") & BIT_MANAGE)) throw new Refusal("err.websvo.no_right", "", 403);
-      types.tree = body;
-      return undefined;
+function gradeTypes() {
+  let types = values({ Grade: { 0: 2, 10: 1 } });
+  const area: Area = {
+    [`GET ${path}/DftAT/RetriveList`]: () => types,
+    [`POST ${path}/DftAT/ResetAll`]: (call) => {
+      mustHave(call, "#hr.am.dftattype.", BIT_MANAGE);
+      types = call.body;
     },
-    [`GET ${gradePath}/GetAdvOpt`]: () => new CConfig(),
+    [`GET ${path}/DftAT/GetAdvOpt`]: () => new CConfig(),
   };
+  return { area, part: (tree: CConfig) => tree.Import("", types) };
 }
 
 export default function attendanceArea(company: Company): Area {
@@ -69,29 +67,10 @@ export default function attendanceArea(company: Company): Area {
   const days = new DayBook(ruleOf);
   addRequests(company, days);
 
-  const personOf = (id: number): Person => {
-    const person = company.people.get(id);
-    if (!person) throw new Refusal("err.basic.user.not_exist", String(id), 404);
-    return person;
-  };
-  const gradeTypes = { tree: values({ Grade: { 0: 2, 10: 1 } }) };
-
   return {
-    ...rules.area,
-    ...periods.area,
-    ...types.area,
-    [`GET ${path}/BatchRetriveList`]: () => {
-      const tree = new CConfig();
-      for (const [name, table] of Object.entries({ SchdRule: rules, Period: periods, Type: types })) {
-        table.part(tree.GainSubkey(name));
-      }
-      tree.Replace("DftAT", gradeTypes.tree);
-      return tree;
-    },
+    ...tableCalls(path, { SchdRule: rules, Period: periods, Type: types, DftAT: gradeTypes() }),
     [`POST ${path}/VA/Type/RetriveList`]: () => types.list(),
-
-    ...gradeCalls(`${path}/DftAT`, gradeTypes),
-    ...timeCalls(`${path}/SchdRule`, (employee) => ruleOf(personOf(employee))),
-    ...dayCalls(`${path}/SVO/Attend`, company, days, personOf),
+    ...timeCalls(`${path}/SchdRule`, (employee) => ruleOf(company.person(employee))),
+    ...dayCalls(`${path}/SVO/Attend`, company, days),
   };
 }

@@ -1,19 +1,17 @@
 /** The module's calls and records on the practice server. */
-import { BIT_VIEW, BITS_READ, BITS_WRITE, CAttMgr, CConfig, dword, joinSteps, rows, sameSteps } from "#records";
-import { type Area, bitsOf, type Call, Refusal } from "../../server/area.ts";
+import { BIT_VIEW, BITS_READ, BITS_WRITE, CAttMgr, dword, joinSteps, rows, sameSteps } from "#records";
+import { type Area, type Call, idIn, mustHave, Refusal } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { samplePicture } from "../../server/sample-picture.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
+import { values } from "../../server/trees.ts";
 import { keepFile } from "../../server/uploads.ts";
 import { CDoc, CDocTree, CPartDoc, CPartDocTree } from "./records.ts";
 
 const path = "/KVB/DAPI/GEN/DMGR";
 
-const folder = (steps: string[], more: Partial<CDocTree> = {}): Partial<CDocTree> => ({
-  stName: joinSteps(steps),
-  ...more,
-});
+const folder = (steps: string[], more: Partial<CDocTree> = {}) => ({ stName: joinSteps(steps), ...more });
 
 const makeFolders = () =>
   new PracticeTable({
@@ -22,7 +20,6 @@ const makeFolders = () =>
     parts: ["basic", "further", "cust"],
     row: CPartDocTree,
     record: CDocTree,
-    names: ({ stName }) => [stName],
     errors: { missing: "err.doctree.notexist", duplicated: "err.websvo.duplicated" },
     seeds: [
       folder(["规章制度"], { _stSeq: "01" }),
@@ -94,20 +91,11 @@ export default function documentsArea(company: Company): Area {
     parts: ["basic"],
     filters: { nTreeNode: dword("Tree Node") },
     order: (a, b) => a.stSeq.localeCompare(b.stSeq) || b.stTimestamp.localeCompare(a.stTimestamp),
-    query: {
-      0: ({ nId }) => nId,
-      2: ({ stTimestamp }) => stTimestamp,
-      3: ({ nTreeNode }) => nTreeNode,
-      4: ({ nAuthor }) => nAuthor,
-      5: ({ stTitle }) => stTitle,
-      7: ({ stSeq }) => stSeq,
-    },
+    query: { 0: "nId", 2: "stTimestamp", 3: "nTreeNode", 4: "nAuthor", 5: "stTitle", 7: "stSeq" },
   });
   seedDocuments(company, documents);
 
-  const mustWrite = (call: Call) => {
-    if (!(bitsOf(call, "#gen.dmgr.doc.") & BITS_WRITE)) throw new Refusal("err.websvo.no_right", "", 403);
-  };
+  const mustWrite = (call: Call) => mustHave(call, "#gen.dmgr.doc.", BITS_WRITE);
   /** A new document is its sender's, and its author comes as text. */
   const given = ({ body, user }: Call): Partial<CDoc> => {
     const nTreeNode = body.ReadDWord("", "Tree Node");
@@ -129,21 +117,17 @@ export default function documentsArea(company: Company): Area {
     ...documents.area,
     [`POST ${path}/SVO/Doc/Create`]: (call) => {
       mustWrite(call);
-      const answer = new CConfig();
-      answer.WriteQWord("", "ID", documents.add(given(call)));
-      return answer;
+      return values({ ID: BigInt(documents.add(given(call))) });
     },
     [`POST ${path}/SVO/Doc/Update`]: (call) => {
       mustWrite(call);
-      documents.change(call.body.ReadQWord("", "ID"), (document) => void Object.assign(document, given(call)));
-      return undefined;
+      documents.change(idIn(call), (document) => void Object.assign(document, given(call)));
     },
     [`DELETE ${path}/SVO/Doc/ATT/RemoveFrom`]: (call) => {
       mustWrite(call);
-      const file = call.body.ReadQWord("", "AttID");
-      documents.change(call.body.ReadQWord("", "DocID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(file));
+      const file = idIn(call, "AttID");
+      documents.change(idIn(call, "DocID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(file));
       company.files.delete(file);
-      return undefined;
     },
   };
 }

@@ -22,7 +22,6 @@ export default function expenseArea(company: Company): Area {
     parts: ["basic", "cust"],
     row: CPartCurrency,
     record: CCurrency,
-    names: ({ stName }) => [stName],
     seeds: currencies,
   });
   seedRequests(

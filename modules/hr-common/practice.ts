@@ -1,9 +1,9 @@
 /** The module's calls and records on the practice server. */
-import { CConfig, writeColumns } from "#records";
+import { writeColumns } from "#records";
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestsOf } from "../../server/requests.ts";
-import { PracticeTable } from "../../server/setting-table.ts";
+import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
 import {
   CBankAcct,
@@ -115,7 +115,6 @@ const accountTable = () =>
     parts: ["basic", "further", "cust"],
     row: CPartBankAcct,
     record: CBankAcct,
-    names: ({ stName }) => [stName],
     seeds: [
       {
         stName: "标准账套",
@@ -153,28 +152,15 @@ function seedSections(company: Company): void {
 export default function hrCommonArea(company: Company): Area {
   addAppeals(company);
   seedSections(company);
-  const [jobs, grades, competencies, accounts] = [jobTable(), gradeTable(), competencyTable(), accountTable()];
+  const tables = { JobPos: jobTable(), CmpMdl: competencyTable(), PayGrd: gradeTable(), BankAcct: accountTable() };
   return {
-    ...jobs.area,
-    ...grades.area,
-    ...competencies.area,
-    ...accounts.area,
-    "GET /KVB/DAPI/HR/CMN/BatchRetriveList": () => {
-      const tree = new CConfig();
-      jobs.part(tree.GainSubkey("JobPos"));
-      competencies.part(tree.GainSubkey("CmpMdl"));
-      grades.part(tree.GainSubkey("PayGrd"));
-      accounts.part(tree.GainSubkey("BankAcct"));
-      return tree;
-    },
+    ...tableCalls("/KVB/DAPI/HR/CMN", tables),
     "POST /KVB/DAPI/HR/JobPos/QueryUsersTakeJob": ({ body }) => {
       const wanted = body.ReadDWord("", "ID");
       const holders = [...company.people.values()].filter(
         ({ ext }) => ext.ReadDWord("#user.hr.jobpos.", "Job Position") === wanted,
       );
-      const answer = new CConfig();
-      answer.WriteString("", "UID List", holders.map(({ id }) => id).join(","));
-      return answer;
+      return values({ "UID List": holders.map(({ id }) => id).join(",") });
     },
   };
 }

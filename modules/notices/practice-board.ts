@@ -1,9 +1,10 @@
 /** Who gets a notice of the practice company, and who has read it. */
-import { CConfig, ReadTime, readColumns } from "#records";
+import { type CConfig, ReadTime, readColumns } from "#records";
 import { type Call, type Push, Refusal } from "../../server/area.ts";
 import type { Company, Person } from "../../server/company.ts";
 import { Thread } from "../../server/discussions.ts";
 import type { PracticeList } from "../../server/practice-list.ts";
+import { values } from "../../server/trees.ts";
 import { type CInfo, written } from "./records.ts";
 import { noticeState } from "./states.ts";
 
@@ -50,7 +51,7 @@ export class Board {
     push(user.id, "IPubMsg.Status", id, session);
   }
 
-  forgetReaders(id: string, push: Push): undefined {
+  forgetReaders(id: string, push: Push): void {
     this.readBy.delete(id);
     for (const reader of this.readersOf(id)) push(reader.id, "IPubMsg.Status", id);
   }
@@ -75,7 +76,7 @@ export class Board {
     return id;
   }
 
-  edit(id: string, body: CConfig): undefined {
+  edit(id: string, body: CConfig): void {
     const { stTitle, stContent, stTargetAudienceGrdData = [], bWithDiz } = readColumns(written, body);
     this.notices.change(id, (notice) => void Object.assign(notice, { stTitle, stContent, stTargetAudienceGrdData }));
     if (!bWithDiz) this.threads.delete(id);
@@ -87,11 +88,8 @@ export class Board {
     if (audience.length === 0) throw new Refusal("err.gen.ipub.msg.no_valid_audience", "", 409);
     const stAudienceList = audience.map(({ name }) => name).join(", ");
     const notice = this.notices.change(id, (one) => void Object.assign(one, { stSubmitTime, stAudienceList }));
-    const row = new CConfig();
-    row.WriteQWord("", "ID", id);
-    row.WriteString("", "Title", notice.stTitle);
-    row.WriteDWord("", "Author", notice.nAuthor);
-    row.WriteDWord("", "PendingState", noticeState.unread);
+    const { stTitle: Title, nAuthor: Author } = notice;
+    const row = values({ ID: BigInt(id), Title, Author, PendingState: noticeState.unread });
     for (const reader of audience) if (reader.id !== notice.nAuthor) push(reader.id, "IPubMsg.Add", row);
     // its author knows it, and lists it elsewhere too
     push(notice.nAuthor, "IPubMsg.Status", id);

@@ -1,9 +1,10 @@
 /** The module's calls and records on the practice server. */
-import { BIT_VIEW, BITS_READ, BITS_WRITE, CConfig, dword, GetNowDateTime } from "#records";
-import { type Area, bitsOf, type Call, Refusal } from "../../server/area.ts";
+import { BIT_VIEW, BITS_READ, BITS_WRITE, type CConfig, dword, GetNowDateTime } from "#records";
+import { type Area, idIn, mustHave, Refusal } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
 import { discussionCalls } from "../../server/discussions.ts";
 import { PracticeList } from "../../server/practice-list.ts";
+import { values } from "../../server/trees.ts";
 import { Board } from "./practice-board.ts";
 import { seedNotices } from "./practice-seeds.ts";
 import { CInfo, CPartInfo } from "./records.ts";
@@ -24,25 +25,15 @@ export default function noticesArea(company: Company): Area {
     mayRead: (notice, user) => board.isFor(notice, user),
     isWanted: (notice, { nPendingState }, { user }) =>
       nPendingState === undefined || board.stateFor(notice, user) === nPendingState,
-    query: {
-      0: ({ stId }) => stId,
-      2: ({ stTimestamp }) => stTimestamp,
-      3: ({ nAuthor }) => nAuthor,
-      4: ({ stSubmitTime }) => stSubmitTime,
-      5: ({ stTitle }) => stTitle,
-    },
+    query: { 0: "stId", 2: "stTimestamp", 3: "nAuthor", 4: "stSubmitTime", 5: "stTitle" },
   });
   const board: Board = new Board(company, notices);
   seedNotices(company, board);
 
-  const idIn = ({ body }: Call, name = "ID") => body.ReadQWord("", name);
-  const mustWrite = (call: Call) => {
-    if (!(bitsOf(call, "#gen.ipub.msg.") & BITS_WRITE)) throw new Refusal("err.websvo.no_right", "", 403);
-  };
   const writing =
-    (run: (call: Call) => CConfig | undefined): Area[string] =>
+    (run: Area[string]): Area[string] =>
     (call) => {
-      mustWrite(call);
+      mustHave(call, "#gen.ipub.msg.", BITS_WRITE);
       return run(call);
     };
   /** A page, with what each of its notices is for the reader. */
@@ -66,34 +57,24 @@ export default function noticesArea(company: Company): Area {
       board.markRead(idIn(call), call);
       return notice;
     },
-    [`POST ${path}/Create`]: writing((call) => {
-      const answer = new CConfig();
-      answer.WriteQWord("", "ID", board.draft(call.body, call.user));
-      return answer;
-    }),
+    [`POST ${path}/Create`]: writing(({ body, user }) => values({ ID: BigInt(board.draft(body, user)) })),
     [`POST ${path}/SaveDraft`]: writing((call) => board.edit(idIn(call), call.body)),
     [`POST ${path}/Submit`]: writing((call) => {
       board.edit(idIn(call), call.body);
       board.publish(idIn(call), GetNowDateTime(), call.push);
-      return undefined;
     }),
     [`DELETE ${path}/Remove`]: async (call) => {
       const readers = board.readersOf(idIn(call));
       await notices.area[`DELETE ${path}/Remove`]!(call);
       for (const { id } of readers) call.push(id, "IPubMsg.Remove", idIn(call));
-      return undefined;
     },
     [`DELETE ${path}/ResetPendingStatus`]: writing((call) => board.forgetReaders(idIn(call), call.push)),
     [`DELETE ${path}/ATT/RemoveFrom`]: writing((call) => {
       const file = idIn(call, "AttID");
       notices.change(idIn(call, "MsgID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(file));
       company.files.delete(file);
-      return undefined;
     }),
-    [`POST ${path}/DIZ/Close`]: writing((call) => {
-      board.threads.delete(idIn(call));
-      return undefined;
-    }),
+    [`POST ${path}/DIZ/Close`]: writing((call) => void board.threads.delete(idIn(call))),
     ...discussionCalls({
       path: `${path}/DIZ`,
       key: "MsgID",

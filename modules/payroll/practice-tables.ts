@@ -29,7 +29,6 @@ export const makeTables = () => ({
     parts: ["basic", "cust"],
     row: CPartPayRollPrd,
     record: CPayRollPrd,
-    names: ({ stName }) => [stName],
     seeds: [
       { stName: "每月 25 日", stSettlementDay: 25 },
       { stName: "月末", stSettlementDay: endOfMonth },
@@ -42,7 +41,6 @@ export const makeTables = () => ({
     parts: ["basic", ["further", "Rules"], "cust"],
     row: CPartPayRollSosec,
     record: CPayRollSosec,
-    names: ({ stName }) => [stName],
     seeds: [
       { stName: "上海社保", nCity: 1, iRules: { 养老: contribution(0.08), 医疗: contribution(0.02) } },
       { stName: "苏州社保", nCity: 2, iRules: { 养老: contribution(0.08), 失业: contribution(0.005) } },
@@ -55,7 +53,6 @@ export const makeTables = () => ({
     parts: ["basic", ["further", "Rules", "Net Pay Formula", "Remit Formula"], "cust"],
     row: CPartSsob,
     record: CPayRollSsob,
-    names: ({ stName }) => [stName],
     seeds: [
       {
         stName: "标准账套",

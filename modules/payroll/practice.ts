@@ -1,7 +1,9 @@
 /** The module's calls and records on the practice server. */
 import { BIT_MANAGE, BIT_VIEW, CConfig, double, nested, text } from "#records";
-import { type Area, bitsOf, type Call, Refusal } from "../../server/area.ts";
+import { type Area, type Call, idIn, mustHave, Refusal } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
+import { tableCalls } from "../../server/setting-table.ts";
+import { columns, values } from "../../server/trees.ts";
 import { STATUS } from "./payslip-records.ts";
 import { Payroll, payslipPath, StoredPayslip, sumOf } from "./practice-payslips.ts";
 import { addSalaryRequests } from "./practice-requests.ts";
@@ -20,23 +22,17 @@ export default function payrollArea(company: Company): Area {
   });
   allow(company, ["hr", "admin"], { windows: ["#payroll_mgr."] });
   const tables = makeTables();
-  const { periods, ruleSets, books } = tables;
   seedSections(company);
   const payroll = new Payroll(company, tables);
   seedPayslips(company, payroll);
   const beginPlan = addSalaryRequests(company);
 
-  const idIn = ({ body }: Call) => body.ReadQWord("", "ID");
   const numberIn = ({ body }: Call, name: string) => body.ReadDWord("", name);
-  const personIn = (call: Call) => {
-    const person = company.people.get(numberIn(call, "UID"));
-    if (!person) throw new Refusal("err.basic.user.not_exist", "", 404);
-    return person;
-  };
+  const personIn = (call: Call) => company.person(numberIn(call, "UID"));
   const managing =
     (run: (call: Call) => unknown, right = "#hr.pr.payroll."): Area[string] =>
     (call) => {
-      if (!(bitsOf(call, right) & BIT_MANAGE)) throw new Refusal("err.websvo.no_right", "", 403);
+      mustHave(call, right, BIT_MANAGE);
       const answer = run(call);
       return answer instanceof CConfig ? answer : undefined;
     };
@@ -60,29 +56,17 @@ export default function payrollArea(company: Company): Area {
 
   const { [`DELETE ${payslipPath}/Remove`]: _, ...reading } = payroll.payslips.area;
   return {
-    ...periods.area,
-    ...ruleSets.area,
-    ...books.area,
-    [`GET ${path}/BatchRetriveList`]: () => {
-      const tree = new CConfig();
-      periods.part(tree.GainSubkey("Period"));
-      ruleSets.part(tree.GainSubkey("SoSec"));
-      books.part(tree.GainSubkey("SSoB"));
-      return tree;
-    },
+    ...tableCalls(path, { Period: tables.periods, SoSec: tables.ruleSets, SSoB: tables.books }),
     [`POST ${path}/SSoB/CalcSalary`]: managing((call) => {
       const rules = payroll.compute(personIn(call), numberIn(call, "ID"), numberIn(call, "CompDays"));
-      const answer = new CConfig();
-      answer.WriteDouble("", "Net Pay", sumOf(rules));
-      answer.WriteDouble("", "Remit Pay", sumOf(rules));
+      const pay = ["double", sumOf(rules)] as const;
+      const answer = columns({ "Net Pay": pay, "Remit Pay": pay });
       answer.Replace("Rules", rules);
       return answer;
     }),
-    [`POST ${path}/SalGrdAdj/Create`]: managing(({ body, user, push }) => {
-      const answer = new CConfig();
-      answer.WriteQWord("", "ID", beginPlan(body, user.id, push));
-      return answer;
-    }),
+    [`POST ${path}/SalGrdAdj/Create`]: managing(({ body, user, push }) =>
+      values({ ID: BigInt(beginPlan(body, user.id, push)) }),
+    ),
 
     ...reading,
     [`POST ${payslipPath}/Create`]: managing((call) => {

@@ -1,9 +1,8 @@
-/** The module's calls and records on the practice server. */
-import { CConfig } from "#records";
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import type { Part } from "../../server/parts.ts";
-import { PracticeTable } from "../../server/setting-table.ts";
+import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
+import { values } from "../../server/trees.ts";
 import { addHires, addInterviews } from "./practice/interviews.ts";
 import { makePostings } from "./practice/postings.ts";
 import { makeQuotas } from "./practice/quotas.ts";
@@ -32,7 +31,6 @@ export default function recruitmentArea(company: Company): Area {
     parts,
     row: CPartExamPro,
     record: CExamPro,
-    names: ({ stName }) => [stName],
     errors: { missing: "err.exampro.notexist", duplicated: "err.websvo.duplicated" },
     seeds: [{ stName: "标准测评", stCategory: "性格", stURL: "https://exam.example.com", nScore: 4 }],
   });
@@ -42,7 +40,6 @@ export default function recruitmentArea(company: Company): Area {
     parts,
     row: CPartTalPro,
     record: CTalPro,
-    names: ({ stName }) => [stName],
     errors: { missing: "err.talpro.notexist", duplicated: "err.websvo.duplicated" },
     seeds: [
       { stName: "校园招聘", nScore: 4 },
@@ -59,21 +56,12 @@ export default function recruitmentArea(company: Company): Area {
   });
 
   return {
-    ...exams.area,
-    ...sources.area,
+    ...tableCalls(path, { TalentProvider: sources, ExamProvider: exams }),
     ...talents.area,
     ...postings.area,
-    [`GET ${path}/BatchRetriveList`]: () => {
-      const tree = new CConfig();
-      sources.list(undefined, tree.GainSubkey("TalentProvider"));
-      exams.list(undefined, tree.GainSubkey("ExamProvider"));
-      return tree;
-    },
-    [`POST ${path}/DptExt/CalcUnscheduledHireCount`]: ({ body }) => {
-      const answer = new CConfig();
-      const count = quotas.unscheduled(body.ReadString("", "Dpt."), body.ReadDWord("", "Hire Count"));
-      answer.WriteDWord("", "Unscheduled Count", count);
-      return answer;
-    },
+    [`POST ${path}/DptExt/CalcUnscheduledHireCount`]: ({ body }) =>
+      values({
+        "Unscheduled Count": quotas.unscheduled(body.ReadString("", "Dpt."), body.ReadDWord("", "Hire Count")),
+      }),
   };
 }

@@ -1,7 +1,8 @@
 /** The module's calls and records on the practice server. */
-import { BIT_VIEW, CConfig } from "#records";
+import { BIT_VIEW, type CConfig } from "#records";
 import type { Area, Call } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
+import { tableCalls } from "../../server/setting-table.ts";
 import { lessonArea } from "./practice/lessons.ts";
 import { participantArea } from "./practice/participants.ts";
 import { Ratings } from "./practice/ratings.ts";
@@ -17,17 +18,10 @@ export default function trainingArea(company: Company): Area {
   addRegistrations(company, lessons);
   const ratings = new Ratings();
   return {
-    ...courses.area,
-    ...institutions.area,
+    ...tableCalls("/KVB/DAPI/HR/TRN", { TrnInst: institutions, Course: courses }),
     ...lessonArea(lessons, ratings),
     ...participantArea(lessons, ratings),
     ...teacherArea(company),
-    "GET /KVB/DAPI/HR/TRN/BatchRetriveList": () => {
-      const tree = new CConfig();
-      institutions.list(undefined, tree.GainSubkey("TrnInst"));
-      courses.list(undefined, tree.GainSubkey("Course"));
-      return tree;
-    },
     "POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev": async (call: Call) => {
       const tree = (await courses.area["POST /KVB/DAPI/HR/TRN/Course/GetMinInfoRev"]!(call)) as CConfig;
       tree.WriteString("", "Name", tree.ReadString("", "Title"));

@@ -1,7 +1,8 @@
 /** What pages ask before and while somebody logs in. */
-import { CConfig } from "../../src/core/config.ts";
+import type { CConfig } from "../../src/core/config.ts";
 import type { Reply } from "../area.ts";
 import type { Company } from "../company.ts";
+import { values } from "../trees.ts";
 
 /** 3.7.1; the build number follows. */
 const release = 432015360;
@@ -27,9 +28,7 @@ export function openCalls(company: Company, build: () => number): Record<string,
     "GET /main": desktop,
     "GET /login": desktop,
     "GET /KVB/CLI/GetAppVersion": ({ header }) => {
-      const tree = new CConfig();
-      tree.WriteString("", "App", "QXERP");
-      tree.WriteDWord("", "Version", release + (build() % 10000));
+      const tree = values({ App: "QXERP", Version: release + (build() % 10000) });
       const isJson = header("accept") === "application/json";
       return isJson ? { headers: { "Content-Type": "application/json" }, body: tree.SaveJson() } : tree;
     },
@@ -37,10 +36,7 @@ export function openCalls(company: Company, build: () => number): Record<string,
       headers: { "X-Locale": localeOf(header("accept-language")) },
       body: "",
     }),
-    "GET /KVB/CLI/GetTitle": ({ header }) => {
-      const tree = new CConfig();
-      tree.WriteString("", "Title", company.title[header("x-locale") ?? "en"] ?? company.title.en);
-      return tree;
-    },
+    "GET /KVB/CLI/GetTitle": ({ header }) =>
+      values({ Title: company.title[header("x-locale") ?? ""] ?? company.title.en }),
   };
 }

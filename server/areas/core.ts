@@ -15,6 +15,7 @@ import { browserSettings } from "../../src/model/records/settings.ts";
 import { type Area, bitsOf, Refusal } from "../area.ts";
 import type { Company, Group, Named, Person } from "../company.ts";
 import type { Events } from "../events.ts";
+import { type ValueTree, values } from "../trees.ts";
 
 const patience = 50_000;
 
@@ -65,31 +66,19 @@ export interface ModuleInfo {
 }
 
 export function coreArea(company: Company, events: Events, modules: () => Promise<ModuleInfo[]>): Area {
-  const personOf = (id: number): Person => {
-    const person = company.people.get(id);
-    if (!person) throw new Refusal("err.basic.user.not_exist", String(id), 404);
-    return person;
-  };
-
   return {
     "GET /KVB/LCore/Self/Get": async ({ user }) => {
       const { rights, windows, readable, super: isSuper } = user.account!;
-      const cfgRights = new CConfig();
-      for (const [key, bits] of Object.entries(rights)) cfgRights.WriteDWord("", key, bits);
-      return writeColumns(
-        selfInfo,
-        new CConfig(),
-        {
-          nId: user.id,
-          bSuper: isSuper,
-          cfgRights,
-          gstWindows: windows,
-          gstReadable: readable,
-          gModules: await modules(),
-          stLastEvent: String(events.newest),
-        },
-        true,
-      );
+      const self = {
+        nId: user.id,
+        bSuper: isSuper,
+        cfgRights: values(rights),
+        gstWindows: windows,
+        gstReadable: readable,
+        gModules: await modules(),
+        stLastEvent: String(events.newest),
+      };
+      return writeColumns(selfInfo, new CConfig(), self, true);
     },
     "PUT /KVB/LCore/Self/SetPushToken": () => undefined,
     "GET /KVB/LCore/Settings/Get": ({ user, header }) => {
@@ -101,7 +90,6 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       const account = user.account!;
       if (body.IsSubkeyExist("STD")) account.std = browserSettings.iStd.read(body, "");
       if (body.IsSubkeyExist("CUST")) account.custom = body.ObtainSubkey("CUST").Export();
-      return undefined;
     },
     "GET /KVB/LCore/BatchRetriveList": (call) => {
       const tree = new CConfig();
@@ -131,17 +119,15 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       }
       return tree;
     },
-    "GET /KVB/LCore/User/GetAdvOpt": () => {
-      const tree = new CConfig();
-      tree.WriteVStr("HR", "Exit Reasons", ["个人发展", "家庭原因", "合同到期"]);
-      tree.WriteVStr("HR\\Cert. Category", "技能", ["电工证", "叉车证"]);
-      tree.WriteBool("", "Default Enable NEI Wizard", true);
-      return tree;
-    },
+    "GET /KVB/LCore/User/GetAdvOpt": () =>
+      values({
+        HR: { "Exit Reasons": ["个人发展", "家庭原因", "合同到期"], "Cert. Category": { 技能: ["电工证", "叉车证"] } },
+        "Default Enable NEI Wizard": true,
+      }),
     "POST /KVB/LCore/User/GetMinInfo": ({ body }) =>
-      partUser(company, personOf(body.ReadDWord("", "ID")), new CConfig()),
+      partUser(company, company.person(body.ReadDWord("", "ID")), new CConfig()),
     "POST /KVB/LCore/User/Get": ({ body, user }) => {
-      const person = personOf(body.ReadDWord("", "ID"));
+      const person = company.person(body.ReadDWord("", "ID"));
       const isManager = company.isManagerOf(user, person);
       const isPrivate = (name: string) => company.privateSections.some((start) => name.startsWith(start));
       const isOpen = (name: string) => user === person || (isManager && !isPrivate(name));
@@ -165,16 +151,10 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
     },
     "POST /KVB/LCore/Wait": async ({ user, body, session }) => {
       const answer = await events.after(user.id, Number(body.ReadQWord("", "Last")), patience, session);
-      const tree = new CConfig();
-      tree.WriteQWord("", "Last", answer.last);
-      tree.WriteBool("", "Limit", answer.limit);
-      answer.events.forEach(({ key, data, time }, index) => {
-        const path = `Events\\${String(index).padStart(3, "0")}`;
-        tree.WriteString(path, "Key", key);
-        tree.WriteString(path, "Data", data);
-        if (time !== undefined) tree.WriteQWord(path, "Time", time);
+      const Events = answer.events.map(({ key: Key, data: Data, time }, index): [string, ValueTree] => {
+        return [String(index).padStart(3, "0"), { Key, Data, ...(time && { Time: BigInt(time) }) }];
       });
-      return tree;
+      return values({ Last: BigInt(answer.last), Limit: answer.limit, Events: Object.fromEntries(Events) });
     },
   };
 }

@@ -10,7 +10,7 @@ import {
 } from "../../src/messaging/records.ts";
 import { type Area, type Call, Refusal } from "../area.ts";
 import type { Company } from "../company.ts";
-import type { ValueTree } from "../trees.ts";
+import { type ValueTree, values } from "../trees.ts";
 import { takeUpload } from "../uploads.ts";
 import { messagesOf } from "./messages.ts";
 import { fillMessages } from "./messages-seeds.ts";
@@ -66,10 +66,7 @@ export default function messagesArea(company: Company): Area {
     "POST /KVB/GEN/IM/IsConJExist": (call) => {
       const { stBuddy2 } = readColumns(asked.existence, call.body);
       const last = book.all(readerOf(call), stBuddy2).at(-1);
-      const tree = new CConfig();
-      tree.WriteBool("", "Exist", last !== undefined);
-      tree.WriteQWord("", "Time", last?.stSent ?? "0");
-      return tree;
+      return values({ Exist: last !== undefined, Time: BigInt(last?.stSent ?? 0) });
     },
     "POST /KVB/GEN/IM/GetMsgs": (call) => {
       const { stConJId, nLimit } = readColumns(asked.messages, call.body);
@@ -92,10 +89,7 @@ export default function messagesArea(company: Company): Area {
         const { stConJId, stMsg } = readColumns(asked.text, call.body);
         if (stMsg.trim() === "") throw new Refusal("err.im.empty", "", 400);
         const { stId, stSent } = book.write(call, stConJId, { stBody: stMsg });
-        const tree = new CConfig();
-        tree.WriteString("", "ID", stId);
-        tree.WriteQWord("", "Time", stSent);
-        return tree;
+        return values({ ID: stId, Time: BigInt(stSent) });
       }),
     "POST /KVB/GEN/IM/SendAtt": (call) => {
       const id = call.query.get("to_id") ?? "";
@@ -116,18 +110,12 @@ export default function messagesArea(company: Company): Area {
     "PUT /KVB/GEN/IM/Ack": (call) => {
       const id = call.body.ReadQWord("", "ConJ");
       book.read(call, id);
-      const tree = new CConfig();
-      tree.WriteQWord("", "Time", book.row(call.user.id, id).stLast);
-      return tree;
+      return values({ Time: BigInt(book.row(call.user.id, id).stLast) });
     },
     "POST /KVB/GEN/IM/GetGroup": ({ user, body }) =>
       answer(conversationColumns, book.row(user.id, body.ReadQWord("", "GID"))),
     "POST /KVB/GEN/IM/Create": (call) =>
-      once(call, () => {
-        const tree = new CConfig();
-        tree.WriteQWord("", "GID", book.create(call, group(call).members).id);
-        return tree;
-      }),
+      once(call, () => values({ GID: BigInt(book.create(call, group(call).members).id) })),
     "PUT /KVB/GEN/IM/AddMembers": (call) => void book.add(call, group(call).id, group(call).members),
     "PUT /KVB/GEN/IM/RemoveMembers": (call) => void book.remove(call, group(call).id, group(call).members),
     "PUT /KVB/GEN/IM/Rename": (call) => void book.rename(call, group(call).id, call.body.ReadString("", "Name")),

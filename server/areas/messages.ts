@@ -11,6 +11,7 @@ import {
 } from "../../src/messaging/records.ts";
 import { type Call, Refusal } from "../area.ts";
 import type { Company, Person } from "../company.ts";
+import { oneFor } from "../one-for.ts";
 import { type ValueTree, values } from "../trees.ts";
 
 export interface Group {
@@ -44,8 +45,7 @@ export class MessageBook {
       if (!this.groups.get(id)?.members.includes(user)) throw new Refusal("err.websvo.no_right", "", 403);
       return id;
     }
-    if (!this.company.people.has(Number(id))) throw new Refusal("err.basic.user.not_exist", id, 404);
-    return [user, Number(id)].sort((a, b) => a - b).join("-");
+    return [user, this.company.person(Number(id)).id].sort((a, b) => a - b).join("-");
   }
 
   private peopleOf(key: string): number[] {
@@ -221,12 +221,6 @@ export class MessageBook {
   }
 }
 
-const books = new WeakMap<Company, MessageBook>();
-
-export function messagesOf(company: Company): MessageBook {
-  const book = books.get(company) ?? new MessageBook(company);
-  books.set(company, book);
-  return book;
-}
+export const messagesOf = oneFor((company: Company) => new MessageBook(company));
 
 const asTree = (message: MessageRecord): CConfig => writeColumns(messageColumns, new CConfig(), message, true);

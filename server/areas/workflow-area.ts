@@ -107,24 +107,19 @@ export default function workflowArea(company: Company): Area {
     },
     "PUT /KVB/GEN/WFE/SaveDraft": (call) => {
       book.save(call, id(call), formIn(call));
-      return undefined;
     },
     "POST /KVB/GEN/WFE/Submit": (call) => book.submit(call, id(call), formIn(call)),
     "POST /KVB/GEN/WFE/Approve": (call) => {
       book.decide(call, id(call), decided(call));
-      return undefined;
     },
     "PUT /KVB/GEN/WFE/SaveApproveDraft": (call) => {
       book.saveDecision(call, id(call), decided(call));
-      return undefined;
     },
     "DELETE /KVB/GEN/WFE/Remove": (call) => {
       book.remove(call, id(call));
-      return undefined;
     },
     "PUT /KVB/GEN/WFE/SetRefBy": (call) => {
       book.cite(call, call.body.ReadQWord("", "Cited"), call.body.ReadQWord("", "RefBy"));
-      return undefined;
     },
 
     "POST /KVB/GEN/WFE/ATT/AddTo": (call) => {
@@ -136,7 +131,6 @@ export default function workflowArea(company: Company): Area {
       const request = book.ownDraft(body.ReadQWord("", "WfID"), user);
       const gone = request.files.findIndex(([file]) => file === body.ReadQWord("", "AttID"));
       for (const [file] of gone < 0 ? [] : request.files.splice(gone, 1)) company.files.delete(file);
-      return undefined;
     },
     ...discussionCalls({
       path: "/KVB/GEN/WFE/DIZ",

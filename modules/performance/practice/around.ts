@@ -1,9 +1,10 @@
-import { type Area, Refusal } from "../../../server/area.ts";
+import { BIT_MANAGE } from "#records";
+import { type Area, mustHave, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HR360CHECKSTATUS } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";
-import { hasRole, now } from "./processes.ts";
+import { now } from "./processes.ts";
 import type { Settings } from "./settings.ts";
 import { Sheets, takeReviewers } from "./sheets.ts";
 
@@ -29,8 +30,7 @@ export function aroundArea(company: Company, settings: Settings): Area {
     [`POST ${path}/Create`]: ({ user, body }) => {
       const employee = company.people.get(body.ReadDWord("", "UID"));
       if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
-      const isManager = company.isManagerOf(user, employee);
-      if (!isManager && !hasRole(body, user, "clerk", right)) throw new Refusal("err.websvo.no_right", "", 403);
+      if (!company.isManagerOf(user, employee)) mustHave({ user }, right, BIT_MANAGE);
       const tree = values({
         "Under Evaluation": employee.id,
         JobPos: body.ReadDWord("", "JobPos"),

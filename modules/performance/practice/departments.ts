@@ -1,11 +1,11 @@
 /** Departments are evaluated by their targets, on the practice server. */
-import type { CConfig } from "#records";
-import { type Area, type Call, Refusal } from "../../../server/area.ts";
+import { BIT_MANAGE, type CConfig } from "#records";
+import { type Area, type Call, mustHave, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HRDPTCHECKSTATUS } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";
-import { hasRole, now } from "./processes.ts";
+import { now } from "./processes.ts";
 import type { Settings } from "./settings.ts";
 import { Sheets, takeReviewers } from "./sheets.ts";
 
@@ -52,8 +52,8 @@ export function departmentArea(company: Company, settings: Settings): Area {
   return {
     ...sheets.area,
     [`POST ${path}/Create`]: (call) => {
-      const { body, user } = call;
-      if (!hasRole(body, user, "clerk", right)) throw new Refusal("err.websvo.no_right", "", 403);
+      const { body } = call;
+      mustHave(call, right, BIT_MANAGE);
       const department = company.groups.find(({ id }) => id === body.ReadString("", "DptID"));
       const manager = department && company.people.get(department.manager);
       if (!manager) throw new Refusal("err.websvo.no_record", "", 404);

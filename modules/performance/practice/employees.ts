@@ -1,18 +1,18 @@
 /** The evaluations of employees on the practice server. */
-import type { CConfig } from "#records";
-import { type Area, type Call, Refusal } from "../../../server/area.ts";
+import { BIT_MANAGE, type CConfig } from "#records";
+import { type Area, type Call, idIn, mustHave, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
-import { PracticeList } from "../../../server/practice-list.ts";
+import type { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
 import { values } from "../../../server/trees.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, phaseOf } from "../codes.ts";
-import { CPartEmployeCheck, processFilters } from "../evaluations/records.ts";
+import { CPartEmployeCheck } from "../evaluations/records.ts";
 import { goalAnswer, goalIds } from "./goal-answers.ts";
 import { employeeRight, goalArea } from "./goals.ts";
 import { countGrades, distribute, query } from "./grades.ts";
 import { pendingPlans } from "./pending.ts";
 import { decisions, rejected, reports, type Step, stateToday, waitingFor } from "./phases.ts";
-import { addRights, hasRole, isClerk, mustBe, mustStandAt, nextKey, now, Process } from "./processes.ts";
+import { addRights, hasRole, mustBe, mustStandAt, nextKey, now, type Process, processList } from "./processes.ts";
 import { employeeState, type Settings } from "./settings.ts";
 
 const path = "/KVB/DAPI/HR/PE/SVO/Emp";
@@ -38,14 +38,10 @@ export class EmployeeBook {
   constructor(company: Company, settings: () => Settings) {
     this.company = company;
     this.settings = settings;
-    this.list = new PracticeList(company, {
+    this.list = processList(company, {
       path,
       row: CPartEmployeCheck,
-      record: Process,
       right: employeeRight,
-      filters: processFilters,
-      isWanted: ({ state, period }, asked) =>
-        (!asked.nPeriod || asked.nPeriod === period) && (!asked.nProcState || asked.nProcState === state),
       mayRead: ({ tree }, user) => people.some((role) => hasRole(tree, user, role, employeeRight)),
       query,
     });
@@ -81,12 +77,12 @@ export class EmployeeBook {
   }
 
   read(call: Call): CConfig {
-    return this.list.get(call.body.ReadQWord("", "ID"), call.user).tree;
+    return this.list.get(idIn(call), call.user).tree;
   }
 
-  edit(call: Call, edit: (process: CConfig) => void): undefined {
+  edit(call: Call, edit: (process: CConfig) => void): void {
     this.read(call);
-    this.list.change(call.body.ReadQWord("", "ID"), ({ tree }) => edit(tree));
+    this.list.change(idIn(call), ({ tree }) => edit(tree));
   }
 
   log(process: CConfig, call: Call, type: number, comments = ""): void {
@@ -103,7 +99,7 @@ export class EmployeeBook {
   }
 
   private tellNext(process: CConfig, { body, push }: Call, isRejected = false): void {
-    const id = body.ReadQWord("", "ID");
+    const id = idIn({ body });
     const todos = todosOf(this.company);
     todos.remove(({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === id, push);
     const next = waitingFor[process.ReadDWord("", "State")];
@@ -121,7 +117,7 @@ export class EmployeeBook {
     );
   }
 
-  private take(call: Call, step: Step, isFinal: boolean): undefined {
+  private take(call: Call, step: Step, isFinal: boolean): void {
     const isRejected = isFinal && call.body.ReadDWord("", "Result") !== 0;
     this.edit(call, (process) => {
       mustStandAt(process, [step.at]);
@@ -167,7 +163,7 @@ export class EmployeeBook {
     return answer;
   }
 
-  private byClerk(call: Call, change: (process: CConfig) => void): undefined {
+  private byClerk(call: Call, change: (process: CConfig) => void): void {
     this.edit(call, (process) => {
       mustBe(process, call, ["clerk"], employeeRight);
       change(process);
@@ -183,8 +179,7 @@ export class EmployeeBook {
       [`POST ${path}/Create`]: (call) => {
         const employee = this.company.people.get(call.body.ReadDWord("", "EmpUID"));
         if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
-        const isManager = this.company.managerOf(employee) === call.user.id;
-        if (!isManager && !isClerk(call, employeeRight)) throw new Refusal("err.websvo.no_right", "", 403);
+        if (this.company.managerOf(employee) !== call.user.id) mustHave(call, employeeRight, BIT_MANAGE);
         const id = this.begin(employee);
         call.body.WriteQWord("", "ID", id);
         this.tellNext(this.list.get(id).tree, call);
@@ -217,22 +212,20 @@ export class EmployeeBook {
         }),
       [`POST ${path}/RetriveScheduleList`]: (call) => pendingPlans(this.list.all(), call),
       [`POST ${path}/GradeAutoDistribution`]: (call) => {
-        if (!isClerk(call, employeeRight)) throw new Refusal("err.websvo.no_right", "", 403);
+        mustHave(call, employeeRight, BIT_MANAGE);
         const closed = this.list.all().filter(([, { state }]) => state === S.nCLOSED);
         for (const [id, grade] of distribute(closed, call.body)) {
           this.list.change(id, ({ tree }) => tree.WriteDWord("", "Final Grade", grade));
         }
-        return undefined;
       },
       [`POST ${path}/SalaryGradeStatistics`]: (call) => {
-        if (!isClerk(call, employeeRight)) throw new Refusal("err.websvo.no_right", "", 403);
+        mustHave(call, employeeRight, BIT_MANAGE);
         return countGrades(this.list.all());
       },
       [`GET ${path}/GetAdvOpt`]: () => this.options,
       [`PUT ${path}/SetAdvOpt`]: (call) => {
-        if (!isClerk(call, employeeRight)) throw new Refusal("err.websvo.no_right", "", 403);
+        mustHave(call, employeeRight, BIT_MANAGE);
         this.options = call.body;
-        return undefined;
       },
     };
     const settled = ([name, handler]: [string, Area[string]]): [string, Area[string]] => [

@@ -1,7 +1,7 @@
 /** The goals and plans within the processes of employees, on the practice server. */
 import { CConfig } from "#records";
-import type { Area, Call } from "../../../server/area.ts";
-import { Refusal } from "../../../server/area.ts";
+import { type Area, type Call, Refusal } from "../../../server/area.ts";
+import { values } from "../../../server/trees.ts";
 import { coarseStateOf, HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE } from "../codes.ts";
 import { goalAnswer, plansOf } from "./goal-answers.ts";
 import { evaluate, periodEnds, wholePlan } from "./plans.ts";
@@ -43,20 +43,13 @@ const takeDWord =
 
 const isOngoing = (process: CConfig) => coarseStateOf(process.ReadDWord("", "State")) === HREMPCHECKSTATUS.nONGOING;
 
-function created(id: number, number: string): CConfig {
-  const answer = new CConfig();
-  answer.WriteDWord("", "ID", id);
-  answer.WriteString("", "Number", number);
-  return answer;
-}
-
 function createGoal(process: CConfig, _: CConfig, body: CConfig): CConfig {
   const id = nextKey(process, "Goals");
   const goal = process.GainSubkey(`Goals\\${id}`);
   goal.Import("", body.ObtainSubkeyIfExist("Goal"));
   if (goal.ReadString("", "Number") === "") goal.WriteString("", "Number", `G${id}`);
   goal.WriteDWord("", "State", PREPARING);
-  return created(id, goal.ReadString("", "Number"));
+  return values({ ID: id, Number: goal.ReadString("", "Number") });
 }
 
 const createPlan = (kind: "Project" | "Routine") => (process: CConfig, _: CConfig, body: CConfig) => {
@@ -70,7 +63,7 @@ const createPlan = (kind: "Project" | "Routine") => (process: CConfig, _: CConfi
   plan.WriteDWord("", "_Type", kind === "Project" ? HREMPPLANTYPE.PROJECT : HREMPPLANTYPE.ROUTINE);
   plan.WriteDWord("", "_State", isOngoing(process) ? ONGOING : PREPARING);
   plan.WriteQWord("", "_CreateTime", now());
-  return created(id, number);
+  return values({ ID: id, Number: number });
 };
 
 function removeGoal(process: CConfig, _: CConfig, body: CConfig): void {
@@ -202,10 +195,7 @@ export function goalArea(path: string, book: Book): Area {
     },
     [`POST ${path}/RetriveProject`]: plan,
     [`POST ${path}/RetriveRoutine`]: plan,
-    [`POST ${path}/GetScheduleType`]: (call) => {
-      const answer = new CConfig();
-      answer.WriteDWord("", "Type", planOf(book.read(call), call.body).ReadDWord("", "_Type"));
-      return answer;
-    },
+    [`POST ${path}/GetScheduleType`]: (call) =>
+      values({ Type: planOf(book.read(call), call.body).ReadDWord("", "_Type") }),
   };
 }

@@ -3,28 +3,16 @@ import { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import { fits } from "../../../server/query.ts";
 import { HREMPCHECKSTATUS } from "../codes.ts";
-import type { Process } from "./processes.ts";
+import { byName, type Process } from "./processes.ts";
 
 const periodField = 3;
 
 /** What the advanced query compares, by its fields' ids. */
-export const query = Object.fromEntries(
-  [
-    [2, "Timestamp"],
-    [periodField, "Period"],
-    [4, "State"],
-    [5, "Employee"],
-    [6, "1rd Manager"],
-    [7, "2rd Manager"],
-    [8, "1rd Trustee"],
-    [9, "2rd Trustee"],
-    [10, "SubmitTime"],
-    [11, "Final Score"],
-    [12, "Final Grade"],
-    [13, "Last Hand Op. State"],
-    [15, "Department"],
-  ].map(([id, name]) => [id, ({ tree }: Process) => String(tree.ReadRawValue("", String(name)) ?? 0)]),
-);
+export const query = byName({
+  ...{ 2: "Timestamp", [periodField]: "Period", 4: "State", 5: "Employee", 15: "Department" },
+  ...{ 6: "1rd Manager", 7: "2rd Manager", 8: "1rd Trustee", 9: "2rd Trustee" },
+  ...{ 10: "SubmitTime", 11: "Final Score", 12: "Final Grade", 13: "Last Hand Op. State" },
+});
 
 /** Grades by the shares that each should have, the best first; only what is closed gets one. */
 export function distribute(closed: [string, Process][], body: CConfig): [id: string, grade: number][] {

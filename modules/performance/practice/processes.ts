@@ -1,7 +1,10 @@
 /** All evaluations on the practice server: each is kept whole, as it travels. */
-import { BIT_EDIT, BIT_MANAGE, BIT_VIEW, type CConfig, type Column, record } from "#records";
+import { BIT_EDIT, BIT_MANAGE, BIT_VIEW, type CConfig, type Column, type Columns, record } from "#records";
 import { bitsOf, type Call, Refusal } from "../../../server/area.ts";
-import type { Person } from "../../../server/company.ts";
+import type { Company, Person } from "../../../server/company.ts";
+import { type ListDeclaration, PracticeList } from "../../../server/practice-list.ts";
+import type { QueryFields } from "../../../server/query.ts";
+import { processFilters } from "../evaluations/records.ts";
 
 /** A copy: what is refused half way has changed nothing. */
 const whole: Column<CConfig> = {
@@ -19,6 +22,26 @@ export class Process extends record({ tree: whole }) {
     return this.tree.ReadDWord("", "Period");
   }
 }
+
+type ListOfProcesses = Pick<ListDeclaration<Process, Columns>, "path" | "row" | "right" | "mayRead" | "query">;
+
+export const processList = (company: Company, declared: ListOfProcesses): PracticeList<Process> =>
+  new PracticeList(company, {
+    ...declared,
+    record: Process,
+    filters: processFilters,
+    isWanted: ({ state, period }, asked: { nPeriod?: number; nProcState?: number }) =>
+      (!asked.nPeriod || asked.nPeriod === period) && (!asked.nProcState || asked.nProcState === state),
+  });
+
+/** What an advanced query compares, by the fields' ids: values by their names, perhaps with a path. */
+export const byName = (names: Record<number, string>): QueryFields<Process> =>
+  Object.fromEntries(
+    Object.entries(names).map(([id, name]) => {
+      const [value = "", path = ""] = name.split("\\").reverse();
+      return [id, ({ tree }: Process) => String(tree.ReadRawValue(path, value) ?? 0)];
+    }),
+  );
 
 const inCharge = {
   employee: ["Employee"],

@@ -1,11 +1,12 @@
 /** Periods, targets, templates and samples on the practice server. */
 import { CConfig } from "#records";
-import type { Area } from "../../../server/area.ts";
-import { PracticeTable } from "../../../server/setting-table.ts";
+import { PracticeTable, tableCalls } from "../../../server/setting-table.ts";
 import { entriesOf, type Keyed } from "../goals/plans.ts";
 import { GoalSample, GoalTemplate } from "../tables/goal-sets.ts";
 import { CPartDptPeTarget, CPartGoalModel, CPartPePrd, CPartPersonPeTarget } from "../tables/rows.ts";
 import { CDptPeTarget, CPePrd } from "../tables/setting-records.ts";
+
+const path = "/KVB/DAPI/HR/PE";
 
 // ---- periods ----
 
@@ -63,22 +64,23 @@ class StoredPeriod extends CPePrd {
 function makePeriods() {
   const year = new Date().getUTCFullYear();
   const table = new PracticeTable({
-    path: "/KVB/DAPI/HR/PE/Period",
+    path: `${path}/Period`,
     right: "#hr.pe.period.",
     parts: ["basic", "cust"],
     row: CPartPePrd,
     record: StoredPeriod,
-    names: ({ stName }) => [stName],
     errors: { missing: "err.peprd.notexist", duplicated: "err.websvo.duplicated" },
     seeds: [yearOf(year - 1), yearOf(year), yearOf(year + 1)],
   });
   /** The second one is this year's. */
   const current = 2;
-  const list = (tree: CConfig) => {
+  const part = (tree: CConfig) => {
+    table.part(tree);
     for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, current);
     return tree;
   };
-  return { table, current, list };
+  const area = { ...table.area, [`GET ${path}/Period/RetriveList`]: () => part(new CConfig()) };
+  return { table, current, part, area };
 }
 
 // ---- targets ----
@@ -96,7 +98,7 @@ const levels = (...descriptions: string[]) =>
 
 const makeTargets = () =>
   new PracticeTable({
-    path: "/KVB/DAPI/HR/PE/DptTarget",
+    path: `${path}/DptTarget`,
     right: "#hr.pe.dpttarget.",
     parts: ["basic", "cust"],
     row: CPartDptPeTarget,
@@ -150,12 +152,11 @@ class StoredSample extends GoalSample {
 
 const makeTemplates = () =>
   new PracticeTable({
-    path: "/KVB/DAPI/HR/PE/GoalTmpl",
+    path: `${path}/GoalTmpl`,
     right: "#hr.pe.goaltmpl.",
     parts: ["basic", "cust"],
     row: CPartPersonPeTarget,
     record: StoredTemplate,
-    names: ({ stName }) => [stName],
     errors: { missing: "err.goaltmpl.notexist", duplicated: "err.websvo.duplicated" },
     seeds: [
       { stName: "销售\\季度\\回款", stGoal: "按时收回应收账款", nPercentage: 40 },
@@ -166,12 +167,11 @@ const makeTemplates = () =>
 
 const makeSamples = () =>
   new PracticeTable({
-    path: "/KVB/DAPI/HR/PE/EmpSample",
+    path: `${path}/EmpSample`,
     right: "#hr.pe.empsample.",
     parts: ["basic", "cust"],
     row: CPartGoalModel,
     record: StoredSample,
-    names: ({ stName }) => [stName],
     errors: { missing: "err.empsample.notexist", duplicated: "err.websvo.duplicated" },
     seeds: [{ stName: "销售\\客户经理" }, { stName: "研发\\工程师" }],
   });
@@ -179,23 +179,8 @@ const makeSamples = () =>
 /** All settings, and what processes go by. */
 export function settingsOf(advOpt: () => CConfig) {
   const [periods, targets, templates, samples] = [makePeriods(), makeTargets(), makeTemplates(), makeSamples()];
-  const base = "/KVB/DAPI/HR/PE";
-  const area: Area = {
-    ...periods.table.area,
-    ...targets.area,
-    ...templates.area,
-    ...samples.area,
-    [`GET ${base}/Period/RetriveList`]: () => periods.list(periods.table.list()),
-    [`GET ${base}/BatchRetriveList`]: () => {
-      const tree = new CConfig();
-      periods.list(periods.table.list(undefined, tree.GainSubkey("Period")));
-      templates.list(undefined, tree.GainSubkey("GoalTmpl"));
-      samples.list(undefined, tree.GainSubkey("EmpSample"));
-      targets.list(undefined, tree.GainSubkey("DptTarget"));
-      tree.Replace("EmpSvoAdvOpt", advOpt());
-      return tree;
-    },
-  };
+  const options = { area: {}, part: (tree: CConfig) => tree.Import("", advOpt()) };
+  const tables = { Period: periods, GoalTmpl: templates, EmpSample: samples, DptTarget: targets };
   /** Those of a category, as an evaluation holds them. */
   const targetsOf = (category: string): CConfig => {
     const tree = new CConfig();
@@ -206,6 +191,7 @@ export function settingsOf(advOpt: () => CConfig) {
     }
     return tree;
   };
+  const area = tableCalls(path, { ...tables, EmpSvoAdvOpt: options });
   return { area, targetsOf, period: periods.current, periodOf: (id: number) => periods.table.get(id) };
 }
 export type Settings = ReturnType<typeof settingsOf>;

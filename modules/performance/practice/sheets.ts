@@ -1,13 +1,23 @@
 /** Evaluations of employees by those around them, and of departments, on the practice server. */
 import type { CConfig, RecordClass, Row } from "#records";
-import { type Area, type Call, Refusal } from "../../../server/area.ts";
+import { type Area, type Call, idIn, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
-import { PracticeList } from "../../../server/practice-list.ts";
+import type { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
 import type { ValueTree } from "../../../server/trees.ts";
-import { processFilters } from "../evaluations/records.ts";
 import { identities } from "../goals/plans.ts";
-import { addRights, hasRole, mustBe, mustStandAt, nextKey, now, Process, type Role } from "./processes.ts";
+import {
+  addRights,
+  byName,
+  hasRole,
+  mustBe,
+  mustStandAt,
+  nextKey,
+  now,
+  type Process,
+  processList,
+  type Role,
+} from "./processes.ts";
 
 interface Kind {
   path: string;
@@ -30,24 +40,10 @@ export class Sheets {
   constructor(company: Company, kind: Kind) {
     this.company = company;
     this.o = kind;
-    this.list = new PracticeList(company, {
-      path: kind.path,
-      row: kind.row,
-      record: Process,
-      right: kind.right,
-      filters: processFilters,
-      isWanted: ({ state, period }, asked) =>
-        (!asked.nPeriod || asked.nPeriod === period) && (!asked.nProcState || asked.nProcState === state),
+    this.list = processList(company, {
+      ...kind,
       mayRead: ({ tree }, user) => this.isInCharge(tree, user, "clerk") || this.reviewersOf(tree).includes(user.id),
-      query: Object.fromEntries(
-        Object.entries(kind.query).map(([id, name]) => [
-          id,
-          ({ tree }: Process) => {
-            const [path, value] = name.includes("\\") ? (name.split("\\") as [string, string]) : ["", name];
-            return String(tree.ReadRawValue(path, value) ?? 0);
-          },
-        ]),
-      ),
+      query: byName(kind.query),
     });
   }
 
@@ -65,8 +61,8 @@ export class Sheets {
     return people.map(({ id }) => id).filter((id) => id !== about);
   }
 
-  edit(call: Call, states: readonly number[], roles: readonly Role[], edit: (tree: CConfig) => void): undefined {
-    const id = call.body.ReadQWord("", "ID");
+  edit(call: Call, states: readonly number[], roles: readonly Role[], edit: (tree: CConfig) => void): void {
+    const id = idIn(call);
     this.list.get(id, call.user);
     this.list.change(id, ({ tree }) => {
       mustStandAt(tree, states);
@@ -78,7 +74,7 @@ export class Sheets {
   /** Only who has to do something now has a to-do. */
   tell(call: Call, owners: readonly number[], content: ValueTree, target = 0): void {
     const todos = todosOf(this.company);
-    const id = call.body.ReadQWord("", "ID");
+    const id = idIn(call);
     const type = this.o.todo;
     todos.remove((todo) => todo.type === type && todo.content.ReadQWord("", "ProcID") === id, call.push);
     for (const owner of owners)
@@ -86,7 +82,7 @@ export class Sheets {
   }
 
   /** Everybody's sheet, and what comes of all of them; the last one closes the evaluation. */
-  private evaluate(call: Call): undefined {
+  private evaluate(call: Call): void {
     this.edit(call, [this.o.states.review], [], (tree) => {
       const { body, user } = call;
       const reviewers = this.reviewersOf(tree);
@@ -120,7 +116,7 @@ export class Sheets {
 
   /** A reader gets their own sheet. */
   private answer(call: Call): CConfig {
-    const { tree } = this.list.get(call.body.ReadQWord("", "ID"), call.user);
+    const { tree } = this.list.get(idIn(call), call.user);
     const own = `Sheets\\${call.user.id}`;
     const answer = tree.Export();
     if (tree.IsSubkeyExist(own)) answer.Replace("Eval", tree.ObtainSubkey(own));

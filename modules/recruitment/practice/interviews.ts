@@ -77,7 +77,6 @@ export function addInterviews(company: Company, postings: Postings): Scheme {
       postings.changeCandidate(posting, candidate, (one) => {
         one[7] = request.id;
       });
-      return undefined;
     },
     extInfo(request) {
       const { job, score, isHired, name } = resultOf(request);

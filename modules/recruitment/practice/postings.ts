@@ -1,6 +1,6 @@
 /** Open positions on the practice server: more than a picker shows at once, with candidates in every state. */
 import { BITS_WRITE, dword } from "#records";
-import { type Area, bitsOf, type Call, Refusal } from "../../../server/area.ts";
+import { type Area, type Call, idIn, mustHave, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
@@ -40,22 +40,22 @@ const postingList = (company: Company) =>
       return (department === "" || department === stDepartment) && (job === 0 || job === nJobPos);
     },
     query: {
-      0: ({ nId }) => nId,
-      2: ({ stTimestamp }) => stTimestamp,
-      3: ({ nStatus }) => nStatus,
-      4: ({ stDepartment }) => stDepartment,
-      5: ({ nSite }) => nSite,
-      6: ({ nJobPos }) => nJobPos,
-      7: ({ stSubmitTime }) => stSubmitTime,
-      8: ({ nJobCount }) => nJobCount,
-      9: ({ nHiredCount }) => nHiredCount,
-      10: ({ stJobName }) => stJobName,
-      11: ({ stJobLevel }) => stJobLevel,
-      12: ({ nJobGrade }) => nJobGrade,
-      13: ({ stDptPath }) => stDptPath,
-      14: ({ stSitePath }) => stSitePath,
-      16: ({ nCreator }) => nCreator,
-      17: ({ stPrecursor }) => stPrecursor,
+      0: "nId",
+      2: "stTimestamp",
+      3: "nStatus",
+      4: "stDepartment",
+      5: "nSite",
+      6: "nJobPos",
+      7: "stSubmitTime",
+      8: "nJobCount",
+      9: "nHiredCount",
+      10: "stJobName",
+      11: "stJobLevel",
+      12: "nJobGrade",
+      13: "stDptPath",
+      14: "stSitePath",
+      16: "nCreator",
+      17: "stPrecursor",
     },
   });
 type List = ReturnType<typeof postingList>;
@@ -63,8 +63,8 @@ type List = ReturnType<typeof postingList>;
 /** What is done with a posting. */
 function postingArea(company: Company, postings: List, talents: Talents): Area {
   function mayChange(call: Call, states: readonly number[]): string {
-    if (!(bitsOf(call, right) & BITS_WRITE)) throw new Refusal("err.websvo.no_right", "", 403);
-    const id = call.body.ReadQWord("", "ID");
+    mustHave(call, right, BITS_WRITE);
+    const id = idIn(call);
     if (!states.includes(postings.get(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
     return id;
   }
@@ -73,7 +73,6 @@ function postingArea(company: Company, postings: List, talents: Talents): Area {
     const id = mayChange(call, [preparing, submitted]);
     const { iJobPost } = new JobPosting(id, call.body.ObtainSubkeyIfExist("JobPosting"));
     postings.change(id, (posting) => Object.assign(posting, { iJobPost, nStatus: nStatus ?? posting.nStatus }));
-    return undefined;
   };
 
   return {
@@ -84,18 +83,15 @@ function postingArea(company: Company, postings: List, talents: Talents): Area {
       const id = mayChange(call, [preparing, submitted]);
       const { ggmixCandidates } = new JobPosting(id, call.body).iJobPost;
       postings.change(id, ({ iJobPost }) => Object.assign(iJobPost, { ggmixCandidates }));
-      return undefined;
     },
     [`POST ${path}/Close`]: (call) => {
       postings.change(mayChange(call, [submitted]), (posting) => Object.assign(posting, { nStatus: closed }));
-      return undefined;
     },
     [`POST ${path}/ReOpen`]: (call) => {
       const nJobCount = call.body.ReadDWord("", "NewJobCount");
       postings.change(mayChange(call, [closed]), (posting) =>
         Object.assign(posting, { nStatus: submitted, nJobCount: nJobCount || posting.nJobCount }),
       );
-      return undefined;
     },
     [`POST ${path}/InternalApplyForOnDuty`]: ({ body, user, push }) => {
       const [id, talent] = [body.ReadQWord("", "ID"), talents.ofColleague(user)];
@@ -108,7 +104,6 @@ function postingArea(company: Company, postings: List, talents: Talents): Area {
       });
       const content = { CandiName: user.name, JobName: posting.stJobName, JobpostID: BigInt(id) };
       todosOf(company).add({ owner: posting.nCreator, type: applied, target: user.id, content }, push);
-      return undefined;
     },
   };
 }

@@ -1,9 +1,10 @@
 /** Who has applied, on the practice server. */
 import { BITS_WRITE, CConfig, text } from "#records";
-import { type Area, bitsOf, type Call, Refusal } from "../../../server/area.ts";
+import { type Area, type Call, idIn, mustHave } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { samplePicture } from "../../../server/sample-picture.ts";
+import { values } from "../../../server/trees.ts";
 import { keepFile } from "../../../server/uploads.ts";
 import { CPartTalent, CTalent } from "../talent-records.ts";
 
@@ -12,14 +13,7 @@ const right = "#hr.stf.talent.";
 
 const names = ["顾晨", "沈一鸣", "陆遥", "苏婉", "韩青", "唐嘉", "白露", "江源", "方舟", "叶蓁", "程野", "乔安"];
 
-function mustWrite(call: Call): void {
-  if (!(bitsOf(call, right) & BITS_WRITE)) throw new Refusal("err.websvo.no_right", "", 403);
-}
-function answerId(id: string): CConfig {
-  const answer = new CConfig();
-  answer.WriteQWord("", "ID", id);
-  return answer;
-}
+const mustWrite = (call: Call) => mustHave(call, right, BITS_WRITE);
 
 export function makeTalents(company: Company) {
   const talents = new PracticeList(company, {
@@ -29,19 +23,11 @@ export function makeTalents(company: Company) {
     right,
     parts: ["basic", ["contact", "Contact"], ["resume", "Resume"], ["interview", "Interview"]],
     filters: { stDepartment: text("Dpt.") },
-    query: {
-      0: ({ nId }) => nId,
-      2: ({ stTimestamp }) => stTimestamp,
-      3: ({ stDepartment }) => stDepartment,
-      4: ({ nSite }) => nSite,
-      6: ({ nJobPos }) => nJobPos,
-      7: ({ nScore }) => nScore,
-      8: ({ stName }) => stName,
-    },
+    query: { 0: "nId", 2: "stTimestamp", 3: "stDepartment", 4: "nSite", 6: "nJobPos", 7: "nScore", 8: "stName" },
   });
   const all = names.map((stName, index): [id: string, name: string] => {
-    const values = { stName, stDepartment: index % 2 === 0 ? "11" : "12", nSite: 1, nJobPos: index % 2 === 0 ? 3 : 5 };
-    return [talents.add(values), stName];
+    const given = { stName, stDepartment: index % 2 === 0 ? "11" : "12", nSite: 1, nJobPos: index % 2 === 0 ? 3 : 5 };
+    return [talents.add(given), stName];
   });
   const colleagues = new Map<Person, string>();
 
@@ -55,12 +41,11 @@ export function makeTalents(company: Company) {
     mustWrite(call);
     const id = talents.add({});
     write(id, tree);
-    return answerId(id);
+    return values({ ID: BigInt(id) });
   };
   const reset = (call: Call, tree: CConfig) => {
     mustWrite(call);
-    write(call.body.ReadQWord("", "ID"), tree);
-    return undefined;
+    write(idIn(call), tree);
   };
   let options = new CConfig();
 
@@ -70,13 +55,13 @@ export function makeTalents(company: Company) {
     [`POST ${path}/Update`]: (call) => reset(call, call.body.ObtainSubkeyIfExist("Talent")),
     [`PUT ${path}/EditPortrait`]: (call) => {
       mustWrite(call);
-      const id = call.body.ReadQWord("", "TalentID");
+      const id = idIn(call, "TalentID");
       const picture = { name: "portrait.png", type: "image/png", content: samplePicture() };
       const [file] = keepFile(company, picture, (user) => talents.mayRead(id, user));
       talents.change(id, (talent) => {
         talent.stPortrait = file;
       });
-      return answerId(file);
+      return values({ ID: BigInt(file) });
     },
     [`POST ${table}/Add`]: (call) => add(call, call.body),
     [`POST ${table}/Reset`]: (call) => reset(call, call.body),
@@ -85,7 +70,6 @@ export function makeTalents(company: Company) {
     [`PUT ${table}/SetAdvOpt`]: (call) => {
       mustWrite(call);
       options = call.body;
-      return undefined;
     },
   };
   return {

@@ -1,9 +1,10 @@
 /** Lessons on the practice server: planned, registered for, held, evaluated, closed. */
 import { BIT_MANAGE, BITS_WRITE, CConfig, dword, text } from "#records";
-import { type Area, bitsOf, type Call, type Push, Refusal } from "../../../server/area.ts";
+import { type Area, bitsOf, type Call, idIn, mustHave, type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { type Todo, todosOf } from "../../../server/todos.ts";
+import { values } from "../../../server/trees.ts";
 import { CLesson, CPartLesson, lessonState } from "../lesson-records.ts";
 import type { Ratings } from "./ratings.ts";
 
@@ -26,15 +27,7 @@ export const lessonList = (company: Company) =>
     },
     // plans are their planners'
     mayRead: (lesson, user) => !lesson.IsPlanning() || (bitsOf({ user }, right) & BITS_WRITE) !== 0,
-    query: {
-      0: ({ nId }) => nId,
-      3: ({ nStatus }) => nStatus,
-      4: ({ nCourse }) => nCourse,
-      6: ({ stDepartment }) => stDepartment,
-      7: ({ nGeoSite }) => nGeoSite,
-      11: ({ nHours }) => nHours,
-      16: ({ nCreator }) => nCreator,
-    },
+    query: { 0: "nId", 3: "nStatus", 4: "nCourse", 6: "stDepartment", 7: "nGeoSite", 11: "nHours", 16: "nCreator" },
   });
 export type Lessons = ReturnType<typeof lessonList>;
 
@@ -43,13 +36,8 @@ type State = (typeof lessonState)[keyof typeof lessonState];
 export function mustBe(lesson: CLesson, ...states: State[]): void {
   if (!states.some((state) => state === lesson.nStatus)) throw new Refusal("err.trn.lesson.state", "", 409);
 }
-export const mustHave = (call: Call, key: string, bits: number) => {
-  if (!(bitsOf(call, key) & bits)) throw new Refusal("err.websvo.no_right", "", 403);
-};
 export const participantOf = ({ gmixParticipants }: CLesson, user: number) =>
   gmixParticipants.find(([, id]) => id === user);
-
-export const idIn = ({ body }: Call, name = "ID"): string => body.ReadQWord("", name);
 
 const { planning, registering, executing, evaluating, closed, canceled } = lessonState;
 /** From which states each call leads where, and who may ask for it. */
@@ -100,7 +88,6 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
         edit(lesson, call);
         finish(lesson);
       });
-      return undefined;
     };
   const moving =
     ([from, to, bits]: [State[], State, number]): Area[string] =>
@@ -112,7 +99,6 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
       });
       forgetFeedback(call, lesson.nId);
       if (to === evaluating) askForFeedback(call.company, lesson, call.push, ratings.of(lesson.nId));
-      return undefined;
     };
 
   return {
@@ -129,15 +115,12 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
     [`DELETE ${path}/Remove`]: async (call) => {
       await lessons.area[`DELETE ${path}/Remove`]!(call);
       forgetFeedback(call, idIn(call));
-      return undefined;
     },
     [`POST ${path}/Create`]: (call) => {
       mustHave(call, `${right}basic.`, BITS_WRITE);
-      const answer = new CConfig();
       const id = lessons.add({ nStatus: planning, nCreator: call.user.id });
       lessons.change(id, (lesson) => edit(lesson, call));
-      answer.WriteQWord("", "ID", id);
-      return answer;
+      return values({ ID: BigInt(id) });
     },
     [`POST ${path}/SaveDraft`]: saving(() => {}),
     [`POST ${path}/Submit`]: saving((lesson) => {
@@ -148,7 +131,6 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
       const file = idIn(call, "AttID");
       lessons.change(idIn(call, "LessonID"), (lesson) => lesson.RemoveTblAtt(file));
       call.company.files.delete(file);
-      return undefined;
     },
   };
 }

@@ -1,8 +1,9 @@
 /** Who takes part in a lesson on the practice server: whether they came, and how they found it. */
-import { BITS_WRITE, CConfig } from "#records";
-import { type Area, type Call, Refusal } from "../../../server/area.ts";
+import { BITS_WRITE } from "#records";
+import { type Area, type Call, idIn, mustHave, Refusal } from "../../../server/area.ts";
+import { values } from "../../../server/trees.ts";
 import { lessonState } from "../lesson-records.ts";
-import { forgetFeedback, idIn, type Lessons, mustBe, mustHave, participantOf, path, right } from "./lessons.ts";
+import { forgetFeedback, type Lessons, mustBe, participantOf, path, right } from "./lessons.ts";
 import type { Ratings } from "./ratings.ts";
 
 const { executing, evaluating } = lessonState;
@@ -33,18 +34,14 @@ export function participantArea(lessons: Lessons, ratings: Ratings): Area {
         lesson.iScore = ratings.results(id);
       });
       forgetFeedback(call, id, (owner) => owner === user);
-      return undefined;
     },
     [`PUT ${path}/SignedIn`]: (call) => {
       const [stranger] = signIn(call, [call.body.ReadDWord("", "UserID")]);
       if (stranger !== undefined) throw new Refusal("err.trn.lesson.participant", String(stranger), 404);
-      return undefined;
     },
     [`PUT ${path}/BatchSignedIn`]: (call) => {
       const users = call.body.ReadString("", "UidList").split(",").filter(Boolean).map(Number);
-      const answer = new CConfig();
-      answer.WriteString("", "InvUidList", signIn(call, users).join(","));
-      return answer;
+      return values({ InvUidList: signIn(call, users).join(",") });
     },
   };
 }

@@ -39,7 +39,6 @@ export const institutionTable = () =>
     parts: ["basic", ["contact", "Contact"], ["account", "Account"], "cust"],
     row: CPartTrnOrg,
     record: CTrnOrg,
-    names: ({ stName }) => [stName],
     seeds: [
       { stName: "知行学院", stCategory: "管理", stURL: "https://zhixing.example.com", nScore: 90 },
       { stName: "匠心技能中心", stCategory: "制造", stURL: "https://jiangxin.example.com", nScore: 85 },

@@ -1,8 +1,9 @@
 /** Teachers on the practice server. */
 import { BITS_WRITE, CConfig, dword, text } from "#records";
-import { type Area, bitsOf, type Call, Refusal } from "../../../server/area.ts";
+import { type Area, type Call, idIn, mustHave } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
+import { values } from "../../../server/trees.ts";
 import { CPartTeacher, CTeacher } from "../teacher-records.ts";
 
 const path = "/KVB/DAPI/HR/TRN/SVO/Teacher";
@@ -22,14 +23,7 @@ export function teacherArea(company: Company): Area {
       nCourseId: dword("Course"),
     },
     isWanted: ({ gnCourseIds }, { nCourseId }) => nCourseId === undefined || gnCourseIds.includes(nCourseId),
-    query: {
-      0: ({ nId }) => nId,
-      3: ({ stName }) => stName,
-      4: ({ stCategory }) => stCategory,
-      7: ({ nInstitution }) => nInstitution,
-      8: ({ stRspDpt }) => stRspDpt,
-      9: ({ nGeoSite }) => nGeoSite,
-    },
+    query: { 0: "nId", 3: "stName", 4: "stCategory", 7: "nInstitution", 8: "stRspDpt", 9: "nGeoSite" },
   });
   const employee = company.people.get(13)!;
   teachers.add({
@@ -49,9 +43,7 @@ export function teacherArea(company: Company): Area {
     gnCourseIds: [3, 4],
   });
 
-  const mustWrite = (call: Call) => {
-    if (!(bitsOf(call, right) & BITS_WRITE)) throw new Refusal("err.websvo.no_right", "", 403);
-  };
+  const mustWrite = (call: Call) => mustHave(call, right, BITS_WRITE);
   /** Only what a page may change. */
   const edit = (id: string, { body }: Call) =>
     teachers.change(id, (teacher) => {
@@ -60,11 +52,6 @@ export function teacherArea(company: Company): Area {
       tree.Import("", new CTeacher(id, body.ObtainSubkeyIfExist("Teacher")).Export());
       teacher.Import(id, tree);
     });
-  const answerId = (id: string) => {
-    const answer = new CConfig();
-    answer.WriteQWord("", "ID", id);
-    return answer;
-  };
 
   return {
     ...teachers.area,
@@ -72,16 +59,15 @@ export function teacherArea(company: Company): Area {
       mustWrite(call);
       const id = teachers.add({});
       edit(id, call);
-      return answerId(id);
+      return values({ ID: BigInt(id) });
     },
     [`POST ${path}/Update`]: (call) => {
       mustWrite(call);
-      edit(call.body.ReadQWord("", "ID"), call);
-      return undefined;
+      edit(idIn(call), call);
     },
     [`PUT ${path}/EditPortrait`]: (call) => {
       mustWrite(call);
-      return answerId(teachers.get(call.body.ReadQWord("", "TeacherID")).stPortrait);
+      return values({ ID: BigInt(teachers.get(idIn(call, "TeacherID")).stPortrait) });
     },
   };
 }
