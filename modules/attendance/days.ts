@@ -1,15 +1,21 @@
 import { type Args, type Operation, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, type Column, day, dword, nonZero, or, qword, text } from "#records";
+import {
+  BIT_MANAGE,
+  BITS_READ,
+  BITS_WRITE,
+  bool,
+  type Column,
+  day,
+  dword,
+  given,
+  nonZero,
+  or,
+  qword,
+  sentIf,
+  text,
+} from "#records";
 import { CPartAttendantLog } from "./day-record.ts";
 import { CAttendantLog, infoRow } from "./day-texts.ts";
-
-/** -1: whatever the states. */
-const states: Column<string | number | undefined> = {
-  ...text("States"),
-  write(tree, value) {
-    if (value !== undefined && value !== -1) tree.WriteString("", "States", value);
-  },
-};
 
 const oneDay = { nUserId: dword("UID"), stAttendantDay: day("Attendant Day") };
 const oneDayWithRights = { ...oneDay, bWithPermInfo: or(bool("WithPermInfo"), true) };
@@ -21,7 +27,8 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   record = CAttendantLog;
 
   RetriveList = this.list({
-    mixStatus: states,
+    /** -1: whatever the states. */
+    mixStatus: given(sentIf(text("States") as Column<string | number>, (states) => states !== -1)),
     nEmployee: nonZero(dword("Employee")),
     nLastDay: nonZero(qword("Last Day")),
   });

@@ -1,5 +1,5 @@
 import { ExtensionMgr, extension, type Failure, Service } from "#client";
-import { bool, type Column, double, or, qword, ReadDate, ReadTime, TimeFormat, withRights } from "#records";
+import { bool, double, given, or, qword, ReadDate, ReadTime, sentIf, TimeFormat, withRights } from "#records";
 import { siteSections } from "./sections.ts";
 
 /** What this module keeps of a site: its schedule rules, and where people punch. */
@@ -8,18 +8,15 @@ export class CExtSite extends withRights(extension(siteSections), {
   GpsAtt: "#site.hr.gps-att.",
 }) {}
 
-const onlyYes: Column<boolean | undefined> = {
-  ...bool("OnlyCalcAttDay"),
-  write(tree, value) {
-    if (value) tree.WriteBool("", "OnlyCalcAttDay", true);
-  },
-};
-
 class PunchService extends Service {
   path = "HR/AM/SVO/Attend";
   send = this.request(
     "PUT GpsPunch",
-    { fLatitude: or(double("Latitude"), 0), fLongitude: or(double("Longitude"), 0), bOnlyCalcAttDay: onlyYes },
+    {
+      fLatitude: or(double("Latitude"), 0),
+      fLongitude: or(double("Longitude"), 0),
+      bOnlyCalcAttDay: given(sentIf(bool("OnlyCalcAttDay"), Boolean)),
+    },
     (answer) => ({
       isAccepted: answer.ReadBool("", "IsValid"),
       time: qword("PunchTime").read(answer, ""),

@@ -11,6 +11,7 @@ import {
   key,
   nested,
   rows,
+  sentIf,
   signed,
   subtree,
   text,
@@ -19,13 +20,6 @@ import {
 import { staging, vacationCounting, vacationType } from "./records.ts";
 
 export type { CPartVacationType } from "./records.ts";
-
-const filled = (column: Column<string>): Column<string> => ({
-  ...column,
-  write(tree, value, server) {
-    if (value) column.write(tree, value, server);
-  },
-});
 
 // ---- conditions: trees that only the server reads, with the rows of the editor that made them ----
 
@@ -139,9 +133,9 @@ const wholeType = fullRecord({
   gRules: rulesOf(-1),
   bUsePendingSolution: exists(pending),
   iPendingSolution: nested(pending, {
-    stEffectiveDay: filled(day("Effective Day")),
+    stEffectiveDay: sentIf(day("Effective Day"), Boolean),
     ...vacationCounting,
-    stSolutionSalaryFormula: filled(text("Salary Formula")),
+    stSolutionSalaryFormula: sentIf(text("Salary Formula"), Boolean),
     gRules: rulesOf(0),
   }),
   bChangePendingAutoBind: exists(`${pending}\\Qualified Employees`),

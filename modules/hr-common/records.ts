@@ -18,6 +18,7 @@ import {
   rows,
   schoolRow,
   section,
+  sentIf,
   subtree,
   text,
   withRights,
@@ -44,14 +45,6 @@ const jobPosition = {
 };
 const duties = (list: string) => rows(`JD\\${list}`, [key(), text("Item"), dword("Ratio"), text("Desc")], 3);
 
-/** What other modules keep of a job, if anything. */
-const extensions: Column<CConfig> = {
-  ...subtree("Ext."),
-  write(tree, given, server) {
-    if (!given.IsEmpty()) subtree("Ext.").write(tree, given, server);
-  },
-};
-
 export class CPartJobPosition extends listRow(jobPosition) {}
 
 export class CJobPosition extends withRights(
@@ -61,7 +54,8 @@ export class CJobPosition extends withRights(
     gQualificationsList: duties("Qualifications"),
     gOthersList: duties("Others"),
     gCmpMdlList: rows("CmpMdl", [key(), dword("ID"), dword("Lv")], 3),
-    cfgExt: extensions,
+    /** What other modules keep of a job, if anything. */
+    cfgExt: sentIf(subtree("Ext."), (kept) => !kept.IsEmpty()),
   }),
   {
     JobPositionBasic: "#hr.jobpos.basic.",
@@ -152,12 +146,6 @@ export class CBankAcct extends withRights(fullRecord(accountSet), {
 
 const period = { BeginDate: day("Begin date"), EndDate: day("End date") };
 const background = "#user.hr.edubak.\\";
-const workflow: Column<string> = {
-  ...qword("WfID"),
-  write(tree, id) {
-    if (id) tree.WriteQWord("", "WfID", id);
-  },
-};
 
 export const userSections = {
   gEdList: rows(`${background}Educational Background`, schoolRow, "index"),
@@ -175,7 +163,7 @@ export const userSections = {
       Reason: text("Reason"),
       Remarks: text("Remarks"),
       InternalLoS: double("_LoS"),
-      WfID: workflow,
+      WfID: sentIf(qword("WfID"), Boolean),
     },
     3,
   ),

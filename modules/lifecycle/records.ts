@@ -1,25 +1,12 @@
 /** What the module keeps of a user: contracts, and each time that they left. */
-import { type Column, day, double, dword, key, qword, rows, text } from "#records";
+import { type Column, day, double, dword, key, qword, rows, sentIf, text } from "#records";
 
 /** A length that follows from an end date, and not from a number of months. */
 export const CONTRACT_INVALID_PERIOD = "-";
 
-const whenSet = (column: Column<string>): Column<string> => ({
-  ...column,
-  write(tree, value, server) {
-    if (value && value !== "0") column.write(tree, value, server);
-  },
-});
-
-const months = (name: string): Column<number | typeof CONTRACT_INVALID_PERIOD> => {
-  const column = double(name);
-  return {
-    ...column,
-    write(tree, value, server) {
-      if (value !== CONTRACT_INVALID_PERIOD) column.write(tree, value, server);
-    },
-  };
-};
+const whenSet = (column: Column<string>) => sentIf(column, (value) => value && value !== "0");
+const months = (name: string) =>
+  sentIf(double(name) as Column<number | typeof CONTRACT_INVALID_PERIOD>, (value) => value !== CONTRACT_INVALID_PERIOD);
 
 export const contractColumns = {
   stSeq: key(),

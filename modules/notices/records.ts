@@ -14,6 +14,7 @@ import {
   ownId,
   qword,
   record,
+  sentIf,
   subtree,
   text,
   time,
@@ -23,13 +24,8 @@ import { noticeState } from "./states.ts";
 
 type AttachmentRow = ReturnType<CAttMgr["GetAttInfo"]>[number];
 
-const state: Column<number> = {
-  ...dword("PendingState"),
-  read: (tree) => (tree.IsValueExist("", "PendingState") ? tree.ReadDWord("", "PendingState") : noticeState.none),
-  write(tree, value) {
-    if (value !== noticeState.none) tree.WriteDWord("", "PendingState", value);
-  },
-};
+const { none } = noticeState;
+const state = sentIf(dword("PendingState", none) as Column<number>, (value) => value !== none);
 
 const notice = {
   stTitle: text("Title"),

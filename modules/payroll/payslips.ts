@@ -6,6 +6,7 @@ import {
   type Column,
   double,
   dword,
+  filled,
   GetValueByType,
   type Id,
   nested,
@@ -47,14 +48,6 @@ export class CPayRoll extends CPayslip {
   }
 }
 
-/** 0 is a filter, too; an empty text is none. */
-const filter = <T>(column: Column<T>): Column<T | undefined> => ({
-  ...column,
-  write(tree, value) {
-    if (value !== undefined && value !== null && value !== "") column.write(tree, value);
-  },
-});
-
 const compDays = nonZero(dword("CompDays"));
 const adjustment = { fAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
 const adjusted = {
@@ -79,12 +72,13 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   record = CPayRoll;
   private found: CPartPayRoll[] = [];
 
+  /** 0 is a filter, too. */
   RetriveList = this.list({
-    nPeriod: filter(dword("Period")),
-    nSSoB: filter(dword("SSoB")),
-    nState: filter(dword("State")),
-    nEmployee: filter(dword("Employee")),
-    stBefore: filter(qword("Before")),
+    nPeriod: filled(dword("Period")),
+    nSSoB: filled(dword("SSoB")),
+    nState: filled(dword("State")),
+    nEmployee: filled(dword("Employee")),
+    stBefore: filled(qword("Before")),
   });
   AdvQuery = this.query((rows) => this.takeFound(rows));
 

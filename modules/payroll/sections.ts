@@ -14,6 +14,7 @@ import {
   ReadTime,
   rows,
   section,
+  sentIf,
   text,
   withRights,
 } from "#records";
@@ -46,14 +47,7 @@ function dailyRows(tree: CConfig, path: string): DailyRow[] {
 
 /** An editor hands over all records that are to remain; they get new numbers. */
 function handedOver(path: string): Column<Fields<typeof dailyRecord>[]> {
-  const all = rows(path, dailyRecord, 5);
-  return {
-    ...all,
-    read: () => [],
-    write(tree, list) {
-      if (list.length > 0) all.write(tree, list);
-    },
-  };
+  return { ...sentIf(rows(path, dailyRecord, 5), (list) => list.length > 0), read: () => [] };
 }
 
 const userSections = {

@@ -11,6 +11,7 @@ import {
   NOT_VALID_Number,
   qword,
   ReadTime,
+  sentIf,
   TimeFormat,
   ToFixedStr,
 } from "#records";
@@ -22,14 +23,8 @@ export const average = (name: string): Column<string> =>
 
 /** Empty while nobody has given one, and not sent then. */
 export const score = (name: string): Column<string> => {
-  const given = average(name);
-  return {
-    ...given,
-    read: (tree, key) => (given.has(tree) ? given.read(tree, key) : ""),
-    write(tree, value, server) {
-      if (!IsEmpty(value)) given.write(tree, value, server);
-    },
-  };
+  const given = sentIf(average(name), (value) => !IsEmpty(value));
+  return { ...given, read: (tree, key) => (given.has(tree) ? given.read(tree, key) : "") };
 };
 
 export const isMicroTime = (value: unknown): boolean => /^-?\d+$/.test(String(value));

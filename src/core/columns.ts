@@ -178,6 +178,14 @@ export const by = <T>(choose: (tree: CConfig) => Column<T>): Column<T> => ({
 /** Never sent. */
 export const shown = <T>(column: Column<T>): Column<T> => ({ ...column, sent: false });
 
+/** Sent only with some of its values. */
+export const sentIf = <T>(column: Column<T>, isSent: (value: T) => unknown): Column<T> => ({
+  ...column,
+  write(tree, given, server) {
+    if (given !== undefined && isSent(given)) column.write(tree, given, server);
+  },
+});
+
 function optional(isSent: (value: unknown) => boolean) {
   return <T>(column: Column<T>): Column<T | undefined> => ({
     sent: column.sent,

@@ -1,5 +1,5 @@
 /** What travels of goals and their plans. The practice server uses it too. */
-import { as, type Column, day, double, dword, nested, nonZero, ToFixed, text } from "#records";
+import { as, type Column, day, double, dword, nested, sentIf, ToFixed, text } from "#records";
 import { identities, rationed } from "./plans.ts";
 
 export const goalBody = {
@@ -39,7 +39,7 @@ export const routineBody = {
   nWeight: dword("Weight"),
   iSchdPrd: nested("SchdPrd", {
     nType: dword("Type"),
-    nValue: { ...dword("Value"), write: nonZero(dword("Value")).write },
+    nValue: sentIf(dword("Value"), Boolean),
     stBeginDay: day("Begin Day"),
   }),
   gReviewersApplicant: identities("Reviewers"),
