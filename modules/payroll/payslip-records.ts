@@ -2,7 +2,6 @@
 import {
   BIT_MANAGE,
   BITS_READ,
-  BITS_WRITE,
   type CConfig,
   type Column,
   day,
@@ -95,10 +94,8 @@ export const wholePayslip = {
 };
 
 export class CPayslip extends withRights(record(wholePayslip), {
-  SalaryCanWrite: ["#hr.pr.payroll.salary.", BITS_WRITE],
-  SalaryCanRead: ["#hr.pr.payroll.salary.", BITS_READ],
-  BasicCanWrite: ["#hr.pr.payroll.basic.", BITS_WRITE],
-  BasicCanRead: ["#hr.pr.payroll.basic.", BITS_READ],
+  Salary: "#hr.pr.payroll.salary.",
+  Basic: "#hr.pr.payroll.basic.",
   PayCanManage: ["#hr.pr.payroll.pay.", BIT_MANAGE],
   ReviewCanRead: ["#hr.pr.payroll.review.", BITS_READ],
 }) {}

@@ -1,8 +1,6 @@
 /** What the module keeps of people and of sites. No phone screen shows it. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
 import {
-  BITS_READ,
-  BITS_WRITE,
   type CConfig,
   type Column,
   computed,
@@ -68,12 +66,9 @@ const userSections = {
 };
 
 export class CUserExt extends withRights(extension(userSections), {
-  SettingsCanWrite: ["#user.hr.pr.settings.", BITS_WRITE],
-  SettingsCanRead: ["#user.hr.pr.settings.", BITS_READ],
-  SsobCanWrite: ["#user.hr.pr.ssob.", BITS_WRITE],
-  SsobCanRead: ["#user.hr.pr.ssob.", BITS_READ],
-  DailyrecCanWrite: [dailyRecords, BITS_WRITE],
-  DailyrecCanRead: [dailyRecords, BITS_READ],
+  Settings: "#user.hr.pr.settings.",
+  Ssob: "#user.hr.pr.ssob.",
+  Dailyrec: dailyRecords,
 }) {
   override Export(user: RecordExtInfo): void {
     this.cfgPermInfo = user.cfgPermInfo;
@@ -102,8 +97,7 @@ const siteSections = {
 };
 
 export class CExtSite extends withRights(extension(siteSections), {
-  PayrollCanWrite: ["#site.hr.payroll.", BITS_WRITE],
-  PayrollCanRead: ["#site.hr.payroll.", BITS_READ],
+  Payroll: "#site.hr.payroll.",
 }) {}
 
 export class CHRPRSiteExtMgr extends ExtensionMgr<CExtSite> {

@@ -1,6 +1,6 @@
 /** What this module keeps of departments and people. */
 import { ExtensionMgr, extension, type RecordExtInfo, Service } from "#client";
-import { BITS_READ, BITS_WRITE, computed, dword, key, nested, rows, text, withRights } from "#records";
+import { computed, dword, key, nested, rows, text, withRights } from "#records";
 import {
   departmentColumns,
   departmentSection,
@@ -12,8 +12,7 @@ import {
 } from "./sections.ts";
 
 export class CExtGroup extends withRights(extension(departmentColumns), {
-  StfCanWrite: [departmentSection, BITS_WRITE],
-  StfCanRead: [departmentSection, BITS_READ],
+  Stf: departmentSection,
 }) {
   get nDisabledCount(): number {
     return disabledCount;
@@ -30,8 +29,7 @@ const userColumns = {
 };
 
 export class CUserExt extends withRights(extension(userColumns), {
-  InterviewCanWrite: [interviewSection, BITS_WRITE],
-  InterviewCanRead: [interviewSection, BITS_READ],
+  Interview: interviewSection,
 }) {
   override Export(info: RecordExtInfo): void {
     info.cfgExt.RemoveSubkey(interviewSection);

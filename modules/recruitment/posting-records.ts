@@ -1,8 +1,6 @@
 /** Open positions, in the order of the wire. The practice server uses it too. */
 import {
   as,
-  BITS_READ,
-  BITS_WRITE,
   bool,
   type CConfig,
   computed,
@@ -97,10 +95,8 @@ const published = {
 export class JobPosting extends withRights(
   record({ ...posting, gAllocations: values("JobCount Alloc.", dword), ...published }),
   {
-    BasicCanWrite: ["#hr.stf.jobpost.basic.", BITS_WRITE],
-    BasicCanRead: ["#hr.stf.jobpost.basic.", BITS_READ],
-    CandiCanWrite: ["#hr.stf.jobpost.candi.", BITS_WRITE],
-    CandiCanRead: ["#hr.stf.jobpost.candi.", BITS_READ],
+    Basic: "#hr.stf.jobpost.basic.",
+    Candi: "#hr.stf.jobpost.candi.",
   },
 ) {
   IsPreparing(): boolean {

@@ -1,8 +1,6 @@
 /** People who have applied, in the order of the wire. The practice server uses it too. */
 import {
   as,
-  BITS_READ,
-  BITS_WRITE,
   bool,
   CConfig,
   type Column,
@@ -129,18 +127,12 @@ export class CTalent extends withRights(
     }),
   }),
   {
-    BasicCanRead: ["#hr.stf.talent.basic.", BITS_READ],
-    BasicCanWrite: ["#hr.stf.talent.basic.", BITS_WRITE],
-    ContactCanRead: ["#hr.stf.talent.contact.", BITS_READ],
-    ContactCanWrite: ["#hr.stf.talent.contact.", BITS_WRITE],
-    ResumeCanRead: ["#hr.stf.talent.resume.", BITS_READ],
-    ResumeCanWrite: ["#hr.stf.talent.resume.", BITS_WRITE],
-    InterviewCanRead: ["#hr.stf.talent.interview.", BITS_READ],
-    InterviewCanWrite: ["#hr.stf.talent.interview.", BITS_WRITE],
-    AccountCanRead: ["#hr.stf.talent.account.", BITS_READ],
-    AccountCanWrite: ["#hr.stf.talent.account.", BITS_WRITE],
-    CustCanRead: ["#hr.stf.talent.cust.", BITS_READ],
-    CustCanWrite: ["#hr.stf.talent.cust.", BITS_WRITE],
+    Basic: "#hr.stf.talent.basic.",
+    Contact: "#hr.stf.talent.contact.",
+    Resume: "#hr.stf.talent.resume.",
+    Interview: "#hr.stf.talent.interview.",
+    Account: "#hr.stf.talent.account.",
+    Cust: "#hr.stf.talent.cust.",
   },
 ) {
   /** The module's own fields of a new talent; they are not sent. */

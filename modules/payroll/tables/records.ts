@@ -1,18 +1,5 @@
 /** What the tables of settings hold, in the order of the wire. The practice server uses them too. */
-import {
-  as,
-  BITS_READ,
-  BITS_WRITE,
-  bool,
-  type Column,
-  day,
-  dword,
-  fullRecord,
-  listRow,
-  nested,
-  text,
-  withRights,
-} from "#records";
+import { as, bool, type Column, day, dword, fullRecord, listRow, nested, text, withRights } from "#records";
 
 /** One subkey a name. What is no longer in the map stays in the tree. */
 export const byName = <T>(path: string, column: Column<T>): Column<Record<string, T>> => ({
@@ -41,10 +28,8 @@ export const endOfMonth = 29;
 
 export class CPartPayRollPrd extends listRow(period) {}
 export class CPayRollPrd extends withRights(fullRecord(period), {
-  BasicCanWrite: ["#hr.pr.period.basic.", BITS_WRITE],
-  BasicCanRead: ["#hr.pr.period.basic.", BITS_READ],
-  CustCanWrite: ["#hr.pr.period.cust.", BITS_WRITE],
-  CustCanRead: ["#hr.pr.period.cust.", BITS_READ],
+  Basic: "#hr.pr.period.basic.",
+  Cust: "#hr.pr.period.cust.",
 }) {}
 
 // ---- social-security rule sets ----
@@ -56,12 +41,9 @@ export class CPartPayRollSosec extends listRow(ruleSet) {}
 export class CPayRollSosec extends withRights(
   fullRecord({ ...ruleSet, iRules: byName("Rules", nested("", formula)) }),
   {
-    BasicCanWrite: ["#hr.pr.sosec.basic.", BITS_WRITE],
-    BasicCanRead: ["#hr.pr.sosec.basic.", BITS_READ],
-    FurtherCanWrite: ["#hr.pr.sosec.further.", BITS_WRITE],
-    FurtherCanRead: ["#hr.pr.sosec.further.", BITS_READ],
-    CustCanWrite: ["#hr.pr.sosec.cust.", BITS_WRITE],
-    CustCanRead: ["#hr.pr.sosec.cust.", BITS_READ],
+    Basic: "#hr.pr.sosec.basic.",
+    Further: "#hr.pr.sosec.further.",
+    Cust: "#hr.pr.sosec.cust.",
   },
 ) {
   GetRules(): [name: string, formula: string, remarks: string][] {
@@ -94,12 +76,9 @@ const wholeBooks = fullRecord({
 
 export class CPartSsob extends listRow(books) {}
 export class CPayRollSsob extends withRights(wholeBooks, {
-  BasicCanWrite: ["#hr.pr.ssob.basic.", BITS_WRITE],
-  BasicCanRead: ["#hr.pr.ssob.basic.", BITS_READ],
-  FurtherCanWrite: ["#hr.pr.ssob.further.", BITS_WRITE],
-  FurtherCanRead: ["#hr.pr.ssob.further.", BITS_READ],
-  CustCanWrite: ["#hr.pr.ssob.cust.", BITS_WRITE],
-  CustCanRead: ["#hr.pr.ssob.cust.", BITS_READ],
+  Basic: "#hr.pr.ssob.basic.",
+  Further: "#hr.pr.ssob.further.",
+  Cust: "#hr.pr.ssob.cust.",
 }) {
   GetSalaryStructure(): [item: string, remarks: string][] {
     return Object.entries(this.iSalaryStructure).map(([item, { stRemarks }]) => [item, stRemarks]);
