@@ -3,6 +3,7 @@ import {
   type Brief,
   date,
   defineWorkflow,
+  earlier,
   type Field,
   type FieldSet,
   fieldSet,
@@ -11,7 +12,6 @@ import {
   kept,
   lines,
   type Rows,
-  request,
   type Setting,
   textBox,
 } from "#forms";
@@ -26,11 +26,7 @@ const customType = 769;
 
 const fixed = {
   "Basic Info": fieldSet("Basic Info", {
-    Precursor: request(
-      "gen_cwf.wf.Precursor:",
-      { nState: 4, nWfType: customType },
-      { required: true, optionalColumn: true },
-    ),
+    Precursor: earlier("gen_cwf.wf.Precursor:", customType),
     Day: date("gen_cwf.wf.Effective Day:", { required: true, optionalColumn: true }),
   }),
 };

@@ -5,13 +5,13 @@ import {
   choice,
   date,
   defineWorkflow,
+  earlier,
   type Field,
   fieldSet,
   formModel,
   info,
   type Kind,
   languageChoices,
-  request,
   type Setting,
   textArea,
   user,
@@ -39,11 +39,7 @@ const party = <W extends string>(who: W, label: string) =>
 
 const sections = {
   Appeal: fieldSet("hr_cmn.appeal.Info", {
-    Precursor: request(
-      "hr_cmn.wf.Precursor:",
-      { nState: 4, nWfType: appealType },
-      { required: true, optionalColumn: true },
-    ),
+    Precursor: earlier("hr_cmn.wf.Precursor:", appealType),
     Type: choice("text", "hr_cmn.appeal.Type:", {
       required: true,
       optionalColumn: true,

@@ -2,6 +2,7 @@
 import {
   alwaysSaved,
   type EmployeeBlock,
+  earlier,
   type Field,
   type Form,
   followEmployee,
@@ -9,13 +10,11 @@ import {
   type Kind,
   type Picker,
   type PrecursorQuery,
-  request,
   user,
 } from "#forms";
 
 /** An earlier request of the same type that was rejected. */
-export const precursor = (nWfType: number): Kind<Picker<PrecursorQuery>> =>
-  request("hr_am.wf.Precursor:", { nState: 4, nWfType }, { required: true, optionalColumn: true });
+export const precursor = (nWfType: number): Kind<Picker<PrecursorQuery>> => earlier("hr_am.wf.Precursor:", nWfType);
 
 export const applicant = {
   Employee: user("usr.Name:", { required: true }),
@@ -41,7 +40,6 @@ export function followApplicant(
 ): () => Promise<void> {
   const open = form as Form;
   return followEmployee(open, Employee, {
-    facts: {},
     isReader: true,
     requests: [Precursor],
     also: [department, ...also],

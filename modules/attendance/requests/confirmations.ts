@@ -1,7 +1,19 @@
 /** What really happened on the day of a request: the manager says when it was, HR adjusts how long. */
 
 import { watch } from "vue";
-import { type Ask, date, endTime, type Field, type Form, fieldSet, number, textArea, timeOfDay, wires } from "#forms";
+import {
+  type Ask,
+  date,
+  endTime,
+  type Field,
+  type Form,
+  fieldSet,
+  number,
+  prepared,
+  textArea,
+  timeOfDay,
+  wires,
+} from "#forms";
 import { type CConfig, GetUTCSecond } from "#records";
 import { followLength, type Length, length } from "./length.ts";
 
@@ -18,17 +30,10 @@ interface Asked extends Times {
 const remarks = () => textArea("Remarks:", { optionalColumn: true });
 
 /** A manager who has said nothing yet leaves 0. */
-const confirmedEnd = (label: string): ReturnType<typeof endTime> => {
-  const kind = endTime(label, { required: true, with: "Date" });
-  return {
-    ...kind,
-    create(place) {
-      const field = kind.create(place);
-      if (place.tree && isZero(place.tree, place.key)) field.value = null;
-      return field;
-    },
-  };
-};
+const confirmedEnd = (label: string) =>
+  prepared(endTime(label, { required: true, with: "Date" }), (field, { tree, key }) => {
+    if (tree && isZero(tree, key)) field.value = null;
+  });
 
 /** The texts of overtime begin with "hr_am.ot", those of special attendance with "hr_am.sa". */
 export const managerConfirm = (texts: string) =>

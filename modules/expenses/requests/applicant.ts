@@ -2,6 +2,7 @@
 import {
   costCenter,
   department,
+  earlier,
   employeeFact,
   type Field,
   type Form,
@@ -10,7 +11,6 @@ import {
   type Person,
   type Picker,
   type PrecursorQuery,
-  request,
   telephoneOf,
   textBox,
   user,
@@ -20,8 +20,7 @@ import {
 export const needed = { required: true, optionalColumn: true };
 
 /** An earlier request of the same type that was rejected, or others. */
-export const precursor = (query: number | Partial<PrecursorQuery>) =>
-  request("fin_exp.wf.Precursor", typeof query === "number" ? { nState: 4, nWfType: query } : query, needed);
+export const precursor = (query: number | Partial<PrecursorQuery>) => earlier("fin_exp.wf.Precursor", query);
 
 export const payer = (label: Label = "fin_exp.wf.Pay Department:") => department(label, needed);
 
@@ -43,17 +42,11 @@ export const applicant = {
 export const shownTelephone = (section: string) =>
   employeeFact("telephone", "fin_exp.wf.Telephone:", { name: `${section}_Telephone` });
 
-type Text = Field<string>;
 interface Head {
   readonly Employee: Field<number | null>;
-  readonly "!Branch": Text;
-  readonly "!Department": Text;
-  readonly "!Manager": Text;
-  readonly "!Site": Text;
   readonly "Cost Center": Field<number | null>;
   readonly Precursor: Picker<PrecursorQuery>;
-  readonly Telephone?: Text;
-  readonly "!Telephone"?: Text;
+  readonly Telephone?: Field<string>;
 }
 
 /** What has been typed while the person's record was on its way stays. */
@@ -65,18 +58,15 @@ function fillEmpty<V>(field: Field<V> | undefined, value: V): void {
  * A new request is about its reader, whose department pays unless the type asks for another one. Without a column for
  * the employee it is about nobody.
  */
-export function followApplicant(form: object, head: Head, paying?: Text, loaded?: (person: Person) => void): void {
+export function followApplicant(
+  form: object,
+  head: Head,
+  paying?: Field<string>,
+  loaded?: (person: Person) => void,
+): void {
   const open = form as Form;
   if (!head.Employee.present) return;
-  const telephone = head["!Telephone"];
   followEmployee(open, head.Employee, {
-    facts: {
-      branch: head["!Branch"],
-      department: head["!Department"],
-      manager: head["!Manager"],
-      site: head["!Site"],
-      ...(telephone && { telephone }),
-    },
     isReader: true,
     requests: [head.Precursor],
     fill(person) {

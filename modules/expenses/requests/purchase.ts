@@ -9,6 +9,7 @@ import {
   type Live,
   lines,
   number,
+  prepared,
   textArea,
   textBox,
   typedNumber,
@@ -36,16 +37,10 @@ function shortAmounts(total: CConfig) {
   return { Subtotal: amount("Subtotal"), Disbursements: amount("Disbursements") };
 }
 
-const payment = number("double", total(2), { show: shortMoney });
-const paid: typeof payment = {
-  ...payment,
-  create(place) {
-    const field = payment.create(place);
-    // a total that was stored without it counts as not paid
-    if (!place.isBlank && !place.readOnly) field.value ??= 0;
-    return field;
-  },
-};
+const paid = prepared(number("double", total(2), { show: shortMoney }), (field, { isBlank, readOnly }) => {
+  // a total that was stored without it counts as not paid
+  if (!isBlank && !readOnly) field.value ??= 0;
+});
 
 const sections = {
   "Purchase Info": fieldSet("dlg.fin_exp.pur.Purchase Info", {

@@ -1,18 +1,13 @@
 /** What a request comes to in each currency. */
-import { type Field, type Form, type Kind, type Kinds, type Live, lines, number, type Rows } from "#forms";
+import { type Field, type Form, type Kind, type Kinds, type Live, lines, number, prepared, type Rows } from "#forms";
 import { type Amount, inHundredths, money, sum, type Total, totalsOf } from "./amounts.ts";
 import { currency } from "./offered.ts";
 
 const exact = number("double", ["fin_exp.sub.grid.subtotal", 1], { readOnly: true, show: money });
 /** Stored ones are cut to hundredths; what people are just typing is not. */
-const subtotal: typeof exact = {
-  ...exact,
-  create(place) {
-    const field = exact.create(place);
-    if (!place.isBlank) field.text = inHundredths(field.value ?? 0);
-    return field;
-  },
-};
+const subtotal = prepared(exact, (field, { isBlank }) => {
+  if (!isBlank) field.text = inHundredths(field.value ?? 0);
+});
 
 /** Totals that people only read; they show with this column of their section. */
 export const totalsList = (column: string) =>

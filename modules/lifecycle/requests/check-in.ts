@@ -13,8 +13,8 @@ import {
   formModel,
   info,
   jobPosition,
+  managerIn,
   number,
-  request,
   rowChoices,
   type Setting,
   site,
@@ -25,7 +25,7 @@ import {
 import { checklistGetters, checklists } from "./checklists.ts";
 import { contractEnd, describeMonths, followMonths, months, monthsOf, probationEnd } from "./contract-dates.ts";
 import { welcome } from "./new-employee.ts";
-import { eitherOf, userStatuses } from "./present-data.ts";
+import { eitherOf, precursor, userStatuses } from "./present-data.ts";
 
 const others = "hr_em.wf.Others:";
 const items = {
@@ -63,11 +63,7 @@ const items = {
 const common = () => models().mdlHRCMNMgr;
 
 const recruitment = fieldSet("hr_em.check_in.Recruitment", {
-  Precursor: request(
-    "hr_em.wf.Precursor:",
-    { nExportFor: 3, nState: 3, nWfType: 67106 },
-    { required: true, optionalColumn: true },
-  ),
+  Precursor: precursor({ nExportFor: 3, nState: 3, nWfType: 67106 }),
   "Enable NEI Wizard": choice("bool", "hr_em.check_in.NEI Wizard", {
     optionalColumn: true,
     start: ({ models }) => models.GetUserMgr().GetUserAdvOptInfo().ReadBool("", "Default Enable NEI Wizard"),
@@ -151,13 +147,10 @@ export class CWftCheckIn extends formModel(sections, {
   GetContractProbEndTxt: "GetContractProbEndDateTxt",
 }) {}
 
-/** Somebody who is to head the department reports to whom its head reports to. */
-function followDepartment({ fields: { Recruitment }, models, on }: CheckIn): void {
+function followDepartment({ fields: { Recruitment }, on }: CheckIn): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = Recruitment;
   on([Department, isManager], () => {
-    const users = models.GetUserMgr();
-    const id = users.GetGroupMgrByUIDAndGroupId(0, Department.value, isManager.value ? 2 : undefined);
-    manager.value = users.GetUserNameById(id);
+    manager.value = managerIn(Department.value, isManager.value);
   });
 }
 

@@ -1,6 +1,6 @@
 /** What the departments tick off when somebody comes or leaves. A request may list items that no table here knows. */
 import { lpkList } from "#client";
-import { type Field, type FieldSet, fieldKind, fieldSet, type Kind, type Kinds, type Setting } from "#forms";
+import { type Field, type FieldSet, fieldKind, fieldSet, type Kind, type Kinds, prepared, type Setting } from "#forms";
 import type { CConfig } from "#records";
 import { sectionGetters } from "./getters.ts";
 
@@ -19,20 +19,13 @@ const answer = {
   },
 };
 
-function item(label: string): Kind<Field<Answer>> {
-  const kind = fieldKind<Answer>(answer, label, { optionalColumn: true });
-  return {
-    ...kind,
-    create(place) {
-      const field = kind.create(place);
-      const { value } = field;
-      const written = typeof value === "string" ? [{ value, text: value }] : [];
-      const offered = () => lpkList("hr_em.wf.check", 3).map(([index, text]) => ({ value: index + 1, text }));
-      field.choices = () => [...offered(), ...written];
-      return field;
-    },
-  };
-}
+const item = (label: string): Kind<Field<Answer>> =>
+  prepared(fieldKind<Answer>(answer, label, { optionalColumn: true }), (field) => {
+    const { value } = field;
+    const written = typeof value === "string" ? [{ value, text: value }] : [];
+    const offered = () => lpkList("hr_em.wf.check", 3).map(([index, text]) => ({ value: index + 1, text }));
+    field.choices = () => [...offered(), ...written];
+  });
 
 /** By the items' names: a label, or a kind of its own. */
 type Items = Record<string, string | Kind<Field<string>>>;

@@ -1,25 +1,18 @@
 /** A contract ends after some months, on a day that somebody chose, or never; a probation likewise. */
 import { lpk } from "#client";
-import { date, type Field, type Form, type Kind, number } from "#forms";
+import { date, type Field, type Form, type Kind, number, prepared } from "#forms";
 import { AddUTCMonth, day, ToFixedStr } from "#records";
 import { CONTRACT_INVALID_PERIOD } from "../records.ts";
 
 type Months = Field<number | null>;
 const mostMonths = 1200;
 
-export function months(label: string): Kind<Months> {
-  const kind = number("double", label);
-  return {
-    ...kind,
-    create(place) {
-      const field = kind.create(place);
-      // 0 says that there is no number of months
-      if (field.value === 0) field.value = null;
-      field.valid = () => field.value === null || (field.value >= 0 && field.value <= mostMonths);
-      return field;
-    },
-  };
-}
+export const months = (label: string): Kind<Months> =>
+  prepared(number("double", label), (field) => {
+    // 0 says that there is no number of months
+    if (field.value === 0) field.value = null;
+    field.valid = () => field.value === null || (field.value >= 0 && field.value <= mostMonths);
+  });
 
 const onlyWhenSet = (kind: Kind<Field<string>>): Kind<Field<string>> => ({
   ...kind,
@@ -34,15 +27,12 @@ export const probationEnd = onlyWhenSet(
 
 const [otherName, oldName] = ["!End date", "~Contract_EndDate"];
 const end = date("hr_em.user.cntr.End Date:", { with: "Begin date", name: oldName, older: [otherName, oldName] });
-export const contractEnd = onlyWhenSet({
-  ...end,
-  create(place) {
-    const field = end.create(place);
+export const contractEnd = onlyWhenSet(
+  prepared(end, (field, { tree, isBlank }) => {
     // some requests have it beside an empty one
-    if (field.value === "" && place.tree && !place.isBlank) field.value = day(otherName).read(place.tree, "");
-    return field;
-  },
-});
+    if (field.value === "" && tree && !isBlank) field.value = day(otherName).read(tree, "");
+  }),
+);
 
 /** The day before the one on which so many months are over; half a month has 15 days. */
 function lastDay(begin: string, length: number): string {

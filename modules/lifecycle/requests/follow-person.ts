@@ -71,7 +71,6 @@ export function followPerson(
     own.filter(({ readOnly }) => readOnly),
   );
   followEmployee(open, UID, {
-    facts: {},
     also: [...own, ...also],
     requests: [Precursor],
     query: (nTarget) => ({ nTarget, nExportFor: nTarget === reader ? 4 : 3 }),

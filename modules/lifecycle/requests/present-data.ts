@@ -3,11 +3,11 @@ import {
   alwaysSaved,
   choice,
   date,
+  earlier,
   info,
   languageChoices,
   type Options,
   type PrecursorQuery,
-  request,
   user,
   userType,
 } from "#forms";
@@ -17,8 +17,7 @@ export const userStatuses = (count = 9) => languageChoices("list.basic.user.stat
 export const eitherOf = (key: string, first: boolean) => () =>
   languageChoices(key, 2).map(({ text }, index) => ({ value: (index === 0) === first, text }));
 
-export const precursor = (query: Partial<PrecursorQuery>) =>
-  request("hr_em.wf.Precursor:", query, { required: true, optionalColumn: true });
+export const precursor = (query: Partial<PrecursorQuery>) => earlier("hr_em.wf.Precursor:", query);
 /** Approved requests with which somebody began, was confirmed, or got a contract. */
 export const employments = { nState: 3, stWfTypes: "0x00010301,0x00010303,0x00010304" };
 

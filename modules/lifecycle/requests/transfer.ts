@@ -8,6 +8,8 @@ import {
   date,
   defineWorkflow,
   department,
+  type EmployeeFact,
+  employeeFact,
   type Field,
   type Form,
   fieldSet,
@@ -15,6 +17,7 @@ import {
   formModel,
   info,
   jobPosition,
+  managerIn,
   type Options,
   type Person,
   request,
@@ -37,8 +40,8 @@ const names: Record<string, string> = {
 const by: Naming = { with: "UID", older: (fact) => names[fact]!, page: (fact) => names[fact]! };
 
 const current = { group: "hr_em.transfer.Current State" };
-const state = (name: string, label: string, o?: Options<string>) =>
-  alwaysSaved(info(label, { ...current, with: "UID", name, ...o }));
+const state = (fact: EmployeeFact, name: string, label: string, o?: Options<string>) =>
+  employeeFact(fact, label, { ...current, with: "UID", name, older: [], ...o });
 const cited = (label: string, nWfType: number, cite?: "always") =>
   request(label, { nState: 3, nWfType }, { required: true, optionalColumn: true, cite });
 const isManager = "hr_em.wf.The new employee is the manager of above department";
@@ -59,9 +62,9 @@ const sections = {
     "!Status": statusFact(by),
     "!HireDate": hireDay(by),
     Reason: textArea("hr_cmn.user.jobhis.Reason:"),
-    Position: state("Position", "hr_em.user.Position:", { member: "JobPosition" }),
-    Branch: state("Branch", "hr_em.user.Branch:"),
-    Department: state("Department", "hr_em.user.Department:"),
+    Position: state("position", "Position", "hr_em.user.Position:", { member: "JobPosition" }),
+    Branch: state("branch", "Branch", "hr_em.user.Branch:"),
+    Department: state("department", "Department", "hr_em.user.Department:"),
     "!bIsMgr": alwaysSaved(
       checkBox("hr_em.transfer.The employee is the manager of above department", {
         ...current,
@@ -70,8 +73,8 @@ const sections = {
         member: "IsMgr",
       }),
     ),
-    Manager: state("Manager", "Report Manager:"),
-    "!Site": state("~SiteSaveRawValue", "hr_em.user.Site:", { older: "~SiteSaveRawValue" }),
+    Manager: alwaysSaved(info("Report Manager:", { ...current, with: "UID", name: "Manager" })),
+    "!Site": state("site", "~SiteSaveRawValue", "hr_em.user.Site:", { older: "~SiteSaveRawValue" }),
     "!AppointmentDay": dayFact("hr_em.transfer.Appointment Day:", by, "AppointmentDay", current),
   }),
   Transfer: fieldSet("hr_em.transfer.New Position", {
@@ -115,7 +118,6 @@ function followPresent(form: Transfer): void {
   const isAnswered = data.Department.value !== "";
   hideWithout(form, UID, [...read, isHead, data.Position, data.Branch, data.Department, data["!Site"]]);
   followEmployee(form as unknown as Form, UID, {
-    facts: { position: data.Position, branch: data.Branch, department: data.Department, site: data["!Site"] },
     also: [isHead, ...read],
     requests: [Precursor, Interview],
     // it comes last, and may be missing alone
@@ -132,13 +134,11 @@ function followPresent(form: Transfer): void {
   });
 }
 
-function followNewPlace({ fields, models, on }: Transfer): void {
+function followNewPlace({ fields, on }: Transfer): void {
   const { Department, Branch, "As Manager": asManager, "!Manager": manager } = fields.Transfer;
   const { UID } = fields.Employee;
   on([Department, Branch, asManager, UID], () => {
-    const users = models.GetUserMgr();
-    const level = asManager.value ? 2 : undefined;
-    manager.value = users.GetUserNameById(users.GetGroupMgrByUIDAndGroupId(UID.value ?? 0, Department.value, level));
+    manager.value = managerIn(Department.value, asManager.value, UID.value ?? 0);
   });
 }
 

@@ -3,12 +3,12 @@ import {
   choice,
   date,
   defineWorkflow,
+  earlier,
   employeeFact,
   fieldSet,
   followEmployee,
   formModel,
   languageChoices,
-  request,
   textArea,
   user,
 } from "#forms";
@@ -18,11 +18,7 @@ const about = { with: "Indictee" };
 
 export class CWftPerformanceUpdate extends formModel({
   PIP: fieldSet("hr_pe.pip.Performance Improvment Info", {
-    Precursor: request(
-      "hr_pe.wf.Precursor:",
-      { nState: 4, nWfType: improvementType },
-      { required: true, optionalColumn: true },
-    ),
+    Precursor: earlier("hr_pe.wf.Precursor:", improvementType),
     Indictee: user("hr_pe.pip.Employee:"),
     "!JobPosition": employeeFact("position", "hr_cmn.user.jobhis.Position:", about),
     "!Dpt": employeeFact("department", "hr_pe.pip.Department:", {
@@ -64,7 +60,6 @@ export const improvement = defineWorkflow({
     PIP(form) {
       const { PIP } = form.fields;
       followEmployee(form, PIP.Indictee, {
-        facts: { position: PIP["!JobPosition"], department: PIP["!Dpt"], manager: PIP["!Manager"] },
         requests: [PIP.Precursor],
       });
     },

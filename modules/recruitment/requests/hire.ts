@@ -16,6 +16,7 @@ import {
   info,
   jobPosition,
   languageChoices,
+  managerIn,
   number,
   request,
   site,
@@ -114,12 +115,9 @@ export class CWftHire extends formModel(sections, otherNames) {
   ResettJobInfo = this.ResetJobInfo;
 }
 
-/** Somebody who is to head the department reports to whom its head reports to. */
-function showManager({ fields, models }: Hire): void {
+function showManager({ fields }: Hire): void {
   const { Department, "As Manager": isManager, "!Manager": manager } = fields["Hire Info"];
-  const users = models.GetUserMgr();
-  const id = users.GetGroupMgrByUIDAndGroupId(0, Department.value, isManager.value ? 2 : undefined);
-  put(manager, users.GetUserNameById(id));
+  put(manager, managerIn(Department.value, isManager.value));
 }
 
 const copy = <V>(to: Field<V>, { value, text }: Field<V>): void => put(to, value, text);

@@ -3,13 +3,13 @@ import { lpk, models, post } from "#client";
 import {
   defineWorkflow,
   department,
+  earlier,
   type Form,
   fieldSet,
   formModel,
   info,
   jobPosition,
   number,
-  request,
   site,
   textArea,
 } from "#forms";
@@ -21,7 +21,7 @@ const needed = { required: true };
 
 const sections = {
   "Job Requstion": fieldSet("hr_stf.wfjr.Job Requstion", {
-    Precursor: request("hr_stf.wf.Precursor:", { nState: 4, nWfType: type }, { ...needed, optionalColumn: true }),
+    Precursor: earlier("hr_stf.wf.Precursor:", type),
     Department: department("hr_stf.wfjr.Department:", needed),
     "Hire Count": number("count", "hr_stf.wfjr.Hire count:", needed),
     JobPos: jobPosition("hr_stf.wfjr.Job Position:", needed),

@@ -6,6 +6,7 @@ import {
   costCenter,
   defineWorkflow,
   department,
+  earlier,
   employeeFact,
   type Field,
   fieldSet,
@@ -14,7 +15,6 @@ import {
   info,
   lessons,
   paged,
-  request,
   textArea,
   user,
 } from "#forms";
@@ -31,7 +31,7 @@ const ofTraining = (label: string, name: string) =>
 
 const sections = {
   "Register Info": fieldSet("hr_trn.wfreg.Register Info", {
-    Precursor: request("hr_trn.wf.Precursor:", { nState: 4, nWfType: registrationType }, needed),
+    Precursor: earlier("hr_trn.wf.Precursor:", registrationType),
     LessonID: paged(
       "hr_trn.wfreg.Training:",
       lessons,
@@ -76,13 +76,6 @@ export const registration = defineWorkflow({
     "Register Info"(form) {
       const { "Register Info": info } = form.fields;
       followEmployee(form, info.Employee, {
-        facts: {
-          branch: info["!Branch"],
-          department: info["!Dpt"],
-          manager: info["!Manager"],
-          site: info["!Site"],
-          telephone: info["!Telephone"],
-        },
         requests: [info.Precursor],
         isReader: true,
         isUndone: true,

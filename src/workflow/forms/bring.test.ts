@@ -58,8 +58,7 @@ describe("an employee", () => {
   const follow =
     (o: Partial<EmployeeBlock> = {}) =>
     (form: Form, fields: Fields) => {
-      const { "!Dpt": department, "!Telephone": telephone, Precursor } = fields;
-      followEmployee(form, fields.Employee, { facts: { department, telephone }, requests: [Precursor], ...o });
+      followEmployee(form, fields.Employee, { requests: [fields.Precursor], ...o });
     };
   const shown = ({ Employee, "!Dpt": department, "!Telephone": telephone, Precursor }: Fields) => [
     Employee.value,
@@ -119,9 +118,8 @@ it("a draft that needs the record keeps what it says; what belongs to the record
   const site = "POST /KVB/LCore/Site/Get";
   server.refused.add(site);
   let known = async () => {};
-  const follow = (form: Form, { Employee, Host, "!Dpt": department }: Fields) => {
+  const follow = (form: Form, { Employee, Host }: Fields) => {
     known = followEmployee(form, Employee, {
-      facts: { department },
       isNeeded: true,
       async fill({ nSite }, _, ask) {
         const { stName } = await ask(models().GetSiteGeoMgr().GetSiteById(nSite), "err.basic.site.loadcfg");

@@ -6,7 +6,7 @@ import { jobPositions } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
 import { bring, empty } from "./bring.ts";
 import type { Ask, Field, Form, Kind, Label, Options, Picker, PrecursorQuery } from "./field.ts";
-import { alwaysSaved, info } from "./kinds.ts";
+import { alwaysSaved, info, prepared } from "./kinds.ts";
 
 export type Person = CUser;
 
@@ -43,14 +43,22 @@ export type EmployeeFact = keyof typeof facts;
 /** For forms that fill a fact in by rules of their own. */
 export const employeeFactOf = (fact: EmployeeFact, person: Person): string => facts[fact][2](person);
 
+/** To whom people of a department report. Who heads it reports to whom its head reports to. */
+export function managerIn(department: string, isHead: boolean, user = 0): string {
+  const users = models().GetUserMgr();
+  return users.GetUserNameById(users.GetGroupMgrByUIDAndGroupId(user, department, isHead ? 2 : undefined));
+}
+
+const factOf = new WeakMap<object, EmployeeFact>();
+
 /** `"!Branch": employeeFact("branch", "usr.Branch:")`, shown in a section that has "Employee"; else say `with`. */
 export function employeeFact(fact: EmployeeFact, label: Label, o?: Options<string>): Kind<Field<string>> {
   const [name, older] = facts[fact];
-  return alwaysSaved(info(label, { with: "Employee", name, older, ...o }));
+  const kind = info(label, { with: "Employee", name, older, ...o });
+  return alwaysSaved(prepared(kind, (field) => factOf.set(field, fact)));
 }
 
 export interface EmployeeBlock {
-  facts: { readonly [F in EmployeeFact]?: Field<string> };
   /** A request form that names nobody is about its reader. */
   isReader?: boolean;
   /** Pickers of that person's earlier requests: with another employee they begin anew. */
@@ -75,13 +83,22 @@ function lacksRecord(facts: readonly Field[]): boolean {
   return texts.length > 0 && texts.every(({ value }) => value === "");
 }
 
+/** Those that stand beside the employee. */
+function factsBeside({ fields }: Form, employee: Field<number | null>): [EmployeeFact, Field<string>][] {
+  const section = Object.values(fields).find((one) => Object.values(one).includes(employee as Field)) ?? {};
+  return Object.values(section).flatMap((field): [EmployeeFact, Field<string>][] => {
+    const fact = factOf.get(field);
+    return fact ? [[fact, field as Field<string>]] : [];
+  });
+}
+
 /**
  * Fills the facts when the user names another employee, and on a new form; what was stored stays as it is. The result is
  * for whoever needs the record: it waits for it, and asks again for one that could not be loaded.
  */
 export function followEmployee(form: Form, employee: Field<number | null>, block: EmployeeBlock): () => Promise<void> {
   const { requests = [], also = [], query = (nTarget: number) => ({ nTarget }) } = block;
-  const shown = Object.entries(block.facts) as [EmployeeFact, Field<string>][];
+  const shown = factsBeside(form, employee);
   const brought = [...shown.map(([, field]) => field), ...also];
   const isNobody = !employee.value;
   if (block.isReader && isNobody && form.level === 0) employee.value = form.models.GetAppMgr().GetLoginUserId();

@@ -5,7 +5,7 @@ import { FormatTimeByOffsetMinutes } from "../../core/date-time.ts";
 import { ToFixedStr } from "../../core/numbers.ts";
 import { jobPositions } from "../../model/job-positions.ts";
 import { userName } from "../../model/user-names.ts";
-import type { Choice, Field, FieldSet, Kind, Kinds, Label, Options, Picker, PrecursorQuery } from "./field.ts";
+import type { Choice, Field, FieldSet, Kind, Kinds, Label, Options, Picker, Place, PrecursorQuery } from "./field.ts";
 import { fieldKind, type Wire } from "./form-field.ts";
 import { pickerKind } from "./request-picker.ts";
 import { isEmptyValue } from "./stored-value.ts";
@@ -31,6 +31,16 @@ export const shownFrom = <F extends Kinds>(title: Label, from: FieldSet["from"],
   ...fieldSet(title, fields),
   from,
   isShownOnly: true,
+});
+
+/** Whatever else its fields begin with. */
+export const prepared = <F extends Field>(kind: Kind<F>, prepare: (field: F, place: Place) => unknown): Kind<F> => ({
+  ...kind,
+  create(place) {
+    const field = kind.create(place);
+    prepare(field, place);
+    return field;
+  },
 });
 
 /** On every form that has the section, whatever its columns. */
@@ -90,18 +100,11 @@ const lastMinute: Make<NumberOrNone> = make({
   show: (value) => FormatTimeByOffsetMinutes(value),
 });
 /** The end of a span: it is never at 0, but at "24:00" of the day before, and is saved so. */
-export const endTime: Make<NumberOrNone> = (label, o) => {
-  const kind = lastMinute(label, o);
-  return {
-    ...kind,
-    create(place) {
-      const field = kind.create(place);
-      // a stored 0 would go back as it came
-      if (field.value === 1440) field.value = 1440;
-      return field;
-    },
-  };
-};
+export const endTime: Make<NumberOrNone> = (label, o) =>
+  prepared(lastMinute(label, o), (field) => {
+    // a stored 0 would go back as it came
+    if (field.value === 1440) field.value = 1440;
+  });
 
 interface NumberOptions {
   /** 60 shows minutes as hours. */
@@ -135,7 +138,7 @@ export function number(
     label,
     o,
   );
-  return { ...kind, create: (place) => Object.assign(kind.create(place), { unit, decimals }) };
+  return prepared(kind, (field) => Object.assign(field, { unit, decimals }));
 }
 
 export function choice<W extends keyof Wires>(wire: W, label: Label, o?: Options<Wires[W]>): Kind<Field<Wires[W]>> {
@@ -163,15 +166,11 @@ export const department: Make<string> = (label, o) => {
 };
 
 /** A choice may have gone out of use since it was stored: it shows and stays, but nobody who can change it submits it. */
-export const offeredOnly = <V>(kind: Kind<Field<V>>): Kind<Field<V>> => ({
-  ...kind,
-  create(place) {
-    const field = kind.create(place);
+export const offeredOnly = <V>(kind: Kind<Field<V>>): Kind<Field<V>> =>
+  prepared(kind, (field) => {
     const isOffered = () => isEmptyValue(field.value) || field.choices.some(({ value }) => value === field.value);
     field.valid = () => field.readOnly || isOffered() || lpk("mob.No longer offered");
-    return field;
-  },
-});
+  });
 
 export const languageChoices = (key: string, count: number, from = 0): Choice<number>[] =>
   Array.from({ length: count }, (_, index) => ({ value: index + from, text: lpk(key, null, index + from) }));
@@ -191,3 +190,9 @@ export const request = (
   query: Partial<PrecursorQuery>,
   o: Options<string> & { cite?: "always" | "never" } = {},
 ): Kind<Picker<PrecursorQuery>> => pickerKind(label, query, o);
+
+/** The request that this one takes up: one of the same type that was rejected, or others. */
+export const earlier = (label: Label, query: number | Partial<PrecursorQuery>): Kind<Picker<PrecursorQuery>> => {
+  const wanted = typeof query === "number" ? { nState: 4, nWfType: query } : query;
+  return request(label, wanted, { required: true, optionalColumn: true });
+};

@@ -9,6 +9,7 @@ import {
   type Label,
   number,
   type Options,
+  prepared,
   textBox,
   wires,
 } from "#forms";
@@ -45,17 +46,15 @@ function unitOf(stored: CConfig, key: string, { entered, olderAmount }: Copies):
 
 /** A length that people type in hours or days. */
 export function entered(label: Label, copies: Copies, o: Options<number | null>): Kind<Field<number | null>> {
-  const kind = number("dword", label, o);
+  const kind = prepared(number("dword", label, o), (field, place) => {
+    const stored = place.isBlank || !place.tree ? new CConfig() : place.tree;
+    field.unit = unitOf(stored, place.key, copies);
+    field.show = (minutes) => withUnit(minutes, field.unit);
+    const older = stored.IsValueExist("", copies.entered) ? "" : wires.text.read(stored, copies.older);
+    if (older !== "") field.text = older;
+  });
   return {
-    create(place) {
-      const field = kind.create(place);
-      const stored = place.isBlank || !place.tree ? new CConfig() : place.tree;
-      field.unit = unitOf(stored, place.key, copies);
-      field.show = (minutes) => withUnit(minutes, field.unit);
-      const older = stored.IsValueExist("", copies.entered) ? "" : wires.text.read(stored, copies.older);
-      if (older !== "") field.text = older;
-      return field;
-    },
+    ...kind,
     write(field, section, place) {
       kind.write(field, section, place);
       const isAnswered = section.IsValueExist("", place.key) && !isLeftOpen(section, place.key);
@@ -65,21 +64,12 @@ export function entered(label: Label, copies: Copies, o: Options<number | null>)
 }
 
 /** What remains after a change: older requests have only its text. */
-export const remaining = (
-  kind: Kind<Field<Length | null>>,
-  before: string,
-  change: string,
-): Kind<Field<Length | null>> => ({
-  ...kind,
-  create(place) {
-    const field = kind.create(place);
-    if (place.tree && field.value?.text !== undefined) {
-      const [first, more] = [before, change].map((name) => wires.dword.read(place.tree!, name) ?? 0);
-      field.value = { ...field.value, minutes: first! + more! };
-    }
-    return field;
-  },
-});
+export const remaining = (kind: Kind<Field<Length | null>>, before: string, change: string) =>
+  prepared(kind, (field, { tree }) => {
+    if (!tree || field.value?.text === undefined) return;
+    const [first, more] = [before, change].map((name) => wires.dword.read(tree, name) ?? 0);
+    field.value = { ...field.value, minutes: first! + more! };
+  });
 
 const timesText = (value: number | null): string => (value ? String(value) : "");
 
