@@ -6,20 +6,15 @@ import { followApplicant } from "./applicant.ts";
 import type { LeaveForm } from "./leave.ts";
 import { leaveMinutes } from "./leave-length.ts";
 import { followLength } from "./length.ts";
-import { offeredTypes, separator } from "./offered-types.ts";
+import { offeredTypes, separator, typeIn } from "./offered-types.ts";
 import { followSpan, lockTimes } from "./span.ts";
-
-const chosenType = ({ fields }: LeaveForm): CPartVacationType | null =>
-  managers()
-    .GetVaTypeMgr()
-    .GetEntityById(fields["Leave Info"]["Vacation Type"].value ?? 0);
 
 function followType(form: LeaveForm): void {
   const leave = form.fields["Leave Info"];
   const { "Vacation Type": type } = leave;
   const follow = () => {
     if (type.value === separator.value) type.value = null;
-    const chosen = chosenType(form);
+    const chosen = typeIn(type);
     if (chosen) lockTimes(leave, chosen.bWithNatureDay);
   };
   form.on([type], follow);
@@ -87,7 +82,7 @@ export function applicantRules(form: LeaveForm): void {
   const span = [leave["Begin Day"], leave["Begin Offset"], leave["End Day"], leave["End Offset"]];
   followLength(form, length, [employee, type, ...span], async (ask) => {
     const dayLength = await ask<number | null>(hoursOfDay().then((value) => ({ bOk: true, value })));
-    const chosen = chosenType(form);
+    const chosen = typeIn(type);
     if (!chosen || dayLength === null) return null;
     const schemeHolidays = () => form.options.ReadDWord("", "Holiday Algorithm");
     const minutes = await leaveMinutes(ask, leave, chosen, employee.value!, schemeHolidays);

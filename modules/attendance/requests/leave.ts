@@ -1,5 +1,3 @@
-/** Leave: an employee asks, a manager approves the vacation type, HR adjusts the length. */
-import { lpk } from "#client";
 import {
   alwaysSaved,
   choice,
@@ -13,34 +11,22 @@ import {
   textArea,
   timeOfDay,
 } from "#forms";
-import { managers } from "../managers.ts";
 import { requestTypes } from "../request-types.ts";
 import { applicant, precursor } from "./applicant.ts";
 import { beginText, endText } from "./day-model.ts";
 import { applicantRules } from "./leave-applicant.ts";
 import { isLongEnough, length } from "./length.ts";
-import { asChoice } from "./offered-types.ts";
+import { typeIn, vacationType } from "./offered-types.ts";
 import { wholeDay } from "./span.ts";
 
 const leaveType = requestTypes.nLeaveWftId;
 const hour = 60;
-const yesOrNo = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
 
 const sections = {
   "Leave Info": fieldSet("hr_am.leave.Leave Info", {
     Precursor: precursor(leaveType),
     ...applicant,
-    "Vacation Type": choice("id", "hr_am.wf.Vacation Type:", {
-      required: true,
-      savedText: true,
-      choices: () =>
-        managers()
-          .GetVaTypeMgr()
-          .GetVaTypes()
-          .filter((type) => !type.bIsDeprecated)
-          .map(asChoice),
-      show: (id) => managers().GetVaTypeMgr().GetNameById(id),
-    }),
+    "Vacation Type": vacationType,
     "Begin Day": date("hr_am.Leave.Begin Day:", { required: true }),
     "Begin Offset": alwaysSaved(
       timeOfDay("hr_am.Leave.Begin Time:", {
@@ -85,7 +71,6 @@ const sections = {
     "Binding Vacation Type": choice("bool", "hr_am.Leave.Actual Duration:", {
       required: true,
       start: () => false,
-      choices: yesOrNo,
     }),
   }),
 };
@@ -120,9 +105,7 @@ export const leave = defineWorkflow({
   rules: { "Leave Info": applicantRules, "HR Confirm": confirmationRules },
   shownRules: {
     "HR Confirm"({ fields }) {
-      const type = managers()
-        .GetVaTypeMgr()
-        .GetEntityById(fields["Leave Info"]["Vacation Type"].value ?? 0);
+      const type = typeIn(fields["Leave Info"]["Vacation Type"]);
       fields["HR Confirm"]["Adj. Mintues"].unit = type?.bWithNatureDay ? wholeDay : hour;
     },
   },

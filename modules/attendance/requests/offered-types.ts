@@ -1,10 +1,25 @@
 /** The vacation types for which an employee may ask now. */
-import type { Choice } from "#forms";
+import { type Choice, choice, type Field } from "#forms";
 import { managers } from "../managers.ts";
 import type { CUserExt } from "../user-sections.ts";
 import type { CPartVacationType } from "../vacation-type.ts";
 
 export const asChoice = ({ nId, stName }: CPartVacationType): Choice<number> => ({ value: nId, text: stName });
+const types = () => managers().GetVaTypeMgr();
+export const allTypes = (): Choice<number>[] => {
+  const known = types().GetVaTypes();
+  return known.filter(({ bIsDeprecated }) => !bIsDeprecated).map(asChoice);
+};
+
+/** How a form names the type; rules may offer fewer. */
+export const vacationType = choice("id", "hr_am.wf.Vacation Type:", {
+  required: true,
+  savedText: true,
+  choices: allTypes,
+  show: (id) => types().GetNameById(id),
+});
+export const typeIn = ({ value }: Field<number | null>): CPartVacationType | null => types().GetEntityById(value ?? 0);
+
 /** Between what is left and what else may be asked for; choosing it chooses nothing. */
 export const separator = { value: -1, text: "-".repeat(24), isLine: true };
 
@@ -15,7 +30,7 @@ export function offeredTypes(
   allowsOthers: boolean,
 ): Choice<number>[] {
   const canUse = (type: CPartVacationType | undefined): type is CPartVacationType =>
-    type?._bCanUse === true && managers().GetVaTypeMgr().CanUse(type.nId, ext);
+    type?._bCanUse === true && types().CanUse(type.nId, ext);
   const withBalance = new Set(ext.visibleBalances.map(({ typeId }) => typeId));
   const left = ext.usableBalances.map(({ typeId }) => all.find(({ nId }) => nId === typeId)).filter(canUse);
   const others = allowsOthers ? all.filter((type) => !withBalance.has(type.nId)).filter(canUse) : [];

@@ -1,5 +1,5 @@
 /** Somebody who has applied is interviewed; in the end they are hired or not. */
-import { lpk, post } from "#client";
+import { post } from "#client";
 import {
   alwaysSaved,
   bring,
@@ -31,11 +31,6 @@ const needed = { required: true };
 /** A candidate whose name the request doesn't hold has none: an id is no name for a new employee. */
 export const noText = () => "";
 const withJob = { with: "JobPos", readOnly: true };
-
-const yesOrNo = () => [
-  { value: true, text: lpk("Yes") },
-  { value: false, text: lpk("No") },
-];
 
 /** Nobody cites an interview in an interview. */
 const noPrecursor = {
@@ -70,7 +65,7 @@ const interviewInfo = fieldSet("hr_stf.wfiv.Interview Info", {
 });
 
 const finalDecision = fieldSet("hr_stf.wfiv.Final Decision", {
-  Hire: choice("bool", "hr_stf.wfiv.Hire:", { ...needed, start: () => false, choices: yesOrNo }),
+  Hire: choice("bool", "hr_stf.wfiv.Hire:", { ...needed, start: () => false }),
   Remarks: textArea("hr_stf.wfiv.hire.Remarks:", { optionalColumn: true }),
 });
 

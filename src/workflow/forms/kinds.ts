@@ -141,8 +141,12 @@ export function number(
   return prepared(kind, (field) => Object.assign(field, { unit, decimals }));
 }
 
+const yesOrNo = () => [true, false].map((value) => ({ value, text: lpk(value ? "Yes" : "No") }));
+
+/** A "bool" offers yes and no, if nothing else. */
 export function choice<W extends keyof Wires>(wire: W, label: Label, o?: Options<Wires[W]>): Kind<Field<Wires[W]>> {
-  return fieldKind({ ...wires[wire], control: "choice" } as Wire<Wires[W]>, label, o);
+  const choices = wire === "bool" ? { choices: yesOrNo } : {};
+  return fieldKind({ ...wires[wire], control: "choice" } as Wire<Wires[W]>, label, { ...choices, ...o } as typeof o);
 }
 
 /** A record of the company, by its id; its name is saved beside it. */

@@ -4,6 +4,7 @@ import { managers } from "../../managers.ts";
 import type { CPartVacationType } from "../../records.ts";
 import type { CUserExt } from "../../user-sections.ts";
 import { mustBeGiven } from "../length.ts";
+import { typeIn } from "../offered-types.ts";
 import { wholeDay } from "../span.ts";
 import { adjustRollIn, adjustTimes, anyTimes, sentTimes } from "./amounts.ts";
 import { hour } from "./kinds.ts";
@@ -36,9 +37,7 @@ export class AdjustedBalance {
     return this.form.fields["Vacation Adj."];
   }
   get type(): CPartVacationType | null {
-    return managers()
-      .GetVaTypeMgr()
-      .GetEntityById(this.form.fields["Vacation Info"]["Vacation Type"].value ?? 0);
+    return typeIn(this.form.fields["Vacation Info"]["Vacation Type"]);
   }
   /** Days for types that are counted in whole days, else hours. */
   get unit(): number {

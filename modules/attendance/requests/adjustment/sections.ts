@@ -1,19 +1,11 @@
 /** A vacation adjustment: whose balance, why, and by how much. The scheme says which of the sections a form has. */
-import { choice, date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
-import { managers } from "../../managers.ts";
+import { date, endTime, fieldSet, number, request, textArea, textBox, timeOfDay } from "#forms";
 import { requestTypes } from "../../request-types.ts";
 import { applicant, precursor } from "../applicant.ts";
 import { length } from "../length.ts";
-import { asChoice } from "../offered-types.ts";
+import { vacationType } from "../offered-types.ts";
 import { wholeDay } from "../span.ts";
 import { dayCount, entered, marker, moreTimes, plannedDay, remaining, shownTime, times } from "./kinds.ts";
-
-const types = () => managers().GetVaTypeMgr();
-export const allTypes = () =>
-  types()
-    .GetVaTypes()
-    .filter((type) => !type.bIsDeprecated)
-    .map(asChoice);
 
 const [hasLengths, hasTimes] = [{ with: "Remaining Minutes Detla" }, { with: "Remaining Times Detla" }];
 /** All that a leave or a trip fills in comes and goes with these. */
@@ -24,12 +16,7 @@ const actual = { ...hasLeave, required: true, group: "hr_am.vaadj.leaveinf.Actua
 export const sections = {
   "Vacation Info": fieldSet("hr_am.vaadj.Vacation Info", {
     Precursor: precursor(requestTypes.nChangeVaTypeWftId),
-    "Vacation Type": choice("id", "hr_am.wf.Vacation Type:", {
-      required: true,
-      savedText: true,
-      choices: allTypes,
-      show: (id) => types().GetNameById(id),
-    }),
+    "Vacation Type": vacationType,
     ...applicant,
     Reason: textArea("hr_am.vaadj.Reason:", { required: true }),
   }),

@@ -3,11 +3,10 @@ import { defineWorkflow, wires } from "#forms";
 import { managers } from "../../managers.ts";
 import { requestTypes } from "../../request-types.ts";
 import { followApplicant } from "../applicant.ts";
-import { asChoice } from "../offered-types.ts";
+import { allTypes, asChoice } from "../offered-types.ts";
 import { AdjustedBalance, type AdjustmentForm } from "./balance.ts";
 import { causedMinutes, followLeave, followTravel } from "./causes.ts";
 import { CWftChangeVacation } from "./model.ts";
-import { allTypes } from "./sections.ts";
 
 /** Another employee has another balance, and perhaps not the type. */
 function infoRules(form: AdjustmentForm, balance: AdjustedBalance, typeChanged: () => void): void {
