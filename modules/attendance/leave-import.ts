@@ -25,10 +25,9 @@ async function must<V>(answer: Promise<Answer<V>>, operation: string): Promise<V
 async function personOf(number: string) {
   const users = models().GetUserMgr();
   const user = users.GetMiniUser(null, number);
-  const wanted: Parameters<typeof users.GetUserForTempUse>[0] = { nId: user?.nId ?? 0 };
-  if (user) await users.GetUserForTempUse(wanted);
-  if (!user || !wanted.iOutUser) throw new RowError("err.basic.user.loadcfg", { stErrId: number, stErrMsg: "" });
-  const { iSchd } = managers().GetExtUserMgr().CreateTempUseExtUser(wanted.iOutUser);
+  const answer = user && (await users.GetUserForTempUse({ nId: user.nId }));
+  if (!user || !answer?.bOk) throw new RowError("err.basic.user.loadcfg", { stErrId: number, stErrMsg: "" });
+  const { iSchd } = managers().GetExtUserMgr().CreateTempUseExtUser(answer.value);
   return { ...user, dayLength: managers().GetSchdRuleMgr().dayLength(iSchd._nSchdRule) };
 }
 

@@ -24,8 +24,7 @@ export class CAppMgr extends Service {
     this.self = self;
   });
 
-  GetSelfInfo(fnCb?: (() => void) | null, o?: { bIsUseAsyn?: boolean }): Promise<Answer> {
-    void o;
+  GetSelfInfo(fnCb?: (() => void) | null): Promise<Answer> {
     return this.load(fnCb, this, { bShowLoadMask: false });
   }
 

@@ -12,8 +12,7 @@ export class CBrowserMgr extends Service {
     this.own = readColumns(browserSettings, answer);
   });
 
-  GetBrowserCfg(fnCb?: ((bOk: boolean) => void) | null, o?: { bIsUseAsyn?: boolean }): Promise<Answer> {
-    void o;
+  GetBrowserCfg(fnCb?: ((bOk: boolean) => void) | null): Promise<Answer> {
     return this.load(fnCb, this, { bShowLoadMask: false });
   }
 

@@ -7,40 +7,29 @@ import { CCostCenterMgr, CRacePartyMgr, CRoleMgr, CSiteGeoMgr, CTzTpMgr } from "
 import { type Parts, TablesMgr } from "./tables-mgr.ts";
 import { CUserMgr } from "./user-mgr.ts";
 
+function always<T>(one: T): () => T {
+  return () => one;
+}
+
 /** Owns the core managers for the whole run; business modules add theirs beside them. */
 export class CModelMgr extends TablesMgr {
   path = "/KVB/LCore";
-  private readonly managers = {
-    app: new CAppMgr(),
-    browser: new CBrowserMgr(),
-    user: new CUserMgr(),
-    site: new CSiteGeoMgr(),
-    costCenter: new CCostCenterMgr(),
-    role: new CRoleMgr(),
-    raceParty: new CRacePartyMgr(),
-    timeZone: new CTzTpMgr(),
-    longPoll: new CLpWaitMessageMgr(),
-  };
-
-  GetAppMgr = () => this.managers.app;
-  GetBrowserMgr = () => this.managers.browser;
-  GetUserMgr = () => this.managers.user;
-  GetSiteGeoMgr = () => this.managers.site;
-  GetCostCenterMgr = () => this.managers.costCenter;
-  GetRoleMgr = () => this.managers.role;
-  GetRacePartyMgr = () => this.managers.raceParty;
-  GetTzTpMgr = () => this.managers.timeZone;
-  GetLpWaitMessageMgr = () => this.managers.longPoll;
+  GetAppMgr = always(new CAppMgr());
+  GetBrowserMgr = always(new CBrowserMgr());
+  GetUserMgr = always(new CUserMgr());
+  GetSiteGeoMgr = always(new CSiteGeoMgr());
+  GetCostCenterMgr = always(new CCostCenterMgr());
+  GetRoleMgr = always(new CRoleMgr());
+  GetRacePartyMgr = always(new CRacePartyMgr());
+  GetTzTpMgr = always(new CTzTpMgr());
+  GetLpWaitMessageMgr = always(new CLpWaitMessageMgr());
 
   /** Others may take a part, too. */
   readonly lists: Parts = {
-    User: (list) => this.managers.user.refillUsers(list),
-    Group: (list) => this.managers.user.refillGroups(list),
-    UserType: (list) => this.managers.user.refillTypes(list),
-    Site: (list) => this.managers.site.refillSites(list),
-    Place: (list) => this.managers.site.refillPlaces(list),
-    CostCenter: (list) => this.managers.costCenter.refill(list),
-    Role: (list) => this.managers.role.refill(list),
+    ...this.GetUserMgr().parts,
+    ...this.GetSiteGeoMgr().parts,
+    CostCenter: this.GetCostCenterMgr().refill,
+    Role: this.GetRoleMgr().refill,
   };
   private readonly loadLists = this.together(this.lists);
 

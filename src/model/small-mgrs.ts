@@ -4,6 +4,7 @@ import type { RecordExtInfo } from "./extension.ts";
 import { NamedTable, type PathRow } from "./named-table.ts";
 import { CSite } from "./records/company.ts";
 import { idWithRights, Service } from "./service.ts";
+import type { Parts } from "./tables-mgr.ts";
 
 /** Sites and geographic places; both share one numbering. */
 export class CSiteGeoMgr extends Service {
@@ -12,8 +13,10 @@ export class CSiteGeoMgr extends Service {
   private readonly places = new NamedTable();
   private site = new CSite();
 
-  refillSites = (list: CConfig): void => this.sites.refill(list);
-  refillPlaces = (list: CConfig): void => this.places.refill(list);
+  readonly parts: Parts = {
+    Site: (list) => this.sites.refill(list),
+    Place: (list) => this.places.refill(list),
+  };
 
   GetCityNameById(id: number): string {
     return this.sites.nameOf(id) || this.places.nameOf(id);
@@ -54,33 +57,22 @@ export class CSiteGeoMgr extends Service {
   }
 }
 
-export class CCostCenterMgr extends Service {
-  path = "/KVB/LCore/CostCenter";
-  private readonly table = new NamedTable();
+class ListMgr extends Service {
+  path = "/KVB/LCore";
+  protected readonly table = new NamedTable();
 
-  refill(list: CConfig): void {
-    this.table.refill(list);
-  }
+  refill = (list: CConfig): void => this.table.refill(list);
 
   GetNameById(id: number): string {
     return this.table.nameOf(id);
-  }
-
-  GetCostCenterInfoForWfeCombo(): [value: number, text: string, sp: string][] {
-    return this.table.all.map((row) => [row.nId, row.stName, row.stSp]);
   }
 }
 
-export class CRoleMgr extends Service {
-  path = "/KVB/LCore/Role";
-  private readonly table = new NamedTable();
+export class CRoleMgr extends ListMgr {}
 
-  refill(list: CConfig): void {
-    this.table.refill(list);
-  }
-
-  GetNameById(id: number): string {
-    return this.table.nameOf(id);
+export class CCostCenterMgr extends ListMgr {
+  GetCostCenterInfoForWfeCombo(): [value: number, text: string, sp: string][] {
+    return this.table.all.map((row) => [row.nId, row.stName, row.stSp]);
   }
 }
 

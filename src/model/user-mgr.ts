@@ -10,7 +10,8 @@ import { IdTable } from "./id-table.ts";
 import { renewLists } from "./missing-tables.ts";
 import { NamedTable } from "./named-table.ts";
 import { CPartUser, CUser, CUserTableRow } from "./records/company.ts";
-import { type Answer, idWithRights } from "./service.ts";
+import { idWithRights, type Operation } from "./service.ts";
+import type { Parts } from "./tables-mgr.ts";
 
 export interface MiniUser {
   nId: number;
@@ -30,6 +31,7 @@ interface NameOptions {
   fnCb?: (stName: string) => void;
 }
 
+const oneUser = idWithRights(dword("ID"));
 const avatarColours = ["#b4532a", "#2f7d6b", "#4667a8", "#8a5a9e", "#9a6b1f", "#a8485f"];
 
 /** The company's people, with its branches and departments. */
@@ -43,8 +45,11 @@ export class CUserMgr extends GroupTable {
   private advOpt = new CConfig();
   private user = new CUser();
 
-  refillGroups = (list: CConfig): void => this.groups.refill(list);
-  refillTypes = (list: CConfig): void => this.types.refill(list);
+  readonly parts: Parts = {
+    User: (list) => this.refillUsers(list),
+    Group: (list) => this.groups.refill(list),
+    UserType: (list) => this.types.refill(list),
+  };
   refillUsers(list: CConfig): void {
     this.users.refill(list);
     for (const [id, user] of this.strangers) if (!this.users.get(id)) this.users.set(id, user);
@@ -196,7 +201,7 @@ export class CUserMgr extends GroupTable {
 
   // ---- the user and the group that a form works on ----
 
-  GetUserById = this.request("POST User/Get", idWithRights(dword("ID")), (answer, id) => {
+  GetUserById = this.request("POST User/Get", oneUser, (answer, id) => {
     this.user = new CUser(id, answer);
     return this.user;
   });
@@ -209,14 +214,10 @@ export class CUserMgr extends GroupTable {
     return this.user;
   }
 
-  async GetUserForTempUse(wanted: { nId: number; iOutUser?: CUser }, fnCb?: (bOk: boolean) => void): Promise<Answer> {
-    const load = this.request("POST User/Get", idWithRights(dword("ID")), (answer, id) => {
-      // a record that the caller gave is filled
-      wanted.iOutUser ??= new CUser();
-      wanted.iOutUser.Import(id, answer);
-    });
-    const answer = await load(wanted.nId, null, null, { bShowLoadMask: false });
-    fnCb?.(answer.bOk);
-    return answer;
-  }
+  /** The current one stays; a record that the caller gave is filled. */
+  GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (wanted, fnCb, scope) => {
+    const make = () => wanted.iOutUser ?? new CUser();
+    const ask = this.look(make, { call: "POST User/Get", sends: oneUser, id: "nId", out: "iOutUser" });
+    return ask(wanted, fnCb, scope, { bShowLoadMask: false });
+  };
 }

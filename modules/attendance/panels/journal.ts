@@ -42,11 +42,10 @@ export class AmIFramePanel implements Panel {
 
   /** Decided once, and without a word to those who may not. */
   async JudeCanPunchGps(): Promise<void> {
-    const users = models().GetUserMgr();
-    const wanted: Parameters<typeof users.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };
-    await users.GetUserForTempUse(wanted);
-    const user = wanted.iOutUser;
-    if (!user) return;
+    const own = { nId: models().GetAppMgr().GetLoginUserId() };
+    const answer = await models().GetUserMgr().GetUserForTempUse(own);
+    if (!answer.bOk) return;
+    const user = answer.value;
     const { iAttendType } = managers().GetExtUserMgr().SetCurSelUserExtInfo(user);
     if (iAttendType.nAttendantType !== byPosition) return;
     const site = await models().GetSiteGeoMgr().GetSiteById(user.nSite, null, null, quietly);

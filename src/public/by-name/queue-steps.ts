@@ -1,5 +1,6 @@
 /** What others begin as a step of their own task queue: the next step finds what came of it in the queue's variables. */
 import { phone } from "../../app/phone.ts";
+import { CConfig } from "../../core/config.ts";
 import { pause } from "../../core/pause.ts";
 import { makeToken } from "../../core/text.ts";
 import { GroupCalls } from "../../messaging/group-calls.ts";
@@ -55,9 +56,9 @@ export function addSteps(): void {
     },
     /** Leaves the option in the queue's variable "mixValue". */
     async GetUserFendOptValue(this: CUserMgr, queue: RequestQueue, option: OptionName) {
-      const wanted: Parameters<CUserMgr["GetUserForTempUse"]>[0] = { nId: option.nUserId };
-      await this.GetUserForTempUse(wanted);
-      queue.SetVar("mixValue", wanted.iOutUser?.cfgFendOpt.ReadRawValue(option.stKey, option.stName) ?? "");
+      const answer = await this.GetUserForTempUse({ nId: option.nUserId });
+      const options = answer.bOk ? answer.value.cfgFendOpt : new CConfig();
+      queue.SetVar("mixValue", options.ReadRawValue(option.stKey, option.stName) ?? "");
       queue.GoNext();
     },
   });
