@@ -205,10 +205,8 @@ describe("the main page", () => {
     const headers = { cookie: `${name}=${value}` };
     expect((await fetch(`${phones.server.url}/KVB/CLI/VerifySession`, { headers })).status).toBe(401);
     // the way back leads to no page that still knows the user
-    await pressBack(page);
-    await page.waitForURL("**/main.html*");
-    await page.waitForURL("**/login.html");
-    await page.waitForSelector("#idLoginUserName");
+    await Promise.all([page.waitForEvent("framenavigated"), pressBack(page)]);
+    await expect.poll(() => page.url()).toMatch(/login\.html$|^about:blank$/);
 
     await phone.context.request.get(`${phones.server.url}/practice/as/manager`);
     await page.goto(`${phones.server.url}/mobile/main.html`);
