@@ -18,15 +18,18 @@ export interface KeyNode {
   tblValues: Table<ValueRecord>;
 }
 
-export const TYPE_STRING = 1;
-export const TYPE_STRING_EXP = 2;
-export const TYPE_BLOB = 3;
-export const TYPE_DWORD = 4;
-export const TYPE_QWORD = 5;
-export const TYPE_STRING_SET = 6;
-export const TYPE_DOUBLE = 7;
-export const TYPE_BOOL = 8;
-const typeWords = ["unknown", "STRING", "STRING_EXP", "BLOB", "DWORD", "QWORD", "STRING_SET", "FLOAT", "BOOL"];
+/** The types of values, by the words for them in texts. */
+export const TYPE = {
+  STRING: 1,
+  STRING_EXP: 2,
+  BLOB: 3,
+  DWORD: 4,
+  QWORD: 5,
+  STRING_SET: 6,
+  FLOAT: 7,
+  BOOL: 8,
+};
+const typeWords = Object.keys(TYPE);
 
 /** Makes objects that inherit nothing, yet share their shape: records of one kind stay fast. */
 function Plain() {}
@@ -40,7 +43,7 @@ export function makeNode(name: string): KeyNode {
   return { stNameWithCase: name, tblSubkeys: table(), tblValues: table() };
 }
 
-export const typeToWord = (code: number): string => typeWords[code] ?? "unknown";
+export const typeToWord = (code: number): string => typeWords[code - 1] ?? "unknown";
 
 const radixDigits: Record<number, RegExp> = {
   2: /^[+-]?[01]+/,

@@ -4,14 +4,7 @@ import {
   type ConfigValue,
   hexToBlob,
   type KeyNode,
-  TYPE_BLOB,
-  TYPE_BOOL,
-  TYPE_DOUBLE,
-  TYPE_DWORD,
-  TYPE_QWORD,
-  TYPE_STRING,
-  TYPE_STRING_EXP,
-  TYPE_STRING_SET,
+  TYPE,
   toBool,
   toDouble,
   toDWord,
@@ -90,18 +83,21 @@ const unescapeText = (text: string): string => (/[~\0]/.test(text) ? readField(t
 
 interface ValueType {
   eType: number;
+  /** From a value line, with its escapes. */
   read(text: string): ConfigValue;
+  /** From a cell. */
+  store(cell: unknown): ConfigValue;
 }
 
 const valueTypes = new Map<string, ValueType>([
-  ["STRING", { eType: TYPE_STRING, read: unescapeText }],
-  ["STRING_EXP", { eType: TYPE_STRING_EXP, read: unescapeText }],
-  ["BLOB", { eType: TYPE_BLOB, read: hexToBlob }],
-  ["DWORD", { eType: TYPE_DWORD, read: toDWord }],
-  ["QWORD", { eType: TYPE_QWORD, read: (text) => toQWord(unescapeText(text)) }],
-  ["STRING_SET", { eType: TYPE_STRING_SET, read: readList }],
-  ["FLOAT", { eType: TYPE_DOUBLE, read: toDouble }],
-  ["BOOL", { eType: TYPE_BOOL, read: toBool }],
+  ["STRING", { eType: TYPE.STRING, read: unescapeText, store: String }],
+  ["STRING_EXP", { eType: TYPE.STRING_EXP, read: unescapeText, store: String }],
+  ["BLOB", { eType: TYPE.BLOB, read: hexToBlob, store: (cell) => hexToBlob(String(cell)) }],
+  ["DWORD", { eType: TYPE.DWORD, read: toDWord, store: toDWord }],
+  ["QWORD", { eType: TYPE.QWORD, read: (text) => toQWord(unescapeText(text)), store: toQWord }],
+  ["STRING_SET", { eType: TYPE.STRING_SET, read: readList, store: toTexts }],
+  ["FLOAT", { eType: TYPE.FLOAT, read: toDouble, store: toDouble }],
+  ["BOOL", { eType: TYPE.BOOL, read: toBool, store: toBool }],
 ]);
 
 /** What stands before the "=" of a value line. */
@@ -170,9 +166,9 @@ const escapeNameCharacters = escapeWith(/[\r\n~:]/g);
 const escapeName = (name: string): string => (/^[#;[]/.test(name) ? "~" : "") + escapeNameCharacters(name);
 
 function iniValue({ eType, mixValue }: ValueRecord): string {
-  if (eType === TYPE_BOOL) return mixValue ? "yes" : "no";
-  if (eType === TYPE_BLOB) return blobToHex(mixValue as string);
-  if (eType === TYPE_STRING_SET) return (mixValue as string[]).map(escapeItem).join("|");
+  if (eType === TYPE.BOOL) return mixValue ? "yes" : "no";
+  if (eType === TYPE.BLOB) return blobToHex(mixValue as string);
+  if (eType === TYPE.STRING_SET) return (mixValue as string[]).map(escapeItem).join("|");
   // a 64-bit number is kept as the text that was written, so it may hold anything
   return typeof mixValue === "string" ? escapeText(mixValue) : String(mixValue);
 }
@@ -211,8 +207,8 @@ export function saveIni(root: KeyNode): string {
 type Row = [path: string, name: string, word: string, value: string | number | string[]];
 
 function rowValue({ eType, mixValue }: ValueRecord): Row[3] {
-  if (eType === TYPE_BOOL) return mixValue ? "yes" : "no";
-  if (eType === TYPE_BLOB) return blobToHex(mixValue as string, true, "");
+  if (eType === TYPE.BOOL) return mixValue ? "yes" : "no";
+  if (eType === TYPE.BLOB) return blobToHex(mixValue as string, true, "");
   return mixValue as Exclude<ConfigValue, boolean>;
 }
 
@@ -233,15 +229,6 @@ function rowsOf(root: KeyNode): Row[] {
   return rows;
 }
 
-function storedForm(eType: number, cell: unknown): ConfigValue {
-  if (eType === TYPE_DWORD) return toDWord(cell);
-  if (eType === TYPE_QWORD) return toQWord(cell);
-  if (eType === TYPE_DOUBLE) return toDouble(cell);
-  if (eType === TYPE_BOOL) return toBool(cell);
-  if (eType === TYPE_STRING_SET) return toTexts(cell);
-  return eType === TYPE_BLOB ? hexToBlob(String(cell)) : String(cell);
-}
-
 function readRows(tree: CConfig, rows: readonly unknown[], readItems: (cell: string) => string[]): void {
   for (const row of rows) {
     if (!Array.isArray(row) || row.length < 4) continue;
@@ -249,11 +236,11 @@ function readRows(tree: CConfig, rows: readonly unknown[], readItems: (cell: str
     if (word === "KEY") tree.CreateSubkey(String(path));
     const type = valueTypes.get(word as string);
     if (!type) continue;
-    const { eType } = type;
-    const value = eType === TYPE_STRING_SET && !Array.isArray(cell) ? readItems(String(cell)) : cell;
+    const { eType, store } = type;
+    const value = eType === TYPE.STRING_SET && !Array.isArray(cell) ? readItems(String(cell)) : cell;
     const stNameWithCase = String(name);
     const { tblValues } = tree.GainSubkey(String(path)).m_iKey;
-    tblValues[stNameWithCase.toLowerCase()] = { eType, mixValue: storedForm(eType, value), stNameWithCase };
+    tblValues[stNameWithCase.toLowerCase()] = { eType, mixValue: store(value), stNameWithCase };
   }
 }
 

@@ -5,14 +5,7 @@ import {
   type KeyNode,
   makeNode,
   type Table,
-  TYPE_BLOB,
-  TYPE_BOOL,
-  TYPE_DOUBLE,
-  TYPE_DWORD,
-  TYPE_QWORD,
-  TYPE_STRING,
-  TYPE_STRING_EXP,
-  TYPE_STRING_SET,
+  TYPE,
   table,
   toBool,
   toDouble,
@@ -59,14 +52,14 @@ function mergeNode(target: KeyNode, source: KeyNode, withSubkeys: boolean, overw
 
 /** A handle on one key of a config tree: the body of every request and answer and the form of every record. */
 export class CConfig {
-  static readonly TYPE_STRING = TYPE_STRING;
-  static readonly TYPE_STRING_EXP = TYPE_STRING_EXP;
-  static readonly TYPE_BLOB = TYPE_BLOB;
-  static readonly TYPE_DWORD = TYPE_DWORD;
-  static readonly TYPE_QWORD = TYPE_QWORD;
-  static readonly TYPE_STRING_SET = TYPE_STRING_SET;
-  static readonly TYPE_DOUBLE = TYPE_DOUBLE;
-  static readonly TYPE_BOOL = TYPE_BOOL;
+  static readonly TYPE_STRING = TYPE.STRING;
+  static readonly TYPE_STRING_EXP = TYPE.STRING_EXP;
+  static readonly TYPE_BLOB = TYPE.BLOB;
+  static readonly TYPE_DWORD = TYPE.DWORD;
+  static readonly TYPE_QWORD = TYPE.QWORD;
+  static readonly TYPE_STRING_SET = TYPE.STRING_SET;
+  static readonly TYPE_DOUBLE = TYPE.FLOAT;
+  static readonly TYPE_BOOL = TYPE.BOOL;
 
   m_iKey: KeyNode;
 
@@ -175,32 +168,32 @@ export class CConfig {
 
   ReadString(path: string, name: string, otherwise?: string): string {
     const record = this.record(path, name);
-    if (record?.eType === TYPE_STRING_EXP) return record.mixValue as string;
-    return this.typed<string>("ReadString", TYPE_STRING, path, name, record) ?? (otherwise || "");
+    if (record?.eType === TYPE.STRING_EXP) return record.mixValue as string;
+    return this.typed<string>("ReadString", TYPE.STRING, path, name, record) ?? (otherwise || "");
   }
 
   ReadBlob(path: string, name: string, otherwise?: string): string {
-    return this.typed<string>("ReadBlob", TYPE_BLOB, path, name) ?? (otherwise || "");
+    return this.typed<string>("ReadBlob", TYPE.BLOB, path, name) ?? (otherwise || "");
   }
 
   ReadDWord(path: string, name: string, otherwise?: number): number {
-    return this.typed<number>("ReadDWord", TYPE_DWORD, path, name) ?? (otherwise || 0);
+    return this.typed<number>("ReadDWord", TYPE.DWORD, path, name) ?? (otherwise || 0);
   }
 
   ReadQWord(path: string, name: string, otherwise?: string | number): string {
-    return this.typed<string>("ReadQWord", TYPE_QWORD, path, name) ?? String(otherwise || "0");
+    return this.typed<string>("ReadQWord", TYPE.QWORD, path, name) ?? String(otherwise || "0");
   }
 
   ReadVStr(path: string, name: string, otherwise?: string[]): string[] {
-    return this.typed<string[]>("ReadVStr", TYPE_STRING_SET, path, name) ?? (otherwise || []);
+    return this.typed<string[]>("ReadVStr", TYPE.STRING_SET, path, name) ?? (otherwise || []);
   }
 
   ReadDouble(path: string, name: string, otherwise?: number): number {
-    return this.typed<number>("ReadDouble", TYPE_DOUBLE, path, name) ?? (otherwise || 0);
+    return this.typed<number>("ReadDouble", TYPE.FLOAT, path, name) ?? (otherwise || 0);
   }
 
   ReadBool(path: string, name: string, otherwise?: boolean): boolean {
-    return this.typed<boolean>("ReadBool", TYPE_BOOL, path, name) ?? (otherwise || false);
+    return this.typed<boolean>("ReadBool", TYPE.BOOL, path, name) ?? (otherwise || false);
   }
 
   /** The value whatever its type; undefined when it is missing. */
@@ -212,33 +205,33 @@ export class CConfig {
     this.store(
       path,
       name,
-      bExp ? TYPE_STRING_EXP : TYPE_STRING,
+      bExp ? TYPE.STRING_EXP : TYPE.STRING,
       value === undefined || value === null ? "" : String(value),
     );
   }
 
   WriteBlob(path: string, name: string, bytes: string): void {
-    this.store(path, name, TYPE_BLOB, bytes);
+    this.store(path, name, TYPE.BLOB, bytes);
   }
 
   WriteDWord(path: string, name: string, value: unknown): void {
-    this.store(path, name, TYPE_DWORD, toDWord(value));
+    this.store(path, name, TYPE.DWORD, toDWord(value));
   }
 
   WriteQWord(path: string, name: string, value: unknown): void {
-    this.store(path, name, TYPE_QWORD, toQWord(value));
+    this.store(path, name, TYPE.QWORD, toQWord(value));
   }
 
   WriteVStr(path: string, name: string, value: unknown): void {
-    this.store(path, name, TYPE_STRING_SET, toTexts(value));
+    this.store(path, name, TYPE.STRING_SET, toTexts(value));
   }
 
   WriteDouble(path: string, name: string, value: unknown): void {
-    this.store(path, name, TYPE_DOUBLE, toDouble(value));
+    this.store(path, name, TYPE.FLOAT, toDouble(value));
   }
 
   WriteBool(path: string, name: string, value: unknown): void {
-    this.store(path, name, TYPE_BOOL, toBool(value));
+    this.store(path, name, TYPE.BOOL, toBool(value));
   }
 
   RemoveValue(path: string, name: string): void {

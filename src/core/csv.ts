@@ -30,82 +30,45 @@ function Export(
   return text;
 }
 
-class RecordReader {
-  private position = 0;
-  private readonly text: string;
-  private readonly lineBreak: string;
-  private readonly delimiter: string;
-  private readonly quote: string;
-
-  constructor(text: string, lineBreak: string, delimiter: string, quote: string) {
-    this.text = text;
-    this.lineBreak = lineBreak;
-    this.delimiter = delimiter;
-    this.quote = quote;
-  }
-
-  /** The next record, or null at the end and at a malformed record. */
-  next(): string[] | null {
-    const cells: string[] = [];
-    while (this.position < this.text.length) {
-      const first = this.text[this.position]!;
-      if (first === this.lineBreak[0]) {
-        this.position += this.lineBreak.length;
-        if (cells.length === 0) continue;
-        return [...cells, ""];
-      }
-      if (first === this.delimiter) {
-        cells.push("");
-        this.position += 1;
-      } else {
-        const cell = first === this.quote ? this.quoted() : this.plain();
-        if (cell === null) return null;
-        cells.push(cell);
-        const end = this.text[this.position];
-        if (end === undefined) return cells;
-        if (end !== this.delimiter) {
-          if (end !== this.lineBreak[0]) return null;
-          this.position += this.lineBreak.length;
-          return cells;
-        }
-        this.position += 1;
-      }
-      if (this.position >= this.text.length) return [...cells, ""];
-    }
-    return cells.length > 0 ? cells : null;
-  }
-
-  private plain(): string {
-    const start = this.position;
-    while (this.position < this.text.length) {
-      const character = this.text[this.position];
-      if (character === this.delimiter || character === this.lineBreak[0]) break;
-      this.position += 1;
-    }
-    return this.text.slice(start, this.position);
-  }
-
-  private quoted(): string | null {
-    let cell = "";
-    let start = this.position + 1;
-    for (;;) {
-      const end = this.text.indexOf(this.quote, start);
-      if (end < 0) return null;
-      cell += this.text.slice(start, end);
-      if (this.text[end + 1] !== this.quote) {
-        this.position = end + 1;
-        return cell;
-      }
-      cell += this.quote;
-      start = end + 2;
-    }
-  }
-}
-
+/** Up to a malformed record; lines without any cell are left out. */
 function Import(text: string, lineBreak?: string, delimiter?: string, quote?: string): string[][] {
-  const reader = new RecordReader(text, lineBreak || "\r\n", delimiter || ",", quote || '"');
+  const [end, next, mark] = [lineBreak || "\r\n", delimiter || ",", quote || '"'];
   const rows: string[][] = [];
-  for (let row = reader.next(); row !== null; row = reader.next()) rows.push(row);
+  let position = 0;
+
+  function plain(): string {
+    const start = position;
+    while (position < text.length && text[position] !== next && text[position] !== end[0]) position += 1;
+    return text.slice(start, position);
+  }
+  /** null when nothing ends it. */
+  function quoted(): string | null {
+    for (let cell = ""; ; cell += mark) {
+      const start = position + 1;
+      position = text.indexOf(mark, start);
+      if (position < 0) return null;
+      cell += text.slice(start, position);
+      position += 1;
+      if (text[position] !== mark) return cell;
+    }
+  }
+  function record(): string[] | null {
+    const cells: string[] = [];
+    for (; ; position += 1) {
+      const cell = text[position] === mark ? quoted() : plain();
+      if (cell === null) return null;
+      cells.push(cell);
+      if (text[position] !== next) break;
+    }
+    return position >= text.length || text[position] === end[0] ? cells : null;
+  }
+
+  for (; position < text.length; position += end.length) {
+    if (text[position] === end[0]) continue;
+    const cells = record();
+    if (!cells) break;
+    rows.push(cells);
+  }
   return rows;
 }
 
