@@ -27,9 +27,6 @@ export interface ListDeclaration<F extends Row, C extends Columns> {
   order?(a: F, b: F): number;
   /** What the advanced query compares, by the fields' ids. */
   query?: QueryFields<F>;
-  /** Rows have their id as key instead of their place. */
-  isKeyedById?: boolean;
-  missing?: string;
 }
 
 export class PracticeList<F extends Row, const C extends Columns = Columns> {
@@ -54,7 +51,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   get(id: string, user?: Person): F {
     const tree = this.trees.get(id);
     if (!tree || (user && !this.mayRead(id, user))) {
-      throw new Refusal(this.o.missing ?? "err.websvo.no_record", id, 404);
+      throw new Refusal("err.websvo.no_record", id, 404);
     }
     return new this.o.record(id, tree);
   }
@@ -131,7 +128,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   }
 
   private page(call: Call, asked: CConfig, isMeant: (record: F) => boolean): CConfig {
-    const { order, row, isKeyedById } = this.o;
+    const { order, row } = this.o;
     const found = this.all().filter(([id, record]) => this.mayRead(id, call.user) && isMeant(record));
     if (order) found.sort(([, a], [, b]) => order(a, b));
     else found.reverse();
@@ -139,9 +136,9 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
     const limit = Math.min(asked.ReadDWord("", "Limit", 20), longestPage);
     const answer = new CConfig();
     found.slice(offset, offset + limit).forEach(([id], index) => {
-      const tree = answer.GainSubkey(isKeyedById ? id : String(index));
+      const tree = answer.GainSubkey(String(index));
       new row(id, this.trees.get(id)).write(tree, true);
-      if (!isKeyedById) tree.WriteQWord("", "ID", id);
+      tree.WriteQWord("", "ID", id);
     });
     return answer;
   }

@@ -240,14 +240,7 @@ export class Requests {
   // ---- what is there from the beginning ----
 
   /** Files a request some days ago and takes it to a state, by the same way that people go. */
-  seed(o: {
-    scheme: Scheme;
-    applicant: number;
-    state: number;
-    days: number;
-    form?: ValueTree | CConfig;
-    comments?: string;
-  }): Request {
+  seed(o: { scheme: Scheme; applicant: number; state: number; days: number; form?: ValueTree | CConfig }): Request {
     const acting = { user: this.company.people.get(o.applicant)!, push: quietly };
     this.path.earlier = o.days * 86_400_000;
     const request = this.create(acting, o.scheme.id);
@@ -257,7 +250,7 @@ export class Requests {
     while (o.state > State.submitted && request.state === State.submitted && request.approver !== 0) {
       const user = this.company.people.get(request.approver)!;
       const result = o.state === State.rejected ? 1 : 0;
-      const comments = o.comments ?? (result === 1 ? "请补充说明" : "同意");
+      const comments = result === 1 ? "请补充说明" : "同意";
       const { step } = request;
       this.decide({ user, push: quietly }, request.id, { result, step, comments, form: new CConfig() });
     }

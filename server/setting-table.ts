@@ -23,7 +23,9 @@ export interface TableDeclaration<F extends FullRecord> {
   record: RecordClass<F>;
   /** What people search by, if not the name; the first text belongs to one record only. */
   names?(record: F): string[];
-  errors?: { missing: string; duplicated: string };
+  /** The keys of refusals, where the table has its own. */
+  missing?: string;
+  duplicated?: string;
   /** Numbered from 1. */
   seeds: Partial<F>[];
   advOpt?: CConfig;
@@ -111,7 +113,7 @@ export class PracticeTable<F extends FullRecord> {
 
   private found(body: CConfig, point = Number.POSITIVE_INFINITY): Revision {
     const revision = this.at(body.ReadDWord("", "ID"), point);
-    if (!revision) throw new Refusal(this.o.errors?.missing ?? "err.websvo.no_record", "", 404);
+    if (!revision) throw new Refusal(this.o.missing ?? "err.websvo.no_record", "", 404);
     return revision;
   }
 
@@ -125,7 +127,7 @@ export class PracticeTable<F extends FullRecord> {
     for (const [id, history] of this.histories) {
       const [taken] = namesOf(new this.o.record(id, history.at(-1)!.tree));
       if (id !== record.nId && taken === names[0]) {
-        throw new Refusal(this.o.errors?.duplicated ?? "err.websvo.duplicated", taken);
+        throw new Refusal(this.o.duplicated ?? "err.websvo.duplicated", taken);
       }
     }
     const history = this.histories.get(record.nId) ?? [];

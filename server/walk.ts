@@ -11,8 +11,8 @@ export class Walk {
   }
 
   /** Degrees in WGS-84. */
-  to(longitude: number, latitude: number, accuracy = 5): void {
-    this.at = { longitude, latitude, accuracy };
+  to(longitude: number, latitude: number): void {
+    this.at = { longitude, latitude, accuracy: 5 };
     for (const listener of this.listeners) listener(this.at);
   }
 

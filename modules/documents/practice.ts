@@ -20,7 +20,7 @@ const makeFolders = () =>
     parts: ["basic", "further", "cust"],
     row: CPartDocTree,
     record: CDocTree,
-    errors: { missing: "err.doctree.notexist", duplicated: "err.websvo.duplicated" },
+    missing: "err.doctree.notexist",
     seeds: [
       folder(["规章制度"], { _stSeq: "01" }),
       folder(["规章制度", "人事"]),

@@ -59,7 +59,8 @@ const jobTable = () =>
     row: CPartJobPosition,
     record: CJobPosition,
     names: ({ stNumber, stTitle }) => [stNumber, stTitle],
-    errors: { missing: "err.jobpos.notexist", duplicated: "err.jobpos.duplicated" },
+    missing: "err.jobpos.notexist",
+    duplicated: "err.jobpos.duplicated",
     seeds: [
       job("M01", "总经理", 0),
       job("M02", "部门经理", 5, "1"),

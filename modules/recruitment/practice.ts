@@ -31,7 +31,7 @@ export default function recruitmentArea(company: Company): Area {
     parts,
     row: CPartExamPro,
     record: CExamPro,
-    errors: { missing: "err.exampro.notexist", duplicated: "err.websvo.duplicated" },
+    missing: "err.exampro.notexist",
     seeds: [{ stName: "标准测评", stCategory: "性格", stURL: "https://exam.example.com", nScore: 4 }],
   });
   const sources = new PracticeTable({
@@ -40,7 +40,7 @@ export default function recruitmentArea(company: Company): Area {
     parts,
     row: CPartTalPro,
     record: CTalPro,
-    errors: { missing: "err.talpro.notexist", duplicated: "err.websvo.duplicated" },
+    missing: "err.talpro.notexist",
     seeds: [
       { stName: "校园招聘", nScore: 4 },
       { stName: "人才网", stURL: "https://jobs.example.com", nScore: 3 },

@@ -21,6 +21,7 @@ export { phone } from "../app/phone.ts";
 export { asStartUpTask } from "../app/start-up.ts";
 export { RegistUserDetailTopBtn } from "../app/user-parts.ts";
 export { guarded, rethrowLater } from "../core/rethrow.ts";
+export { Wishes } from "../core/wishes.ts";
 export * from "../model/conditions.ts";
 export { CurrentRecord } from "../model/current-record.ts";
 export * from "../model/extension.ts";

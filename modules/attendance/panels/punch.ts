@@ -1,5 +1,5 @@
 import { shallowReactive } from "vue";
-import { lpk, models, ShowError, ShowInfo, showFailure, unanswered } from "#client";
+import { lpk, models, ShowError, ShowInfo, showFailure, unanswered, Wishes } from "#client";
 import { CalcDistanceOnMap, type GeoMap, GetCurrentAccuracyPosition, type MeasuredPoint, ShowGeoMap } from "#forms";
 import { FormatTime, GetNowDate, TimeFormat } from "#records";
 import { managers } from "../managers.ts";
@@ -27,9 +27,9 @@ export class PunchPage {
   private readonly trail: Trail;
   private clock: ReturnType<typeof setInterval> | undefined;
   private nextFix: ReturnType<typeof setTimeout> | undefined;
-  /** Grows with each start and stop: what was asked before is dropped. */
-  private run = 0;
-  private askedTimes = 0;
+  /** What was asked before a start or a stop is dropped. */
+  private readonly runs = new Wishes();
+  private readonly dayQuestions = new Wishes();
   private today = GetNowDate();
   private isShown = true;
 
@@ -47,20 +47,20 @@ export class PunchPage {
   async start(stRenderId: string): Promise<void> {
     this.stop();
     this.isShown = true;
-    const { run } = this;
+    const isRunning = this.runs.wish();
     this.clock = setInterval(() => this.tick(), oneSecond);
     this.trail.begin();
     const map = await ShowGeoMap({ stRenderId, ...this.site, bReadOnly: true });
-    if (run !== this.run) {
+    if (!isRunning()) {
       map?.close();
       return;
     }
     this.map = map;
-    if (map) this.waitForFix();
+    if (map) this.waitForFix(isRunning);
   }
 
   stop(): void {
-    this.run += 1;
+    this.runs.goneOn();
     this.isShown = false;
     clearInterval(this.clock);
     clearTimeout(this.nextFix);
@@ -73,18 +73,17 @@ export class PunchPage {
     if (this.today === GetNowDate()) return;
     // on a phone that slept with the page open, yesterday's times would pass for today's
     this.today = GetNowDate();
-    this.askedTimes += 1;
+    this.dayQuestions.goneOn();
     this.state.times = "";
     void this.askDay();
   }
 
-  private waitForFix(): void {
-    const { run } = this;
+  private waitForFix(isRunning: () => boolean): void {
     this.nextFix = setTimeout(async () => {
       const fix = await GetCurrentAccuracyPosition();
-      if (run !== this.run) return;
+      if (!isRunning()) return;
       if (fix) this.take(fix);
-      this.waitForFix();
+      this.waitForFix(isRunning);
     }, oneSecond);
   }
 
@@ -119,13 +118,12 @@ export class PunchPage {
   }
 
   private async showTimes(stAttendantDay = GetNowDate()): Promise<void> {
-    this.askedTimes += 1;
-    const asked = this.askedTimes;
+    const isWanted = this.dayQuestions.wish();
     const nUserId = models().GetAppMgr().GetLoginUserId();
     const answer = await managers().GetAttendantLogMgr().GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
       bShowLoadMask: false,
     });
-    if (!answer.bOk || asked !== this.askedTimes) return;
+    if (!answer.bOk || !isWanted()) return;
     const { nStartAttendant: StartTime, nStopAttendant } = answer.value;
     const words = { StartTime, StopTime: nStopAttendant || " - " };
     if (StartTime !== "") this.state.times = lpk("hr_am.user.eal.gps.Today: From {StartTime} To {StopTime}", words);

@@ -69,7 +69,7 @@ function makePeriods() {
     parts: ["basic", "cust"],
     row: CPartPePrd,
     record: StoredPeriod,
-    errors: { missing: "err.peprd.notexist", duplicated: "err.websvo.duplicated" },
+    missing: "err.peprd.notexist",
     seeds: [yearOf(year - 1), yearOf(year), yearOf(year + 1)],
   });
   /** The second one is this year's. */
@@ -104,7 +104,7 @@ const makeTargets = () =>
     row: CPartDptPeTarget,
     record: StoredTarget,
     names: ({ stTarget, stCategory }) => [stTarget, stCategory],
-    errors: { missing: "err.pe.dpttar.notexist", duplicated: "err.websvo.duplicated" },
+    missing: "err.pe.dpttar.notexist",
     seeds: [
       {
         stCategory: "销售",
@@ -157,7 +157,7 @@ const makeTemplates = () =>
     parts: ["basic", "cust"],
     row: CPartPersonPeTarget,
     record: StoredTemplate,
-    errors: { missing: "err.goaltmpl.notexist", duplicated: "err.websvo.duplicated" },
+    missing: "err.goaltmpl.notexist",
     seeds: [
       { stName: "销售\\季度\\回款", stGoal: "按时收回应收账款", nPercentage: 40 },
       { stName: "销售\\新客户", stGoal: "拓展新客户", nPercentage: 30 },
@@ -172,7 +172,7 @@ const makeSamples = () =>
     parts: ["basic", "cust"],
     row: CPartGoalModel,
     record: StoredSample,
-    errors: { missing: "err.empsample.notexist", duplicated: "err.websvo.duplicated" },
+    missing: "err.empsample.notexist",
     seeds: [{ stName: "销售\\客户经理" }, { stName: "研发\\工程师" }],
   });
 
