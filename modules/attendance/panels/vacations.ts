@@ -3,8 +3,6 @@ import { PageList } from "#forms";
 import type { Balance } from "../balances.ts";
 import { managers } from "../managers.ts";
 
-const quietly = { bShowLoadMask: false };
-
 /** One's own vacations. They are read once; a failure is told, and asked again at the next opening. */
 export class OwnVacations {
   private balances: Balance[] = [];
@@ -15,8 +13,8 @@ export class OwnVacations {
       // without the types no balance says anything
       const tables = await managers().needed();
       if (!tables.bOk) return tables;
-      const users = models().GetUserMgr();
-      const answer = await users.GetUserById(models().GetAppMgr().GetLoginUserId(), null, null, quietly);
+      const own = { nId: models().GetAppMgr().GetLoginUserId() };
+      const answer = await models().GetUserMgr().GetUserForTempUse(own);
       if (!answer.bOk) return answer;
       this.balances = managers().GetExtUserMgr().SetCurSelUserExtInfo(answer.value).visibleBalances;
       return { bOk: true, value: this.balances.slice(0, nLimit) };
