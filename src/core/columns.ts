@@ -112,11 +112,8 @@ export const localTime: Value<string> = value(
 
 /** The name of the record's own subkey. */
 export const key = (): Column<string> & { readonly isKey: true } => ({
+  ...computed((_, name) => name),
   isKey: true,
-  sent: false,
-  has: () => true,
-  read: (_, name) => name,
-  write() {},
 });
 
 /** A record's id: that of its answer, else the one that was asked for. A new record is sent without. */
@@ -159,8 +156,7 @@ export const subtree = (path: string): Column<CConfig> => ({
 // ---- columns that change another ----
 
 export const as = <W, T>(column: Column<W>, show: (value: W) => T, send: (value: T) => W): Column<T> => ({
-  sent: column.sent,
-  has: column.has,
+  ...column,
   read: (tree, name) => show(column.read(tree, name)),
   write(tree, given, server) {
     if (given !== undefined) column.write(tree, send(given), server);
@@ -188,8 +184,7 @@ export const sentIf = <T>(column: Column<T>, isSent: (value: T) => unknown): Col
 
 function optional(isSent: (value: unknown) => boolean) {
   return <T>(column: Column<T>): Column<T | undefined> => ({
-    sent: column.sent,
-    has: column.has,
+    ...column,
     read: (tree, name) => (column.has(tree) ? column.read(tree, name) : undefined),
     write(tree, given, server) {
       // pages of others say null for what nobody has chosen
@@ -208,8 +203,7 @@ export const filled = optional((value) => value !== "");
 
 /** Always sent: `none` when it is not given. */
 export const or = <T>(column: Column<T>, none: T): Column<T | undefined> => ({
-  sent: column.sent,
-  has: column.has,
+  ...column,
   read: (tree, name) => (column.has(tree) ? column.read(tree, name) : none),
   write: (tree, value, server) => column.write(tree, value ?? none, server),
 });

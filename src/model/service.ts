@@ -42,9 +42,7 @@ export type Given<S> = S extends () => CConfig
 
 /** The id of one record, and the wish for the rights on it. */
 export const idWithRights = (id: Column<string> | Column<number> | Column<Id>): Column<Id> => ({
-  sent: true,
-  has: () => true,
-  read: (tree, name) => id.read(tree, name),
+  ...id,
   write(tree, given) {
     id.write(tree, given as never);
     tree.WriteBool("", "WithPermInfo", true);

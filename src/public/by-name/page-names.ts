@@ -49,7 +49,7 @@ import { addPanelOperations } from "./request-panel.ts";
 import { addRequests } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { AttPanel } from "./uploads.ts";
-import { addOperations } from "./value-operations.ts";
+import { addValueOperations } from "./value-operations.ts";
 import { CWftValueReader } from "./value-reader.ts";
 import * as values from "./values.ts";
 import { CMobileWidgetCreator } from "./widget-creator.ts";
@@ -125,7 +125,7 @@ interface PageContext {
 
 /** `shell` has the names of the shell's own scripts, `controllers` the getters of its controllers. */
 export function publishPageNames(shell: Members, controllers: Record<string, () => unknown>): void {
-  addOperations();
+  addValueOperations();
   addSteps();
   addRequestOperations();
   addPanelOperations();

@@ -7,6 +7,7 @@ import { GroupCalls } from "../../messaging/group-calls.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
 import type { Answer } from "../../model/service.ts";
 import { CUserMgr } from "../../model/user-mgr.ts";
+import { addOperations } from "./add-operations.ts";
 import type { RequestQueue } from "./task-queue.ts";
 
 /** Leaves "bIsRecordingOk" and "iRecordingResult". */
@@ -19,18 +20,18 @@ export async function StartRecording(queue: RequestQueue, { nDuration = 60 } = {
   queue.GoNext();
 }
 
-type Step<G> = (this: CInstantMessageMgr, queue: RequestQueue, given: G) => Promise<void>;
+type Step<G> = (mdl: CInstantMessageMgr, queue: RequestQueue, given: G) => Promise<void>;
 
 /** `done` hears of a good answer. */
 function step<G, V>(
   ask: (given: G) => Promise<Answer<V>>,
   done?: (mdl: CInstantMessageMgr, given: G, value: V, queue: RequestQueue) => void,
 ): Step<G> {
-  return async function (queue, given) {
+  return async (mdl, queue, given) => {
     const answer = await ask(given);
     queue.SetAjaxOk(answer.bOk);
     if (answer.bOk) {
-      done?.(this, given, answer.value, queue);
+      done?.(mdl, given, answer.value, queue);
     } else {
       queue.SetVar("stErrorId", answer.stErrId);
       queue.SetVar("stErrorInfo", answer.stErrMsg);
@@ -49,34 +50,34 @@ interface OptionName {
 
 /** The managers have them for others only. */
 export function addSteps(): void {
-  Object.assign(CUserMgr.prototype, {
-    async RetriveUserPortraitByIds(this: CUserMgr, queue: RequestQueue, ids: number[]) {
-      await Promise.all(ids.map((id) => this.fetchName(id)));
+  addOperations(CUserMgr.prototype, {
+    async RetriveUserPortraitByIds(users: CUserMgr, queue: RequestQueue, ids: number[]) {
+      await Promise.all(ids.map((id) => users.fetchName(id)));
       queue.GoNext();
     },
     /** Leaves the option in the queue's variable "mixValue". */
-    async GetUserFendOptValue(this: CUserMgr, queue: RequestQueue, option: OptionName) {
-      const answer = await this.GetUserForTempUse({ nId: option.nUserId });
+    async GetUserFendOptValue(users: CUserMgr, queue: RequestQueue, option: OptionName) {
+      const answer = await users.GetUserForTempUse({ nId: option.nUserId });
       const options = answer.bOk ? answer.value.cfgFendOpt : new CConfig();
       queue.SetVar("mixValue", options.ReadRawValue(option.stKey, option.stName) ?? "");
       queue.GoNext();
     },
   });
-  Object.assign(CInstantMessageMgr.prototype, {
+  addOperations(CInstantMessageMgr.prototype, {
     /** A task begins one request; the next one waits until its callback has run, a turn after the answer. */
-    AppendTask(this: CInstantMessageMgr, task: () => unknown) {
-      void this.inTurn(async () => {
-        const { Ajax } = this;
+    AppendTask(mdl: CInstantMessageMgr, task: () => unknown) {
+      void mdl.inTurn(async () => {
+        const { Ajax } = mdl;
         let asked: Promise<unknown> | undefined;
-        this.Ajax = (options) => {
-          const answer = Ajax.call(this, options);
+        mdl.Ajax = (options) => {
+          const answer = Ajax.call(mdl, options);
           asked = answer;
           return answer;
         };
         try {
           task();
         } finally {
-          this.Ajax = Ajax;
+          mdl.Ajax = Ajax;
         }
         await asked;
         await pause(0);

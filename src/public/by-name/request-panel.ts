@@ -5,6 +5,7 @@ import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
 import type { GenerateArgs } from "../../workflow/forms/register-workflow.ts";
 import type { ListName, RequestRow } from "../../workflow/panel/request-lists.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
+import { addOperations, addValues } from "./add-operations.ts";
 
 type Queue = { GoNext(): void } | null;
 type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
@@ -15,81 +16,37 @@ async function load({ lists }: CWorkFlowPanel, name: ListName, queue: Queue, o?:
   o?.fnInvokeCb?.();
 }
 
-const operations: object & ThisType<CWorkFlowPanel> = {
-  get m_mdlWorkFlow() {
-    return this.mdlWorkFlow;
-  },
-  get mdlWfsMgr() {
-    return models().GetWFSMgr();
-  },
-  get mdlAppMgr() {
-    return models().GetAppMgr();
-  },
-  get mdlTodoMgr() {
-    return models().GetTodoMgr();
-  },
-
-  // ---- the request that shows ----
-
-  ClearEdit(): void {
-    this.shown.forms.clear();
-  },
-  StartJudgeAuth(): void {
-    this.shown.forms.build();
-  },
-  _GenerateWFTRequestForm(type: number, form: CConfig, args: GenerateArgs): void {
-    this.shown.forms.buildRequest(type, form, args);
-  },
-  _GenerateWFTApproveForm(): void {
-    this.shown.forms.buildApproval();
-  },
-  GetSubmitValue() {
-    return this.shown.submitValue({ read: this.pnlRequestInfoForm.DoGetFormValueCb });
-  },
-  GetCurApproveFormInfo(): CConfig {
-    return this.pnlApproveInfoForm.DoGetFormValueCb();
-  },
-  ActiveEdit(): void {
-    this.shown.showInfo();
-  },
-
-  // ---- the lists ----
-
-  get bReqAdv(): boolean {
-    return this.lists.state.inForce.requests;
-  },
-  get bApprovalAdv(): boolean {
-    return this.lists.state.inForce.approvals;
-  },
-  ActiveMyRequest(): void {
-    this.lists.show("requests");
-  },
-  ActiveMyApproval(): void {
-    this.lists.show("approvals");
-  },
-  ShowReqSearch(isShown: boolean): void {
-    this.lists.showQuery("requests", isShown);
-  },
-  ShowApprovalSearch(isShown: boolean): void {
-    this.lists.showQuery("approvals", isShown);
-  },
-  CancelMyReqSearch(): Promise<void> {
-    return this.lists.dropQuery("requests");
-  },
-  CancelMyApprovalSearch(): Promise<void> {
-    return this.lists.dropQuery("approvals");
-  },
-  LoadMyRequest(queue: Queue, o?: LoadOptions): Promise<void> {
-    return load(this, "requests", queue, o);
-  },
-  LoadMyApprove(queue: Queue, o?: LoadOptions): Promise<void> {
-    return load(this, "approvals", queue, o);
-  },
-  GetNextOperRender(row: RequestRow): string {
-    return this.lists.GetNextOperRender(row);
-  },
-};
+type Panel = CWorkFlowPanel;
 
 export function addPanelOperations(): void {
-  Object.defineProperties(CWorkFlowPanel.prototype, Object.getOwnPropertyDescriptors(operations));
+  addValues(CWorkFlowPanel.prototype, {
+    m_mdlWorkFlow: (panel: Panel) => panel.mdlWorkFlow,
+    mdlWfsMgr: () => models().GetWFSMgr(),
+    mdlAppMgr: () => models().GetAppMgr(),
+    mdlTodoMgr: () => models().GetTodoMgr(),
+    bReqAdv: ({ lists }: Panel) => lists.state.inForce.requests,
+    bApprovalAdv: ({ lists }: Panel) => lists.state.inForce.approvals,
+  });
+  addOperations(CWorkFlowPanel.prototype, {
+    // the request that shows
+    ClearEdit: ({ shown }: Panel) => shown.forms.clear(),
+    StartJudgeAuth: ({ shown }: Panel) => shown.forms.build(),
+    _GenerateWFTRequestForm: ({ shown }: Panel, type: number, form: CConfig, args: GenerateArgs) =>
+      shown.forms.buildRequest(type, form, args),
+    _GenerateWFTApproveForm: ({ shown }: Panel) => shown.forms.buildApproval(),
+    GetSubmitValue: ({ shown, pnlRequestInfoForm }: Panel) =>
+      shown.submitValue({ read: pnlRequestInfoForm.DoGetFormValueCb }),
+    GetCurApproveFormInfo: ({ pnlApproveInfoForm }: Panel) => pnlApproveInfoForm.DoGetFormValueCb(),
+    ActiveEdit: ({ shown }: Panel) => shown.showInfo(),
+    // the lists
+    ActiveMyRequest: ({ lists }: Panel) => lists.show("requests"),
+    ActiveMyApproval: ({ lists }: Panel) => lists.show("approvals"),
+    ShowReqSearch: ({ lists }: Panel, isShown: boolean) => lists.showQuery("requests", isShown),
+    ShowApprovalSearch: ({ lists }: Panel, isShown: boolean) => lists.showQuery("approvals", isShown),
+    CancelMyReqSearch: ({ lists }: Panel) => lists.dropQuery("requests"),
+    CancelMyApprovalSearch: ({ lists }: Panel) => lists.dropQuery("approvals"),
+    LoadMyRequest: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "requests", queue, o),
+    LoadMyApprove: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "approvals", queue, o),
+    GetNextOperRender: ({ lists }: Panel, row: RequestRow) => lists.GetNextOperRender(row),
+  });
 }

@@ -1,44 +1,36 @@
 /** The arithmetic of lists by pages, for pages of others. Our own lists are `PageList`. */
 
-const initial = {
-  nMaxSize: 100,
-  nLimit: 20,
-  nBottomOffset: 0,
-  nDisplayCount: 0,
-  bHasNext: true,
-  nScrollDirection: -1,
-  nMinTop: 0,
-  nMaxBottom: 0,
-  nLastScrollY: 0,
-};
+class PagingStatus {
+  nMaxSize = 100;
+  nLimit = 20;
+  /** The place in the full list just after the last shown row. */
+  nBottomOffset = 0;
+  nDisplayCount = 0;
+  bHasNext = true;
+  nScrollDirection = -1;
+  nMinTop = 0;
+  nMaxBottom = 0;
+  nLastScrollY = 0;
+}
 
 type LoadMore = (o: { bIsTopLoad?: boolean; bIsBottomLoad?: boolean }) => void;
 
 /** The arithmetic of a list that holds a window of at most 100 rows of a longer one. */
-export class SlidingPagingStruct {
+export class SlidingPagingStruct extends PagingStatus {
   /** Nobody has scrolled yet. */
   readonly INIT_NOSCROLL = -1;
   readonly NOSCROLL = 0;
   readonly SCROLLUP = 1;
   readonly SCROLLDOWN = 2;
-  declare nMaxSize: number;
-  declare nLimit: number;
-  /** The place in the full list just after the last shown row. */
-  declare nBottomOffset: number;
-  declare nDisplayCount: number;
-  declare bHasNext: boolean;
-  declare nScrollDirection: number;
-  declare nMinTop: number;
-  declare nMaxBottom: number;
-  declare nLastScrollY: number;
   declare fnLoadMore?: LoadMore;
 
-  constructor(options: Partial<typeof initial> & { fnLoadMore?: LoadMore } = {}) {
-    Object.assign(this, initial, options);
+  constructor(options: Partial<PagingStatus> & { fnLoadMore?: LoadMore } = {}) {
+    super();
+    Object.assign(this, options);
   }
 
   InitStatus(): void {
-    Object.assign(this, initial);
+    Object.assign(this, new PagingStatus());
   }
   ResetStatus(): void {
     this.InitStatus();

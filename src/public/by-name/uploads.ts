@@ -23,40 +23,26 @@ export interface FailedUpload {
   iFile: File;
 }
 
-interface UploadOptions {
+export class CFileUpload extends FileUpload {
   /** The element whose taps begin a choice. */
-  stDomId?: string;
-  stUrl?: string;
-  bCreateRegist?: boolean;
+  stDomId = "";
+  stUrl = "";
+  bCreateRegist = true;
   /** false: in the phone app too, files are chosen as in a browser. */
-  bUseNativeFileSystem?: boolean;
+  bUseNativeFileSystem = true;
   /** 0: the back camera, 1: the front one. */
-  nCameraDirection?: number;
+  nCameraDirection = 0;
   iHeader?: Record<string, string>;
   /** Exactly false stops the choice. */
-  fnBeforeClickCb?(upload: CFileUpload): unknown;
+  fnBeforeClickCb?: (upload: CFileUpload) => unknown;
   /** The upload goes on when this moves the queue on. */
-  fnBeforeChangeCb?(queue: RequestQueue): void;
-  fnSuccessCb?(sent: SentFile): void;
-  fnFailureCb?(failure: FailedUpload | CFileUpload): void;
-  fnCbScope?: unknown;
-}
-
-export class CFileUpload extends FileUpload implements UploadOptions {
-  stUrl = "";
-  stDomId = "";
-  bCreateRegist = true;
-  bUseNativeFileSystem = true;
-  nCameraDirection = 0;
-  iHeader: UploadOptions["iHeader"];
-  fnBeforeClickCb: UploadOptions["fnBeforeClickCb"];
-  fnBeforeChangeCb: UploadOptions["fnBeforeChangeCb"];
-  fnSuccessCb: UploadOptions["fnSuccessCb"];
-  fnFailureCb: UploadOptions["fnFailureCb"];
+  fnBeforeChangeCb?: (queue: RequestQueue) => void;
+  fnSuccessCb?: (sent: SentFile) => void;
+  fnFailureCb?: (failure: FailedUpload | CFileUpload) => void;
   fnCbScope: unknown;
   readonly imgMimetype = mimeTypesByExtension();
 
-  constructor(given: UploadOptions = {}) {
+  constructor(given: Partial<CFileUpload> = {}) {
     super({
       isAsInBrowser: given.bUseNativeFileSystem === false,
       camera: given.nCameraDirection,
