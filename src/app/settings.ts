@@ -1,3 +1,4 @@
+import { each, once } from "../core/shared-work.ts";
 import { fileUrl, mediaUrl, place } from "./address.ts";
 
 /** What a company sets in settings.json beside the pages. */
@@ -34,15 +35,7 @@ async function ask(address: string): Promise<Partial<Settings>> {
   return answer.json();
 }
 
-const asked = new Map<string, Promise<Partial<Settings>>>();
-
-/** Once; after a failure whoever needs them next asks again. */
-function read(address: string): Promise<Partial<Settings>> {
-  const found = asked.get(address) ?? ask(address);
-  asked.set(address, found);
-  found.catch(() => asked.delete(address));
-  return found;
-}
+const read = each(once, ask);
 
 /** As the company of this host has set them; rejects when they can't be had. */
 export async function companySettings(): Promise<Settings> {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { once, shared } from "./shared-work.ts";
+import { each, once, shared } from "./shared-work.ts";
 
 it("work is done once for all who ask meanwhile; what comes after an answer or a failure begins anew, or doesn't", async () => {
   const answers = [Promise.reject(new Error("lost")), Promise.resolve("a"), Promise.resolve("b")];
@@ -13,4 +13,11 @@ it("work is done once for all who ask meanwhile; what comes after an answer or a
     await expect(Promise.any(failed)).rejects.toThrow();
     expect([await Promise.all([ask(), ask()]), await ask()]).toEqual([["a", "a"], later]);
   }
+});
+
+it("many things are asked for side by side, each of them once", async () => {
+  const asked: string[] = [];
+  const ask = each(once, async (name: string, place: number) => asked.push(`${name} at ${place}`));
+  expect(await Promise.all([ask("a", 1), ask("b", 2), ask("a", 3)])).toEqual([1, 2, 1]);
+  expect(asked).toEqual(["a at 1", "b at 2"]);
 });

@@ -23,6 +23,19 @@ export function shared<A extends unknown[], T>(work: (...given: A) => Promise<T>
   };
 }
 
+/** `once` or `shared` for many things, each by itself: its name is what is given first. */
+export function each<K, A extends unknown[], T>(
+  how: typeof once | typeof shared,
+  work: (name: K, ...given: A) => Promise<T>,
+): (name: K, ...given: A) => Promise<T> {
+  const works = new Map<K, typeof work>();
+  return (name, ...given) => {
+    const own = works.get(name) ?? how(work);
+    works.set(name, own);
+    return own(name, ...given);
+  };
+}
+
 /** For steps that must not overlap: each waits for the end of the one before, well or not. */
 export function inTurn(): <T>(step: () => Promise<T>) => Promise<T> {
   let last: Promise<unknown> = Promise.resolve();

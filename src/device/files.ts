@@ -6,7 +6,7 @@ import { FileOpener } from "@capacitor-community/file-opener";
 import { addressBehind, serverUrl } from "../app/address.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
-import { inTurn } from "../core/shared-work.ts";
+import { each, inTurn, shared } from "../core/shared-work.ts";
 import { renewSession, sessionAge } from "../net/session.ts";
 import { currentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
@@ -104,18 +104,15 @@ function inFolder(fileName: string): string {
   return `${folder()}/${fileName}`;
 }
 
-const underWay = new Map<string, Promise<string>>();
-
-/** The address of the attachment on the phone; two taps load it once. */
-export async function fileOnPhone({ url, fileName }: Pick<AttachedFile, "url" | "fileName">): Promise<string> {
+const fetchFile = each(shared, async (fileName: string, url: string): Promise<string> => {
   const file = { path: inFolder(fileName), directory };
   const found = await promptly(() => Filesystem.stat(file));
-  if (found && found.size > 0) return found.uri;
-  const load = async () => download(url, (await inTime(Filesystem.getUri(file))).uri);
-  const loading = underWay.get(fileName) ?? load().finally(() => underWay.delete(fileName));
-  underWay.set(fileName, loading);
-  return loading;
-}
+  return found && found.size > 0 ? found.uri : download(url, (await inTime(Filesystem.getUri(file))).uri);
+});
+
+/** The address of the attachment on the phone; two taps load it once. */
+export const fileOnPhone = ({ url, fileName }: Pick<AttachedFile, "url" | "fileName">): Promise<string> =>
+  fetchFile(fileName, url);
 
 export async function viewFile(file: AttachedFile, isWanted = (): boolean => true): Promise<void> {
   screens.loadMask.Show(isWanted);

@@ -1,6 +1,7 @@
 /** The requests for lists of conversations: recent ones, those of the history, and another user's. */
 import { persist, renewal, type Tried } from "../app/persist.ts";
 import { bool, type Fields, qword, readColumns, time } from "../core/record.ts";
+import { each, shared } from "../core/shared-work.ts";
 import { Wishes } from "../core/wishes.ts";
 import type { Callback, Operation, Quiet } from "../model/service.ts";
 import { CConJ, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
@@ -142,7 +143,6 @@ export abstract class ConversationLists extends ConversationStore {
 
   /** The user was taken out of it while this client didn't run, or didn't hear of it. */
   lostGroup = (id: string): void => this.RemoveTblConJById(id);
-  private readonly askedGroups = new Set<string>();
   private readonly askGroup = this.request("POST GetGroup", { stGID: qword("GID") }, conversationColumns);
 
   /** Of a group whose people nobody here knows yet: its name, its members and what is unread. */
@@ -167,17 +167,13 @@ export abstract class ConversationLists extends ConversationStore {
     if (nAction === renamed || nAction === newLeader) void this.readGroup(stConJId);
   }
 
-  /** For whoever can't tell what holds there now, such as after two new names that have crossed. */
-  async readGroup(stGID: string): Promise<void> {
-    // many messages may come at once
-    if (this.askedGroups.has(stGID)) return;
-    this.askedGroups.add(stGID);
-    await persist(
+  /** For whoever can't tell what holds there now, such as after two new names that have crossed. Many messages may ask at once. */
+  readonly readGroup = each(shared, (stGID: string) =>
+    persist(
       () => this.takeGroup(stGID),
       () => this.IsConJModelExist(stGID),
-    );
-    this.askedGroups.delete(stGID);
-  }
+    ),
+  );
 
   private async takeGroup(stGID: string): Promise<Tried> {
     const { groupChanges } = this;

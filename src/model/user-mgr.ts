@@ -3,6 +3,7 @@ import { models } from "../app/models.ts";
 import { renewal } from "../app/persist.ts";
 import { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
+import { each, once } from "../core/shared-work.ts";
 import { numbered } from "../core/text.ts";
 import type { RecordExtInfo } from "./extension.ts";
 import { GroupTable } from "./group-table.ts";
@@ -39,7 +40,6 @@ export class CUserMgr extends GroupTable {
   private readonly users = new IdTable(() => CPartUser);
   /** Fetched one by one: a list read anew may lack them still. */
   private readonly strangers = new Map<number, CPartUser>();
-  private readonly asked = new Map<number, Promise<unknown>>();
   private readonly types = new NamedTable();
   private readonly details = new IdTable(() => CUserTableRow);
   private advOpt = new CConfig();
@@ -74,16 +74,14 @@ export class CUserMgr extends GroupTable {
   }
 
   /** Once for each: whoever waits gets the first answer. */
-  private lookUp(user: number): Promise<unknown> {
-    const ask = renewal(async (id: number, isAgain) => {
+  private readonly lookUp = each(once, (id: number) => {
+    const ask = renewal(async (_, isAgain) => {
       const answer = await this.loadName(id, null, null, { bShowLoadMask: false });
       if (answer.bOk && isAgain) void renewLists();
       return answer;
     });
-    const first = this.asked.get(user) ?? ask(user);
-    this.asked.set(user, first);
-    return first;
-  }
+    return ask();
+  });
 
   private readonly loadName = this.request("POST User/GetMinInfo", dword("ID"), (answer, id) => {
     this.AddPartUserEntity(new CPartUser(id, answer));

@@ -3,31 +3,24 @@ import { fileUrl, place, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { pause } from "../../core/pause.ts";
+import { each, once } from "../../core/shared-work.ts";
 import { gathered } from "./gathered.ts";
 
-const loaded = new Map<string, Promise<void>>();
-
-function addElement(make: () => HTMLScriptElement | HTMLLinkElement, address: string): Promise<void> {
-  let loading = loaded.get(address);
-  if (!loading) {
-    loading = new Promise<void>((resolve, reject) => {
-      const element = make();
-      element.id = address;
-      element.onload = () => resolve();
-      element.onerror = () => {
-        element.remove();
-        loaded.delete(address);
-        reject(new Error(`Unable to load ${address}`));
-      };
-      document.head.append(element);
-    });
-    loaded.set(address, loading);
-  }
-  return loading;
+function addElement(element: HTMLScriptElement | HTMLLinkElement, address: string): Promise<void> {
+  return new Promise<void>((resolve, reject) => {
+    element.id = address;
+    element.onload = () => resolve();
+    element.onerror = () => {
+      element.remove();
+      reject(new Error(`Unable to load ${address}`));
+    };
+    document.head.append(element);
+  });
 }
 
-export const loadScript = (address: string): Promise<void> =>
-  addElement(() => Object.assign(document.createElement("script"), { src: address, async: false }), address);
+export const loadScript = each(once, (address: string) =>
+  addElement(Object.assign(document.createElement("script"), { src: address, async: false }), address),
+);
 
 /** Nothing is wrong with the line: the server doesn't have it. */
 export const isMissing = (address: string): Promise<boolean> =>
@@ -48,8 +41,9 @@ export async function loadSurely(address: string): Promise<void> {
   await loadScript(address);
 }
 
-const loadStyle = (address: string): Promise<void> =>
-  addElement(() => Object.assign(document.createElement("link"), { rel: "stylesheet", href: address }), address);
+const loadStyle = each(once, (address: string) =>
+  addElement(Object.assign(document.createElement("link"), { rel: "stylesheet", href: address }), address),
+);
 
 const chunkSize = 10;
 
