@@ -108,11 +108,7 @@ export class CInstantMessagerCtl {
 
   private file(stConJId: string, iMsg: CImMsg, { isOwn = false, isReading = false }): void {
     const { mdl } = this;
-    if (ConJIDIsGrpID(iMsg.stTo)) void mdl.RetriveGroupConJ({ stBuddy2: stConJId });
-    if (!mdl.IsConJModelExist(stConJId)) {
-      mdl.AddConJ({ stConJId });
-      mdl.DropFarContact();
-    }
+    mdl.list({ stConJId });
     const isCounted = mdl.GetConJById(stConJId)!.latest > 0n;
     if (!isCounted && mdl.CanLoadSessionConJ()) this.soon("recount", () => mdl.RecountNewest());
     mdl.AddConJMsg({ stConJId, iMsg });

@@ -6,7 +6,7 @@ import { Wishes } from "../core/wishes.ts";
 import type { Callback, Operation, Quiet } from "../model/service.ts";
 import { CConJ, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
 import { type ConJListRow, listRow } from "./conversation-rows.ts";
-import { ConversationStore, type GroupInfo } from "./conversation-store.ts";
+import { ConversationStore, type GroupInfo, type NewConJ } from "./conversation-store.ts";
 import { asked, conversationColumns, conversationPage, GroupAction, type GroupChange } from "./records.ts";
 
 const pageSize = 20;
@@ -187,11 +187,18 @@ export abstract class ConversationLists extends ConversationStore {
     return answer;
   }
 
-  /** Who writes there finds it in the list, also when a new list has dropped it meanwhile. A group that the user has left stays gone. */
+  /** Somebody is about to write there, or has: it stands in the list, with all that is known of a group. */
+  list(given: NewConJ): void {
+    const stBuddy2 = given.stConJId;
+    if (!this.IsConJModelExist(stBuddy2)) {
+      this.AddConJ(given);
+      if (this.IsConJOverFlow()) this.RemoveTblConJById(this.GetFarContactConJ());
+    }
+    if (ConJIDIsGrpID(stBuddy2)) void this.RetriveGroupConJ({ stBuddy2 });
+  }
+
+  /** The same for what the user has written, also when a new list has dropped it meanwhile. A group that one has left stays gone. */
   KeepListed(id: ConJId): void {
-    const isGroup = ConJIDIsGrpID(id);
-    if (this.IsConJModelExist(id) || (isGroup && this.gone.has(String(id)))) return;
-    this.AddConJ({ stConJId: id });
-    if (isGroup) void this.RetriveGroupConJ({ stBuddy2: id });
+    if (!ConJIDIsGrpID(id) || !this.gone.has(String(id))) this.list({ stConJId: id });
   }
 }

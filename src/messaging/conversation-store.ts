@@ -26,6 +26,13 @@ interface ReadUpTo {
   stUpTo?: string;
 }
 
+export interface NewConJ {
+  stConJId: ConJId;
+  nLeader?: number;
+  stMembers?: string;
+  stTime?: string;
+}
+
 type Named = Pick<CConJ, "stId" | "stName" | "gnMembers">;
 export interface NameOptions {
   bIsUseAsyn?: boolean;
@@ -67,7 +74,7 @@ export abstract class ConversationStore extends Service {
     return this.recent(id) ?? [...history, ...audit].find((conj) => conj.stId === String(id));
   }
 
-  AddConJ(given: { stConJId: ConJId; nLeader?: number; stMembers?: string; stTime?: string }): CConJ {
+  AddConJ(given: NewConJ): CConJ {
     const conj = new CConJ(given.stConJId);
     conj.setMembers(idsOf(given.stMembers ?? ""), given.nLeader);
     conj.stTime = given.stTime ?? "";
@@ -94,12 +101,6 @@ export abstract class ConversationStore extends Service {
     const old = this.tables.recent.filter((conj) => conj.stTime !== "" && !this.mustStay(conj));
     // a search brings somebody to the top without a word being written
     return old.reduce((far, conj) => (far && far.stTime < conj.stTime ? far : conj), old[0])?.stId ?? "";
-  }
-
-  /** Makes room when there are too many. */
-  DropFarContact(): void {
-    const far = this.IsConJOverFlow() ? this.GetFarContactConJ() : "";
-    if (far !== "") this.RemoveTblConJById(far);
   }
 
   /** Somebody has just written there, at this time of the server: the phone's clock may be wrong. */

@@ -43,8 +43,7 @@ export class Groups {
     const stMembers = [this.userId, ...members.filter((id) => id !== this.userId)].join(",");
     const call = this.calls.create({ stMembers, stToken });
     return this.succeeds("err.im.Failed to create the group", call, ({ stGID: stConJId }) => {
-      this.mdl.AddConJ({ stConJId, nLeader: this.userId, stMembers });
-      this.mdl.DropFarContact();
+      this.mdl.list({ stConJId, nLeader: this.userId, stMembers });
       this.mdl.Contacted(stConJId);
       if (isWanted()) this.opened(stConJId);
     });

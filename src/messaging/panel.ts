@@ -16,7 +16,7 @@ import { goneOn, wish } from "../ui/wish.ts";
 import { isAway } from "./away.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConJId } from "./conversation.ts";
-import type { NameOptions } from "./conversation-store.ts";
+import type { NameOptions, NewConJ } from "./conversation-store.ts";
 import { loadEmoji } from "./emoji.ts";
 import { Groups } from "./groups.ts";
 import { History } from "./history.ts";
@@ -168,15 +168,9 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     queue?.GoNext();
   }
 
-  AddSessionConJIfNotExist(given: { stConJId: ConJId; nLeader?: number; stMembers?: string; stTime?: string }): void {
-    const id = given.stConJId;
-    if (this.mdl.IsConJModelExist(id)) {
-      this.mdl.ToTop(id);
-      return;
-    }
-    if (this.mdl.ConJIDIsGrpID(id) && given.stMembers === undefined) void this.mdl.RetriveGroupConJ({ stBuddy2: id });
-    this.mdl.AddConJ(given);
-    this.mdl.DropFarContact();
+  AddSessionConJIfNotExist(given: NewConJ): void {
+    this.mdl.list(given);
+    this.mdl.ToTop(given.stConJId);
   }
 
   private get begun(): BegunMessages {
