@@ -201,6 +201,8 @@ describe("the main page", () => {
       await page.waitForSelector("#idLoginUserName");
     };
     const [{ name, value } = { name: "", value: "" }] = await phone.context.cookies();
+    // the main list finds its place in the browser's history meanwhile
+    phones.server.faults.add({ path: "/mobile/login.html", delay: 1000 });
     await logOut();
     const headers = { cookie: `${name}=${value}` };
     expect((await fetch(`${phones.server.url}/KVB/CLI/VerifySession`, { headers })).status).toBe(401);

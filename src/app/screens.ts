@@ -35,6 +35,14 @@ function leave(address: string, isWayBackLost = false): void {
   else globalThis.location.href = address;
 }
 
+/** Leaves the page. A step in the browser's history breaks off the way to the next one: then it is taken again. */
+export function leaveBy(go: () => void): void {
+  const page: Window | undefined = globalThis.window;
+  page?.addEventListener("popstate", go);
+  page?.addEventListener("pagehide", () => page.removeEventListener("popstate", go), { once: true });
+  go();
+}
+
 const noMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
 
 /** Each entry of the main page in the browser's history knows how many lie below it (`ui/page-nav.ts`). */
@@ -59,7 +67,7 @@ export const screens = {
    * of the main page lie below; the next one begins on them.
    */
   goToLogin(): void {
-    screens.goTo(loginPageUrl() + (entriesBelow() > 0 ? overMain : ""), true);
+    leaveBy(() => screens.goTo(loginPageUrl() + (entriesBelow() > 0 ? overMain : ""), true));
   },
   /** The server no longer knows who is here; the main page keeps what was being typed. */
   sessionEnded(): void {

@@ -5,6 +5,7 @@
 import { WebView } from "@capacitor/core";
 import { place } from "../app/address.ts";
 import { readInPage, writeInPage } from "../app/page-store.ts";
+import { leaveBy } from "../app/screens.ts";
 import { pageAtRest } from "../app/typing.ts";
 import { folderInUse, mendFolder } from "./client-files.ts";
 import { attempt, inTime, promptly } from "./native.ts";
@@ -47,7 +48,7 @@ export function mendPage(): Promise<void> {
     const folder = await laterFolder();
     if (folder === "" || !(await mend(folder))) return;
     await pageAtRest(30_000);
-    location.reload();
+    leaveBy(() => location.reload());
   });
   return looking;
 }

@@ -17,7 +17,7 @@ import { type Models, models, setModels } from "../../app/models.ts";
 import { loadPack, loadTexts } from "../../app/page.ts";
 import { writeInPage } from "../../app/page-store.ts";
 import { phone } from "../../app/phone.ts";
-import { screens } from "../../app/screens.ts";
+import { leaveBy, screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { escapeMarkup } from "../../core/text.ts";
@@ -59,7 +59,7 @@ function offerAgain(text: string): void {
   // a phone may have damaged the texts
   const again = async () => {
     await phone()?.mendPage?.();
-    location.reload();
+    leaveBy(() => location.reload());
   };
   screens.showBox({
     title: "Error",

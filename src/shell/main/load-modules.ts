@@ -15,6 +15,7 @@ import { lpk, mainPack } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { inNearest, loadPack } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
+import { leaveBy } from "../../app/screens.ts";
 import { startUpQueue } from "../../app/start-up.ts";
 import { userButtons } from "../../app/user-parts.ts";
 import type { LangPackTable } from "../../core/lang-pack.ts";
@@ -139,7 +140,7 @@ async function tellLost(names: readonly string[]): Promise<void> {
     { id: "cancel", text: lpk("mob.Later") },
     { id: "again", text: lpk("Refresh") },
   ];
-  if ((await chosen(lpk("err.network"), text, buttons, false)) === "again") location.reload();
+  if ((await chosen(lpk("err.network"), text, buttons, false)) === "again") leaveBy(() => location.reload());
 }
 
 /** Gives those that have not come. */

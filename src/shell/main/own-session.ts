@@ -36,8 +36,6 @@ export function keepToOwnSession(): void {
     noteSessionEnd();
     // most of what is on its way will be refused, too
     await pageAtRest(5000);
-    // a step back breaks off the way there
-    window.addEventListener("popstate", screens.goToLogin);
     screens.goToLogin();
   });
 }
