@@ -9,12 +9,33 @@ export * from "./column-groups.ts";
 export * from "./columns.ts";
 
 /**
- * A record takes methods and getters, never fields: those are set after the reading and would wipe it.
+ * What a list of columns reads, with the rights on it. It takes methods and getters, never fields: those are set after the
+ * reading and would wipe it.
  */
-export class Row {
+export class Columned {
   declare cfgPermInfo: CConfig;
 
+  protected get columns(): Columns {
+    return {};
+  }
+
+  protected may(right: string, bits: number): boolean {
+    return (this.cfgPermInfo.ReadDWord("", right) & bits) !== 0;
+  }
+}
+
+export function withColumns(base: unknown, columns: Columns): never {
+  class Made extends (base as typeof Columned) {
+    protected override get columns(): Columns {
+      return columns;
+    }
+  }
+  return Made as never;
+}
+
+export class Row extends Columned {
   constructor(id: Id = 0, tree?: CConfig) {
+    super();
     this.Import(id, tree ?? new CConfig());
   }
 
@@ -37,14 +58,6 @@ export class Row {
     for (const member of Object.keys(this.columns)) {
       if (member in full) (this as unknown as Bag)[member] = (full as unknown as Bag)[member];
     }
-  }
-
-  protected get columns(): Columns {
-    return {};
-  }
-
-  protected may(right: string, bits: number): boolean {
-    return (this.cfgPermInfo.ReadDWord("", right) & bits) !== 0;
   }
 }
 
@@ -140,21 +153,9 @@ export class FullRecord extends ListRow {
 
 type Made<B> = <const C extends Columns>(columns: C) => RecordClass<Fields<C> & B>;
 
-function make<B extends Row>(base: RecordClass<B>): Made<B> {
-  return (columns) => {
-    const Base = base as unknown as typeof Row;
-    class Made extends Base {
-      protected override get columns(): Columns {
-        return columns;
-      }
-    }
-    return Made as never;
-  };
-}
-
-export const record: Made<Row> = make(Row);
-export const listRow: Made<ListRow> = make(ListRow);
-export const fullRecord: Made<FullRecord> = make(FullRecord);
+export const record: Made<Row> = (columns) => withColumns(Row, columns);
+export const listRow: Made<ListRow> = (columns) => withColumns(ListRow, columns);
+export const fullRecord: Made<FullRecord> = (columns) => withColumns(FullRecord, columns);
 
 type RightTests = Record<string, string | readonly [right: string, bits: number]>;
 type TestNames<R> = {
@@ -171,7 +172,7 @@ export function withRights<A extends unknown[], T extends object, const R extend
 ): new (
   ...args: A
 ) => T & Record<TestNames<R>, () => boolean> {
-  class Made extends (base as unknown as typeof Row) {}
+  class Made extends (base as unknown as typeof Columned) {}
   const add = (name: string, right: string, bits: number) =>
     Object.defineProperty(Made.prototype, name, {
       value(this: Made) {

@@ -19,7 +19,7 @@ import { isAway } from "./away.ts";
 import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { fileName, messageText } from "./message-text.ts";
-import { BASE_IMSG_BASETYPE, GroupAction, groupChange } from "./records.ts";
+import { BASE_IMSG_BASETYPE, GroupAction, groupChange, messageColumns } from "./records.ts";
 
 /** The payload; for what has been read also the time up to which. */
 type Event = readonly (string | undefined)[];
@@ -71,7 +71,7 @@ export class CInstantMessagerCtl {
   LongPollingImMsg([, payload = ""]: Event): void {
     const tree = new CConfig();
     tree.OpenIni(payload);
-    const read = CImMsg.read(tree);
+    const read = CImMsg.read(readColumns(messageColumns, tree));
     const message = this.mdl.GetMsgEntityById(read.stId) ?? read;
     const isOwn = message.nFrom === this.userId;
     const id = isOwn || ConJIDIsGrpID(message.stTo) ? message.stTo : String(message.nFrom);

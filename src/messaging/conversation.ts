@@ -1,8 +1,8 @@
 import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
-import { CConfig } from "../core/config.ts";
+import type { CConfig } from "../core/config.ts";
 import { ReadTime } from "../core/date-time.ts";
-import { BASE_IMSG_BASETYPE, type MessageRecord, readMessage, userCutPoint } from "./records.ts";
+import { BASE_IMSG_BASETYPE, type MessageRecord, userCutPoint } from "./records.ts";
 import { latestOf, Unread } from "./unread.ts";
 
 /** The other user's id, or the group's: those are too long for a number. */
@@ -45,8 +45,7 @@ export class CImMsg {
     return Object.assign(this, Object.fromEntries(known.filter(([, value]) => value !== undefined)));
   }
 
-  static read(given: MessageRecord | CConfig): CImMsg {
-    const record = given instanceof CConfig ? readMessage(given) : given;
+  static read(record: MessageRecord): CImMsg {
     const message = new CImMsg(record.stId, record.cfgArgs);
     message.AssignFrom({ ...record, stTime: ReadTime(record.stSent), stType: record.stType || BASE_IMSG_BASETYPE.TXT });
     message.stSent = record.stSent;

@@ -1,19 +1,6 @@
 /** What travels of messages, between client and server: the practice server reads and writes the same columns. */
-import type { CConfig } from "../core/config.ts";
 import { NOT_VALID_Number } from "../core/date-time.ts";
-import {
-  bool,
-  dword,
-  type Fields,
-  given,
-  nonZero,
-  qword,
-  readColumns,
-  rows,
-  signed,
-  subtree,
-  text,
-} from "../core/record.ts";
+import { bool, dword, type Fields, given, nonZero, qword, rows, signed, subtree, text } from "../core/record.ts";
 
 /** TEMPSYS never travels: lines that the client adds for itself. */
 export const BASE_IMSG_BASETYPE = { TXT: "TXT", ATT: "ATT", GRP: "GRP", TEMPSYS: "TEMPSYS" } as const;
@@ -81,8 +68,6 @@ export const asked = {
   /** One token makes one message: the client asks again when an answer got lost. */
   text: { stConJId: qword("To"), stMsg: text("Body"), stToken: text("Token") },
 };
-
-export const readMessage = (tree: CConfig): MessageRecord => readColumns(messageColumns, tree);
 
 /** Joined by commas; a single one may be a number. */
 export const idsOf = (list: string | number): number[] =>

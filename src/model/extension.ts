@@ -1,5 +1,5 @@
 import { CConfig } from "../core/config.ts";
-import { type Columns, type Fields, readColumns, writeColumns } from "../core/record.ts";
+import { Columned, type Columns, type Fields, readColumns, withColumns, writeColumns } from "../core/record.ts";
 import { CBaseModel } from "../net/base-model.ts";
 
 /** What business modules keep of a user or a site: their sections and the rights on them. */
@@ -8,11 +8,9 @@ export interface RecordExtInfo {
   cfgPermInfo: CConfig;
 }
 
-/** Takes methods and getters, never fields: those are set after the reading and would wipe it. */
-export class Extension {
-  declare cfgPermInfo: CConfig;
-
+export class Extension extends Columned {
   constructor(info: RecordExtInfo = { cfgExt: new CConfig(), cfgPermInfo: new CConfig() }) {
+    super();
     this.Import(info);
   }
 
@@ -24,24 +22,10 @@ export class Extension {
   Export({ cfgExt }: RecordExtInfo): void {
     writeColumns(this.columns, cfgExt, this);
   }
-
-  protected get columns(): Columns {
-    return {};
-  }
-
-  protected may(section: string, bits: number): boolean {
-    return (this.cfgPermInfo.ReadDWord("", section) & bits) !== 0;
-  }
 }
 
-export function extension<const C extends Columns>(columns: C): new (info?: RecordExtInfo) => Fields<C> & Extension {
-  class Made extends Extension {
-    protected override get columns(): Columns {
-      return columns;
-    }
-  }
-  return Made as never;
-}
+export const extension = <const C extends Columns>(columns: C): (new (info?: RecordExtInfo) => Fields<C> & Extension) =>
+  withColumns(Extension, columns);
 
 /** Keeps the extension of the user or site that a form works on. */
 export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {

@@ -84,10 +84,12 @@ export abstract class Service extends CBaseModel {
    * `call` is "POST Get". `takes` is what a good answer changes, or columns for the argument.
    * With `none` the callback gets the value first, `none` for a failure.
    */
-  protected request<
-    const S extends Column<never> | Column<unknown> | Columns | (() => CConfig) | undefined = undefined,
-    V = void,
-  >(call: string, sends?: S, takes?: (answer: CConfig, ...given: Given<S>) => V, none?: V): Operation<Given<S>, V>;
+  protected request<const S extends Sends = undefined, V = void>(
+    call: string,
+    sends?: S,
+    takes?: (answer: CConfig, ...given: Given<S>) => V,
+    none?: V,
+  ): Operation<Given<S>, V>;
   protected request<const S extends Columns, const R extends Columns>(
     call: string,
     sends: S,
