@@ -100,7 +100,7 @@ export function writeRequest(request: Request, user: Person): CConfig {
       stComments: comments,
       cfgForm: form,
     })),
-    gAttachments: request.files,
+    iAttInfo: { GetAttInfo: () => request.files },
     cfgDiz,
   };
   return writeColumns(requestColumns, new CConfig(), values, true);

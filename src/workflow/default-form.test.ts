@@ -31,7 +31,7 @@ it("shows every value in its section, additional fields last, and gives each bac
   tree.WriteString("A\\Additional Fields", "*Must", "m");
   tree.WriteBool("A\\Inner", "Yes", false);
   tree.WriteDouble("B", "Rate", 1.234);
-  models().GetWorkFlowMgr().SetCurWf(new CWorkFlow().Import("7", new CConfig()));
+  models().GetWorkFlowMgr().SetCurWf(new CWorkFlow("7", new CConfig()));
   const form = await open(tree);
   expect(form.groups.map(({ title }) => title)).toEqual(["A", "Inner", "Additional Fields", "B"]);
   expect(field(form, "A_User").text).toBe("Old name");
@@ -79,7 +79,7 @@ it("a number that an additional field asks for is still missing when its draft i
   const form = await open(columns);
   field(form, "Additional Fields_*Rate").input(0);
   const draft = form.export();
-  const request = new CWorkFlow().Import("7", new CConfig());
+  const request = new CWorkFlow("7", new CConfig());
   request.cfgScheme.Import("", columns);
   models().GetWorkFlowMgr().SetCurWf(request);
   const again = await open(draft);

@@ -127,7 +127,7 @@ it.each([
   [false, "Normal, Late"],
 ])("whoever reads a submitted request sees today's states: %j", async (bOk, first) => {
   list.mockResolvedValue(bOk ? { bOk, value: recorded("N", "H", "S") } : { bOk, stErrId: "", stErrMsg: "" });
-  const request = new CWorkFlow().Import("7", tree("State:DWORD=2"));
+  const request = new CWorkFlow("7", tree("State:DWORD=2"));
   await forms.open(stored, { editable: false, request });
   expect(texts()).toEqual([
     ["2024-03-01", first, "Absent"],

@@ -92,7 +92,7 @@ const types: [string, { id: number }, new () => object, stored: string][] = [
 
 it.each(types)("%s", async (_, type, Model, stored) => {
   const scheme = requestsOf(practice.server.company).schemes.find(({ id }) => id === type.id);
-  const request = new CWorkFlow().Import("7", tree("Scheme\\Type:DWORD=0"));
+  const request = new CWorkFlow("7", tree("Scheme\\Type:DWORD=0"));
   for (const [index, { path, args }] of (scheme?.steps ?? []).entries()) {
     request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", path);
     if (args) request.cfgScheme.Insert(`Approver Path\\0${index}\\Args`, args);

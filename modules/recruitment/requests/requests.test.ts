@@ -46,7 +46,7 @@ describe("a requisition", () => {
   });
 
   it("shows on every form how its hires were allocated, and sends nothing of it", async () => {
-    const request = new CWorkFlow().Import(
+    const request = new CWorkFlow(
       "7",
       tree("[Supplements]\nSuccessor:QWORD=8\n[Supplements\\JobCount Alloc.]\n11:DWORD=2\n:DWORD=3"),
     );
@@ -207,7 +207,7 @@ describe("an interview", () => {
       ~~RawValue01:STRING=Old Tom`;
     const { open } = tryForms(practice, interview, CWftInterview);
     const scheme = requestsOf(practice.server.company).schemes.find(({ type }) => type === interview.id)!;
-    const request = new CWorkFlow().Import("7", tree(""));
+    const request = new CWorkFlow("7", tree(""));
     for (const [index, { path, args }] of scheme.steps.entries()) {
       request.cfgScheme.WriteString(`Approver Path\\0${index}`, "Def.", path);
       if (args) request.cfgScheme.Insert(`Approver Path\\0${index}\\Args`, args);
@@ -226,7 +226,7 @@ describe("an interview", () => {
   });
 
   it("has its interviewers in the order of the steps, and keeps who was chosen for the eleventh", async () => {
-    const request = new CWorkFlow().Import("7", tree(""));
+    const request = new CWorkFlow("7", tree(""));
     for (let step = 0; step < 12; step += 1) {
       const path = `Approver Path\\${String(step).padStart(2, "0")}`;
       request.cfgScheme.WriteString(path, "Def.", [2, 10].includes(step) ? "S," : "M,1");
@@ -349,7 +349,7 @@ describe("a hire", () => {
   it("has no answers yet when the server made it for its first file", async () => {
     const { model, open, columns } = tryForms(practice, hire, CWftHire);
     const status = () => model.fields["Hire Info"].Status;
-    const request = new CWorkFlow().Import("7", tree(""));
+    const request = new CWorkFlow("7", tree(""));
     request.cfgScheme.WriteDWord("Additional Fields", "*Days", 0);
     const days = (of: typeof form) => of.find("Additional Fields_*Days") as Field;
     const form = await open(`${columns()}\n[Additional Fields]\n*Days:DWORD=0`, { request });

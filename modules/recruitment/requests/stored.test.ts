@@ -126,7 +126,7 @@ it("a record that an interviewer has only saved opens as it was", async () => {
   const { open, columns } = tryForms(practice, interview, CWftInterview);
   const stored = tree(columns(1));
   stored.Import("", tree(record));
-  const form = await open(stored.SaveIni(), { level: 2, request: new CWorkFlow().Import("7", new CConfig()) });
+  const form = await open(stored.SaveIni(), { level: 2, request: new CWorkFlow("7", new CConfig()) });
   const { "!Suitable Job": job, Method } = (form.fields as unknown as CWftInterview["fields"])["Interview Record"];
   expect([job.text, Method.text]).toEqual(["销售代表", "Mail / Express"]);
   job.input(5);

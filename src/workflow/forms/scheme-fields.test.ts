@@ -72,7 +72,7 @@ it("columns of a scheme are fields of their kinds, lists among them, and formula
     },
     rules: { Sheet: sheetRules },
   };
-  const request = new CWorkFlow().Import("7", answer);
+  const request = new CWorkFlow("7", answer);
   const live = await openForm(declared, new model(), form, { isBlank: true, isNew: false, options, request });
   const grid = live.fields.Sheet!.Grid as unknown as Rows;
   const cells = () => grid.items.map((row) => Object.values(row) as Field[]);

@@ -209,7 +209,7 @@ it("what other code fills in without reading a request has the columns of the op
   });
   models()
     .GetWorkFlowMgr()
-    .SetCurWf(new CWorkFlow().Import("7", ini("[Form\\A]\nKeep:BOOL=true\nPayer:STRING=1\n!Payer:STRING=x")));
+    .SetCurWf(new CWorkFlow("7", ini("[Form\\A]\nKeep:BOOL=true\nPayer:STRING=1\n!Payer:STRING=x")));
   const [model, written] = [new (formModel({ A }))(), new CConfig()];
   model.ResetA({ bKeep: false, stPayer: "11" });
   model.ExportA(written);

@@ -2,16 +2,35 @@
 
 import type { CConfig } from "../../core/config.ts";
 import { NOT_VALID_Number } from "../../core/date-time.ts";
-import { bool, day, dword, given, nested, nonZero, qword, record, rows, subtree, text } from "../../core/record.ts";
-import { attachmentRows } from "../../discussion/attachments.ts";
+import {
+  bool,
+  type Column,
+  day,
+  dword,
+  given,
+  nested,
+  nonZero,
+  ownId,
+  qword,
+  record,
+  rows,
+  subtree,
+  text,
+} from "../../core/record.ts";
+import { attachments } from "../../discussion/attachments.ts";
 
+/** "" for none. */
+const orNone = (id: Column<string>): Column<string> => ({
+  ...id,
+  read: (tree, name) => id.read(tree, name).replace(/^0$/, ""),
+});
 const instant = (name: string) => qword(name, String(NOT_VALID_Number));
 
 /** POST /KVB/GEN/WFE/Get. */
 export const requestColumns = {
-  stId: qword("ID"),
+  stId: orNone(ownId()),
   stTime: instant("Timestamp"),
-  stReferencedBy: qword("ReferencedBy"),
+  stReferencedBy: orNone(qword("ReferencedBy")),
   stEffectiveDay: day("EffectiveDay"),
   nApplicant: dword("Applicant"),
   nNextApprover: dword("NextApprover"),
@@ -44,7 +63,7 @@ export const requestColumns = {
     },
     2,
   ),
-  gAttachments: attachmentRows("Attachments"),
+  iAttInfo: attachments(),
   cfgDiz: subtree("Diz"),
 };
 

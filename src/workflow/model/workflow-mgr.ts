@@ -135,7 +135,7 @@ export class CWorkFlowMgr extends Service {
   GetById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
     const isWanted = this.opened.wish();
     const load = this.request("POST Get", oneRequest, (answer) => {
-      const workflow = new CWorkFlow().Import(id, answer);
+      const workflow = new CWorkFlow(id, answer);
       if (isWanted()) this.own = workflow;
       return workflow;
     });
@@ -144,7 +144,7 @@ export class CWorkFlowMgr extends Service {
 
   /** A request to look at before anything changes; `SetCurWf` then makes it the current one. */
   LoadForView(id: string, o?: Quiet): Promise<Answer<CWorkFlow>> {
-    const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow().Import(id, answer));
+    const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow(id, answer));
     return load({ stId: id, bWithRights: true, ...o });
   }
 
@@ -155,7 +155,7 @@ export class CWorkFlowMgr extends Service {
 
   /** The callback gets the loaded request first, an empty one after a failure. */
   LoadEntityById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
-    const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow().Import(id, answer), new CWorkFlow());
+    const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow(id, answer), new CWorkFlow());
     return load({ stId: id, bWithRights: false }, ...rest);
   }
 

@@ -1,11 +1,10 @@
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { CConfig } from "../../core/config.ts";
+import type { CConfig } from "../../core/config.ts";
 import { ReadTime } from "../../core/date-time.ts";
-import { type Fields, readColumns } from "../../core/record.ts";
+import { computed, type Fields, record } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
-import { CAttMgr } from "../../discussion/attachments.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
 import type { AttachmentRow } from "../../discussion/show-attachment.ts";
 import { TranslateApprovePath } from "./approve-path.ts";
@@ -37,87 +36,23 @@ function approvalRow(step: Fields<typeof requestColumns>["gApprovals"][number]):
 }
 
 /** One request; only its manager fills it. */
-export class CWorkFlow {
-  private data: Fields<typeof requestColumns> = readColumns(requestColumns, new CConfig());
-  iDiz = new CDiscuss();
-  iAttInfo = new CAttMgr();
+export class CWorkFlow extends record({
+  ...requestColumns,
+  iDiz: computed((answer) => new CDiscuss(answer.ObtainSubkeyIfExist("Diz"))),
   /** Names this request to the server before it has an id: a lost answer never makes a second one. */
-  stToken = makeToken();
-
+  stToken: computed(makeToken),
+}) {
   /** A request that the server does not have yet. */
   static begin(nApplicant: number): CWorkFlow {
-    const workflow = new CWorkFlow();
-    workflow.data.nApplicant = nApplicant;
-    return workflow;
+    return Object.assign(new CWorkFlow(), { nApplicant });
   }
 
-  Import(id: string, answer: CConfig): this {
-    this.data = readColumns(requestColumns, answer);
-    if (id) this.data.stId = id;
-    this.iDiz = new CDiscuss(this.data.cfgDiz);
-    this.iAttInfo = new CAttMgr(answer.ObtainSubkeyIfExist("Attachments"));
-    this.stToken = makeToken();
-    return this;
-  }
-
-  get stId(): string {
-    return this.data.stId === "0" ? "" : this.data.stId;
-  }
-  set stId(id: string) {
-    this.data.stId = id;
-  }
-  get nApplicant(): number {
-    return this.data.nApplicant;
-  }
-  get nNextApprover(): number {
-    return this.data.nNextApprover;
-  }
-  get nNextTruestee(): number {
-    return this.data.nNextTruestee;
-  }
-  get nTargetUID(): number {
-    return this.data.nTargetUID;
-  }
-  get nScheme(): number {
-    return this.data.nScheme;
-  }
-  get nSchemeType(): number {
-    return this.data.nSchemeType;
-  }
-  get nState(): number {
-    return this.data.nState;
-  }
-  get stRemarks(): string {
-    return this.data.stRemarks;
-  }
   get stTimestamp(): string {
-    return ReadTime(this.data.stTime);
-  }
-  get stReferencedBy(): string {
-    return this.data.stReferencedBy === "0" ? "" : this.data.stReferencedBy;
-  }
-  get stEffectiveDay(): string {
-    return this.data.stEffectiveDay;
-  }
-  get stExtInfo(): string {
-    return this.data.stExtInfo;
-  }
-  get cfgScheme(): CConfig {
-    return this.data.cfgScheme;
-  }
-  get cfgForm(): CConfig {
-    return this.data.cfgForm;
-  }
-  /** What its next approver has stored. */
-  get cfgDraftForm(): CConfig {
-    return this.data.cfgDraftForm;
-  }
-  get cfgSupplements(): CConfig {
-    return this.data.cfgSupplements;
+    return ReadTime(this.stTime);
   }
 
   get iApr(): { readonly gApprovals: ApprovalStepRow[]; nNextStep: number } {
-    const { gApprovals, nNextStep } = this.data;
+    const { gApprovals, nNextStep } = this;
     return {
       // most only want to know the step
       get gApprovals() {
@@ -131,12 +66,12 @@ export class CWorkFlow {
   SelectStateIsApproved = (): boolean => this.nState === requestState.approved;
   SelectStateIsRejected = (): boolean => this.nState === requestState.rejected;
   SelectStateIsRevoke = (): boolean => this.nState === requestState.revoked;
-  SelectStateCanManage = (): boolean => this.data.bCanManage;
-  SelectStateCanRead = (): boolean => this.data.bCanRead;
-  DizCanEnable = (): boolean => this.data.bDizEnabled;
+  SelectStateCanManage = (): boolean => this.bCanManage;
+  SelectStateCanRead = (): boolean => this.bCanRead;
+  DizCanEnable = (): boolean => this.bDizEnabled;
 
   GetRequestFormInfo(): CConfig {
-    return this.data.cfgForm;
+    return this.cfgForm;
   }
 
   GetSelWorkFlowFinishApproveForm(): ApprovalStepRow[] {
@@ -147,7 +82,7 @@ export class CWorkFlow {
   GetSelWorkFlowApproveWfsTypeCol(): ApprovalStepRow[] {
     const form = this.stepInfo("Step Fields").Export();
     // some types have their fields in the scheme's options
-    const nUseNextStep = this.data.nNextStep + 1;
+    const nUseNextStep = this.nNextStep + 1;
     const step = { cfgForm: form, cfgScheme: this.cfgScheme, nUseNextStep };
     hooks.DoEditWfeGetApproveFormCallback(this.nSchemeType, step);
     if (form.IsEmpty()) return [];
@@ -164,7 +99,7 @@ export class CWorkFlow {
     return this.cfgScheme.ReadString("Default Comments", stepKey(step - 1));
   }
   GetApproveDraftComments(): string {
-    return this.data.stDraftComments;
+    return this.stDraftComments;
   }
 
   GetAttInfo(): AttachmentRow[] {
@@ -184,6 +119,6 @@ export class CWorkFlow {
   }
 
   private stepInfo(part: string): CConfig {
-    return this.cfgScheme.ObtainSubkeyIfExist(part).ObtainSubkeyIfExist(stepKey(this.data.nNextStep));
+    return this.cfgScheme.ObtainSubkeyIfExist(part).ObtainSubkeyIfExist(stepKey(this.nNextStep));
   }
 }
