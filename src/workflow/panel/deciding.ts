@@ -2,9 +2,9 @@
 import { hooks } from "../../app/hook-registry.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { guarded } from "../../core/rethrow.ts";
-import { acceptsGaps } from "./before-sending.ts";
 import { contentOf, replace } from "./elsewhere.ts";
 import type { OpenRequest } from "./open-request.ts";
+import { filledIn } from "./sending.ts";
 
 /** Who was asked from elsewhere, such as their to-dos, finds there what else waits for them. */
 function leadToApprovals({ isLeft, panel }: OpenRequest): true {
@@ -19,12 +19,8 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   if (nResult === null) state.missing = "result";
   else state.missing = nResult === 1 && stComments === "" ? "comments" : "";
   if (nResult === null || state.missing) return false;
-  const filled = await forms.take(forms.approval, "final");
+  const filled = await filledIn(open, "final");
   if (!filled) return false;
-  if (filled.form?.check() === false) {
-    open.showInfo();
-    return false;
-  }
   // a step may ask for nothing of its own
   const form = filled.form ?? forms.request.forms.at(-1);
   if (!(await open.consent("OnApprove"))) return false;
@@ -45,10 +41,10 @@ export async function decide(open: OpenRequest): Promise<boolean> {
 }
 
 export async function storeDecision(open: OpenRequest): Promise<boolean> {
-  const { state, forms, manager, panel } = open;
+  const { state, manager, panel } = open;
   const { stId: nId, iApr } = open.request;
-  const filled = await forms.take(forms.approval, "draft");
-  if (!filled || !(await acceptsGaps(open, filled.form))) return false;
+  const filled = await filledIn(open, "draft");
+  if (!filled) return false;
   const record = { nId, nStep: iApr.nNextStep, stComments: state.comments, cfgFormData: filled.read() };
   if (!(await open.consent("OnSaveApprove"))) return false;
   const sent = contentOf(record.stComments, record.cfgFormData);

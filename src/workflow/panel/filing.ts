@@ -9,11 +9,11 @@ import type { FilledForm } from "../forms/form-panel.ts";
 import { dueCitations } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
-import { acceptsGaps } from "./before-sending.ts";
 import { contentOf, replace, showIfOver } from "./elsewhere.ts";
 import { OpenRequest } from "./open-request.ts";
 import { masked } from "./request-facts.ts";
 import { goneRequest } from "./request-lists.ts";
+import { filledIn } from "./sending.ts";
 
 /** Who has just filed a request finds it at the top of their list. */
 function showInLists({ panel, isNew, isLeft }: OpenRequest): void {
@@ -38,9 +38,8 @@ async function store(open: OpenRequest, filled: FilledForm): Promise<boolean> {
 /** Also its files belong to it. */
 export async function save(open: OpenRequest): Promise<boolean> {
   const arrival = open.files.upload.settled();
-  const filled = await open.forms.takeRequest("draft");
-  if (!filled || !(await acceptsGaps(open, filled.form))) return false;
-  if (!(await open.ensureCreated()) || !(await store(open, filled))) return false;
+  const filled = await filledIn(open, "draft");
+  if (!filled || !(await open.ensureCreated()) || !(await store(open, filled))) return false;
   showInLists(open);
   return masked(arrival);
 }
@@ -49,10 +48,9 @@ export async function submit(open: OpenRequest): Promise<boolean> {
   const { manager, panel } = open;
   // one that fails while the form is still being computed counts, too
   const arrival = open.files.upload.settled();
-  const filled = await open.forms.takeRequest("final");
-  if (!filled || filled.form?.check() === false) return false;
+  const filled = await filledIn(open, "final");
   // the first file of a new request waits for the same place on the server
-  if (!(await open.ensureCreated())) return false;
+  if (!filled || !(await open.ensureCreated())) return false;
   if (!(await masked(arrival))) return false;
   const { type } = open;
   const value = open.submitValue(filled);
@@ -101,12 +99,12 @@ export async function renew(open: OpenRequest): Promise<boolean> {
   if (open.isLeft) successor.build();
   else panel.opened.show(successor);
   await panel.opened.run(successor, async () => {
-    const { edited } = successor.forms.request;
+    const { edited } = successor.forms;
     await edited?.settled();
     const from = { nSchemeType, nModelWfeId: stId, cfgModelForm: cfgForm.Export() };
     hooks.DoEditWfeFromModelCallback(successor.panel, nSchemeType, from);
     if (dueCitations(edited?.pickers ?? []).length === 0) return true;
-    const filled = await successor.forms.takeRequest("draft");
+    const filled = await successor.forms.take("draft");
     const isStored = filled !== null && (await store(successor, filled));
     // a citation that is due is input like any other
     edited!.isTouched = !isStored;

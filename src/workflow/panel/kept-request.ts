@@ -37,8 +37,7 @@ interface Input {
   over: Known;
 }
 
-function inputOf({ request, forms, canEdit, words, known }: OpenRequest): Input {
-  const { edited } = canEdit ? forms.request : forms.approval;
+function inputOf({ request, forms: { edited }, words, known }: OpenRequest): Input {
   const form = edited ? edited.input : (awaited.get(request) ?? null);
   return { form, words, over: known };
 }
@@ -54,7 +53,7 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
     token: request.stToken,
     scheme: forms.scheme,
     // an action on a new request begins with its place; once the session is over the server takes nothing
-    isSent: (open.isAsked || (busy && !isNew)) && !hasSessionEnded(),
+    isSent: (open.mayBeThere || (busy && !isNew)) && !hasSessionEnded(),
     isRenewed,
     ...{ area, isDeciding, result },
     input: hasInput || isNew ? inputOf(open) : null,
@@ -75,7 +74,7 @@ export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenReques
   // the same token gives what has been made; in a copy of this tab another request may have begun with the same words
   if (kept?.isSent) {
     request.stToken = kept.token;
-    open.isAsked = isNew;
+    open.mayBeThere = isNew;
   }
   if (kept && !kept.isRenewed) opened.takeWaiting(kept.id);
   if (!kept?.input || !isMeant) {

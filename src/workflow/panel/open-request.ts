@@ -8,6 +8,7 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
+import { Wishes } from "../../core/wishes.ts";
 import type { AttPanel } from "../../discussion/attachment-panel.ts";
 import { CAttMgr } from "../../discussion/attachments.ts";
 import { tellUploadFailure } from "../../discussion/file-upload.ts";
@@ -63,10 +64,11 @@ export class OpenRequest {
   /** While it gets its place on the server. */
   creating: Promise<boolean> | null = null;
   /** The server may have it, also when no answer has come. */
-  isAsked = false;
+  mayBeThere = false;
   /** Which one is on its way. */
   action: Action | null = null;
-  private waiting: ((mayGoOn: boolean) => void) | null = null;
+  /** What is asked of its type: it may still agree to what the user no longer wants. */
+  readonly questions = new Wishes();
 
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
     this.request = request;
@@ -103,11 +105,10 @@ export class OpenRequest {
   }
   get hasInput(): boolean {
     const { canEdit, forms, request, words } = this;
-    const { edited } = canEdit ? forms.request : forms.approval;
     const hasWords = words !== (canEdit ? request.stRemarks : this.presetComments);
     // a file that is on its way is as new as a word
     const isSending = this.files.upload.state.sending > 0;
-    return hasWords || isSending || edited?.isTouched === true || awaited.has(request);
+    return hasWords || isSending || forms.edited?.isTouched === true || awaited.has(request);
   }
   /** An action that is on its way takes along what was typed. */
   get hasUnsavedInput(): boolean {
@@ -140,7 +141,7 @@ export class OpenRequest {
   // ---- its one action ----
 
   async run(action: Action): Promise<boolean> {
-    this.waiting = null;
+    this.questions.goneOn();
     this.failure = "";
     this.state.busy = true;
     this.action = action;
@@ -150,11 +151,6 @@ export class OpenRequest {
       this.action = null;
       this.state.busy = false;
     }
-  }
-
-  /** Its type may still agree to what the user no longer wants. */
-  giveUp(): void {
-    this.waiting = null;
   }
 
   /** Who has left learns at the action's end which request it was. */
@@ -190,17 +186,17 @@ export class OpenRequest {
   consent(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
     const hook = hooks.GetEventCb(this.type, event);
     if (!hook) return Promise.resolve(true);
+    const isOpen = this.questions.wish();
     return new Promise((goOn) => {
-      this.waiting = goOn;
       const end = (mayGoOn: boolean) => {
-        if (this.waiting !== goOn) return;
-        this.waiting = null;
+        if (!isOpen()) return;
+        this.questions.goneOn();
         this.state.busy = true;
         goOn(mayGoOn);
       };
       const ask = async () => {
         if ((await hook.call(this.panel, () => end(true))) === false) end(false);
-        else if (this.waiting === goOn) this.state.busy = false;
+        else if (isOpen()) this.state.busy = false;
       };
       ask().catch((error) => {
         end(false);
@@ -234,10 +230,10 @@ export class OpenRequest {
   }
 
   private async create(): Promise<boolean> {
-    const isFirst = !this.isAsked;
-    this.isAsked = true;
+    const isFirst = !this.mayBeThere;
+    this.mayBeThere = true;
     const answer = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
-    this.isAsked = !answer.bOk && [unanswered, "err.network"].includes(answer.stErrId);
+    this.mayBeThere = !answer.bOk && [unanswered, "err.network"].includes(answer.stErrId);
     if (!answer.bOk) return this.fail("err.wfe.reset", answer);
     // one that was made by an earlier try may have been changed since
     if (isFirst) this.known = knownOf(this.request);

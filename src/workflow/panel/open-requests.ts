@@ -173,7 +173,7 @@ export class OpenRequests {
     MakeSureNeedSaveConfirm({
       fnYesCb: () => void this.act(open, open.canEdit ? save : storeDecision),
       fnNoCb: () => {
-        open.giveUp();
+        open.questions.goneOn();
         this.stepBack(open);
       },
     });

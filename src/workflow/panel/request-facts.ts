@@ -45,7 +45,7 @@ export function masked<T>(wait: Promise<T>): Promise<T> {
 }
 
 /** The type must be known, and have a form for the phone; an extension has its own on the desktop. */
-export async function isShowable(ctl: CWorkflowCtl, type: number, isExtension: boolean): Promise<boolean> {
+export async function isShowable(ctl: CWorkflowCtl, type: number, isExtension = false): Promise<boolean> {
   const title = lpk("Error");
   if (!hooks.IsWftExist(type)) await masked(ctl.typesLoaded);
   const haveAll = hooks.IsWftExist(type) || (await masked(ctl.loadLostTypes()));

@@ -10,10 +10,12 @@ import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { companyPickers } from "../forms/company-pickers.ts";
 import type { Field, Rows } from "../forms/field.ts";
 import { type FilledForm, WftFormPanel } from "../forms/form-panel.ts";
+import type { LiveForm } from "../forms/live-form.ts";
 import type { GenerateArgs } from "../forms/register-workflow.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import { contentOf } from "./elsewhere.ts";
 import type { OpenRequest } from "./open-request.ts";
+import { isShowable } from "./request-facts.ts";
 import { showFiles } from "./request-files.ts";
 
 const loginUser = (): number => models().GetAppMgr().GetLoginUserId();
@@ -51,6 +53,14 @@ export class RequestForms {
     if (this.scheme !== 0) this.cmbScheme.SetValue({ value: this.scheme });
   }
 
+  /** What is filled in now: the request until it is submitted, then the form of the step that waits. */
+  private get own(): WftFormPanel {
+    return this.open.request.SelectStateIsPreparing() ? this.request : this.approval;
+  }
+  get edited(): LiveForm | undefined {
+    return this.own.edited;
+  }
+
   /** A field by its name: the edited form's own comes before those that are only shown. */
   find(name: string): Field | Rows | undefined {
     const forms = [...this.approval.forms, ...this.request.forms];
@@ -68,20 +78,15 @@ export class RequestForms {
    * What one action sends, with all that is computed; null when it could not be built or computed, which has been told.
    * A draft may lack what the server did not give, what is submitted may not.
    */
-  async take(panel: WftFormPanel, purpose: "draft" | "final"): Promise<FilledForm | null> {
-    await this.choosing;
-    const filled = panel.take();
-    const { form } = filled;
-    const isReady = !form || (purpose === "final" ? await form.complete() : await form.settled());
-    return isReady ? filled : null;
-  }
-
-  /** Without a form there is nothing to store: an empty one would replace what the server has. */
-  async takeRequest(purpose: "draft" | "final"): Promise<FilledForm | null> {
+  async take(purpose: "draft" | "final"): Promise<FilledForm | null> {
     await this.choosing;
     if (!this.open.hasScheme()) return null;
-    const filled = await this.take(this.request, purpose);
-    if (!filled || filled.isReadable) return filled;
+    const filled = this.own.take();
+    const { form } = filled;
+    const isReady = !form || (purpose === "final" ? await form.complete() : await form.settled());
+    if (!isReady) return null;
+    // a step may ask for nothing; an empty request would replace what the server has
+    if (filled.isReadable || this.own === this.approval) return filled;
     ShowError(lpk("Error"), lpk("Unable to accomplish the specified operation"));
     return null;
   }
@@ -162,9 +167,9 @@ export class RequestForms {
     this.request.clear();
     const answer = await models().GetWFSMgr().GetWfsById(scheme, null, null, o);
     if (scheme !== this.scheme) return;
-    const isShowable = answer.bOk && (await panel.isShowable(answer.value.nType, answer.value.bExtension));
+    const canShow = answer.bOk && (await isShowable(panel.ctlWorkFlow, answer.value.nType, answer.value.bExtension));
     if (scheme !== this.scheme) return;
-    if (answer.bOk && isShowable) {
+    if (answer.bOk && canShow) {
       const { nType: nWft, cfgCust } = answer.value;
       const asked = answer.value.GetColFields();
       known.contents.push(contentOf("", asked));

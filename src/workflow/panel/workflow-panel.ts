@@ -41,7 +41,7 @@ export class CWorkFlowPanel implements CardPanel {
   private readonly talk = { about: null as OpenRequest | null };
   /** The schemes under which the user may file requests, once somebody has asked. */
   readonly offered: { schemes?: readonly PickRow[] } = {};
-  private readonly ctlWorkFlow: CWorkflowCtl;
+  readonly ctlWorkFlow: CWorkflowCtl;
 
   constructor(ctlWorkFlow: CWorkflowCtl, lists = new RequestLists()) {
     this.ctlWorkFlow = ctlWorkFlow;
@@ -84,9 +84,6 @@ export class CWorkFlowPanel implements CardPanel {
   get fnCustEditGoBack() {
     return this.shown.fnCustEditGoBack;
   }
-  loadSchemes(): Promise<void> {
-    return this.shown.forms.loadSchemes();
-  }
   findField(name: string) {
     return this.shown.forms.find(name);
   }
@@ -112,16 +109,12 @@ export class CWorkFlowPanel implements CardPanel {
   /** A request that has just been read from the server. */
   async view(request: CWorkFlow, o: EditOptions, isWanted = wish()): Promise<void> {
     void this.lists.learn(request);
-    if (!(await this.isShowable(request.nSchemeType))) return;
+    if (!(await isShowable(this.ctlWorkFlow, request.nSchemeType))) return;
     await fetchNames(request);
     if (request.SelectStateIsPreparing()) await masked(this.opened.idsKnown(request.nScheme));
     if (!isWanted()) return;
     // a tap on a switch or a choice may have begun to change the same one meanwhile
     await showWithInput(this, this.opened.begun(request.stId) ?? new OpenRequest(this, request), o);
-  }
-
-  isShowable(type: number, isExtension = false): Promise<boolean> {
-    return isShowable(this.ctlWorkFlow, type, isExtension);
   }
 
   OnSchemeChange(): Promise<void> {
