@@ -70,7 +70,7 @@ export function writeRequest(request: Request, user: Person): CConfig {
   thread.write(cfgDiz, user);
   const values = {
     stId: request.id,
-    stTime: micros(request.changed),
+    stTimestamp: micros(request.changed),
     stReferencedBy: request.referencedBy,
     stEffectiveDay: request.effective === 0 ? "" : ReadDate(micros(request.effective)),
     nApplicant: request.applicant.id,

@@ -38,19 +38,19 @@ function writePaths({ header }: Call, tree: CConfig): CConfig {
 
 function writeList(requests: readonly Request[]): CConfig {
   const list = requests.map((request) => ({
-    stId: request.id,
-    nApplicant: request.applicant.id,
-    stDepartment: request.applicant.department,
-    nState: request.state,
-    stTime: micros(request.changed),
-    stSubmitTime: micros(request.submitted),
-    nNextApprover: request.approver,
-    nNextTruestee: request.trustee,
-    nType: request.scheme.type,
-    nScheme: request.scheme.id,
-    nTargetUID: request.target,
-    stExtInfo: extInfoOf(request),
-    stEffectiveDay: request.effective === 0 ? "" : new Date(request.effective).toISOString().slice(0, 10),
+    ID: request.id,
+    Applicant: request.applicant.id,
+    Department: request.applicant.department,
+    State: request.state,
+    Timestamp: micros(request.changed),
+    SubmitTime: micros(request.submitted),
+    NextApprover: request.approver,
+    NextTruestee: request.trustee,
+    Type: request.scheme.type,
+    Scheme: request.scheme.id,
+    TargetUID: request.target,
+    ExtInfo: extInfoOf(request),
+    EffectiveDay: request.effective === 0 ? "" : new Date(request.effective).toISOString().slice(0, 10),
   }));
   const tree = new CConfig();
   requestRows.write(tree, list, true);

@@ -55,15 +55,15 @@ describe("to-dos", () => {
     todos.RemoveTask(["Todo.Remove", gone.id]);
     expect([models().GetTodoMgr().GetTodoTaskCount(), badge, reloads]).toEqual([24, "20+", 1]);
     await todos.list.load({ bIsBottomLoad: true });
-    expect(new Set(todos.list.rows.map(([, id]) => id)).size).toBe(24);
+    expect(new Set(todos.list.rows.map(({ stId }) => stId)).size).toBe(24);
     for (let rest = 24; rest > 20; rest -= 1) todos.RemoveTask(["Todo.Remove", "1"]);
     expect(badge).toBe("20");
     for (let rest = 20; rest > 0; rest -= 1) todos.RemoveTask(["Todo.Remove", "1"]);
     expect(badge).toBe("");
     todos.AddTask(pushed(900));
-    expect([badge, todos.list.rows[0]!.slice(3)]).toEqual([
+    expect([badge, todos.list.rows[0]]).toMatchObject([
       "1",
-      [0, 1, "办公用品申请 request from 林悦 is waiting for your approval"],
+      { nOwner: 0, stType: 1, stCausedBy: "办公用品申请 request from 林悦 is waiting for your approval" },
     ]);
     // told twice
     todos.AddTask(pushed(900));
@@ -95,7 +95,7 @@ describe("to-dos", () => {
     await todos.list.load();
     await vi.waitFor(() => expect([mgr.GetTodoTaskCount(), todos.list.rows.length]).toEqual([26, 20]));
     const newest = own().slice(0, 20);
-    expect(todos.list.rows.map(([, id]) => id)).toEqual(newest.map(({ id }) => id));
+    expect(todos.list.rows.map(({ stId }) => stId)).toEqual(newest.map(({ id }) => id));
   });
 
   it("of a whole night make the lists be read once", async () => {
@@ -185,8 +185,7 @@ describe("to-dos", () => {
     workflow.openRequest = (id) => opened.push(id);
     workflow.RegistWfeTodoCauseByTrans();
     todos.AddTask(pushed(907));
-    todos.open(["907", "907", "", 0, 1, ""]);
-    todos.open(["1", "1", "", 0, 1, ""]);
+    for (const stId of ["907", "1"]) todos.open({ stId, stType: 1 });
     expect([opened, todos.titleOf(1), todos.titleOf(99)]).toEqual([["77"], "Request and Approval", "〈Invalid〉"]);
   });
 });

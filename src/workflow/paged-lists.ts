@@ -50,8 +50,7 @@ export const requests: PagedList<PrecursorQuery> = {
   errorKey: "err.wfe.load",
   async load(query) {
     const answer = await models().GetWorkFlowMgr().RetriveList(query);
-    const ids = (query.ggmixResults ?? []).map((row) => String(row[1]));
-    return answer.bOk ? { bOk: true, value: ids.map((id) => [id, FormatBigId(id), id]) } : answer;
+    return answer.bOk ? { bOk: true, value: answer.value.map(({ ID }) => [ID, FormatBigId(ID), ID]) } : answer;
   },
 };
 

@@ -12,7 +12,7 @@ import { CConfig } from "../core/config.ts";
 import type { Answer } from "../model/service.ts";
 import { PageList, type PageSource } from "../ui/page-list.ts";
 import { PlaySound } from "../ui/sound.ts";
-import type { TodoListRow, TodoRecord } from "./model/todo-mgr.ts";
+import type { TodoRecord } from "./model/todo-mgr.ts";
 import TodoListView from "./TodoListView.vue";
 
 const mostCounted = 20;
@@ -38,9 +38,9 @@ function strangerIn(id: string): number | null {
 
 /** What the server pushes of to-dos. */
 export class CTodoTaskCtl {
-  readonly list = new PageList<TodoListRow>({
+  readonly list = new PageList<TodoRecord>({
     load: (page) => this.loadPage(page),
-    id: (row) => row[1],
+    id: ({ stId }) => stId,
     failed: (answer) => showFailure("err.todo.loadlist", answer),
   });
 
@@ -73,10 +73,10 @@ export class CTodoTaskCtl {
     });
   }
 
-  private async loadPage(page: Parameters<PageSource<TodoListRow>["load"]>[0]): Promise<Answer<TodoListRow[]>> {
+  private async loadPage(page: Parameters<PageSource<TodoRecord>["load"]>[0]): Promise<Answer<TodoRecord[]>> {
     this.loading += 1;
     const answer = await models().GetTodoMgr().RetriveList(page);
-    const strangers = new Set(answer.bOk ? answer.value.flatMap(([, id]) => strangerIn(id) ?? []) : []);
+    const strangers = new Set(answer.bOk ? answer.value.flatMap(({ stId }) => strangerIn(stId) ?? []) : []);
     await Promise.all([...strangers].map((id) => models().GetUserMgr().fetchName(id)));
     this.loading -= 1;
     this.UpdateMainPanelTodoCount();
@@ -99,7 +99,7 @@ export class CTodoTaskCtl {
     const tree = new CConfig();
     tree.OpenIni(payload ?? "");
     const todos = models().GetTodoMgr();
-    const isKnown = this.list.rows.some((row) => row[1] === tree.ReadQWord("", "ID"));
+    const isKnown = this.list.rows.some(({ stId }) => stId === tree.ReadQWord("", "ID"));
     const todo = todos.GetTodoTaskObj(tree);
     if (!isKnown) todos.AddTaskCount();
     this.AddTodoListItem(todo);
@@ -109,9 +109,7 @@ export class CTodoTaskCtl {
     if (phone()) this.notify(todo, tree.ReadQWord("Content", "WfID"));
   }
 
-  AddTodoListItem({ stKey, stId, stTimestamp, nOwner, stType, stCausedBy }: TodoRecord): void {
-    this.list.prepend([stKey, stId, stTimestamp, nOwner, stType, stCausedBy]);
-  }
+  AddTodoListItem = (todo: TodoRecord): void => this.list.prepend(todo);
   RemoveTodoListItem = (id: string): void => this.list.remove(id);
 
   private notify({ stId, stType }: TodoRecord, request: string): void {
@@ -152,7 +150,7 @@ export class CTodoTaskCtl {
   /** The title that the type of a to-do registered. */
   titleOf = (type: number): string => hooks.GetAllTodoTaskType()[type] || lpk("<Invalid>");
 
-  open([, id, , , type]: TodoListRow): void {
-    hooks.ShowEditorByTodoType(type, id);
+  open({ stId, stType }: Pick<TodoRecord, "stId" | "stType">): void {
+    hooks.ShowEditorByTodoType(stType, stId);
   }
 }

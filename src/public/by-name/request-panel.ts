@@ -3,7 +3,8 @@ import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
 import type { GenerateArgs } from "../../workflow/forms/register-workflow.ts";
-import type { ListName, RequestRow } from "../../workflow/panel/request-lists.ts";
+import type { RequestRow } from "../../workflow/model/workflow-mgr.ts";
+import type { ListName } from "../../workflow/panel/request-lists.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { addOperations, addValues } from "./add-operations.ts";
 

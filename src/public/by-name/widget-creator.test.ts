@@ -11,12 +11,11 @@ import { ctlWidgetCreator, isTimeOfDay } from "./widget-creator.ts";
 function requests(count: number) {
   const asked: number[] = [];
   const server = { asked, fails: false };
-  const RetriveList = async (query: { nOffset: number; nLimit: number; ggmixResults?: unknown[][] }) => {
+  const RetriveList = async (query: { nOffset: number; nLimit: number }) => {
     asked.push(query.nOffset);
     if (server.fails) return { bOk: false, stErrId: "err.network", stErrMsg: "" };
     const length = Math.max(0, Math.min(query.nLimit, count - query.nOffset));
-    query.ggmixResults = Array.from({ length }, (_, index) => ["", String(query.nOffset + index + 1)]);
-    return { bOk: true, value: [] };
+    return { bOk: true, value: Array.from({ length }, (_, index) => ({ ID: String(query.nOffset + index + 1) })) };
   };
   setModels({ GetWorkFlowMgr: () => ({ RetriveList }) } as unknown as Models);
   return server;

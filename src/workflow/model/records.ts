@@ -1,7 +1,6 @@
 /** Requests, schemes and to-dos on the wire; the practice server answers with the same columns. */
 
 import type { CConfig } from "../../core/config.ts";
-import { NOT_VALID_Number } from "../../core/date-time.ts";
 import {
   bool,
   type Column,
@@ -16,6 +15,7 @@ import {
   rows,
   subtree,
   text,
+  time,
 } from "../../core/record.ts";
 import { attachments } from "../../discussion/attachments.ts";
 
@@ -24,12 +24,13 @@ const orNone = (id: Column<string>): Column<string> => ({
   ...id,
   read: (tree, name) => id.read(tree, name).replace(/^0$/, ""),
 });
-const instant = (name: string) => qword(name, String(NOT_VALID_Number));
+/** Read as local text; a server writes its microseconds. */
+const instant = (name: string): Column<string> => ({ ...time(name), write: qword(name).write });
 
 /** POST /KVB/GEN/WFE/Get. */
 export const requestColumns = {
   stId: orNone(ownId()),
-  stTime: instant("Timestamp"),
+  stTimestamp: instant("Timestamp"),
   stReferencedBy: orNone(qword("ReferencedBy")),
   stEffectiveDay: day("EffectiveDay"),
   nApplicant: dword("Applicant"),
@@ -69,19 +70,19 @@ export const requestColumns = {
 
 /** A row of POST /KVB/GEN/WFE/RetriveList, in the list's order. */
 export const requestRow = {
-  stId: qword("ID"),
-  nApplicant: dword("Applicant"),
-  stDepartment: text("Department"),
-  nState: dword("State"),
-  stTime: instant("Timestamp"),
-  stSubmitTime: instant("SubmitTime"),
-  nNextApprover: dword("NextApprover"),
-  nNextTruestee: dword("NextTruestee"),
-  nType: dword("Type"),
-  nScheme: dword("Scheme"),
-  nTargetUID: dword("TargetUID"),
-  stExtInfo: text("ExtInfo"),
-  stEffectiveDay: day("EffectiveDay"),
+  ID: qword("ID"),
+  Applicant: dword("Applicant"),
+  Department: text("Department"),
+  State: dword("State"),
+  Timestamp: instant("Timestamp"),
+  SubmitTime: instant("SubmitTime"),
+  NextApprover: dword("NextApprover"),
+  NextTruestee: dword("NextTruestee"),
+  Type: dword("Type"),
+  Scheme: dword("Scheme"),
+  TargetUID: dword("TargetUID"),
+  ExtInfo: text("ExtInfo"),
+  EffectiveDay: day("EffectiveDay"),
 };
 export const requestRows = rows("Content", requestRow, 4);
 

@@ -1,15 +1,12 @@
 import { hooks } from "../../app/hook-registry.ts";
 import type { CConfig } from "../../core/config.ts";
-import { ReadTime } from "../../core/date-time.ts";
 import { dword, type Fields, readColumns } from "../../core/record.ts";
 import { type Answer, type Operation, Service } from "../../model/service.ts";
 import { todoColumns, todoPage } from "./records.ts";
 
 export type CTodo = Fields<typeof todoColumns>;
 
-/** Row key, id, time, owner, type, text. */
-export type TodoListRow = [stKey: string, ID: string, Timestamp: string, Owner: number, Type: number, CausedBy: string];
-
+/** A row of the list; others know its columns by their places. */
 export interface TodoRecord {
   stKey: string;
   stId: string;
@@ -29,7 +26,7 @@ interface Page {
 export class CTodoMgr extends Service {
   path = "/KVB/LCore/Todo";
   private readonly known = new Map<string, CTodo>();
-  private page: TodoListRow[] = [];
+  private page: TodoRecord[] = [];
   private count = 0;
   /** Requests by their number: an answer counts only when it knows more than what was heard last. */
   private asked = 0;
@@ -40,15 +37,15 @@ export class CTodoMgr extends Service {
   }
 
   /** The text is asked for when the item is known: the type's own text looks it up. */
-  private row(todo: CTodo): TodoListRow {
+  private row(todo: CTodo): TodoRecord {
     this.known.set(todo.stId, todo);
-    const { stId, stTime, nOwner, nType } = todo;
-    return [stId, stId, ReadTime(stTime), nOwner, nType, hooks.GetCauseByWithTodoTaskTypeCallback(nType, stId)];
+    const { stId, stTime: stTimestamp, nOwner, nType: stType } = todo;
+    const stCausedBy = hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId);
+    return { stKey: stId, stId, stTimestamp, nOwner, stType, stCausedBy };
   }
 
   GetTodoTaskObj(tree: CConfig): TodoRecord {
-    const [stKey, stId, stTimestamp, nOwner, stType, stCausedBy] = this.row(readColumns(todoColumns, tree));
-    return { stKey, stId, stTimestamp, nOwner, stType, stCausedBy };
+    return this.row(readColumns(todoColumns, tree));
   }
 
   /** From the lists that the client starts with: how many wait. */
@@ -85,7 +82,7 @@ export class CTodoMgr extends Service {
     }) as Operation<[Page], V>;
   }
 
-  RetriveList: Operation<[Page], TodoListRow[]> = (...asked) =>
+  RetriveList: Operation<[Page], TodoRecord[]> = (...asked) =>
     this.askForPage((todos) => {
       this.page = todos.map((todo) => this.row(todo));
       return this.page;
@@ -93,7 +90,7 @@ export class CTodoMgr extends Service {
 
   RetriveCount = (): Promise<Answer> => this.askForPage(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
 
-  GetTodoInfo(): TodoListRow[] {
-    return this.page;
+  GetTodoInfo(): unknown[][] {
+    return this.page.map(Object.values);
   }
 }

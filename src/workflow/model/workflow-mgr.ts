@@ -3,7 +3,6 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
-import { ReadTime } from "../../core/date-time.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import { bool, type Fields, qword, writeColumns } from "../../core/record.ts";
 import { guarded } from "../../core/rethrow.ts";
@@ -33,78 +32,32 @@ export interface ApprovalRecord {
   cfgFormData: CConfig;
 }
 
-/** A row of a list, by the names of its 23 columns. */
-export const listColumns = [
-  "SequenceId",
-  "ID",
-  "Applicant",
-  "Department",
-  "State",
-  "Timestamp",
-  "SubmitTime",
-  "NextApprover",
-  "NextTruestee",
-  "Type",
-  "Scheme",
-  "TargetUID",
-  "ExtInfo",
-  "EffectiveDay",
-  "ApplicantDisValue",
-  "TargetUIDDisValue",
-  "TypeDisValue",
-  "SchemeDisValue",
-  "ExtInfoDesc",
-  "bAlignRight",
-  "IdDisplayValue",
-  "StateDisValue",
-  "NextOperDisavlue",
-] as const;
-export type CWorkFlowListRow = unknown[];
-
-type ListRow = Fields<typeof requestRow>;
-
-/** What the type of a request says about it; modules bring their types after the page's start. */
-export function typeColumns(nWftId: number, stExtInfo: string, stWfeId: string) {
-  const type = hooks.GetWftEntityById(nWftId);
+/** What its type and scheme say about a request; modules bring their types after the page's start. */
+export function typeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof requestRow>) {
+  const type = hooks.GetWftEntityById(Type);
   const translator = hooks.GetWftExtInfoTransObj(type?.stCategory ?? "");
-  const translate = () => translator?.fnTransCb({ nWftId, stExtInfo, stWfeId }).stDesc;
+  const translate = () => translator?.fnTransCb({ nWftId: Type, stExtInfo: ExtInfo, stWfeId: ID }).stDesc;
   return {
     TypeDisValue: type?.stName ?? "",
-    ExtInfoDesc: (stExtInfo !== "" && guarded(translate)) || "",
+    SchemeDisValue: models().GetWFSMgr().GetNameById(Scheme),
+    ExtInfoDesc: (ExtInfo !== "" && guarded(translate)) || "",
     bAlignRight: translator?.bAlignRight ?? false,
   };
 }
 
-const shownTime = (time: string): string => (time === "0" ? "" : ReadTime(time));
-
-function listRow(row: ListRow, index: number): CWorkFlowListRow {
-  const users = models().GetUserMgr();
-  const cells: Record<(typeof listColumns)[number], unknown> = {
-    SequenceId: index,
-    ID: row.stId,
-    Applicant: row.nApplicant,
-    Department: row.stDepartment,
-    State: row.nState,
-    Timestamp: shownTime(row.stTime),
-    SubmitTime: shownTime(row.stSubmitTime),
-    NextApprover: row.nNextApprover,
-    NextTruestee: row.nNextTruestee,
-    Type: row.nType,
-    Scheme: row.nScheme,
-    TargetUID: row.nTargetUID,
-    ExtInfo: row.stExtInfo,
-    EffectiveDay: row.stEffectiveDay,
-    ApplicantDisValue: users.GetUserNameById(row.nApplicant),
-    TargetUIDDisValue: users.GetUserNameById(row.nTargetUID),
-    SchemeDisValue: models().GetWFSMgr().GetNameById(row.nScheme),
-    ...typeColumns(row.nType, row.stExtInfo, row.stId),
-    IdDisplayValue: row.stId,
-    // the page that shows the list fills these in
-    StateDisValue: "",
-    NextOperDisavlue: "",
-  };
-  return listColumns.map((name) => cells[name]);
-}
+/** Others know its 23 columns by their places. */
+const listRow = (row: Fields<typeof requestRow>, SequenceId: number) => ({
+  SequenceId,
+  ...row,
+  ApplicantDisValue: models().GetUserMgr().GetUserNameById(row.Applicant),
+  TargetUIDDisValue: models().GetUserMgr().GetUserNameById(row.TargetUID),
+  ...typeColumns(row),
+  IdDisplayValue: row.ID,
+  // the page that shows the list fills these in
+  StateDisValue: "",
+  NextOperDisavlue: "",
+});
+export type RequestRow = ReturnType<typeof listRow>;
 
 type Rest = [fnCb?: Callback | null, scope?: unknown, o?: Quiet];
 
@@ -198,8 +151,8 @@ export class CWorkFlowMgr extends Service {
   RemoveWorkFlow = this.request("DELETE Remove", qword("ID"));
   SetRefBy = this.request("PUT SetRefBy", { stCited: qword("Cited"), stRefBy: qword("RefBy") });
 
-  /** Leaves the page's rows in the query. */
-  RetriveList: Operation<[WorkflowListQuery], CWorkFlowListRow[]> = (query, fnCb, scope, o) => {
+  /** Leaves the page's rows in the query, too. */
+  RetriveList: Operation<[WorkflowListQuery], RequestRow[]> = (query, fnCb, scope, o) => {
     const { nExportFor = 0, nOffset = 0, nLimit = models().GetBrowserMgr().GetDefaultItemsPerPage() } = query;
     // for who decides it says which of the two lists they want, and is no state of a request
     const nState = [1, 2].includes(nExportFor) ? 0 : query.nState;
@@ -208,8 +161,9 @@ export class CWorkFlowMgr extends Service {
       "POST RetriveList",
       () => writeColumns(requestQuery, new CConfig(), asked),
       (answer) => {
-        query.ggmixResults = requestRows.read(answer, "").map(listRow);
-        return query.ggmixResults;
+        const list = requestRows.read(answer, "").map(listRow);
+        query.ggmixResults = list.map(Object.values);
+        return list;
       },
     );
     return ask(fnCb, scope, o ?? { bShowLoadMask: query.bShowLoadMask });

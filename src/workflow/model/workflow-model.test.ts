@@ -155,7 +155,7 @@ describe("a request", () => {
     const mgr = (await as(employee)).GetWorkFlowMgr();
     const rows = await mgr.RetriveList({ nExportFor: 0, nLimit: 2 });
     if (!rows.bOk) throw new Error(rows.stErrId);
-    const [first, second] = rows.value.map((row) => String(row[1])) as [string, string];
+    const [first, second] = rows.value.map((row) => row.ID) as [string, string];
     const told: unknown[] = [];
     await Promise.all([
       mgr.GetById(
@@ -212,13 +212,13 @@ describe("lists of requests", () => {
     const mgr = (await as(manager)).GetWorkFlowMgr();
     const waiting = await mgr.RetriveList({ nExportFor: 1, nState: 0, nLimit: 100 });
     if (!waiting.bOk) throw new Error(waiting.stErrId);
-    expect(new Set(waiting.value.map((row) => row[4]))).toEqual(new Set([requestState.submitted]));
+    expect(new Set(waiting.value.map((row) => row.State))).toEqual(new Set([requestState.submitted]));
     // the head of development has named the manager as trustee
-    expect(waiting.value.filter((row) => row[8] === manager)).toHaveLength(3);
+    expect(waiting.value.filter((row) => row.NextTruestee === manager)).toHaveLength(3);
     const decided = await mgr.RetriveList({ nExportFor: 2, nState: 1, nLimit: 200 });
     expect(decided.bOk && decided.value.length).toBe(113);
     await as(clerk);
-    const [id] = waiting.value.map((row) => String(row[1]));
+    const [id] = waiting.value.map((row) => row.ID);
     server.company.people.get(clerk)!.account!.rights = {};
     expect(await models().GetWorkFlowMgr().GetById(id!)).toMatchObject({ stErrId: "err.wfe.not_exist" });
   });
@@ -231,7 +231,7 @@ describe("lists of requests", () => {
       hooks.AddWftExtInfoTransObj({ stCategory: "Plain", bAlignRight: true, fnTransCb });
     const first = async () => {
       const answer = await mgr.RetriveList({ nExportFor: 0, nWfScheme: office, nState: 3, nLimit: 1 });
-      return answer.bOk ? answer.value[0]!.slice(16, 20) : [];
+      return answer.bOk && Object.values(answer.value[0]!).slice(16, 20);
     };
     translate(({ stExtInfo }) => ({ stColTitle: "", stDesc: `<${stExtInfo.length}>` }));
     expect(await first()).toEqual(["Plain", "办公用品申请", "<18>", true]);

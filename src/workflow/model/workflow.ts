@@ -2,7 +2,6 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
-import { ReadTime } from "../../core/date-time.ts";
 import { computed, type Fields, record } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
@@ -32,7 +31,7 @@ function approvalRow(step: Fields<typeof requestColumns>["gApprovals"][number]):
   const { stId, nApprover, nDelegation, stTime, stCause, stComments, cfgForm } = step;
   const cause = TranslateApprovePath(stCause);
   const delegation = nDelegation === 0 ? lpk("<None>") : nameOf(nDelegation);
-  return [stId, nApprover, nDelegation, ReadTime(stTime), cause, stComments, cfgForm, nameOf(nApprover), delegation];
+  return [stId, nApprover, nDelegation, stTime, cause, stComments, cfgForm, nameOf(nApprover), delegation];
 }
 
 /** One request; only its manager fills it. */
@@ -45,10 +44,6 @@ export class CWorkFlow extends record({
   /** A request that the server does not have yet. */
   static begin(nApplicant: number): CWorkFlow {
     return Object.assign(new CWorkFlow(), { nApplicant });
-  }
-
-  get stTimestamp(): string {
-    return ReadTime(this.stTime);
   }
 
   get iApr(): { readonly gApprovals: ApprovalStepRow[]; nNextStep: number } {

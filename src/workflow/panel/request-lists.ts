@@ -8,20 +8,11 @@ import { Wishes } from "../../core/wishes.ts";
 import type { Failure } from "../../model/service.ts";
 import { PageList } from "../../ui/page-list.ts";
 import { type CWorkFlow, requestState } from "../model/workflow.ts";
-import { listColumns, typeColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
+import { type RequestRow, typeColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
 
 export const goneRequest = "err.wfe.not_exist";
 
 export type ListName = "requests" | "approvals";
-
-type Column = (typeof listColumns)[number];
-/** A row by the names of its columns. */
-type Numbers = "State" | "Applicant" | "NextApprover" | "NextTruestee" | "TargetUID";
-export type RequestRow = Record<Exclude<Column, Numbers | "bAlignRight">, string> &
-  Record<Numbers, number> & { bAlignRight: boolean };
-
-const asRow = (cells: readonly unknown[]): RequestRow =>
-  Object.fromEntries(listColumns.map((name, index) => [name, cells[index]])) as unknown as RequestRow;
 
 /** null: nothing is chosen. */
 export interface Query {
@@ -57,7 +48,7 @@ export class RequestLists {
         const query: WorkflowListQuery = { ...this.queryOf(name), ...page, iTransObj: this };
         const answer = await models().GetWorkFlowMgr().RetriveList(query);
         if (!answer.bOk) return answer;
-        return { bOk: true, value: await this.describe((query.ggmixResults ?? []).map(asRow)) };
+        return { bOk: true, value: await this.describe(answer.value) };
       },
       id: (row) => row.IdDisplayValue,
       failed: (answer) => showFailure("err.wfe.load", answer),
@@ -87,7 +78,7 @@ export class RequestLists {
 
   /** Lists that came before the types of requests learn what these say about them. */
   describeTypes(): void {
-    const describe = (row: RequestRow) => ({ ...row, ...typeColumns(Number(row.Type), row.ExtInfo, row.ID) });
+    const describe = (row: RequestRow) => ({ ...row, ...typeColumns(row) });
     for (const list of [this.requests, this.approvals]) list.change(describe);
   }
 
@@ -135,21 +126,19 @@ export class RequestLists {
       const row = list.rows.find(isMeant);
       // what comes late may be older than the list
       if (!row || nState < row.State) continue;
-      const [learnt] = await this.describe([
-        {
-          ...row,
-          State: nState,
-          Applicant: nApplicant,
-          NextApprover: nNextApprover,
-          NextTruestee: nNextTruestee,
-          TargetUID: nTargetUID,
-          Timestamp: stTimestamp,
-          SubmitTime: row.SubmitTime || (isJustSubmitted ? stTimestamp : ""),
-          ExtInfo: stExtInfo,
-          EffectiveDay: request.stEffectiveDay,
-          ...typeColumns(request.nSchemeType, stExtInfo, stId),
-        },
-      ]);
+      const now = {
+        ...row,
+        State: nState,
+        Applicant: nApplicant,
+        NextApprover: nNextApprover,
+        NextTruestee: nNextTruestee,
+        TargetUID: nTargetUID,
+        Timestamp: stTimestamp,
+        SubmitTime: row.SubmitTime || (isJustSubmitted ? stTimestamp : ""),
+        ExtInfo: stExtInfo,
+        EffectiveDay: request.stEffectiveDay,
+      };
+      const [learnt] = await this.describe([{ ...now, ...typeColumns(now) }]);
       list.change((one) => (isMeant(one) ? learnt! : one));
     }
   }
