@@ -4,7 +4,7 @@ import type { CConfig } from "../../core/config.ts";
 import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
 import type { GenerateArgs } from "../../workflow/forms/register-workflow.ts";
 import type { RequestRow } from "../../workflow/model/workflow-mgr.ts";
-import type { ListName } from "../../workflow/panel/request-lists.ts";
+import { type ListName, nextOperator } from "../../workflow/panel/request-lists.ts";
 import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { addOperations, addValues } from "./add-operations.ts";
 
@@ -25,8 +25,8 @@ export function addPanelOperations(): void {
     mdlWfsMgr: () => models().GetWFSMgr(),
     mdlAppMgr: () => models().GetAppMgr(),
     mdlTodoMgr: () => models().GetTodoMgr(),
-    bReqAdv: ({ lists }: Panel) => lists.state.inForce.requests,
-    bApprovalAdv: ({ lists }: Panel) => lists.state.inForce.approvals,
+    bReqAdv: ({ lists }: Panel) => lists.requests.asked.isInForce,
+    bApprovalAdv: ({ lists }: Panel) => lists.approvals.asked.isInForce,
   });
   addOperations(CWorkFlowPanel.prototype, {
     // the request that shows
@@ -42,12 +42,12 @@ export function addPanelOperations(): void {
     // the lists
     ActiveMyRequest: ({ lists }: Panel) => lists.show("requests"),
     ActiveMyApproval: ({ lists }: Panel) => lists.show("approvals"),
-    ShowReqSearch: ({ lists }: Panel, isShown: boolean) => lists.showQuery("requests", isShown),
-    ShowApprovalSearch: ({ lists }: Panel, isShown: boolean) => lists.showQuery("approvals", isShown),
-    CancelMyReqSearch: ({ lists }: Panel) => lists.dropQuery("requests"),
-    CancelMyApprovalSearch: ({ lists }: Panel) => lists.dropQuery("approvals"),
+    ShowReqSearch: ({ lists }: Panel, isShown: boolean) => Object.assign(lists.requests.asked, { isFormShown: isShown }),
+    ShowApprovalSearch: ({ lists }: Panel, isShown: boolean) => Object.assign(lists.approvals.asked, { isFormShown: isShown }),
+    CancelMyReqSearch: ({ lists }: Panel) => lists.requests.dropQuery(),
+    CancelMyApprovalSearch: ({ lists }: Panel) => lists.approvals.dropQuery(),
     LoadMyRequest: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "requests", queue, o),
     LoadMyApprove: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "approvals", queue, o),
-    GetNextOperRender: ({ lists }: Panel, row: RequestRow) => lists.GetNextOperRender(row),
+    GetNextOperRender: (_: Panel, row: RequestRow) => nextOperator(row),
   });
 }

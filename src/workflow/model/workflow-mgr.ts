@@ -14,7 +14,6 @@ import { CWorkFlow } from "./workflow.ts";
 
 export interface WorkflowListQuery extends PrecursorQuery {
   nWfScheme?: number;
-  iTransObj?: unknown;
   bShowLoadMask?: boolean;
 }
 

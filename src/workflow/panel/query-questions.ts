@@ -3,7 +3,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { beforeValue } from "../../ui/label.ts";
-import type { ListName, Query } from "./request-lists.ts";
+import type { ListName, Query, RequestList } from "./request-lists.ts";
 
 interface Choice {
   value: number;
@@ -23,16 +23,16 @@ const listTexts = (key: string, values: number[]): Choice[] =>
 export function questionsOf(list: ListName): Question[] {
   const types = hooks.GetWft().map(([text, value]) => [value, String(text)] as const);
   const all: Question[] = [
-    { name: "type", label: lpk("Type:"), choices: asChoices([...types, [0, lpk("<Any>")]]) },
-    { name: "scheme", label: lpk("Scheme:"), choices: asChoices(models().GetWFSMgr().GetWfsComboInfo(true)) },
+    { name: "nWfType", label: lpk("Type:"), choices: asChoices([...types, [0, lpk("<Any>")]]) },
+    { name: "nWfScheme", label: lpk("Scheme:"), choices: asChoices(models().GetWFSMgr().GetWfsComboInfo(true)) },
   ];
   if (list === "approvals") {
-    return [...all, { name: "state", label: lpk("State:"), choices: listTexts("list.wfe.apv_state", [0, 1]) }];
+    return [...all, { name: "nState", label: lpk("State:"), choices: listTexts("list.wfe.apv_state", [0, 1]) }];
   }
   return [
     ...all,
-    { name: "state", label: lpk("State:"), choices: asChoices(models().GetWorkFlowMgr().GetWorkFlowState()) },
-    { name: "category", label: lpk("Category:"), choices: listTexts("list.wfe.categories", [0, 4]) },
+    { name: "nState", label: lpk("State:"), choices: asChoices(models().GetWorkFlowMgr().GetWorkFlowState()) },
+    { name: "nExportFor", label: lpk("Category:"), choices: listTexts("list.wfe.categories", [0, 4]) },
   ];
 }
 
@@ -40,8 +40,8 @@ export const chosenIn = ({ name, choices }: Question, query: Query): string =>
   choices.find(({ value }) => value === query[name])?.text ?? "";
 
 /** "State: Submitted", for each question that somebody has answered. */
-export const answersIn = (list: ListName, query: Query): string[] =>
-  questionsOf(list).flatMap((question) => {
-    const answer = chosenIn(question, query);
+export const answersIn = ({ name, asked }: RequestList): string[] =>
+  questionsOf(name).flatMap((question) => {
+    const answer = chosenIn(question, asked.query);
     return answer && answer !== lpk("<Any>") ? [beforeValue(question.label) + answer] : [];
   });

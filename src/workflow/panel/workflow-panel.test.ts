@@ -504,45 +504,45 @@ describe("renewing and removing", () => {
 it("a query is in force once its answer has come, and until a list without it has", async () => {
   const list = `POST ${call}RetriveList`;
   const { lists } = panel;
-  lists.showQuery("requests", true);
-  lists.state.query.requests.state = State.rejected;
+  lists.requests.asked.isFormShown = true;
+  lists.requests.asked.query.nState = State.rejected;
   server.refused.add(list);
-  await lists.applyQuery();
-  expect([lists.state.inForce.requests, lists.state.formShown.requests]).toEqual([false, true]);
+  await lists.requests.applyQuery();
+  expect([lists.requests.asked.isInForce, lists.requests.asked.isFormShown]).toEqual([false, true]);
   server.refused.clear();
-  await lists.applyQuery();
-  expect([lists.state.inForce.requests, lists.state.formShown.requests]).toEqual([true, false]);
+  await lists.requests.applyQuery();
+  expect([lists.requests.asked.isInForce, lists.requests.asked.isFormShown]).toEqual([true, false]);
   expect(new Set(lists.requests.rows.map((row) => row.State))).toEqual(new Set([State.rejected]));
   server.refused.add(list);
-  await lists.dropQuery("requests");
-  expect(lists.state.inForce.requests).toBe(true);
+  await lists.requests.dropQuery();
+  expect(lists.requests.asked.isInForce).toBe(true);
   server.refused.clear();
-  await lists.dropQuery("requests");
-  expect([lists.state.inForce.requests, lists.requests.rows.length]).toEqual([false, 20]);
+  await lists.requests.dropQuery();
+  expect([lists.requests.asked.isInForce, lists.requests.rows.length]).toEqual([false, 20]);
 });
 
 it("a query that was only begun goes with its form, also from a list that was renewed meanwhile", async () => {
   const { lists } = panel;
-  lists.showQuery("requests", true);
-  lists.state.query.requests.state = State.rejected;
+  lists.requests.asked.isFormShown = true;
+  lists.requests.asked.query.nState = State.rejected;
   panel.UpdateWorkFlow();
   await vi.waitFor(() => expect(lists.requests.rows.every((row) => row.State === State.rejected)).toBe(true));
-  await lists.dropQuery("requests");
-  expect([lists.state.inForce.requests, lists.requests.rows.length]).toEqual([false, 20]);
+  await lists.requests.dropQuery();
+  expect([lists.requests.asked.isInForce, lists.requests.rows.length]).toEqual([false, 20]);
 });
 
 it("a query that is asked for before the list without the last one has come is in force", async () => {
   const { lists } = panel;
   const ask = () => {
-    lists.state.query.requests.state = State.rejected;
-    return lists.applyQuery();
+    lists.requests.asked.query.nState = State.rejected;
+    return lists.requests.applyQuery();
   };
-  await Promise.all([ask(), lists.dropQuery("requests"), ask()]);
-  expect([lists.state.inForce.requests, new Set(lists.requests.rows.map((row) => row.State))]).toEqual([
+  await Promise.all([ask(), lists.requests.dropQuery(), ask()]);
+  expect([lists.requests.asked.isInForce, new Set(lists.requests.rows.map((row) => row.State))]).toEqual([
     true,
     new Set([State.rejected]),
   ]);
-  await lists.dropQuery("requests");
-  await Promise.all([ask(), lists.dropQuery("requests")]);
-  expect([lists.state.inForce.requests, lists.requests.rows.length]).toEqual([false, 20]);
+  await lists.requests.dropQuery();
+  await Promise.all([ask(), lists.requests.dropQuery()]);
+  expect([lists.requests.asked.isInForce, lists.requests.rows.length]).toEqual([false, 20]);
 });
