@@ -4,7 +4,7 @@ import { ShowError } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
-import { type RequestScheme, schemeOf } from "../model/request-scheme.ts";
+import { schemeOf } from "../model/request-scheme.ts";
 import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
 import { additionalSection } from "./base-wft.ts";
 import type { Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
@@ -24,15 +24,16 @@ const turnOf = (picker: RequestPicker): number => (isPrecursor(picker) ? (picker
 
 type AnyRules = Workflow["rules"];
 
-export class LiveForm implements Form {
-  isNew: boolean;
-  readonly editable: boolean;
-  readonly level: number;
-  trees: readonly CConfig[];
-  readonly options: CConfig;
-  readonly request: Setting["request"];
-  readonly models: Setting["models"];
-  readonly scheme: RequestScheme;
+/** A form has all that it is made with. */
+const Made = class {
+  constructor(setting: Setting) {
+    Object.assign(this, setting);
+  }
+} as new (
+  setting: Setting,
+) => { -readonly [K in keyof Setting]: Setting[K] };
+
+export class LiveForm extends Made implements Form {
   readonly title: string;
   readonly type: Workflow;
   /** The user has changed something. */
@@ -53,18 +54,11 @@ export class LiveForm implements Form {
   });
 
   constructor(type: Workflow, model: AnyModel, setting: Omit<Setting, "scheme">, title: string) {
+    super({ ...setting, scheme: schemeOf(setting) });
     this.type = type;
     this.model = model;
     this.title = title;
     this.fields = model.fields;
-    this.isNew = setting.isNew;
-    this.editable = setting.editable;
-    this.level = setting.level;
-    this.trees = setting.trees;
-    this.options = setting.options;
-    this.request = setting.request;
-    this.models = setting.models;
-    this.scheme = schemeOf(setting);
     this.isTouched = this.editable && awaited.has(this.request);
   }
 

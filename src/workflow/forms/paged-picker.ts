@@ -1,6 +1,8 @@
 /** A choice from a list that the server hands out page by page. */
 import { showFailure } from "../../app/boxes.ts";
 import { FormatBigId } from "../../core/numbers.ts";
+import { shared } from "../../core/shared-work.ts";
+import { Wishes } from "../../core/wishes.ts";
 import { isNone, type PagedList, type PageQuery, pageSize } from "../paged-lists.ts";
 import type { Choice, Field, Kind, Label, Options, Picker } from "./field.ts";
 import { type FormField, fieldKind, type Wire } from "./form-field.ts";
@@ -31,17 +33,14 @@ export function paged<Q extends PageQuery>(
 function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedList<Q>, query: Q): Picker<Q> {
   let loaded: Choice<string>[] = [];
   let offset = 0;
-  let age = 0;
   let isFixed = false;
-  /** On its way: a second tap doesn't ask again, or the page after it would be left out. */
-  let page: Promise<void> | null = null;
+  const lists = new Wishes();
 
   const picker = field as unknown as Picker<Q> & { hasMore: boolean; query: Q };
   async function load(): Promise<void> {
-    const own = age;
+    const isCurrent = lists.wish();
     const answer = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
-    if (own !== age) return;
-    page = null;
+    if (!isCurrent()) return;
     // a page that failed is asked for again
     if (!answer.bOk) {
       showFailure(list.errorKey, answer);
@@ -56,16 +55,16 @@ function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedLis
     picker.hasMore = answer.value.length >= pageSize;
   }
 
+  // a second tap doesn't ask again, or the page after it would be left out
+  let loadPage = shared(load);
+
   return Object.assign(picker, {
     query,
     hasMore: true,
-    loadMore(): Promise<void> {
-      page ??= load();
-      return page;
-    },
+    loadMore: () => loadPage(),
     reload(change: Partial<Q>): void {
-      age += 1;
-      page = null;
+      lists.goneOn();
+      loadPage = shared(load);
       offset = 0;
       Object.assign(query, change);
       loaded = [];
