@@ -6,6 +6,7 @@ import { GetLocale } from "../app/context.ts";
 import { unanswered } from "../app/early.ts";
 import { lpk } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
+import { shared } from "../core/shared-work.ts";
 import { escapeMarkup, makeToken } from "../core/text.ts";
 import { sendInSession } from "../net/exchange.ts";
 import { pageInstead } from "../net/page-instead.ts";
@@ -136,7 +137,6 @@ export class FileUpload {
   readonly options: UploadOptions;
   /** Whether all that have been on their way together have arrived. */
   private arrival = Promise.resolve(true);
-  private isChoosing = false;
 
   constructor(options: UploadOptions = {}) {
     this.options = options;
@@ -149,20 +149,11 @@ export class FileUpload {
     else browse();
   }
 
-  private async chooseOnPhone(): Promise<void> {
-    // a second tap on the way to the menu opens no second one
-    if (this.isChoosing) return;
-    this.isChoosing = true;
-    try {
-      const file = await this.pickOnPhone();
-      this.isChoosing = false;
-      if (file) await this.upload(file);
-    } catch (error) {
-      void tellUploadFailure(String(error));
-    } finally {
-      this.isChoosing = false;
-    }
-  }
+  /** A second tap on the way to the menu opens no second one. */
+  private readonly chooseOnPhone = shared(async () => {
+    const file = await this.pickOnPhone().catch((error) => tellUploadFailure(String(error)));
+    if (file) void this.upload(file);
+  });
 
   private async pickOnPhone(): Promise<File | null | undefined> {
     const { choose } = await import("../ui/choose.ts");

@@ -33,9 +33,6 @@ const unseenBox = (): TEXT.TextBox => ({
   },
 });
 
-const lineStartOf = ({ value, selectionStart: start }: TEXT.TextBox): number =>
-  start === 0 ? 0 : value.lastIndexOf(n, start - 1) + 1;
-
 export class CMarkDownEditor {
   /** What the view shows converted while the preview is on. */
   readonly state = shallowReactive({ preview: null as string | null });
@@ -174,7 +171,7 @@ export class CMarkDownEditor {
         TEXT.replaceRange(txt, start, txt.selectionEnd, stBeforeStr + selected + stEndStr);
         TEXT.SelectText(txt, start + stBeforeStr.length, start + stBeforeStr.length + selected.length);
       } else if (TEXT.IsCursorLineHeadAndEndExist(pair)) {
-        const [caret, line] = [start - lineStartOf(txt), TEXT.GetCursorLineCnt(txt)];
+        const [caret, line] = [start - TEXT.lineStartOf(txt), TEXT.GetCursorLineCnt(txt)];
         const textLength = Math.max(0, line.length - stBeforeStr.length - stEndStr.length);
         const nLeftSelectAdj = Math.min(Math.max(0, caret - stBeforeStr.length), textLength) - caret;
         TEXT.RemoveLineHeadAndEnd({ ...pair, bSelectInsertStr: false, nLeftSelectAdj });
@@ -223,7 +220,7 @@ export class CMarkDownEditor {
 
   private markWholeLine(txt: TEXT.TextBox, prefix: string, selectMark: boolean): void {
     const [line, selected] = [TEXT.GetCursorLineCnt(txt), TEXT.GetSelectText(txt)];
-    const [start, lineStart] = [txt.selectionStart, lineStartOf(txt)];
+    const [start, lineStart] = [txt.selectionStart, TEXT.lineStartOf(txt)];
     const lineEnd = lineStart + line.length;
     if (line.startsWith(prefix)) {
       const rest = line.slice(prefix.length);

@@ -24,6 +24,9 @@ export interface Pair {
 const linesOf = (box: TextBox): string[] => box.value.split("\n");
 const plain = (line = ""): string => line.replace(/[\r\n]/g, "");
 
+/** Where the line of the caret begins. */
+export const lineStartOf = ({ value, selectionStart: start }: TextBox): number =>
+  start === 0 ? 0 : value.lastIndexOf("\n", start - 1) + 1;
 export const GetSelectText = (box: TextBox): string => box.value.slice(box.selectionStart, box.selectionEnd);
 export const GetCursorLineIndex = (box: TextBox): number =>
   box.value.slice(0, box.selectionStart).split("\n").length - 1;
@@ -166,30 +169,29 @@ function insertText(o: InsertOptions): void {
   SelectText(txt, bSelectInsertStr ? start + (start === 0 ? 0 : nLeftSelectAdj) : last, last);
 }
 
-function changeLine(box: TextBox, change: (line: string) => string): void {
-  const start = box.selectionStart === 0 ? 0 : box.value.lastIndexOf("\n", box.selectionStart - 1) + 1;
-  const line = linesOf(box)[GetCursorLineIndex(box)]!;
-  replaceRange(box, start, start + line.length, change(line));
+/** The caret goes along with the text around it; without `bSelectInsertStr: false` the selection ends at `last`. */
+function changeLine(pair: Pair, change: (line: string) => string, last: number): void {
+  const { txt, nLeftSelectAdj = 0, nRightSelectAdj = 0, bSelectInsertStr = true } = pair;
+  const first = txt.selectionStart + nLeftSelectAdj;
+  const lineStart = lineStartOf(txt);
+  const line = linesOf(txt)[GetCursorLineIndex(txt)]!;
+  replaceRange(txt, lineStart, lineStart + line.length, change(line));
+  SelectText(txt, first, bSelectInsertStr ? last + nRightSelectAdj : first);
 }
 
 export function InsertLineHeadAndEnd(pair: Pair): void {
-  const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0, nRightSelectAdj = 0 } = pair;
-  const [start, selected] = [txt.selectionStart, GetSelectText(txt)];
-  changeLine(txt, (line) => stBeforeStr + line + stEndStr);
-  const last = start + stBeforeStr.length + selected.length + stEndStr.length + nRightSelectAdj;
-  SelectText(txt, start + nLeftSelectAdj, pair.bSelectInsertStr === false ? start + nLeftSelectAdj : last);
+  const { txt, stBeforeStr = "", stEndStr = "" } = pair;
+  changeLine(pair, (line) => stBeforeStr + line + stEndStr, txt.selectionEnd + stBeforeStr.length + stEndStr.length);
 }
 
 export function RemoveLineHeadAndEnd(pair: Pair): void {
-  const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0, nRightSelectAdj = 0 } = pair;
-  const [start, selected] = [txt.selectionStart, GetSelectText(txt)];
-  changeLine(txt, (line) => {
+  const { txt, stBeforeStr = "", stEndStr = "", nLeftSelectAdj = 0 } = pair;
+  const withoutBoth = (line: string) => {
     const rest = line.slice(stBeforeStr.length);
     const end = stEndStr === "" ? -1 : rest.lastIndexOf(stEndStr);
     return end < 0 ? rest : rest.slice(0, end);
-  });
-  const first = start + nLeftSelectAdj;
-  SelectText(txt, first, pair.bSelectInsertStr === false ? first : first + selected.length + nRightSelectAdj);
+  };
+  changeLine(pair, withoutBoth, txt.selectionEnd + nLeftSelectAdj);
 }
 
 /** Lets a text box grow with its content; it never gets smaller than it began. */
