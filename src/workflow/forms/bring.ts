@@ -37,26 +37,6 @@ function remember(fields: Fields): () => void {
   };
 }
 
-/** A task whose result others wait for: `known` begins it again only after a failure. */
-function lasting(task: Form["task"], run: (ask: Ask) => Promise<void>) {
-  let isMissing = true;
-  let last = Promise.resolve();
-  const start = task(async (ask) => {
-    isMissing = false;
-    try {
-      await run(ask);
-    } catch (error) {
-      if (error instanceof Failed) isMissing = true;
-      throw error;
-    }
-  });
-  const begin = (): Promise<void> => {
-    last = start();
-    return last;
-  };
-  return { begin, known: () => (isMissing ? begin() : last) };
-}
-
 export interface Brought {
   /** As after a new choice, for a form that begins with one. */
   load(): Promise<void>;
@@ -83,7 +63,7 @@ export function bring<V, T>(
     changed?.();
     return isWhole;
   };
-  const record = lasting(task, async (ask) => {
+  const record = task(async (ask) => {
     const { value } = choice;
     if (!isEmptyValue(value) && String(value) !== "0") {
       // when the record is asked for again, people may have filled in themselves what it did not bring
@@ -99,7 +79,7 @@ export function bring<V, T>(
   const follow = () => {
     undoFacts ??= remember(facts);
     empty(facts);
-    return record.begin();
+    return record();
   };
   on([choice as Field], () => {
     changed?.();

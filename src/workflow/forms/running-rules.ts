@@ -1,7 +1,7 @@
 /** What the rules of an open form listen to and have begun; nothing of it outlives the form. */
 import { showFailure } from "../../app/boxes.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
-import type { Ask, Field, FieldEvent, Rows } from "./field.ts";
+import type { Ask, Field, FieldEvent, Rows, Task } from "./field.ts";
 
 /** Ends a run quietly: its answer failed, came late, or nobody waits for it any more. */
 export class Ended extends Error {}
@@ -42,8 +42,9 @@ export class RunningRules {
     for (const field of fields) this.listeners.set(field, [...(this.listeners.get(field) ?? []), { when, run }]);
   };
 
-  task = (run: Run): (() => Promise<void>) => {
+  task = (run: Run): Task => {
     let replace = () => {};
+    let last: Promise<void> | undefined;
     const start = () => {
       // who saves the form doesn't wait for an answer that nobody needs
       replace();
@@ -51,11 +52,11 @@ export class RunningRules {
         replace = resolve;
       });
       this.failed.delete(start);
-      const done = this.attempt(run, replaced, start);
-      this.watch(done);
-      return done;
+      last = this.attempt(run, replaced, start);
+      this.watch(last);
+      return last;
     };
-    return start;
+    return Object.assign(start, { known: () => (last && !this.failed.has(start) ? last : start()) });
   };
 
   hear(field: Field | Rows, event: FieldEvent): void {
@@ -78,7 +79,7 @@ export class RunningRules {
     } catch (error) {
       if (error instanceof Failed) {
         this.failures += 1;
-        if (error.isMissing) this.failed.set(start, true);
+        this.failed.set(start, error.isMissing);
       }
       if (!(error instanceof Ended)) rethrowLater(error);
     }

@@ -30,6 +30,12 @@ export type Setting = Readonly<{
  */
 export type Ask = <T>(answer: Promise<Answer<T>>, errorKey?: string, onFailure?: () => unknown) => Promise<T>;
 
+export interface Task {
+  (): Promise<void>;
+  /** For whoever needs what it brings: waits for it, and runs again only after a failure. */
+  known(): Promise<void>;
+}
+
 export interface FormModel<S extends Sections> {
   readonly sections: S | ((at?: Setting) => S);
   readonly fields: { readonly [N in keyof S]: Live<S[N]["fields"]> };
@@ -47,7 +53,7 @@ export interface Form<S extends Sections = Sections> extends Setting {
    * A new run ends the one before. Saving and submitting wait for it. One that fails with an error key runs again
    * before the form is submitted, since the form lacks what it brings.
    */
-  task(run: (ask: Ask) => unknown): () => Promise<void>;
+  task(run: (ask: Ask) => unknown): Task;
   check(): boolean;
   /** Marks what a rule for the whole form doesn't like, until anything changes. It holds nothing: each submit asks the rule. */
   refuse(field: Field): void;
