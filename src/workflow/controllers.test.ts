@@ -165,7 +165,7 @@ describe("to-dos", () => {
     };
     join(991, "何新", () => {});
     await todos.list.load();
-    expect(nameOf(991)).toBe("何新");
+    await vi.waitFor(() => expect(nameOf(991)).toBe("何新"));
     join(992, "罗来", tell);
     await vi.waitFor(() => expect(nameOf(992)).toBe("罗来"));
   });

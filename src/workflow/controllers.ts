@@ -3,6 +3,7 @@ import { fill, lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { readColumns } from "../core/record.ts";
 import { guarded } from "../core/rethrow.ts";
+import { userName } from "../model/user-names.ts";
 import { CContainerStatus } from "../ui/container-status.ts";
 import type { LiveForm } from "./forms/live-form.ts";
 import { todoContent } from "./model/records.ts";
@@ -41,7 +42,7 @@ export class CWorkflowCtl {
     const todo = models().GetTodoMgr().GetTodoById(id);
     if (!todo) return "";
     const { nCause, nScheme } = readColumns(todoContent, todo.cfgContent);
-    const User = models().GetUserMgr().GetUserNameById(todo.nTarget);
+    const User = userName(todo.nTarget);
     const text = todoTexts[nCause];
     return text ? fill(lpk(text), { User, WFS: models().GetWFSMgr().GetNameById(nScheme) }) : "";
   }

@@ -30,11 +30,11 @@ function onceATurn(run: () => void): () => void {
   };
 }
 
-/** Whom a to-do is about, when they joined the company after the page was opened: they have no name here yet. */
-function strangerIn(id: string): number | null {
-  const about = models().GetTodoMgr().GetTodoById(id)?.nTarget;
-  return about && !models().GetUserMgr().GetUserEntityById(about) ? about : null;
-}
+/** Whom a to-do is about may have joined the company after the page was opened: then they have no name here yet. */
+const nameTarget = (id: string): Promise<string> =>
+  models()
+    .GetUserMgr()
+    .fetchName(models().GetTodoMgr().GetTodoById(id)?.nTarget ?? 0);
 
 /** What the server pushes of to-dos. */
 export class CTodoTaskCtl {
@@ -76,16 +76,15 @@ export class CTodoTaskCtl {
   private async loadPage(page: Parameters<PageSource<TodoRecord>["load"]>[0]): Promise<Answer<TodoRecord[]>> {
     this.loading += 1;
     const answer = await models().GetTodoMgr().RetriveList(page);
-    const strangers = new Set(answer.bOk ? answer.value.flatMap(({ stId }) => strangerIn(stId) ?? []) : []);
-    await Promise.all([...strangers].map((id) => models().GetUserMgr().fetchName(id)));
+    for (const { stId } of answer.bOk ? answer.value : []) void nameTarget(stId);
     this.loading -= 1;
     this.UpdateMainPanelTodoCount();
     return answer;
   }
 
   /** A page on its way may not know yet what was pushed, and the number may have known it before. */
-  private catchUp(isNameless = false): void {
-    if (this.loading > 0 || isNameless) this.list.renew();
+  private catchUp(): void {
+    if (this.loading > 0) this.list.renew();
     this.countAgain();
   }
 
@@ -105,7 +104,8 @@ export class CTodoTaskCtl {
     this.AddTodoListItem(todo);
     if (todo.stType === 1) this.updateRequests();
     this.UpdateMainPanelTodoCount();
-    this.catchUp(strangerIn(todo.stId) !== null);
+    this.catchUp();
+    void nameTarget(todo.stId);
     if (phone()) this.notify(todo, tree.ReadQWord("Content", "WfID"));
   }
 
@@ -120,8 +120,7 @@ export class CTodoTaskCtl {
       return;
     }
     const text = async (count: number) => {
-      const stranger = strangerIn(stId);
-      if (stranger !== null) await models().GetUserMgr().fetchName(stranger);
+      await nameTarget(stId);
       return hooks.GetCauseByWithTodoTaskTypeCallback(stType, stId) || pending(count);
     };
     raiseNotification(NotificationType.WORKFLOW, "", text, request);

@@ -34,7 +34,7 @@ const Made = class {
 ) => { -readonly [K in keyof Setting]: Setting[K] };
 
 export class LiveForm extends Made implements Form {
-  readonly title: string;
+  private readonly titleNow: () => string;
   readonly type: Workflow;
   /** The user has changed something. */
   isTouched: boolean;
@@ -53,15 +53,19 @@ export class LiveForm extends Made implements Form {
     groups: [] as FieldGroup[],
   });
 
-  constructor(type: Workflow, model: AnyModel, setting: Omit<Setting, "scheme">, title: string) {
+  constructor(type: Workflow, model: AnyModel, setting: Omit<Setting, "scheme">, title = () => "") {
     super({ ...setting, scheme: schemeOf(setting) });
     this.type = type;
     this.model = model;
-    this.title = title;
+    this.titleNow = title;
     this.fields = model.fields;
     this.isTouched = this.editable && awaited.has(this.request);
   }
 
+  /** Who has decided: their name may come a little later. */
+  get title(): string {
+    return this.titleNow();
+  }
   /** The finished step that ended the request. */
   get isRefusal(): boolean {
     const { request } = this;

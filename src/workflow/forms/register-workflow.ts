@@ -3,6 +3,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
+import { userName } from "../../model/user-names.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { Sections, Workflow } from "./field.ts";
 import { fieldEntries } from "./field-entries.ts";
@@ -20,9 +21,8 @@ export interface GenerateArgs {
 }
 
 const stepTitle = ([, approver, delegation]: ApprovalStepRow): string => {
-  const nameOf = (id: number) => models().GetUserMgr().GetUserNameById(id);
-  const name = nameOf(approver || models().GetAppMgr().GetLoginUserId());
-  return delegation === 0 ? name : `${name} (${lpk("As a delegation of:")}${nameOf(delegation)})`;
+  const name = userName(approver || models().GetAppMgr().GetLoginUserId());
+  return delegation === 0 ? name : `${name} (${lpk("As a delegation of:")}${userName(delegation)})`;
 };
 
 /** The forms of one request have their fields in common, so these are made in the forms' order. */
@@ -32,14 +32,14 @@ const newest = new WeakMap<AnyModel, LiveForm>();
 function settingsOf(request: CWorkFlow, form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel) {
   const isNew = args.nGenerateStatus === 0 && request.stId === "";
   const common = { isNew, editable: args.bEditable, options: args.cfgCust, request, models: models() };
-  if (!Array.isArray(form)) return [{ ...common, level: 0, trees: [form], title: "" }];
+  if (!Array.isArray(form)) return [{ ...common, level: 0, trees: [form], title: () => "" }];
   const before = [request.GetRequestFormInfo(), ...owner.forms.map(({ tree }) => tree)];
   return form.map((step, index) => ({
     ...common,
     // only the waiting step can be filled in
     level: args.bEditable ? request.iApr.nNextStep + 1 : before.length + index,
     trees: [...before, ...form.slice(0, index + 1).map((one) => one[6])],
-    title: args.bEditable ? "" : stepTitle(step),
+    title: () => (args.bEditable ? "" : stepTitle(step)),
   }));
 }
 

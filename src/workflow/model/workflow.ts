@@ -1,11 +1,11 @@
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
-import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import { computed, type Fields, record } from "../../core/record.ts";
 import { makeToken } from "../../core/text.ts";
 import { CDiscuss } from "../../discussion/discuss.ts";
 import type { AttachmentRow } from "../../discussion/show-attachment.ts";
+import { userName } from "../../model/user-names.ts";
 import { TranslateApprovePath } from "./approve-path.ts";
 import { requestColumns } from "./records.ts";
 
@@ -25,13 +25,12 @@ export type ApprovalStepRow = [
 export const requestState = { uncommitted: 1, submitted: 2, approved: 3, rejected: 4, revoked: 5 } as const;
 
 const stepKey = (step: number): string => String(step).padStart(2, "0");
-const nameOf = (user: number): string => (user === 0 ? "" : models().GetUserMgr().GetUserNameById(user));
 
 function approvalRow(step: Fields<typeof requestColumns>["gApprovals"][number]): ApprovalStepRow {
   const { stId, nApprover, nDelegation, stTime, stCause, stComments, cfgForm } = step;
   const cause = TranslateApprovePath(stCause);
-  const delegation = nDelegation === 0 ? lpk("<None>") : nameOf(nDelegation);
-  return [stId, nApprover, nDelegation, stTime, cause, stComments, cfgForm, nameOf(nApprover), delegation];
+  const delegation = nDelegation === 0 ? lpk("<None>") : userName(nDelegation);
+  return [stId, nApprover, nDelegation, stTime, cause, stComments, cfgForm, userName(nApprover), delegation];
 }
 
 /** One request; only its manager fills it. */

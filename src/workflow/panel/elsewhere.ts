@@ -84,7 +84,7 @@ export async function isStillMeant(now: CWorkFlow, written: Written): Promise<bo
 async function counts(open: OpenRequest, now: CWorkFlow): Promise<boolean> {
   const isMeant = await isStillMeant(now, open);
   if (isMeant) open.known = knownOf(now);
-  else if (isMeant === false) await open.panel.opened.showAnew(open, now);
+  else if (isMeant === false) open.panel.opened.showAnew(open, now);
   return isMeant === true;
 }
 
@@ -113,21 +113,21 @@ export async function replace(
   const answer = await send();
   if (answer.bOk) return true;
   open.fail(operation, answer);
-  if (isThere) await open.panel.opened.showAnew(open, found.value);
+  if (isThere) open.panel.opened.showAnew(open, found.value);
   return false;
 }
 
 /** Whoever can't go on with a request sees what has become of it. */
 export async function showIfOver(open: OpenRequest): Promise<void> {
   const found = await look(open);
-  if (found.bOk && !isAtSameStep(found.value, open.known)) await open.panel.opened.showAnew(open, found.value);
+  if (found.bOk && !isAtSameStep(found.value, open.known)) open.panel.opened.showAnew(open, found.value);
 }
 
 /** Whoever looks at a request sees it as it has just been read, before they go on writing. */
 export async function follow(open: OpenRequest, now: CWorkFlow): Promise<void> {
   const { opened } = open.panel;
   if (isUnchanged(now, open.known) || open.isLeft || open.state.busy || isTyping()) return;
-  if (!open.hasInput) await opened.showAnew(open, now);
+  if (!open.hasInput) opened.showAnew(open, now);
   else if (opened.isSeen) await counts(open, now);
 }
 

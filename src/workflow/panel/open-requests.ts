@@ -16,7 +16,6 @@ import { renewShown } from "./elsewhere.ts";
 import { save } from "./filing.ts";
 import type { KeptRequest } from "./kept-request.ts";
 import { type Action, OpenRequest, type Result } from "./open-request.ts";
-import { fetchNames } from "./request-facts.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 export interface EditOptions {
@@ -235,10 +234,9 @@ export class OpenRequests {
   }
 
   /** Whoever looks at it sees it as the server has it now. */
-  async showAnew(open: OpenRequest, request: CWorkFlow): Promise<void> {
+  showAnew(open: OpenRequest, request: CWorkFlow): void {
     open.isOver = true;
-    void this.panel.lists.learn(request);
-    await fetchNames(request);
+    this.panel.lists.learn(request);
     if (open.isLeft) return;
     const now = new OpenRequest(this.panel, request);
     now.fnCustEditGoBack = open.fnCustEditGoBack;

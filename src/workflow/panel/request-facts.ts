@@ -24,13 +24,6 @@ export function stepsOf(request: CWorkFlow): ApprovalStepRow[] {
   return steps;
 }
 
-/** Before it shows: somebody who has a part in it may have joined the company after the page was opened. */
-export async function fetchNames({ nApplicant, nNextApprover, nNextTruestee, iApr }: CWorkFlow): Promise<void> {
-  const deciders = iApr.gApprovals.flatMap(([, approver, delegation]) => [approver, delegation]);
-  const people = new Set([nApplicant, nNextApprover, nNextTruestee, ...deciders]);
-  await Promise.all([...people].map((id) => models().GetUserMgr().fetchName(id)));
-}
-
 export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID }: CWorkFlow): MiniUserRow[] {
   return [...new Set([nApplicant, nNextApprover, nNextTruestee, nTargetUID])].flatMap((id) => {
     const user = models().GetUserMgr().GetUserEntityById(id);

@@ -6,6 +6,7 @@ import { models } from "../../app/models.ts";
 import { renewal } from "../../app/persist.ts";
 import { Wishes } from "../../core/wishes.ts";
 import type { Failure } from "../../model/service.ts";
+import { userName } from "../../model/user-names.ts";
 import { PageList } from "../../ui/page-list.ts";
 import { type CWorkFlow, requestState } from "../model/workflow.ts";
 import { type RequestRow, typeColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
@@ -14,28 +15,13 @@ export const goneRequest = "err.wfe.not_exist";
 
 export type ListName = "requests" | "approvals";
 
-const nameOf = (id: number): string => models().GetUserMgr().GetUserNameById(id);
-
 /** Who must act next. */
 export function nextOperator({ State, Applicant, NextApprover, NextTruestee }: RequestRow): string {
-  if (State === requestState.uncommitted) return nameOf(Applicant);
+  if (State === requestState.uncommitted) return userName(Applicant);
   if (State !== requestState.submitted) return lpk("<None>");
   if (NextApprover === 0) return lpk("err.wf.invalid_approver");
-  if (NextTruestee === 0) return nameOf(NextApprover);
-  return `${nameOf(NextTruestee)} (${lpk("As a delegation of:")}${nameOf(NextApprover)})`;
-}
-
-/** Names that the tables lack are fetched before the rows show. */
-async function described(rows: readonly RequestRow[]): Promise<RequestRow[]> {
-  const ids = new Set(rows.flatMap((row) => [row.TargetUID, row.Applicant, row.NextApprover, row.NextTruestee]));
-  await Promise.all([...ids].map((id) => models().GetUserMgr().fetchName(id)));
-  return rows.map((row) => ({
-    ...row,
-    ApplicantDisValue: nameOf(row.Applicant),
-    TargetUIDDisValue: nameOf(row.TargetUID),
-    StateDisValue: lpk("list.wfe.wf_state", null, row.State),
-    NextOperDisavlue: nextOperator(row),
-  }));
+  if (NextTruestee === 0) return userName(NextApprover);
+  return `${userName(NextTruestee)} (${lpk("As a delegation of:")}${userName(NextApprover)})`;
 }
 
 export type Query = Pick<WorkflowListQuery, "nWfType" | "nWfScheme" | "nState" | "nExportFor">;
@@ -50,13 +36,12 @@ export class RequestList extends PageList<RequestRow> {
 
   constructor(name: ListName) {
     super({
-      load: async (page) => {
+      load: (page) => {
         const { query } = this.asked;
         if (JSON.stringify(query) !== JSON.stringify(noQuery(name))) this.isNarrowed = true;
         const decided = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
         const asked = { ...query, ...decided, ...page };
-        const answer = await models().GetWorkFlowMgr().RetriveList(asked);
-        return answer.bOk ? { bOk: true, value: await described(answer.value) } : answer;
+        return models().GetWorkFlowMgr().RetriveList(asked);
       },
       id: (row) => row.IdDisplayValue,
       failed: (answer) => showFailure("err.wfe.load", answer),
@@ -116,7 +101,7 @@ export class RequestLists {
   }
 
   /** A request was read from the server: its row tells the same. */
-  async learn(request: CWorkFlow): Promise<void> {
+  learn(request: CWorkFlow): void {
     const { stId, nState, stTimestamp } = request;
     // nobody has decided yet: the last change was its submission
     const isJustSubmitted = nState === requestState.submitted && request.nNextStep === 0;
@@ -137,15 +122,14 @@ export class RequestLists {
         ExtInfo: request.stExtInfo,
         EffectiveDay: request.stEffectiveDay,
       };
-      const [learnt] = await described([{ ...now, ...typeColumns(now) }]);
-      list.change((one) => (isMeant(one) ? learnt! : one));
+      list.change((one) => (isMeant(one) ? { ...now, ...typeColumns(now) } : one));
     }
   }
 
   /** Its reader comes back from it to a row that tells what was true when they tapped it. */
   readonly lookAt = renewal(async (id: string) => {
     const answer = await models().GetWorkFlowMgr().LoadEntityById(id, null, null, { bShowLoadMask: false });
-    if (answer.bOk) await this.learn(answer.value);
+    if (answer.bOk) this.learn(answer.value);
     else this.learnRefusal(id, answer);
     return answer;
   });

@@ -330,7 +330,7 @@ describe("opening a request", () => {
     server.company.people.set(id, { ...server.company.people.get(manager)!, id, name: "何新" });
     decided.decisions[0]!.approver = id;
     await panel.OnEditWfe(decided.id);
-    expect(stepsOf(panel.iCurWf)[0]![7]).toBe("何新");
+    await vi.waitFor(() => expect(stepsOf(panel.iCurWf)[0]![7]).toBe("何新"));
     expect(panel.pnlApproveInfoForm.forms[0]!.title).toBe("何新");
   });
 

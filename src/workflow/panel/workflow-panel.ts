@@ -22,7 +22,7 @@ import { type KeptRequest, keepRequest, showWithInput } from "./kept-request.ts"
 import { openAgain } from "./open-again.ts";
 import { OpenRequest } from "./open-request.ts";
 import { type Card, type EditOptions, OpenRequests } from "./open-requests.ts";
-import { fetchNames, isShowable, masked, peopleOf } from "./request-facts.ts";
+import { isShowable, masked, peopleOf } from "./request-facts.ts";
 import { goneRequest, RequestLists } from "./request-lists.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 import "../../ui/style/parts.css";
@@ -108,9 +108,8 @@ export class CWorkFlowPanel implements CardPanel {
 
   /** A request that has just been read from the server. */
   async view(request: CWorkFlow, o: EditOptions, isWanted = wish()): Promise<void> {
-    void this.lists.learn(request);
+    this.lists.learn(request);
     if (!(await isShowable(this.ctlWorkFlow, request.nSchemeType))) return;
-    await fetchNames(request);
     if (request.SelectStateIsPreparing()) await masked(this.opened.idsKnown(request.nScheme));
     if (!isWanted()) return;
     // a tap on a switch or a choice may have begun to change the same one meanwhile
@@ -174,7 +173,7 @@ export class CWorkFlowPanel implements CardPanel {
   /** The type hears of a request that is at its end, and the lists of whatever has become of it. */
   async tellWhenFinished(id: string, type: number, form?: LiveForm): Promise<void> {
     const request = await this.ctlWorkFlow.ExeOnFinishedCallBack(id, type, form);
-    if (request) void this.lists.learn(request);
+    if (request) this.lists.learn(request);
   }
 
   // ---- the lists ----
