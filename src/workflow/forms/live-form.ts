@@ -5,6 +5,7 @@ import { lpk } from "../../app/lpk.ts";
 import { CConfig } from "../../core/config.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { schemeOf } from "../model/request-scheme.ts";
+import { type ApprovalStepRow, actorName } from "../model/workflow.ts";
 import { type AdditionalFields, makeAdditionalFields } from "./additional-fields.ts";
 import { additionalSection } from "./base-wft.ts";
 import type { Field, FieldEvent, Form, Rows, Rules, Sections, Setting, Workflow } from "./field.ts";
@@ -34,7 +35,7 @@ const Made = class {
 ) => { -readonly [K in keyof Setting]: Setting[K] };
 
 export class LiveForm extends Made implements Form {
-  private readonly titleNow: () => string;
+  private readonly step: ApprovalStepRow | undefined;
   readonly type: Workflow;
   /** The user has changed something. */
   isTouched: boolean;
@@ -53,18 +54,19 @@ export class LiveForm extends Made implements Form {
     groups: [] as FieldGroup[],
   });
 
-  constructor(type: Workflow, model: AnyModel, setting: Omit<Setting, "scheme">, title = () => "") {
+  constructor(type: Workflow, model: AnyModel, setting: Omit<Setting, "scheme">, step?: ApprovalStepRow) {
     super({ ...setting, scheme: schemeOf(setting) });
     this.type = type;
     this.model = model;
-    this.titleNow = title;
+    this.step = step;
     this.fields = model.fields;
     this.isTouched = this.editable && awaited.has(this.request);
   }
 
-  /** Who has decided: their name may come a little later. */
+  /** Who has taken the step. */
   get title(): string {
-    return this.titleNow();
+    const [, approver = 0, absent = 0] = this.step ?? [];
+    return this.step ? actorName(approver || this.models.GetAppMgr().GetLoginUserId(), absent) : "";
   }
   /** The finished step that ended the request. */
   get isRefusal(): boolean {

@@ -3,7 +3,6 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
-import { userName } from "../../model/user-names.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
 import type { Sections, Workflow } from "./field.ts";
 import { fieldEntries } from "./field-entries.ts";
@@ -20,11 +19,6 @@ export interface GenerateArgs {
   cfgCust: CConfig;
 }
 
-const stepTitle = ([, approver, delegation]: ApprovalStepRow): string => {
-  const name = userName(approver || models().GetAppMgr().GetLoginUserId());
-  return delegation === 0 ? name : `${name} (${lpk("As a delegation of:")}${userName(delegation)})`;
-};
-
 /** The forms of one request have their fields in common, so these are made in the forms' order. */
 const newest = new WeakMap<AnyModel, LiveForm>();
 
@@ -32,14 +26,14 @@ const newest = new WeakMap<AnyModel, LiveForm>();
 function settingsOf(request: CWorkFlow, form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel) {
   const isNew = args.nGenerateStatus === 0 && request.stId === "";
   const common = { isNew, editable: args.bEditable, options: args.cfgCust, request, models: models() };
-  if (!Array.isArray(form)) return [{ ...common, level: 0, trees: [form], title: () => "" }];
+  if (!Array.isArray(form)) return [{ ...common, level: 0, trees: [form], step: undefined }];
   const before = [request.GetRequestFormInfo(), ...owner.forms.map(({ tree }) => tree)];
   return form.map((step, index) => ({
     ...common,
     // only the waiting step can be filled in
     level: args.bEditable ? request.iApr.nNextStep + 1 : before.length + index,
     trees: [...before, ...form.slice(0, index + 1).map((one) => one[6])],
-    title: () => (args.bEditable ? "" : stepTitle(step)),
+    step: args.bEditable ? undefined : step,
   }));
 }
 
@@ -53,9 +47,9 @@ export function formBuilder(type: Workflow) {
   ): void {
     const model = (owner.GetWftModelEntity() ?? new type.model()) as AnyModel;
     owner.SetWftModelEntity(model);
-    for (const { title, ...setting } of settingsOf(this.iCurWf, form, args, owner)) {
+    for (const { step, ...setting } of settingsOf(this.iCurWf, form, args, owner)) {
       const { isNew, editable, level, request } = setting;
-      const live = new LiveForm(type, model, setting, title);
+      const live = new LiveForm(type, model, setting, step);
       owner.forms.push(live);
       if (editable) owner.SetGetFormValueCb(() => live.export());
       const isBlank = isNew || (level > 0 && editable && !request.HasApproveDraft());

@@ -26,6 +26,10 @@ export const requestState = { uncommitted: 1, submitted: 2, approved: 3, rejecte
 
 const stepKey = (step: number): string => String(step).padStart(2, "0");
 
+/** Whoever acts for somebody else says so. */
+export const actorName = (user: number, absent: number): string =>
+  absent === 0 ? userName(user) : `${userName(user)} (${lpk("As a delegation of:")}${userName(absent)})`;
+
 function approvalRow(step: Fields<typeof requestColumns>["gApprovals"][number]): ApprovalStepRow {
   const { stId, nApprover, nDelegation, stTime, stCause, stComments, cfgForm } = step;
   const cause = TranslateApprovePath(stCause);

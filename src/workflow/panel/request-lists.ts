@@ -8,7 +8,7 @@ import { Wishes } from "../../core/wishes.ts";
 import type { Failure } from "../../model/service.ts";
 import { userName } from "../../model/user-names.ts";
 import { PageList } from "../../ui/page-list.ts";
-import { type CWorkFlow, requestState } from "../model/workflow.ts";
+import { actorName, type CWorkFlow, requestState } from "../model/workflow.ts";
 import { type RequestRow, typeColumns, type WorkflowListQuery } from "../model/workflow-mgr.ts";
 
 export const goneRequest = "err.wfe.not_exist";
@@ -20,8 +20,7 @@ export function nextOperator({ State, Applicant, NextApprover, NextTruestee }: R
   if (State === requestState.uncommitted) return userName(Applicant);
   if (State !== requestState.submitted) return lpk("<None>");
   if (NextApprover === 0) return lpk("err.wf.invalid_approver");
-  if (NextTruestee === 0) return userName(NextApprover);
-  return `${userName(NextTruestee)} (${lpk("As a delegation of:")}${userName(NextApprover)})`;
+  return NextTruestee === 0 ? userName(NextApprover) : actorName(NextTruestee, NextApprover);
 }
 
 export type Query = Pick<WorkflowListQuery, "nWfType" | "nWfScheme" | "nState" | "nExportFor">;
