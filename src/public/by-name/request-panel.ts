@@ -42,8 +42,10 @@ export function addPanelOperations(): void {
     // the lists
     ActiveMyRequest: ({ lists }: Panel) => lists.show("requests"),
     ActiveMyApproval: ({ lists }: Panel) => lists.show("approvals"),
-    ShowReqSearch: ({ lists }: Panel, isShown: boolean) => Object.assign(lists.requests.asked, { isFormShown: isShown }),
-    ShowApprovalSearch: ({ lists }: Panel, isShown: boolean) => Object.assign(lists.approvals.asked, { isFormShown: isShown }),
+    ShowReqSearch: ({ lists }: Panel, isShown: boolean) =>
+      Object.assign(lists.requests.asked, { isFormShown: isShown }),
+    ShowApprovalSearch: ({ lists }: Panel, isShown: boolean) =>
+      Object.assign(lists.approvals.asked, { isFormShown: isShown }),
     CancelMyReqSearch: ({ lists }: Panel) => lists.requests.dropQuery(),
     CancelMyApprovalSearch: ({ lists }: Panel) => lists.approvals.dropQuery(),
     LoadMyRequest: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "requests", queue, o),
