@@ -1,16 +1,21 @@
 /** Answers come late: each counts only while nothing newer was asked for. */
 export class Wishes {
-  private steps = 0;
+  private newest = {};
 
   /** Nobody waits for what was asked for until now. */
   goneOn = (): void => {
-    this.steps += 1;
+    this.newest = {};
+  };
+
+  /** The answer tells later whether nothing newer has come since; whoever takes one ends nobody else's. */
+  current = (): (() => boolean) => {
+    const { newest } = this;
+    return () => newest === this.newest;
   };
 
   /** Taken when something is asked for; the answer tells later whether it is still wanted. */
   wish = (): (() => boolean) => {
     this.goneOn();
-    const own = this.steps;
-    return () => own === this.steps;
+    return this.current();
   };
 }

@@ -3,15 +3,16 @@ import { fileUrl } from "../app/address.ts";
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { AttachedFile, Phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
+import { Wishes } from "../core/wishes.ts";
 import { fileOnPhone, rememberFile } from "./files.ts";
 import { pageAddress, reasonOf } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
 /** The last tap counts, whatever a download takes. */
-let taps = 0;
+const taps = new Wishes();
 
 export function stopAudio(): void {
-  taps += 1;
+  taps.goneOn();
   player?.audio.pause();
   player = null;
 }
@@ -28,12 +29,12 @@ function toggle({ id, audio }: NonNullable<typeof player>, changed: (id: string 
 
 async function start(file: AttachedFile, changed: (id: string | null) => void): Promise<void> {
   stopAudio();
-  const tap = taps;
+  const isWanted = taps.wish();
   const path = await fileOnPhone(file).catch((error) => {
-    if (tap === taps) screens.alert(reasonOf(error));
+    if (isWanted()) screens.alert(reasonOf(error));
     return null;
   });
-  if (path === null || tap !== taps) return;
+  if (path === null || !isWanted()) return;
   const audio = new Audio(pageAddress(path));
   const own = { id: file.attId, audio };
   player = own;

@@ -2,6 +2,8 @@
  * Positions are measured in WGS-84, maps of China are drawn in other systems: the same place has other degrees there.
  * The server and our callers keep WGS-84; what is drawn on a map is told in BD-09.
  */
+import { once } from "../core/shared-work.ts";
+
 export interface Degrees {
   longitude: number;
   latitude: number;
@@ -11,20 +13,12 @@ export type CoordinateSystem = "WGS84" | "GCJ02" | "BD09";
 
 type Converter = typeof import("gcoord").default;
 let converter: Converter | null = null;
-let loading: Promise<void> | undefined;
+const load = once(async () => {
+  converter = (await import("gcoord")).default;
+});
 
 /** Few visits need it. Without it degrees stay as they are. */
-export function loadConverter(): Promise<void> {
-  loading ??= import("gcoord").then(
-    (loaded) => {
-      converter = loaded.default;
-    },
-    () => {
-      loading = undefined;
-    },
-  );
-  return loading;
-}
+export const loadConverter = (): Promise<void> => load().catch(() => {});
 
 export const hasConverter = (): boolean => converter !== null;
 

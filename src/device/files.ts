@@ -7,7 +7,7 @@ import { addressBehind, serverUrl } from "../app/address.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { each, inTurn, shared } from "../core/shared-work.ts";
-import { renewSession, sessionAge } from "../net/session.ts";
+import { renewSession, thisSession } from "../net/session.ts";
 import { currentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt, inTime, promptly, reasonOf } from "./native.ts";
@@ -87,10 +87,10 @@ export async function download(url: string, path: string): Promise<string> {
   const unfinished = `${path}.part`;
   await promptly(() => Filesystem.mkdir({ path: folder(), directory, recursive: true }));
   const load = () => FileTransfer.downloadFile({ url: serverUrl(addressBehind(url)), path: unfinished });
-  const age = sessionAge();
+  const isNewest = thisSession();
   await load().catch(async (error) => {
     const isLoggedOut = (error?.data?.httpStatus ?? error?.httpStatus) === 401;
-    if (!isLoggedOut || !(await renewSession(age))) throw error;
+    if (!isLoggedOut || !(await renewSession(isNewest))) throw error;
     await load();
   });
   await removeFile(path);

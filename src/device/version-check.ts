@@ -4,11 +4,11 @@ import { GlobalErrorHandler } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
 import { NotificationType, raiseNotification } from "../app/notifications.ts";
 import { CConfig } from "../core/config.ts";
+import { shared } from "../core/shared-work.ts";
 import { send } from "../net/transport.ts";
 
 const twoHours = 7_200_000;
 let last: number | undefined;
-let isAsking = false;
 
 /** The host's version; 0 when it gave none. */
 async function askVersion(): Promise<number> {
@@ -21,10 +21,9 @@ async function askVersion(): Promise<number> {
 }
 
 /** Called often; asks the server every two hours. */
-export async function CheckUpdate(now = Date.now()): Promise<void> {
+export const CheckUpdate = shared(async (now: number = Date.now()): Promise<void> => {
   last ??= now;
-  if (isAsking || now - last < twoHours) return;
-  isAsking = true;
+  if (now - last < twoHours) return;
   try {
     const version = await askVersion();
     if (version === 0) return;
@@ -36,7 +35,5 @@ export async function CheckUpdate(now = Date.now()): Promise<void> {
     }
   } catch (error) {
     GlobalErrorHandler(`error check update: ${error}`);
-  } finally {
-    isAsking = false;
   }
-}
+});

@@ -7,6 +7,7 @@ import { place } from "../app/address.ts";
 import { readInPage, writeInPage } from "../app/page-store.ts";
 import { leaveBy } from "../app/screens.ts";
 import { pageAtRest } from "../app/typing.ts";
+import { once } from "../core/shared-work.ts";
 import { folderInUse, mendFolder } from "./client-files.ts";
 import { attempt, inTime, promptly } from "./native.ts";
 
@@ -40,15 +41,12 @@ export async function beginWhole(): Promise<void> {
   }
 }
 
-let looking: Promise<void> | undefined;
-
 /** For a page of which a part doesn't work: it starts anew if that was damaged. */
-export function mendPage(): Promise<void> {
-  looking ??= attempt(async () => {
+export const mendPage = once(() =>
+  attempt(async () => {
     const folder = await laterFolder();
     if (folder === "" || !(await mend(folder))) return;
     await pageAtRest(30_000);
     leaveBy(() => location.reload());
-  });
-  return looking;
-}
+  }),
+);

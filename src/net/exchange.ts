@@ -7,7 +7,7 @@ import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { pageInstead } from "./page-instead.ts";
-import { renewSession, sessionAge } from "./session.ts";
+import { renewSession, thisSession } from "./session.ts";
 import { noAnswer, type Reply, type Request, send } from "./transport.ts";
 
 export interface ExchangeOptions {
@@ -100,13 +100,13 @@ export async function sendWhenFree(request: Request): Promise<Reply> {
  */
 export async function sendInSession(makeRequest: () => Request): Promise<Reply> {
   for (let renewed = 0; ; renewed += 1) {
-    const startedIn = sessionAge();
+    const isNewest = thisSession();
     const reply = await sendWhenFree(makeRequest());
     if (reply.status !== 401) return reply;
     if (!place.isNative) return leaveForLogin();
     // each login was good and yet the session is refused: no use in going on
     if (renewed === waits.length) return reply;
-    if (!(await renewSession(startedIn))) return leaveForLogin();
+    if (!(await renewSession(isNewest))) return leaveForLogin();
     await pause(waits[renewed]!);
   }
 }

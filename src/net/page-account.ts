@@ -6,13 +6,13 @@
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { cookieIn } from "../app/page.ts";
 import { CConfig } from "../core/config.ts";
+import { shared } from "../core/shared-work.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { pageInstead } from "./page-instead.ts";
 import { sessionCookie } from "./session.ts";
 import { noAnswer, noReply, type Reply, sendAtOnce, setGuard } from "./transport.ts";
 
 let session = "";
-let asking: Promise<Reply | null> | null = null;
 
 const sessionNow = (): string => cookieIn(document.cookie, sessionCookie);
 
@@ -26,7 +26,7 @@ function userIn(reply: Reply): number {
 }
 
 /** null for the page's own user; else what comes in place of any answer, because nothing may be sent. */
-async function askWhoIsThere(user: number, other: (user: number) => void): Promise<Reply | null> {
+const askWhoIsThere = shared(async (user: number, other: (user: number) => void): Promise<Reply | null> => {
   while (!isOwnSession()) {
     const asked = sessionNow();
     const url = serverUrl("/KVB/LCore/Self/Get") + GetXhrQueryString();
@@ -43,16 +43,10 @@ async function askWhoIsThere(user: number, other: (user: number) => void): Promi
     session = asked;
   }
   return null;
-}
+});
 
 /** From now on the page sends only in this user's name. `other` hears once who else is there; the page has to begin anew. */
 export function belongTo(user: number, other: (user: number) => void): void {
   session = cookieIn(globalThis.earlyCookies ?? document.cookie, sessionCookie);
-  setGuard(() => {
-    if (isOwnSession()) return null;
-    asking ??= askWhoIsThere(user, other).finally(() => {
-      asking = null;
-    });
-    return asking;
-  });
+  setGuard(() => (isOwnSession() ? null : askWhoIsThere(user, other)));
 }

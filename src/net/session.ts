@@ -1,6 +1,8 @@
 /** A phone replaces a lost session by its saved login, once for all requests that wait for it. */
 import { RemoveCookieVarible, SetCookieVarible } from "../app/page.ts";
 import { phone } from "../app/phone.ts";
+import { shared } from "../core/shared-work.ts";
+import { Wishes } from "../core/wishes.ts";
 
 export const sessionCookie = "QXFE_SID";
 
@@ -12,28 +14,20 @@ export async function useSession(id: string): Promise<void> {
   else if (globalThis.document) RemoveCookieVarible(sessionCookie);
 }
 
-export type Relogin = () => Promise<boolean>;
-
-let login: Relogin = async () => false;
-let running: Promise<boolean> | null = null;
-let age = 0;
-
-export const setRelogin = (newLogin: Relogin): void => {
+let login = async (): Promise<boolean> => false;
+export const setRelogin = (newLogin: typeof login): void => {
   login = newLogin;
 };
 
-/** Grows with every new session, so that an answer to an older one can be told. */
-export const sessionAge = (): number => age;
+const sessions = new Wishes();
+/** Taken before a request; tells later whether no newer session has come since. */
+export const thisSession = sessions.current;
+
+const logInAgain = shared(async () => {
+  const isIn = await login().catch(() => false);
+  if (isIn) sessions.goneOn();
+  return isIn;
+});
 
 /** Logs in again, or joins the login on its way; true when a newer session is there. */
-export function renewSession(since = age): Promise<boolean> {
-  if (since < age) return Promise.resolve(true);
-  running ??= login()
-    .catch(() => false)
-    .then((ok) => {
-      if (ok) age += 1;
-      running = null;
-      return ok;
-    });
-  return running;
-}
+export const renewSession = async (isNewest = thisSession()): Promise<boolean> => !isNewest() || logInAgain();

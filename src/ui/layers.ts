@@ -11,6 +11,7 @@
 import { nextTick, shallowRef } from "vue";
 import { isWriting } from "../app/typing.ts";
 import { guarded, rethrowLater } from "../core/rethrow.ts";
+import { Wishes } from "../core/wishes.ts";
 import { moveCursor } from "./sure-keys.ts";
 import { goneOn } from "./wish.ts";
 
@@ -48,8 +49,7 @@ interface Placed {
 
 const stack = shallowRef<Placed[]>([]);
 let view: unknown = null;
-/** How often something else has come to the front. */
-let changes = 0;
+const views = new Wishes();
 let covered: Element[] = [];
 
 /** From the lowest on. */
@@ -151,13 +151,10 @@ export const layers = {
   },
 
   /** Taken now; the answer tells later whether the same still shows. */
-  here(): () => boolean {
-    const now = changes;
-    return () => now === changes;
-  },
+  here: views.current,
 
   comeToFront(next: unknown): void {
-    changes += 1;
+    views.goneOn();
     const left = shown().filter(({ layer }) => layer.kind === "sheet" || layer.kind === "question");
     view = next;
     stack.value = stack.value.filter((one) => one.layer.isOpen || !left.includes(one));

@@ -5,6 +5,8 @@
  * moment: the second half of a double tap ends there.
  */
 
+import { Wishes } from "../core/wishes.ts";
+
 /** Nobody reads a new button and taps it within this time. */
 const tooSoon = 350;
 /** Whoever still taps after this means it: back, and back again. */
@@ -20,15 +22,14 @@ function controlAt(x: number, y: number): Element | null {
 }
 
 const shield = Object.assign(document.createElement("div"), { className: "tap-shield" });
-let taps = 0;
+const taps = new Wishes();
 let seen = new Set<Element | null>();
 let seenAt = 0;
 
 function watch({ clientX: x, clientY: y, detail, isTrusted, target }: MouseEvent): void {
   // keys and scripts have no finger
   if (!isTrusted || detail === 0) return;
-  taps += 1;
-  const tap = taps;
+  const isLast = taps.wish();
   const now = performance.now();
   // a finger that goes on tapping has seen nothing new
   if (target !== shield) {
@@ -37,7 +38,7 @@ function watch({ clientX: x, clientY: y, detail, isTrusted, target }: MouseEvent
   }
   const end = Math.min(now + tooSoon, seenAt + longEnough);
   const look = () => {
-    if (tap !== taps) return;
+    if (!isLast()) return;
     if (performance.now() >= end) {
       shield.remove();
     } else {

@@ -4,6 +4,7 @@ import "./map.css";
 import L from "leaflet";
 import { mediaUrl } from "../../app/address.ts";
 import { escapeMarkup } from "../../core/text.ts";
+import { Wishes } from "../../core/wishes.ts";
 import { type CoordinateSystem, convertDegrees } from "../coordinates.ts";
 import type { MapPoint } from "./map-point.ts";
 import type { MapSettings } from "./map-settings.ts";
@@ -16,8 +17,8 @@ const pin = L.divIcon({ className: "map-pin", iconSize: [26, 34], iconAnchor: [1
 export type Drawing = L.Layer;
 
 export class GeoMap {
-  /** Grows with each place that is picked or looked for: an answer to an earlier search comes too late. */
-  choices = 0;
+  /** The place that was picked or looked for last counts. */
+  readonly choices = new Wishes();
   isClosed = false;
   private readonly map: L.Map;
   private readonly drawings = L.layerGroup();

@@ -53,11 +53,10 @@ export async function SearchKeywordInGeoMap(o: {
   fnSearchFinishProxy?(point?: MapPoint): void;
 }): Promise<void> {
   const { iMap, stSearchKeyword = "" } = o;
-  iMap.choices += 1;
-  const own = iMap.choices;
+  const isWanted = iMap.choices.wish();
   const places = stSearchKeyword === "" ? null : await findPlaces(await mapSettings(), stSearchKeyword);
   if (iMap.isClosed) return;
-  if (own !== iMap.choices) {
+  if (!isWanted()) {
     o.fnSearchFinishProxy?.();
     return;
   }
@@ -76,7 +75,7 @@ function mark(map: GeoMap, point: MapPoint, range = 0): void {
 
 function pickOnTap(map: GeoMap, options: MapOptions): void {
   map.onTap((point) => {
-    map.choices += 1;
+    map.choices.goneOn();
     options.fnMapClickCb?.(fromMap(point));
     map.clear();
     mark(map, point, options.nPunchRange);
