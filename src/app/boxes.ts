@@ -1,10 +1,10 @@
 /** Every failure reaches the user in one form: the operation, the error's own text, and the detail on demand. */
 import { escapeMarkup } from "../core/text.ts";
-import { unanswered } from "./early.ts";
 import { hasMainPack, lpk, lpkMarkup, lpkTip } from "./lpk.ts";
 import { modelsIfAny } from "./models.ts";
 import { IsOnAndroid } from "./page.ts";
 import { phone } from "./phone.ts";
+import { unanswered } from "./reply.ts";
 import { type BoxButton, screens } from "./screens.ts";
 import { loadSettings } from "./settings.ts";
 

@@ -4,7 +4,7 @@ import { nearestLocale } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
 import { place, versionedUrl } from "./address.ts";
 import { GetLocale, SetLocale } from "./context.ts";
-import { takeEarly } from "./early.ts";
+import { takeEarly } from "./reply.ts";
 
 export function cookieIn(cookies: string, name: string): string {
   if (name === "") return "";

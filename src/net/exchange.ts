@@ -1,7 +1,7 @@
 /** One exchange with the server, from a config tree to a config tree, with the rules for every status. */
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/context.ts";
-import { unanswered } from "../app/early.ts";
+import { unanswered } from "../app/reply.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";

@@ -1,5 +1,5 @@
 /** Our server never answers with a page: a proxy or a hotel does, in its place. */
-import type { Reply } from "../app/early.ts";
+import type { Reply } from "../app/reply.ts";
 
 const tooLarge = 413;
 

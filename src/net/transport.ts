@@ -1,10 +1,10 @@
 /** The one way to the server: method, address, headers and body in; status, headers and text out. */
 
-import { type Reply, takeEarly } from "../app/early.ts";
+import { type Reply, takeEarly } from "../app/reply.ts";
 import { underWay } from "../app/under-way.ts";
 import { patience, Watch } from "./patience.ts";
 
-export type { Reply } from "../app/early.ts";
+export type { Reply } from "../app/reply.ts";
 
 export interface Request {
   method: string;

@@ -11,13 +11,13 @@ export {
   showSecret,
 } from "../app/boxes.ts";
 export { ShowToPcProcess } from "../app/desktop-only.ts";
-export { unanswered } from "../app/early.ts";
 export { lpk, lpkList, lpkTip } from "../app/lpk.ts";
 export { post } from "../app/messages.ts";
 export { models } from "../app/models.ts";
 export * from "../app/notifications.ts";
 export { persist, renewal } from "../app/persist.ts";
 export { phone } from "../app/phone.ts";
+export { unanswered } from "../app/reply.ts";
 export { asStartUpTask } from "../app/start-up.ts";
 export { RegistUserDetailTopBtn } from "../app/user-parts.ts";
 export { guarded, rethrowLater } from "../core/rethrow.ts";

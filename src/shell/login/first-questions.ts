@@ -1,5 +1,5 @@
 /** Stands in the login page itself. */
-import { ask, askFile, valueIn } from "../boot/early.ts";
+import { ask, askFile, valueIn } from "../boot/first-lines.ts";
 
 if (localStorage.getItem("bIsNative") !== "true") {
   const version = ask("/KVB/CLI/GetAppVersion");

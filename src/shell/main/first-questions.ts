@@ -1,6 +1,6 @@
 /** Stands in the main page itself. */
 import { nearestLocale } from "../../core/languages.ts";
-import { ask, askFile, valueIn } from "../boot/early.ts";
+import { ask, askFile, valueIn } from "../boot/first-lines.ts";
 import { gatheredModules } from "../boot/gathered.ts";
 
 /** Both are put in by the build. */

@@ -1,8 +1,8 @@
 /** What others do with a request while somebody writes here: nothing of it is replaced unasked. */
 import { chosen, ShowInfo } from "../../app/boxes.ts";
-import { unanswered } from "../../app/early.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { unanswered } from "../../app/reply.ts";
 import { screens } from "../../app/screens.ts";
 import { isTyping } from "../../app/typing.ts";
 import { CConfig } from "../../core/config.ts";

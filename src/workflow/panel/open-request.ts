@@ -2,10 +2,10 @@
 import { reactive } from "vue";
 import { showFailure } from "../../app/boxes.ts";
 import { SetAddFlag } from "../../app/context.ts";
-import { unanswered } from "../../app/early.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { unanswered } from "../../app/reply.ts";
 import { screens } from "../../app/screens.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { Wishes } from "../../core/wishes.ts";

@@ -1,4 +1,4 @@
-/** What the page's first lines asked for while the scripts were loading, by address without its query. */
+/** What the server answers. */
 export interface Reply {
   /** 0 when the server was not reached. */
   status: number;
@@ -10,6 +10,7 @@ export interface Reply {
 export const unanswered = "err.network.no_answer";
 
 declare global {
+  /** What the page's first lines asked for while the scripts were loading, by address without its query. */
   var earlyAnswers: Record<string, Promise<Reply> | undefined> | undefined;
   /** The page's cookies when it asked. */
   var earlyCookies: string | undefined;
