@@ -1,8 +1,14 @@
 /**
- * What people have begun to type is held by the places where they type it, and outlives the page with them. What the page
- * before has left waits here until its place is there.
+ * What people have begun to type is held by the places where they type it, and outlives the page with them. It waits for the
+ * same user at the same host, whoever else logs in meanwhile, and is gone after logging out.
  */
+import { place } from "./address.ts";
+import { readInTab, writeInTab } from "./page-store.ts";
+import { phone } from "./phone.ts";
+import { hasLoggedOut, noteSessionEnd } from "./session-end.ts";
+
 const places = new Map<string, () => object>();
+/** What the page before has left, until its place is there. */
 let left: Record<string, object> = {};
 
 export function leaveInput(kept: object): void {
@@ -25,4 +31,43 @@ export function begunInput(): Record<string, object> {
   const held = [...places].map(([place, ask]) => [place, ask()] as const);
   const all = Object.entries({ ...left, ...Object.fromEntries(held) });
   return Object.fromEntries(all.filter(([, input]) => Object.keys(input).length > 0));
+}
+
+// ---- from page to page: the tab has it at once; a phone ends its app, and the tab with it, so a note has it, too ----
+
+const keyOf = (user: number): string => `input ${user} ${place.serverBase || (globalThis.location?.origin ?? "")}`;
+
+/** What has been given to the store that lasts longest; null when nobody knows whether it has that. */
+let stored: string | null = "";
+
+/** Empty also when nobody can tell: then it stays as it is until something else is typed. */
+export async function keptInput(user: number): Promise<object> {
+  const key = keyOf(user);
+  const inTab = readInTab(key);
+  const kept = inTab ?? (await phone()?.readNote(key)) ?? "";
+  stored = inTab === null ? kept : null;
+  try {
+    return JSON.parse(kept) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** Call it as often as you like; what could not be kept is tried again by the next call. */
+export function keepInput(user: number, input: object = begunInput()): void {
+  const value = Object.keys(input).length > 0 ? JSON.stringify(input) : "";
+  if (hasLoggedOut() || value === stored) return;
+  stored = value;
+  // on a phone the note would count where the tab has nothing
+  const isInTab = writeInTab(keyOf(user), value === "" && !phone() ? null : value);
+  void Promise.resolve(phone()?.writeNote(keyOf(user), value) ?? isInTab).then((isKept) => {
+    if (!isKept) stored = null;
+  });
+}
+
+/** From here on this page keeps nothing more. */
+export function logOutOfInput(user: number): void {
+  stored = null;
+  keepInput(user, {});
+  noteSessionEnd("loggedOut");
 }

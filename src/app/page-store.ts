@@ -28,3 +28,13 @@ export function writeInTab(key: string, value: string | null): boolean {
   attempt(() => sessionStorage.removeItem(key));
   return value === null || attempt(() => [sessionStorage.setItem(key, value)]) !== undefined;
 }
+
+/** A word for the next pages in this tab. */
+export const tabFlag = (key: string) => ({
+  get isSet(): boolean {
+    return readInTab(key) === "true";
+  },
+  set(isSet = true): void {
+    writeInTab(key, isSet ? "true" : null);
+  },
+});

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { logOutOfInput } from "./kept-input.ts";
 import { persist, renewal, type Tried } from "./persist.ts";
+import { noteSessionEnd } from "./session-end.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -39,7 +39,7 @@ it("what is read anew gives its first answer at once, and goes on for the newest
 it("nobody is asked in the name of who has logged out", async () => {
   const ask = vi.fn(async () => lost!);
   void persist(ask);
-  logOutOfInput(1);
+  noteSessionEnd("loggedOut");
   await anHour();
   expect(ask).toHaveBeenCalledOnce();
 });

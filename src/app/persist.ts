@@ -3,7 +3,7 @@
  * after a moment, and ever more seldom. What the server refuses is not asked for again, nor what nobody wants any longer.
  */
 import { Wishes } from "../core/wishes.ts";
-import { hasEnded } from "./kept-input.ts";
+import { hasEnded } from "./session-end.ts";
 
 /** What has become of a question. */
 export interface Tried {

@@ -1,7 +1,7 @@
 /** The conversation that shows, and what is being written in it. */
 import { shallowReactive } from "vue";
-import { hasSessionEnded } from "../app/kept-input.ts";
 import { models } from "../app/models.ts";
+import { sessionLost } from "../app/session-end.ts";
 import { escapeMarkup } from "../core/text.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import { typedText } from "./emoji.ts";
@@ -82,7 +82,7 @@ export class Talk {
     const texts = Object.fromEntries(begun.filter(([id, text]) => id !== "" && text !== ""));
     const { clips, state } = this.outbox;
     // once the session is over the server has taken nothing: it stands in its field again
-    const refused = hasSessionEnded() && state.leaving?.stBody ? state.leaving : null;
+    const refused = sessionLost.isSet && state.leaving?.stBody ? state.leaving : null;
     if (refused) {
       const typed = texts[refused.stTo];
       texts[refused.stTo] = escapeMarkup(refused.stBody) + (typed ? `<br>${typed}` : "");

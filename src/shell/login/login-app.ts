@@ -2,11 +2,11 @@ import { reactive } from "vue";
 import { place, serverUrl } from "../../app/address.ts";
 import { showFailure } from "../../app/boxes.ts";
 import { pageLanguage, SetLocale } from "../../app/context.ts";
-import { hasSessionEnded } from "../../app/kept-input.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { loadTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
+import { sessionLost } from "../../app/session-end.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr } from "../../net/login.ts";
 import { isLoginKept, saveHost } from "../../net/saved-login.ts";
@@ -31,7 +31,7 @@ export class LoginApp {
     stay: false,
     busy: false,
     /** Whoever comes from the main page learns why. */
-    hasEnded: hasSessionEnded(),
+    hasEnded: sessionLost.isSet,
   });
   /** Puts the cursor into a field. */
   focus: (field: "user" | "password") => void = () => {};

@@ -1,5 +1,6 @@
 /** Turns the empty main page into the running client. The order is what business modules rely on. */
 import { place } from "../../app/address.ts";
+import { keptInput } from "../../app/begun.ts";
 import { type Failure, showException, showFailure } from "../../app/boxes.ts";
 import {
   GetLocale,
@@ -10,7 +11,6 @@ import {
   SetTitle,
   SetUseTheme,
 } from "../../app/context.ts";
-import { keptInput } from "../../app/kept-input.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
@@ -30,9 +30,9 @@ import { startPhone } from "../boot/phone.ts";
 import { probeVersion } from "../boot/version.ts";
 import { beginAnewInNewZone, renewAfterAbsence } from "./absence.ts";
 import { publishNames } from "./after-main-list.ts";
-import { BegunInput } from "./begun-input.ts";
 import { type Controllers, makeControllers } from "./controllers.ts";
 import { makeModels } from "./core-models.ts";
+import { InputKeeper } from "./input-keeper.ts";
 import { loadModules, loadViews } from "./load-modules.ts";
 import { MainApp } from "./main-app.ts";
 import { rowsOfModules } from "./main-list.ts";
@@ -144,7 +144,7 @@ export async function launch(): Promise<void> {
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
   controllers.register();
   app.iMain.fillRows(rows);
-  const begun = new BegunInput(app, await kept);
+  const begun = new InputKeeper(app, await kept);
   viewport.show(app.iMain);
   await isSeen();
   void whenShown(app, controllers, begun);
@@ -165,7 +165,7 @@ function atRest(): Promise<void> {
   return new Promise((resolve) => setTimeout(() => whenIdle(() => resolve(), { timeout: 1000 }), 300));
 }
 
-async function whenShown(app: MainApp, controllers: Controllers, begun: BegunInput): Promise<void> {
+async function whenShown(app: MainApp, controllers: Controllers, begun: InputKeeper): Promise<void> {
   begun.keepLooking();
   controllers.todo.UpdateMainPanelTodoCount();
   void phone()?.writeLocal("qx_islogin", "true");

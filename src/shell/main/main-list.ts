@@ -1,8 +1,8 @@
 /** The main page: greeting, to-do count and the list of what this user may see. */
 import { reactive } from "vue";
+import { logOutOfInput } from "../../app/begun.ts";
 import { confirmed } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem } from "../../app/context.ts";
-import { logOutOfInput } from "../../app/kept-input.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
@@ -12,7 +12,7 @@ import { isOwnSession } from "../../net/page-account.ts";
 import { forgetLogin } from "../../net/saved-login.ts";
 import { useSession } from "../../net/session.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
-import { removeClips } from "./begun-input.ts";
+import { removeClips } from "./input-keeper.ts";
 import MainList from "./MainList.vue";
 
 const ownRows = (): MainListItem[] => [

@@ -1,9 +1,9 @@
 /** The page belongs to who opened it: it ends with their session, and when another tab has logged somebody else in. */
 import { ShowInfo } from "../../app/boxes.ts";
-import { noteSessionEnd } from "../../app/kept-input.ts";
 import { lpk, lpkTip, onceTextsAreHere } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
+import { noteSessionEnd } from "../../app/session-end.ts";
 import { pageAtRest } from "../../app/typing.ts";
 import { shared } from "../../core/shared-work.ts";
 import { escapeMarkup } from "../../core/text.ts";
@@ -33,7 +33,7 @@ export function keepToOwnSession(): void {
   document.addEventListener("visibilitychange", lookAgain);
   window.addEventListener("focus", lookAgain);
   screens.sessionEnded = shared(async () => {
-    noteSessionEnd();
+    noteSessionEnd("lost");
     // most of what is on its way will be refused, too
     await pageAtRest(5000);
     screens.goToLogin();

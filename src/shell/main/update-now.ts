@@ -1,9 +1,9 @@
 import { fileUrl, place } from "../../app/address.ts";
-import { readInTab, writeInTab } from "../../app/page-store.ts";
+import { tabFlag } from "../../app/page-store.ts";
 import { screens } from "../../app/screens.ts";
 import { restart } from "./restart.ts";
 
-const askedKey = "updateAsked";
+const asked = tabFlag("updateAsked");
 
 /** The main page looks for new files when it starts, and tells who has asked for them what came of it. */
 export async function updateNow(): Promise<void> {
@@ -11,13 +11,13 @@ export async function updateNow(): Promise<void> {
     ?.keys()
     .then((keys) => Promise.all(keys.map((key) => caches.delete(key))))
     .catch(() => {});
-  writeInTab(askedKey, "true");
+  asked.set();
   await restart(() => screens.goTo(`${fileUrl("/mobile/main.html")}?bIsNative=${place.isNative}&cp=${Math.random()}`));
 }
 
 /** Once: the page may start again for other reasons. */
 export function wasUpdateAsked(): boolean {
-  const isAsked = readInTab(askedKey) === "true";
-  writeInTab(askedKey, null);
+  const isAsked = asked.isSet;
+  asked.set(false);
   return isAsked;
 }

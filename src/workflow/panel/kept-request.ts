@@ -2,7 +2,7 @@
  * Requests that were being filled in, answered or discussed when their page ended. They open again as they were left, and
  * the server gets nothing of it until their author saves.
  */
-import { hasSessionEnded } from "../../app/kept-input.ts";
+import { sessionLost } from "../../app/session-end.ts";
 import { awaited, type FormInput } from "../forms/form-input.ts";
 import { hasArrived, isStillMeant, type Known } from "./elsewhere.ts";
 import { renew } from "./filing.ts";
@@ -53,7 +53,7 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
     token: request.stToken,
     scheme: forms.scheme,
     // an action on a new request begins with its place; once the session is over the server takes nothing
-    isSent: (open.mayBeThere || (busy && !isNew)) && !hasSessionEnded(),
+    isSent: (open.mayBeThere || (busy && !isNew)) && !sessionLost.isSet,
     isRenewed,
     ...{ area, isDeciding, result },
     input: hasInput || isNew ? inputOf(open) : null,

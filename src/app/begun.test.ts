@@ -28,7 +28,7 @@ async function nextPage(user = author) {
   vi.resetModules();
   (await import("./address.ts")).place.serverBase = place.serverBase;
   (await import("./phone.ts")).setPhone(device);
-  const page = await import("./kept-input.ts");
+  const page = await import("./begun.ts");
   return { ...page, kept: await page.keptInput(user) };
 }
 
@@ -44,17 +44,17 @@ it.each([
 ])("%s keeps what was typed for its author at that host, until they log out", async (_, given, next) => {
   device = given;
   const first = await nextPage();
-  expect(first.kept).toBeNull();
+  expect(first.kept).toEqual({});
   first.keepInput(author, ["typed"]);
-  expect([(await nextPage(other)).kept, (await next()).kept]).toEqual([null, ["typed"]]);
+  expect([(await nextPage(other)).kept, (await next()).kept]).toEqual([{}, ["typed"]]);
   place.serverBase = "http://two.example";
-  expect((await nextPage()).kept).toBeNull();
+  expect((await nextPage()).kept).toEqual({});
   place.serverBase = "http://one.example";
   const last = await nextPage();
   isFull = true;
   last.logOutOfInput(author);
   last.keepInput(author, ["typed as the page ended"]);
-  expect((await next()).kept).toBeNull();
+  expect((await next()).kept).toEqual({});
 });
 
 it("a full phone loses nothing that it had, has the rest until the app ends, and keeps it when there is room", async () => {

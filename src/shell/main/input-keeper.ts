@@ -2,12 +2,13 @@
  * What is being typed outlives the page, however that ends: by a reload, a new theme, an update, a link to elsewhere, a
  * session that is over, or a phone that needs the room. It is back in its place after the next start.
  */
-import { begunInput, leaveInput } from "../../app/begun.ts";
-import { forgetNextPage, forgetSessionEnd, isNextPage, keepInput, noteNextPage } from "../../app/kept-input.ts";
+import { begunInput, keepInput, leaveInput } from "../../app/begun.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { tabFlag } from "../../app/page-store.ts";
 import { phone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
+import { sessionLost } from "../../app/session-end.ts";
 import { underWay } from "../../app/under-way.ts";
 import { pause } from "../../core/pause.ts";
 import type { Replies } from "../../discussion/record-thread.ts";
@@ -23,6 +24,9 @@ interface Begun {
   replies: Replies;
 }
 
+/** Without it the app has been started anew, and nobody expects to be where they were. */
+const nextPage = tabFlag("nextPage");
+
 /** Nobody begins something else under what is about to open, unless that takes longer. */
 const longestWait = 3000;
 /** A key, a choice or a tap changes it: looking is cheaper than hearing of them all. */
@@ -34,7 +38,7 @@ export async function removeClips(): Promise<void> {
   await Promise.allSettled((message?.clips ?? []).map(({ path }) => phone()?.deleteClip?.(path)));
 }
 
-export class BegunInput {
+export class InputKeeper {
   /** Requests open again. */
   private readonly hasRequests: boolean;
   /** A conversation opens again. */
@@ -45,20 +49,20 @@ export class BegunInput {
   private readonly isFree = wish();
 
   /** `kept` is what the page before has left; that may have been another version's. */
-  constructor(app: MainApp, kept: unknown) {
+  constructor(app: MainApp, kept: Partial<Begun>) {
     this.app = app;
-    const { requests = [], ...others } = (kept ?? {}) as Partial<Begun>;
+    const { requests = [], ...others } = kept;
     // whoever starts the app anew, or was elsewhere by then, isn't taken back to what they only looked at
-    const left = isNextPage() ? requests : requests.filter(({ input, isRenewed }) => input || isRenewed);
+    const left = nextPage.isSet ? requests : requests.filter(({ input, isRenewed }) => input || isRenewed);
     leaveInput({ ...others, requests: left });
     this.hasRequests = left.length > 0;
     this.hasTalk = Boolean(others.message?.to);
-    forgetSessionEnd();
+    sessionLost.set(false);
     app.iMain.unsent = () => this.names;
     underWay.listen(this.keep);
     document.addEventListener("visibilitychange", this.keep);
     window.addEventListener("pagehide", () => {
-      if (viewport.active === app.pnlWorkFlow) noteNextPage();
+      if (viewport.active === app.pnlWorkFlow) nextPage.set();
       this.keep();
       // what is on its way breaks off now, and would be kept as if it had failed
       document.removeEventListener("visibilitychange", this.keep);
@@ -71,10 +75,7 @@ export class BegunInput {
     return this.hasRequests || this.hasTalk;
   }
 
-  readonly keep = (): void => {
-    const begun = begunInput();
-    keepInput(this.user, Object.keys(begun).length > 0 ? begun : null);
-  };
+  readonly keep = (): void => keepInput(this.user);
 
   /** An exception ends it, and is told once. */
   keepLooking(): void {
@@ -111,6 +112,6 @@ export class BegunInput {
   private async open(): Promise<void> {
     const isFree = (await this.app.pnlWorkFlow?.openAgain(this.isFree)) ?? this.isFree;
     if (this.hasTalk) await (await this.app.AdvanceLoadMsgPnl()).panel.openAgain(isFree);
-    forgetNextPage();
+    nextPage.set(false);
   }
 }

@@ -4,9 +4,9 @@ import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess } from "../../../server/in-process.ts";
 import { openPanel } from "../../../server/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
-import { keptInput } from "../../app/kept-input.ts";
+import { keptInput } from "../../app/begun.ts";
 import { screens } from "../../app/screens.ts";
-import { BegunInput } from "./begun-input.ts";
+import { InputKeeper } from "./input-keeper.ts";
 import type { MainApp } from "./main-app.ts";
 
 it.each(["a stored draft", "a new request"])(
@@ -21,7 +21,7 @@ it.each(["a stored draft", "a new request"])(
       const app = { iMain: {}, iMsgPnl: null } as unknown as MainApp;
       const kept = await keptInput(employee);
       await openPanel(server, employee);
-      const begun = new BegunInput(app, kept);
+      const begun = new InputKeeper(app, kept);
       // the page begins before its panels
       const panel = await openPanel(server, employee);
       app.pnlWorkFlow = panel;
