@@ -21,22 +21,12 @@ import { parseJsonText } from "./json.ts";
 /** Lines end with CR LF only; a CR before anything else is dropped and protects what follows it. */
 function linesOf(text: string): string[] {
   if (!/\r(?!\n)/.test(text)) return text.split("\r\n");
-  const lines: string[] = [];
-  let line = "";
-  for (let index = 0; index < text.length; index += 1) {
-    if (text[index] !== "\r") {
-      line += text[index];
-    } else {
-      index += 1;
-      if (text[index] === "\n") {
-        lines.push(line);
-        line = "";
-      } else {
-        line += text[index] ?? "";
-      }
-    }
+  const lines = [""];
+  for (const [piece, protectedCharacter] of text.matchAll(/\r\n|\r([\s\S]?)|[^\r]+/g)) {
+    if (piece === "\r\n") lines.push("");
+    else lines.push(lines.pop() + (protectedCharacter ?? piece));
   }
-  return [...lines, line];
+  return lines;
 }
 
 const isBlank = (code: number): boolean => code === 32 || code === 9 || code === 13 || code === 10;

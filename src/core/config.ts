@@ -89,29 +89,21 @@ export class CConfig {
   }
 
   GainSubkey(path: string): CConfig {
-    const node = this.gain(path);
-    return node === this.m_iKey ? this : new CConfig(node);
+    return this.handleOf(this.gain(path));
   }
 
   ObtainSubkey(path: string): CConfig {
-    let node = this.m_iKey;
-    for (const name of namesOf(path)) {
-      const folded = name.toLowerCase();
-      const next = node.tblSubkeys[folded];
-      if (!next) {
-        throw new Error(
-          `TOLM.CConfig.GainSubkey - can not find specified subkey\n  next subkey = ${folded}\n  full path   = ${path}`,
-        );
-      }
-      node = next;
-    }
-    return node === this.m_iKey ? this : new CConfig(node);
+    const node = this.find(path);
+    if (node) return this.handleOf(node);
+    const names = namesOf(path.toLowerCase());
+    const missing = names.find((_, index) => !this.find(names.slice(0, index + 1).join("\\")));
+    throw new Error(
+      `TOLM.CConfig.GainSubkey - can not find specified subkey\n  next subkey = ${missing}\n  full path   = ${path}`,
+    );
   }
 
   ObtainSubkeyIfExist(path: string): CConfig {
-    const node = this.find(path);
-    if (node === this.m_iKey) return this;
-    return new CConfig(node);
+    return this.handleOf(this.find(path));
   }
 
   RemoveSubkey(path: string): void {
@@ -202,12 +194,7 @@ export class CConfig {
   }
 
   WriteString(path: string, name: string, value: unknown, bExp = false): void {
-    this.store(
-      path,
-      name,
-      bExp ? TYPE.STRING_EXP : TYPE.STRING,
-      value === undefined || value === null ? "" : String(value),
-    );
+    this.store(path, name, bExp ? TYPE.STRING_EXP : TYPE.STRING, String(value ?? ""));
   }
 
   WriteBlob(path: string, name: string, bytes: string): void {
@@ -347,6 +334,10 @@ export class CConfig {
     const size = BigInt(digits[2]!);
     const whole = digits[1] === "-" ? -size : size;
     return Number(whole >= 2n ** 63n ? whole - 2n ** 64n : whole);
+  }
+
+  private handleOf(node?: KeyNode): CConfig {
+    return node === this.m_iKey ? this : new CConfig(node);
   }
 
   private find(path: string): KeyNode | undefined {

@@ -9,13 +9,9 @@ export class CKeywordTree<T = number> {
 
   SetItem(keyword: unknown, value: T | null): void {
     let node = this.root;
-    const text = String(keyword);
-    for (let index = 0; index < text.length; index += 1) {
-      let next = node.tblNext.get(text[index]!);
-      if (!next) {
-        next = { mixVal: null, tblNext: new Map() };
-        node.tblNext.set(text[index]!, next);
-      }
+    for (const character of String(keyword)) {
+      const next = node.tblNext.get(character) ?? { mixVal: null, tblNext: new Map() };
+      node.tblNext.set(character, next);
       node = next;
     }
     node.mixVal = value;
@@ -24,8 +20,8 @@ export class CKeywordTree<T = number> {
   Match(text: string): T | null {
     let result = this.root.mixVal;
     let node: KeywordNode<T> | undefined = this.root;
-    for (let index = 0; index < text.length; index += 1) {
-      node = node.tblNext.get(text[index]!);
+    for (const character of text) {
+      node = node.tblNext.get(character);
       if (!node) break;
       if (node.mixVal !== null) result = node.mixVal;
     }
@@ -42,7 +38,7 @@ export class CKeywordTree<T = number> {
 
   private nodeOf(keyword: string): KeywordNode<T> | undefined {
     let node: KeywordNode<T> | undefined = this.root;
-    for (let index = 0; node && index < keyword.length; index += 1) node = node.tblNext.get(keyword[index]!);
+    for (const character of keyword) node = node?.tblNext.get(character);
     return node;
   }
 }
