@@ -23,15 +23,6 @@ export const TimeFormat = {
   HM: "hh:mm",
 } as const;
 
-export interface PickerDate {
-  year: number;
-  month: number | string;
-  day: number | string;
-}
-interface DateOptions {
-  bForMobileDatePicker?: boolean;
-}
-
 const two = (value: number): string => String(value).padStart(2, "0");
 
 /** The milliseconds of a wire time, or null when it means no time. */
@@ -48,19 +39,12 @@ export function GetUTCSecond(day?: string | null): MicroTime {
   return Date.UTC(year, month - 1, date) * 1000;
 }
 
-export function FormatUTCDate(date: Date, options?: DateOptions & { bForMobileDatePicker?: false }): string;
-export function FormatUTCDate(date: Date, options?: DateOptions): string | PickerDate;
-export function FormatUTCDate(date: Date, options?: DateOptions): string | PickerDate {
-  const [year, month, day] = [date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate()];
-  if (!options?.bForMobileDatePicker) return `${year}-${two(month)}-${two(day)}`;
-  return { year, month: month < 10 ? two(month) : month, day: day < 10 ? two(day) : day };
-}
+export const FormatUTCDate = (date: Date): string =>
+  `${date.getUTCFullYear()}-${two(date.getUTCMonth() + 1)}-${two(date.getUTCDate())}`;
 
-export function ReadDate(time: string | number | null | undefined, options?: { bForMobileDatePicker?: false }): string;
-export function ReadDate(time: string | number | null | undefined, options?: DateOptions): string | PickerDate;
-export function ReadDate(time: string | number | null | undefined, options?: DateOptions): string | PickerDate {
+export function ReadDate(time: string | number | null | undefined): string {
   const milliseconds = millisecondsOf(time);
-  return milliseconds === null ? "" : FormatUTCDate(new Date(milliseconds), options);
+  return milliseconds === null ? "" : FormatUTCDate(new Date(milliseconds));
 }
 
 export function FormatTime(date: Date, layout: string = TimeFormat.YMDHMS): string {

@@ -25,25 +25,20 @@ export function kindOf(message: CImMsg): MessageKind {
   return fileType(message).startsWith("audio/mpeg") && durationOf(message) > 0 ? "voice" : "file";
 }
 
+const groupLines: Record<number, string> = {
+  [GroupAction.created]: "im.New group created, Members: {Name}",
+  [GroupAction.added]: "im.Member added: {Members}",
+  [GroupAction.removed]: "im.Member removed: {Members}",
+  [GroupAction.renamed]: "im.Rename the group: {GroupName}",
+  [GroupAction.newLeader]: "im.Change leader to: {Leader}",
+  [GroupAction.left]: "im.Has left the group",
+};
+
 function groupLine({ cfgArgs }: CImMsg): string {
-  const { nAction, stMembers, stName, nLeader } = readColumns(groupChange, cfgArgs);
+  const { nAction, stMembers, stName: GroupName, nLeader } = readColumns(groupChange, cfgArgs);
   const Members = models().GetInstantMessageMgr!().GetMembersName(stMembers);
-  switch (nAction) {
-    case GroupAction.created:
-      return lpk("im.New group created, Members: {Name}", { Name: Members });
-    case GroupAction.added:
-      return lpk("im.Member added: {Members}", { Members });
-    case GroupAction.removed:
-      return lpk("im.Member removed: {Members}", { Members });
-    case GroupAction.renamed:
-      return lpk("im.Rename the group: {GroupName}", { GroupName: stName });
-    case GroupAction.newLeader:
-      return lpk("im.Change leader to: {Leader}", { Leader: userName(nLeader) });
-    case GroupAction.left:
-      return lpk("im.Has left the group");
-    default:
-      return "";
-  }
+  const line = groupLines[nAction];
+  return line ? lpk(line, { Name: Members, Members, GroupName, Leader: userName(nLeader) }) : "";
 }
 
 /** Of a change to a group, or of a business module; also what "Copy" takes along. */
