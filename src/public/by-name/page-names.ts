@@ -45,7 +45,6 @@ import { CMobileAppCtl, CWfsCtl, contextNames } from "./page-context.ts";
 import { addSteps } from "./queue-steps.ts";
 import { CAppCtl } from "./registrations.ts";
 import { addRequestOperations } from "./request-operations.ts";
-import { addPanelOperations } from "./request-panel.ts";
 import { addRequests } from "./task-queue.ts";
 import { TOLM, TOOLS } from "./toolkits.ts";
 import { AttPanel } from "./uploads.ts";
@@ -128,7 +127,6 @@ export function publishPageNames(shell: Members, controllers: Record<string, () 
   addValueOperations();
   addSteps();
   addRequestOperations();
-  addPanelOperations();
   addRequests();
   publish({
     TOLM,

@@ -1,13 +1,61 @@
-/** What only others ask of those who keep requests. */
+/** What only others ask of the panel with the requests, and of those who keep them. */
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
+import type { LoadOptions as PageOptions } from "../../ui/page-list.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
+import type { GenerateArgs } from "../../workflow/forms/register-workflow.ts";
+import type { RequestRow } from "../../workflow/model/workflow-mgr.ts";
 import { CWorkFlowMgr } from "../../workflow/model/workflow-mgr.ts";
-import { addOperations } from "./add-operations.ts";
+import { type ListName, nextOperator } from "../../workflow/panel/request-lists.ts";
+import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
+import { addOperations, addValues } from "./add-operations.ts";
+
+type Queue = { GoNext(): void } | null;
+type LoadOptions = PageOptions & { fnInvokeCb?: () => void };
+
+async function load({ lists }: CWorkFlowPanel, name: ListName, queue: Queue, o?: LoadOptions): Promise<void> {
+  if (!(await lists[name].load(o))) return;
+  queue?.GoNext();
+  o?.fnInvokeCb?.();
+}
+
+type Panel = CWorkFlowPanel;
 
 const revocable = new Map<number, () => boolean>();
 
 export function addRequestOperations(): void {
+  addValues(CWorkFlowPanel.prototype, {
+    m_mdlWorkFlow: (panel: Panel) => panel.mdlWorkFlow,
+    mdlWfsMgr: () => models().GetWFSMgr(),
+    mdlAppMgr: () => models().GetAppMgr(),
+    mdlTodoMgr: () => models().GetTodoMgr(),
+    bReqAdv: ({ lists }: Panel) => lists.requests.asked.isInForce,
+    bApprovalAdv: ({ lists }: Panel) => lists.approvals.asked.isInForce,
+  });
+  addOperations(CWorkFlowPanel.prototype, {
+    // the request that shows
+    ClearEdit: ({ shown }: Panel) => shown.forms.clear(),
+    StartJudgeAuth: ({ shown }: Panel) => shown.forms.build(),
+    _GenerateWFTRequestForm: ({ shown }: Panel, type: number, form: CConfig, args: GenerateArgs) =>
+      shown.forms.buildRequest(type, form, args),
+    _GenerateWFTApproveForm: ({ shown }: Panel) => shown.forms.buildApproval(),
+    GetSubmitValue: ({ shown, pnlRequestInfoForm }: Panel) =>
+      shown.submitValue({ read: pnlRequestInfoForm.DoGetFormValueCb }),
+    GetCurApproveFormInfo: ({ pnlApproveInfoForm }: Panel) => pnlApproveInfoForm.DoGetFormValueCb(),
+    ActiveEdit: ({ shown }: Panel) => shown.showInfo(),
+    // the lists
+    ActiveMyRequest: ({ lists }: Panel) => lists.show("requests"),
+    ActiveMyApproval: ({ lists }: Panel) => lists.show("approvals"),
+    ShowReqSearch: ({ lists }: Panel, isShown: boolean) =>
+      Object.assign(lists.requests.asked, { isFormShown: isShown }),
+    ShowApprovalSearch: ({ lists }: Panel, isShown: boolean) =>
+      Object.assign(lists.approvals.asked, { isFormShown: isShown }),
+    CancelMyReqSearch: ({ lists }: Panel) => lists.requests.dropQuery(),
+    CancelMyApprovalSearch: ({ lists }: Panel) => lists.approvals.dropQuery(),
+    LoadMyRequest: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "requests", queue, o),
+    LoadMyApprove: (panel: Panel, queue: Queue, o?: LoadOptions) => load(panel, "approvals", queue, o),
+    GetNextOperRender: (_: Panel, row: RequestRow) => nextOperator(row),
+  });
   addOperations(CWorkflowCtl.prototype, {
     /** For pages on a computer: a phone opens requests in its panel. */
     EditWorkFlow() {},

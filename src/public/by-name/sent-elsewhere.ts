@@ -42,7 +42,7 @@ interface BlockingRequest {
   bLoginInvoke?: boolean;
 }
 
-const failure = (iReturnData = "", stErrorId = ""): RequestResult => ({ bReqIsOk: false, stErrorId, iReturnData });
+const failure = (iReturnData = ""): RequestResult => ({ bReqIsOk: false, stErrorId: "", iReturnData });
 
 function sendNow(request: XMLHttpRequest, o: BlockingRequest): void {
   const { url, method = "POST", contentType = MIMETYPE.INI, iHeader = {} } = o;
@@ -69,17 +69,11 @@ function readNow(o: BlockingRequest, request: XMLHttpRequest): RequestResult {
     const free = Date.now() + 500;
     while (Date.now() < free);
   }
-  const { status, responseText } = request;
-  if (status === 200) {
-    const iReturnData = new CConfig();
-    iReturnData.OpenIni(responseText);
-    return { bReqIsOk: true, stErrorId: "", iReturnData };
-  }
-  const isLost = status === 401 && !o.bLoginInvoke;
-  if (isLost) screens.sessionEnded();
+  const { status } = request;
   if (status === 410) tellHostRefused();
-  const isTold = isLost || status === 410 || status === 600;
-  return isTold ? failure() : failure(responseText, request.getResponseHeader("X-HelpID") ?? "");
+  const result = GetReqResult(request, o.bLoginInvoke);
+  const isTold = status === 410 || status === 600 || (status === 401 && !o.bLoginInvoke);
+  return isTold ? failure() : result;
 }
 
 /** For look-ups that need their answer at once: the page stands still meanwhile. */
