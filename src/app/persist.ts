@@ -31,20 +31,16 @@ export function pauseUntilNeeded(milliseconds: number): Promise<boolean> {
   });
 }
 
-async function tryAgain(first: Tried, ask: () => Promise<Tried>, isWanted: () => boolean): Promise<boolean> {
-  let tried = first;
-  for (let failures = 0; !tried.bOk && !tried.isFinal; ) {
+/** Says whether it has succeeded in the end. */
+export async function persist(ask: () => Promise<Tried>, isWanted = () => true): Promise<boolean> {
+  for (let failures = 0; ; ) {
+    const { bOk, isFinal } = await ask();
+    if (bOk || isFinal) return bOk;
     const isNeeded = await pauseUntilNeeded(Math.min(shortPause * 2 ** failures, longestPause));
     if (hasEnded() || !isWanted()) return false;
     failures = isNeeded ? 0 : failures + 1;
-    tried = await ask();
   }
-  return tried.bOk;
 }
-
-/** Says whether it has succeeded in the end. */
-export const persist = async (ask: () => Promise<Tried>, isWanted = () => true): Promise<boolean> =>
-  tryAgain(await ask(), ask, isWanted);
 
 /**
  * What is read again and again. Whoever waits for it gets the first answer; after a failure it goes on by itself until it
@@ -58,8 +54,11 @@ export function renewal<T extends Tried, O = void>(
   return async (o) => {
     const isNewest = wish();
     const first = await ask(o, false);
-    const again = () => ask(o, true);
-    void tryAgain(first, again, () => isNewest() && isWanted());
+    const had = [first];
+    void persist(
+      async () => had.pop() ?? ask(o, true),
+      () => isNewest() && isWanted(),
+    );
     return first;
   };
 }

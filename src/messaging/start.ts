@@ -15,6 +15,6 @@ export function startMessages(): Messages {
   const panel = new IMsgIFramePanel(mdl, ctl);
   ctl.panel = panel;
   watchEffect(() => mainPage()?.MarkHaveNewMsgTip(mdl.HasUnreadMsgForView()));
-  void panel.lists.recent.load({ bShowLoadMask: false }).then(() => ctl.GetContainerStatus().ChangeStatusToCompleted());
+  void panel.lists.recent.load({ bShowLoadMask: false }).then(() => ctl.GetContainerStatus().arrive());
   return { ctl, panel };
 }

@@ -3,7 +3,7 @@ import { showException } from "../app/boxes.ts";
 import { mainPage } from "../app/main-page.ts";
 import { guarded } from "../core/rethrow.ts";
 import { shared } from "../core/shared-work.ts";
-import { CContainerStatus } from "../ui/container-status.ts";
+import { CContainerStatus } from "../ui/late-view.ts";
 import { type CardPanel, viewport } from "../ui/viewport.ts";
 
 export interface Panel extends CardPanel {

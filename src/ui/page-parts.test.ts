@@ -16,7 +16,7 @@ import { setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
 import { CLangPack } from "../core/lang-pack.ts";
 import { showPlainBox } from "./first-box.ts";
-import { LateView } from "./late-view.ts";
+import { CContainerStatus } from "./late-view.ts";
 import { layers } from "./layers.ts";
 import { CLoadMask } from "./load-mask.ts";
 import { makeApp } from "./make-app.ts";
@@ -95,7 +95,7 @@ describe("a tap on a view that is still being built", () => {
   it("waits under the mask, once, and is told when the view cannot be built", () => {
     let holders = 0;
     screens.loadMask = { Show: () => (holders += 1), Hide: () => (holders -= 1), EnsureHide() {} };
-    const [good, bad] = [new LateView(), new LateView()];
+    const [good, bad] = [new CContainerStatus(), new CContainerStatus()];
     const calls: string[] = [];
     good.open(() => calls.push("first"));
     good.open(() => calls.push("second"));
@@ -110,7 +110,7 @@ describe("a tap on a view that is still being built", () => {
   });
 
   it("opens a view that came after all, and tries no more to build it", () => {
-    const status = new LateView();
+    const status = new CContainerStatus();
     const calls: string[] = [];
     status.fail("no view", () => calls.push("again"));
     status.arrive();
@@ -121,7 +121,7 @@ describe("a tap on a view that is still being built", () => {
   it("gives way to a later tap on the same view, once its user has gone back", () => {
     const mask = new CLoadMask();
     screens.loadMask = mask;
-    const status = new LateView();
+    const status = new CContainerStatus();
     const calls: string[] = [];
     status.open(() => calls.push("list"));
     goBack();
@@ -132,7 +132,7 @@ describe("a tap on a view that is still being built", () => {
   });
 
   it("opens only what was tapped last", () => {
-    const [slow, quick] = [new LateView(), new LateView()];
+    const [slow, quick] = [new CContainerStatus(), new CContainerStatus()];
     const calls: string[] = [];
     slow.open(() => calls.push("slow"));
     quick.open(() => calls.push("quick"));

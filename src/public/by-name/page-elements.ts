@@ -4,7 +4,7 @@ import { lpk } from "../../app/lpk.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
 import { escapeMarkup } from "../../core/text.ts";
-import { CContainerStatus as ViewStatus } from "../../ui/container-status.ts";
+import { CContainerStatus as ViewStatus } from "../../ui/late-view.ts";
 import { StartHookMouseDown, StopHookMouseDown } from "./pointer-hooks.ts";
 
 interface LabelStyle {
