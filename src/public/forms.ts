@@ -45,7 +45,6 @@ export { defineWorkflow } from "../workflow/forms/register-workflow.ts";
 export * from "../workflow/forms/scheme-fields.ts";
 export { isEmptyValue, isLeftOpen } from "../workflow/forms/stored-value.ts";
 export { typedNumber } from "../workflow/forms/typed-number.ts";
-export { userType } from "../workflow/forms/user-type.ts";
 export { wires } from "../workflow/forms/wires.ts";
 export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflow/paged-lists.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";

@@ -186,8 +186,14 @@ export function chooseOnly(field: Field<string>): void {
 }
 
 /** What managers give for pickers: value, text, and another spelling by which it is found. */
-export const rowChoices = <V>(rows: readonly (readonly [V, string, string, ...unknown[]])[]): Choice<V>[] =>
-  rows.map(([value, text, phrase]) => ({ value, text, phrase }));
+export const rowChoices = <V>(rows: readonly (readonly [V, string, string?, ...unknown[]])[]): Choice<V>[] =>
+  rows.map(([value, text, phrase = ""]) => ({ value, text, phrase }));
+
+/** The type of an employee. 0 is one in some companies; in others it says that there is none yet. */
+export const userType = (o?: Options<NumberOrNone>): Kind<Field<NumberOrNone>> => {
+  const choices = () => rowChoices(models().GetUserMgr().GetUserType());
+  return choice("dword", "usr.Type:", { choices, onlyListed: true, ...o });
+};
 
 export const request = (
   label: Label,

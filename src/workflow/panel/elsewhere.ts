@@ -10,6 +10,7 @@ import { escapeMarkup } from "../../core/text.ts";
 import type { Answer, Quiet } from "../../model/service.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { OpenRequest } from "./open-request.ts";
+import { showFiles } from "./request-files.ts";
 
 /** What this phone has read of a request and sent to it. What else the server has is somebody else's. */
 export interface Known {
@@ -123,20 +124,17 @@ export async function showIfOver(open: OpenRequest): Promise<void> {
   if (found.bOk && !isAtSameStep(found.value, open.known)) open.panel.opened.showAnew(open, found.value);
 }
 
-/** Whoever looks at a request sees it as it has just been read, before they go on writing. */
-export async function follow(open: OpenRequest, now: CWorkFlow): Promise<void> {
-  const { opened } = open.panel;
-  if (isUnchanged(now, open.known) || open.isLeft || open.state.busy || isTyping()) return;
-  if (!open.hasInput) opened.showAnew(open, now);
-  else if (opened.isSeen) await counts(open, now);
-}
-
-/** The same for whoever comes back to it. */
+/** Whoever looks at a request, or comes back to it, sees it as it is now, before they go on writing. */
 export async function renewShown(open: OpenRequest): Promise<void> {
-  const { panel, request, state } = open;
-  if (request.stId === "" || state.busy) return;
+  const { panel, request, state, known } = open;
+  if (request.stId === "") return;
   const read = look(open, { bShowLoadMask: false });
-  void panel.renewPosts(open, read);
+  if (!open.isLeft) void panel.renewPosts(open, read);
   const answer = await read;
-  if (answer.bOk) await follow(open, answer.value);
+  if (!answer.bOk) return;
+  request.iAttInfo = answer.value.iAttInfo;
+  showFiles(open);
+  if (isUnchanged(answer.value, known) || open.isLeft || state.busy || isTyping()) return;
+  if (!open.hasInput) panel.opened.showAnew(open, answer.value);
+  else if (panel.opened.isSeen) await counts(open, answer.value);
 }

@@ -2,7 +2,7 @@
 import { showFailure } from "../../app/boxes.ts";
 import { AttPanel } from "../../discussion/attachment-panel.ts";
 import { FileUpload, uploadUrl } from "../../discussion/file-upload.ts";
-import { follow } from "./elsewhere.ts";
+import { renewShown } from "./elsewhere.ts";
 import type { OpenRequest } from "./open-request.ts";
 
 export function filesOf(open: OpenRequest): AttPanel {
@@ -17,8 +17,8 @@ export function filesOf(open: OpenRequest): AttPanel {
       }
     },
     tell: (text) => open.failFile(text),
-    // it may have arrived all the same
-    failed: () => void readAgain(open),
+    // it may have arrived all the same, or the request takes no more of them
+    failed: () => void renewShown(open),
   });
   async function remove(nAttID: string): Promise<boolean> {
     const answer = await manager.DelWorkFlowAtt({ nWfID: request.stId, nAttID });
@@ -27,15 +27,6 @@ export function filesOf(open: OpenRequest): AttPanel {
     return answer.bOk;
   }
   return new AttPanel({ upload, remove });
-}
-
-async function readAgain(open: OpenRequest): Promise<void> {
-  const answer = await open.manager.LoadForView(open.request.stId);
-  if (!answer.bOk) return;
-  open.request.iAttInfo = answer.value.iAttInfo;
-  showFiles(open);
-  // or the request takes no more of them
-  await follow(open, answer.value);
 }
 
 /** Files belong to a request on the server, and that needs a scheme: until it is chosen, nobody is asked for files. */
