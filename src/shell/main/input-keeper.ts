@@ -15,7 +15,7 @@ import type { Replies } from "../../discussion/record-thread.ts";
 import type { BegunMessages } from "../../messaging/panel.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { wish } from "../../ui/wish.ts";
-import type { KeptRequest } from "../../workflow/panel/kept-request.ts";
+import type { KeptRequest } from "../../workflow/panel/begun-request.ts";
 import type { MainApp } from "./main-app.ts";
 
 interface Begun {

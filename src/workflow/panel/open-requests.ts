@@ -11,10 +11,10 @@ import { models } from "../../app/models.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { goneOn } from "../../ui/wish.ts";
 import { CWorkFlow } from "../model/workflow.ts";
+import type { KeptRequest } from "./begun-request.ts";
 import { storeDecision } from "./deciding.ts";
 import { renewShown } from "./elsewhere.ts";
 import { save } from "./filing.ts";
-import type { KeptRequest } from "./kept-request.ts";
 import { type Action, OpenRequest, type Result } from "./open-request.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 

@@ -1,11 +1,51 @@
-/** What was open when the page before ended. Until now it has waited in its place; nobody has asked for it since. */
+/**
+ * Requests open again as the page before has left them: at the start, or when their author opens them. The server gets
+ * nothing of it until they save.
+ */
 import { wish } from "../../ui/wish.ts";
+import { awaited } from "../forms/form-input.ts";
 import { CWorkFlow } from "../model/workflow.ts";
+import type { Input, KeptRequest } from "./begun-request.ts";
+import { hasArrived, isStillMeant } from "./elsewhere.ts";
 import { renew } from "./filing.ts";
-import type { KeptRequest } from "./kept-request.ts";
 import { OpenRequest } from "./open-request.ts";
+import type { EditOptions } from "./open-requests.ts";
 import { goneRequest } from "./request-lists.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
+
+/** Opens a request for its user, with what waits of it. */
+export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenRequest, o: EditOptions): Promise<void> {
+  const { request, isNew, forms, state } = open;
+  const kept = open.hasInput ? undefined : opened.waiting.find(({ id }) => id === request.stId);
+  const counts = async ({ over, words }: Input) => {
+    // an earlier client has kept less
+    const known = over.contents ? over : open.known;
+    return !(kept!.isSent && hasArrived(request, known)) && isStillMeant(request, { name: open.name, words, known });
+  };
+  const isMeant = kept?.input && (isNew || (await counts(kept.input)));
+  if (kept && isMeant === undefined) return;
+  // the same token gives what has been made; in a copy of this tab another request may have begun with the same words
+  if (kept?.isSent) {
+    request.stToken = kept.token;
+    open.mayBeThere = isNew;
+  }
+  if (kept && !kept.isRenewed) opened.takeWaiting(kept.id);
+  if (!kept?.input || !isMeant) {
+    opened.show(open, o);
+    return;
+  }
+  const { form, words } = kept.input;
+  if (form) awaited.set(request, form);
+  opened.show(open, o);
+  state[open.canEdit ? "remarks" : "comments"] = words;
+  state.result = kept.result;
+  if (!isNew || kept.scheme === 0) return;
+  forms.cmbScheme.SetValue({ value: kept.scheme });
+  // nobody is kept from what they do meanwhile
+  void forms.chooseScheme({ bShowLoadMask: false });
+}
+
+// ---- at the start: nobody has asked for it since ----
 
 const quietly = { bShowLoadMask: false };
 const inFront = { bIsNeedSetActive: true };
