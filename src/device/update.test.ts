@@ -100,21 +100,21 @@ test("what the app was built with for choosing a host stays, whatever a company 
 test("a phone that doesn't take the new files is left alone for a while; who asks is always served, and told", async () => {
   const newer = { ...shell, hash: "7" };
   lists = { "/files.json": { list: [newer] } };
-  const starts: { isAsked?: boolean; has?: object; installs: number; told?: string }[] = [
+  const starts: { isAwaited?: boolean; has?: object; installs: number; told?: string }[] = [
     { installs: 1 },
     { installs: 1 },
-    { isAsked: true, installs: 2 },
+    { isAwaited: true, installs: 2 },
     { installs: 2, told: "notTaken" },
     { installs: 2 },
-    { isAsked: true, installs: 3 },
+    { isAwaited: true, installs: 3 },
     { has: newer, installs: 3, told: "updated" },
     { has: newer, installs: 3 },
-    { has: newer, isAsked: true, installs: 3, told: "newest" },
+    { has: newer, isAwaited: true, installs: 3, told: "newest" },
   ];
-  for (const { isAsked, has = shell, installs, told } of starts) {
+  for (const { isAwaited, has = shell, installs, told } of starts) {
     screen.tell.mockClear();
     installedFiles.mockResolvedValue([has as typeof shell]);
-    await updateClient([], screen, isAsked);
+    await updateClient([], screen, isAwaited);
     expect([install.mock.calls.length, screen.tell.mock.calls]).toEqual([installs, told ? [[told]] : []]);
   }
 });

@@ -85,7 +85,7 @@ interface Try {
   time: number;
   version: string;
   /** The user waits for a word about it. */
-  isAsked: boolean;
+  isAwaited: boolean;
 }
 const tryKey = "update";
 const anHour = 3_600_000;
@@ -119,41 +119,41 @@ const releaseOf = ({ time }: Manifest): object => ({
 });
 
 /** Whether there is something to load; if not, whoever waits for a word gets it. */
-function isNews(wanted: string, installed: string, isAsked: boolean, screen: UpdateScreen): boolean {
+function isNews(wanted: string, installed: string, isAwaited: boolean, screen: UpdateScreen): boolean {
   const last = readTry();
   if (wanted === installed) {
     keepTry(null);
-    if (isAsked || last?.isAsked) screen.tell(last?.version === wanted ? "updated" : "newest");
+    if (isAwaited || last?.isAwaited) screen.tell(last?.version === wanted ? "updated" : "newest");
     return false;
   }
   // a phone that doesn't take the new files would otherwise load them at every start, for ever
   const wasJustTried = last?.version === wanted && Math.abs(Date.now() - last.time) < anHour;
-  if (!wasJustTried || isAsked) return true;
-  if (last.isAsked) screen.tell("notTaken");
-  keepTry({ ...last, isAsked: false });
+  if (!wasJustTried || isAwaited) return true;
+  if (last.isAwaited) screen.tell("notTaken");
+  keepTry({ ...last, isAwaited: false });
   return false;
 }
 
-async function update(modules: readonly string[], screen: UpdateScreen, isAsked: boolean): Promise<void> {
-  if (isAsked) screen.looking();
+async function update(modules: readonly string[], screen: UpdateScreen, isAwaited: boolean): Promise<void> {
+  if (isAwaited) screen.looking();
   void attempt(removeOldFolders);
   const listed = await installedFiles();
   const manifest = await readAll(modules, listed);
   if (!manifest || manifest.files.length === 0) {
     screen.ProcessError();
-    if (isAsked) screen.tell("unreachable");
+    if (isAwaited) screen.tell("unreachable");
     return;
   }
-  const installed = isAsked ? await intactFiles(listed) : listed;
+  const installed = isAwaited ? await intactFiles(listed) : listed;
   const wanted = await withHashes(withOwnSettings(manifest.files, installed), place.serverBase);
   const version = fingerprint(wanted);
-  if (!isNews(version, fingerprint(installed), isAsked, screen)) return;
+  if (!isNews(version, fingerprint(installed), isAwaited, screen)) return;
   await fillFolder(wanted, installed, place.serverBase);
   await pageAtRest(longestRequest);
   screen.ShowUpdateTips();
   const path = await completeFolder(wanted, releaseOf(manifest));
   // whoever ends the app before has tried nothing yet
-  keepTry({ time: Date.now(), version, isAsked });
+  keepTry({ time: Date.now(), version, isAwaited });
   await install(path);
 }
 
@@ -161,9 +161,9 @@ async function update(modules: readonly string[], screen: UpdateScreen, isAsked:
  * Runs beside the client, and ends the page when there was something new. For a user who has asked for it, it always
  * tries, looks into every file, and says what came of it.
  */
-export async function updateClient(modules: readonly string[], screen: UpdateScreen, isAsked = false): Promise<void> {
+export async function updateClient(modules: readonly string[], screen: UpdateScreen, isAwaited = false): Promise<void> {
   try {
-    await update(modules, screen, isAsked);
+    await update(modules, screen, isAwaited);
   } catch (error) {
     // nothing was changed: the next start may try again
     keepTry(null);

@@ -100,11 +100,11 @@ export class ConversationList {
   private async ask(o: LoadOptions, isAgain: boolean): Promise<Tried> {
     if (!o.bIsBottomLoad) this.source.begin();
     const answer = await this.source.load({ bShowLoadMask: o.bShowLoadMask });
-    const isAsked = o.bShowLoadMask !== false;
+    const isAwaited = o.bShowLoadMask !== false;
     if (answer.bOk) Object.assign(this.state, { ready: true, failed: null });
     // rows that are there stay where they are: most of what fails comes a moment later
-    else if (isAsked || isAgain || answer.isFinal || !this.ready) this.state.failed = o;
-    if (!answer.bOk && isAsked) showFailure("err.im.loadconj", answer);
+    else if (isAwaited || isAgain || answer.isFinal || !this.ready) this.state.failed = o;
+    if (!answer.bOk && isAwaited) showFailure("err.im.loadconj", answer);
     return answer;
   }
 }

@@ -15,7 +15,7 @@ const news: Record<UpdateNews, string> = {
   notTaken: "The phone did not take the new files",
 };
 
-function makeScreen(isAsked: boolean): UpdateScreen {
+function makeScreen(isAwaited: boolean): UpdateScreen {
   const tips = document.createElement("div");
   const show = (look: string): void => {
     tips.className = look;
@@ -32,7 +32,7 @@ function makeScreen(isAsked: boolean): UpdateScreen {
     ProcessError: () => tips.remove(),
     failed(reason) {
       const text = `${lpk("phone.not_updated")}\n${reason}`;
-      if (isAsked) screens.alert(text);
+      if (isAwaited) screens.alert(text);
       else if (!models().GetBrowserMgr().IsIgnoreUncaughtException()) tellDaily(text, text);
     },
     tell(what) {
@@ -44,7 +44,7 @@ function makeScreen(isAsked: boolean): UpdateScreen {
 
 export function LoadBModListAndReadyUpdate(): void {
   const modules = models().GetAppMgr().GetBModList();
-  const isAsked = wasUpdateAsked();
+  const isAwaited = wasUpdateAsked();
   const names = modules.map(({ stBModName }) => stBModName);
-  void updateClient(names, makeScreen(isAsked), isAsked);
+  void updateClient(names, makeScreen(isAwaited), isAwaited);
 }

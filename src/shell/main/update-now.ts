@@ -17,7 +17,7 @@ export async function updateNow(): Promise<void> {
 
 /** Once: the page may start again for other reasons. */
 export function wasUpdateAsked(): boolean {
-  const isAsked = asked.isSet;
+  const isAwaited = asked.isSet;
   asked.set(false);
-  return isAsked;
+  return isAwaited;
 }
