@@ -37,7 +37,10 @@ interface LoadOptions {
 
 /** `to`: the conversation that its user has left in the middle of something. */
 export type BegunMessages = Partial<Draft> & { to?: string };
-export type GroupPageName = "rename" | "leader" | "members";
+export interface GroupPage {
+  kind: "rename" | "leader" | "members";
+  conj: CConJ;
+}
 
 export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly name = "IMsgMain";
@@ -45,7 +48,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   readonly state = shallowReactive({
     card: "lists" as "lists" | "talk" | "history",
     /** A page of one's group over the conversation. */
-    page: "" as "" | GroupPageName,
+    page: null as GroupPage | null,
     pick: null as MemberPick | null,
     showsEmoji: false,
     emoji: [] as readonly string[],
@@ -133,9 +136,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   private enter(card: "talk" | "history"): void {
     goneOn();
     viewport.show(this);
-    this.state.card = card;
-    this.state.page = "";
-    this.state.pick = null;
+    Object.assign(this.state, { card, page: null, pick: null });
   }
 
   ActiveIMsgMain(): void {
@@ -196,7 +197,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.talk.leave(String(id));
     this.mdl.RemoveTblConJById(id);
     if (!isOpen) return;
-    Object.assign(this.state, { page: "", pick: null });
+    Object.assign(this.state, { page: null, pick: null });
     if (this.state.card === "talk") this.showLists();
   }
 

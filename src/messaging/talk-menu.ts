@@ -1,5 +1,5 @@
 import { lpk } from "../app/lpk.ts";
-import type { GroupPageName, IMsgIFramePanel } from "./panel.ts";
+import type { GroupPage, IMsgIFramePanel } from "./panel.ts";
 
 interface Item {
   value: () => unknown;
@@ -15,8 +15,8 @@ export function talkMenu(panel: IMsgIFramePanel): Item[] {
   const { nGrpLeader, gnMembers, stId, isGroup } = conj;
   const mayManage = groups.mayManage(conj);
   const members = lpk(mayManage ? "im.Management Group Member..." : "im.Add New Member...");
-  const open = (page: GroupPageName) => () => {
-    state.page = page;
+  const open = (kind: GroupPage["kind"]) => () => {
+    state.page = { kind, conj };
   };
   const newGroup = () => panel.pickMembers(null, [userId, Number(stId)]);
   const items: Item[] = [
