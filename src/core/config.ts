@@ -359,13 +359,11 @@ export class CConfig {
   }
 
   private detach(path: string): KeyNode | undefined {
-    const names = namesOf(path);
-    const last = names.pop();
-    if (last === undefined) return undefined;
-    const folded = last.toLowerCase();
-    const parent = this.find(names.join("\\"));
-    const node = parent?.tblSubkeys[folded];
-    if (parent && node) delete parent.tblSubkeys[folded];
+    const names = namesOf(path.toLowerCase());
+    const last = names.pop() ?? "";
+    const siblings = this.find(names.join("\\"))?.tblSubkeys ?? table();
+    const node = siblings[last];
+    delete siblings[last];
     return node;
   }
 

@@ -1,8 +1,4 @@
-const escapes: Record<string, string> = { "\n": "\\n", "\r": "\\r", "\t": "\\t" };
-
-function escapeControl(character: string): string {
-  return escapes[character] ?? `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`;
-}
+const escapeControl = (character: string): string => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`;
 
 /** Reads JSON data; strings may hold raw line breaks and tabs, as language packs and config rows do. */
 export function parseJsonText(text: string): unknown {

@@ -26,7 +26,7 @@ export class MemberPick {
   readonly conj: CConJ | null;
   readonly state = shallowReactive({
     candidates: [] as readonly Candidate[],
-    ticked: new Set<number>() as ReadonlySet<number>,
+    ticked: shallowReactive(new Set<number>()),
     search: "",
     busy: false,
   });
@@ -41,7 +41,7 @@ export class MemberPick {
     this.conj = conj;
     this.initial = [...members];
     this.leader = conj?.nGrpLeader ?? groups.userId;
-    this.state.ticked = new Set(members);
+    for (const id of members) this.state.ticked.add(id);
   }
 
   /** Everybody in the company; without them there is nothing to choose from, and "OK" does nothing. */
@@ -70,10 +70,8 @@ export class MemberPick {
   }
 
   toggle({ id, isLocked }: Candidate): void {
-    if (isLocked) return;
-    const ticked = new Set(this.state.ticked);
-    if (!ticked.delete(id)) ticked.add(id);
-    this.state.ticked = ticked;
+    const { ticked } = this.state;
+    if (!isLocked && !ticked.delete(id)) ticked.add(id);
   }
 
   get selected(): Candidate[] {

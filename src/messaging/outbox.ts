@@ -31,7 +31,7 @@ export class Outbox {
   readonly state = shallowReactive({
     /** The text or file on its way: there is one at a time. A file has no text. */
     leaving: null as Unsent | null,
-    retrying: new Set<CImMsg>() as ReadonlySet<CImMsg>,
+    retrying: shallowReactive(new Set<CImMsg>()),
   });
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
@@ -182,11 +182,11 @@ export class Outbox {
 
   async retry(message: CImMsg): Promise<void> {
     if (!message.bSendFailure || this.state.retrying.has(message)) return;
-    this.state.retrying = new Set([...this.state.retrying, message]);
+    this.state.retrying.add(message);
     const isSent = await (message.stType === BASE_IMSG_BASETYPE.ATT
       ? this.resendFile(message)
       : this.resendText(message));
-    this.state.retrying = new Set([...this.state.retrying].filter((one) => one !== message));
+    this.state.retrying.delete(message);
     if (!isSent) return;
     message.stTime = GetNowDateTime();
     message.bSendFailure = false;
