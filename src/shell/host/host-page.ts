@@ -6,13 +6,9 @@ import { savedHost, saveHost } from "../../net/saved-login.ts";
 import { takeOver } from "./earlier-app.ts";
 import { addressOf, askHost, enter, isOurs } from "./hosts.ts";
 
-const mostRepeats = 5;
-
 /** The phone app's first page: it asks for the company's host once, and later only passes through. */
 export class CViewCtl {
   private readonly settings: Settings;
-  /** Over all hosts that this page tries. */
-  private repeats = 0;
   private readonly tries = new Wishes();
   /** Whoever is quicker than their phone has typed a host by the time that the known one is read. */
   private readonly isUntouched = this.tries.wish();
@@ -43,18 +39,10 @@ export class CViewCtl {
     const isWanted = this.tries.wish();
     const address = addressOf(host, this.settings.serviceLabel);
     screens.loadMask.Show();
-    const reply = await this.ask(address);
+    const reply = await askHost(address, "application/json");
     if (!isWanted()) return;
     screens.loadMask.EnsureHide();
     if (isOurs(reply)) await enter(address, isKnown);
     else screens.alert(this.GetLpk("Specified host does not providing RA VIV service"));
-  }
-
-  private async ask(address: string) {
-    for (;;) {
-      const reply = await askHost(address, "application/json");
-      if (reply.status !== 600 || this.repeats >= mostRepeats) return reply;
-      this.repeats += 1;
-    }
   }
 }

@@ -4,8 +4,9 @@ import { writeInPage } from "../../app/page-store.ts";
 import { screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { isLoginKept, savedSession } from "../../net/saved-login.ts";
+import { askVersion } from "../../net/server-version.ts";
 import { useSession } from "../../net/session.ts";
-import { noReply, type Reply, send } from "../../net/transport.ts";
+import { noReply, type Reply } from "../../net/transport.ts";
 
 const product = "QXERP";
 /** The app that carries these pages. */
@@ -16,10 +17,8 @@ export function addressOf(host: string, label: string): string {
   return (label !== "" && host.includes(`.${label}.`) ? "https://" : "http://") + host;
 }
 
-export const askHost = (address: string, accept: string, signal?: AbortSignal): Promise<Reply> => {
-  const url = `${address}/KVB/CLI/GetAppVersion?cp=${Math.random()}`;
-  return send({ method: "GET", url, headers: { Accept: accept }, signal }).catch(() => noReply);
-};
+export const askHost = (...given: Parameters<typeof askVersion>): Promise<Reply> =>
+  askVersion(...given).catch(() => noReply);
 
 /** Whatever answers may call itself anything. */
 export function isOurs({ status, text }: Reply): boolean {
