@@ -2,12 +2,8 @@
 import { shallowReactive } from "vue";
 import { type SuggestConfig, SuggestSelectField } from "./suggest-select.ts";
 
-const simpleFields = ["value", "text", "sp"];
-const fullFields = [...simpleFields, "rawtext", "parentpath", "path"];
-
 export interface ComboConfig extends Omit<SuggestConfig, "fnChange" | "fnRender"> {
   placeHolder?: string;
-  bUseSimpleFields?: boolean;
   /** Once, when the field stands. */
   fnRender?(field: ComboBoxField): void;
   /** After every change of the text. */
@@ -24,12 +20,9 @@ export class ComboBoxField {
     this.config = config;
     this.state.readOnly = config.readOnly ?? false;
     this.state.text = String(config.value ?? "");
+    const { gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly } = config;
     this.list = new SuggestSelectField({
-      gstFields: config.gstFields ?? (config.bUseSimpleFields ? simpleFields : fullFields),
-      displayField: config.displayField,
-      valueField: config.valueField,
-      nSpFieldIndex: config.nSpFieldIndex,
-      readOnly: config.readOnly,
+      ...{ gstFields, bUseSimpleFields, displayField, valueField, nSpFieldIndex, readOnly },
       // the value of the row, not what the list shows of it
       fnChange: (list) => this.setValue(String(list.getValue())),
       fnRender: () => config.fnRender?.(this),

@@ -1,38 +1,20 @@
 /** The searchable picker for long lists: people, departments, places, schemes. */
 import { reactive } from "vue";
-import { lpk } from "../app/lpk.ts";
 import { modelsIfAny } from "../app/models.ts";
-import { searchRule } from "../core/library.ts";
 import { IsEmpty } from "../core/text.ts";
+import { type Cell, type PickRow, type RowsConfig, RowsField } from "./pick-rows.ts";
 
-type Cell = string | number;
-export type PickRow = readonly Cell[];
+export type { PickRow } from "./pick-rows.ts";
 
-const simpleFields = ["value", "text", "sp"];
-const fullFields = ["value", "text", "sp", "rawtext", "parentpath", "path"];
-const wait = 200;
-
-export interface PickConfig {
+export interface PickConfig extends RowsConfig {
   ggmixInitData?: readonly PickRow[];
-  gstFields?: readonly string[];
-  bUseSimpleFields?: boolean;
-  displayField?: string;
-  valueField?: string;
-  nSpFieldIndex?: number;
   /** The values are people's ids. */
   isPeople?: boolean;
   nAutoCompleteCount?: number;
-  label?: string;
   placeHolder?: string;
-  readOnly?: boolean;
-  required?: boolean;
-  value?: Cell;
   bHideOkBtn?: boolean;
-  /** Where forms keep the shown text beside the value. */
-  stSaveValueName?: string;
   /** false: matches take the place of the rows, and their taps count as taps in the full list. */
   bShowSearchList?: boolean;
-  nDisFieldIndex?: number;
   nValueFieldIndex?: number;
   /** Once, when the field stands. */
   fnCustInit?(field: MultiContentSelectField): void;
@@ -48,12 +30,9 @@ export interface PickConfig {
   fnCancelCb?(): void;
   /** May add to them. */
   fnFilterCb?(matches: PickRow[]): void;
-  /** The text of a value that no row holds. */
-  fnTransDsiplayValue?(value: Cell): string;
 }
 
-export class MultiContentSelectField {
-  readonly config: PickConfig;
+export class MultiContentSelectField extends RowsField<PickConfig> {
   readonly state = reactive({
     value: "" as Cell,
     text: "",
@@ -65,34 +44,26 @@ export class MultiContentSelectField {
     hasMore: false,
   });
   private rows: Iterable<PickRow>;
-  private readonly display: number;
-  private readonly valueAt: number;
-  private readonly phrase: number;
   private readonly path: number;
   private readonly raw: number;
   private before: { value: Cell; text: string } | null = null;
-  private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(config: PickConfig = {}) {
-    this.config = config;
+    super(config);
     this.rows = config.ggmixInitData ?? [];
-    const fields = config.gstFields ?? (config.bUseSimpleFields ? simpleFields : fullFields);
-    this.display = config.nDisFieldIndex ?? fields.indexOf(config.displayField ?? "text");
-    this.valueAt = config.nValueFieldIndex ?? fields.indexOf(config.valueField ?? "value");
-    this.phrase = config.nSpFieldIndex ?? 2;
-    this.path = fields.indexOf("parentpath");
-    this.raw = fields.indexOf("rawtext");
+    this.display = config.nDisFieldIndex ?? this.display;
+    this.valueAt = config.nValueFieldIndex ?? this.valueAt;
+    this.path = this.columns.indexOf("parentpath");
+    this.raw = this.columns.indexOf("rawtext");
     this.state.readOnly = config.readOnly ?? false;
     config.fnCustInit?.(this);
     config.fnRender?.(this);
     if (config.value !== undefined) this.SetValue({ value: config.value });
   }
 
-  textOf = (row: PickRow): string => String(row[this.display] ?? "");
   /** In the list, where the path stands below. */
   titleOf = (row: PickRow): string => String(row[this.raw] ?? "").trim() || this.textOf(row);
   pathOf = (row: PickRow): string => (this.path < 0 ? "" : String(row[this.path] ?? ""));
-  valueOf = (row: PickRow): Cell => row[this.valueAt] ?? "";
 
   GetValue = (): Cell => this.state.value;
   fnSetValue = this.GetValue;
@@ -103,9 +74,7 @@ export class MultiContentSelectField {
       this.ClearValue();
       return;
     }
-    const row = [...this.rows].find((one) => String(this.valueOf(one)) === String(value));
-    this.state.value = value;
-    this.state.text = row ? this.textOf(row) : (this.config.fnTransDsiplayValue?.(value) ?? lpk("<Invalid>"));
+    Object.assign(this.state, { value, text: this.textFor(value, this.rows) });
   }
 
   ClearValue(): void {
@@ -125,7 +94,7 @@ export class MultiContentSelectField {
 
   /** More is known of its rows: the matches that show stay where they are, and others come below. */
   Renew(): void {
-    const before = this.state.matches.filter(this.rule());
+    const before = this.state.matches.filter(this.rule(this.state.search));
     this.filter();
     const rows = new Map([...before, ...this.state.matches].map((row) => [this.valueOf(row), row]));
     this.state.matches = [...rows.values()];
@@ -181,13 +150,8 @@ export class MultiContentSelectField {
     this.filter();
   }
 
-  StartFilter(): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.filter(), wait);
-  }
-
   ClearFilter(): void {
-    clearTimeout(this.timer);
+    this.stopFilter();
     this.state.search = "";
     this.filter();
   }
@@ -196,12 +160,8 @@ export class MultiContentSelectField {
     return this.config.nAutoCompleteCount || modelsIfAny()?.GetBrowserMgr().GetMaxAutoComplete() || 30;
   }
 
-  private rule(): (row: PickRow) => boolean {
-    const matches = searchRule(this.state.search);
-    return (row) => matches(this.textOf(row)) || matches(String(row[this.phrase] ?? ""));
-  }
-  private filter(most = this.most): void {
-    const isWanted = this.rule();
+  protected filter(most = this.most): void {
+    const isWanted = this.rule(this.state.search);
     const found: PickRow[] = [];
     for (const row of this.rows) {
       if (found.length > most) break;
@@ -239,7 +199,7 @@ export class MultiContentSelectField {
   GoBack = (): void => this.OnCancel();
 
   private close(): void {
-    clearTimeout(this.timer);
+    this.stopFilter();
     this.before = null;
     this.state.isOpen = false;
     this.config.fnCancelCb?.();

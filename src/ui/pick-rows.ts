@@ -1,0 +1,66 @@
+/** What all fields have whose value is one of many rows. */
+import { lpk } from "../app/lpk.ts";
+import { searchRule } from "../core/library.ts";
+
+export type Cell = string | number;
+/** Its cells stand in the order of the field's columns. */
+export type PickRow = readonly Cell[];
+
+const simpleFields = ["value", "text", "sp"];
+const fullFields = [...simpleFields, "rawtext", "parentpath", "path"];
+const wait = 200;
+
+export interface RowsConfig {
+  gstFields?: readonly string[];
+  bUseSimpleFields?: boolean;
+  displayField?: string;
+  valueField?: string;
+  nDisFieldIndex?: number;
+  nSpFieldIndex?: number;
+  label?: string;
+  readOnly?: boolean;
+  required?: boolean;
+  value?: Cell;
+  /** Where forms keep the shown text beside the value. */
+  stSaveValueName?: string;
+  /** The text of a value that no row holds. */
+  fnTransDsiplayValue?(value: Cell): string;
+}
+
+export abstract class RowsField<C extends RowsConfig> {
+  readonly config: C;
+  protected readonly columns: readonly string[];
+  protected display: number;
+  protected valueAt: number;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(config: C) {
+    this.config = config;
+    this.columns = config.gstFields ?? (config.bUseSimpleFields ? simpleFields : fullFields);
+    this.display = this.columns.indexOf(config.displayField ?? "text");
+    this.valueAt = this.columns.indexOf(config.valueField ?? "value");
+  }
+
+  textOf = (row: PickRow): string => String(row[this.display] ?? "");
+  valueOf = (row: PickRow): Cell => row[this.valueAt] ?? "";
+
+  protected textFor(value: Cell, rows: Iterable<PickRow>): string {
+    const row = [...rows].find((one) => String(this.valueOf(one)) === String(value));
+    return row ? this.textOf(row) : (this.config.fnTransDsiplayValue?.(value) ?? lpk("<Invalid>"));
+  }
+
+  /** By its name or by another spelling. */
+  protected rule(search: string, display = this.display): (row: PickRow) => boolean {
+    const [matches, phrase] = [searchRule(search), this.config.nSpFieldIndex ?? 2];
+    return (row) => [display, phrase].some((at) => matches(String(row[at] ?? "")));
+  }
+
+  protected abstract filter(): void;
+  StartFilter(): void {
+    this.stopFilter();
+    this.timer = setTimeout(() => this.filter(), wait);
+  }
+  protected stopFilter(): void {
+    clearTimeout(this.timer);
+  }
+}
