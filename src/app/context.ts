@@ -2,26 +2,26 @@
 import { nearestLocale } from "../core/languages.ts";
 import type { CTaskQueue } from "../core/task-queue.ts";
 
-const session = { locale: "chs", title: "", theme: "", extLocale: "" };
-
-export const GetLocale = (): string => session.locale;
-export const SetLocale = (locale: string): void => {
-  session.locale = locale || nearestLocale("");
+let locale = "chs";
+export const GetLocale = (): string => locale;
+export const SetLocale = (next: string): void => {
+  locale = next || nearestLocale("");
 };
 /** By its usual name: readers of screens pronounce a page by it. */
-export const pageLanguage = (): string => (session.locale === "chs" ? "zh-CN" : session.locale);
-export const GetTitle = (): string => session.title;
-export const SetTitle = (title: string): void => {
-  session.title = title;
-};
-export const GetUseTheme = (): string => session.theme;
-export const SetUseTheme = (theme: string): void => {
-  session.theme = theme;
-};
-export const GetExtLocale = (): string => session.extLocale;
-export const SetExtLocale = (locale: string): void => {
-  session.extLocale = locale;
-};
+export const pageLanguage = (): string => (locale === "chs" ? "zh-CN" : locale);
+
+/** What one part of the page sets and others read. */
+function held<T>(first: T): [get: () => T, set: (next: T) => void] {
+  let value = first;
+  const set = (next: T) => {
+    value = next;
+  };
+  return [() => value, set];
+}
+
+export const [GetTitle, SetTitle] = held("");
+export const [GetUseTheme, SetUseTheme] = held("");
+export const [GetExtLocale, SetExtLocale] = held("");
 
 const flags = new Map<string, unknown>();
 /** Named flags; "bAddWorkFlow" is set while a new request is being edited. */
@@ -69,26 +69,14 @@ export type MainListItem = [id: string, title: string, icon: string, order: numb
 
 type Hook<A> = (given: A) => unknown;
 
-function hookList<A>() {
+function hookList<A>(): [add: (hook?: Hook<A> | null) => void, all: () => Hook<A>[]] {
   const hooks: Hook<A>[] = [];
-  return {
-    all: hooks,
-    add(hook?: Hook<A> | null): void {
-      if (hook) hooks.push(hook);
-    },
-  };
+  return [(hook) => void (hook && hooks.push(hook)), () => hooks];
 }
 
-const mainView = hookList<{ ggstMainListData: MainListItem[] }>();
-const viewportReady = hookList<CTaskQueue>();
-const mainListTap = hookList<string>();
-
-export const RegistInitMainViewCb = mainView.add;
-export const GetInitMainViewCb = () => mainView.all;
-export const RegistViewportReadyCb = viewportReady.add;
-export const GetViewportReadyCb = () => viewportReady.all;
-export const RegistMainNavListClickCb = mainListTap.add;
-export const GetMainNavListClickCb = () => mainListTap.all;
+export const [RegistInitMainViewCb, GetInitMainViewCb] = hookList<{ ggstMainListData: MainListItem[] }>();
+export const [RegistViewportReadyCb, GetViewportReadyCb] = hookList<CTaskQueue>();
+export const [RegistMainNavListClickCb, GetMainNavListClickCb] = hookList<string>();
 
 const installed = new Map<string, string>();
 export const SetInstallBModName = (name: string, value: string): void => {
