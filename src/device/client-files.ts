@@ -15,12 +15,13 @@ export interface FileEntry {
 
 export const listName = "files.json";
 
-/** After a restart Apple's phones look for the pages in this folder only. */
-const shelf = () =>
-  isIos()
-    ? { directory: Directory.LibraryNoCloud, root: "ionic_built_snapshots" }
-    : { directory: Directory.Data, root: "client" };
 const unfinished = "next";
+/** Where the folders stand. After a restart Apple's phones look for the pages in this place only. */
+const shelf = (path = "") =>
+  isIos()
+    ? { directory: Directory.LibraryNoCloud, path: `ionic_built_snapshots${path}` }
+    : { directory: Directory.Data, path: `client${path}` };
+const inFolder = (file: string, folder = unfinished) => shelf(`/${folder}/${file}`);
 
 const hashOfBytes = (bytes: Uint8Array): string => bytesToHex(sha256(bytes));
 const hashOf = (base64: string): string => hashOfBytes(Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0)));
@@ -38,20 +39,14 @@ export async function folderInUse(): Promise<string> {
   return /\/(\d+)$/.exec(path)?.[1] ?? "";
 }
 
-const write = (file: string, data: string, folder = unfinished): Promise<unknown> => {
-  const { directory, root } = shelf();
-  return Filesystem.writeFile({ path: `${root}/${folder}/${file}`, data, directory, recursive: true });
-};
+const write = (file: string, data: string, folder?: string): Promise<unknown> =>
+  Filesystem.writeFile({ ...inFolder(file, folder), data, recursive: true });
 
-function removeUnfinished(): Promise<void> {
-  const { directory, root } = shelf();
-  return Filesystem.rmdir({ path: `${root}/${unfinished}`, directory, recursive: true });
-}
+const removeFolder = (name: string): Promise<void> => Filesystem.rmdir({ ...shelf(`/${name}`), recursive: true });
 
 /** A download that broke off goes on where it was. */
 async function isWritten({ file, hash }: FileEntry): Promise<boolean> {
-  const { directory, root } = shelf();
-  const found = await attempt(() => Filesystem.readFile({ path: `${root}/${unfinished}/${file}`, directory }));
+  const found = await attempt(() => Filesystem.readFile(inFolder(file)));
   return typeof found?.data === "string" && hashOf(found.data) === hash;
 }
 
@@ -66,24 +61,19 @@ async function ownFile({ file, hash }: FileEntry): Promise<Blob | null> {
 /** What the server did not give; what has come before is kept for the next try. */
 class NotLoaded extends Error {}
 
+/** A file without a hash may have any content. */
 async function load({ file, hash }: FileEntry, server: string): Promise<string> {
   const data = await fetchBytes(`${server}/${encodeURI(file)}`);
   if (data === null) throw new NotLoaded(`${file} cannot be loaded`);
-  if (hashOf(data) !== hash) throw new NotLoaded(`${file} is damaged`);
+  if (hash !== "" && hashOf(data) !== hash) throw new NotLoaded(`${file} is damaged`);
   return data;
 }
 
 /** Files without a hash are asked for, so that they have one. */
-export async function withHashes(list: readonly FileEntry[], server: string): Promise<FileEntry[]> {
-  return Promise.all(
-    list.map(async (entry) => {
-      if (entry.hash !== "") return entry;
-      const data = await fetchBytes(`${server}/${encodeURI(entry.file)}`);
-      if (data === null) throw new Error(`${entry.file} cannot be loaded`);
-      return { ...entry, hash: hashOf(data) };
-    }),
+export const withHashes = (list: readonly FileEntry[], server: string): Promise<FileEntry[]> =>
+  Promise.all(
+    list.map(async (entry) => (entry.hash === "" ? { ...entry, hash: hashOf(await load(entry, server)) } : entry)),
   );
-}
 
 const atOnce = 6;
 
@@ -120,8 +110,7 @@ export async function mendFolder(folder: string, server: string): Promise<boolea
 /** Fills the new folder; it counts for nothing before `install`. */
 export async function fillFolder(wanted: readonly FileEntry[], installed: readonly FileEntry[], server: string) {
   const has = new Map(installed.map(({ file, hash }) => [file, hash]));
-  const { directory, root } = shelf();
-  const hasBegun = await attempt(() => Filesystem.stat({ path: `${root}/${unfinished}`, directory }));
+  const hasBegun = await attempt(() => Filesystem.stat(shelf(`/${unfinished}`)));
   try {
     await forEach(wanted, async (entry) => {
       if (hasBegun && (await isWritten(entry))) return;
@@ -130,7 +119,7 @@ export async function fillFolder(wanted: readonly FileEntry[], installed: readon
     });
   } catch (error) {
     // a full phone gets its room back
-    if (!(error instanceof NotLoaded)) await attempt(removeUnfinished);
+    if (!(error instanceof NotLoaded)) await attempt(() => removeFolder(unfinished));
     throw error;
   }
 }
@@ -142,14 +131,14 @@ const firstPage = "local_select_host.html";
 
 /** Gives the path of the new folder, which lacks nothing any more. */
 export async function completeFolder(list: readonly FileEntry[], release: object): Promise<string> {
-  const { directory, root } = shelf();
-  const first = await Filesystem.readFile({ path: `${root}/${unfinished}/${firstPage}`, directory });
+  const first = await Filesystem.readFile(inFolder(firstPage));
   await write("index.html", first.data as string);
   await write("release.json", await asData(JSON.stringify(release)));
   await write(listName, await asData(JSON.stringify(list)));
-  const path = `${root}/${Date.now()}`;
-  await Filesystem.rename({ from: `${root}/${unfinished}`, to: path, directory, toDirectory: directory });
-  const { uri } = await Filesystem.getUri({ path, directory });
+  const folder = shelf(`/${Date.now()}`);
+  const { path: from, directory } = shelf(`/${unfinished}`);
+  await Filesystem.rename({ from, to: folder.path, directory, toDirectory: directory });
+  const { uri } = await Filesystem.getUri(folder);
   return decodeURI(uri.replace(/^file:\/\//, ""));
 }
 
@@ -160,13 +149,9 @@ export async function install(path: string): Promise<void> {
 
 /** Folders of versions before this one. */
 export async function removeOldFolders(): Promise<void> {
-  const { directory, root } = shelf();
   const inUse = await folderInUse();
   // an app that has returned to the files it was installed with may still begin with such a folder at its next start
   if (inUse === "") return;
-  const { files } = await Filesystem.readdir({ path: root, directory });
-  for (const { name } of files) {
-    if (name === unfinished || name === inUse) continue;
-    await Filesystem.rmdir({ path: `${root}/${name}`, directory, recursive: true });
-  }
+  const { files } = await Filesystem.readdir(shelf());
+  for (const { name } of files) if (name !== unfinished && name !== inUse) await removeFolder(name);
 }

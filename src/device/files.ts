@@ -51,17 +51,17 @@ export const rememberFile = (attId: string, filePath: string): Promise<void> =>
 export const removeFile = async (path: string): Promise<boolean> =>
   (await promptly(() => Filesystem.deleteFile({ path }).then(() => true))) ?? false;
 
-/** Takes away what is older than a day. */
-export function sweepFiles(now = Date.now()): Promise<void> {
-  return changeMap(async (map) => {
+const removeOld = (isOld: (time?: number) => boolean): Promise<void> =>
+  changeMap(async (map) => {
     for (const [id, entry] of Object.entries(map)) {
-      const isOld = entry?.time !== undefined && now - entry.time > oneDay;
-      if (entry?.filePath && !isOld) continue;
+      if (entry?.filePath && !isOld(entry.time)) continue;
       if (entry?.filePath) await removeFile(entry.filePath);
       delete map[id];
     }
   });
-}
+
+/** Takes away what is older than a day. */
+export const sweepFiles = (now = Date.now()): Promise<void> => removeOld((time = now) => now - time > oneDay);
 
 export function keepFilesSwept(): void {
   void sweepFiles();
@@ -70,12 +70,7 @@ export function keepFilesSwept(): void {
 
 /** All that users have left, but for what they have said and not sent: whoever comes back finds it. */
 export async function removeFiles(): Promise<void> {
-  await changeMap(async (map) => {
-    for (const [id, entry] of Object.entries(map)) {
-      if (entry?.filePath) await removeFile(entry.filePath);
-      delete map[id];
-    }
-  });
+  await removeOld(() => true);
   await attempt(() => Filesystem.rmdir({ path: root, directory, recursive: true }));
 }
 
