@@ -5,8 +5,8 @@ import L from "leaflet";
 import { mediaUrl } from "../../app/address.ts";
 import { escapeMarkup } from "../../core/text.ts";
 import { Wishes } from "../../core/wishes.ts";
-import { type CoordinateSystem, convertDegrees } from "../coordinates.ts";
-import type { MapPoint } from "./map-point.ts";
+import type { CoordinateSystem } from "../coordinates.ts";
+import { convertPoint, type MapPoint } from "./map-point.ts";
 import type { MapSettings } from "./map-settings.ts";
 
 export const closeView = 16;
@@ -93,13 +93,12 @@ export class GeoMap {
     this.map.remove();
   }
 
-  private toTiles({ nLongitude: longitude, nLatitude: latitude }: MapPoint): L.LatLngTuple {
-    const place = convertDegrees({ longitude, latitude }, "BD09", this.system);
-    return [place.latitude, place.longitude];
+  private toTiles(point: MapPoint): L.LatLngTuple {
+    const { nLongitude, nLatitude } = convertPoint(point, "BD09", this.system);
+    return [nLatitude, nLongitude];
   }
 
-  private fromTiles({ lat: latitude, lng: longitude }: L.LatLng): MapPoint {
-    const place = convertDegrees({ longitude, latitude }, this.system, "BD09");
-    return { nLongitude: place.longitude, nLatitude: place.latitude };
+  private fromTiles({ lat: nLatitude, lng: nLongitude }: L.LatLng): MapPoint {
+    return convertPoint({ nLongitude, nLatitude }, this.system, "BD09");
   }
 }

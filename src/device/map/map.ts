@@ -1,7 +1,7 @@
 /** Maps for the screens that need one. The map itself is loaded with the first. */
-import { convertDegrees, loadConverter } from "../coordinates.ts";
+import { loadConverter } from "../coordinates.ts";
 import type { GeoMap } from "./geo-map.ts";
-import type { MapOptions, MapPoint } from "./map-point.ts";
+import { convertPoint, type MapOptions, type MapPoint } from "./map-point.ts";
 import { mapSettings } from "./map-settings.ts";
 import { findPlaces } from "./places.ts";
 
@@ -11,19 +11,13 @@ export type { MapOptions, MapPoint } from "./map-point.ts";
 const defaultCenter: MapPoint = { nLongitude: 116.403866, nLatitude: 39.915535 };
 const maps = new WeakMap<Element, GeoMap>();
 
-const convert = ({ nLongitude, nLatitude }: MapPoint, from: "WGS84" | "BD09", to: "WGS84" | "BD09"): MapPoint => {
-  const { longitude, latitude } = convertDegrees({ longitude: nLongitude, latitude: nLatitude }, from, to);
-  return { nLongitude: longitude, nLatitude: latitude };
-};
-
 /** From what is measured and stored to what is drawn. */
-export const toMap = (point: MapPoint): MapPoint => convert(point, "WGS84", "BD09");
-export const fromMap = (point: MapPoint): MapPoint => convert(point, "BD09", "WGS84");
+export const toMap = (point: MapPoint): MapPoint => convertPoint(point, "WGS84", "BD09");
+export const fromMap = (point: MapPoint): MapPoint => convertPoint(point, "BD09", "WGS84");
 
 /** null, and no callback, when there is no such element or the map cannot be loaded. */
 export async function CreateGeoMap(o: {
   stRenderId: string;
-  stSearchKeyword?: string;
   fnCreatedProxy?(map: GeoMap): void;
 }): Promise<GeoMap | null> {
   if (!o.stRenderId) return null;
@@ -84,24 +78,16 @@ function pickOnTap(map: GeoMap, options: MapOptions): void {
 
 /** A map in the element of that id: on a point of WGS-84, or on the place that is looked for. */
 export async function ShowGeoMap(options: MapOptions): Promise<GeoMap | null> {
-  const { stRenderId, stSearchKeyword, nPunchRange, nLongitude = 0, nLatitude = 0 } = options;
-  const map = await CreateGeoMap({ stRenderId, stSearchKeyword });
+  const { stRenderId, nPunchRange, nLongitude = 0, nLatitude = 0 } = options;
+  const map = await CreateGeoMap({ stRenderId });
   if (!map) return null;
   const searched = (point?: MapPoint): void => {
     document.getElementById(stRenderId)?.style.setProperty("visibility", "visible");
     options.fnSearchFinish?.(point && fromMap(point));
   };
   if (!options.bReadOnly) pickOnTap(map, options);
-  if (stSearchKeyword) {
-    const { fnNotFindCb } = options;
-    void SearchKeywordInGeoMap({
-      iMap: map,
-      stSearchKeyword,
-      nPunchRange,
-      fnNotFindCb,
-      fnSearchFinishProxy: searched,
-    });
-  } else searched();
+  if (options.stSearchKeyword) void SearchKeywordInGeoMap({ ...options, iMap: map, fnSearchFinishProxy: searched });
+  else searched();
   if (nLongitude !== 0 && nLatitude !== 0) {
     const point = toMap({ nLongitude, nLatitude });
     map.center(point);

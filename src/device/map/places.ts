@@ -2,8 +2,7 @@
 import { serverUrl } from "../../app/address.ts";
 import { patience } from "../../net/patience.ts";
 import { send } from "../../net/transport.ts";
-import { convertDegrees } from "../coordinates.ts";
-import type { MapPoint } from "./map-point.ts";
+import { convertPoint, type MapPoint } from "./map-point.ts";
 import type { MapSettings } from "./map-settings.ts";
 
 export interface FoundPlace extends MapPoint {
@@ -39,17 +38,15 @@ export async function findPlaces(settings: MapSettings, keyword: string): Promis
   const answer = await ask(settings.mapSearch, { keyword, key: settings.mapKey });
   if (!Array.isArray(answer)) return null;
   return (answer as SearchResult[]).slice(0, pageSize).flatMap(({ lat, lon, display_name: name = "" }) => {
-    const [latitude, longitude] = [Number(lat ?? Number.NaN), Number(lon ?? Number.NaN)];
-    if (!Number.isFinite(latitude) || !Number.isFinite(longitude)) return [];
-    const point = convertDegrees({ longitude, latitude }, settings.mapSystem, "BD09");
-    return [{ nLongitude: point.longitude, nLatitude: point.latitude, name }];
+    const [nLatitude, nLongitude] = [Number(lat ?? Number.NaN), Number(lon ?? Number.NaN)];
+    if (!Number.isFinite(nLatitude) || !Number.isFinite(nLongitude)) return [];
+    return [{ ...convertPoint({ nLongitude, nLatitude }, settings.mapSystem, "BD09"), name }];
   });
 }
 
 /** Province, city when it differs, district, street and number, joined as Chinese addresses are. */
 export async function addressOf(settings: MapSettings, point: MapPoint): Promise<string> {
-  const measured = { longitude: point.nLongitude, latitude: point.nLatitude };
-  const { latitude: lat, longitude: lon } = convertDegrees(measured, "BD09", settings.mapSystem);
+  const { nLatitude: lat, nLongitude: lon } = convertPoint(point, "BD09", settings.mapSystem);
   const answer = (await ask(settings.mapAddress, { lat, lon, key: settings.mapKey })) as {
     address?: Record<string, string>;
   } | null;
