@@ -129,6 +129,10 @@ export function installErrorHandler(): void {
   });
 }
 
+/** Work that only the desktop client can do. */
+export const ShowToPcProcess = (): void =>
+  ShowInfo(lpk("Message"), lpkMarkup("Please login the desktop version to continue"));
+
 export const ShowNetError = (): void => showErrorBox(lpkMarkup("err.network"), undefined);
 
 export function ShowAppDownloadTips(): void {

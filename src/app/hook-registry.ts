@@ -5,7 +5,7 @@ import type { LiveForm } from "../workflow/forms/live-form.ts";
 import type { formBuilder } from "../workflow/forms/register-workflow.ts";
 import type { WfeSubmitValue } from "../workflow/model/workflow-mgr.ts";
 import type { CWorkFlowPanel } from "../workflow/panel/workflow-panel.ts";
-import { ShowToPcProcess } from "./desktop-only.ts";
+import { ShowToPcProcess } from "./boxes.ts";
 import { screens } from "./screens.ts";
 
 export interface WftTypeEntry {

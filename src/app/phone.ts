@@ -77,3 +77,7 @@ export const phone = (): Phone | null => device;
 export const setPhone = (newDevice: Phone | null): void => {
   device = newDevice;
 };
+
+/** Whether the user allows what Android calls so. On a phone they are asked; a browser asks by itself, later. */
+export const isAllowed = async (permission: string): Promise<boolean> =>
+  (await phone()?.isAllowed?.(permission)) ?? true;

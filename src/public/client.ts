@@ -6,11 +6,11 @@ export {
   confirmed,
   ShowError,
   ShowInfo,
+  ShowToPcProcess,
   showException,
   showFailure,
   showSecret,
 } from "../app/boxes.ts";
-export { ShowToPcProcess } from "../app/desktop-only.ts";
 export { lpk, lpkList, lpkTip } from "../app/lpk.ts";
 export { post } from "../app/messages.ts";
 export { models } from "../app/models.ts";

@@ -8,7 +8,7 @@ import { completeView, requestCategory } from "./module.ts";
 import type { Panel } from "./module-view.ts";
 import { publish } from "./names.ts";
 
-export { isAllowed } from "../app/phone-tools.ts";
+export { isAllowed } from "../app/phone.ts";
 export { CalcDistanceOnMap } from "../device/coordinates.ts";
 export * from "../device/map/map.ts";
 export { GetCurrentAccuracyPosition, type MeasuredPoint } from "../device/position.ts";

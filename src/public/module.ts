@@ -1,14 +1,13 @@
 /** How a business module hangs itself into the shell. */
 import { watchEffect } from "vue";
 import { versionedUrl } from "../app/address.ts";
-import { showException } from "../app/boxes.ts";
+import { ShowToPcProcess, showException } from "../app/boxes.ts";
 import {
   type MainListItem,
   RegistInitMainViewCb,
   RegistMainNavListClickCb,
   RegistViewportReadyCb,
 } from "../app/context.ts";
-import { ShowToPcProcess } from "../app/desktop-only.ts";
 import { hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";

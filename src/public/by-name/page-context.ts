@@ -1,7 +1,6 @@
 /** `app`, by which pages of others find the controllers, the managers and what the user has chosen. */
 import * as boxes from "../../app/boxes.ts";
 import * as ownContext from "../../app/context.ts";
-import { ShowToPcProcess } from "../../app/desktop-only.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
 import * as notifications from "../../app/notifications.ts";
@@ -40,7 +39,7 @@ function slot(name: string, current: () => unknown): Members {
 
 export class CMobileAppCtl {
   constructor() {
-    Object.assign(this, notifications, { ShowToPcProcess });
+    Object.assign(this, notifications, { ShowToPcProcess: boxes.ShowToPcProcess });
   }
 }
 

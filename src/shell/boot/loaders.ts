@@ -58,16 +58,6 @@ export async function batchesHaveRun(): Promise<void> {
 }
 
 /** In a browser many files come in one answer, or in chunks when that fails. Gives the lists that could not be loaded. */
-function loadAll(
-  load: (address: string) => Promise<void>,
-  paths: readonly string[],
-  version: string | number,
-): Promise<string[][]> {
-  const loading = loadInOrder(load, paths, version);
-  batches.push(loading);
-  return loading;
-}
-
 async function loadInOrder(
   load: (address: string) => Promise<void>,
   paths: readonly string[],
@@ -91,6 +81,12 @@ async function loadInOrder(
   }
   return failed;
 }
+
+const loadAll: typeof loadInOrder = (...given) => {
+  const loading = loadInOrder(...given);
+  batches.push(loading);
+  return loading;
+};
 
 export async function BatchLoadJs(paths: readonly string[], version: string | number = place.version): Promise<void> {
   const failed = await loadAll(loadScript, paths, version);

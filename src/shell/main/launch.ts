@@ -21,17 +21,18 @@ import { leaveBy, screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { escapeMarkup } from "../../core/text.ts";
+import { CModelMgr } from "../../model/model-mgr.ts";
 import { loadLostViews } from "../../public/view-loader.ts";
 import { layers } from "../../ui/layers.ts";
 import { goBack, pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
+import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
 import { batchesHaveRun } from "../boot/loaders.ts";
 import { startPhone } from "../boot/phone.ts";
 import { probeVersion } from "../boot/version.ts";
 import { beginAnewInNewZone, renewAfterAbsence } from "./absence.ts";
 import { publishNames } from "./after-main-list.ts";
 import { type Controllers, makeControllers } from "./controllers.ts";
-import { makeModels } from "./core-models.ts";
 import { InputKeeper } from "./input-keeper.ts";
 import { loadModules, loadViews } from "./load-modules.ts";
 import { MainApp } from "./main-app.ts";
@@ -120,7 +121,7 @@ async function readTitleAndTexts(): Promise<boolean> {
 }
 
 export async function launch(): Promise<void> {
-  setModels(makeModels());
+  setModels(withWorkflowModels(new CModelMgr()));
   const onPhone = await phoneApp();
   await probeVersion();
   if (!(await readUser())) return;

@@ -9,7 +9,6 @@ import { screens } from "../../app/screens.ts";
 import type { CBrowserMgr } from "../../model/browser-mgr.ts";
 import { send } from "../../net/transport.ts";
 import { serverMarkup } from "../../ui/markup.ts";
-import { goBack } from "../../ui/page-nav.ts";
 import { type CardPanel, panelComponent, viewport } from "../../ui/viewport.ts";
 import About from "./About.vue";
 import { type Language, readLanguages } from "./languages.ts";
@@ -30,7 +29,7 @@ export class SettingPanel implements CardPanel {
   readonly state = reactive({ languages: [] as Language[] });
   readonly locale = GetLocale();
   readonly theme = GetUseTheme();
-  private readonly about = new AboutPanel();
+  private readonly about = new AboutPanel(this);
   private readonly home: CardPanel;
 
   constructor(home: CardPanel) {
@@ -79,7 +78,7 @@ export class SettingPanel implements CardPanel {
 
   openAbout(): void {
     viewport.show(this.about);
-    void this.about.load(() => viewport.show(this, "back"));
+    void this.about.load();
   }
 }
 
@@ -87,14 +86,17 @@ export class AboutPanel implements CardPanel {
   readonly name = "MainAbout";
   readonly component = panelComponent(About);
   readonly state = reactive({ markup: "" });
-  private toSettings: () => void = goBack;
+  private readonly settings: CardPanel;
 
-  GoBack(): void {
-    this.toSettings();
+  constructor(settings: CardPanel) {
+    this.settings = settings;
   }
 
-  async load(toSettings: () => void): Promise<void> {
-    this.toSettings = toSettings;
+  GoBack(): void {
+    viewport.show(this.settings, "back");
+  }
+
+  async load(): Promise<void> {
     if (this.state.markup) return;
     const url = serverUrl(`/about/${GetLocale()}.htm`);
     const answer = await send({ method: "GET", url, signal: AbortSignal.timeout(3000) });

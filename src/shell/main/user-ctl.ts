@@ -1,5 +1,5 @@
 /** The user card, and what business modules add to one's own. */
-import { ShowToPcProcess } from "../../app/desktop-only.ts";
+import { ShowToPcProcess } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import type { UserDetailArgs } from "../../app/main-page.ts";
