@@ -3,7 +3,7 @@ import type { InProcess } from "../../server/in-process.ts";
 import { requestsOf, State } from "../../server/requests.ts";
 import { startPractice } from "../../server/try-forms.ts";
 import { defaultWft, hooks } from "../app/hook-registry.ts";
-import { type MainPage, setMainPage } from "../app/main-page.ts";
+import { setMainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
 import { CancelNotification, NotificationType } from "../app/notifications.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
@@ -26,7 +26,7 @@ beforeEach(async () => {
   setPhone(null);
   reloads = 0;
   const page = { showTodoCount: (text: string) => (badge = text), UpdateWorkFlow: () => (reloads += 1) };
-  setMainPage(page as unknown as MainPage);
+  setMainPage(page as never);
   todos = new CTodoTaskCtl();
   workflow = new CWorkflowCtl();
 });
@@ -173,7 +173,7 @@ describe("to-dos", () => {
   it("whose news may have been lost are read anew, and what has been notified stays", () => {
     const renewRequests = vi.fn();
     const page = { renewRequests, UpdateWorkFlow: () => (reloads += 1), showTodoCount() {} };
-    setMainPage(page as unknown as MainPage);
+    setMainPage(page as never);
     const regist = vi.spyOn(models().GetLpWaitMessageMgr(), "RegistUpLimitCb");
     new CTodoTaskCtl();
     regist.mock.calls[0]![0]();

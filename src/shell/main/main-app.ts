@@ -1,4 +1,4 @@
-import type { MainPage, UserDetailArgs } from "../../app/main-page.ts";
+import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { pause } from "../../core/pause.ts";
 import { once } from "../../core/shared-work.ts";
@@ -14,7 +14,7 @@ import { MainPanel } from "./main-list.ts";
 import type { SettingPanel } from "./settings.ts";
 
 /** What the rest of the client asks of the main page. */
-export class MainApp implements MainPage {
+export class MainApp {
   readonly iMain: MainPanel;
   /** Modules of others push the states of their pages through it. */
   readonly iPageNav = pageNav();
@@ -66,6 +66,7 @@ export class MainApp implements MainPage {
     return messages;
   });
 
+  /** The conversations, or one of them: a user's or a group's. */
   ActiveMsgPnl(stConJId?: string): void {
     void openLate(this.AdvanceLoadMsgPnl(), ({ ctl, panel }) => {
       ctl.GetContainerStatus().open(() => {
@@ -118,6 +119,7 @@ export class MainApp implements MainPage {
     if (this.pnlWorkFlow) this.pnlWorkFlow.UpdateWorkFlow();
     else this.renewRequests();
   }
+  /** News of requests may have been lost: their lists are read anew, and what a notification has told still holds. */
   renewRequests(): void {
     this.requests?.renew();
   }
@@ -132,6 +134,7 @@ export class MainApp implements MainPage {
     this.markRow("idListIMsgItem", bNew);
   }
 
+  /** A dot at a row of the main list: there is something that the user hasn't seen. */
   markRow(id: string, hasNews: boolean): void {
     if (hasNews) this.iMain.state.news.add(id);
     else this.iMain.state.news.delete(id);

@@ -5,7 +5,7 @@ import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNext, type InProcess } from "../../../server/in-process.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
-import { type MainPage, setMainPage } from "../../app/main-page.ts";
+import { setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
 import { type Phone, setPhone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
@@ -35,7 +35,7 @@ beforeEach(async () => {
   await models().GetAppMgr().GetSelfInfo();
   await models().BatchRetriveList();
   ActiveMain.mockClear();
-  setMainPage({ ActiveMain } as unknown as MainPage);
+  setMainPage({ ActiveMain } as never);
 });
 
 describe("the main list", () => {
@@ -157,7 +157,7 @@ describe("the user card", () => {
 
   it("keeps a new portrait to its owner, also when somebody else's card shows by then", () => {
     const showPortrait = vi.fn();
-    setMainPage({ ActiveMain, showPortrait } as unknown as MainPage);
+    setMainPage({ ActiveMain, showPortrait } as never);
     const panel = new UserDetailPanel();
     panel.SetValues({ nUserId: manager });
     const answer = new CConfig();

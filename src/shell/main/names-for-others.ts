@@ -14,7 +14,6 @@ import { CWorkFlowPanel } from "../../workflow/panel/workflow-panel.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "../boot/loaders.ts";
 import { GetAppVersion } from "../boot/version.ts";
 import type { Controllers } from "./controllers.ts";
-import type { MainApp } from "./main-app.ts";
 import { CMobileUserCtl } from "./user-ctl.ts";
 import { UserDetailPanel } from "./user-detail.ts";
 
@@ -37,7 +36,7 @@ export function publishLate({ user, todo, workflow }: Controllers): void {
     GetUserCtl: () => user,
     GetTodoTaskCtl: () => todo,
     GetWorkflowCtl: () => workflow,
-    GetWorkFlowMainPnl: () => (mainPage() as MainApp | null)?.pnlWorkFlow,
+    GetWorkFlowMainPnl: () => mainPage()?.pnlWorkFlow,
   };
   publishPageNames(loaders, getters);
   const { GetUserDetailPnl } = user;
