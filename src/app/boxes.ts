@@ -67,17 +67,6 @@ export function showSecret(title: string, text: string, secret: string, done?: (
 
 const okAndCancel = (): BoxButton[] => [okButton(), { id: "cancel", text: lpk("Cancel") }];
 
-export function Confirm(
-  title: string,
-  message: string,
-  fn: (this: unknown, button: string) => void,
-  scope?: unknown,
-  buttons = okAndCancel(),
-): void {
-  const done = (id: string) => fn.call(scope, id);
-  screens.showBox({ title, markup: escapeMarkup(message), buttons, isQuestion: true, done });
-}
-
 /** The button that was chosen; none when the user went back, or something else came in place of what it asks about. */
 export const chosen = (
   title: string,
@@ -92,6 +81,18 @@ export const chosen = (
 
 export const confirmed = async (title: string, message: string): Promise<boolean> =>
   (await chosen(title, message, okAndCancel())) === "ok";
+
+/** The same for callbacks. */
+export async function Confirm(
+  title: string,
+  message: string,
+  fn: (this: unknown, button: string) => void,
+  scope?: unknown,
+  buttons = okAndCancel(),
+): Promise<void> {
+  const button = await chosen(title, message, buttons);
+  if (button) fn.call(scope, button);
+}
 
 /** Uncaught errors of the page. */
 export function GlobalErrorHandler(message: string, url?: string, line?: number): void {
@@ -135,16 +136,14 @@ export const ShowToPcProcess = (): void =>
 
 export const ShowNetError = (): void => showErrorBox(lpkMarkup("err.network"), undefined);
 
-export function ShowAppDownloadTips(): void {
+export async function ShowAppDownloadTips(): Promise<void> {
   const key = "dlg.upgrade_app_to_use_new_feature";
-  Confirm(lpk(key), lpkTip(key), async (button) => {
-    if (button !== "ok") return;
-    const { androidStore, appleStore } = await loadSettings();
-    const store = IsOnAndroid() ? androidStore : appleStore;
-    const { openAddress } = phone() ?? {};
-    if (openAddress) openAddress(store);
-    else window.open(store, "_system");
-  });
+  if (!(await confirmed(lpk(key), lpkTip(key)))) return;
+  const { androidStore, appleStore } = await loadSettings();
+  const store = IsOnAndroid() ? androidStore : appleStore;
+  const { openAddress } = phone() ?? {};
+  if (openAddress) openAddress(store);
+  else window.open(store, "_system");
 }
 
 export async function MakeSureNeedSaveConfirm(options: {

@@ -1,4 +1,5 @@
 /** Local notifications: one of a kind, with a count of how many it stands for. */
+import { Wishes } from "../core/wishes.ts";
 import { phone } from "./phone.ts";
 
 export const NotificationType = {
@@ -14,8 +15,8 @@ export const NotificationType = {
 /** How many of a kind were raised since the last one was cancelled. */
 export const tblScheduleCount: Record<string, number | undefined> = {};
 
-/** The newest of each kind that hasn't been cancelled. */
-const newest = new Map<string, symbol>();
+/** The newest of each kind counts, until it is cancelled. */
+const raised = new Map<string, Wishes>();
 
 type Text = string | Promise<string>;
 
@@ -25,11 +26,12 @@ export function raiseNotification(id: string, title: string, text: (count: numbe
   if (!device) return;
   const count = (tblScheduleCount[id] ?? 0) + 1;
   tblScheduleCount[id] = count;
-  const own = Symbol();
-  newest.set(id, own);
+  const kind = raised.get(id) ?? new Wishes();
+  raised.set(id, kind);
+  const isNewest = kind.wish();
   void Promise.resolve(text(count)).then((shown) => {
     // without a text there is nothing to show, but it counts
-    if (shown !== "" && newest.get(id) === own) device.notify({ id, title, text: shown, data });
+    if (shown !== "" && isNewest()) device.notify({ id, title, text: shown, data });
   });
 }
 
@@ -38,7 +40,7 @@ export const notificationCount = (id: string): number | undefined => tblSchedule
 
 /** The count is gone at once, so that a notification raised right afterwards can be cancelled again. */
 export function CancelNotification(id: string): void {
-  newest.delete(id);
+  raised.get(id)?.goneOn();
   if (!tblScheduleCount[id]) return;
   tblScheduleCount[id] = 0;
   void phone()?.cancelNotification(id);

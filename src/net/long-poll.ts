@@ -12,13 +12,20 @@ type LpCallback = (event: LpEvent) => unknown;
 const shortPause = 1000;
 const halfAnHour = 1_800_000;
 
-function eventsOf(answer: CConfig): { key: string; event: LpEvent }[] {
-  const events = answer.ObtainSubkeyIfExist("Events");
-  return events.GetAllSubkeys(false).map((name) => {
-    const event: LpEvent = ["", events.ReadString(name, "Data")];
-    if (events.IsValueExist(name, "Time")) event.push(events.ReadQWord(name, "Time"));
-    return { key: events.ReadString(name, "Key"), event };
-  });
+/** null when it cannot be read. `before` is the last event that was known. */
+function read(answer: CConfig, before: string) {
+  try {
+    const events = answer.ObtainSubkeyIfExist("Events");
+    const all = events.GetAllSubkeys(false).map((name) => {
+      const event: LpEvent = ["", events.ReadString(name, "Data")];
+      if (events.IsValueExist(name, "Time")) event.push(events.ReadQWord(name, "Time"));
+      return { key: events.ReadString(name, "Key"), event };
+    });
+    const last = answer.ReadQWord("", "Last", before);
+    return { all, last, isLimit: answer.ReadBool("", "Limit"), hasBegunAgain: BigInt(last) < BigInt(before) };
+  } catch {
+    return null;
+  }
 }
 
 /** Keeps one request waiting at the server and hands each pushed event to the callback of its key. */
@@ -73,41 +80,27 @@ export class CLpWaitMessageMgr extends CBaseModel {
     cfgSendData.WriteQWord("", "Last", this.last);
     const url = "/KVB/LCore/Wait";
     const started = Date.now();
-    const before = this.last;
     const outcome = await exchange({ url, method: "POST", cfgSendData, bShowLoadMask: false, signal, isWaiting: true });
     if (signal.aborted) return { bOk: true };
-    const count = outcome.bOk ? this.take(outcome.cfgResult) : null;
-    if (count === null) {
+    const answer = outcome.bOk ? read(outcome.cfgResult, this.last) : null;
+    if (!answer) {
       this.isInDoubt = true;
       return { bOk: false, isFinal: outcome.isFinal };
     }
     // who answers nothing new at once would be asked without end
-    const isNew = count > 0 && this.last !== before;
+    const isNew = answer.all.length > 0 && answer.last !== this.last;
+    this.take(answer);
     if (!isNew && Date.now() - started < shortPause) await pause(shortPause);
     return { bOk: true };
   }
 
-  /** How many events the answer brought; null when it cannot be read. */
-  private take(answer: CConfig): number | null {
-    let events: { key: string; event: LpEvent }[];
-    let isLimit: boolean;
-    let last: string;
-    let hasBegunAgain: boolean;
-    try {
-      events = eventsOf(answer);
-      isLimit = answer.ReadBool("", "Limit");
-      last = answer.ReadQWord("", "Last", this.last);
-      hasBegunAgain = BigInt(last) < BigInt(this.last);
-    } catch {
-      return null;
-    }
+  private take({ all, last, isLimit, hasBegunAgain }: NonNullable<ReturnType<typeof read>>): void {
     const hasLost = isLimit || this.isInDoubt || hasBegunAgain;
     this.last = last;
     this.isInDoubt = false;
     // one callback's exception must neither end the loop nor cost the others their event
-    for (const { key, event } of events) guarded(() => this.callbacks.get(key)?.(event));
+    for (const { key, event } of all) guarded(() => this.callbacks.get(key)?.(event));
     if (hasLost) this.renewLists();
     if (!isLimit) for (const run of this.normalPass) guarded(run);
-    return events.length;
   }
 }

@@ -58,33 +58,25 @@ export class CLoadMask implements LoadMask {
 
   private hold(delay: number): void {
     this.nRC += 1;
-    if (this.nRC !== 1) return;
-    if (this.tmrHide !== null) {
-      clearTimeout(this.tmrHide);
-      this.tmrHide = null;
-    } else if (delay === 0) {
-      this.display(true);
-    } else {
-      this.tmrShow = setTimeout(() => {
-        this.tmrShow = null;
-        this.display(true);
-      }, delay);
-    }
+    if (this.nRC !== 1 || this.stop("tmrHide")) return;
+    if (delay === 0) this.display(true);
+    else this.tmrShow = setTimeout(() => this.display(true), delay);
   }
 
   private release(): void {
-    if (this.tmrShow !== null) {
-      clearTimeout(this.tmrShow);
-      this.tmrShow = null;
-    } else {
-      this.tmrHide = setTimeout(() => {
-        this.tmrHide = null;
-        this.display(false);
-      }, this.nHideDelay);
-    }
+    if (!this.stop("tmrShow")) this.tmrHide = setTimeout(() => this.display(false), this.nHideDelay);
+  }
+
+  /** Says whether it was running. */
+  private stop(timer: "tmrShow" | "tmrHide"): boolean {
+    const running = this[timer];
+    clearTimeout(running ?? undefined);
+    this[timer] = null;
+    return running !== null;
   }
 
   private display(shown: boolean): void {
+    this[shown ? "tmrShow" : "tmrHide"] = null;
     this.domLoadingWrap.classList.toggle("shown", shown);
   }
 }
