@@ -48,11 +48,9 @@ export class LiveForm extends Made implements Form {
   readonly on = this.rules.on;
   readonly task = this.rules.task;
   private built: Promise<void> = Promise.resolve();
-  private readonly shown = shallowReactive({
-    state: "loading" as Form["state"],
-    focused: undefined as Field | undefined,
-    groups: [] as FieldGroup[],
-  });
+  state: Form["state"] = "loading";
+  groups: readonly FieldGroup[] = [];
+  private current: Field | undefined;
 
   constructor(type: Workflow, model: AnyModel, setting: Omit<Setting, "scheme">, step?: ApprovalStepRow) {
     super({ ...setting, scheme: schemeOf(setting) });
@@ -61,6 +59,8 @@ export class LiveForm extends Made implements Form {
     this.step = step;
     this.fields = model.fields;
     this.isTouched = this.editable && awaited.has(this.request);
+    // biome-ignore lint/correctness/noConstructorReturn: changes must be seen by the views
+    return shallowReactive(this);
   }
 
   /** Who has taken the step. */
@@ -75,18 +75,12 @@ export class LiveForm extends Made implements Form {
     return isOver && this.level === request.iApr.gApprovals.length;
   }
 
-  get state(): Form["state"] {
-    return this.shown.state;
-  }
   get focused(): Field | undefined {
-    return this.shown.focused;
+    return this.current;
   }
   set focused(field: Field | undefined) {
     this.forgive();
-    this.shown.focused = field;
-  }
-  get groups(): readonly FieldGroup[] {
-    return this.shown.groups;
+    this.current = field;
   }
   get tree(): CConfig {
     return this.trees[this.trees.length - 1]!;
@@ -97,7 +91,7 @@ export class LiveForm extends Made implements Form {
     this.again = () => {
       // fields that both have are the later form's
       if (before?.state === "failed") before.again();
-      this.shown.state = "loading";
+      this.state = "loading";
       void this.build(isBlank, before);
     };
     this.built = this.make(isBlank, before);
@@ -120,9 +114,9 @@ export class LiveForm extends Made implements Form {
       this.makeFields(isBlank);
       if (this.editable) this.startRules(this.type.rules);
       this.startRules(this.type.shownRules);
-      this.shown.state = "ready";
+      this.state = "ready";
     } catch (error) {
-      this.shown.state = "failed";
+      this.state = "failed";
       if (!(error instanceof Ended)) rethrowLater(error);
     }
   }
@@ -140,7 +134,7 @@ export class LiveForm extends Made implements Form {
     const groups = groupsOf(this.model, this.sections, this);
     this.additional = makeAdditionalFields(this, this.model, this.tree, { isBlank: isUnsaved, notify });
     if (this.additional) groups.push({ title: lpk(additionalSection), fields: this.additional.fields });
-    this.shown.groups = groups;
+    this.groups = groups;
     const input = awaited.get(this.request);
     // another type's form leaves it for its own
     if (this.editable && input && this.sections.some((name) => name in input)) this.bringBack(input);
@@ -155,7 +149,7 @@ export class LiveForm extends Made implements Form {
   }
 
   private get allFields(): (Field | Rows)[] {
-    return this.shown.groups.flatMap((group) => group.fields);
+    return this.groups.flatMap((group) => group.fields);
   }
 
   /** All fields, with those of the lines that count. */
