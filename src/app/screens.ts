@@ -82,3 +82,10 @@ export const screens = {
     screens.goTo(`${place.fendRoot}/mobile/main.html${query}`, true);
   },
 };
+
+/** The load mask covers the page until then. */
+export function masked<T>(wait: Promise<T>): Promise<T> {
+  const holder = {};
+  screens.loadMask.Show(holder);
+  return wait.finally(() => screens.loadMask.Hide(holder));
+}

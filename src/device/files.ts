@@ -5,7 +5,7 @@ import { Directory, Filesystem } from "@capacitor/filesystem";
 import { FileOpener } from "@capacitor-community/file-opener";
 import { addressBehind, serverUrl } from "../app/address.ts";
 import type { AttachedFile } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
+import { masked, screens } from "../app/screens.ts";
 import { each, inTurn, shared } from "../core/shared-work.ts";
 import { renewSession, thisSession } from "../net/session.ts";
 import { currentUser } from "./current-user.ts";
@@ -110,9 +110,8 @@ export const fileOnPhone = ({ url, fileName }: Pick<AttachedFile, "url" | "fileN
   fetchFile(fileName, url);
 
 export async function viewFile(file: AttachedFile, isWanted = (): boolean => true): Promise<void> {
-  screens.loadMask.Show(isWanted);
   try {
-    const filePath = await fileOnPhone(file).finally(() => screens.loadMask.Hide(isWanted));
+    const filePath = await masked(fileOnPhone(file));
     void rememberFile(file.attId, filePath);
     if (isWanted()) await FileOpener.open({ filePath, contentType: file.type });
   } catch (error) {

@@ -4,7 +4,7 @@ import { attachmentUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
 import { lpk, lpkMarkup } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
-import { screens } from "../app/screens.ts";
+import { masked } from "../app/screens.ts";
 import { FileUpload } from "./file-upload.ts";
 import { type AttachmentRow, isAudio, localName, ShowAttDetail } from "./show-attachment.ts";
 
@@ -53,16 +53,12 @@ export class AttPanel {
   /** Whatever becomes of it, the page is free again and silent rows look silent. */
   private async play([id, name, type]: AttachmentRow): Promise<void> {
     const file = { url: attachmentUrl(id), type, attId: id, fileName: localName(id, name) };
-    screens.loadMask.Show(file);
     this.hasSound = true;
     this.state.playing = "";
     const changed = (playing: string | null) => {
       this.state.playing = playing ?? "";
     };
-    await phone()!
-      .playAudio(file, changed)
-      .catch(() => changed(null));
-    screens.loadMask.Hide(file);
+    await masked(phone()!.playAudio(file, changed)).catch(() => changed(null));
   }
 
   /** Whoever leaves the record hears it no longer. */

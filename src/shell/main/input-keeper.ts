@@ -7,7 +7,7 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { tabFlag } from "../../app/page-store.ts";
 import { phone } from "../../app/phone.ts";
-import { screens } from "../../app/screens.ts";
+import { masked } from "../../app/screens.ts";
 import { sessionLost } from "../../app/session-end.ts";
 import { underWay } from "../../app/under-way.ts";
 import { pause } from "../../core/pause.ts";
@@ -105,8 +105,7 @@ export class InputKeeper {
   async bringBack(ready: Promise<unknown>): Promise<void> {
     const isBack = ready.then(() => this.open());
     if (!this.returns) return;
-    screens.loadMask.Show(this);
-    await Promise.race([isBack, pause(longestWait)]).finally(() => screens.loadMask.Hide(this));
+    await masked(Promise.race([isBack, pause(longestWait)]));
   }
 
   private async open(): Promise<void> {

@@ -3,6 +3,7 @@ import { confirmed } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { masked } from "../../app/screens.ts";
 import { guarded } from "../../core/rethrow.ts";
 import type { Operation } from "../../model/service.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
@@ -11,7 +12,6 @@ import { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
 import { contentOf, replace, showIfOver } from "./elsewhere.ts";
 import { OpenRequest } from "./open-request.ts";
-import { masked } from "./request-facts.ts";
 import { goneRequest } from "./request-lists.ts";
 import { filledIn } from "./sending.ts";
 

@@ -3,7 +3,7 @@ import { ShowError, ShowNetError } from "../../app/boxes.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { screens } from "../../app/screens.ts";
+import { masked } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
 import { numbered } from "../../core/text.ts";
 import type { MiniUserRow } from "../../discussion/discuss-editor.ts";
@@ -29,12 +29,6 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
     const user = models().GetUserMgr().GetUserEntityById(id);
     return user ? [[id, id, numbered(user.stName, user.stNumber), "", "", "", "", "", user.stSp, user.stNumber]] : [];
   });
-}
-
-export function masked<T>(wait: Promise<T>): Promise<T> {
-  const holder = {};
-  screens.loadMask.Show(holder);
-  return wait.finally(() => screens.loadMask.Hide(holder));
 }
 
 /** The type must be known, and have a form for the phone; an extension has its own on the desktop. */
