@@ -43,8 +43,10 @@ interface Found {
 
 /** A text that is saved under a name of its own is known by that: "Employer Path" as "stEmployerPath". */
 function findText(fields: [string, Field | Rows][], name: string): Found | undefined {
-  const isMeant = ({ textKey }: Partial<FormField<unknown>>) =>
-    !!textKey && shortName(textKey).toLowerCase() === name.toLowerCase();
+  const isMeant = ({ declared }: Partial<FormField<unknown>>) => {
+    const [own] = [declared?.savedText].flat();
+    return typeof own === "string" && shortName(own).toLowerCase() === name.toLowerCase();
+  };
   const [, field] = fields.find(([, one]) => isMeant(one as Partial<FormField<unknown>>)) ?? [];
   return field && { field: field as Field, part: "text" };
 }

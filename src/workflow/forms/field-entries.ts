@@ -23,8 +23,10 @@ function besideColumns(key: string, field: Field | Rows, stSubKey: string, secti
     return { stName: name, nType, stRealName, stSubKey: `${stSubKey}\\${path}` };
   }
   if (isRows(field)) return { stName: stRealName, nType: subkeyType, stRealName, stSubKey };
-  const { olderText } = asFormField(field);
-  const stName = olderText ? `!${olderText.slice(1)}` : stRealName;
+  const { older, savedText } = asFormField(field).declared;
+  // "~UserBranchSaveRawValue"
+  const text = [older, savedText].flat().find((name) => /^~.*SaveRawValue$/.test(String(name)));
+  const stName = text ? `!${String(text).slice(1)}` : stRealName;
   return { stName, nType: CConfig.TYPE_STRING, stRealName, stSubKey };
 }
 

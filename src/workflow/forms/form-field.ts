@@ -36,15 +36,7 @@ export class FormField<V> implements Field<V> {
   readonly label: string;
   readonly control: string;
   readonly present: boolean;
-  readonly group: Label | undefined;
-  readonly hint: string;
-  readonly member: string | undefined;
-  readonly isSaved: boolean;
-  private readonly savesText: boolean;
-  /** The value that keeps its text, if not "!Key". */
-  readonly textKey: string;
-  /** "~UserBranchSaveRawValue": what older requests call the text. */
-  readonly olderText: string | undefined;
+  readonly declared: Options<V>;
   required: boolean;
   hidden: boolean;
   unit = 1;
@@ -80,15 +72,7 @@ export class FormField<V> implements Field<V> {
     this.name = o.name ?? `${section}_${stored.found ?? key}`;
     this.label = labelText(label);
     this.present = stored.isPresent;
-    this.group = o.group;
-    this.member = o.member;
-    this.isSaved = o.saved !== false;
-    this.savesText = Boolean(o.savedText);
-    const [textKey] = [o.savedText].flat();
-    this.textKey = typeof textKey === "string" ? textKey : "";
-    const isOlder = (name: unknown): name is string => /^~.*SaveRawValue$/.test(String(name));
-    this.olderText = [o.older, o.savedText].flat().find(isOlder);
-    this.hint = o.hint ? labelText(o.hint) : "";
+    this.declared = o;
     this.isLocked = place.readOnly;
     this.isReadOnly = o.readOnly === true;
     this.required = o.required === true;
@@ -174,8 +158,8 @@ export class FormField<V> implements Field<V> {
   }
 
   keep(): FieldInput {
-    const { value, ownText, unread, hidden } = this;
-    return { value, text: this.savesText ? this.text : ownText, unread, hidden };
+    const { value, ownText, unread, hidden, declared } = this;
+    return { value, text: declared.savedText ? this.text : ownText, unread, hidden };
   }
   /** What is as it was read stays that. */
   bringBack({ value, text, unread, hidden }: FieldInput): void {

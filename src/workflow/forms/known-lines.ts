@@ -32,7 +32,7 @@ export function knownLines({ columns, known, at = "", key }: Declared, place: Pl
         readOnly: true,
       };
       const field = kind.create(own) as unknown as FormField<unknown>;
-      if (cell === key || !field.isSaved) return [];
+      if (cell === key || field.declared.saved === false) return [];
       return [[memberName(cell, field), field.known(field.control === "day" ? "text" : "value")]];
     });
     return { [known.id]: name, ...Object.fromEntries(cells), ...known.also?.(line) };

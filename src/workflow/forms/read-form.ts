@@ -57,7 +57,7 @@ export function groupsOf(model: AnyModel, sections: readonly string[], at: Setti
     const groups = new Map<string, (Field | Rows)[]>();
     for (const field of model.fieldsIn(name)) {
       if (!field.present) continue;
-      const title = labelText(asFormField(field).group ?? section.title);
+      const title = labelText(asFormField(field).declared?.group ?? section.title);
       groups.set(title, [...(groups.get(title) ?? []), field]);
     }
     return [...groups].map(([title, fields]) => ({ title, fields }));
