@@ -54,8 +54,7 @@ export class FormField<V> implements Field<V> {
   unread: string | null = null;
   /** The value of "<None>", where that is an answer. */
   readonly none: V | undefined;
-  /** On a form that is only read nothing opens a field. */
-  private readonly isLocked: boolean;
+  private readonly place: Place;
   private isReadOnly: boolean;
   private currentValue: V;
   private ownText: string | null = null;
@@ -63,7 +62,6 @@ export class FormField<V> implements Field<V> {
   private readonly isListed: boolean;
   private readonly wire: Wire<V>;
   show?: (value: NonNullable<V>) => Words;
-  private readonly tell: (event: FieldEvent) => void = () => {};
 
   constructor(wire: Wire<V>, label: Label, o: Options<V>, place: Place, stored: StoredValue<V>) {
     const { section, key, at } = place;
@@ -73,7 +71,7 @@ export class FormField<V> implements Field<V> {
     this.label = labelText(label);
     this.present = stored.isPresent;
     this.declared = o;
-    this.isLocked = place.readOnly;
+    this.place = place;
     this.isReadOnly = o.readOnly === true;
     this.required = o.required === true;
     this.hidden = o.hidden ?? false;
@@ -82,15 +80,17 @@ export class FormField<V> implements Field<V> {
     this.list = o.choices ? () => o.choices!(at) : null;
     if (o.show) this.show = (value) => o.show!(value, at);
     this.currentValue = stored.read(wire);
-    // the field's proxy is what everybody else has
-    const self = shallowReactive(this) as FormField<V>;
-    this.tell = (event) => place.notify(self, event);
     // biome-ignore lint/correctness/noConstructorReturn: changes must be seen by the views
-    return self;
+    return shallowReactive(this) as FormField<V>;
   }
 
+  private tell(event: FieldEvent): void {
+    this.place.notify(this as unknown as Field, event);
+  }
+
+  /** On a form that is only read nothing opens a field. */
   get readOnly(): boolean {
-    return this.isLocked || this.isReadOnly;
+    return this.place.readOnly || this.isReadOnly;
   }
   set readOnly(isReadOnly: boolean) {
     this.isReadOnly = isReadOnly;
