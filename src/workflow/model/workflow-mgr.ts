@@ -26,7 +26,6 @@ export interface WfeSubmitValue {
 export interface ApprovalRecord {
   nId: string;
   nResult?: number;
-  nStep?: number;
   stComments: string;
   cfgFormData: CConfig;
 }
@@ -137,13 +136,15 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** The server refuses a decision on another step than the one that the user saw. */
-  Approve: Operation<[ApprovalRecord]> = (record, ...rest) =>
-    this.request("POST Approve", () => this.decisionBody(record))(...rest);
-  SaveApproveDraft: Operation<[ApprovalRecord]> = (record, ...rest) =>
-    this.request("PUT SaveApproveDraft", () => this.decisionBody(record))(...rest);
+  Approve(record: ApprovalRecord, ...rest: Rest): Promise<Answer<void>> {
+    return this.request("POST Approve", () => this.decisionBody(record))(...rest);
+  }
+  SaveApproveDraft(record: ApprovalRecord, ...rest: Rest): Promise<Answer<void>> {
+    return this.request("PUT SaveApproveDraft", () => this.decisionBody(record))(...rest);
+  }
 
   private decisionBody(record: ApprovalRecord): CConfig {
-    const nStep = this.own.stId === record.nId ? this.own.iApr.nNextStep : undefined;
+    const nStep = this.own.stId === record.nId ? this.own.nNextStep : undefined;
     return writeColumns(decision, new CConfig(), { nStep, ...record });
   }
 

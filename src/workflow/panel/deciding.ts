@@ -2,7 +2,7 @@
 import { hooks } from "../../app/hook-registry.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { guarded } from "../../core/rethrow.ts";
-import { contentOf, replace } from "./elsewhere.ts";
+import { replace } from "./elsewhere.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { filledIn } from "./sending.ts";
 
@@ -14,11 +14,11 @@ function leadToApprovals({ isLeft, panel }: OpenRequest): true {
 
 export async function decide(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel, type } = open;
-  const { stId: nId, iApr } = open.request;
+  const { stId: nId } = open.request;
   const { comments: stComments, result: nResult } = state;
-  if (nResult === null) state.missing = "result";
-  else state.missing = nResult === 1 && stComments === "" ? "comments" : "";
-  if (nResult === null || state.missing) return false;
+  const lacksReason = nResult === 1 && stComments === "";
+  state.missing = nResult === null ? "result" : lacksReason ? "comments" : "";
+  if (nResult === null || lacksReason) return false;
   const filled = await filledIn(open, "final");
   if (!filled) return false;
   // a step may ask for nothing of its own
@@ -28,9 +28,8 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   const value = { cfgFormData: filled.read(), bIsApprove };
   if ((await hooks.GetEventCb(type, "OnBeforeApprove")?.call(panel, value, form)) === false) return false;
   const { cfgFormData } = value;
-  const decision = { nId, nStep: iApr.nNextStep, nResult, stComments, cfgFormData };
-  const sent = contentOf(stComments, cfgFormData);
-  if (!(await replace(open, "err.wfe.reset", sent, () => manager.Approve(decision)))) return false;
+  const send = () => manager.Approve({ nId, nResult, stComments, cfgFormData });
+  if (!(await replace(open, "err.wfe.reset", stComments, cfgFormData, send))) return false;
   guarded(() => hooks.GetEventCb(type, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
   void panel.tellWhenFinished(nId, type, form);
   panel.opened.results.delete(nId);
@@ -42,13 +41,13 @@ export async function decide(open: OpenRequest): Promise<boolean> {
 
 export async function storeDecision(open: OpenRequest): Promise<boolean> {
   const { state, manager, panel } = open;
-  const { stId: nId, iApr } = open.request;
+  const { stId: nId } = open.request;
   const filled = await filledIn(open, "draft");
   if (!filled) return false;
-  const record = { nId, nStep: iApr.nNextStep, stComments: state.comments, cfgFormData: filled.read() };
+  const [stComments, cfgFormData] = [state.comments, filled.read()];
   if (!(await open.consent("OnSaveApprove"))) return false;
-  const sent = contentOf(record.stComments, record.cfgFormData);
-  if (!(await replace(open, "err.wfe.save", sent, () => manager.SaveApproveDraft(record)))) return false;
+  const send = () => manager.SaveApproveDraft({ nId, stComments, cfgFormData });
+  if (!(await replace(open, "err.wfe.save", stComments, cfgFormData, send))) return false;
   panel.opened.results.set(nId, state.result);
   panel.lists.approvals.renew();
   return leadToApprovals(open);

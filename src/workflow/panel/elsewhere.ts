@@ -98,9 +98,11 @@ const look = ({ panel, request }: OpenRequest, o?: Quiet) => panel.mdlWorkFlow.L
 export async function replace(
   open: OpenRequest,
   operation: string,
-  sent: string,
+  words: string,
+  form: CConfig,
   send: () => Promise<Answer<unknown>>,
 ): Promise<boolean> {
+  const sent = contentOf(words, form);
   const found = await look(open);
   if (!found.bOk) {
     // nothing was sent: nobody need wonder whether it has arrived

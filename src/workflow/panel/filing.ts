@@ -10,7 +10,7 @@ import type { FilledForm } from "../forms/form-panel.ts";
 import { dueCitations } from "../forms/request-picker.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { WfeSubmitValue } from "../model/workflow-mgr.ts";
-import { contentOf, replace, showIfOver } from "./elsewhere.ts";
+import { replace, showIfOver } from "./elsewhere.ts";
 import { OpenRequest } from "./open-request.ts";
 import { goneRequest } from "./request-lists.ts";
 import { filledIn } from "./sending.ts";
@@ -25,8 +25,7 @@ function showInLists({ panel, isNew, isLeft }: OpenRequest): void {
 function send(open: OpenRequest, operation: string, value: WfeSubmitValue, call: Operation<[WfeSubmitValue]>) {
   const form = value.cfgFormData.Export();
   form.RemoveValue("", "Remarks");
-  const sent = contentOf(value.cfgFormData.ReadString("", "Remarks"), form);
-  return replace(open, operation, sent, () => call(value));
+  return replace(open, operation, value.cfgFormData.ReadString("", "Remarks"), form, () => call(value));
 }
 
 /** Its type then links the requests that it cites. */

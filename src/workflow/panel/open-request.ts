@@ -59,8 +59,6 @@ export class OpenRequest {
   isOver = false;
   /** Why the last action failed, for who had left. */
   failure = "";
-  /** The comments that stood there before the user came. */
-  presetComments = "";
   /** While it gets its place on the server. */
   creating: Promise<boolean> | null = null;
   /** The server may have it, also when no answer has come. */
@@ -78,6 +76,7 @@ export class OpenRequest {
     this.panel = panel.showing(this);
     this.canEdit = request.nApplicant === models().GetAppMgr().GetLoginUserId() && request.SelectStateIsPreparing();
     this.state.remarks = request.stRemarks;
+    this.state.comments = this.presetComments;
     this.forms = new RequestForms(this);
     this.files = filesOf(this);
   }
@@ -100,6 +99,11 @@ export class OpenRequest {
     return this.forms.scheme === 0 ? lpk("New Request") : models().GetWFSMgr().GetNameById(this.forms.scheme);
   }
 
+  /** What its approver has stored, or the scheme's own for the step. */
+  private get presetComments(): string {
+    const { request } = this;
+    return request.GetApproveDraftComments() || request.GetSelWorkFlowApproveDefaultsComments(request.nNextStep + 1);
+  }
   get words(): string {
     return this.canEdit ? this.state.remarks : this.state.comments;
   }

@@ -119,7 +119,7 @@ export class RequestForms {
   }
 
   buildApproval(): void {
-    const { request, state } = this.open;
+    const { request } = this.open;
     const cfgCust = custOf(request);
     const build = (form: ApprovalStepRow[], bEditable: boolean) =>
       this.runBuilder(request.nSchemeType, form, { nGenerateStatus: 1, bEditable, cfgCust }, this.approval);
@@ -127,9 +127,6 @@ export class RequestForms {
     build(request.GetSelWorkFlowFinishApproveForm(), false);
     const isOver = request.SelectStateIsApproved() || request.SelectStateIsRejected();
     if (!isOver && waitsForUser(request)) build(request.GetSelWorkFlowApproveWfsTypeCol(), true);
-    const preset = request.GetSelWorkFlowApproveDefaultsComments(request.iApr.nNextStep + 1);
-    this.open.presetComments = request.GetApproveDraftComments() || preset;
-    state.comments = this.open.presetComments;
   }
 
   // ---- the scheme of a new one ----
