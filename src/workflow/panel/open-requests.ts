@@ -25,7 +25,7 @@ export interface EditOptions {
 }
 export type Card = "main" | "edit" | "approve";
 
-const inFront = { bIsNeedSetActive: true };
+export const inFront = { bIsNeedSetActive: true };
 
 /** Some phones leave the cursor where it was when a button is tapped: what people then type would not be sent. */
 const leaveBox = (): void => (document.activeElement as Partial<HTMLElement> | null)?.blur?.();
@@ -33,7 +33,7 @@ const leaveBox = (): void => (document.activeElement as Partial<HTMLElement> | n
 export class OpenRequests {
   readonly state: { shown: OpenRequest; isOpen: boolean };
   private readonly panel: CWorkFlowPanel;
-  private readonly covered: OpenRequest[] = [];
+  private readonly covered = new Set<OpenRequest>();
   private readonly left = new Set<OpenRequest>();
   /** What the page before has left: it shows when its author opens the request, or a new one. */
   readonly waiting: KeptRequest[] = [];
@@ -65,7 +65,7 @@ export class OpenRequests {
   /** How many steps lie between the lists and what shows. */
   get depth(): number {
     const { isOpen, shown } = this.state;
-    return isOpen ? 1 + 2 * this.covered.length + Number(shown.state.isDeciding) : 0;
+    return isOpen ? 1 + 2 * this.covered.size + Number(shown.state.isDeciding) : 0;
   }
 
   /** From the lowest on; the last one shows. */
@@ -106,7 +106,6 @@ export class OpenRequests {
     open.fnCustEditGoBack = fnCustEditGoBack ?? null;
     if (!isOpen || shown !== open) {
       if (isOpen) this.putAside(shown);
-      this.forget(open);
       this.bringUp(open);
     }
     if (bIsNeedSetActive) viewport.show(this.panel);
@@ -117,16 +116,13 @@ export class OpenRequests {
   /** Nobody comes back right to a decision: it would lie under a finger that has just decided on another request. */
   private putAside(open: OpenRequest): void {
     open.state.isDeciding = false;
-    if (!open.hasUnsavedInput) {
-      this.drop(open);
-      return;
-    }
-    this.covered.push(open);
+    if (open.hasUnsavedInput) this.covered.add(open);
+    else this.drop(open);
   }
 
   private forget(open: OpenRequest): void {
     this.left.delete(open);
-    if (this.covered.includes(open)) this.covered.splice(this.covered.indexOf(open), 1);
+    this.covered.delete(open);
   }
 
   private drop(open: OpenRequest): void {
@@ -135,6 +131,7 @@ export class OpenRequests {
   }
 
   private bringUp(open: OpenRequest): void {
+    this.forget(open);
     // what others ask for as the current request
     SetAddFlag({ name: "bAddWorkFlow", value: open.request.stId === "" });
     models().GetWorkFlowMgr().SetCurWf(open.request);
@@ -149,7 +146,7 @@ export class OpenRequests {
   leave(): void {
     viewport.changeWithin(this.panel);
     if (this.state.isOpen) this.drop(this.state.shown);
-    const below = this.covered.pop();
+    const below = [...this.covered].at(-1);
     if (below) this.bringUp(below);
     else this.state.isOpen = false;
   }

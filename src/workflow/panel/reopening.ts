@@ -9,7 +9,7 @@ import type { Input, KeptRequest } from "./begun-request.ts";
 import { hasArrived, isStillMeant } from "./elsewhere.ts";
 import { renew } from "./filing.ts";
 import { OpenRequest } from "./open-request.ts";
-import type { EditOptions } from "./open-requests.ts";
+import { type EditOptions, inFront } from "./open-requests.ts";
 import { goneRequest } from "./request-lists.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
@@ -48,7 +48,6 @@ export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenReques
 // ---- at the start: nobody has asked for it since ----
 
 const quietly = { bShowLoadMask: false };
-const inFront = { bIsNeedSetActive: true };
 
 /** The server may have made it at the last tap: then the same token gives that one. */
 async function findPlace({ mdlWorkFlow, lists }: CWorkFlowPanel, kept: KeptRequest): Promise<void> {
