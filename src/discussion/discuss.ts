@@ -63,7 +63,7 @@ export class CDiscuss {
   }
 }
 
-type Done = (this: never, bOk: boolean, stErrId: string, stErrMsg: string) => void;
+type Done = AjaxOptions["fnCallBack"];
 
 interface DizMessage {
   stTitle: string;
@@ -78,28 +78,24 @@ interface DizMessage {
 
 /** Sends posts, always to the address that the caller gives. */
 export class CDiscussMgr extends CBaseModel {
-  PostDizMsg(post: DizMessage, fnCb?: Done | null, scope?: unknown) {
+  PostDizMsg(post: DizMessage, fnCallBack?: Done, iCallbackScope?: unknown) {
     const cfgSendData = new CConfig();
     cfgSendData.WriteString("", "Title", post.stTitle);
     cfgSendData.WriteString("", "Content", post.stContent);
     cfgSendData.WriteString("", "Token", post.stToken ?? makeToken());
     if (post.gstAttID) cfgSendData.WriteString("", "Attachments", post.gstAttID.join(","));
     post.fnBeforePost?.(cfgSendData);
-    return this.tell({ stUrl: post.stUrl, stMethod: "POST", cfgSendData }, fnCb, scope);
+    return this.Ajax({ stUrl: post.stUrl, stMethod: "POST", cfgSendData, fnCallBack, iCallbackScope });
   }
 
   DelWorkFlowDizAtt(
     attachment: { nAttID: string; stUrl: string; fnBeforeDelAtt?: (tree: CConfig) => void },
-    fnCb?: Done | null,
-    scope?: unknown,
+    fnCallBack?: Done,
+    iCallbackScope?: unknown,
   ) {
     const cfgSendData = new CConfig();
     cfgSendData.WriteQWord("", "AttID", attachment.nAttID);
     attachment.fnBeforeDelAtt?.(cfgSendData);
-    return this.tell({ stUrl: attachment.stUrl, stMethod: "DELETE", cfgSendData }, fnCb, scope);
-  }
-
-  private tell(options: AjaxOptions, fnCallBack: Done | null | undefined, iCallbackScope: unknown) {
-    return this.Ajax({ ...options, fnCallBack, iCallbackScope });
+    return this.Ajax({ stUrl: attachment.stUrl, stMethod: "DELETE", cfgSendData, fnCallBack, iCallbackScope });
   }
 }
