@@ -39,7 +39,8 @@ export const fileUrl = (path: string): string => place.fendRoot + path;
 export const versionedUrl = (path: string, version: string | number = place.version): string =>
   `${fileUrl(path)}?ver=${version}`;
 
-export const attachmentUrl = (id: string): string => mediaUrl(`/KVB/GEN/ATT/Retrive?att_id=${encodeURIComponent(id)}`);
+export const attachmentPath = "/KVB/GEN/ATT/Retrive";
+export const attachmentUrl = (id: string): string => mediaUrl(`${attachmentPath}?att_id=${encodeURIComponent(id)}`);
 
 export function loginPageUrl(): string {
   return fileUrl("/mobile/login.html") + (place.isNative ? "?bIsNative=true" : "");

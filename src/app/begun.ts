@@ -3,7 +3,7 @@
  * same user at the same host, whoever else logs in meanwhile, and is gone after logging out.
  */
 import { place } from "./address.ts";
-import { readInTab, writeInTab } from "./page-store.ts";
+import { readInTab, readJson, writeInTab } from "./page-store.ts";
 import { phone } from "./phone.ts";
 import { hasLoggedOut, noteSessionEnd } from "./session-end.ts";
 
@@ -46,11 +46,7 @@ export async function keptInput(user: number): Promise<object> {
   const inTab = readInTab(key);
   const kept = inTab ?? (await phone()?.readNote(key)) ?? "";
   stored = inTab === null ? kept : null;
-  try {
-    return JSON.parse(kept) ?? {};
-  } catch {
-    return {};
-  }
+  return readJson<object>(kept) ?? {};
 }
 
 /** Call it as often as you like; what could not be kept is tried again by the next call. */

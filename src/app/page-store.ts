@@ -5,9 +5,12 @@ function attempt<T>(step: () => T): T | undefined {
   try {
     return step();
   } catch {
-    return undefined; // full, or switched off
+    return undefined; // full, switched off or damaged
   }
 }
+
+/** What has been kept as JSON; null when there is nothing that can be read. */
+export const readJson = <T>(text: string | null): T | null => attempt(() => JSON.parse(text ?? "")) ?? null;
 
 /** "" when there is nothing. */
 export const readInPage = (key: string): string =>

@@ -4,6 +4,7 @@ import { FileTransfer } from "@capacitor/file-transfer";
 import { Directory, Filesystem } from "@capacitor/filesystem";
 import { FileOpener } from "@capacitor-community/file-opener";
 import { addressBehind, serverUrl } from "../app/address.ts";
+import { readJson } from "../app/page-store.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { masked, screens } from "../app/screens.ts";
 import { each, inTurn, shared } from "../core/shared-work.ts";
@@ -24,20 +25,12 @@ const twiceADay = 43_200_000;
 export const stAttFileCachePath = "qx_native_attfilepath";
 type CacheMap = Record<string, { filePath?: string; time?: number } | null>;
 
-function mapOf(stored: string | null): CacheMap {
-  try {
-    return JSON.parse(stored ?? "{}") ?? {};
-  } catch {
-    return {};
-  }
-}
-
 /** One change of the map after the other: none is lost. What only remembers stops nobody, and forgets nothing. */
 const next = inTurn();
 const changeMap = (change: (map: CacheMap) => Promise<unknown> | unknown): Promise<void> =>
   next(() =>
     attempt(async () => {
-      const map = mapOf(await readLocal(stAttFileCachePath));
+      const map = readJson<CacheMap>(await readLocal(stAttFileCachePath)) ?? {};
       await change(map);
       await writeLocal(stAttFileCachePath, JSON.stringify(map));
     }),

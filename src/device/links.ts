@@ -1,11 +1,9 @@
 /** Links lead out of the app, into the phone's own browser; those to attachments open the file. */
 import { AppLauncher } from "@capacitor/app-launcher";
-import { attachmentUrl, place } from "../app/address.ts";
+import { attachmentPath, attachmentUrl, place } from "../app/address.ts";
 import { screens } from "../app/screens.ts";
 import { viewFile } from "./files.ts";
 import { attempt, hasPlugin } from "./native.ts";
-
-const attachment = "/KVB/GEN/ATT/Retrive";
 
 /** Addresses without a host are the server's, also when the page has put its own before them. */
 function atServer(address: string): string {
@@ -28,7 +26,7 @@ async function openAttachment(url: string, fileName: string, isWanted?: () => bo
 export async function openAddress(address: string, fileName = "", isWanted?: () => boolean): Promise<void> {
   const url = atServer(address);
   // the phone's browser has no session
-  if (url.startsWith(place.serverBase + attachment)) await openAttachment(url, fileName, isWanted);
+  if (url.startsWith(place.serverBase + attachmentPath)) await openAttachment(url, fileName, isWanted);
   else if (hasPlugin("AppLauncher") && (await attempt(() => AppLauncher.openUrl({ url })))) return;
   // the app's bridge sends other hosts to the browser
   else if (/^https?:/i.test(url)) location.href = url;

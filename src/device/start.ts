@@ -3,6 +3,7 @@ import { Capacitor } from "@capacitor/core";
 import { ScreenOrientation } from "@capacitor/screen-orientation";
 import { place } from "../app/address.ts";
 import { lpk, onceTextsAreHere } from "../app/lpk.ts";
+import { readInPage } from "../app/page-store.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { loginAgain } from "../net/login.ts";
 import { setRelogin } from "../net/session.ts";
@@ -87,7 +88,7 @@ export async function startPhone(page: PhonePage): Promise<void> {
   setRelogin(loginAgain);
   // at once: whoever taps as soon as the page shows needs it
   setPhone(makePhone(page));
-  const version = localStorage.getItem("appver") ?? "";
+  const version = readInPage("appver");
   // the server may want to know who asks
   if (version !== "") void attempt(() => setCookie("appver", version));
   followLinks();

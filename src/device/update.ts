@@ -1,6 +1,6 @@
 /** Keeps the client's files on the phone equal to the server's. */
 import { place, serverUrl } from "../app/address.ts";
-import { readInPage, writeInPage } from "../app/page-store.ts";
+import { readInPage, readJson, writeInPage } from "../app/page-store.ts";
 import { pageAtRest } from "../app/typing.ts";
 import { HexSha1 } from "../core/sha1.ts";
 import { send } from "../net/transport.ts";
@@ -90,13 +90,7 @@ interface Try {
 const tryKey = "update";
 const anHour = 3_600_000;
 
-function readTry(): Try | null {
-  try {
-    return JSON.parse(readInPage(tryKey) || "null");
-  } catch {
-    return null;
-  }
-}
+const readTry = (): Try | null => readJson(readInPage(tryKey));
 const keepTry = (last: Try | null): void => writeInPage(tryKey, last ? JSON.stringify(last) : "");
 
 /** Without a host there are only the settings that the app was built with. Those of a company stay at its host. */

@@ -6,27 +6,19 @@ export const patience = {
 };
 
 /** Breaks a request off in which nothing has moved for that long. */
-export class Watch {
-  isOver = false;
-  private timer: ReturnType<typeof setTimeout> | undefined;
-  private readonly breakOff: () => void;
-  private readonly longest: number;
-
-  constructor(breakOff: () => void, longest = patience.milliseconds) {
-    this.breakOff = breakOff;
-    this.longest = longest;
-    this.moves();
-  }
-
-  moves = (): void => {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => {
-      this.isOver = true;
-      this.breakOff();
-    }, this.longest);
+export function watchOver(breakOff: () => void, longest = patience.milliseconds) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const watch = {
+    isOver: false,
+    end: () => clearTimeout(timer),
+    moves(): void {
+      watch.end();
+      timer = setTimeout(() => {
+        watch.isOver = true;
+        breakOff();
+      }, longest);
+    },
   };
-
-  end(): void {
-    clearTimeout(this.timer);
-  }
+  watch.moves();
+  return watch;
 }

@@ -9,18 +9,14 @@
  */
 import { place } from "../app/address.ts";
 import { phone } from "../app/phone.ts";
+import { CConfig } from "../core/config.ts";
 import { sessionCookie } from "./session.ts";
 
 export interface SavedLogin {
   user: string;
+  /** 20 raw bytes, zero among them: stores keep it as hexadecimal text. */
   digest: string;
 }
-
-/** The digest is 20 raw bytes, zero among them: stores keep it as hexadecimal text. */
-const encode = (digest: string): string =>
-  Array.from(digest, (byte) => byte.charCodeAt(0).toString(16).padStart(2, "0")).join("");
-const decode = (text: string): string =>
-  (text.match(/../g) ?? []).map((pair) => String.fromCharCode(Number.parseInt(pair, 16))).join("");
 
 const [hostNote, loginNote, sessionNote] = ["host", "login", "session"];
 
@@ -46,7 +42,7 @@ export const isLoginKept = async (): Promise<boolean> => (await markNow()) !== "
 export async function readSavedLogin(): Promise<SavedLogin | null> {
   const [device, mark] = [phone(), await markNow()];
   if (!device || mark === "" || (await device.readSecret(loginNote)) !== mark) return null;
-  const [user, digest] = [await device.readSecret("uname"), decode(await device.readSecret("bsha1"))];
+  const [user, digest] = [await device.readSecret("uname"), CConfig.HexToBlob(await device.readSecret("bsha1"))];
   return user !== "" && digest !== "" ? { user, digest } : null;
 }
 
@@ -65,7 +61,7 @@ export async function saveLogin({ user, digest }: SavedLogin, session: string): 
   if (!device) return;
   await Promise.all([loginNote, sessionNote].map((note) => device.writeNote(note, "")));
   const mark = `${place.serverBase} ${Date.now()}${Math.random()}`;
-  const secrets = { uname: user, bsha1: encode(digest), [loginNote]: mark };
+  const secrets = { uname: user, bsha1: CConfig.BlobToHex(digest, false, ""), [loginNote]: mark };
   // in this order: half a login doesn't count
   for (const [key, value] of Object.entries(secrets)) if (!(await device.writeSecret(key, value))) break;
   await device.writeNote(loginNote, mark);

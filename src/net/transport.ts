@@ -2,7 +2,7 @@
 
 import { type Reply, takeEarly } from "../app/reply.ts";
 import { underWay } from "../app/under-way.ts";
-import { patience, Watch } from "./patience.ts";
+import { patience, watchOver } from "./patience.ts";
 
 export type { Reply } from "../app/reply.ts";
 
@@ -25,7 +25,7 @@ export const noReply: Reply = { status: 0, header: () => null, text: "" };
 /** The server took the request and then said nothing: whether it did what was asked is not known. */
 export const noAnswer: Reply = { ...noReply };
 
-async function textOf(answer: Response, watch: Watch): Promise<string> {
+async function textOf(answer: Response, watch: ReturnType<typeof watchOver>): Promise<string> {
   if (!answer.body) return answer.text();
   const [reader, decoder] = [answer.body.getReader(), new TextDecoder()];
   let text = "";
@@ -45,7 +45,7 @@ const viaFetch: Transport = async ({ url, isWaiting, signal, ...request }) => {
   });
   const abort = new AbortController();
   const breakOff = () => abort.abort();
-  const watch = new Watch(breakOff, isWaiting ? patience.waiting : patience.milliseconds);
+  const watch = watchOver(breakOff, isWaiting ? patience.waiting : patience.milliseconds);
   signal?.addEventListener("abort", breakOff);
   if (signal?.aborted) breakOff();
   try {
@@ -66,7 +66,7 @@ const viaXhr: Transport = ({ method, url, headers = {}, body }) =>
     request.open(method, url);
     request.withCredentials = true;
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
-    const watch = new Watch(() => request.abort());
+    const watch = watchOver(() => request.abort());
     request.upload.onprogress = watch.moves;
     request.onprogress = watch.moves;
     request.onloadend = () => {
@@ -91,7 +91,7 @@ export const setTransport = (newTransport: Transport | null): void => {
 /** An early answer that doesn't come is asked for once more. */
 function earlyOrAgain(early: Promise<Reply>, request: Request): Promise<Reply> {
   return new Promise((resolve, reject) => {
-    const watch = new Watch(() => transport(request).then(resolve, reject));
+    const watch = watchOver(() => transport(request).then(resolve, reject));
     early.then(resolve, reject).finally(() => watch.end());
   });
 }

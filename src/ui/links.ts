@@ -1,9 +1,7 @@
 /** Links and pictures in what people wrote. */
-import { mediaUrl, place, serverUrl } from "../app/address.ts";
+import { attachmentPath, mediaUrl, place, serverUrl } from "../app/address.ts";
 import { phone } from "../app/phone.ts";
 import { wish } from "./wish.ts";
-
-const attachment = "/KVB/GEN/ATT/Retrive";
 
 /** In the phone app the page is no page of the server: links to attachments must name it. */
 export function AddServerUrlPrefixForDomEl(element?: Element | null): void {
@@ -12,7 +10,7 @@ export function AddServerUrlPrefixForDomEl(element?: Element | null): void {
     const [name, atServer] =
       found instanceof HTMLImageElement ? (["src", mediaUrl] as const) : (["href", serverUrl] as const);
     const address = found.getAttribute(name) ?? "";
-    const start = address.indexOf(attachment);
+    const start = address.indexOf(attachmentPath);
     if (start >= 0) found.setAttribute(name, atServer(address.slice(start)));
   }
 }

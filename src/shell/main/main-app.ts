@@ -47,7 +47,7 @@ export class MainApp {
 
   private openSettings(): void {
     void openLate(import("./settings.ts"), ({ SettingPanel }) => {
-      this.pnlSetting ??= new SettingPanel(this.iMain);
+      this.pnlSetting ??= new SettingPanel();
       viewport.show(this.pnlSetting);
       void this.pnlSetting.loadLanguages();
     });

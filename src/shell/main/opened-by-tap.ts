@@ -1,7 +1,7 @@
 /** What the tapped notification that started the app has opened is open again after an update has restarted the page. */
 import { watch } from "vue";
 import type { TappedNotification } from "../../app/notifications.ts";
-import { readInTab, writeInTab } from "../../app/page-store.ts";
+import { readInTab, readJson, writeInTab } from "../../app/page-store.ts";
 import { currentUser, isCurrentUsers } from "../../device/current-user.ts";
 import { NotificationClickHandler } from "../../public/by-name/phone-events.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
@@ -32,7 +32,7 @@ export function keepOpenedByTap(): void {
 }
 
 export function openAgain(): void {
-  const { tap, owner } = JSON.parse(readInTab(storeKey) ?? "{}");
+  const kept = readJson<{ tap: TappedNotification; owner: string }>(readInTab(storeKey));
   writeInTab(storeKey, null);
-  if (tap && isCurrentUsers(owner)) openTapped(tap);
+  if (kept && isCurrentUsers(kept.owner)) openTapped(kept.tap);
 }

@@ -4,6 +4,7 @@ import { serverUrl } from "../../app/address.ts";
 import { ShowError, showFailure } from "../../app/boxes.ts";
 import { GetLocale, GetUseTheme } from "../../app/context.ts";
 import { lpk } from "../../app/lpk.ts";
+import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import type { CBrowserMgr } from "../../model/browser-mgr.ts";
@@ -29,12 +30,7 @@ export class SettingPanel implements CardPanel {
   readonly state = reactive({ languages: [] as Language[] });
   readonly locale = GetLocale();
   readonly theme = GetUseTheme();
-  private readonly about = new AboutPanel(this);
-  private readonly home: CardPanel;
-
-  constructor(home: CardPanel) {
-    this.home = home;
-  }
+  private readonly about = new AboutPanel();
 
   /** At every visit until there are some. */
   async loadLanguages(): Promise<void> {
@@ -47,7 +43,7 @@ export class SettingPanel implements CardPanel {
   }
 
   GoBack(): void {
-    viewport.show(this.home, "back");
+    mainPage()?.ActiveMain();
   }
 
   chooseLanguage(locale: string): Promise<void> {
@@ -86,14 +82,9 @@ export class AboutPanel implements CardPanel {
   readonly name = "MainAbout";
   readonly component = panelComponent(About);
   readonly state = reactive({ markup: "" });
-  private readonly settings: CardPanel;
-
-  constructor(settings: CardPanel) {
-    this.settings = settings;
-  }
 
   GoBack(): void {
-    viewport.show(this.settings, "back");
+    viewport.show(mainPage()!.pnlSetting!, "back");
   }
 
   async load(): Promise<void> {
