@@ -21,17 +21,9 @@ export function knownLines({ columns, known, at = "", key }: Declared, place: Pl
   const stored = section.ObtainSubkeyIfExist(at);
   return lineNames(stored).map((name) => {
     const line = stored.ObtainSubkey(name);
+    const whole = { ...place, tree: line, isBlank: false, isCell: true, hasAll: true, readOnly: true };
     const cells = Object.entries(columns).flatMap(([cell, kind]) => {
-      const own: Place = {
-        ...place,
-        key: cell,
-        tree: line,
-        isBlank: false,
-        isCell: true,
-        hasAll: true,
-        readOnly: true,
-      };
-      const field = kind.create(own) as unknown as FormField<unknown>;
+      const field = kind.create({ ...whole, key: cell }) as unknown as FormField<unknown>;
       if (cell === key || field.declared.saved === false) return [];
       return [[memberName(cell, field), field.known(field.control === "day" ? "text" : "value")]];
     });

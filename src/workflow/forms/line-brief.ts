@@ -3,12 +3,6 @@ import { beforeValue } from "../../ui/label.ts";
 import type { Brief, Field, Words } from "./field.ts";
 import { asFormField, type FormField } from "./form-field.ts";
 
-export interface LineText {
-  title: string;
-  amount: Words;
-  more: string[];
-}
-
 function wordsOf(cells: readonly Field[]): string[] {
   const words: string[] = [];
   cells.forEach((cell, index) => {
@@ -32,7 +26,7 @@ const saysNothing = ({ text, value, none }: FormField<unknown>): boolean =>
   text === "" || (none !== undefined && value === none);
 
 /** Nothing that is empty takes room; neither do fields that stand below the block. */
-export function lineText(row: object, { title, amount = [] }: Brief, below: readonly Field[] = []): LineText {
+export function lineText(row: object, { title, amount = [] }: Brief, below: readonly Field[] = []) {
   const cells = row as Record<string, Field>;
   const named = new Set([title, ...amount].map((key) => cells[key]!));
   const rest = Object.values(cells).filter((cell) => cell.present && !cell.hidden && !named.has(cell));

@@ -12,10 +12,6 @@ export interface FieldGroup {
   fields: (Field | Rows)[];
 }
 
-interface Source extends Setting {
-  readonly tree: CConfig;
-}
-
 interface ReadForm {
   /** The names of those that the tree has. */
   sections: string[];
@@ -25,7 +21,7 @@ interface ReadForm {
 
 export function readForm(
   model: AnyModel,
-  at: Source,
+  at: Setting & { readonly tree: CConfig },
   { isBlank, notify }: Pick<Place, "isBlank" | "notify">,
 ): ReadForm {
   const sections = model.Import(at.tree, at, { isBlank, notify });

@@ -4,6 +4,7 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import type { ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
+import type { CWorkFlowPanel } from "../panel/workflow-panel.ts";
 import type { Sections, Workflow } from "./field.ts";
 import { fieldEntries } from "./field-entries.ts";
 import type { WftFormPanel } from "./form-panel.ts";
@@ -40,7 +41,7 @@ function settingsOf(request: CWorkFlow, form: CConfig | ApprovalStepRow[], args:
 /** What the panel calls for a type: with a tree, or with a row for each approval step. */
 export function formBuilder(type: Workflow) {
   return function (
-    this: Pick<PanelOfForms, "iCurWf">,
+    this: Pick<CWorkFlowPanel, "iCurWf">,
     form: CConfig | ApprovalStepRow[],
     args: GenerateArgs,
     owner: WftFormPanel,
@@ -61,11 +62,6 @@ export function formBuilder(type: Workflow) {
   };
 }
 
-interface PanelOfForms {
-  iCurWf: CWorkFlow;
-  pnlRequestInfoForm: WftFormPanel;
-  pnlApproveInfoForm: WftFormPanel;
-}
 const lastForm = (panel: WftFormPanel): LiveForm | undefined => panel.forms.at(-1);
 
 export function defineWorkflow<S extends Sections>(type: Workflow<S>): Workflow<S> {
@@ -75,7 +71,7 @@ export function defineWorkflow<S extends Sections>(type: Workflow<S>): Workflow<
 const eventNames = ["BeforeSubmit", "OnAfterSubmit", "OnBeforeApprove", "OnAfterApproved", "OnFinished"] as const;
 
 /** The type's own say before a request is filed; a link that the server refuses ends it. */
-async function cite(this: PanelOfForms, goOn: () => void): Promise<boolean> {
+async function cite(this: CWorkFlowPanel, goOn: () => void): Promise<boolean> {
   const isCited = await citeRequests(lastForm(this.pnlRequestInfoForm)?.pickers ?? [], this.iCurWf.stId);
   if (isCited) goOn();
   return isCited;

@@ -6,6 +6,7 @@ import { shared } from "../../core/shared-work.ts";
 import { Wishes } from "../../core/wishes.ts";
 import { IdTable } from "../../model/id-table.ts";
 import { type Answer, type Callback, type Quiet, Service } from "../../model/service.ts";
+import type { PickRow } from "../../ui/multi-content-select.ts";
 import { CPartWfs, openListMarker, pathNames, SchemeRecord } from "./records.ts";
 import { stepArguments } from "./request-scheme.ts";
 
@@ -27,8 +28,6 @@ export class CWfs extends SchemeRecord {
     return stepArguments(this.cfgAp, name);
   }
 }
-
-export type SchemeRow = [value: number, text: string, sp: string];
 
 /** The schemes under which requests are filed. */
 export class CWfsMgr extends Service {
@@ -79,7 +78,7 @@ export class CWfsMgr extends Service {
   );
 
   /** The schemes that the user may file under, or all, without those of some types. */
-  GetMobileSelectFieldSchemeInfo(bAll = false, exceptTypes: readonly number[] = []): SchemeRow[] {
+  GetMobileSelectFieldSchemeInfo(bAll = false, exceptTypes: readonly number[] = []): PickRow[] {
     return (bAll ? this.schemes : this.forApplicant).all
       .filter(({ nType }) => !exceptTypes.includes(nType))
       .map(({ nId, stName, stSp }) => [nId, stName, stSp]);
