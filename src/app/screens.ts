@@ -87,5 +87,6 @@ export const screens = {
 export function masked<T>(wait: Promise<T>): Promise<T> {
   const holder = {};
   screens.loadMask.Show(holder);
-  return wait.finally(() => screens.loadMask.Hide(holder));
+  // the next step of a chain takes the mask before this one lets it go
+  return wait.finally(() => setTimeout(() => screens.loadMask.Hide(holder)));
 }

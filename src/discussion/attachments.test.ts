@@ -95,7 +95,7 @@ describe("in the phone app", () => {
     playAudio.mockRejectedValueOnce(new Error("no network"));
     await panel.tap(song);
     expect(panel.state.playing).toBe("");
-    expect(screens.loadMask.Hide).toHaveBeenCalledTimes(2);
+    await vi.waitFor(() => expect(screens.loadMask.Hide).toHaveBeenCalledTimes(2));
     expect(mask).toBeDefined();
   });
 

@@ -2,7 +2,7 @@
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/context.ts";
 import { unanswered } from "../app/reply.ts";
-import { screens } from "../app/screens.ts";
+import { masked, screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";
@@ -123,16 +123,7 @@ async function converse(options: ExchangeOptions): Promise<Outcome> {
 }
 
 /** Never rejects: a request that cannot be sent ends as a failure. */
-export async function exchange(options: ExchangeOptions): Promise<Outcome> {
-  const mask = options.bShowLoadMask === false ? null : screens.loadMask;
-  const holder = {};
-  mask?.Show(holder);
-  try {
-    return await converse(options);
-  } catch (error) {
-    return failure("err.network", String(error));
-  } finally {
-    // the next step of a chain takes the mask before this one lets it go
-    setTimeout(() => mask?.Hide(holder));
-  }
+export function exchange(options: ExchangeOptions): Promise<Outcome> {
+  const outcome = converse(options).catch((error) => failure("err.network", String(error)));
+  return options.bShowLoadMask === false ? outcome : masked(outcome);
 }

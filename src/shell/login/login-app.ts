@@ -5,7 +5,7 @@ import { pageLanguage, SetLocale } from "../../app/context.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { loadTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
-import { screens } from "../../app/screens.ts";
+import { masked, screens } from "../../app/screens.ts";
 import { sessionLost } from "../../app/session-end.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
 import { CLoginMgr } from "../../net/login.ts";
@@ -86,9 +86,8 @@ export class LoginApp {
       return;
     }
     this.form.busy = true;
-    screens.loadMask.Show();
-    const reply = await this.mdlLoginMgr.logIn(user, password, stay, false, await phone()?.pushDevice());
-    screens.loadMask.Hide();
+    const logIn = async () => this.mdlLoginMgr.logIn(user, password, stay, false, await phone()?.pushDevice());
+    const reply = await masked(logIn());
     if (reply.bReqIsOk) {
       this.LoginSuccessJumpToMain();
       return;

@@ -1,7 +1,7 @@
 /** Changes the host inside the running app. No screen of this client opens it; modules of others may. */
 import { place } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
-import { screens } from "../../app/screens.ts";
+import { masked, screens } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
 import { saveHost } from "../../net/saved-login.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
@@ -29,11 +29,9 @@ export class ResetHostNamePanel implements CardPanel {
   }
 
   async JumpHomePage(host: string): Promise<void> {
-    screens.loadMask.Show();
     const address = addressOf(host, this.settings.serviceLabel);
     const signal = AbortSignal.timeout(patience);
-    const reply = await askHost(address, "text/ini", signal);
-    screens.loadMask.Hide();
+    const reply = await masked(askHost(address, "text/ini", signal));
     if (isOurs(reply)) {
       await saveHost(host);
       await enter(address);
