@@ -1,14 +1,5 @@
 /** What a running page knows about itself, and where business modules hook in. */
-import { nearestLocale } from "../core/languages.ts";
 import type { CTaskQueue } from "../core/task-queue.ts";
-
-let locale = "chs";
-export const GetLocale = (): string => locale;
-export const SetLocale = (next: string): void => {
-  locale = next || nearestLocale("");
-};
-/** By its usual name: readers of screens pronounce a page by it. */
-export const pageLanguage = (): string => (locale === "chs" ? "zh-CN" : locale);
 
 /** What one part of the page sets and others read. */
 function held<T>(first: T): [get: () => T, set: (next: T) => void] {

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from "vitest";
-import { GetLocale, SetLocale } from "./context.ts";
+import { GetLocale, SetLocale } from "./locale.ts";
 import { loadTexts, RemoveCookieVarible, RetriveCookieVarible, SetCookieVarible } from "./page.ts";
 
 afterEach(() => vi.unstubAllGlobals());

@@ -3,7 +3,7 @@ import { CLangPack } from "../core/lang-pack.ts";
 import { nearestLocale } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
 import { place, versionedUrl } from "./address.ts";
-import { GetLocale, SetLocale } from "./context.ts";
+import { GetLocale, SetLocale } from "./locale.ts";
 import { takeEarly } from "./reply.ts";
 
 export function cookieIn(cookies: string, name: string): string {

@@ -2,7 +2,7 @@
 import { shallowReactive } from "vue";
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
-import { GetLocale } from "../app/context.ts";
+import { GetLocale } from "../app/locale.ts";
 import { lpk } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
 import { unanswered } from "../app/reply.ts";

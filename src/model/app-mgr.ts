@@ -1,5 +1,5 @@
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
-import { GetLocale } from "../app/context.ts";
+import { GetLocale } from "../app/locale.ts";
 import type { PushDevice } from "../app/phone.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { dword, type Fields, readColumns, text } from "../core/record.ts";

@@ -1,6 +1,6 @@
 /** One exchange with the server, from a config tree to a config tree, with the rules for every status. */
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
-import { GetLocale } from "../app/context.ts";
+import { GetLocale } from "../app/locale.ts";
 import { unanswered } from "../app/reply.ts";
 import { masked, screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";

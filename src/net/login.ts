@@ -1,5 +1,5 @@
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
-import { GetLocale } from "../app/context.ts";
+import { GetLocale } from "../app/locale.ts";
 import { type PushDevice, phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { companySettings, loadSettings } from "../app/settings.ts";

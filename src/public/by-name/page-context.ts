@@ -1,6 +1,7 @@
 /** `app`, by which pages of others find the controllers, the managers and what the user has chosen. */
 import * as boxes from "../../app/boxes.ts";
 import * as ownContext from "../../app/context.ts";
+import * as locale from "../../app/locale.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
 import * as notifications from "../../app/notifications.ts";
@@ -24,7 +25,7 @@ import { ctlWidgetCreator } from "./widget-creator.ts";
 
 type Members = Record<string, unknown>;
 
-const context = { ...ownContext, ...themeIcons };
+const context = { ...ownContext, ...locale, ...themeIcons };
 
 /** `GetX` and `SetX`: until somebody sets it, it is what the client has now. */
 function slot(name: string, current: () => unknown): Members {

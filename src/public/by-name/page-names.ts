@@ -5,6 +5,7 @@
 import { GetQueryStringByName, loginPageUrl, place } from "../../app/address.ts";
 import * as context from "../../app/context.ts";
 import { CBModeWindowMgrCtl } from "../../app/hook-registry.ts";
+import { GetLocale, SetLocale } from "../../app/locale.ts";
 import { mainPack } from "../../app/lpk.ts";
 import { g_rootApiNexus } from "../../app/messages.ts";
 import * as notifications from "../../app/notifications.ts";
@@ -178,7 +179,7 @@ export function publishPageNames(shell: Members, controllers: Record<string, () 
     },
   });
   live(page.IMPL, {
-    stLocale: { get: context.GetLocale, set: context.SetLocale },
+    stLocale: { get: GetLocale, set: SetLocale },
     stTitle: { get: context.GetTitle, set: context.SetTitle },
   });
   layers.open({

@@ -1,7 +1,7 @@
 import { reactive } from "vue";
 import { place, serverUrl } from "../../app/address.ts";
 import { showFailure } from "../../app/boxes.ts";
-import { pageLanguage, SetLocale } from "../../app/context.ts";
+import { pageLanguage, SetLocale } from "../../app/locale.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { loadTexts } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";

@@ -2,15 +2,8 @@
 import { place } from "../../app/address.ts";
 import { keptInput } from "../../app/begun.ts";
 import { type Failure, showException, showFailure } from "../../app/boxes.ts";
-import {
-  GetLocale,
-  GetViewportReadyCb,
-  pageLanguage,
-  RegistMainNavListClickCb,
-  SetLocale,
-  SetTitle,
-  SetUseTheme,
-} from "../../app/context.ts";
+import { GetViewportReadyCb, RegistMainNavListClickCb, SetTitle, SetUseTheme } from "../../app/context.ts";
+import { GetLocale, pageLanguage, SetLocale } from "../../app/locale.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";

@@ -4,13 +4,8 @@
  */
 import { place, versionedUrl } from "../../app/address.ts";
 import { chosen, GlobalErrorHandler, pageErrors } from "../../app/boxes.ts";
-import {
-  GetInitMainViewCb,
-  GetLocale,
-  GetMainNavListClickCb,
-  GetViewportReadyCb,
-  SetInstallBModName,
-} from "../../app/context.ts";
+import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
+import { GetLocale } from "../../app/locale.ts";
 import { lpk, mainPack } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { inNearest, loadPack } from "../../app/page.ts";

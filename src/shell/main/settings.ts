@@ -2,7 +2,8 @@
 import { reactive } from "vue";
 import { serverUrl } from "../../app/address.ts";
 import { ShowError, showFailure } from "../../app/boxes.ts";
-import { GetLocale, GetUseTheme } from "../../app/context.ts";
+import { GetUseTheme } from "../../app/context.ts";
+import { GetLocale } from "../../app/locale.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";

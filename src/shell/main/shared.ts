@@ -2,7 +2,8 @@
 import "vant/lib/index.css";
 import * as vant from "vant";
 import enUS from "vant/es/locale/lang/en-US";
-import { GetLocale, SetExtLocale } from "../../app/context.ts";
+import { SetExtLocale } from "../../app/context.ts";
+import { GetLocale } from "../../app/locale.ts";
 import * as forms from "../../public/forms.ts";
 import * as vue from "../../public/vue.ts";
 import { loadBoxes } from "../../ui/first-box.ts";
