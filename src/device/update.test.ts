@@ -119,6 +119,13 @@ test("a phone that doesn't take the new files is left alone for a while; who ask
   }
 });
 
+test("who has asked the client before for an update hears of it from the new one", async () => {
+  localStorage.setItem("update", JSON.stringify({ time: Date.now(), version: "", isAsked: true }));
+  lists = { "/files.json": { list: [shell, old] } };
+  await updateClient([], screen);
+  expect(screen.tell).toHaveBeenCalledOnce();
+});
+
 test("who asks gets damaged files mended, though the lists are the same", async () => {
   installedFiles.mockResolvedValue([shell, old]);
   intactFiles.mockResolvedValue([shell]);

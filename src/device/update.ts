@@ -84,8 +84,8 @@ const fingerprint = (files: readonly FileEntry[]): string =>
 interface Try {
   time: number;
   version: string;
-  /** The user waits for a word about it. */
-  isAwaited: boolean;
+  /** The user waits for a word about it. The client before reads and writes it by this name, too. */
+  isAsked: boolean;
 }
 const tryKey = "update";
 const anHour = 3_600_000;
@@ -117,14 +117,14 @@ function isNews(wanted: string, installed: string, isAwaited: boolean, screen: U
   const last = readTry();
   if (wanted === installed) {
     keepTry(null);
-    if (isAwaited || last?.isAwaited) screen.tell(last?.version === wanted ? "updated" : "newest");
+    if (isAwaited || last?.isAsked) screen.tell(last?.version === wanted ? "updated" : "newest");
     return false;
   }
   // a phone that doesn't take the new files would otherwise load them at every start, for ever
   const wasJustTried = last?.version === wanted && Math.abs(Date.now() - last.time) < anHour;
   if (!wasJustTried || isAwaited) return true;
-  if (last.isAwaited) screen.tell("notTaken");
-  keepTry({ ...last, isAwaited: false });
+  if (last.isAsked) screen.tell("notTaken");
+  keepTry({ ...last, isAsked: false });
   return false;
 }
 
@@ -147,7 +147,7 @@ async function update(modules: readonly string[], screen: UpdateScreen, isAwaite
   screen.ShowUpdateTips();
   const path = await completeFolder(wanted, releaseOf(manifest));
   // whoever ends the app before has tried nothing yet
-  keepTry({ time: Date.now(), version, isAwaited });
+  keepTry({ time: Date.now(), version, isAsked: isAwaited });
   await install(path);
 }
 

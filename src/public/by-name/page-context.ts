@@ -5,6 +5,7 @@ import * as locale from "../../app/locale.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
 import * as notifications from "../../app/notifications.ts";
+import * as orientation from "../../app/orientation.ts";
 import { screens } from "../../app/screens.ts";
 import { startUpQueue } from "../../app/start-up.ts";
 import { ggDAYS_IN_MONTH, nOneDayMs } from "../../core/date-time.ts";
@@ -40,7 +41,7 @@ function slot(name: string, current: () => unknown): Members {
 
 export class CMobileAppCtl {
   constructor() {
-    Object.assign(this, notifications, { ShowToPcProcess: boxes.ShowToPcProcess });
+    Object.assign(this, notifications, orientation, { ShowToPcProcess: boxes.ShowToPcProcess });
   }
 }
 
