@@ -128,7 +128,7 @@ export async function showIfOver(open: OpenRequest): Promise<void> {
 
 /** Whoever looks at a request, or comes back to it, sees it as it is now, before they go on writing. */
 export async function renewShown(open: OpenRequest): Promise<void> {
-  const { panel, request, state, known } = open;
+  const { panel, request, state } = open;
   if (request.stId === "") return;
   const read = look(open, { bShowLoadMask: false });
   if (!open.isLeft) void panel.renewPosts(open, read);
@@ -136,7 +136,7 @@ export async function renewShown(open: OpenRequest): Promise<void> {
   if (!answer.bOk) return;
   request.iAttInfo = answer.value.iAttInfo;
   showFiles(open);
-  if (isUnchanged(answer.value, known) || open.isLeft || state.busy || isTyping()) return;
+  if (isUnchanged(answer.value, open.known) || open.isLeft || state.busy || isTyping()) return;
   if (!open.hasInput) panel.opened.showAnew(open, answer.value);
   else if (panel.opened.isSeen) await counts(open, answer.value);
 }

@@ -502,6 +502,20 @@ describe("after the page has ended", () => {
     expect([to().value, panel.shown.hasInput, panel.opened.waiting]).toEqual([value, value === "Lhasa", []]);
   });
 
+  it.each([
+    [State.preparing, 0, "Lhasa"],
+    [State.submitted, 1, "Dali"],
+  ])("an earlier client has kept no more than the step at which a draft was typed: %s", async (state, told, value) => {
+    const draft = seeded(State.preparing, "Dali");
+    await panel.OnEditWfe(draft.id);
+    to().input("Lhasa");
+    const [kept] = keep();
+    draft.state = state;
+    const over = { step: -1, content: "as it was" } as never;
+    await nextPage([{ ...kept!, input: { ...kept!.input!, over } }]);
+    expect([boxes.length, to().value, panel.shown.hasInput]).toEqual([told, value, value === "Lhasa"]);
+  });
+
   it("a draft that was saved, while the answer got lost, is not one that somebody else has saved", async () => {
     const draft = seeded(State.preparing);
     await panel.OnEditWfe(draft.id);

@@ -18,8 +18,8 @@ export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenReques
   const { request, isNew, forms, state } = open;
   const kept = open.hasInput ? undefined : opened.waiting.find(({ id }) => id === request.stId);
   const counts = async ({ over, words }: Input) => {
-    // an earlier client has kept less
-    const known = over.contents ? over : open.known;
+    // an earlier client has kept only the step
+    const known = { ...open.known, ...over };
     return !(kept!.isSent && hasArrived(request, known)) && isStillMeant(request, { name: open.name, words, known });
   };
   const isMeant = kept?.input && (isNew || (await counts(kept.input)));
