@@ -9,15 +9,13 @@ const wait = "/KVB/LCore/Wait";
 const employee = 1;
 const todo = { owner: employee, type: 66307, target: employee, content: {} };
 const badge = (page: Page) => page.locator("#idMainNavLoginUserTodoCount");
-const countOf = async (page: Page): Promise<number> =>
-  Number(
-    (await badge(page)
-      .textContent()
-      .catch(() => "")) || 0,
-  );
+const countOf = async (page: Page): Promise<number> => Number(await badge(page).textContent());
+/** The badge shows no exact number of many. */
+const nothingToDo = ({ company }: PracticeServer) => todosOf(company).remove(() => true, quietly);
 
 async function withServer(run: (server: PracticeServer) => Promise<void>): Promise<void> {
   const server = await startServer();
+  nothingToDo(server);
   await run(server).finally(async () => {
     await closeBrowser();
     await server.close();
@@ -32,12 +30,11 @@ it("a connection that stays open and silent is given up, and the next one brings
     const asked = page.waitForRequest((request) => request.url().includes(wait));
     await page.goto(`${server.url}/mobile/main.html`);
     await asked;
-    const before = await countOf(page);
     todosOf(server.company).add(todo, (...event) => server.events.push(...event));
     await page.waitForTimeout(500);
-    expect(await countOf(page)).toBe(before);
+    expect(await countOf(page)).toBe(0);
     await page.clock.runFor(70_000);
-    await expect.poll(() => countOf(page)).toBe(before + 1);
+    await expect.poll(() => countOf(page)).toBe(1);
   }));
 
 it("after a restart of the server, whose numbers begin again, the lists are read anew", () =>
@@ -46,14 +43,14 @@ it("after a restart of the server, whose numbers begin again, the lists are read
     for (let count = 0; count < 9; count += 1) server.events.push(employee, "Test", "");
     await page.waitForSelector("#idListRequestAndApproval");
     await expect.poll(() => server.events.isHeard).toBe(true);
-    const before = await countOf(page);
     await server.close();
     const again = await createPracticeServer({ port: Number(new URL(server.url).port), webRoots: ["dist"] });
     const session = (await context.cookies()).find(({ name }) => name === "QXFE_SID")!.value;
     again.sessions.open(again.company.people.get(employee)!, false, session);
+    nothingToDo(again);
     // an event that nobody has waited for
     todosOf(again.company).add(todo, quietly);
-    await expect.poll(() => countOf(page)).toBe(before + 1);
+    await expect.poll(() => countOf(page)).toBe(1);
     await page.close();
     await again.close();
   }));

@@ -123,10 +123,15 @@ describe("lists are read anew", () => {
   });
 });
 
-it("has one request waiting, also after a new start", async () => {
+it("has one request waiting, also after a new start, and none when the page is left", async () => {
+  const page = new EventTarget();
+  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
   events.StartLpWaitMsg();
   events.ReStartLpWaitMsg();
   await vi.advanceTimersByTimeAsync(0);
   await asked[0]!.answer(200, pushed(3, "a"));
   expect(asked.map((one) => one.isOver())).toEqual([true, false]);
+  page.dispatchEvent(new Event("pagehide"));
+  expect(asked.map((one) => one.isOver())).toEqual([true, true]);
+  vi.unstubAllGlobals();
 });

@@ -63,8 +63,11 @@ export class CLpWaitMessageMgr extends CBaseModel {
   ReStartLpWaitMsg(): void {
     if (this.loop) this.isInDoubt = true;
     this.loop?.abort();
-    this.loop = new AbortController();
-    void this.wait(this.loop.signal);
+    const loop = new AbortController();
+    this.loop = loop;
+    // browsers keep a page that was left, with its connections, and have only six for a host
+    globalThis.addEventListener?.("pagehide", () => loop.abort(), { signal: loop.signal });
+    void this.wait(loop.signal);
   }
 
   private async wait(signal: AbortSignal): Promise<void> {

@@ -62,6 +62,8 @@ function offerAgain(text: string): void {
     done: again,
     dismissed: again,
   });
+  // back closes it, too, on a page that began anew within a view
+  pageNav();
 }
 
 /** In English, like the box; without the texts it is the network that fails. */
