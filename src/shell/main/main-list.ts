@@ -83,9 +83,10 @@ export class MainPanel implements CardPanel {
     screens.loadMask.Show();
     // first: nobody gets in again, though the page may end before the rest is done
     await forgetLogin();
+    logOutOfInput(this.userId);
+    // from here on any refused request may end the page
     void models().GetAppMgr().Logout();
     await removeClips().catch(rethrowLater);
-    logOutOfInput(this.userId);
     // the server ends the session that the cookie names; one that is out of reach keeps nobody waiting
     await underWay.settled(2000);
     // also when the request is lost, nobody comes back in with this session; another tab may have begun one of its own

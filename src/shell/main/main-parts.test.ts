@@ -4,6 +4,7 @@ import { computed } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNext, type InProcess } from "../../../server/in-process.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
+import { holdInput, keepInput } from "../../app/begun.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
@@ -85,8 +86,11 @@ it("logging out comes before what is still being sent, and a phone that is ended
   const notes = new Map<string, string>();
   const readNote = async (name: string) => notes.get(name) ?? "";
   const writeNote = async (name: string, text: string) => Boolean(notes.set(name, text));
-  setPhone({ readNote, writeNote, writeLocal: writeNote, writeSecret: writeNote } as unknown as Phone);
+  const deleteClip = () => new Promise((resolve) => setTimeout(resolve, 100));
+  setPhone({ readNote, writeNote, writeLocal: writeNote, writeSecret: writeNote, deleteClip } as unknown as Phone);
   await saveLogin({ user: "kim", digest: "x" }, "ab12");
+  holdInput("message", () => ({ clips: [{ path: "said" }] }));
+  keepInput(employee);
   vi.spyOn(screens, "showBox").mockImplementationOnce(({ done }) => done?.("ok"));
   const goToLogin = vi.spyOn(screens, "goToLogin").mockReturnValue();
   const answer = holdNext(server);
@@ -95,6 +99,7 @@ it("logging out comes before what is still being sent, and a phone that is ended
   const done = new MainPanel({}).logOut();
   await new Promise((resolve) => setTimeout(resolve));
   expect([server.asked.includes("POST /KVB/Auth/Logout"), await isLoginKept()]).toEqual([true, false]);
+  expect([...notes.values()].join()).not.toContain("said");
   await done;
   expect(goToLogin).toHaveBeenCalledOnce();
   answer.arrive();
