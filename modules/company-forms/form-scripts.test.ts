@@ -155,14 +155,13 @@ describe("scripts that go wrong", () => {
   });
 
   it("a formula that was stopped is tried again when a field is left, in all lines", async () => {
-    const { cells } = await begin(schemeOf("List", "On Inner Updated", "while (iCfValues.A === 1); iCfValues.A"));
+    const { cells, live } = await begin(schemeOf("List", "On Inner Updated", "while (iCfValues.A === 1); iCfValues.A"));
     for (const [line, value] of [1, 1, 5].entries()) cells("List", line).A!.input(value);
-    expect(cells("List", 2).B!.value).toBe(null);
     // the interpreter may have to start anew
-    await vi.waitFor(() => {
-      happen(cells("List", 0).A!, "blur");
-      expect(cells("List", 2).B!.value).toBe(5);
-    });
+    await live.settled();
+    expect(cells("List", 2).B!.value).toBe(null);
+    happen(cells("List", 0).A!, "blur");
+    expect(cells("List", 2).B!.value).toBe(5);
   });
 
   it.each([

@@ -12,6 +12,8 @@ export class Formulas {
   scripts: PatientScripts | null;
   /** Results are missing there; the value says how they are computed again. */
   private readonly unfinished = new Map<object, () => void>();
+  /** They took the others' time. */
+  private readonly slow = new WeakSet<object>();
   private readonly finish: () => Promise<void>;
   private readonly done: () => void;
 
@@ -36,8 +38,11 @@ export class Formulas {
       computeFields(this.scripts, computation);
       if (!this.scripts.hasGivenUp) this.unfinished.delete(of);
     } catch (error) {
-      if (wasStopped(error)) void this.finish();
-      else this.unfinished.delete(of);
+      if (!wasStopped(error)) this.unfinished.delete(of);
+      else {
+        this.slow.add(of);
+        void this.finish();
+      }
       return error;
     }
   }
@@ -48,11 +53,13 @@ export class Formulas {
     this.goOn();
   };
 
-  /** The line that took the others' time comes last. */
+  /** The slow ones come last. */
   private goOn(): void {
-    const all = [...this.unfinished.values()].reverse();
+    const all = [...this.unfinished].sort(
+      ([one], [other]) => Number(this.slow.has(one)) - Number(this.slow.has(other)),
+    );
     this.unfinished.clear();
-    for (const again of all) again();
+    for (const [, again] of all) again();
     this.done();
   }
 }
