@@ -105,6 +105,22 @@ it("nothing is sent until the owner has said where to, and nothing to nowhere", 
   ]);
 });
 
+it("who waits hears of what fails meanwhile, not of what has failed and been told before", async () => {
+  const ways: ((answer: Reply) => void)[] = [];
+  setTransport(() => new Promise((resolve) => ways.push(resolve)));
+  const upload = new FileUpload({ address });
+  const first = upload.upload(photo());
+  const second = upload.upload(photo());
+  const both = upload.settled();
+  await vi.waitFor(() => expect(ways).toHaveLength(2));
+  ways[0]!(reply("", 500));
+  await first;
+  const rest = upload.settled();
+  ways[1]!(reply(stored));
+  await second;
+  expect([await both, await rest]).toEqual([false, true]);
+});
+
 it("files get their type by the last part of their name", () => {
   const names = ["a.JPG", "a.pdf.mp4", "a.ogg", "a", "a.", "a.constructor", "", undefined];
   expect(names.map(GetMimetypeByFileName)).toEqual([

@@ -135,8 +135,8 @@ export class FileUpload {
   /** How many files are on their way. */
   readonly state = shallowReactive({ sending: 0 });
   readonly options: UploadOptions;
-  /** Whether all that have been on their way together have arrived. */
-  private arrival = Promise.resolve(true);
+  private underWay: Promise<unknown> = Promise.resolve();
+  private failures = 0;
 
   constructor(options: UploadOptions = {}) {
     this.options = options;
@@ -173,7 +173,9 @@ export class FileUpload {
 
   /** Counts from the choice on: its owner may first have to make the record that the file belongs to. */
   upload(chosen: File): Promise<boolean> {
-    return this.count(this.sendChosen(withType(chosen)));
+    const work = this.count(this.sendChosen(withType(chosen)));
+    this.underWay = Promise.allSettled([this.underWay, work]);
+    return work;
   }
 
   private async sendChosen(file: File): Promise<boolean> {
@@ -191,20 +193,22 @@ export class FileUpload {
     return answer !== null;
   }
 
-  private count(work: Promise<boolean>): Promise<boolean> {
-    const others = this.state.sending === 0 ? Promise.resolve(true) : this.arrival;
+  private async count(work: Promise<boolean>): Promise<boolean> {
     this.state.sending += 1;
-    const arrives = work.catch(() => false);
-    this.arrival = Promise.all([others, arrives]).then((all) => all.every(Boolean));
-    return work.finally(() => {
+    let hasArrived = false;
+    try {
+      hasArrived = await work;
+      return hasArrived;
+    } finally {
       this.state.sending -= 1;
-    });
+      if (!hasArrived) this.failures += 1;
+    }
   }
 
-  /** When nothing is on its way any more: whether all of it has arrived. */
+  /** When nothing is on its way any more: whether all has gone well since the question. */
   settled = async (): Promise<boolean> => {
-    let hasArrived = true;
-    while (this.state.sending > 0) hasArrived = (await this.arrival) && hasArrived;
-    return hasArrived;
+    const { failures } = this;
+    while (this.state.sending > 0) await this.underWay;
+    return failures === this.failures;
   };
 }
