@@ -35,12 +35,21 @@ export class RequestList extends PageList<RequestRow> {
 
   constructor(name: ListName) {
     super({
-      load: (page) => {
+      load: async (page) => {
         const { query } = this.asked;
-        if (JSON.stringify(query) !== JSON.stringify(noQuery(name))) this.isNarrowed = true;
+        const isWhole = JSON.stringify(query) === JSON.stringify(noQuery(name));
+        if (!isWhole) this.isNarrowed = true;
+        const isNewest = this.queries.current();
         const decided = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
-        const asked = { ...query, ...decided, ...page };
-        return models().GetWorkFlowMgr().RetriveList(asked);
+        const answer = await models()
+          .GetWorkFlowMgr()
+          .RetriveList({ ...query, ...decided, ...page });
+        // it may have failed first, and come by itself
+        if (answer.bOk && isWhole && page.nOffset === 0 && isNewest()) {
+          this.asked.isInForce = false;
+          this.isNarrowed = false;
+        }
+        return answer;
       },
       id: (row) => row.IdDisplayValue,
       failed: (answer) => showFailure("err.wfe.load", answer),
@@ -61,10 +70,7 @@ export class RequestList extends PageList<RequestRow> {
 
   async dropQuery(): Promise<void> {
     Object.assign(this.asked, { query: noQuery(this.name), isFormShown: false });
-    if (!this.asked.isInForce && !this.isNarrowed) return;
-    if (!(await this.search())) return;
-    this.asked.isInForce = false;
-    this.isNarrowed = false;
+    if (this.asked.isInForce || this.isNarrowed) await this.search();
   }
 }
 

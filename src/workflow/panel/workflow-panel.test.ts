@@ -521,6 +521,18 @@ it("a query is in force once its answer has come, and until a list without it ha
   expect([lists.requests.asked.isInForce, lists.requests.rows.length]).toEqual([false, 20]);
 });
 
+it("a query is over, too, when the list without it comes a little later", async () => {
+  const list = `POST ${call}RetriveList`;
+  const { requests } = panel.lists;
+  requests.asked.query.nState = State.rejected;
+  await requests.applyQuery();
+  server.lost.add(list);
+  await requests.dropQuery();
+  expect([requests.asked.isInForce, requests.rows.every((row) => row.State === State.rejected)]).toEqual([true, true]);
+  server.lost.clear();
+  await vi.waitFor(() => expect([requests.asked.isInForce, requests.rows.length]).toEqual([false, 20]), 3000);
+});
+
 it("a query that was only begun goes with its form, also from a list that was renewed meanwhile", async () => {
   const { lists } = panel;
   lists.requests.asked.isFormShown = true;
