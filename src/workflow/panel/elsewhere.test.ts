@@ -159,6 +159,28 @@ it("what was typed into a draft that was removed elsewhere can be saved as a new
   expect([shown(), boxes.length]).toEqual(["the lists", 1]);
 });
 
+it("a new request whose place got no answer, and that was submitted elsewhere, keeps its words until that can be told", async () => {
+  await open(employee, approved);
+  const make = "POST /KVB/GEN/WFE/Create";
+  await panel.OnEditWfe();
+  panel.cmbScheme.SetValue({ value: book().schemes.length });
+  await panel.OnSchemeChange();
+  (panel.findField("Trip_To") as Field).input("Lhasa");
+  server.lost.add(make);
+  await panel.SaveRequest();
+  server.lost.delete(make);
+  ({ id } = book()
+    .list(acting(employee).user, { nExportFor: 0 })
+    .find(({ state }) => state === preparing)!);
+  elsewhere.submit();
+  server.refused.add("POST /KVB/GEN/WFE/Get");
+  await panel.OnSubmitBtn();
+  expect(panel.shown.hasInput).toBe(true);
+  server.refused.clear();
+  await panel.OnSubmitBtn();
+  expect([stored(), shown(), boxes.length]).toEqual([[submitted, "Dali", ""], [submitted, "Dali", ""], 3]);
+});
+
 it("who comes back to the page sees a request as it is by then", async () => {
   await open(employee, submitted);
   viewport.show(panel);

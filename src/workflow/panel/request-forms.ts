@@ -53,9 +53,9 @@ export class RequestForms {
     if (this.scheme !== 0) this.cmbScheme.SetValue({ value: this.scheme });
   }
 
-  /** What is filled in now: the request until it is submitted, then the form of the step that waits. */
+  /** What is filled in here: the request by its applicant, then the form of the step that waits. */
   private get own(): WftFormPanel {
-    return this.open.request.SelectStateIsPreparing() ? this.request : this.approval;
+    return this.open.canEdit ? this.request : this.approval;
   }
   get edited(): LiveForm | undefined {
     return this.own.edited;
