@@ -118,3 +118,24 @@ it("a finger clears a search beside its cross, too", async () => {
   await box.tap({ position: { x: width - 40, y: 6 } });
   await expect.poll(() => input.inputValue()).toBe("");
 });
+
+it("a list that is still on its way isn't said to be empty", async () => {
+  const page = await phones.open("employee");
+  let arrive = () => {};
+  const isAwaited = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  await page.route("**/RetriveListForApplicant?*", async (route) => {
+    await isAwaited;
+    await route.continue();
+  });
+  await page.click("#idListRequestAndApproval");
+  await page.click('.bottom-bar >> visible=true >> text="New Request"');
+  await page.click("#idEditWorkFlowScheme");
+  await page.waitForSelector(".loading-w.shown", { state: "attached" });
+  expect(await page.locator(".pick-page .empty").count()).toBe(0);
+  arrive();
+  await page.waitForSelector(".pick-page li");
+  await page.fill(".pick-page input", "no such request");
+  await page.waitForSelector(".pick-page .empty");
+});

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
+import { talkOf } from "./conversations.ts";
 import { letViewsMove, pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 import { requestActions } from "./request-actions.ts";
@@ -98,4 +99,13 @@ it.each([
     await employee.goBack();
     await employee.click(row, { trial: true });
   }
+});
+
+it("who taps twice to send a message writes on at once", async () => {
+  const employee = await talkOf(phones)("employee", "manager");
+  await employee.click(".message-field");
+  await employee.keyboard.type("one");
+  await tapOften(employee, ".talk-send", 150);
+  await employee.keyboard.type("two");
+  expect(await employee.locator(".message-field").innerText()).toBe("two");
 });

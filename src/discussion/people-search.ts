@@ -25,8 +25,9 @@ export class PeopleSearch {
   async open(): Promise<void> {
     // those who are known already show at once
     this.field.InitData({ [Symbol.iterator]: () => models().GetUserMgr().eachMiniUser() });
-    this.field.open();
-    if (await readPeople()) this.field.Renew();
+    const people = readPeople();
+    this.field.open(people);
+    if (await people) this.field.Renew();
   }
 
   /** For search fields whose choice leads elsewhere. */

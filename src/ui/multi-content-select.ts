@@ -42,6 +42,8 @@ export class MultiContentSelectField extends RowsField<PickConfig> {
     matches: [] as readonly PickRow[],
     /** There are more than these. */
     hasMore: false,
+    /** Rows are on their way: that there are none would not be true yet. */
+    awaitsRows: false,
   });
   private rows: Iterable<PickRow>;
   private readonly path: number;
@@ -141,8 +143,10 @@ export class MultiContentSelectField extends RowsField<PickConfig> {
   }
 
   /** An open page has no value: backing out gives the old one back, a choice replaces it. */
-  open(): void {
+  open(rows?: Promise<unknown>): void {
     if (this.state.readOnly || this.state.isOpen) return;
+    this.state.awaitsRows = rows !== undefined;
+    void rows?.then(() => Object.assign(this.state, { awaitsRows: false }));
     const { value, text } = this.state;
     this.before = { value, text };
     this.ClearValue();

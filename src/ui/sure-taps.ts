@@ -21,7 +21,11 @@ function controlAt(x: number, y: number): Element | null {
   return found?.closest(controls) ?? found;
 }
 
-const shield = Object.assign(document.createElement("div"), { className: "tap-shield" });
+const shield = Object.assign(document.createElement("div"), {
+  className: "tap-shield",
+  // the cursor stays where it is, and with it a phone's keyboard
+  onmousedown: () => false,
+});
 const taps = new Wishes();
 let seen = new Set<Element | null>();
 let seenAt = 0;
