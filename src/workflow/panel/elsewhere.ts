@@ -130,10 +130,13 @@ export async function showIfOver(open: OpenRequest): Promise<void> {
 export async function renewShown(open: OpenRequest): Promise<void> {
   const { panel, request, state } = open;
   if (request.stId === "") return;
+  const files = String(request.GetAttInfo());
   const read = look(open, { bShowLoadMask: false });
   if (!open.isLeft) void panel.renewPosts(open, read);
   const answer = await read;
   if (!answer.bOk) return;
+  // it doesn't know of a photo that has arrived meanwhile
+  if (String(request.GetAttInfo()) !== files) return renewShown(open);
   request.iAttInfo = answer.value.iAttInfo;
   showFiles(open);
   if (isUnchanged(answer.value, open.known) || open.isLeft || state.busy || isTyping()) return;

@@ -2,7 +2,7 @@
 /** What becomes of a request while its user goes on to another one, and the server takes its time. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { answerInProcess, holdNext, type InProcess } from "../../../server/in-process.ts";
 import { openPanel } from "../../../server/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { leaveInput } from "../../app/begun.ts";
@@ -14,6 +14,7 @@ import type { Field } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { fieldSet, request, textBox } from "../forms/kinds.ts";
 import { registerWorkflow } from "../forms/register-workflow.ts";
+import { renewShown } from "./elsewhere.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
 const [employee, manager] = [1, 2];
@@ -299,6 +300,22 @@ it("an attachment belongs to a request with a type, and shows once, however late
   book().find(id, server.company.people.get(employee)!).files.push(["72", "b.txt", "text/plain"]);
   panel.shown.files.upload.options.failed!({} as never, async () => null);
   await vi.waitFor(() => expect(names()).toEqual(["a.txt", "b.txt"]));
+});
+
+it("a photo stays that arrives while its request is read once more, as it is when a phone's camera closes", async () => {
+  const { id } = seeded(State.preparing);
+  await panel.OnEditWfe(id);
+  const names = () => panel.shown.files.state.rows.map(([, name]) => name);
+  const { isMade, arrive } = holdNext(server);
+  const renewed = renewShown(panel.shown);
+  await isMade;
+  const file = ["71", "a.txt", "text/plain"] as const;
+  book().find(id, server.company.people.get(employee)!).files.push([...file]);
+  const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
+  panel.shown.files.upload.options.sent!({ success: true, result }, "");
+  arrive();
+  await renewed;
+  expect(names()).toEqual(["a.txt"]);
 });
 
 it("whoever adds a file to a request that has been submitted elsewhere sees what has become of it", async () => {
