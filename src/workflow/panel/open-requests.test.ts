@@ -310,7 +310,9 @@ it("a photo stays that arrives while its request is read once more, as it is whe
   const renewed = renewShown(panel.shown);
   await isMade;
   const file = ["71", "a.txt", "text/plain"] as const;
-  book().find(id, server.company.people.get(employee)!).files.push([...file]);
+  book()
+    .find(id, server.company.people.get(employee)!)
+    .files.push([...file]);
   const result = ",ID,QWORD,71\r\n,Name,STRING,a.txt\r\n,Type,STRING,text/plain\r\n";
   panel.shown.files.upload.options.sent!({ success: true, result }, "");
   arrive();
