@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
 import { openPanel } from "../../../server/open-panel.ts";
@@ -49,8 +49,6 @@ beforeEach(async () => {
 
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 const settled = () => pause(5);
-// a way back that the test's browser never ends is given up after half a second, which still needs the page
-afterAll(() => pause(600));
 
 const asked = (name: string) => server.asked.filter((one) => one.endsWith(call + name)).length;
 const book = () => requestsOf(server.company);
