@@ -39,6 +39,9 @@ export async function save(open: OpenRequest): Promise<boolean> {
   const arrival = open.files.upload.settled();
   const filled = await filledIn(open, "draft");
   if (!filled || !(await open.ensureCreated()) || !(await store(open, filled))) return false;
+  // whoever stays for a file that doesn't arrive has nothing else to save
+  open.request.stRemarks = open.state.remarks;
+  if (filled.form) filled.form.isTouched = false;
   showInLists(open);
   return masked(arrival);
 }

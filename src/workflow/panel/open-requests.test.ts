@@ -359,6 +359,20 @@ it("a request waits for its files, also for one without a place on the server, a
   expect(own()[0]!.state).toBe(State.submitted);
 });
 
+it("who stays since a file didn't arrive has nothing else to save", async () => {
+  await write("Kunming");
+  panel.shown.state.remarks = "by train";
+  const { upload } = panel.shown.files;
+  upload.options.address = async () => null;
+  void upload.upload(new File(["x"], "a.txt"));
+  await panel.SaveRequest();
+  expect([panel.card, own()[0]!.form.ReadString("Trip", "To"), panel.shown.hasInput]).toEqual([
+    "edit",
+    "Kunming",
+    false,
+  ]);
+});
+
 it("a new request that its user finds in the list before its id has come here is open once, with what was typed", async () => {
   await write("Kunming");
   const answer = late("Create");
