@@ -1,9 +1,10 @@
 /** Small things that people stumble over. */
+import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { requestsOf, State } from "../server/requests.ts";
 import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
-import { begin } from "./request-forms.ts";
+import { begin, field, pickFound } from "./request-forms.ts";
 
 const phones = withPhones();
 
@@ -119,23 +120,37 @@ it("a finger clears a search beside its cross, too", async () => {
   await expect.poll(() => input.inputValue()).toBe("");
 });
 
-it("a list that is still on its way isn't said to be empty", async () => {
-  const page = await phones.open("employee");
-  let arrive = () => {};
-  const isAwaited = new Promise<void>((resolve) => {
-    arrive = resolve;
+/** Until the result is called. */
+async function holdBack(page: Page, call: string): Promise<() => void> {
+  let letGo = () => {};
+  const isFree = new Promise<void>((resolve) => {
+    letGo = resolve;
   });
-  await page.route("**/RetriveListForApplicant?*", async (route) => {
-    await isAwaited;
+  await page.route(call, async (route) => {
+    await isFree;
     await route.continue();
   });
+  return letGo;
+}
+
+it("what is still on its way isn't said to be nothing", async () => {
+  const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");
   await page.click('.bottom-bar >> visible=true >> text="New Request"');
+  const sendSchemes = await holdBack(page, "**/RetriveListForApplicant?*");
   await page.click("#idEditWorkFlowScheme");
   await page.waitForSelector(".loading-w.shown", { state: "attached" });
   expect(await page.locator(".pick-page .empty").count()).toBe(0);
-  arrive();
+  sendSchemes();
   await page.waitForSelector(".pick-page li");
   await page.fill(".pick-page input", "no such request");
   await page.waitForSelector(".pick-page .empty");
+
+  const sendPerson = await holdBack(page, "**/LCore/User/Get?*");
+  await pickFound(page, "费用报销");
+  const manager = page.locator(`${field("_Manager")} dd`);
+  await manager.waitFor({ state: "attached" });
+  expect(await manager.innerText()).toBe("");
+  sendPerson();
+  await expect.poll(() => manager.innerText()).toBe("陈悦");
 });

@@ -49,6 +49,8 @@ export class LiveForm extends Made implements Form {
   readonly task = this.rules.task;
   private built: Promise<void> = Promise.resolve();
   state: Form["state"] = "loading";
+  /** Its first rules still ask for what follows from its reader: nothing is said to be missing yet. */
+  isFilling = false;
   groups: readonly FieldGroup[] = [];
   private current: Field | undefined;
 
@@ -95,6 +97,10 @@ export class LiveForm extends Made implements Form {
       void this.build(isBlank, before);
     };
     this.built = this.make(isBlank, before);
+    this.isFilling = true;
+    void this.rules.settled(this.built).then(() => {
+      this.isFilling = false;
+    });
     return this.built;
   }
 
