@@ -133,10 +133,14 @@ it("a new portrait shows on the card and on the main page", async () => {
   const shown = () => page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src");
   await page.click("#idMainNavWrap");
   await page.click(".title-bar >> visible=true >> text=User");
+  const name = page.locator("#idUserDetailUName");
+  await name.click({ trial: true });
+  const place = await name.boundingBox();
   const chooser = page.waitForEvent("filechooser");
   await page.click("#idUserDetailPortraitWrap");
   await (await chooser).setFiles(picture);
   await page.waitForSelector("img#idUserDetailPortrait[src*=att_id]");
+  expect(await name.boundingBox()).toEqual(place);
   await page.goBack();
   await expect.poll(shown).toMatch(/att_id=\d+/);
   expect(phones.complaints()).toEqual([]);
