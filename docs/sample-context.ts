@@ -33,7 +33,6 @@ export declare function mustHaveRoom(lesson: object | undefined): void;
 export declare function departmentOf(person: number | null): string;
 export declare function gateOf(person: number | null): string;
 export declare function columnsOf(at?: object): CConfig;
-export declare const textOf: (id: string) => string;
 export declare const messageText: (id: string) => string;
 export declare const summaryOf: (type: number, cells?: string[]) => string;
 export declare const visitsArea: (company: Company) => Area;

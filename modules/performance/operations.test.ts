@@ -146,6 +146,21 @@ it("what comes late stays out of a record that was begun meanwhile", async () =>
   expect([sent[0].stId, sent[1].nId]).toEqual(["7", 8]);
 });
 
+it("a new goal or plan makes none current where there was none", async () => {
+  answers = { CreateGoal: "ID:DWORD=8", CreateProject: "ID:DWORD=9", CreateRoutine: "ID:DWORD=9" };
+  const goals = pe.GetEmpGoalMgr();
+  const made = { nId: 0 };
+  await goals.CreateGoal({ stWorkFlowId: "1", iBasicInfo: {} }, null, null, made);
+  await goals.CreateProject({ stWorkFlowId: "1", nGoalID: 8, iProject: {} });
+  await goals.CreateRoutine({ stWorkFlowId: "1", nGoalID: 8, iRoutine: {} });
+  expect([made.nId, goals.GetCurGoal(), goals.GetCurProject(), goals.GetCurRoutine()]).toEqual([
+    8,
+    undefined,
+    undefined,
+    undefined,
+  ]);
+});
+
 it("open plans: what is closed or complete enough stays out", async () => {
   const goals = pe.GetEmpGoalMgr();
   answers = {

@@ -69,5 +69,7 @@ it("a start-up task of others waits for what it has begun, also late, and that m
   // whoever calls it at another time moves nothing
   await load("early");
   await runQueue(tasks, () => {});
-  expect(ran).toEqual(["early", "theirs", "two", "at once", "added late", "begun late", "next", "last"]);
+  tasks.AppendTask(() => void ran.push("for later"));
+  await load("afterwards");
+  expect(ran).toEqual(["early", "theirs", "two", "at once", "added late", "begun late", "next", "last", "afterwards"]);
 });

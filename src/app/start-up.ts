@@ -42,6 +42,7 @@ function moveOnAfterFailures(tasks: CTaskQueue, report: (error: unknown) => void
   tasks.GoNext = () => {
     const [next] = tasks.m_queTasks;
     if (next) tasks.m_queTasks[0] = watched(next);
+    else begun.delete(tasks);
     goNext.call(tasks);
   };
 }

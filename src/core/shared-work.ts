@@ -36,10 +36,13 @@ export function each<K, A extends unknown[], T>(
   };
 }
 
-/** For steps that must not overlap: each waits for the end of the one before, well or not. */
+/**
+ * For steps that must not overlap: each waits for the end of the one before, well or not. An exception that nobody takes
+ * goes to the page's error handler.
+ */
 export function inTurn(): <T>(step: () => Promise<T>) => Promise<T> {
   let last: Promise<unknown> = Promise.resolve();
-  return (step) => {
+  return async (step) => {
     const done = last.then(step);
     last = done.catch(() => {});
     return done;

@@ -55,6 +55,10 @@ export class CImMsg {
   get stErrorIdMsg(): string {
     return this.stErrId && lpk(this.stErrId);
   }
+  /** Others set the text itself, which no pack has as a key. */
+  set stErrorIdMsg(text: string) {
+    this.stErrId = text;
+  }
 
   get attachment(): string {
     return this.stType === BASE_IMSG_BASETYPE.ATT ? this.cfgArgs.ReadQWord("", "ID") : "";

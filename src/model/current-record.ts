@@ -50,15 +50,19 @@ export class CurrentRecord<F extends Row> {
     };
   }
 
-  /** For requests whose answer tells something about the record as it is now: nothing, when it has been filled with another one by then. */
+  /**
+   * For requests whose answer tells something about the record as it is now: nothing, when it has been filled with another
+   * one by then. Where there is none, one begins; whoever wants none says so by `about`.
+   */
   tells<A extends unknown[], V>(
     request: (tell: (change: (record: F) => void) => void) => Operation<A, V>,
+    about = (): F | undefined => this.record ?? this.get(true),
   ): Operation<A, V> {
     return (...args) => {
-      const record = this.record ?? this.get(true)!;
+      const record = about();
       const { fillings } = this;
       const tell = (change: (record: F) => void): void => {
-        if (record !== this.record || fillings === this.fillings) change(record);
+        if (record && (record !== this.record || fillings === this.fillings)) change(record);
       };
       return request(tell)(...args);
     };

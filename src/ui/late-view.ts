@@ -57,6 +57,12 @@ export class CContainerStatus {
   get nCurStatus(): number {
     return this.isHere ? 2 : this.waiting ? 1 : 0;
   }
+  set nCurStatus(status: number) {
+    this.isHere = false;
+    if (status === 2) this.arrive();
+    else if (status === 1) this.open(() => {});
+    else this.letGo();
+  }
   IsInit = (): boolean => this.nCurStatus === 0;
   IsWaiting = (): boolean => this.nCurStatus === 1;
   IsCompleted = (): boolean => this.isHere;

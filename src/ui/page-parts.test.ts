@@ -109,6 +109,24 @@ describe("a tap on a view that is still being built", () => {
     expect([holders, calls]).toEqual([0, ["first", "later", "failed", "failed"]]);
   });
 
+  it("takes the status that others set", () => {
+    const status = new CContainerStatus();
+    const open = vi.fn();
+    const seen = [2, 0, 1].map((state) => {
+      status.nCurStatus = state;
+      return [status.nCurStatus, status.IsCompleted(), status.IsWaiting()];
+    });
+    expect(seen).toEqual([
+      [2, true, false],
+      [0, false, false],
+      [1, false, true],
+    ]);
+    status.nCurStatus = 0;
+    status.open(open);
+    status.nCurStatus = 2;
+    expect(open).toHaveBeenCalledOnce();
+  });
+
   it("opens a view that came after all, and tries no more to build it", () => {
     const status = new CContainerStatus();
     const calls: string[] = [];

@@ -43,15 +43,17 @@ export class CEmpGoalMgr extends PendingPlans {
   );
   private readonly addGoal = ordered(
     body.wholeGoal<{ stWorkFlowId: string } & body.GivenGoal>,
-    this.goal.tells((tell) =>
-      this.request("POST CreateGoal", { ...body.process, ...goalPart }, (answer) =>
-        tell((goal) => {
-          goal.nId = answer.ReadDWord("", "ID");
-        }),
-      ),
+    this.goal.tells(
+      (tell) =>
+        this.request("POST CreateGoal", { ...body.process, ...goalPart }, (answer) =>
+          tell((goal) => {
+            goal.nId = answer.ReadDWord("", "ID");
+          }),
+        ),
+      this.goal.get,
     ),
   );
-  /** The current goal and `iOut` get the new one's id. */
+  /** The current goal, if there is one, and `iOut` get the new one's id. */
   CreateGoal(
     asked: { stWorkFlowId: string } & body.GivenGoal,
     fnCb?: Callback | null,
@@ -84,10 +86,12 @@ export class CEmpGoalMgr extends PendingPlans {
   );
   CreateProject = ordered(
     body.wholeProject<body.AtGoal & body.GivenProject>,
-    this.project.tells((tell) =>
-      this.request("POST CreateProject", { ...goalAt, ...projectPart }, (answer) =>
-        tell((project) => name(project, answer)),
-      ),
+    this.project.tells(
+      (tell) =>
+        this.request("POST CreateProject", { ...goalAt, ...projectPart }, (answer) =>
+          tell((project) => name(project, answer)),
+        ),
+      this.project.get,
     ),
   );
   SaveProject = ordered(
@@ -110,10 +114,12 @@ export class CEmpGoalMgr extends PendingPlans {
   );
   CreateRoutine = ordered(
     body.wholeRoutine<body.AtGoal & body.GivenRoutine>,
-    this.routine.tells((tell) =>
-      this.request("POST CreateRoutine", { ...goalAt, ...routinePart }, (answer) =>
-        tell((routine) => name(routine, answer)),
-      ),
+    this.routine.tells(
+      (tell) =>
+        this.request("POST CreateRoutine", { ...goalAt, ...routinePart }, (answer) =>
+          tell((routine) => name(routine, answer)),
+        ),
+      this.routine.get,
     ),
   );
   SaveRoutine = ordered(

@@ -33,6 +33,18 @@ it("requests for messages go out one by one", async () => {
   expect(order).toEqual(["ask one", "told one", "ask two", "told two"]);
 });
 
+it("an exception in such a request is told, and the next one still goes out", async () => {
+  const told = new Promise((resolve) => process.once("unhandledRejection", resolve));
+  const next = vi.fn();
+  mdl.AppendTask(() => {
+    throw "broken";
+  });
+  mdl.AppendTask(next);
+  expect(await told).toBe("broken");
+  await mdl.inTurn(async () => {});
+  expect(next).toHaveBeenCalledOnce();
+});
+
 it("a group is made and gets its name, and a refusal says why", async () => {
   const created = await outcomeOf((queue) => mdl.Create(queue, { stMembers: [employee, manager, hr].join(",") }));
   const stGID = String(created.GetVar("stGID"));
