@@ -26,3 +26,18 @@ it("modules that don't come are named in one box, and come when their user asks 
   await page.click(".message-box >> text=Refresh");
   await page.waitForSelector("#idListAmItem");
 });
+
+it("news that nobody taps for show although the scripts behind them got lost at the start", async () => {
+  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  const scripts = /\/(js\/view|mobile\/assets\/(messages|shared)-)/;
+  let lost = 0;
+  await page.route(scripts, (route) => {
+    lost += 1;
+    return route.abort();
+  });
+  await page.goto(`${phones.server.url}/mobile/main.html`);
+  await expect.poll(() => lost).toBeGreaterThan(1);
+  await page.unroute(scripts);
+  for (const row of ["IMsg", "InfoPub"]) await page.waitForSelector(`#idList${row}Item .nav-hasnewmsg`);
+  expect(await page.locator(".message-box").count()).toBe(0);
+});

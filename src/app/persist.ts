@@ -42,6 +42,15 @@ export async function persist(ask: () => Promise<Tried>, isWanted = () => true):
   }
 }
 
+/** The same for what rejects when it fails, such as a script. */
+export const persistLoading = (load: () => Promise<unknown>): Promise<boolean> =>
+  persist(() =>
+    load().then(
+      () => ({ bOk: true }),
+      () => ({ bOk: false }),
+    ),
+  );
+
 /**
  * What is read again and again. Whoever waits for it gets the first answer; after a failure it goes on by itself until it
  * has come. Each call ends the one before.

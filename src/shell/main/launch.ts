@@ -9,6 +9,7 @@ import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { loadPack, loadTexts } from "../../app/page.ts";
 import { writeInPage } from "../../app/page-store.ts";
+import { persist, persistLoading } from "../../app/persist.ts";
 import { phone } from "../../app/phone.ts";
 import { leaveBy, screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
@@ -178,15 +179,17 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: InputKee
   const requests = app.AdvanceLoadWorkFlowPnl();
   // whoever was typing something waits for it
   const calm = begun.returns ? requests : requests.then(atRest);
-  void calm.then(() => app.AdvanceLoadMsgPnl().catch(() => {}));
+  void calm.then(() => persistLoading(app.AdvanceLoadMsgPnl));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);
-  // without what they share, the views of modules fail one by one, and are tried again when they are tapped
-  const shared = turn.then(loadViews).catch(report);
+  // without what they share, the views of modules fail one by one
+  const shared = turn.then(loadViews).catch(() => {});
   controllers.workflow.loadLostTypes = loadLostViews;
   // tasks of others ask for scripts with types in them, and go on at once
   controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report)).then(batchesHaveRun);
-  void controllers.workflow.typesLoaded.then(() => publishNames(controllers)).catch(() => {});
+  // they show news
+  void controllers.workflow.typesLoaded.then(() => persist(async () => ({ bOk: await loadLostViews() })));
+  void controllers.workflow.typesLoaded.then(() => persistLoading(() => publishNames(controllers)));
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));
   pageNav().settle();
