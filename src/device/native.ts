@@ -15,7 +15,10 @@ export async function attempt<T>(step: () => Promise<T> | T): Promise<T | undefi
 
 const longest = 3000;
 
-/** For plugins that answer at once: one that never does counts as one that fails. */
+/**
+ * For what others wait for, and can do without or ask for again: a plugin that doesn't answer counts as one that fails.
+ * What the user has said or is to read is in nobody's way, and may take as long as it takes.
+ */
 export function inTime<T>(answer: Promise<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error("The phone doesn't answer")), longest);

@@ -1,5 +1,6 @@
 import { LocalNotifications } from "@capacitor/local-notifications";
 import { expect, it, vi } from "vitest";
+import { screens } from "../app/screens.ts";
 import { currentUser } from "./current-user.ts";
 import { cancelNotification, listenToTaps, notify } from "./notifications.ts";
 
@@ -30,14 +31,20 @@ it("a tapped notification opens nothing for whoever has logged in since", async 
   expect(tapped.mock.calls).toEqual([[{ id: "4", data: "77" }]]);
 });
 
-it("what was read elsewhere in the moment in which it came doesn't stay", async () => {
+it("what was read elsewhere in the moment in which it came doesn't stay, and a slow phone tells of no failure", async () => {
+  vi.useFakeTimers();
+  const showBox = vi.spyOn(screens, "alert").mockReturnValue();
   const done: string[] = [];
   vi.mocked(LocalNotifications.schedule).mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5000));
     done.push("shown");
     return { notifications: [] };
   });
   vi.mocked(LocalNotifications.removeDeliveredNotificationsById).mockImplementation(async () => void done.push("gone"));
   notify({ id: "1", title: "", text: "A message" });
-  await cancelNotification("1");
-  expect(done).toEqual(["shown", "gone"]);
+  const gone = cancelNotification("1");
+  await vi.advanceTimersByTimeAsync(5000);
+  await gone;
+  expect([done, showBox.mock.calls]).toEqual([["shown", "gone"], []]);
+  vi.useRealTimers();
 });

@@ -5,7 +5,7 @@ import type { Phone } from "../app/phone.ts";
 import { inTurn } from "../core/shared-work.ts";
 import { currentUser, isCurrentUsers } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
-import { attempt, hasPlugin, inTime, promptly, reasonOf } from "./native.ts";
+import { attempt, hasPlugin, promptly, reasonOf } from "./native.ts";
 
 const isThere = (): boolean => hasPlugin("LocalNotifications");
 
@@ -22,7 +22,7 @@ const next = inTurn();
 async function schedule(notification: LocalNotificationSchema): Promise<void> {
   // who has switched them off wants none, and no complaint either
   const enabled = await promptly(() => LocalNotifications.areEnabled());
-  if (enabled?.value !== false) await inTime(LocalNotifications.schedule({ notifications: [notification] }));
+  if (enabled?.value !== false) await LocalNotifications.schedule({ notifications: [notification] });
 }
 
 export const notify: Phone["notify"] = ({ id, title, text, data }) => {

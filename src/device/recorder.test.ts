@@ -28,6 +28,20 @@ test("nothing opens over what has come while the phone was asked to listen", asy
   expect([show.mock.calls.length, vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([0, 1]);
 });
 
+test("what was said is kept, however long the phone takes to end the recording, and holds nobody meanwhile", async () => {
+  vi.useFakeTimers();
+  const end = new Promise((resolve) =>
+    setTimeout(resolve, 10_000, { value: { uri: "file:///a.m4a", msDuration: 7000 } }),
+  );
+  vi.mocked(VoiceRecorder.stopRecording).mockReturnValueOnce(end as never);
+  const recorded = recordWith(async () => true)(60);
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(IsPreventBackButton()).toBe(false);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await recorded).toEqual({ path: "file:///a.m4a", name: "a.m4a" });
+  vi.useRealTimers();
+});
+
 test("a phone that begins to listen late is stopped, and holds nobody meanwhile", async () => {
   vi.useFakeTimers();
   vi.mocked(VoiceRecorder.stopRecording).mockClear();

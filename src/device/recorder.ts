@@ -25,31 +25,36 @@ async function startListening(): Promise<void> {
   });
 }
 
+/** Says whether its user wants to keep it; null when nothing was recorded. */
+async function listen(show: RecordingScreen, seconds: number, isWanted: () => boolean): Promise<boolean | null> {
+  SetPreventBackButton(guard, true);
+  try {
+    if (!(await isAllowed("RECORD_AUDIO"))) return null;
+    await startListening();
+    // without the screen nobody could end the recording
+    const shown = isWanted() && show(seconds);
+    return await Promise.resolve(shown).catch((error) => {
+      rethrowLater(error);
+      return false;
+    });
+  } finally {
+    SetPreventBackButton(guard, false);
+  }
+}
+
 export const recordWith =
   (show: RecordingScreen): NonNullable<Phone["record"]> =>
   async (seconds, isWanted = () => true) => {
-    SetPreventBackButton(guard, true);
-    try {
-      if (!(await isAllowed("RECORD_AUDIO"))) return null;
-      await startListening();
-      // without the screen nobody could end the recording
-      const isKept =
-        isWanted() &&
-        (await show(seconds).catch((error) => {
-          rethrowLater(error);
-          return false;
-        }));
-      const { uri, msDuration } = (await inTime(VoiceRecorder.stopRecording())).value;
-      if (!uri) return null;
-      if (!isKept) {
-        await removeFile(uri);
-        return null;
-      }
-      lengths.set(uri, msDuration / 1000);
-      return { path: uri, name: decodeURIComponent(uri.slice(uri.lastIndexOf("/") + 1)) };
-    } finally {
-      SetPreventBackButton(guard, false);
+    const isKept = await listen(show, seconds, isWanted);
+    if (isKept === null) return null;
+    const { uri, msDuration } = (await VoiceRecorder.stopRecording()).value;
+    if (!uri) return null;
+    if (!isKept) {
+      await removeFile(uri);
+      return null;
     }
+    lengths.set(uri, msDuration / 1000);
+    return { path: uri, name: decodeURIComponent(uri.slice(uri.lastIndexOf("/") + 1)) };
   };
 
 export async function readFile(path: string): Promise<File | null> {
