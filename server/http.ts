@@ -51,7 +51,7 @@ export function refusal(request: IncomingMessage, status: number, helpId = "", d
 export function refuse(error: unknown, request: IncomingMessage): Reply {
   if (error instanceof Refusal) return refusal(request, error.status, error.helpId, error.message);
   const isNoAddress = error instanceof URIError || (error as NodeJS.ErrnoException).code === "ERR_INVALID_URL";
-  if (isNoAddress) return { status: 400, body: "" };
+  if (isNoAddress) return refusal(request, 400, "err.websvo.no_file");
   // a page that was left in the middle of a request hears no answer
   const isGone = (error as NodeJS.ErrnoException).code === "ECONNRESET";
   if (!isGone) console.error(error);

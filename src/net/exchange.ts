@@ -58,7 +58,9 @@ function headersOf({ contentType = MIMETYPE.INI, header }: ExchangeOptions): Rec
 
 /** Of the client's own faults these pass: it was too slow, too early or too busy. */
 const passing = [408, 425, 429];
-const isRefusal = (status: number): boolean => status >= 400 && status < 500 && !passing.includes(status);
+/** Without a reason it isn't the server that speaks, but what stands before it: a proxy knows no pages while that is renewed. */
+const isRefusal = ({ status, header }: Reply): boolean =>
+  header("X-HelpID") !== null && status >= 400 && status < 500 && !passing.includes(status);
 
 function failure(stErrId: string, stErrMsg: string, reply: Reply | null = null): Outcome {
   return { bOk: false, stErrId, stErrMsg, cfgResult: new CConfig(), reply };
@@ -69,7 +71,7 @@ export function judge(reply: Reply): Outcome {
   const foreign = pageInstead(reply);
   if (foreign) return failure(foreign, "", reply);
   const stErrId = reply.header("X-HelpID") ?? "err.network";
-  if (reply.status !== 200) return { ...failure(stErrId, reply.text, reply), isFinal: isRefusal(reply.status) };
+  if (reply.status !== 200) return { ...failure(stErrId, reply.text, reply), isFinal: isRefusal(reply) };
   try {
     const cfgResult = new CConfig();
     cfgResult.OpenIni(reply.text);

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { CLpWaitMessageMgr } from "./long-poll.ts";
-import { noReply, setTransport } from "./transport.ts";
+import { setTransport } from "./transport.ts";
 
 interface Waiting {
   body: string;
   isOver: () => boolean;
-  answer(status: number, text?: string): Promise<unknown>;
+  answer(status: number, text?: string, helpId?: string): Promise<unknown>;
 }
 let asked: Waiting[];
 let events: CLpWaitMessageMgr;
@@ -16,8 +16,8 @@ beforeEach(() => {
   setTransport(
     ({ body, signal }) =>
       new Promise((resolve) => {
-        const answer = (status: number, text = "") => {
-          resolve({ ...noReply, status, text });
+        const answer = (status: number, text = "", helpId: string | null = null) => {
+          resolve({ header: () => helpId, status, text });
           return vi.advanceTimersByTimeAsync(0);
         };
         asked.push({ body: String(body), isOver: () => signal!.aborted, answer });
@@ -53,6 +53,7 @@ it("hands on each event, also when a callback fails, and asks for what comes aft
 
 it.each([
   ["fails", 500, ""],
+  ["is renewed behind its proxy", 404, "404 page not found"],
   ["answers nonsense", 200, "Last:STRING=x"],
   ["answers no number", 200, "Last:QWORD=1.5"],
   ["answers nothing at once", 200, ""],
@@ -66,7 +67,7 @@ it.each([
 });
 
 it("asks a server that refuses it seldom, but not never", async () => {
-  await asked[0]!.answer(403);
+  await asked[0]!.answer(403, "", "err.websvo.no_right");
   await vi.advanceTimersByTimeAsync(1_799_000);
   expect(asked.length).toBe(1);
   await vi.advanceTimersByTimeAsync(1000);
