@@ -41,3 +41,24 @@ it("news that nobody taps for show although the scripts behind them got lost at 
   for (const row of ["IMsg", "InfoPub"]) await page.waitForSelector(`#idList${row}Item .nav-hasnewmsg`);
   expect(await page.locator(".message-box").count()).toBe(0);
 });
+
+it.each(["a hotel's page", ""])(
+  "a view and a style that come as “%s” are asked for again by the next tap",
+  async (body) => {
+    const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+    const parts = /\/(js\/view\/.*\.js|assets\/settings-.*\.css)/;
+    await page.route(parts, (route) => route.fulfill({ contentType: "text/html", body: body && `<h1>${body}</h1>` }));
+    await page.goto(`${phones.server.url}/mobile/main.html`);
+    for (const row of ["#idListPayRollItem", ".icon-gear"]) {
+      await page.click(row);
+      expect(await page.locator(".message-box").innerText()).toMatch(/Network/);
+      await page.click(".message-box button");
+    }
+    await page.unroute(parts);
+    await page.click("#idListPayRollItem");
+    await page.waitForSelector(".payslip");
+    await page.goBack();
+    await page.click(".icon-gear");
+    await page.waitForSelector("text=Change Language");
+  },
+);

@@ -4,7 +4,7 @@ import { nearestLocale } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
 import { place, versionedUrl } from "./address.ts";
 import { GetLocale, SetLocale } from "./locale.ts";
-import { takeEarly } from "./reply.ts";
+import { isPage, type Reply, takeEarly } from "./reply.ts";
 
 export function cookieIn(cookies: string, name: string): string {
   if (name === "") return "";
@@ -47,16 +47,23 @@ export const IsOnIos = (): boolean => (device() & 0x10000) !== 0;
 export const IsIpadDevice = (): boolean => device() === 0x10001;
 export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
 
-/** The text of one of the client's data files; rejects when it can't be had. */
+/** A local file has no status, and none is empty. */
+const hasCome = ({ status, text }: Pick<Reply, "status" | "text">): boolean =>
+  (status === 200 || status === 0) && text !== "" && !isPage(text);
+
+/** Rejects when there is none now: the cause is the status. */
+export async function textAt(address: string, signal?: AbortSignal): Promise<string> {
+  const answer = await fetch(address, { signal });
+  const [{ status }, text] = [answer, await answer.text()];
+  if (!hasCome({ status, text })) throw new Error(`Unable to load ${address}: ${status}`, { cause: status });
+  return text;
+}
+
+/** One of the client's data files. */
 export async function loadFile(path: string, version?: string | number): Promise<string> {
   const address = versionedUrl(path, version);
   const early = await takeEarly(address);
-  if (early?.status === 200) return early.text;
-  const answer = await fetch(address);
-  // a local file has no status
-  if (answer.status !== 200 && answer.status !== 0)
-    throw new Error(`${address}: ${answer.status}`, { cause: answer.status });
-  return answer.text();
+  return early && hasCome(early) ? early.text : textAt(address);
 }
 
 export async function loadPack(path: string, version?: string | number): Promise<CLangPack> {

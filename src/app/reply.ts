@@ -9,6 +9,9 @@ export interface Reply {
 /** The error id of a request whose outcome is not known: the server took it and said nothing. */
 export const unanswered = "err.network.no_answer";
 
+/** What a proxy or a hotel answers in the server's place, which never answers so. */
+export const isPage = (text: string): boolean => /^\s*</.test(text);
+
 declare global {
   /** What the page's first lines asked for while the scripts were loading, by address without its query. */
   var earlyAnswers: Record<string, Promise<Reply> | undefined> | undefined;

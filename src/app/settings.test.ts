@@ -1,11 +1,19 @@
 import { expect, it, vi } from "vitest";
 import { companySettings, loadSettings } from "./settings.ts";
 
-it("a company's settings are asked for again after a server that was busy; a login doesn't do without them", async () => {
-  const answers = [503, 503, 200].map((status) => new Response('{ "schemeTag": "AB02" }', { status }));
+it("a company's settings are asked for until they have come; a login doesn't do without them, unless there are none", async () => {
+  const own = '{ "schemeTag": "AB02" }';
+  const answers = [
+    new Response("", { status: 503 }),
+    new Response("<html>"),
+    new Response("404 page not found", { status: 404 }),
+    new Response("", { status: 503 }),
+    new Response(own),
+  ];
   vi.stubGlobal("fetch", async () => answers.shift());
   await expect(companySettings()).rejects.toThrow("503");
-  const found = [await companySettings().catch(loadSettings), await companySettings()];
+  await expect(companySettings()).rejects.toThrow("Unable to load");
+  const found = [await companySettings(), await companySettings().catch(loadSettings), await companySettings()];
   vi.unstubAllGlobals();
-  expect(found.map(({ schemeTag }) => schemeTag)).toEqual(["AB02", "AB02"]);
+  expect(found.map(({ schemeTag }) => schemeTag)).toEqual(["QX01", "AB02", "AB02"]);
 });

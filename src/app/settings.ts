@@ -1,5 +1,6 @@
 import { each, once } from "../core/shared-work.ts";
 import { fileUrl, mediaUrl, place } from "./address.ts";
+import { textAt } from "./page.ts";
 
 /** What a company sets in settings.json beside the pages. */
 export interface Settings {
@@ -27,15 +28,21 @@ export const defaultSettings: Settings = {
 const path = "/mobile/settings.json";
 const longest = 60_000;
 
-/** A company need not have any. Rejects when nobody can tell that now, or what stands in them. */
-async function ask(address: string): Promise<Partial<Settings>> {
-  const answer = await fetch(address, { signal: AbortSignal.timeout(longest) });
-  if (answer.status === 404) return {};
-  if (!answer.ok) throw new Error(`${address}: ${answer.status}`);
-  return answer.json();
-}
+const load = each(
+  once,
+  async (address: string): Promise<Partial<Settings>> =>
+    JSON.parse(await textAt(address, AbortSignal.timeout(longest))),
+);
 
-const read = each(once, ask);
+/**
+ * A company need not have any; that is never remembered, for a server that is being renewed has none, either. Rejects when
+ * nobody can tell now what stands in them.
+ */
+const read = (address: string): Promise<Partial<Settings>> =>
+  load(address).catch((error) => {
+    if (error.cause === 404) return {};
+    throw error;
+  });
 
 /** As the company of this host has set them; rejects when they can't be had. */
 export async function companySettings(): Promise<Settings> {

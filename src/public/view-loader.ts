@@ -3,7 +3,7 @@ import type { ModuleView } from "./module-view.ts";
 
 export const viewLoader = {
   /** Filled in by the shell. */
-  load: async (_address: string): Promise<void> => {},
+  load: async (_address: string, _hasRun: () => boolean): Promise<void> => {},
   /** By the addresses of their scripts. */
   views: new Map<string, Pick<ModuleView, "isDefined" | "fail">>(),
 };
@@ -13,7 +13,7 @@ export async function loadView(address: string): Promise<boolean> {
   const view = viewLoader.views.get(address)!;
   let hasCome = false;
   try {
-    await viewLoader.load(address);
+    await viewLoader.load(address, () => view.isDefined);
     hasCome = true;
     if (!view.isDefined) throw new Error(`The view has not registered: ${address}`);
   } catch (error) {

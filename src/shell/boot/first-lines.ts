@@ -1,5 +1,6 @@
 /** For the first lines of a page, which stand in the page itself: asks the server while the scripts are on their way. */
 import type { Reply } from "../../app/reply.ts";
+import "./has-come.ts";
 
 /** Without its script or its style the page would never show anything. A phone looks for damage itself. */
 addEventListener(

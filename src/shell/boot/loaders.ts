@@ -6,21 +6,34 @@ import { pause } from "../../core/pause.ts";
 import { each, once } from "../../core/shared-work.ts";
 import { gathered } from "./gathered.ts";
 
-function addElement(element: HTMLScriptElement | HTMLLinkElement, address: string): Promise<void> {
+function addElement(
+  element: HTMLScriptElement | HTMLLinkElement,
+  address: string,
+  hasWorked = () => true,
+): Promise<void> {
   return new Promise<void>((resolve, reject) => {
-    element.id = address;
-    element.onload = () => resolve();
-    element.onerror = () => {
+    const fail = () => {
       element.remove();
       reject(new Error(`Unable to load ${address}`));
     };
+    element.id = address;
+    element.onload = () => (hasWorked() ? resolve() : fail());
+    element.onerror = fail;
     document.head.append(element);
   });
 }
 
-export const loadScript = each(once, (address: string) =>
-  addElement(Object.assign(document.createElement("script"), { src: address, async: false }), address),
-);
+/** What scripts have complained of while they ran, by their whole addresses. */
+const complaints = new Map<string, string>();
+globalThis.addEventListener?.("error", ({ filename, message }) => filename && complaints.set(filename, message), true);
+export const complaintAbout = (address: string): string | undefined =>
+  complaints.get(new URL(address, location.href).href);
+
+/** `hasRun` tells of the script's work: what has done nothing and complained of nothing was an empty answer. */
+export const loadScript = each(once, (address: string, hasRun: () => boolean = () => true) => {
+  const script = Object.assign(document.createElement("script"), { src: address, async: false });
+  return addElement(script, address, () => hasRun() || complaintAbout(address) !== undefined);
+});
 
 /** Nothing is wrong with the line: the server doesn't have it. */
 export const isMissing = (address: string): Promise<boolean> =>
@@ -30,15 +43,16 @@ export const isMissing = (address: string): Promise<boolean> =>
   );
 
 /** For what nobody can do without: after a moment the line may be there again. */
-export async function loadSurely(address: string): Promise<void> {
+export async function loadSurely(...script: Parameters<typeof loadScript>): Promise<void> {
   // what the phone lacks is not on its way
   for (const wait of place.isNative ? [] : [1000, 2000]) {
-    const failure = await loadScript(address).catch((error: Error) => error);
-    if (!failure) return;
-    if (await isMissing(address)) throw failure;
-    await pause(wait);
+    try {
+      return await loadScript(...script);
+    } catch {
+      await pause(wait);
+    }
   }
-  await loadScript(address);
+  await loadScript(...script);
 }
 
 const loadStyle = each(once, (address: string) =>

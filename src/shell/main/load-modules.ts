@@ -18,7 +18,7 @@ import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { loadLostViews, viewLoader } from "../../public/view-loader.ts";
 import { gatheredModules, handingOver } from "../boot/gathered.ts";
-import { batchesHaveRun, isMissing, loadScript, loadSurely } from "../boot/loaders.ts";
+import { batchesHaveRun, complaintAbout, isMissing, loadScript, loadSurely } from "../boot/loaders.ts";
 import { shareWithViews } from "./after-main-list.ts";
 
 declare global {
@@ -50,12 +50,8 @@ const addressOf = ({ stBModName, stVer }: BModInfo, file: string): string =>
   versionedUrl(`${moduleFolder(stBModName)}/${file}`, stVer);
 
 /** A script that fails while it loads is told once, when its module's turn comes; those of views are told at once. */
-const complaints = new Map<string, string>();
-function noteComplaint({ filename, message }: ErrorEvent): boolean {
-  complaints.set(filename, message);
-  return /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(filename);
-}
-const complaintAbout = (address: string): string | undefined => complaints.get(new URL(address, location.href).href);
+const hasTurn = ({ filename }: ErrorEvent): boolean =>
+  /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(filename);
 
 /** All texts and entries in one answer. If it fails, the single files will tell whose fault it is. */
 async function loadTogether(modules: readonly BModInfo[]): Promise<void> {
@@ -67,7 +63,8 @@ async function loadTogether(modules: readonly BModInfo[]): Promise<void> {
 async function loadAlone(module: BModInfo): Promise<void> {
   // modules of others have no such script
   const load = isKnown(module) ? loadSurely : loadScript;
-  if (!parts.get(module.stBModName)?.run) await load(addressOf(module, handingOver)).catch(() => {});
+  const hasRun = () => parts.get(module.stBModName)?.run !== undefined;
+  if (!hasRun()) await load(addressOf(module, handingOver), hasRun).catch(() => {});
 }
 
 async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable | undefined> {
@@ -156,7 +153,7 @@ async function runEntries(modules: readonly BModInfo[], run: typeof runOwn, file
 export async function loadModules(publishNames: () => Promise<void>): Promise<void> {
   const modules = models().GetAppMgr().GetBModList();
   const { take } = pageErrors;
-  pageErrors.take = noteComplaint;
+  pageErrors.take = hasTurn;
   // one file that is missing would cost the whole answer: what may not hand itself over comes alone
   const known = modules.filter(isKnown);
   const together = loadTogether(known).then(() => Promise.all(known.map(loadAlone)));
@@ -179,15 +176,15 @@ export async function loadModules(publishNames: () => Promise<void>): Promise<vo
 /** Side by side, to run one after the other, once the page has what they share. */
 export async function loadViews(): Promise<void> {
   const coming = new Map<string, Promise<void>>();
-  viewLoader.load = async (address) => {
+  viewLoader.load = async (address, hasRun) => {
     await shareWithViews();
     const first = coming.get(address);
     coming.delete(address);
-    await (first ?? loadScript(address));
+    await (first ?? loadScript(address, hasRun));
   };
   await shareWithViews();
-  for (const address of viewLoader.views.keys()) {
-    const first = loadSurely(address);
+  for (const [address, view] of viewLoader.views) {
+    const first = loadSurely(address, () => view.isDefined);
     // told when its turn comes
     first.catch(() => {});
     coming.set(address, first);
