@@ -211,7 +211,7 @@ it("who comes back to a request that is as they left it goes on reading, with wh
 it.each([
   ["by <air>", [expect.stringMatching(/Not sent:\nby &lt;air&gt;$/)]],
   // the same decision, made at a computer
-  ["by train", []],
+  ["by train ", []],
 ])("whose comments come too late reads them once more, unless they are there: %s", async (comments, told) => {
   await open(manager, submitted);
   Object.assign(panel.shown.state, { comments, result: 0 });

@@ -552,7 +552,8 @@ describe("after the page has ended", () => {
   it("a draft that was saved, while the answer got lost, is not one that somebody else has saved", async () => {
     const draft = seeded(State.preparing);
     await panel.OnEditWfe(draft.id);
-    to().input("Lhasa");
+    // keyboards put a space behind each word, and the server doesn't keep it
+    to().input("Lhasa ");
     server.lost.add(`PUT ${call}SaveDraft`);
     await panel.SaveRequest();
     to().input("Lhasa and back");
