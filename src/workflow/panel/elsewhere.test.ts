@@ -181,12 +181,15 @@ it("a new request whose place got no answer, and that was submitted elsewhere, k
   expect([stored(), shown(), boxes.length]).toEqual([[submitted, "Dali", ""], [submitted, "Dali", ""], 3]);
 });
 
-it("who comes back to the page sees a request as it is by then", async () => {
-  await open(employee, submitted);
+it.each([
+  [submitted, "decide", [approved, "Xi'an", ""]],
+  [preparing, "remove", "the lists"],
+] as const)("who comes back to the page sees what has become of a request: %s, %s", async (state, change, seen) => {
+  await open(employee, state);
   viewport.show(panel);
-  elsewhere.decide();
+  elsewhere[change]();
   document.dispatchEvent(new Event("visibilitychange"));
-  await vi.waitFor(() => expect(shown()).toEqual([approved, "Xi'an", ""]));
+  await vi.waitFor(() => expect(shown()).toEqual(seen));
   expect(boxes).toEqual([]);
 });
 

@@ -7,10 +7,11 @@ import { screens } from "../../app/screens.ts";
 import { isTyping } from "../../app/typing.ts";
 import { CConfig } from "../../core/config.ts";
 import { escapeMarkup, withoutSpace } from "../../core/text.ts";
-import type { Answer, Quiet } from "../../model/service.ts";
+import type { Answer, Failure, Quiet } from "../../model/service.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
+import { goneRequest } from "./request-lists.ts";
 
 /** What this phone has read of a request and sent to it. What else the server has is somebody else's. */
 export interface Known {
@@ -121,10 +122,21 @@ export async function replace(
   return false;
 }
 
+/** Of a request that is no more there is nothing to see, unless somebody has typed there. */
+function closeIfGone(open: OpenRequest, answer: Failure): void {
+  const { panel, request, state } = open;
+  panel.lists.learnRefusal(request.stId, answer);
+  if (answer.stErrId !== goneRequest || open.hasInput) return;
+  open.isOver = true;
+  // an action leads back at its end
+  if (!open.isLeft && !state.busy) panel.opened.leave();
+}
+
 /** Whoever can't go on with a request sees what has become of it. */
 export async function showIfOver(open: OpenRequest): Promise<void> {
   const found = await look(open);
-  if (found.bOk && !isAtSameStep(found.value, open.known)) open.panel.opened.showAnew(open, found.value);
+  if (!found.bOk) closeIfGone(open, found);
+  else if (!isAtSameStep(found.value, open.known)) open.panel.opened.showAnew(open, found.value);
 }
 
 /** Whoever looks at a request, or comes back to it, sees it as it is now, before they go on writing. */
@@ -135,7 +147,7 @@ export async function renewShown(open: OpenRequest): Promise<void> {
   const read = look(open, { bShowLoadMask: false });
   if (!open.isLeft) void panel.renewPosts(open, read);
   const answer = await read;
-  if (!answer.bOk) return;
+  if (!answer.bOk) return closeIfGone(open, answer);
   // it doesn't know of a photo that has arrived meanwhile
   if (String(request.GetAttInfo()) !== files) return renewShown(open);
   request.iAttInfo = answer.value.iAttInfo;

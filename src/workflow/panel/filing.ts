@@ -80,6 +80,8 @@ export async function remove(open: OpenRequest): Promise<boolean> {
     await showIfOver(open);
     return false;
   }
+  // its files have gone with it
+  open.failure = "";
   // who reads further down would still see it, and could no longer open it
   open.panel.lists.requests.remove(stId);
   open.panel.lists.renew();

@@ -6,7 +6,6 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { unanswered } from "../../app/reply.ts";
-import { screens } from "../../app/screens.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { Wishes } from "../../core/wishes.ts";
 import type { AttPanel } from "../../discussion/attachment-panel.ts";
@@ -57,7 +56,7 @@ export class OpenRequest {
   known: Known;
   /** What stands here no longer counts. */
   isOver = false;
-  /** Why the last action failed, for who had left. */
+  /** What its action's end has yet to tell: why a file didn't arrive, or what stopped it when its user had left. */
   failure = "";
   /** While it gets its place on the server. */
   creating: Promise<boolean> | null = null;
@@ -85,10 +84,6 @@ export class OpenRequest {
   get isLeft(): boolean {
     const { isOpen, shown } = this.panel.opened.state;
     return !isOpen || shown !== this;
-  }
-
-  private get isLeftAtWork(): boolean {
-    return this.isLeft && this.state.busy;
   }
 
   get type(): number {
@@ -164,23 +159,20 @@ export class OpenRequest {
     this.panel.lists.learnRefusal(this.request.stId, answer);
     const isGone = answer.stErrId === goneRequest;
     const isOnlyHere = isGone && this.canEdit && this.hasInput;
-    this.isOver = isGone && !isOnlyHere && !this.isLeft;
+    this.isOver = isGone && !isOnlyHere;
     if (isOnlyHere) this.beginAnew();
     const told = isOnlyHere ? { ...answer, stErrId: "err.wfe.removed_elsewhere" } : answer;
     const reason = lpk(told.stErrId);
-    if (this.isLeftAtWork) this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
+    if (this.isLeft && this.state.busy)
+      this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
     else showFailure(operation, told);
     return false;
   }
 
-  /** The same for a file that doesn't arrive. With a request that was removed, or left unsaved, it was given up, too. */
+  /** A file doesn't arrive. With a request that was removed, or left unsaved, it was given up, too. */
   async failFile(text: string): Promise<void> {
-    if (this.isLeftAtWork) this.failure = text.replaceAll("<br/>", "\n").trim();
-    else if (this.panel.opened.all.includes(this)) {
-      // what waits for it holds the mask
-      screens.loadMask.EnsureHide();
-      await tellUploadFailure(text);
-    }
+    if (this.state.busy) this.failure = text.replaceAll("<br/>", "\n").trim();
+    else if (this.panel.opened.all.includes(this)) await tellUploadFailure(text);
   }
 
   /**

@@ -118,6 +118,21 @@ describe("what fails after its user has gone on", () => {
     expect([await sent, panel.card, boxes]).toEqual([false, "main", []]);
   });
 
+  it.each(["stays", "goes back"])("is no news when it was a file of what they remove: %s", async (how) => {
+    await panel.OnEditWfe(seeded(State.preparing).id);
+    server.refused.add(`POST ${call}ATT/AddTo`);
+    const answer = late("Remove");
+    const removed = panel.RemoveWfe();
+    boxes.pop()!.done!("ok");
+    await vi.waitFor(() => expect(asked("Remove")).toBe(1));
+    const sent = panel.shown.files.upload.upload(new File(["x"], "a.txt"));
+    if (how === "goes back") panel.GoBack();
+    await sent;
+    answer();
+    await removed;
+    expect([panel.card, panel.opened.all, boxes]).toEqual(["main", [], []]);
+  });
+
   it("says so also when nothing is left to be done, and shows what has become of the request", async () => {
     const { id } = seeded(State.preparing);
     await panel.OnEditWfe(id);

@@ -8,6 +8,7 @@ import { SetAddFlag } from "../../app/context.ts";
 import { lpk } from "../../app/lpk.ts";
 import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
+import { tellUploadFailure } from "../../discussion/file-upload.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { goneOn } from "../../ui/wish.ts";
 import { CWorkFlow } from "../model/workflow.ts";
@@ -202,7 +203,10 @@ export class OpenRequests {
 
   async run(open: OpenRequest, action: Action): Promise<boolean> {
     const isDone = await open.run(action);
-    if (!open.isLeft) return isDone;
+    if (!open.isLeft) {
+      void tellUploadFailure(open.failure);
+      return isDone;
+    }
     const isAtEnd = isDone || open.isOver;
     if (isAtEnd) this.finish(open);
     if (!isAtEnd || open.failure) void this.offer(open);
@@ -210,6 +214,7 @@ export class OpenRequests {
   }
 
   private finish(open: OpenRequest): void {
+    open.isOver = true;
     this.forget(open);
     open.close();
   }
@@ -224,10 +229,13 @@ export class OpenRequests {
     const where = open.request.stId === "" ? `\n${lpk("mob.New Request brings it back")}` : "";
     // it lies over something else, and stays until it is read
     const isWanted = (await chosen(open.name, reason + where, buttons, false)) === "ok";
+    if (isWanted && !open.isOver) {
+      this.show(open, inFront);
+      return;
+    }
+    if (open.isOver || !open.hasInput) this.finish(open);
     // what stood there no longer counts
-    if (isWanted && open.isOver) void this.panel.OnEditWfe(open.request.stId, inFront);
-    else if (isWanted) this.show(open, inFront);
-    else if (!open.hasInput) this.finish(open);
+    if (isWanted) void this.panel.OnEditWfe(open.request.stId, inFront);
   }
 
   /** Whoever looks at it sees it as the server has it now. */
