@@ -19,8 +19,11 @@ export function SafeToStr(value: unknown): string {
 /** "王伟 [10023]"; not everybody has a number. */
 export const numbered = (name: string, number: string): string => (number ? `${name} [${number}]` : name);
 
-/** White space alone is nobody's work: keyboards put it behind words, and the server doesn't keep all of it. */
-export const withoutSpace = (text: string): string => text.replace(/\s+/g, "");
+/**
+ * More white space is nobody's work: keyboards put it behind words, and the server doesn't keep all of it. Where there was
+ * none, it makes other words.
+ */
+export const wordsIn = (text: string): string => text.replace(/\s+/g, " ").trim();
 
 export const OmitStr = (text: string, length: number): string =>
   !text || !length ? "" : text.length > length ? `${text.slice(0, length)}...` : text;

@@ -4,7 +4,7 @@ import { attachmentUrl } from "../app/address.ts";
 import { holdInput } from "../app/begun.ts";
 import { models } from "../app/models.ts";
 import { renewal } from "../app/persist.ts";
-import { withoutSpace } from "../core/text.ts";
+import { wordsIn } from "../core/text.ts";
 import { Wishes } from "../core/wishes.ts";
 import type { Answer } from "../model/service.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
@@ -42,7 +42,7 @@ interface News {
   apply(iDiz: CDiscuss): void;
 }
 
-const isText = ({ stContent }: Post, text: string): boolean => withoutSpace(stContent) === withoutSpace(text);
+const isText = ({ stContent }: Post, text: string): boolean => wordsIn(stContent) === wordsIn(text);
 const isSame = (one: Post, other: Post, written: string): boolean =>
   one._nAuthorUID === other._nAuthorUID && (isText(one, written) || isText(one, other.stContent));
 

@@ -2,7 +2,7 @@
 import { hooks } from "../../app/hook-registry.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
 import { guarded } from "../../core/rethrow.ts";
-import { withoutSpace } from "../../core/text.ts";
+import { wordsIn } from "../../core/text.ts";
 import { replace } from "./elsewhere.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { filledIn } from "./sending.ts";
@@ -17,7 +17,7 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel, type } = open;
   const { stId: nId } = open.request;
   const { comments: stComments, result: nResult } = state;
-  const lacksReason = nResult === 1 && withoutSpace(stComments) === "";
+  const lacksReason = nResult === 1 && wordsIn(stComments) === "";
   state.missing = nResult === null ? "result" : lacksReason ? "comments" : "";
   if (nResult === null || lacksReason) return false;
   const filled = await filledIn(open, "final");

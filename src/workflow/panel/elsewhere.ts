@@ -6,7 +6,7 @@ import { unanswered } from "../../app/reply.ts";
 import { screens } from "../../app/screens.ts";
 import { isTyping } from "../../app/typing.ts";
 import { CConfig } from "../../core/config.ts";
-import { escapeMarkup, withoutSpace } from "../../core/text.ts";
+import { escapeMarkup, wordsIn } from "../../core/text.ts";
 import type { Answer, Failure, Quiet } from "../../model/service.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { OpenRequest } from "./open-request.ts";
@@ -25,11 +25,11 @@ export function contentOf(words: string, form: CConfig): string {
   const offered = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
   const lines = form.GetAllValues().flatMap(({ stKey, stValue }) => {
     const stored = form.ReadRawValue(stKey, stValue);
-    const value = typeof stored === "string" ? withoutSpace(stored) : stored;
+    const value = typeof stored === "string" ? wordsIn(stored) : stored;
     const isEmpty = value === "" || offered.includes(form.GetValueType(stKey, stValue));
     return isEmpty ? [] : JSON.stringify([stKey, stValue, value]);
   });
-  return [withoutSpace(words), ...lines.sort()].join("\n");
+  return [wordsIn(words), ...lines.sort()].join("\n");
 }
 
 export function knownOf(request: CWorkFlow): Known {
@@ -70,8 +70,8 @@ export async function isStillMeant(now: CWorkFlow, written: Written): Promise<bo
   screens.loadMask.EnsureHide();
   if (known.step === null || !isAtSameStep(now, known)) {
     const decided = now.iApr.gApprovals.map((step) => step[5]);
-    const there = ["", now.stRemarks, now.GetApproveDraftComments(), ...decided].map(withoutSpace);
-    const unsent = there.includes(withoutSpace(words)) ? "" : `\n\n${lpk("im.Not sent:")}\n${words}`;
+    const there = ["", now.stRemarks, now.GetApproveDraftComments(), ...decided].map(wordsIn);
+    const unsent = there.includes(wordsIn(words)) ? "" : `\n\n${lpk("im.Not sent:")}\n${words}`;
     ShowInfo(name, escapeMarkup(lpkTip("msg.wfe.done_elsewhere") + unsent));
     return false;
   }
