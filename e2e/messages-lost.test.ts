@@ -85,3 +85,21 @@ it.each([
   expect([await texts.count(), await files.count()]).toEqual([1, before + 1]);
   expect(await manager.locator(".message:not(.own) .message-picture").count()).toBe(before + 1);
 });
+
+it("a picture that was on its way as its page was reloaded can be sent from the next one, once", async () => {
+  const page = await talk("employee", "manager");
+  const pictures = page.locator(".message.own .message-picture");
+  const before = await pictures.count();
+  phones.server.faults.add({ path: upload, never: true, afterwards: true });
+  await Promise.all([page.waitForRequest(new RegExp(upload)), choosePicture(page, "left.png")]);
+  // the browser writes it down
+  await page.waitForTimeout(1000);
+  await page.reload();
+  await page.click(".message.failed:has-text('left.png') .message-retry");
+  await page.waitForSelector(".message.failed", { state: "detached" });
+  await page.reload();
+  await page.waitForSelector("#idListIMsgItem");
+  await openWith(page, names.manager);
+  await expect.poll(() => pictures.count()).toBe(before + 1);
+  expect(await page.locator(".message.failed").count()).toBe(0);
+});

@@ -46,6 +46,8 @@ export interface UploadOptions extends FileDetails {
   /** `url` is where it went: the page may show another record by now. */
   sent?(answer: UploadAnswer, url: string): void;
   failed?(file: File, again: SendFile): void;
+  /** In place of the three, for whoever sends files in a way of their own; says whether it has arrived. */
+  sendInstead?(file: File): Promise<boolean>;
 }
 
 type Response = { success: true; iResObj: UploadAnswer } | { success: false; stErrorDisInfo: string };
@@ -179,11 +181,12 @@ export class FileUpload {
   }
 
   private async sendChosen(file: File): Promise<boolean> {
-    const { picturesOnly, address, sent, failed } = this.options;
+    const { picturesOnly, address, sent, failed, sendInstead } = this.options;
     if (picturesOnly && !file.type.startsWith("image/")) {
       void tellUploadFailure(lpk("err.att.no_picture"));
       return false;
     }
+    if (sendInstead) return sendInstead(file);
     const url = await address?.();
     if (!url) return false;
     const send = fileSender(file, url, this.options);

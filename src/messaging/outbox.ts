@@ -1,6 +1,7 @@
 /** Own messages on their way. Each belongs to the conversation in which it was begun, whatever shows by the time it has arrived. */
 import { shallowReactive } from "vue";
 import { ShowAppDownloadTips } from "../app/boxes.ts";
+import { keepFile, readKept, removeKept } from "../app/kept-files.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { phone } from "../app/phone.ts";
@@ -11,7 +12,7 @@ import { FileUpload, type SendFile, type UploadAnswer, uploadUrl } from "../disc
 import { CImMsg } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { BASE_IMSG_BASETYPE } from "./records.ts";
-import { type Clip, clipFile, clipSender, recordClip } from "./voice.ts";
+import { type LeavingFile, recordClip, senderOf } from "./voice.ts";
 
 const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 
@@ -35,8 +36,9 @@ export class Outbox {
   });
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
-  readonly clips = new Set<Clip>();
-  private readonly files = new Map<CImMsg, SendFile>();
+  /** Those that have yet to arrive, also after a failure. */
+  readonly files = new Set<LeavingFile>();
+  private readonly tries = new Map<CImMsg, SendFile>();
 
   constructor(mdl: CInstantMessageMgr) {
     this.mdl = mdl;
@@ -77,9 +79,11 @@ export class Outbox {
   bringBack({ stTo, ...text }: Unsent): void {
     this.file(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { ...text, bSendFailure: true }));
   }
-  async bringBackClip(clip: Clip): Promise<void> {
-    const way = await this.wayOf(clip);
-    if (way) this.SendFileFailed(way.file, way.send, clip.stTo);
+  async bringBackFile(leaving: LeavingFile): Promise<void> {
+    const way = await this.wayOf(leaving);
+    const message = this.SendFileFailed(way?.file ?? new File([], leaving.name), way?.send, leaving.stTo);
+    // the page before ended in the moment in which it was chosen
+    if (!way) message.stErrId = "err.att.no_file";
   }
 
   async sendText(stTo: string, stBody: string): Promise<void> {
@@ -100,21 +104,17 @@ export class Outbox {
   // ---- files and voice ----
 
   /** Files that people choose in a conversation. */
-  uploadFrom(stConJId: string): FileUpload {
+  uploadFrom(stTo: string): FileUpload {
     const { state } = this;
     return new FileUpload({
-      address: () => {
-        if (state.leaving) return null;
-        state.leaving = { stTo: stConJId, stBody: "", stToken: "", stKnown: "" };
-        return uploadTo(stConJId);
-      },
-      sent: (answer) => {
+      sendInstead: async (file) => {
+        if (state.leaving) return false;
+        const leaving = { stTo, stToken: makeToken(), name: file.name };
+        state.leaving = { ...leaving, stBody: "", stKnown: "" };
+        void keepFile(leaving, file);
+        const isSent = await this.sendFile(leaving, file);
         state.leaving = null;
-        this.SendFileSuccess(answer, stConJId);
-      },
-      failed: (file, again) => {
-        state.leaving = null;
-        this.SendFileFailed(file, again, stConJId);
+        return isSent;
       },
     });
   }
@@ -126,15 +126,16 @@ export class Outbox {
     if (!this.mdl.FindConJAtt(stConJId, message.attachment)) this.file(message);
   }
 
-  SendFileFailed({ type, name }: File, again: SendFile, stConJId: string): void {
+  private SendFileFailed({ type, name }: File, again: SendFile | undefined, stConJId: string): CImMsg {
     const cfgArgs = new CConfig();
     cfgArgs.WriteQWord("", "ID", String(Math.floor(Math.random() * 1e9)));
     cfgArgs.WriteString("", "Type", type || "file");
     cfgArgs.WriteString("", "Name", name || "temp.file");
     const message = this.makeMessage(stConJId, BASE_IMSG_BASETYPE.ATT, cfgArgs);
     message.bSendFailure = true;
-    this.files.set(message, again);
+    if (again) this.tries.set(message, again);
     this.file(message);
+    return message;
   }
 
   /** Recorded in the phone app only. It may go out beside a text or a file. */
@@ -144,38 +145,42 @@ export class Outbox {
       return;
     }
     const clip = await recordClip(stConJId);
-    if (!clip || this.clips.has(clip)) return;
-    const way = await this.wayOf(clip);
-    if (!way) return;
-    const answer = await way.send();
-    if (answer) this.SendFileSuccess(answer, stConJId);
-    else this.SendFileFailed(way.file, way.send, stConJId);
+    if (clip && !this.files.has(clip)) await this.sendFile(clip);
   }
 
-  /** It stays on the phone until it has arrived. */
-  private async wayOf(clip: Clip): Promise<{ file: File; send: SendFile } | null> {
-    this.clips.add(clip);
-    const file = await clipFile(clip);
+  private async sendFile(leaving: LeavingFile, chosen?: File): Promise<boolean> {
+    const way = await this.wayOf(leaving, chosen);
+    if (!way) return false;
+    const answer = await way.send();
+    if (answer) this.SendFileSuccess(answer, leaving.stTo);
+    else this.SendFileFailed(way.file, way.send, leaving.stTo);
+    return answer !== null;
+  }
+
+  /** It is kept until it has arrived. */
+  private async wayOf(leaving: LeavingFile, chosen?: File): Promise<{ file: File; send: SendFile } | null> {
+    this.files.add(leaving);
+    const file = chosen ?? (await readKept(leaving));
     if (!file) {
-      this.clips.delete(clip);
+      this.files.delete(leaving);
       return null;
     }
-    const post = clipSender(file, uploadTo(clip.stTo), clip);
+    const post = senderOf(file, uploadTo(leaving.stTo), leaving);
     const send = async () => {
       const answer = await post();
-      if (answer) this.drop(clip);
+      if (answer) this.drop(leaving);
       return answer;
     };
     return { file, send };
   }
 
-  private drop(clip: Clip): void {
-    if (this.clips.delete(clip)) void phone()?.deleteClip?.(clip.path);
+  private drop(leaving: LeavingFile): void {
+    if (this.files.delete(leaving)) void removeKept(leaving);
   }
 
   /** Nobody can send there any more. */
   leave(stConJId: string): void {
-    for (const clip of this.clips) if (clip.stTo === stConJId) this.drop(clip);
+    for (const file of this.files) if (file.stTo === stConJId) this.drop(file);
   }
 
   // ---- once more ----
@@ -203,9 +208,11 @@ export class Outbox {
   }
 
   private async resendFile(message: CImMsg): Promise<boolean> {
-    const answer = await this.files.get(message)?.();
+    const send = this.tries.get(message);
+    if (!send) this.mdl.RemoveConJMsg({ stConJId: message.stTo, iMsg: message });
+    const answer = await send?.();
     if (!answer) return false;
-    this.files.delete(message);
+    this.tries.delete(message);
     const sent = readSent(answer);
     if (this.isThere(message, this.mdl.FindConJAtt(message.stTo, sent.cfgArgs.ReadQWord("", "ID")))) return false;
     Object.assign(message, sent);

@@ -8,7 +8,7 @@ import { typedText } from "./emoji.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { kindOf, type ReadFlag, readFlags } from "./message-text.ts";
 import { Outbox, type Unsent } from "./outbox.ts";
-import type { Clip } from "./voice.ts";
+import type { LeavingFile } from "./voice.ts";
 
 /** What would be lost with the page, as plain JSON. */
 export interface Draft {
@@ -16,7 +16,8 @@ export interface Draft {
   texts: Record<string, string>;
   /** Sent without a good answer, wherever: they may have arrived all the same. */
   unsent: Unsent[];
-  clips: Clip[];
+  /** Recordings and others, on their way or failed. */
+  clips: LeavingFile[];
 }
 
 export class Talk {
@@ -76,11 +77,11 @@ export class Talk {
     this.state.cleared = new Set(this.state.conj?.giMsgs);
   }
 
-  /** Texts that could not be sent, the one on its way, what is typed, and what was said. No page can keep another file. */
+  /** Texts that could not be sent, the one on its way, what is typed, and files. */
   get draft(): Draft {
     const begun = [...this.begun, [this.conJId, this.state.typed] as const];
     const texts = Object.fromEntries(begun.filter(([id, text]) => id !== "" && text !== ""));
-    const { clips, state } = this.outbox;
+    const { files, state } = this.outbox;
     // once the session is over the server has taken nothing: it stands in its field again
     const refused = sessionLost.isSet && state.leaving?.stBody ? state.leaving : null;
     if (refused) {
@@ -88,10 +89,10 @@ export class Talk {
       texts[refused.stTo] = escapeMarkup(refused.stBody) + (typed ? `<br>${typed}` : "");
     }
     const unsent = this.unsent.filter(({ stToken }) => stToken !== refused?.stToken);
-    return { texts, unsent, clips: [...clips] };
+    return { texts, unsent, clips: [...files] };
   }
 
-  /** Its user would look for it here again; a file on its way can at least be chosen again. */
+  /** Its user would look for it here again. */
   get isBegun(): boolean {
     const { conJId, state, outbox } = this;
     return state.typed !== "" || [...this.unsent, outbox.state.leaving].some((one) => one?.stTo === conJId);
@@ -99,12 +100,6 @@ export class Talk {
 
   private get failed(): CImMsg[] {
     return this.mdl.tables.recent.flatMap(({ giMsgs }) => giMsgs).filter(({ bSendFailure }) => bSendFailure);
-  }
-  /** Failed, or on their way. */
-  get unsentFiles(): number {
-    return (
-      this.failed.filter((one) => kindOf(one) !== "text").length + Number(this.outbox.state.leaving?.stBody === "")
-    );
   }
 
   private get unsent(): Unsent[] {
@@ -128,7 +123,7 @@ export class Talk {
       this.mdl.KeepListed(id);
     }
     for (const text of unsent) this.outbox.bringBack(text);
-    for (const clip of clips) void this.outbox.bringBackClip(clip);
+    for (const file of clips) void this.outbox.bringBackFile(file);
   }
 
   /** The text is taken at the tap; what is typed from now on is the next one. */

@@ -1,4 +1,5 @@
 /** Voice messages: recorded and measured by the phone, sent as a file that says how long it is. */
+import type { KeptFile } from "../app/kept-files.ts";
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
@@ -9,17 +10,15 @@ import { wish } from "../ui/wish.ts";
 
 const longest = 60;
 
-/** A recording that has not arrived yet, as plain JSON: nobody can choose it again, so the phone keeps its file. */
-export interface Clip {
+/** A file that has not arrived yet, as plain JSON. */
+export interface LeavingFile extends KeptFile {
   stTo: string;
-  stToken: string;
-  path: string;
-  name: string;
-  seconds: number;
+  /** Of a recording. */
+  seconds?: number;
 }
 
 /** The phone has one microphone: a second tap gets the same clip. Nothing when the user gave up, or when it cannot be measured. */
-export const recordClip = shared(async (stTo: string): Promise<Clip | null> => {
+export const recordClip = shared(async (stTo: string): Promise<LeavingFile | null> => {
   const recorded = await phone()
     ?.record?.(longest, wish())
     .catch(() => null);
@@ -27,17 +26,13 @@ export const recordClip = shared(async (stTo: string): Promise<Clip | null> => {
   return recorded && typeof seconds === "number" ? { ...recorded, seconds, stTo, stToken: makeToken() } : null;
 });
 
-/** null when the phone no longer has it. */
-export async function clipFile({ path, name }: Clip): Promise<File | null> {
-  const content = await phone()?.readClip?.(path);
-  return content ? new File([content], name, { type: "audio/mpeg" }) : null;
-}
-
-export function clipSender(file: File, url: string, { seconds, stToken }: Clip): SendFile {
+/** A recording tells how long it is. */
+export function senderOf(file: File, url: string, { seconds, stToken: token }: LeavingFile): SendFile {
+  if (seconds === undefined) return fileSender(file, url, { token });
   const length = new CConfig();
   length.WriteDWord("", "Duration", Math.round(seconds));
   return fileSender(file, url, {
-    token: stToken,
+    token,
     headers: { Connection: "close", "X-Supplements": encodeURIComponent(length.SaveIni()) },
     nameNow: () => `${GetNowDateTime({ stFormat: TimeFormat.YYYYMMDDHHMMSS })}.m4a`,
   });

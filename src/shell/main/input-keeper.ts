@@ -3,10 +3,10 @@
  * session that is over, or a phone that needs the room. It is back in its place after the next start.
  */
 import { begunInput, keepInput, leaveInput } from "../../app/begun.ts";
+import { removeKept } from "../../app/kept-files.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { tabFlag } from "../../app/page-store.ts";
-import { phone } from "../../app/phone.ts";
 import { masked } from "../../app/screens.ts";
 import { sessionLost } from "../../app/session-end.ts";
 import { underWay } from "../../app/under-way.ts";
@@ -32,10 +32,10 @@ const longestWait = 3000;
 /** A key, a choice or a tap changes it: looking is cheaper than hearing of them all. */
 const betweenLooks = 1000;
 
-/** What was said is a file of the phone: when its author logs out, that goes with the rest. */
-export async function removeClips(): Promise<void> {
+/** When their author logs out, files go with the rest. */
+export async function removeFiles(): Promise<void> {
   const { message } = begunInput() as Partial<Begun>;
-  await Promise.allSettled((message?.clips ?? []).map(({ path }) => phone()?.deleteClip?.(path)));
+  await Promise.allSettled((message?.clips ?? []).map(removeKept));
 }
 
 export class InputKeeper {
@@ -90,9 +90,8 @@ export class InputKeeper {
     const { requests = [], message = {}, replies = {} } = begunInput() as Partial<Begun>;
     const schemes = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
     const { texts = {}, unsent = [], clips = [] } = message;
-    const files = this.app.iMsgPnl?.talk.unsentFiles ?? clips.length;
     const counts = {
-      "mob.Unsent messages: {Count}": unsent.length + Object.keys(texts).length + files,
+      "mob.Unsent messages: {Count}": unsent.length + Object.keys(texts).length + clips.length,
       "mob.Unsent comments: {Count}": Object.keys(replies).length,
     };
     return [

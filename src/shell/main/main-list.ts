@@ -12,7 +12,7 @@ import { isOwnSession } from "../../net/page-account.ts";
 import { forgetLogin } from "../../net/saved-login.ts";
 import { useSession } from "../../net/session.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
-import { removeClips } from "./input-keeper.ts";
+import { removeFiles } from "./input-keeper.ts";
 import MainList from "./MainList.vue";
 
 const ownRows = (): MainListItem[] => [
@@ -86,7 +86,7 @@ export class MainPanel implements CardPanel {
     logOutOfInput(this.userId);
     // from here on any refused request may end the page
     void models().GetAppMgr().Logout();
-    await removeClips().catch(rethrowLater);
+    await removeFiles().catch(rethrowLater);
     // the server ends the session that the cookie names; one that is out of reach keeps nobody waiting
     await underWay.settled(2000);
     // also when the request is lost, nobody comes back in with this session; another tab may have begun one of its own
