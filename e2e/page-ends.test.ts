@@ -1,4 +1,4 @@
-/** A phone ends its app between a tap and its answer: what was tapped is done once, and nothing that was typed is lost. */
+/** A page ends between a tap and its answer: what was tapped is done once, and nothing that was typed is lost. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
@@ -26,7 +26,7 @@ const actions: Record<string, Action> = {
   },
 };
 
-/** The page learns nothing of its end: the next one finds what was kept by then. */
+/** A phone ends its app, and the page learns nothing of it: the next one finds what was kept by then. */
 async function kill(page: Page): Promise<void> {
   await page.evaluate(() => {
     const kept = Object.entries({ ...sessionStorage, nextPage: "true" });
@@ -70,4 +70,26 @@ it.each([
   // it stands there once, and in no box
   if (box) expect(await textIn(page, box)).toBe("");
   expect([count!(), await page.locator(".message-box, .message.failed").count()]).toEqual([before + 1, 0]);
+});
+
+it.each([
+  ["remove", 0],
+  ["comment", 500],
+])("%s, and log out at once: it arrives, or its author learns that it hasn't", async (name, status) => {
+  const { path, begin, tap, count } = actions[name]!;
+  const page = await phones.open("employee");
+  await begin(page);
+  const before = count!();
+  phones.server.faults.add({ path, delay: 2000, status });
+  await Promise.all([page.waitForRequest((request) => request.url().includes(path)), tap(page)]);
+  const exit = page.getByLabel("Logout").first();
+  while (!(await exit.isVisible())) {
+    await page.goBack();
+    await page.waitForTimeout(50);
+  }
+  // the mask of what is being done may lie over it by now
+  await exit.dispatchEvent("click");
+  await page.click(".message-box button.main");
+  await page.waitForSelector(status ? ".message-box >> text=Network failure" : "#idLoginUserName");
+  expect(count!()).toBe(before + Number(!status));
 });

@@ -8,7 +8,7 @@ import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { pageInstead } from "./page-instead.ts";
 import { renewSession, thisSession } from "./session.ts";
-import { noAnswer, type Reply, type Request, send } from "./transport.ts";
+import { noAnswer, partOf, type Reply, type Request, send } from "./transport.ts";
 
 export interface ExchangeOptions {
   url: string;
@@ -92,7 +92,7 @@ export async function sendWhenFree(request: Request): Promise<Reply> {
   for (let busy = 0; ; busy += 1) {
     const reply = await send(request);
     if (reply.status !== 600 || busy === waits.length) return reply;
-    await pause(waits[busy]!);
+    await partOf(request, pause(waits[busy]!));
   }
 }
 
@@ -103,13 +103,14 @@ export async function sendWhenFree(request: Request): Promise<Reply> {
 export async function sendInSession(makeRequest: () => Request): Promise<Reply> {
   for (let renewed = 0; ; renewed += 1) {
     const isNewest = thisSession();
-    const reply = await sendWhenFree(makeRequest());
+    const request = makeRequest();
+    const reply = await sendWhenFree(request);
     if (reply.status !== 401) return reply;
     if (!place.isNative) return leaveForLogin();
     // each login was good and yet the session is refused: no use in going on
     if (renewed === waits.length) return reply;
-    if (!(await renewSession(isNewest))) return leaveForLogin();
-    await pause(waits[renewed]!);
+    if (!(await partOf(request, renewSession(isNewest)))) return leaveForLogin();
+    await partOf(request, pause(waits[renewed]!));
   }
 }
 

@@ -96,12 +96,12 @@ function earlyOrAgain(early: Promise<Reply>, request: Request): Promise<Reply> {
   });
 }
 
+/** What a request waits for belongs to it; reading loses nothing when the page ends. */
+export const partOf = <T>({ method, isWaiting }: Request, step: Promise<T>): Promise<T> =>
+  method === "GET" || isWaiting ? step : underWay.add(step);
+
 /** Sends without asking whose session it is. */
-export const sendAtOnce: Transport = (request) => {
-  const answer = transport(request);
-  // reading loses nothing when the page ends
-  return request.method === "GET" || request.isWaiting ? answer : underWay.add(answer);
-};
+export const sendAtOnce: Transport = (request) => partOf(request, transport(request));
 
 /** Looks at each request before it goes: what it answers comes in place of the server's answer. */
 export type Guard = () => Promise<Reply | null> | null;

@@ -9,8 +9,10 @@ import { screens } from "../../app/screens.ts";
 import { underWay } from "../../app/under-way.ts";
 import { guarded, rethrowLater } from "../../core/rethrow.ts";
 import { isOwnSession } from "../../net/page-account.ts";
+import { patience } from "../../net/patience.ts";
 import { forgetLogin } from "../../net/saved-login.ts";
 import { useSession } from "../../net/session.ts";
+import { layers } from "../../ui/layers.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
 import { removeFiles } from "./input-keeper.ts";
 import MainList from "./MainList.vue";
@@ -76,17 +78,31 @@ export class MainPanel implements CardPanel {
     else for (const run of GetMainNavListClickCb()) guarded(() => run(id));
   }
 
+  /** From here on nothing of the page is kept, and any refused request may end it. */
+  private readonly endSession = (): Promise<void> => {
+    logOutOfInput(this.userId);
+    void models().GetAppMgr().Logout();
+    return removeFiles().catch(rethrowLater);
+  };
+
   async logOut(): Promise<void> {
     const lost = guarded(this.unsent) ?? [];
     const warning = lost.length > 0 ? ["", lpk("mob.This would be lost:"), ...lost] : [];
     if (!(await confirmed(lpk("dlg.logout"), [lpk("dlg.logout", null, 1), ...warning].join("\n")))) return;
-    screens.loadMask.Show();
+    const mask = {};
+    screens.loadMask.Show(mask);
     // first: nobody gets in again, though the page may end before the rest is done
     await forgetLogin();
-    logOutOfInput(this.userId);
-    // from here on any refused request may end the page
-    void models().GetAppMgr().Logout();
-    await removeFiles().catch(rethrowLater);
+    window.addEventListener("pagehide", this.endSession);
+    // what was tapped before arrives in this user's name; only files move for longer, and the question has named them
+    await underWay.settled(patience.milliseconds);
+    if (layers.isOpen("ShowError")) {
+      // or it has failed, and its author stays to read why
+      window.removeEventListener("pagehide", this.endSession);
+      screens.loadMask.Hide(mask);
+      return;
+    }
+    await this.endSession();
     // the server ends the session that the cookie names; one that is out of reach keeps nobody waiting
     await underWay.settled(2000);
     // also when the request is lost, nobody comes back in with this session; another tab may have begun one of its own

@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
-import { beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { computed } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
 import { answerInProcess, holdNext, type InProcess } from "../../../server/in-process.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { holdInput, keepInput } from "../../app/begun.ts";
+import { showFailure } from "../../app/boxes.ts";
 import { type MainListItem, RegistInitMainViewCb, RegistMainNavListClickCb } from "../../app/context.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { models, setModels } from "../../app/models.ts";
@@ -17,6 +18,8 @@ import { CModelMgr } from "../../model/model-mgr.ts";
 import { isLoginKept, saveLogin } from "../../net/saved-login.ts";
 import { setTransport } from "../../net/transport.ts";
 import { openLate } from "../../ui/late-view.ts";
+import { layers } from "../../ui/layers.ts";
+import { showBox } from "../../ui/message-boxes.ts";
 import { CWorkflowCtl } from "../../workflow/controllers.ts";
 import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
 import { beginAnewInNewZone, renewAfterAbsence } from "./absence.ts";
@@ -82,30 +85,61 @@ describe("the main list", () => {
   });
 });
 
-it("logging out comes before what is still being sent, and a phone that is ended meanwhile lets nobody in", async () => {
+describe("logging out", () => {
+  const logout = "POST /KVB/Auth/Logout";
   const notes = new Map<string, string>();
-  const readNote = async (name: string) => notes.get(name) ?? "";
-  const writeNote = async (name: string, text: string) => Boolean(notes.set(name, text));
-  const deleteClip = () => new Promise((resolve) => setTimeout(resolve, 100));
-  setPhone({ readNote, writeNote, writeLocal: writeNote, writeSecret: writeNote, deleteClip } as unknown as Phone);
-  await saveLogin({ user: "kim", digest: "x" }, "ab12");
-  holdInput("message", () => ({ clips: [{ path: "said" }] }));
-  keepInput(employee);
-  vi.spyOn(screens, "showBox").mockImplementationOnce(({ done }) => done?.("ok"));
-  const goToLogin = vi.spyOn(screens, "goToLogin").mockReturnValue();
-  const answer = holdNext(server);
-  const saved = models().GetBrowserMgr().SetBrowserCfg("CUST");
-  await answer.isMade;
-  const done = new MainPanel({}).logOut();
-  await new Promise((resolve) => setTimeout(resolve));
-  expect([server.asked.includes("POST /KVB/Auth/Logout"), await isLoginKept()]).toEqual([true, false]);
-  expect([...notes.values()].join()).not.toContain("said");
-  await done;
-  expect(goToLogin).toHaveBeenCalledOnce();
-  answer.arrive();
-  await saved;
-  setPhone(null);
-  vi.restoreAllMocks();
+  const goToLogin = vi.fn();
+
+  /** While a setting is still being saved. */
+  async function begin() {
+    notes.clear();
+    goToLogin.mockClear();
+    const readNote = async (name: string) => notes.get(name) ?? "";
+    const writeNote = async (name: string, text: string) => Boolean(notes.set(name, text));
+    setPhone({ readNote, writeNote, writeLocal: writeNote, writeSecret: writeNote } as unknown as Phone);
+    await saveLogin({ user: "kim", digest: "x" }, "ab12");
+    holdInput("message", () => ({ clips: [{ path: "said" }] }));
+    keepInput(employee);
+    vi.spyOn(screens, "goToLogin").mockImplementation(goToLogin);
+    vi.spyOn(screens, "showBox")
+      .mockImplementation(showBox)
+      .mockImplementationOnce(({ done }) => done?.("ok"));
+    const answer = holdNext(server);
+    const settings = models().GetBrowserMgr();
+    void settings.SetBrowserCfg("CUST").then((saved) => saved.bOk || showFailure("Not saved", saved));
+    await answer.isMade;
+    const done = new MainPanel({}).logOut();
+    await new Promise((resolve) => setTimeout(resolve));
+    // nobody gets into a phone that is ended now
+    expect([server.asked.includes(logout), await isLoginKept()]).toEqual([false, false]);
+    return { answer, done };
+  }
+  afterEach(() => {
+    setPhone(null);
+    vi.restoreAllMocks();
+  });
+
+  it("is called off by a failure, so that its reader learns of it", async () => {
+    server.lost.add("PUT /KVB/LCore/Settings/Set");
+    const { answer, done } = await begin();
+    answer.arrive();
+    await done;
+    expect(document.querySelector(".message-box")?.textContent).toContain("Not saved");
+    window.dispatchEvent(new Event("pagehide"));
+    expect([server.asked.includes(logout), goToLogin.mock.calls.length]).toEqual([false, 0]);
+    expect([...notes.values()].join()).toContain("said");
+    layers.closeTop();
+  });
+
+  it("waits for what was tapped before, and ends the session also when the page is closed meanwhile", async () => {
+    const { answer, done } = await begin();
+    window.dispatchEvent(new Event("pagehide"));
+    expect(server.asked.at(-1)).toBe(logout);
+    expect([...notes.values()].join()).not.toContain("said");
+    answer.arrive();
+    await done;
+    expect(goToLogin).toHaveBeenCalledOnce();
+  });
 });
 
 it("lists of requests that were on their way when the server pushed something know of it", async () => {
