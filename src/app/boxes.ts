@@ -36,7 +36,8 @@ export function showFailure(operationKey: string, failure: Failure, done?: () =>
 }
 
 /** Each browser says it in its own words when a part of the client cannot be fetched. */
-const lostPart = /dynamically imported module|Importing a module script failed|Unable to (pre)?load /;
+const lostPart =
+  /dynamically imported module|Importing a module script failed|valid JavaScript MIME type|Unable to (pre)?load /;
 
 /** An exception in a step that has a name of its own. */
 export function showException(operationKey: string, error: unknown, done?: () => void): void {

@@ -173,20 +173,20 @@ export async function loadModules(publishNames: () => Promise<void>): Promise<vo
   pageErrors.take = take;
 }
 
-/** Side by side, to run one after the other, once the page has what they share. */
+/** Side by side, to run one after the other, once the page has what they share. Without it all of them fail at once. */
 export async function loadViews(): Promise<void> {
+  const sharing = shareWithViews();
   const coming = new Map<string, Promise<void>>();
   viewLoader.load = async (address, hasRun) => {
-    await shareWithViews();
     const first = coming.get(address);
     coming.delete(address);
-    await (first ?? loadScript(address, hasRun));
+    await (first ?? shareWithViews().then(() => loadScript(address, hasRun)));
   };
-  await shareWithViews();
   for (const [address, view] of viewLoader.views) {
-    const first = loadSurely(address, () => view.isDefined);
+    const first = sharing.then(() => loadSurely(address, () => view.isDefined));
     // told when its turn comes
     first.catch(() => {});
     coming.set(address, first);
   }
+  await sharing;
 }
