@@ -96,9 +96,9 @@ export class MainPanel implements CardPanel {
     window.addEventListener("pagehide", this.endSession);
     // what was tapped before arrives in this user's name; only files move for longer, and the question has named them
     await underWay.settled(patience.milliseconds);
+    window.removeEventListener("pagehide", this.endSession);
     if (layers.isOpen("ShowError")) {
       // or it has failed, and its author stays to read why
-      window.removeEventListener("pagehide", this.endSession);
       screens.loadMask.Hide(mask);
       return;
     }
