@@ -21,7 +21,7 @@ export interface Phone {
   cancelNotification(id: string): Promise<void>;
   notify(notification: { id: string; title: string; text: string; data?: string }): void;
   /** Downloads an attachment, unless it is there, and opens it for who still waits by then. */
-  viewFile(file: AttachedFile, isWanted?: () => boolean): void;
+  viewFile(file: AttachedFile, isWanted?: () => boolean): Promise<void>;
   /** Plays or pauses an attachment; the callback tells what now plays, or that all is silent. */
   playAudio(file: AttachedFile, changed: (playingId: string | null) => void): Promise<void>;
   stopAudio?(): void;
@@ -45,7 +45,7 @@ export interface Phone {
   /** Asks the user when that is needed, and tells them of a refusal. The names are Android's. */
   isAllowed?(permission: string): Promise<boolean>;
   /** Opens a page in the phone's own browser, and an attachment in the app for such files, which its name tells. */
-  openAddress?(url: string, fileName?: string, isWanted?: () => boolean): void;
+  openAddress?(url: string, fileName?: string, isWanted?: () => boolean): Promise<void>;
   /** For a page of which a script or text doesn't load: it starts anew if the phone had damaged that. */
   mendPage?(): Promise<void>;
   lockPortrait(): void;

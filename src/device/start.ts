@@ -62,7 +62,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     removeBelongings: async () => void (await Promise.allSettled([removeFiles(), cancelAllNotifications()])),
     notify,
     cancelNotification,
-    viewFile: (file, isWanted) => void viewFile(file, isWanted),
+    viewFile,
     playAudio,
     stopAudio,
     pickFile,
@@ -73,7 +73,7 @@ function makePhone({ recordingScreen }: PhonePage): Phone {
     watchPosition: hasPlugin("Geolocation") ? watchPosition : undefined,
     isAllowed,
     mendPage,
-    openAddress: (...given) => void openAddress(...given),
+    openAddress,
     lockPortrait,
     unlockOrientation,
   };

@@ -9,10 +9,11 @@ import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { renewal } from "../app/persist.ts";
 import { escapeMarkup } from "../core/text.ts";
 import { ShowAttDetail } from "../discussion/show-attachment.ts";
+import { answerTap } from "../ui/late-view.ts";
 import { layers } from "../ui/layers.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
-import { goneOn, wish } from "../ui/wish.ts";
+import { goneOn } from "../ui/wish.ts";
 import { isAway } from "./away.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConJId } from "./conversation.ts";
@@ -211,7 +212,8 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   }
 
   /** Shown when it is there: until then the one before stays, whole. */
-  OnSessionConJItemClick = (id: ConJId): Promise<void> => this.openTalk(String(id), wish(), showFailure);
+  OnSessionConJItemClick = (id: ConJId): Promise<void> =>
+    answerTap((isWanted) => this.openTalk(String(id), isWanted, showFailure));
 
   /** For who still waits for it after a start; what can't be read now waits in its place. */
   async openAgain(isWanted: () => boolean): Promise<void> {
@@ -241,7 +243,10 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     const { conj } = this.talk.state;
     if (!conj) return;
     this.lists.state.shown = "recent";
-    const isWanted = wish();
+    await answerTap((isWanted) => this.findHistory(conj, isWanted));
+  }
+
+  private async findHistory(conj: CConJ, isWanted: () => boolean): Promise<void> {
     if (!this.hasHistoryList) {
       const list = await this.mdl.inTurn(() => this.mdl.RetriveHistoryConJs());
       this.hasHistoryList = list.bOk;
@@ -263,8 +268,10 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
       this.lists.audited,
     );
 
-  private async openHistory(conj: CConJ, audited = 0): Promise<void> {
-    if (await this.history.open(conj, audited, wish())) this.enter("history");
+  private openHistory(conj: CConJ, audited = 0): Promise<void> {
+    return answerTap(async (isWanted) => {
+      if (await this.history.open(conj, audited, isWanted)) this.enter("history");
+    });
   }
 
   /** From the history back into the conversation. */

@@ -6,7 +6,7 @@ import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { shared } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
 import { fileSender, type SendFile } from "../discussion/file-upload.ts";
-import { wish } from "../ui/wish.ts";
+import { answerTap } from "../ui/late-view.ts";
 
 const longest = 60;
 
@@ -19,9 +19,7 @@ export interface LeavingFile extends KeptFile {
 
 /** The phone has one microphone: a second tap gets the same clip. Nothing when the user gave up, or when it cannot be measured. */
 export const recordClip = shared(async (stTo: string): Promise<LeavingFile | null> => {
-  const recorded = await phone()
-    ?.record?.(longest, wish())
-    .catch(() => null);
+  const recorded = await answerTap(async (isWanted) => phone()?.record?.(longest, isWanted)).catch(() => null);
   const seconds = recorded && (await phone()?.measureClip?.(recorded.path));
   return recorded && typeof seconds === "number" ? { ...recorded, seconds, stTo, stToken: makeToken() } : null;
 });

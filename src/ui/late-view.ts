@@ -1,26 +1,59 @@
 import { showException } from "../app/boxes.ts";
-import { screens } from "../app/screens.ts";
+import { masked } from "../app/screens.ts";
 import { guarded } from "../core/rethrow.ts";
-import { wish } from "./wish.ts";
+import { layers } from "./layers.ts";
+import { goneOn, wish } from "./wish.ts";
+
+const tellFailure = (error: unknown) => showException("Unable to accomplish the specified operation", error);
+
+/**
+ * A tap that is being answered is a step like any other: back ends the waiting, and nothing opens later. `isWanted` tells
+ * after each `await` whether its user still waits.
+ */
+export async function answerTap<T>(answer: (isWanted: () => boolean) => Promise<T>): Promise<T> {
+  const isWanted = wish();
+  const end = layers.open({ kind: "page", name: "Waiting", isOpen: isWanted, close() {} });
+  try {
+    return await answer(isWanted);
+  } finally {
+    end();
+  }
+}
+
+/** Opens what has to be loaded first. */
+export function openLate<T>(loading: Promise<T>, open: (loaded: T) => void): Promise<void> {
+  return answerTap(async (isWanted) => {
+    try {
+      const loaded = await masked(loading);
+      if (isWanted()) guarded(() => open(loaded));
+    } catch (error) {
+      if (isWanted()) tellFailure(error);
+    }
+  });
+}
 
 /** A tap on a view that is still on its way waits for it under the load mask. It opens only for who still waits. */
 export class CContainerStatus {
   isHere = false;
-  private waiting: { run: () => void; isWanted: () => boolean } | null = null;
+  private waiting: { run: () => void; isWanted: () => boolean; end: () => void } | null = null;
   private failure: { tell: () => void; again?: () => void } | null = null;
 
   open(run: () => void): void {
     const first = this.letGo();
-    const isWanted = wish();
     const { failure } = this;
+    goneOn();
     if (this.isHere) {
       run();
     } else if (failure && !failure.again) {
       failure.tell();
     } else {
       // of two taps the first counts, unless its user has gone on
-      this.waiting = { run: first ?? run, isWanted };
-      screens.loadMask.Show(this);
+      void answerTap((isWanted) => {
+        const arrival = new Promise<void>((end) => {
+          this.waiting = { run: first ?? run, isWanted, end };
+        });
+        return masked(arrival);
+      });
       this.failure = null;
       failure?.again?.();
     }
@@ -39,7 +72,7 @@ export class CContainerStatus {
   /** Whoever waits is told so. So is whoever taps from now on, unless a tap tries `again`. */
   fail(error: unknown, again?: () => void): void {
     if (this.isHere) return;
-    const tell = () => showException("Unable to accomplish the specified operation", error);
+    const tell = () => tellFailure(error);
     this.failure = { tell, again };
     if (this.letGo()) tell();
   }
@@ -47,7 +80,7 @@ export class CContainerStatus {
   /** Gives what the last tap wanted to open, if its user still waits. */
   private letGo(): (() => void) | undefined {
     const { waiting } = this;
-    if (waiting) screens.loadMask.Hide(this);
+    waiting?.end();
     this.waiting = null;
     return waiting?.isWanted() ? waiting.run : undefined;
   }
@@ -71,18 +104,5 @@ export class CContainerStatus {
   }
   ChangeStatusToCompleted(): boolean {
     return this.arrive();
-  }
-}
-
-/** For views whose script comes with the tap. */
-export async function openLate<T>(loading: Promise<T>, open: (loaded: T) => void): Promise<void> {
-  const view = new CContainerStatus();
-  let loaded: T;
-  view.open(() => open(loaded));
-  try {
-    loaded = await loading;
-    view.arrive();
-  } catch (error) {
-    view.fail(error);
   }
 }

@@ -13,7 +13,7 @@ import { isWriting } from "../app/typing.ts";
 import { guarded, rethrowLater } from "../core/rethrow.ts";
 import { Wishes } from "../core/wishes.ts";
 import { moveCursor } from "./sure-keys.ts";
-import { goneOn } from "./wish.ts";
+import { goneOn, stopWaiting } from "./wish.ts";
 
 /**
  * - "page": belongs to its view, leaves with it and is there again when that comes back.
@@ -31,7 +31,7 @@ export interface Layer {
   close(): void;
   /** What it shows. Without it the view below stays in use, as beside a choice of emoji. */
   element?(): HTMLElement | null;
-  /** For one that is never taken out of the stack: whether it shows. */
+  /** For one that comes and goes by itself: whether it shows. */
   isOpen?(): boolean;
 }
 
@@ -104,8 +104,9 @@ function leadIntoBox(): boolean {
 function take(placed: Placed): boolean {
   if (!stack.value.includes(placed)) return false;
   stack.value = stack.value.filter((one) => one !== placed);
+  if (!placed.layer.element) return true;
   const { activeElement } = document;
-  const isInIt = activeElement === document.body || placed.layer.element?.()?.contains(activeElement);
+  const isInIt = activeElement === document.body || placed.layer.element()?.contains(activeElement);
   cover();
   if (isInIt && placed.cursor?.isConnected) moveCursor(placed.cursor as HTMLElement);
   return true;
@@ -117,10 +118,10 @@ export const layers = {
   /** Whoever takes it away by themselves calls the answer, which is false when it was gone already. */
   open(layer: Layer): () => boolean {
     if (!isBox(layer) && !layer.isOpen) goneOn();
-    const placed = { layer, view, cursor: document.activeElement };
+    const placed = { layer, view, cursor: layer.element ? document.activeElement : null };
     const isAbove = (one: Placed) => height[one.layer.kind] > height[layer.kind];
     stack.value = [...stack.value.filter((one) => !isAbove(one)), placed, ...stack.value.filter(isAbove)];
-    void nextTick(cover);
+    if (layer.element) void nextTick(cover);
     return () => take(placed);
   },
 
@@ -139,7 +140,7 @@ export const layers = {
       const { layer } = placed;
       if (name !== undefined && layer.name !== name) continue;
       try {
-        if (!isBox(layer)) goneOn();
+        if (!isBox(layer)) stopWaiting();
         if (!layer.isOpen) take(placed);
         layer.close();
         return true;
@@ -159,7 +160,7 @@ export const layers = {
     view = next;
     stack.value = stack.value.filter((one) => one.layer.isOpen || !left.includes(one));
     for (const { layer } of left.reverse()) guarded(() => layer.close());
-    if (stack.value.length > 0 || covered.length > 0) void nextTick(cover);
+    if (covered.length > 0 || stack.value.some(({ layer }) => layer.element)) void nextTick(cover);
   },
 };
 

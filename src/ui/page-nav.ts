@@ -1,9 +1,9 @@
 import { watch } from "vue";
-import { entriesBelow, screens } from "../app/screens.ts";
+import { entriesBelow } from "../app/screens.ts";
 import { guarded } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
 import { viewport } from "./viewport.ts";
-import { goneOn } from "./wish.ts";
+import { goneOn, stopWaiting } from "./wish.ts";
 
 /**
  * Back does one step of what is on the screen: it closes what lies on top, or goes back in the view. The browser's own
@@ -11,8 +11,9 @@ import { goneOn } from "./wish.ts";
  * entry, from where back leads out. For each step that has been opened since the page stands one higher, and one more: a
  * second press may come before the page has heard of the first.
  *
- * Browsers pass over the entries of a page that adds some without a tap. So only what a tap has opened gets new ones. What
- * a press has not closed goes up again to those that are there, and a page that begins anew stands on those of the one before.
+ * Browsers pass over the entries of a page that adds some without a tap, or long after it. So only what a tap opens gets new
+ * ones, at once (`answerTap`). All else goes up to those that are there: what a press has not closed, a box that comes by
+ * itself, and a page that begins anew, which stands on those of the one before.
  */
 
 interface PageState {
@@ -23,6 +24,8 @@ interface PageState {
 
 /** Whoever presses again within this time has not seen yet that the main list is there. */
 const hasty = 350;
+/** On iPhones a tap counts for ten seconds. */
+const tapCounts = 9000;
 
 /** How many entries what is open needs below it. */
 function depthWanted(): number {
@@ -35,8 +38,10 @@ export class CPageNav {
   /** Where the page stands, or is on its way to. */
   private depth = entriesBelow();
   private highest = this.depth;
-  /** Since the last step in the browser's history. */
-  private hasTapped = navigator.userActivation?.hasBeenActive ?? true;
+  /** The last tap since a step in the browser's history. */
+  private tappedAt = (navigator.userActivation?.hasBeenActive ?? true) ? performance.now() : -tapCounts;
+  /** For another page: a step in the history would break that off. */
+  private isLeaving = false;
 
   constructor() {
     window.addEventListener("popstate", () => this.arrive());
@@ -44,21 +49,32 @@ export class CPageNav {
     window.addEventListener("pageshow", ({ persisted }) => {
       if (persisted) this.highest = this.depth;
     });
+    window.addEventListener("beforeunload", () => {
+      this.isLeaving = true;
+    });
     for (const type of ["click", "keydown"]) window.addEventListener(type, () => this.hear(), true);
     watch(depthWanted, () => this.settle());
   }
 
   private hear(): void {
-    this.hasTapped = true;
+    this.tappedAt = performance.now();
+    this.isLeaving = false;
+    // in reserve, for a box that comes by itself
+    if (this.highest === 0) this.climb(2);
     this.settle();
   }
 
   private arrive(): void {
     const [now, before] = [entriesBelow(), this.depth];
-    this.hasTapped = false;
+    this.tappedAt = -tapCounts;
+    this.isLeaving = false;
     if (now < before) guarded(() => this.GoPrePage());
     this.depth = now;
     this.settle();
+  }
+
+  private get hasTapped(): boolean {
+    return performance.now() - this.tappedAt < tapCounts;
   }
 
   /** Goes where the page has to stand; who is on the way already looks again on arrival. */
@@ -67,7 +83,7 @@ export class CPageNav {
     const wanted = depthWanted();
     if (wanted === 0) setTimeout(() => this.goHome(), hasty);
     else if (!this.hasTapped) this.travel(Math.max(this.depth, Math.min(wanted, this.highest)));
-    else while (this.depth < wanted) this.add({ query: viewport.active?.name });
+    else this.climb(wanted);
   }
 
   private goHome(): void {
@@ -75,9 +91,13 @@ export class CPageNav {
   }
 
   private travel(depth: number): void {
-    if (depth === this.depth) return;
+    if (depth === this.depth || this.isLeaving) return;
     history.go(depth - this.depth);
     this.depth = depth;
+  }
+
+  private climb(depth: number): void {
+    while (this.depth < depth) this.add({ query: viewport.active?.name });
   }
 
   private add(page: PageState): void {
@@ -105,10 +125,8 @@ export class CPageNav {
   BatchPush(): void {}
 
   GoPrePage(): void {
-    // who goes back no longer waits for what is on its way: the page before can be used at once
-    screens.loadMask.EnsureHide();
     if (layers.closeTop()) return;
-    goneOn();
+    stopWaiting();
     viewport.active?.GoBack?.();
   }
 }

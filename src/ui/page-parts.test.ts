@@ -92,13 +92,14 @@ describe("the load mask", () => {
 });
 
 describe("a tap on a view that is still being built", () => {
-  it("waits under the mask, once, and is told when the view cannot be built", () => {
+  it("waits under the mask, once, and is told when the view cannot be built", async () => {
     let holders = 0;
     screens.loadMask = { Show: () => (holders += 1), Hide: () => (holders -= 1), EnsureHide() {} };
     const [good, bad] = [new CContainerStatus(), new CContainerStatus()];
     const calls: string[] = [];
     good.open(() => calls.push("first"));
     good.open(() => calls.push("second"));
+    await vi.runAllTimersAsync();
     expect([holders, calls]).toEqual([1, []]);
     good.arrive();
     good.open(() => calls.push("later"));
@@ -106,6 +107,7 @@ describe("a tap on a view that is still being built", () => {
     screens.showBox = () => void calls.push("failed");
     bad.fail("no view");
     bad.open(() => calls.push("never"));
+    await vi.runAllTimersAsync();
     expect([holders, calls]).toEqual([0, ["first", "later", "failed", "failed"]]);
   });
 
@@ -136,7 +138,7 @@ describe("a tap on a view that is still being built", () => {
     expect(calls).toEqual(["open"]);
   });
 
-  it("gives way to a later tap on the same view, once its user has gone back", () => {
+  it("gives way to a later tap on the same view, once its user has gone back", async () => {
     const mask = new CLoadMask();
     screens.loadMask = mask;
     const status = new CContainerStatus();
@@ -146,6 +148,7 @@ describe("a tap on a view that is still being built", () => {
     status.open(() => calls.push("one of its records"));
     expect(mask.nRC).toBe(1);
     status.arrive();
+    await vi.runAllTimersAsync();
     expect([calls, mask.nRC]).toEqual([["one of its records"], 0]);
   });
 

@@ -1,3 +1,5 @@
+import { shallowRef } from "vue";
+import { screens } from "../app/screens.ts";
 import { Wishes } from "../core/wishes.ts";
 
 /**
@@ -5,7 +7,13 @@ import { Wishes } from "../core/wishes.ts";
  * waiting for it. Whoever has tapped something else meanwhile, gone back or begun to type has gone on.
  * `wish` is taken when the user taps; showing a view fulfils it and ends it.
  */
-export const { goneOn, wish } = new Wishes();
+export const { goneOn, wish } = new Wishes(shallowRef({}));
+
+/** Whoever goes back waits for nothing any more: what shows then can be used at once. */
+export function stopWaiting(): void {
+  goneOn();
+  screens.loadMask.EnsureHide();
+}
 
 globalThis.document?.addEventListener("input", ({ isTrusted }) => {
   if (isTrusted) goneOn();

@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { models, showFailure } from "#client";
-import { CDiscussEditor, PageList, type Panel, panelComponent, threadCalls, wish } from "#forms";
+import { CDiscussEditor, openLate, PageList, type Panel, panelComponent, threadCalls } from "#forms";
 import { numbered } from "#records";
 import { managers } from "../managers.ts";
 import type { CInfo, CPartInfo } from "../records.ts";
@@ -55,17 +55,21 @@ export class InfoPubIFramePanel implements Panel {
   }
 
   /** Also one that the list doesn't have. The server takes it as read. */
-  async ShowInfoPubItem(stId: string): Promise<void> {
-    const isWanted = wish();
+  ShowInfoPubItem(stId: string): Promise<void> {
+    return openLate(this.readWithAuthor(stId), ({ answer, author }) => {
+      if (answer.bOk) this.show(answer.value, author);
+      else showFailure(loadFailed, answer);
+    });
+  }
+
+  private async readWithAuthor(stId: string) {
     const answer = await managers().GetInfoPubMgr().read(stId);
-    if (!isWanted()) return;
-    if (!answer.bOk) {
-      showFailure(loadFailed, answer);
-      return;
-    }
-    const notice = answer.value;
-    const author = await models().GetUserMgr().fetchName(notice.nAuthor);
-    if (!isWanted()) return;
+    const author = answer.bOk ? await models().GetUserMgr().fetchName(answer.value.nAuthor) : "";
+    return { answer, author };
+  }
+
+  private show(notice: CInfo, author: string): void {
+    const { stId } = notice;
     const isInThread = this.state.notice?.stId === stId && this.state.tab === "thread";
     this.hasThread = false;
     Object.assign(this.state, { notice, author, tab: "text" });

@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { lpk, models, showFailure } from "#client";
-import { PageList, type Panel, panelComponent, wish } from "#forms";
+import { openLate, PageList, type Panel, panelComponent } from "#forms";
 import { managers } from "../managers.ts";
 import { type CPartPayRoll, STATUS } from "../payslip-records.ts";
 import type { CPayRoll, SalaryLine } from "../payslips.ts";
@@ -32,18 +32,17 @@ export class PayRollIFramePanel implements Panel {
   LoadFirst = () => this.payslips.load({ bShowLoadMask: false });
   LoadPayRollInfo = () => this.payslips.refresh();
 
-  async OnPrListItemTap({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {
-    const isWanted = wish();
-    const answer = await managers().GetPayRollMgr().read(nId);
-    if (!isWanted()) return;
-    if (!answer.bOk) {
-      showFailure(loadFailed, answer);
-      return;
-    }
-    const { gRules } = answer.value.iSalary;
-    const lines = managers().GetPayRollMgr().SubRuleItemPrefix(gRules);
+  OnPrListItemTap({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {
+    return openLate(managers().GetPayRollMgr().read(nId), (answer) => {
+      if (answer.bOk) this.show(answer.value);
+      else showFailure(loadFailed, answer);
+    });
+  }
+
+  private show(payslip: CPayRoll): void {
+    const lines = managers().GetPayRollMgr().SubRuleItemPrefix(payslip.iSalary.gRules);
     Object.assign(this.state, {
-      payslip: answer.value,
+      payslip,
       lines: lines.map(([name, value]): [string, string] => [name, textOf(value)]),
     });
   }

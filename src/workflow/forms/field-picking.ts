@@ -1,8 +1,8 @@
 /** A field whose value is picked: from a sheet of choices, with the wheels of a date, or among the company's records. */
 import { computed, ref, shallowRef, watch } from "vue";
 import { lpk } from "../../app/lpk.ts";
+import { answerTap } from "../../ui/late-view.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
-import { wish } from "../../ui/wish.ts";
 import { companyPicker } from "./company-pickers.ts";
 import type { Field, Picker, PrecursorQuery } from "./field.ts";
 import type { FieldVisit } from "./field-visit.ts";
@@ -32,17 +32,13 @@ export function usePicking(field: Field, visit: FieldVisit) {
     page.value = companyPicker(own, visit.change);
     page.value?.open();
     if (page.value) return;
-    const isWanted = wish();
-    if (isDate) {
-      await loadDateSheet().catch((error) => {
-        // the next tap tries again
-        visit.leave();
-        throw error;
-      });
-    }
-    if (picker && field.choices.length === 0) await picker.loadMore();
-    if (isWanted()) sheet.value = isDate ? "date" : "choices";
-    else visit.leave();
+    await answerTap(async (isWanted) => {
+      if (isDate) await loadDateSheet();
+      if (picker && field.choices.length === 0) await picker.loadMore();
+      if (isWanted()) sheet.value = isDate ? "date" : "choices";
+    }).finally(() => {
+      if (sheet.value === null) visit.leave();
+    });
   }
   watch(
     () => page.value?.state.isOpen,

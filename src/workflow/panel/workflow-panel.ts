@@ -11,9 +11,10 @@ import { masked } from "../../app/screens.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { threadCalls } from "../../discussion/thread-calls.ts";
 import type { Answer } from "../../model/service.ts";
+import { answerTap } from "../../ui/late-view.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
-import { goneOn, wish } from "../../ui/wish.ts";
+import { goneOn } from "../../ui/wish.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
@@ -89,7 +90,11 @@ export class CWorkFlowPanel implements CardPanel {
     return this.shown.forms.find(name);
   }
 
-  async OnEditWfe(id = "", o: EditOptions = {}, isWanted = wish()): Promise<void> {
+  OnEditWfe(id = "", o: EditOptions = {}): Promise<void> {
+    return answerTap((isWanted) => this.edit(id, o, isWanted));
+  }
+
+  private async edit(id: string, o: EditOptions, isWanted: () => boolean): Promise<void> {
     const begun = this.opened.begun(id);
     if (begun || !id) {
       await showWithInput(this, begun ?? new OpenRequest(this, this.mdlWorkFlow.GetCurWf(true)), o);
@@ -108,7 +113,7 @@ export class CWorkFlowPanel implements CardPanel {
   }
 
   /** A request that has just been read from the server. */
-  async view(request: CWorkFlow, o: EditOptions, isWanted = wish()): Promise<void> {
+  async view(request: CWorkFlow, o: EditOptions, isWanted: () => boolean): Promise<void> {
     this.lists.learn(request);
     if (!(await isShowable(this.ctlWorkFlow, request.nSchemeType))) return;
     if (request.SelectStateIsPreparing()) await masked(this.opened.idsKnown(request.nScheme));
