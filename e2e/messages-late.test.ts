@@ -60,7 +60,8 @@ it("a conversation that comes late covers nothing, and stays unread until somebo
   const before = await count.innerText();
   const letGo = await holdBack(employee, "/KVB/GEN/IM/GetMsgs");
   await employee.click(`.conversation-row:has-text("${names.hr}") >> nth=0`);
-  await employee.goBack();
+  // from the waiting, and from the list
+  for (let steps = 2; steps > 0; steps -= 1) await employee.goBack();
   await employee.click("#idListRequestAndApproval");
   await employee.waitForSelector(".request-lists");
   await letGo();

@@ -98,6 +98,9 @@ it("who goes back no longer waits, and what was on its way doesn't open any more
   await page.click(".record >> nth=3");
   await page.waitForSelector(".loading-w.shown", { state: "attached" });
   const late = page.waitForResponse("**/KVB/GEN/WFE/Get*");
+  // the first step back ends the waiting
+  await page.goBack();
+  await page.click(".record >> nth=3", { trial: true });
   await page.goBack();
   await page.click("#idListIMsgItem");
   await page.waitForSelector(".conversation-row");

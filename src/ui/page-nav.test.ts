@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
+import { pause } from "../core/pause.ts";
+import { answerTap } from "./late-view.ts";
 import { layers } from "./layers.ts";
 import { pageNav } from "./page-nav.ts";
 import { type CardPanel, viewport } from "./viewport.ts";
@@ -58,6 +60,36 @@ it("a second press that comes before anybody has seen the main list doesn't leav
   expect([viewport.active, depth()]).toEqual([main, 1]);
   await press();
   expect(depth()).toBe(0);
+});
+
+it("a tap that is being answered is a step: back ends the waiting and leaves the view, and nothing opens later", async () => {
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  viewport.show(list);
+  await standsAt(2);
+  const opened = answerTap(async (isWanted) => {
+    await arrival;
+    return isWanted();
+  });
+  await standsAt(3);
+  await press();
+  expect([viewport.active, layers.isEmpty]).toEqual([list, true]);
+  arrive();
+  expect(await opened).toBe(false);
+});
+
+it("who leaves the page is left alone: a step in the history would break that off", async () => {
+  viewport.show(list);
+  await standsAt(2);
+  window.dispatchEvent(new Event("beforeunload"));
+  viewport.show(main, "back");
+  await pause(500);
+  expect(depth()).toBe(2);
+  // but is still here
+  document.body.click();
+  await standsAt(0);
 });
 
 it("a page that begins anew stands on the entries of the one before, until somebody taps", async () => {
