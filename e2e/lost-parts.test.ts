@@ -62,3 +62,15 @@ it.each(["a hotel's page", ""])(
     await page.waitForSelector("text=Change Language");
   },
 );
+
+it("a login page whose texts got lost speaks its reader's language as soon as they can be had", async () => {
+  const { page } = await phones.openPhone({ locale: "zh-CN", path: "/mobile/settings.json" });
+  const texts = /login\.json/;
+  await page.route(texts, (route) => route.fulfill({ status: 404, body: "404 page not found" }));
+  await page.goto(`${phones.server.url}/mobile/login.html`);
+  await page.fill("#idLoginUserName", "kim");
+  expect(await page.locator("#idLoginBtn").innerText()).toBe("Login");
+  await page.unroute(texts);
+  await expect.poll(() => page.locator("#idLoginBtn").innerText()).toContain("登录");
+  expect(await page.inputValue("#idLoginUserName")).toBe("kim");
+});

@@ -1,16 +1,18 @@
+import { shallowRef } from "vue";
 import { CLangPack } from "../core/lang-pack.ts";
 import { escapeMarkup } from "../core/text.ts";
 
-let pack = new CLangPack();
+/** What shows follows texts that come late. */
+const pack = shallowRef(new CLangPack());
 let loaded = false;
 
-export const mainPack = (): CLangPack => pack;
+export const mainPack = (): CLangPack => pack.value;
 export const hasMainPack = (): boolean => loaded;
 
 const waiting: (() => void)[] = [];
 
 export function setMainPack(newPack: CLangPack): void {
-  pack = newPack;
+  pack.value = newPack;
   loaded = true;
   for (const run of waiting.splice(0)) run();
 }
@@ -29,7 +31,7 @@ export const fill = (text: string, values: Filling = {}): string =>
 
 /** The text of a key on the screen; `index` chooses from keys that stand for lists. */
 export const lpk = (key: string, values?: Filling | null, index = 0): string => {
-  const text = pack.GetTitle(key, index);
+  const text = pack.value.GetTitle(key, index);
   return values ? fill(text, values) : text;
 };
 
@@ -37,8 +39,8 @@ export const lpk = (key: string, values?: Filling | null, index = 0): string => 
 export const lpkList = (key: string, count: number): [code: number, title: string][] =>
   Array.from({ length: count }, (_, code) => [code, lpk(key, null, code)]);
 
-export const lpkTip = (key: string, values?: Filling): string => fill(pack.GetTip(key), values);
+export const lpkTip = (key: string, values?: Filling): string => fill(pack.value.GetTip(key), values);
 
 /** Texts of the pack may hold markup; a key that it lacks may come from anywhere, so it stays text. */
 export const lpkMarkup = (key: string): string =>
-  Object.hasOwn(pack.GetJsonValue(), key) ? pack.GetTitle(key) : escapeMarkup(key);
+  Object.hasOwn(pack.value.GetJsonValue(), key) ? pack.value.GetTitle(key) : escapeMarkup(key);

@@ -101,6 +101,7 @@ describe("the server's version", () => {
     ["an answer with it", reply(200, "Version:DWORD=432015772"), 432015772, false],
     ["another program's answer", reply(200, "Version:STRING=2"), 0, true],
     ["an answer without it", reply(200, "Title:STRING=Shop"), 0, true],
+    ["an empty answer", reply(200), 0, false],
     ["a hotel's page in its place", reply(200, "<html>"), 0, false],
     ["a refused service", reply(410, "javascript:alert(1)"), 0, true],
     ["a failure", reply(500), 0, false],

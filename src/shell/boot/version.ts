@@ -22,8 +22,8 @@ async function probe(): Promise<Probe> {
     }
     return { version: 0, isForeign: true };
   }
-  // a hotel's page in place of the answer says nothing about the host, which the phone must not forget for it
-  if (reply.status !== 200 || pageInstead(reply)) return { version: 0, isForeign: false };
+  // nothing, or a hotel's page, says nothing about the host, which the phone must not forget for it
+  if (reply.status !== 200 || reply.text === "" || pageInstead(reply)) return { version: 0, isForeign: false };
   const version = versionIn(reply);
   return { version, isForeign: version === 0 };
 }

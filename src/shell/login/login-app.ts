@@ -4,6 +4,7 @@ import { showFailure } from "../../app/boxes.ts";
 import { pageLanguage, SetLocale } from "../../app/locale.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { loadTexts } from "../../app/page.ts";
+import { persistLoading } from "../../app/persist.ts";
 import { phone } from "../../app/phone.ts";
 import { masked, screens } from "../../app/screens.ts";
 import { sessionLost } from "../../app/session-end.ts";
@@ -43,11 +44,15 @@ export class LoginApp {
   async launch(probe: Probe): Promise<void> {
     this.form.stay = place.isNative;
     SetLocale((await this.mdlLoginMgr.AutoPickLanguage()) || "chs");
-    const pack = loadTexts("login").catch(() => new CLangPack());
+    const readTexts = async () => setMainPack(await loadTexts("login"));
+    const texts = readTexts().catch(() => {
+      // their keys can be read, too
+      setMainPack(new CLangPack());
+      void persistLoading(readTexts);
+    });
     // a phone may still have the session of somebody who has logged out
     const mayBeLive = !place.isNative || (await isLoginKept());
-    const [live, texts] = await Promise.all([mayBeLive && this.mdlLoginMgr.VerifySession(), pack]);
-    setMainPack(texts);
+    const [live] = await Promise.all([mayBeLive && this.mdlLoginMgr.VerifySession(), texts]);
     await this.ProcessVerifySessionResult(live || (mayBeLive && (await renewSession())), probe);
   }
 

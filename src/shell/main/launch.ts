@@ -182,7 +182,6 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: InputKee
   void calm.then(() => persistLoading(app.AdvanceLoadMsgPnl));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);
-  // without what they share, the views of modules fail one by one
   const shared = turn.then(loadViews).catch(() => {});
   controllers.workflow.loadLostTypes = loadLostViews;
   // tasks of others ask for scripts with types in them, and go on at once
