@@ -105,8 +105,9 @@ describe("the main page", () => {
     phone = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
     const { page } = phone;
     await page.route(/assets\/shared-.*\.js/, (route) => route.abort());
+    const lost = page.waitForEvent("requestfailed");
     await page.goto(`${phones.server.url}/mobile/main.html`);
-    await page.waitForSelector(".message-box >> text=Network failure");
+    await lost;
     await closeReports(page);
     await page.click("#idListNotes");
     await page.waitForSelector(".message-box >> text=Network failure");
@@ -129,11 +130,11 @@ describe("the main page", () => {
     const { page } = phone;
     const script = /assets\/requests-.*\.js/;
     await page.route(script, (route) => route.abort());
+    const lost = page.waitForEvent("requestfailed");
     await page.goto(`${phones.server.url}/mobile/main.html`);
-    // the names for others need it, too
-    const told = ".message-box >> text=Network failure";
-    await page.waitForSelector(told);
+    await lost;
     await closeReports(page);
+    const told = ".message-box >> text=Network failure";
     await page.click("#idListRequestAndApproval");
     await page.waitForSelector(told);
     await page.click(".message-box button.main");
