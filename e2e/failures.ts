@@ -82,7 +82,7 @@ async function meet(
     await page.waitForSelector(".message-box", { state: "detached" });
   }
   server.faults.clear();
-  if (end !== "done") {
+  if (end !== "done" && !(fault.afterwards && action.isSeen)) {
     // there the request is open again
     if (end === "back" && count) await page.waitForSelector(action.typed ?? ".request-view");
     if (action.typed) await expect.poll(() => page.inputValue(action.typed!)).toBe(typed);

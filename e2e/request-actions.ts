@@ -24,6 +24,8 @@ export interface Action {
   /** What was typed or chosen shows, while it is not done. */
   typed?: string;
   done: string;
+  /** Whoever has got no answer sees that it is done, and taps no more. */
+  isSeen?: true;
   /** How often it has happened on the server. */
   count?(): number;
 }
@@ -143,6 +145,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
         await page.click(".message-box button.main");
       },
       done: lists,
+      isSeen: true,
       count: () => Number(!own().includes(request)),
     },
     renew: {
