@@ -154,3 +154,22 @@ it("what is still on its way isn't said to be nothing", async () => {
   sendPerson();
   await expect.poll(() => manager.innerText()).toBe("陈悦");
 });
+
+it("a line stays where it is touched when its first choice brings the next line", async () => {
+  const page = await phones.open("employee");
+  await begin(page, "费用报销");
+  await page.waitForSelector(".pick-page", { state: "detached" });
+  const currency = page.locator('[data-field="Details_Grid_Currency"]').first();
+  await currency.evaluate((one) => {
+    const view = one.closest(".request-view")!;
+    view.scrollTop += one.getBoundingClientRect().top - 60;
+  });
+  const place = async () => (await currency.boundingBox())!.y;
+  const before = await place();
+  // a click would bring it to another place first
+  await page.touchscreen.tap(100, before + 20);
+  await page.click(".choice-sheet-card > button >> nth=0");
+  await page.waitForSelector(".rows-field section >> nth=1");
+  await page.waitForTimeout(100);
+  expect(await place()).toBe(before);
+});
