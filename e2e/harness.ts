@@ -22,7 +22,7 @@ export function letViewsMove(): void {
   viewsMove = true;
 }
 
-/** Most tests aim at what stands still, and would only wait until views have slid in and buttons have been seen. */
+/** Most tests aim at what stands still, and would only wait until views and boxes have come. */
 export async function stopMotion(context: BrowserContext): Promise<void> {
   if (viewsMove) return;
   await context.addInitScript(() => {

@@ -32,7 +32,7 @@ async function closeReports(page: Page): Promise<number> {
   for (let left = count; left > 0; left -= 1) {
     await boxes.last().click();
     // nobody reads the next one sooner, and taps that come sooner do not count
-    await page.waitForTimeout(400);
+    await page.waitForTimeout(500);
   }
   return count;
 }

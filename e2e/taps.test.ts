@@ -25,7 +25,7 @@ async function tapOften(page: Page, target: string, pause: number, times = 2): P
 it("the second half of a double tap decides nothing", async () => {
   const manager = await phones.open("manager");
   const approve = requestActions(phones).approve!;
-  for (const pause of [200, 450]) {
+  for (const pause of [200, 400]) {
     // the result of the decision before is still chosen
     await approve.begin(manager);
     await manager.goBack();
@@ -38,22 +38,31 @@ it("the second half of a double tap decides nothing", async () => {
   await expect.poll(approve.count!).toBe(1);
 });
 
-it("buttons that have just come take no tap yet, and let none through to what lies behind them", async () => {
+it("what is still coming takes no tap, and lets none through to what lies behind", async () => {
+  const employee = await phones.open("employee");
+  const slowly = await employee.addStyleTag({ content: ".message-box { animation-duration: 99s !important }" });
+  await employee.click("[aria-label=Logout]");
+  const { x, y, width, height } = (await employee.locator(".message-box .main").boundingBox())!;
+  await employee.waitForTimeout(600);
+  await employee.mouse.click(x + width / 2, y + height / 2);
+  await employee.waitForTimeout(600);
+  expect(await employee.locator(".message-box, #idMainNavPnl").count()).toBe(2);
+  await slowly.evaluate((style) => (style as HTMLElement).remove());
+  await employee.click(".message-box .main");
+  await employee.waitForURL("**/login.html*");
+});
+
+it("who knows the way needn't wait for a button", async () => {
   const employee = await phones.open("employee");
   await employee.click("#idListRequestAndApproval");
+  await employee.click(".bottom-bar button", { trial: true });
   const { x, y, width, height } = (await employee.locator(".bottom-bar").boundingBox())!;
-  // on a busy machine the tap of this test may take longer than people do
-  const slowly = await employee.addStyleTag({ content: ".bottom-bar > * { animation-duration: 1h !important }" });
-  // the bar comes anew with its list
-  for (const [tab, state] of ["detached", "visible"].entries()) {
-    await employee.click(`.request-lists [role=tab] >> nth=${1 - tab}`);
-    await employee.waitForSelector(".bottom-bar", { state: state as "detached" });
-  }
+  await employee.goBack();
+  await employee.click("#idListRequestAndApproval");
+  const slides = (view: Element) => Promise.all(view.getAnimations().map((one) => one.finished.then(() => {})));
+  await employee.locator(".workflow-panel").evaluate(slides);
+  await employee.waitForTimeout(50);
   await employee.mouse.click(x + width / 2, y + height / 2);
-  await employee.waitForTimeout(700);
-  expect(await employee.locator(".request-view").count()).toBe(0);
-  await slowly.evaluate((style) => (style as HTMLElement).remove());
-  await employee.click(".bottom-bar button");
   await employee.waitForSelector(".request-view");
 });
 

@@ -2,13 +2,15 @@
  * Enter and Space tap, too: also on what only says that it is a control, such as Vant's cells and switches.
  *
  * A tap counts for what the finger saw. When a tap brings something else under the finger, a shield lies over it for a
- * moment: the second half of a double tap ends there.
+ * moment: the second half of a double tap ends there. A busy phone lays it too late: then the tap itself is stopped.
  */
 
 import { Wishes } from "../core/wishes.ts";
 
 /** Nobody reads a new button and taps it within this time. */
-const tooSoon = 350;
+const tooSoon = 450;
+/** Back, and back again, needs no reading. */
+const tooSoonInTitle = 350;
 /** Whoever still taps after this means it: back, and back again. */
 const longEnough = 1500;
 /** Two halves of a double tap lie about so far from each other at most. */
@@ -27,33 +29,40 @@ const shield = Object.assign(document.createElement("div"), {
   onmousedown: () => false,
 });
 const taps = new Wishes();
-let seen = new Set<Element | null>();
-let seenAt = 0;
+/** What the finger saw, where and when, and until when nothing else there takes a tap. */
+let seen = { controls: new Set<Element | null>(), x: 0, y: 0, at: 0, wait: 0 };
+let end = 0;
 
-function watch({ clientX: x, clientY: y, detail, isTrusted, target }: MouseEvent): void {
+function watch(event: MouseEvent): void {
+  // when the finger was there: a busy page hears of it later
+  const { clientX: x, clientY: y, detail, isTrusted, target, timeStamp: at } = event;
   // keys and scripts have no finger
   if (!isTrusted || detail === 0) return;
   const isLast = taps.wish();
-  const now = performance.now();
+  const isNear = Math.hypot(x - seen.x, y - seen.y) < spread;
   // a finger that goes on tapping has seen nothing new
-  if (target !== shield) {
-    seen = new Set(around.flatMap((dx) => around.map((dy) => controlAt(x + dx, y + dy))));
-    seenAt = now;
+  if (target === shield || (at < end && isNear && !seen.controls.has(controlAt(x, y)))) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  } else {
+    const controls = new Set(around.flatMap((dx) => around.map((dy) => controlAt(x + dx, y + dy))));
+    const wait = (target as Element).closest(".title-bar") ? tooSoonInTitle : tooSoon;
+    seen = { controls, x, y, at, wait };
+    shield.remove();
   }
-  const end = Math.min(now + tooSoon, seenAt + longEnough);
+  end = Math.min(at + seen.wait, seen.at + longEnough);
   const look = () => {
     if (!isLast()) return;
     if (performance.now() >= end) {
       shield.remove();
     } else {
-      if (!shield.isConnected && !seen.has(controlAt(x, y))) {
+      if (!shield.isConnected && !seen.controls.has(controlAt(x, y))) {
         shield.style.translate = `${x}px ${y}px`;
         document.body.append(shield);
       }
       requestAnimationFrame(look);
     }
   };
-  shield.remove();
   requestAnimationFrame(look);
 }
 
