@@ -1,4 +1,4 @@
-import type { BrowserContext, Page } from "playwright-core";
+import type { BrowserContext, Page, Request } from "playwright-core";
 import { expect, it } from "vitest";
 import { letViewsMove } from "./harness.ts";
 import { withPhones } from "./phones.ts";
@@ -64,4 +64,30 @@ it("a view that is tapped at once is styled before the other styles come", async
   // its script comes with these styles
   await expect.poll(() => page.evaluate(() => "vant" in globalThis)).toBe(true);
   expect(await lookOf(page, ".request-view")).toEqual(before);
+});
+
+it("modules are asked for before the account is known, as at the last visit: a language that has changed since, or somebody else, costs nothing", async () => {
+  const { page, context, complaints } = await phones.openPhone({ account: "employee" });
+  const list = page.locator("#idListRequestAndApproval");
+  await list.waitFor();
+  /** What has been asked for modules when the page learns whose it is. */
+  const startAnew = async () => {
+    const asked: string[] = [];
+    const note = (request: Request) => void asked.push(new URL(request.url()).pathname);
+    page.on("request", note);
+    const letGo = await holdBack(context, /Self\/Get/);
+    const isKnown = page.waitForResponse(/Self\/Get/).then(() => page.off("request", note));
+    await page.reload({ waitUntil: "commit" });
+    await expect.poll(() => asked).toContain("/KVB/CLI/GetTitle");
+    letGo();
+    await isKnown;
+    await list.waitFor();
+    return asked.filter((path) => path.startsWith("/KVB/DAPI/")).length;
+  };
+  await page.evaluate(() => localStorage.setItem("locale", "chs"));
+  expect(await startAnew()).toBeGreaterThan(5);
+  expect(await page.title()).toBe(phones.server.company.title.en);
+  await context.request.get(`${phones.server.url}/practice/as/manager`);
+  await startAnew();
+  expect(complaints).toEqual([]);
 });

@@ -14,15 +14,27 @@ export const isPage = (text: string): boolean => /^\s*</.test(text);
 
 declare global {
   /** What the page's first lines asked for while the scripts were loading, by address without its query. */
-  var earlyAnswers: Record<string, Promise<Reply> | undefined> | undefined;
+  var earlyAnswers: Record<string, EarlyAnswer | undefined> | undefined;
   /** The page's cookies when it asked. */
   var earlyCookies: string | undefined;
 }
 
-/** Each early answer is used once. */
-export function takeEarly(url: string): Promise<Reply> | undefined {
+export interface EarlyAnswer {
+  reply: Promise<Reply>;
+  /** None where the answer is the same in all of them. */
+  locale?: string;
+}
+
+/** Each early answer is used once, and only in its language. */
+export function takeEarly(url: string, locale?: string): Promise<Reply> | undefined {
   const path = url.split("?")[0]!;
   const early = globalThis.earlyAnswers?.[path];
-  if (early) delete globalThis.earlyAnswers![path];
-  return early;
+  if (!early || (early.locale && early.locale !== locale)) return undefined;
+  delete globalThis.earlyAnswers![path];
+  return early.reply;
+}
+
+/** The page has what it needed. What nobody has taken would be old by the time that somebody asks. */
+export function dropEarly(): void {
+  globalThis.earlyAnswers = undefined;
 }

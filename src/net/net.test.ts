@@ -345,7 +345,7 @@ describe("a server that says nothing, or is not ours", () => {
 
   it("is asked again when the page's first question got no answer", async () => {
     always = () => ({ body: "a:DWORD=1" });
-    globalThis.earlyAnswers = { [`${place.serverBase}/x`]: new Promise(() => {}) };
+    globalThis.earlyAnswers = { [`${place.serverBase}/x`]: { reply: new Promise(() => {}) } };
     expect((await ask({ method: "GET" })).bOk).toBe(true);
     globalThis.earlyAnswers = undefined;
   });

@@ -112,7 +112,7 @@ export const setGuard = (newGuard: Guard): void => {
 };
 
 export const send: Transport = async (request) => {
-  const early = request.method === "GET" ? takeEarly(request.url) : undefined;
+  const early = request.method === "GET" ? takeEarly(request.url, request.headers?.["X-Locale"]) : undefined;
   if (early) return earlyOrAgain(early, request);
   const refusal = guard();
   return (refusal && (await refusal)) ?? sendAtOnce(request);

@@ -1,5 +1,5 @@
 /** For the first lines of a page, which stand in the page itself: asks the server while the scripts are on their way. */
-import type { Reply } from "../../app/reply.ts";
+import type { EarlyAnswer, Reply } from "../../app/reply.ts";
 import "./has-come.ts";
 
 /** Without its script or its style the page would never show anything. A phone looks for damage itself. */
@@ -15,22 +15,25 @@ addEventListener(
   true,
 );
 
-const answers: Record<string, Promise<Reply>> = {};
+const answers: Record<string, EarlyAnswer> = {};
 globalThis.earlyAnswers = answers;
 globalThis.earlyCookies = document.cookie;
 
-function keep(path: string, asked: Promise<Response>): Promise<Reply> {
-  const answer = asked
-    .then(async (reply) => {
-      return { status: reply.status, header: (name: string) => reply.headers.get(name), text: await reply.text() };
+function keep(path: string, asked: Promise<Response>, locale?: string): Promise<Reply> {
+  const reply = asked
+    .then(async (answer) => {
+      return { status: answer.status, header: (name: string) => answer.headers.get(name), text: await answer.text() };
     })
     .catch(() => ({ status: 0, header: () => null, text: "" }));
-  answers[path] = answer;
-  return answer;
+  answers[path] = { reply, locale };
+  return reply;
 }
 
-export const ask = (path: string, headers = {}): Promise<Reply> =>
-  keep(path, fetch(`${path}?cp=${Math.random()}`, { headers: { Accept: "text/ini", ...headers } }));
+/** `locale` where the answer depends on it. */
+export const ask = (path: string, locale?: string): Promise<Reply> => {
+  const headers = { Accept: "text/ini", ...(locale && { "X-Locale": locale }) };
+  return keep(path, fetch(`${path}?cp=${Math.random()}`, { headers }), locale);
+};
 
 /** One of the client's own files. */
 export const askFile = (path: string, version?: string): Promise<Reply> => keep(path, fetch(`${path}?ver=${version}`));

@@ -6,7 +6,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
   ask("/KVB/CLI/VerifySession");
   ask("/KVB/CLI/AutoPickLanguage").then(async (reply) => {
     const locale = (reply.status === 200 && reply.header("X-Locale")) || "chs";
-    ask("/KVB/CLI/GetTitle", { "X-Locale": locale });
+    ask("/KVB/CLI/GetTitle", locale);
     askFile(`/lpk/${locale}/login.json`, valueIn(await version, "Version"));
   });
 }

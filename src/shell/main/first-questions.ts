@@ -1,4 +1,6 @@
 /** Stands in the main page itself. */
+import { writeInPage } from "../../app/page-store.ts";
+import type { Reply } from "../../app/reply.ts";
 import { nearestLocale } from "../../core/languages.ts";
 import { ask, askFile, valueIn } from "../boot/first-lines.ts";
 import { gatheredModules } from "../boot/gathered.ts";
@@ -14,7 +16,10 @@ const preload = (link: Partial<HTMLLinkElement>) =>
   document.head.append(Object.assign(document.createElement("link"), link));
 /** What the first tap most likely needs. */
 const preloadRequests = () => preload({ rel: "modulepreload", crossOrigin: "", href: REQUESTS_SCRIPT });
-const askIn = (locale: string, path: string) => ask(path, { "X-Locale": locale });
+
+const [listsPath, titlePath] = ["/KVB/LCore/BatchRetriveList", "/KVB/CLI/GetTitle"] as const;
+const asked: Record<string, Promise<Reply>> = {};
+const askOnce = (locale: string, path: string) => (asked[locale + path] ??= ask(path, locale));
 
 /** The installed modules that were built with the client, in the server's order. */
 function modulesIn(self: string) {
@@ -26,20 +31,23 @@ function modulesIn(self: string) {
 }
 
 if (localStorage.getItem("bIsNative") !== "true") {
-  // the user's language is most likely that of the last visit
+  const version = ask("/KVB/CLI/GetAppVersion");
+  const self = ask("/KVB/LCore/Self/Get");
+  const settings = ask("/KVB/LCore/Settings/Get");
+  // the user's language and modules are most likely those of the last visit; the first one needs the line for its scripts
   const likely = localStorage.getItem("locale") ?? nearestLocale(navigator.language);
-  const version = askIn(likely, "/KVB/CLI/GetAppVersion");
-  const self = askIn(likely, "/KVB/LCore/Self/Get");
-  let lists = askIn(likely, "/KVB/LCore/BatchRetriveList");
-  askIn(likely, "/KVB/LCore/Settings/Get").then(async (reply) => {
+  for (const path of localStorage.getItem("asksFirst")?.split(" ") ?? [listsPath]) askOnce(likely, path);
+  settings.then(async (reply) => {
     if (reply.status !== 200) return;
     const locale = (valueIn(reply, "Locale") ?? "chs") || nearestLocale("");
-    if (locale !== likely) lists = askIn(locale, "/KVB/LCore/BatchRetriveList");
-    askIn(locale, "/KVB/CLI/GetTitle");
+    const lists = askOnce(locale, listsPath);
+    askOnce(locale, titlePath);
     askFile(`/lpk/${locale}/main.json`, valueIn(await version, "Version"));
     const modules = modulesIn((await self).text);
+    const ofModules = modules.flatMap(({ stBModName }) => own[stBModName] || []);
+    for (const path of ofModules) askOnce(locale, path);
+    writeInPage("asksFirst", [listsPath, titlePath, ...ofModules].join(" "));
     if (modules.length === 0) return;
-    for (const { stBModName } of modules) if (own[stBModName]) askIn(locale, own[stBModName]);
     // the line is idle when they have come, and the people of a large company, too
     const onload = () => lists.then(preloadRequests);
     preload({ rel: "preload", as: "script", href: gatheredModules(modules, locale), onload });

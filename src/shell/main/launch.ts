@@ -11,6 +11,7 @@ import { loadPack, loadTexts } from "../../app/page.ts";
 import { writeInPage } from "../../app/page-store.ts";
 import { persist, persistLoading } from "../../app/persist.ts";
 import { phone } from "../../app/phone.ts";
+import { dropEarly } from "../../app/reply.ts";
 import { leaveBy, screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
@@ -139,9 +140,12 @@ export async function launch(): Promise<void> {
   await loadModules(() => publishNames(controllers));
   const rows = rowsOfModules();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
+  dropEarly();
   controllers.register();
   app.iMain.fillRows(rows);
   const begun = new InputKeeper(app, await kept);
+  // most people tap them first: they come while the list is being drawn
+  app.askForRequests();
   viewport.show(app.iMain);
   await isSeen();
   void whenShown(app, controllers, begun);
@@ -163,6 +167,8 @@ function atRest(): Promise<void> {
 }
 
 async function whenShown(app: MainApp, controllers: Controllers, begun: InputKeeper): Promise<void> {
+  // whoever taps first waits the least
+  const requests = app.AdvanceLoadWorkFlowPnl();
   begun.keepLooking();
   controllers.todo.UpdateMainPanelTodoCount();
   void phone()?.writeLocal("qx_islogin", "true");
@@ -171,15 +177,14 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: InputKee
   pushes.last = models().GetAppMgr().GetLastEvent() || "0";
   pushes.StartLpWaitMsg();
   renewAfterAbsence(() => pushes.ReStartLpWaitMsg());
-  void beginAnewInNewZone(() => app.comesBack);
   const views = new CTaskQueue();
   for (const task of GetViewportReadyCb()) views.AppendTask(task as never);
   const report = (error: unknown) => showException(failed, error);
-  // whoever taps first waits the least: the lists of requests come before messages and the views of modules
-  const requests = app.AdvanceLoadWorkFlowPnl();
   // whoever was typing something waits for it
   const calm = begun.returns ? requests : requests.then(atRest);
   void calm.then(() => persistLoading(app.AdvanceLoadMsgPnl));
+  // browsers take long to tell the zone first
+  void calm.then(() => beginAnewInNewZone(() => app.comesBack));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);
   const shared = turn.then(loadViews).catch(() => {});

@@ -1,6 +1,5 @@
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
-import { pause } from "../../core/pause.ts";
 import { once } from "../../core/shared-work.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import type { Messages } from "../../messaging/start.ts";
@@ -23,7 +22,7 @@ export class MainApp {
   iMsgPnl: IMsgIFramePanel | null = null;
   private readonly workflow: CContainerStatus;
   /** They come before their panel. */
-  private requests: RequestLists | null = null;
+  private readonly requests = new RequestLists();
   private readonly controllers: Controllers;
 
   constructor(controllers: Controllers) {
@@ -85,8 +84,14 @@ export class MainApp {
 
   // ---- requests and approvals ----
 
+  /** Their panel shows them as they come; lists that fail say so. */
+  askForRequests(): void {
+    void this.requests.reload({ bShowLoadMask: false });
+  }
+
   ActiveWorkFlowPnl(): void {
-    this.workflow.open(() => this.pnlWorkFlow!.open());
+    this.requests.visit();
+    this.workflow.open(() => this.pnlWorkFlow!.opened.comeBack());
   }
 
   /** The panel may still be on its way. From a to-do back leads there again, from a notification to the panel's lists. */
@@ -101,14 +106,8 @@ export class MainApp {
 
   async AdvanceLoadWorkFlowPnl(): Promise<void> {
     try {
-      // the lists are asked for before the many files of their panel; those that fail say so, and it opens all the same
-      const lists = new RequestLists();
-      this.requests = lists;
-      const loaded = lists.reload({ bShowLoadMask: false });
-      await pause(0);
       const { CWorkFlowPanel } = await import("../../workflow/panel/workflow-panel.ts");
-      await loaded;
-      this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow, lists);
+      this.pnlWorkFlow = new CWorkFlowPanel(this.controllers.workflow, this.requests);
       this.workflow.arrive();
     } catch (error) {
       this.workflow.fail(error, () => void this.AdvanceLoadWorkFlowPnl());
@@ -121,7 +120,7 @@ export class MainApp {
   }
   /** News of requests may have been lost: their lists are read anew, and what a notification has told still holds. */
   renewRequests(): void {
-    this.requests?.renew();
+    this.requests.renew();
   }
 
   GetMyRequestDisplayCount(count: number): string {

@@ -142,7 +142,7 @@ describe("logging out", () => {
   });
 });
 
-it("lists of requests that were on their way when the server pushed something know of it", async () => {
+it("lists of requests that are on their way are new enough for a tap, not for what the server pushes meanwhile", async () => {
   server = answerInProcess([workflowArea]);
   server.userId = employee;
   setModels(withWorkflowModels(new CModelMgr()));
@@ -154,13 +154,15 @@ it("lists of requests that were on their way when the server pushed something kn
   });
   const answer = vi.fn(() => arrival);
   server.holdBack = answer;
-  const loaded = app.AdvanceLoadWorkFlowPnl();
+  app.askForRequests();
   await vi.waitFor(() => expect(answer).toHaveBeenCalledTimes(2));
   const book = requestsOf(server.company);
   const { id } = book.seed({ scheme: book.schemes[0]!, applicant: employee, state: State.submitted, days: 0 });
+  app.ActiveWorkFlowPnl();
+  await app.AdvanceLoadWorkFlowPnl();
+  expect(answer).toHaveBeenCalledTimes(2);
   app.UpdateWorkFlow();
   arrive();
-  await loaded;
   await vi.waitFor(() => expect(app.pnlWorkFlow!.lists.requests.rows[0]!.IdDisplayValue).toBe(id));
 });
 

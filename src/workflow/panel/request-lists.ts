@@ -95,6 +95,10 @@ export class RequestLists {
   async refresh(): Promise<void> {
     await Promise.all(this.both.map((list) => list.refresh()));
   }
+  /** Somebody comes to them, and others may have decided meanwhile. What is still on its way is new enough. */
+  visit(): void {
+    for (const list of this.both) if (list.ready || list.failed) list.renew();
+  }
   /** Something has changed on the server: who reads further down keeps rows and place. */
   renew(): void {
     for (const list of this.both) list.renew();

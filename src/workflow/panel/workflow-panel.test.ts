@@ -422,11 +422,11 @@ describe("the lists", () => {
   it("tell whoever comes back to them what others have decided, and lose what is no more", async () => {
     const acting = { user: server.company.people.get(employee)!, push: () => {} };
     const [listed, open] = [book().create(acting, office).id, book().create(acting, office).id];
-    panel.open();
+    panel.lists.visit();
     await vi.waitFor(() => expect(rowOf(listed)).toBeDefined());
     const waiting = own().find(({ state }) => state === State.submitted)!;
     waiting.state = State.approved;
-    panel.open();
+    panel.lists.visit();
     await vi.waitFor(() => expect(rowOf(waiting.id)?.State).toBe(State.approved));
     // the list doesn't begin anew under who has scrolled down
     panel.lists.requests.reachTop(false);

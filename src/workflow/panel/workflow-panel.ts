@@ -184,11 +184,6 @@ export class CWorkFlowPanel implements CardPanel {
 
   // ---- the lists ----
 
-  open(): void {
-    // what others have decided meanwhile
-    this.lists.renew();
-    this.opened.comeBack();
-  }
   GoBack(): void {
     this.opened.goBack();
   }
