@@ -13,9 +13,9 @@ const tooSoon = 450;
 const tooSoonInTitle = 350;
 /** Whoever still taps after this means it: back, and back again. */
 const longEnough = 1500;
-/** Two halves of a double tap lie about so far from each other at most. */
-const spread = 40;
-const around = [-spread / 2, 0, spread / 2];
+/** The second half of a double tap lies at most so far beside the first: as far as the shield reaches. */
+const reach = 20;
+const around = [-reach, 0, reach];
 
 const controls = "button, a, input, textarea, label, [role], .van-cell";
 function controlAt(x: number, y: number): Element | null {
@@ -39,7 +39,7 @@ function watch(event: MouseEvent): void {
   // keys and scripts have no finger
   if (!isTrusted || detail === 0) return;
   const isLast = taps.wish();
-  const isNear = Math.hypot(x - seen.x, y - seen.y) < spread;
+  const isNear = Math.max(Math.abs(x - seen.x), Math.abs(y - seen.y)) <= reach;
   // a finger that goes on tapping has seen nothing new
   if (target === shield || (at < end && isNear && !seen.controls.has(controlAt(x, y)))) {
     event.preventDefault();
