@@ -72,16 +72,7 @@ it.each([
   expect([count!(), await page.locator(".message-box, .message.failed").count()]).toEqual([before + 1, 0]);
 });
 
-it.each([
-  ["remove", 0],
-  ["comment", 500],
-])("%s, and log out at once: it arrives, or its author learns that it hasn't", async (name, status) => {
-  const { path, begin, tap, count } = actions[name]!;
-  const page = await phones.open("employee");
-  await begin(page);
-  const before = count!();
-  phones.server.faults.add({ path, delay: 2000, status });
-  await Promise.all([page.waitForRequest((request) => request.url().includes(path)), tap(page)]);
+async function logOut(page: Page): Promise<void> {
   const exit = page.getByLabel("Logout").first();
   while (!(await exit.isVisible())) {
     await page.goBack();
@@ -90,6 +81,30 @@ it.each([
   // the mask of what is being done may lie over it by now
   await exit.dispatchEvent("click");
   await page.click(".message-box button.main");
+}
+
+it.each([
+  ["remove", 0],
+  ["comment", 500],
+  // the request is read before it is sent
+  ["submit", 0, "/KVB/GEN/WFE/Get"],
+])("%s, and log out at once: it arrives, or its author learns that it hasn't", async (name, status, first = "") => {
+  const { path, begin, tap, count } = actions[name]!;
+  const page = await phones.open("employee");
+  await begin(page);
+  const before = count!();
+  const late = first || path;
+  phones.server.faults.add({ path: late, delay: 2000, status });
+  await Promise.all([page.waitForRequest((request) => request.url().includes(late)), tap(page)]);
+  await logOut(page);
   await page.waitForSelector(status ? ".message-box >> text=Network failure" : "#idLoginUserName");
   expect(count!()).toBe(before + Number(!status));
+});
+
+it("a list that never comes keeps nobody from logging out", async () => {
+  const page = await phones.open("employee");
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/RetriveList", never: true, times: 9 });
+  await Promise.all([page.waitForRequest(/WFE\/RetriveList/), page.click("#idListRequestAndApproval")]);
+  await logOut(page);
+  await page.waitForSelector("#idLoginUserName", { timeout: 20_000 });
 });
