@@ -45,8 +45,8 @@ export async function tapInVain(
 ): Promise<void> {
   // that clock begins at 0: what guards the last tap would go on for ever
   const now = await page.evaluate(() => performance.now());
-  await page.waitForFunction((last) => performance.now() > last + 500, now);
   await page.clock.install();
+  await page.clock.fastForward(now + 500);
   await Promise.all([page.waitForRequest((request) => request.url().includes(path)), tap()]);
   if (count) await expect.poll(count).toBe(1);
   const told = page.locator(".message-box, .message.failed");
