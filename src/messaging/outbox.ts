@@ -112,9 +112,11 @@ export class Outbox {
         const leaving = { stTo, stToken: makeToken(), name: file.name };
         state.leaving = { ...leaving, stBody: "", stKnown: "" };
         void keepFile(leaving, file);
-        const isSent = await this.sendFile(leaving, file);
-        state.leaving = null;
-        return isSent;
+        try {
+          return await this.sendFile(leaving, file);
+        } finally {
+          state.leaving = null;
+        }
       },
     });
   }

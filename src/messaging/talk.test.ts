@@ -5,6 +5,7 @@ import { type Models, models, setModels } from "../app/models.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
+import { setTransport } from "../net/transport.ts";
 import { CInstantMessageMgr } from "./message-mgr.ts";
 import { durationOf, kindOf } from "./message-text.ts";
 import { Talk } from "./talk.ts";
@@ -99,6 +100,12 @@ it("what can't be measured is not sent", async () => {
   seconds = null;
   await talk.outbox.StartRecording(talk.conJId);
   expect(server.asked).not.toContain(upload);
+});
+
+it("an answer that can't be read keeps nobody from writing on", async () => {
+  setTransport(async () => ({ status: 200, header: () => null, text: '{ "success": true }' }));
+  await expect(talk.outbox.uploadFrom(talk.conJId).upload(new File(["x"], "a.png"))).rejects.toThrow();
+  expect(talk.outbox.state.leaving).toBeNull();
 });
 
 it("an encrypted line is told of once a conversation", async () => {
