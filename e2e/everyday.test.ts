@@ -173,3 +173,19 @@ it("a line stays where it is touched when its first choice brings the next line"
   await page.waitForTimeout(100);
   expect(await place()).toBe(before);
 });
+
+it("a field whose choices nobody waited for any more opens at the next tap", async () => {
+  const page = await phones.open("employee");
+  await begin(page, "员工还款");
+  const sendRequests = await holdBack(page, "**/WFE/RetriveList?*");
+  const loan = `${field("Details_Grid_Loan Proc")} >> nth=0`;
+  const mask = (state: "attached" | "detached") => page.waitForSelector(".loading-w.shown", { state });
+  await page.click(loan);
+  await mask("attached");
+  await page.goBack();
+  await mask("detached");
+  await page.click(loan);
+  await mask("attached");
+  sendRequests();
+  await page.waitForSelector(".choice-sheet");
+});

@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
-import { createApp, h, nextTick } from "vue";
+import { createApp, h } from "vue";
 import { startPractice, tree } from "../../../server/try-forms.ts";
 import { models } from "../../app/models.ts";
+import { pause } from "../../core/pause.ts";
 import FieldControl from "./FieldControl.vue";
 import type { Field, Kind } from "./field.ts";
 import { asFormField } from "./form-field.ts";
@@ -25,9 +26,7 @@ function show(kind: Kind<Field<never>>, stored = "Field:STRING=", refused = fals
 }
 const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
 const findAll = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
-const settled = async () => {
-  for (let count = 0; count < 3; count += 1) await nextTick();
-};
+const settled = () => pause(0);
 
 function typeInto(box: HTMLInputElement, text: string): void {
   box.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));

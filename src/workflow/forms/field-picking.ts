@@ -1,7 +1,8 @@
 /** A field whose value is picked: from a sheet of choices, with the wheels of a date, or among the company's records. */
 import { computed, ref, shallowRef, watch } from "vue";
 import { lpk } from "../../app/lpk.ts";
-import { answerTap } from "../../ui/late-view.ts";
+import { Wishes } from "../../core/wishes.ts";
+import { openLate } from "../../ui/late-view.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { companyPicker } from "./company-pickers.ts";
 import type { Field, Picker, PrecursorQuery } from "./field.ts";
@@ -18,6 +19,7 @@ export function usePicking(field: Field, visit: FieldVisit) {
   const picker = "loadMore" in field ? (field as unknown as Picker<PrecursorQuery>) : null;
   const sheet = ref<"choices" | "date" | null>(null);
   const page = shallowRef<MultiContentSelectField | null>(null);
+  const openings = new Wishes();
 
   const choices = computed(() => {
     const none = own.none === undefined ? [] : [{ value: own.none, text: lpk("<None>") }];
@@ -25,20 +27,23 @@ export function usePicking(field: Field, visit: FieldVisit) {
     return [...none, ...field.choices, ...rest].map((one) => ({ ...one, current: one.value === field.value }));
   });
 
-  /** A second tap finds it open already. */
+  async function load() {
+    if (isDate) await loadDateSheet();
+    if (picker && field.choices.length === 0) await picker.loadMore();
+  }
+
+  /** A second tap finds it open already; who has gone back meanwhile waits anew. */
   async function open() {
-    if (field.readOnly || visit.isEntered) return;
+    if (field.readOnly || sheet.value || page.value?.state.isOpen) return;
     visit.enter();
     page.value = companyPicker(own, visit.change);
     page.value?.open();
     if (page.value) return;
-    await answerTap(async (isWanted) => {
-      if (isDate) await loadDateSheet();
-      if (picker && field.choices.length === 0) await picker.loadMore();
-      if (isWanted()) sheet.value = isDate ? "date" : "choices";
-    }).finally(() => {
-      if (sheet.value === null) visit.leave();
+    const isNewest = openings.wish();
+    await openLate(load(), () => {
+      sheet.value = isDate ? "date" : "choices";
     });
+    if (isNewest() && !sheet.value) visit.leave();
   }
   watch(
     () => page.value?.state.isOpen,
