@@ -96,12 +96,12 @@ function earlyOrAgain(early: Promise<Reply>, request: Request): Promise<Reply> {
   });
 }
 
-/** Questions are posted, too: their names tell. */
-const question = /\/(Get|Query|\w*Retrive)\w*(\?|$)/;
+/** Lists are posted for, too. One record isn't meant: it is often read to be written. */
+const list = /\/(Query|\w*Retrive)\w*(\?|$)/;
 
 /** What a request waits for belongs to it; reading loses nothing when the page ends. */
 export const partOf = <T>({ method, url, isWaiting }: Request, step: Promise<T>): Promise<T> =>
-  method === "GET" || isWaiting || question.test(url) ? step : underWay.add(step);
+  method === "GET" || isWaiting || list.test(url) ? step : underWay.add(step);
 
 /** Sends without asking whose session it is. */
 export const sendAtOnce: Transport = (request) => partOf(request, transport(request));

@@ -6,7 +6,6 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { unanswered } from "../../app/reply.ts";
-import { underWay } from "../../app/under-way.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
 import { Wishes } from "../../core/wishes.ts";
 import type { AttPanel } from "../../discussion/attachment-panel.ts";
@@ -65,8 +64,6 @@ export class OpenRequest {
   mayBeThere = false;
   /** Which one is on its way. */
   action: Action | null = null;
-  /** Says that it is over. */
-  private rest = () => {};
   /** What is asked of its type: it may still agree to what the user no longer wants. */
   readonly questions = new Wishes();
 
@@ -145,26 +142,14 @@ export class OpenRequest {
   async run(action: Action): Promise<boolean> {
     this.questions.goneOn();
     this.failure = "";
-    this.work(true);
+    this.state.busy = true;
     this.action = action;
     try {
       return await action(this);
     } finally {
       this.action = null;
-      this.work(false);
+      this.state.busy = false;
     }
-  }
-
-  /** Whoever ends the page waits for it, also between two questions to the server. */
-  private work(isBusy: boolean): void {
-    this.state.busy = isBusy;
-    this.rest();
-    if (isBusy)
-      underWay.add(
-        new Promise<void>((end) => {
-          this.rest = end;
-        }),
-      );
   }
 
   /** Who has left learns at the action's end which request it was. */
@@ -202,12 +187,12 @@ export class OpenRequest {
       const end = (mayGoOn: boolean) => {
         if (!isOpen()) return;
         this.questions.goneOn();
-        this.work(true);
+        this.state.busy = true;
         goOn(mayGoOn);
       };
       const ask = async () => {
         if ((await hook.call(this.panel, () => end(true))) === false) end(false);
-        else if (isOpen()) this.work(false);
+        else if (isOpen()) this.state.busy = false;
       };
       ask().catch((error) => {
         end(false);
