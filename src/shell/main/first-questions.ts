@@ -40,7 +40,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
   settings.then(async (reply) => {
     if (reply.status !== 200) return;
     const locale = (valueIn(reply, "Locale") ?? "chs") || nearestLocale("");
-    const lists = askOnce(locale, listsPath);
+    askOnce(locale, listsPath);
     askOnce(locale, titlePath);
     askFile(`/lpk/${locale}/main.json`, valueIn(await version, "Version"));
     const modules = modulesIn((await self).text);
@@ -48,8 +48,8 @@ if (localStorage.getItem("bIsNative") !== "true") {
     for (const path of ofModules) askOnce(locale, path);
     writeInPage("asksFirst", [listsPath, titlePath, ...ofModules].join(" "));
     if (modules.length === 0) return;
-    // the line is idle when they have come, and the people of a large company, too
-    const onload = () => lists.then(preloadRequests);
-    preload({ rel: "preload", as: "script", href: gatheredModules(modules, locale), onload });
+    // until then the line is for the page's own script
+    await Promise.all(Object.values(asked));
+    preload({ rel: "preload", as: "script", href: gatheredModules(modules, locale), onload: preloadRequests });
   });
 }
