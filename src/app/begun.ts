@@ -35,7 +35,9 @@ export function begunInput(): Record<string, object> {
 
 // ---- from page to page: the tab has it at once; a phone ends its app, and the tab with it, so a note has it, too ----
 
-const keyOf = (user: number): string => `input ${user} ${place.serverBase || (globalThis.location?.origin ?? "")}`;
+/** What somebody leaves here is theirs at this host alone. */
+export const ownerOf = (user: number): string => `${user} ${place.serverBase || (globalThis.location?.origin ?? "")}`;
+const keyOf = (user: number): string => `input ${ownerOf(user)}`;
 
 /** What has been given to the store that lasts longest; null when nobody knows whether it has that. */
 let stored: string | null = "";

@@ -1,11 +1,17 @@
-/** Files on their way outlive the page, by the tokens that they are sent with. What can't be kept stops nobody. */
-import { once } from "../core/shared-work.ts";
+/**
+ * Files on their way outlive the page: in the browser's database, by their owners and the tokens that they are sent with.
+ * What can't be kept stops nobody, and a database that never answers holds up nobody.
+ */
+import { pause } from "../core/pause.ts";
+import { begunInput, ownerOf } from "./begun.ts";
+import { models } from "./models.ts";
 import { phone } from "./phone.ts";
 
 const table = "files";
 const aDay = 86_400_000;
-/** Tokens begin with their time. */
-const old = (): IDBKeyRange => IDBKeyRange.upperBound((Date.now() - aDay).toString(36));
+const longest = 10_000;
+/** For who waits to leave. */
+const longestRemoval = 2000;
 
 const answerTo = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((resolve, reject) => {
@@ -13,16 +19,26 @@ const answerTo = <T>(request: IDBRequest<T>): Promise<T> =>
     request.onerror = () => reject(request.error);
   });
 
-const opened = once(async () => {
+function open(): Promise<IDBDatabase> {
   const request = indexedDB.open("on their way", 1);
   request.onupgradeneeded = () => request.result.createObjectStore(table);
   return answerTo(request);
-});
+}
+
+/** It stays open: a page that is being closed has time for one step, and not to open it. */
+let database: Promise<IDBDatabase> | null = null;
 
 async function ask<T>(step: (files: IDBObjectStore) => IDBRequest<T>): Promise<T | null> {
+  const answer = async () => {
+    database ??= open();
+    return answerTo(step((await database).transaction(table, "readwrite").objectStore(table)));
+  };
+  const tooLate = pause(longest).then(() => Promise.reject(new Error("The database doesn't answer")));
   try {
-    return await answerTo(step((await opened()).transaction(table, "readwrite").objectStore(table)));
+    return await Promise.race([answer(), tooLate]);
   } catch {
+    // phones close it when they need the room
+    database = null;
     return null;
   }
 }
@@ -35,20 +51,40 @@ export interface KeptFile {
   path?: string;
 }
 
-export async function keepFile({ stToken }: KeptFile, file: File): Promise<void> {
-  await ask((files) => files.put(file, stToken));
-  // of tabs that nobody came back to
-  await ask((files) => files.delete(old()));
+type Key = [owner: string, stToken: string];
+const keyOf = ({ stToken }: KeptFile): Key => [ownerOf(models().GetAppMgr().GetLoginUserId()), stToken];
+
+/** Of tabs that nobody came back to. */
+async function removeOld(): Promise<void> {
+  // tokens begin with their time
+  const newest = (Date.now() - aDay).toString(36);
+  const keys = (await ask((files) => files.getAllKeys())) as Key[] | null;
+  for (const key of keys ?? []) if (key[1] < newest) void ask((files) => files.delete(key));
+}
+
+export async function keepFile(kept: KeptFile, file: File): Promise<void> {
+  await ask((files) => files.put(file, keyOf(kept)));
+  await removeOld();
 }
 
 /** null when it is there no more. */
-export async function readKept({ stToken, name, path }: KeptFile): Promise<File | null> {
-  if (path === undefined) return (await ask<File>((files) => files.get(stToken))) ?? null;
+export async function readKept(kept: KeptFile): Promise<File | null> {
+  const { name, path } = kept;
+  if (path === undefined) return (await ask<File>((files) => files.get(keyOf(kept)))) ?? null;
   const sound = await phone()?.readClip?.(path);
   return sound ? new File([sound], name, { type: "audio/mpeg" }) : null;
 }
 
-export async function removeKept({ stToken, path }: KeptFile): Promise<void> {
-  if (path === undefined) await ask((files) => files.delete(stToken));
-  else await phone()?.deleteClip?.(path);
+export async function removeKept(kept: KeptFile): Promise<void> {
+  if (kept.path === undefined) await ask((files) => files.delete(keyOf(kept)));
+  else await phone()?.deleteClip?.(kept.path);
+}
+
+/** All that somebody has left here, in whichever tab: they log out. It is done soon, or given up. */
+export async function removeKeptFiles(user: number): Promise<void> {
+  const owner = ownerOf(user);
+  const { message } = begunInput() as { message?: { clips?: KeptFile[] } };
+  const recordings = (message?.clips ?? []).filter(({ path }) => path !== undefined);
+  const all = ask((files) => files.delete(IDBKeyRange.bound([owner], [owner, []])));
+  await Promise.race([Promise.allSettled([all, ...recordings.map(removeKept)]), pause(longestRemoval)]);
 }
