@@ -6,6 +6,7 @@ import { asScript, scriptOf } from "./scripts/as-script.ts";
 import { countedLoops } from "./scripts/counted-loops.ts";
 import { oneIconSheet } from "./scripts/icon-sheet.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
+import { lateParts, withOwnFile } from "./scripts/late-parts.ts";
 import { showOpening } from "./scripts/opening.ts";
 import { fetchRequests, requestsMark, twoParts } from "./scripts/requests-together.ts";
 
@@ -71,6 +72,7 @@ export default defineConfig(({ mode }) => ({
   publicDir: resolve("public"),
   base: "./",
   plugins: [
+    lateParts,
     vue(),
     asScript,
     countedLoops,
@@ -89,6 +91,7 @@ export default defineConfig(({ mode }) => ({
     emptyOutDir: false,
     assetsDir: "mobile/assets",
     target: "es2022",
+    modulePreload: withOwnFile,
     rolldownOptions: {
       input: `src/shell/${pages[mode] ?? pages.main}`,
       output: mode === "main" ? { codeSplitting: { groups: twoParts() } } : {},

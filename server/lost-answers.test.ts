@@ -1,10 +1,10 @@
 /** What people do with requests, while the connection and the server fail in every way: nothing is done twice or lost. */
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
 import { place } from "../src/app/address.ts";
+import { patience } from "../src/app/line.ts";
 import { unanswered } from "../src/app/reply.ts";
 import { CConfig } from "../src/core/config.ts";
 import { exchange, sendWhenFree } from "../src/net/exchange.ts";
-import { patience } from "../src/net/patience.ts";
 import { noAnswer } from "../src/net/transport.ts";
 import type { Person } from "./company.ts";
 import type { Fault } from "./faults.ts";

@@ -17,7 +17,7 @@ it("cookies are found by their whole name and stay as they were written", () => 
 it("a lost connection is no reason to speak another language", async () => {
   vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
   SetLocale("jp");
-  await expect(loadTexts("main")).rejects.toThrow("Failed to fetch");
+  await expect(loadTexts("main")).rejects.toThrow("Unable to load /lpk/jp/main.json");
   expect(GetLocale()).toBe("jp");
 });
 

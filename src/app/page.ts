@@ -3,8 +3,9 @@ import { CLangPack } from "../core/lang-pack.ts";
 import { nearestLocale } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
 import { place, versionedUrl } from "./address.ts";
+import { readFile } from "./line.ts";
 import { GetLocale, SetLocale } from "./locale.ts";
-import { isPage, type Reply, takeEarly } from "./reply.ts";
+import { isPage, type Reply } from "./reply.ts";
 
 export function cookieIn(cookies: string, name: string): string {
   if (name === "") return "";
@@ -52,19 +53,18 @@ const hasCome = ({ status, text }: Pick<Reply, "status" | "text">): boolean =>
   (status === 200 || status === 0) && text !== "" && !isPage(text);
 
 /** Rejects when there is none now: the cause is the status. */
-export async function textAt(address: string, signal?: AbortSignal): Promise<string> {
-  const answer = await fetch(address, { signal });
-  const [{ status }, text] = [answer, await answer.text()];
+export async function textAt(address: string): Promise<string> {
+  const { status, text } = await readFile(address);
   if (!hasCome({ status, text })) throw new Error(`Unable to load ${address}: ${status}`, { cause: status });
   return text;
 }
 
+/** Nothing is wrong with the line: the server doesn't have the file. */
+export const isMissing = (error: unknown): boolean => (error as Error).cause === 404;
+
 /** One of the client's data files. */
-export async function loadFile(path: string, version?: string | number): Promise<string> {
-  const address = versionedUrl(path, version);
-  const early = await takeEarly(address);
-  return early && hasCome(early) ? early.text : textAt(address);
-}
+export const loadFile = (path: string, version?: string | number): Promise<string> =>
+  textAt(versionedUrl(path, version));
 
 export async function loadPack(path: string, version?: string | number): Promise<CLangPack> {
   return new CLangPack(ParseJson(await loadFile(path, version)) as Record<string, unknown>);
@@ -74,8 +74,8 @@ export async function loadPack(path: string, version?: string | number): Promise
 export async function inNearest<T>(load: (locale: string) => Promise<T>): Promise<T> {
   const [locale, nearest] = [GetLocale(), nearestLocale(GetLocale())];
   return load(locale).catch((error) => {
-    const isMissing = place.isNative || error.cause === 404;
-    if (nearest === locale || !isMissing) throw error;
+    const hasNone = place.isNative || isMissing(error);
+    if (nearest === locale || !hasNone) throw error;
     return load(nearest);
   });
 }

@@ -6,6 +6,10 @@ export interface Reply {
   text: string;
 }
 
+export const noReply: Reply = { status: 0, header: () => null, text: "" };
+/** The server took the request and then said nothing: whether it did what was asked is not known. */
+export const noAnswer: Reply = { ...noReply };
+
 /** The error id of a request whose outcome is not known: the server took it and said nothing. */
 export const unanswered = "err.network.no_answer";
 
@@ -33,6 +37,9 @@ export function takeEarly(url: string, locale?: string): Promise<Reply> | undefi
   delete globalThis.earlyAnswers![path];
   return early.reply;
 }
+
+/** Everybody waits for the main list. */
+export const isStarting = (): boolean => globalThis.earlyAnswers !== undefined;
 
 /** The page has what it needed. What nobody has taken would be old by the time that somebody asks. */
 export function dropEarly(): void {

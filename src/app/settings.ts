@@ -1,6 +1,6 @@
 import { each, once } from "../core/shared-work.ts";
 import { fileUrl, mediaUrl, place } from "./address.ts";
-import { textAt } from "./page.ts";
+import { isMissing, textAt } from "./page.ts";
 
 /** What a company sets in settings.json beside the pages. */
 export interface Settings {
@@ -26,13 +26,8 @@ export const defaultSettings: Settings = {
 };
 
 const path = "/mobile/settings.json";
-const longest = 60_000;
 
-const load = each(
-  once,
-  async (address: string): Promise<Partial<Settings>> =>
-    JSON.parse(await textAt(address, AbortSignal.timeout(longest))),
-);
+const load = each(once, async (address: string): Promise<Partial<Settings>> => JSON.parse(await textAt(address)));
 
 /**
  * A company need not have any; that is never remembered, for a server that is being renewed has none, either. Rejects when
@@ -40,7 +35,7 @@ const load = each(
  */
 const read = (address: string): Promise<Partial<Settings>> =>
   load(address).catch((error) => {
-    if (error.cause === 404) return {};
+    if (isMissing(error)) return {};
     throw error;
   });
 

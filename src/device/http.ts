@@ -1,7 +1,7 @@
 /** Requests that the phone sends itself: no other origin stands in the way, and the session comes along. */
 import { CapacitorCookies, CapacitorHttp, type HttpOptions } from "@capacitor/core";
 import { place } from "../app/address.ts";
-import { patience } from "../net/patience.ts";
+import { patience } from "../app/line.ts";
 import { noAnswer, noReply, type Reply, type Request, type Transport } from "../net/transport.ts";
 import { inTime, toBase64 } from "./native.ts";
 
@@ -35,12 +35,12 @@ function unlessAborted(answer: Promise<Reply>, signal: AbortSignal): Promise<Rep
 }
 
 export const viaPhone: Transport = async (request) => {
-  const { method, url, headers, signal, isWaiting } = request;
+  const { method, url, headers, signal, isWaiting, longest = patience.milliseconds } = request;
   if (signal?.aborted) return noReply;
   // what HTTP cannot carry fails here, as in a browser
   void new Headers(headers);
   const { headers: ownHeaders, ...content } = await bodyOf(request);
-  const readTimeout = isWaiting ? patience.waiting : patience.milliseconds;
+  const readTimeout = isWaiting ? patience.waiting : longest;
   const started = Date.now();
   const answer = CapacitorHttp.request({
     url,

@@ -1,7 +1,8 @@
 /** One exchange with the server, from a config tree to a config tree, with the rules for every status. */
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
+import { insist } from "../app/line.ts";
 import { GetLocale } from "../app/locale.ts";
-import { unanswered } from "../app/reply.ts";
+import { isStarting, unanswered } from "../app/reply.ts";
 import { masked, screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
@@ -87,10 +88,14 @@ function leaveForLogin(): Promise<never> {
   return new Promise(() => {});
 }
 
+/** What is only read while everybody waits for it is asked for again soon. */
+const sendOnce = (request: Request): Promise<Reply> =>
+  request.method === "GET" && isStarting() ? insist((longest) => send({ ...request, longest })) : send(request);
+
 /** Asks again while the server is busy. */
 export async function sendWhenFree(request: Request): Promise<Reply> {
   for (let busy = 0; ; busy += 1) {
-    const reply = await send(request);
+    const reply = await sendOnce(request);
     if (reply.status !== 600 || busy === waits.length) return reply;
     await partOf(request, pause(waits[busy]!));
   }

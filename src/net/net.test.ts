@@ -2,6 +2,7 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { place } from "../app/address.ts";
+import { patience } from "../app/line.ts";
 import { type Phone, phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { companySettings } from "../app/settings.ts";
@@ -9,10 +10,9 @@ import { CConfig } from "../core/config.ts";
 import { CBaseModel } from "./base-model.ts";
 import { exchange } from "./exchange.ts";
 import { CLoginMgr, loginAgain } from "./login.ts";
-import { patience } from "./patience.ts";
 import { forgetLogin, readSavedLogin, savedSession } from "./saved-login.ts";
 import { renewSession, setRelogin } from "./session.ts";
-import { noReply, setTransport } from "./transport.ts";
+import { noAnswer, noReply, setTransport } from "./transport.ts";
 
 vi.mock("../app/settings.ts", async (original) => {
   const settings = await original<typeof import("../app/settings.ts")>();
@@ -343,11 +343,19 @@ describe("a server that says nothing, or is not ours", () => {
     for (const one of [parts, silent]) one.close();
   });
 
-  it("is asked again when the page's first question got no answer", async () => {
-    always = () => ({ body: "a:DWORD=1" });
-    globalThis.earlyAnswers = { [`${place.serverBase}/x`]: { reply: new Promise(() => {}) } };
-    expect((await ask({ method: "GET" })).bOk).toBe(true);
+  it("is soon asked again for what the start waits for, but never to do something twice", async () => {
+    const silences: unknown[] = [];
+    setTransport(async ({ longest }) => {
+      silences.push(longest);
+      return silences.length === 2 ? { ...noReply, status: 200 } : noAnswer;
+    });
+    globalThis.earlyAnswers = {};
+    const outcomes = [await ask({ method: "GET" }), await ask()];
     globalThis.earlyAnswers = undefined;
+    expect([outcomes.map(({ bOk }) => bOk), silences]).toEqual([
+      [true, false],
+      [...patience.short, undefined],
+    ]);
   });
 
   it("is a failure when a page comes in place of a config tree", async () => {

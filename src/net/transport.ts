@@ -1,10 +1,11 @@
 /** The one way to the server: method, address, headers and body in; status, headers and text out. */
 
-import { type Reply, takeEarly } from "../app/reply.ts";
+import { unlessLeaving } from "../app/leaving.ts";
+import { fetchText, patience, watchOver } from "../app/line.ts";
+import { noAnswer, noReply, type Reply, takeEarly } from "../app/reply.ts";
 import { underWay } from "../app/under-way.ts";
-import { patience, watchOver } from "./patience.ts";
 
-export type { Reply } from "../app/reply.ts";
+export { noAnswer, noReply, type Reply } from "../app/reply.ts";
 
 export interface Request {
   method: string;
@@ -16,47 +17,20 @@ export interface Request {
   keepalive?: boolean;
   /** The server answers when something happens, however long that takes. */
   isWaiting?: boolean;
+  /** How long the server may be silent; without it as long as anything may take. */
+  longest?: number;
 }
 
 /** Throws only when a request cannot be sent at all, such as with a header that HTTP cannot carry. */
 export type Transport = (request: Request) => Promise<Reply>;
 
-export const noReply: Reply = { status: 0, header: () => null, text: "" };
-/** The server took the request and then said nothing: whether it did what was asked is not known. */
-export const noAnswer: Reply = { ...noReply };
-
-async function textOf(answer: Response, watch: ReturnType<typeof watchOver>): Promise<string> {
-  if (!answer.body) return answer.text();
-  const [reader, decoder] = [answer.body.getReader(), new TextDecoder()];
-  let text = "";
-  for (;;) {
-    const { done, value } = await reader.read();
-    if (done) return text + decoder.decode();
-    watch.moves();
-    text += decoder.decode(value, { stream: true });
-  }
-}
-
-const viaFetch: Transport = async ({ url, isWaiting, signal, ...request }) => {
+const viaFetch: Transport = async ({ url, isWaiting, longest, signal, ...request }) => {
   const prepared = new globalThis.Request(new URL(url, globalThis.location?.href), {
     ...request,
     credentials: "include",
     cache: "no-store",
   });
-  const abort = new AbortController();
-  const breakOff = () => abort.abort();
-  const watch = watchOver(breakOff, isWaiting ? patience.waiting : patience.milliseconds);
-  signal?.addEventListener("abort", breakOff);
-  if (signal?.aborted) breakOff();
-  try {
-    const answer = await fetch(prepared, { signal: abort.signal });
-    return { status: answer.status, header: (name) => answer.headers.get(name), text: await textOf(answer, watch) };
-  } catch {
-    return watch.isOver ? noAnswer : noReply;
-  } finally {
-    watch.end();
-    signal?.removeEventListener("abort", breakOff);
-  }
+  return fetchText(prepared, { signal }, isWaiting ? patience.waiting : longest);
 };
 
 /** Files may take long on their way: only this kind of request tells whether they move. */
@@ -73,7 +47,7 @@ const viaXhr: Transport = ({ method, url, headers = {}, body }) =>
       watch.end();
       const { status, responseText: text } = request;
       const header = (name: string) => request.getResponseHeader(name);
-      resolve(status !== 0 ? { status, header, text } : watch.isOver ? noAnswer : noReply);
+      resolve(status !== 0 ? { status, header, text } : unlessLeaving(watch.isOver ? noAnswer : noReply));
     };
     request.send(body);
   });
@@ -87,14 +61,6 @@ let transport = viaBrowser;
 export const setTransport = (newTransport: Transport | null): void => {
   transport = newTransport ?? viaBrowser;
 };
-
-/** An early answer that doesn't come is asked for once more. */
-function earlyOrAgain(early: Promise<Reply>, request: Request): Promise<Reply> {
-  return new Promise((resolve, reject) => {
-    const watch = watchOver(() => transport(request).then(resolve, reject));
-    early.then(resolve, reject).finally(() => watch.end());
-  });
-}
 
 /** Lists are posted for, too. One record isn't meant: it is often read to be written. */
 const list = /\/(Query|\w*Retrive)\w*(\?|$)/;
@@ -116,7 +82,7 @@ export const setGuard = (newGuard: Guard): void => {
 
 export const send: Transport = async (request) => {
   const early = request.method === "GET" ? takeEarly(request.url, request.headers?.["X-Locale"]) : undefined;
-  if (early) return earlyOrAgain(early, request);
+  if (early) return early;
   const refusal = guard();
   return (refusal && (await refusal)) ?? sendAtOnce(request);
 };

@@ -1,30 +1,34 @@
 /** The scripts of modules' views. They come after all that they share: side by side, to run one after the other. */
+import { isMissing } from "../app/page.ts";
+import type { Tried } from "../app/persist.ts";
 import type { ModuleView } from "./module-view.ts";
 
 export const viewLoader = {
   /** Filled in by the shell. */
-  load: async (_address: string, _hasRun: () => boolean): Promise<void> => {},
+  load: async (_address: string): Promise<void> => {},
   /** By the addresses of their scripts. */
   views: new Map<string, Pick<ModuleView, "isDefined" | "fail">>(),
 };
 
-/** A script may get lost on its way: the next tap on the module asks for it again. `false` says that it has not come. */
-export async function loadView(address: string): Promise<boolean> {
+/** A script may get lost on its way: the next tap on the module asks for it again. */
+export async function loadView(address: string): Promise<Tried> {
   const view = viewLoader.views.get(address)!;
-  let hasCome = false;
+  const tried: Tried = { bOk: false };
   try {
-    await viewLoader.load(address, () => view.isDefined);
-    hasCome = true;
+    await viewLoader.load(address);
+    tried.bOk = true;
     if (!view.isDefined) throw new Error(`The view has not registered: ${address}`);
   } catch (error) {
+    tried.isFinal = isMissing(error);
     view.fail(error, () => void loadView(address));
   }
-  return hasCome;
+  return tried;
 }
 
-/** For who misses what views bring along, such as request types. `false`: some are still on their way. */
-export async function loadLostViews(): Promise<boolean> {
+/** For who misses what views bring along, such as request types. */
+export async function loadLostViews(): Promise<Tried> {
   const lost = [...viewLoader.views].filter(([, view]) => !view.isDefined);
-  const have = await Promise.all(lost.map(([address]) => loadView(address)));
-  return have.every(Boolean);
+  const tried = await Promise.all(lost.map(([address]) => loadView(address)));
+  const coming = tried.filter(({ bOk }) => !bOk);
+  return { bOk: coming.length === 0, isFinal: coming.every(({ isFinal }) => isFinal) };
 }

@@ -1,6 +1,6 @@
 /** Asks the place search that the settings name. It answers in the system in which the map is drawn. */
 import { serverUrl } from "../../app/address.ts";
-import { patience } from "../../net/patience.ts";
+import { patience } from "../../app/line.ts";
 import { send } from "../../net/transport.ts";
 import { convertPoint, type MapPoint } from "./map-point.ts";
 import type { MapSettings } from "./map-settings.ts";

@@ -103,13 +103,15 @@ it.each([
 });
 
 it("a script that two modules ask for runs once, and both hear of it", async () => {
+  vi.stubGlobal("fetch", async () => new Response("run()"));
   const told = vi.fn();
   const asked = [LoadJsAsync("/a.js", told), LoadJsAsync("/a.js", told)];
-  const scripts = document.querySelectorAll("script");
-  expect([scripts.length, told.mock.calls]).toEqual([1, []]);
-  scripts[0]!.dispatchEvent(new Event("load"));
+  await vi.waitFor(() => expect(document.scripts.length).toBe(1));
+  expect(told).not.toHaveBeenCalled();
+  document.scripts[0]!.dispatchEvent(new Event("load"));
   await Promise.all([...asked, LoadJsAsync("/a.js", told)]);
   expect(told.mock.calls).toEqual(Array(2).fill(["/a.js", true, ""]));
+  vi.unstubAllGlobals();
 });
 
 it("a file is there at once; one that cannot be had gives an error box and no text, whatever the server sent", () => {

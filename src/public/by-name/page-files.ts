@@ -2,6 +2,7 @@
 
 import { place, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
+import { loadScript } from "../../app/late-parts.ts";
 import { lpk } from "../../app/lpk.ts";
 import { CLangPack, type LangPackTable } from "../../core/lang-pack.ts";
 import { ParseJson } from "../../core/text.ts";
@@ -28,36 +29,17 @@ export function LoadFile(address: string, bNoVersion = false): string | undefine
 
 const isThere = (url: string): boolean => document.getElementById(url) !== null;
 
-/** Scripts on their way, each with whether it will run: who asks for one meanwhile waits for it, too. */
-const coming = new Map<string, Promise<boolean>>();
-const hasRun = (url: string): boolean => isThere(url) && !coming.has(url);
-
-function run(url: string): Promise<boolean> {
-  const script = Object.assign(document.createElement("script"), { id: url, src: url, async: false });
-  const outcome = new Promise<boolean>((resolve) => {
-    const end = (isGood: boolean) => {
-      coming.delete(url);
-      if (!isGood) script.remove();
-      resolve(isGood);
-    };
-    script.onload = () => end(true);
-    script.onerror = () => end(false);
-  });
-  coming.set(url, outcome);
-  document.head.append(script);
-  return outcome;
-}
-
 /** Runs a script of the server. Its text has no place in the page: the page's policy lets only files run. */
 export async function LoadJs(url: string, operation = "LoadJs"): Promise<void> {
-  if (hasRun(url) || (await (coming.get(url) ?? run(url)))) return;
-  const { status, statusText } = await fetch(url);
-  const address = `  url             = ${url}\n  response status = ${status} ${statusText}`;
-  throw new Error(`TOLM.IO.${operation} - failed retirve the url\n${address}`);
+  if (isThere(url)) return;
+  await loadScript(url).catch(({ cause, message }) => {
+    const address = `  url             = ${url}\n  response status = ${cause ?? message}`;
+    throw new Error(`TOLM.IO.${operation} - failed retirve the url\n${address}`);
+  });
 }
 
 export async function LoadJsAsync(url: string, fnDone?: (url: string, ok: boolean, error: unknown) => void) {
-  if (hasRun(url)) return;
+  if (isThere(url)) return;
   try {
     await LoadJs(url, "LoadJsAsync");
   } catch (error) {

@@ -17,14 +17,17 @@ beforeEach(() => {
   place.fendRoot = "";
   screens.showBox = (box) => boxes.push(box);
   screens.goTo = (address) => left.push(address);
+  vi.stubGlobal("fetch", async (address: string) => {
+    asked.push(address);
+    return new Response("text", { status: missing(address) ? 404 : 200 });
+  });
   vi.spyOn(document.head, "append").mockImplementation((...nodes) => {
-    const element = nodes[0] as HTMLScriptElement;
-    asked.push(element.id);
-    queueMicrotask(() => element.dispatchEvent(new Event(missing(element.id) ? "error" : "load")));
+    setTimeout(() => (nodes[0] as Element).dispatchEvent(new Event("load")), 10);
   });
 });
 afterEach(() => {
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
   setTransport(null);
 });
 

@@ -1,75 +1,33 @@
-/** Adds scripts and style sheets to the page, in the order of their list, each address once. */
+/** Loads lists of scripts and style sheets, in their order. */
 import { fileUrl, place, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
+import { asked, loadScript, loadStyle } from "../../app/late-parts.ts";
 import { lpk } from "../../app/lpk.ts";
 import { pause } from "../../core/pause.ts";
-import { each, once } from "../../core/shared-work.ts";
 import { gathered } from "./gathered.ts";
-
-function addElement(
-  element: HTMLScriptElement | HTMLLinkElement,
-  address: string,
-  hasWorked = () => true,
-): Promise<void> {
-  return new Promise<void>((resolve, reject) => {
-    const fail = () => {
-      element.remove();
-      reject(new Error(`Unable to load ${address}`));
-    };
-    element.id = address;
-    element.onload = () => (hasWorked() ? resolve() : fail());
-    element.onerror = fail;
-    document.head.append(element);
-  });
-}
 
 /** What scripts have complained of while they ran, by their whole addresses. */
 const complaints = new Map<string, string>();
-globalThis.addEventListener?.("error", ({ filename, message }) => filename && complaints.set(filename, message), true);
+/** Firefox names the place where an error was made, however late it is thrown: only the script that runs tells whose it is. */
+export const runningScript = (): string => (document.currentScript as HTMLScriptElement | null)?.src ?? "";
+globalThis.addEventListener?.("error", ({ message }) => complaints.set(runningScript(), message), true);
 export const complaintAbout = (address: string): string | undefined =>
   complaints.get(new URL(address, location.href).href);
 
-/** `hasRun` tells of the script's work: what has done nothing and complained of nothing was an empty answer. */
-export const loadScript = each(once, (address: string, hasRun: () => boolean = () => true) => {
-  const script = Object.assign(document.createElement("script"), { src: address, async: false });
-  return addElement(script, address, () => hasRun() || complaintAbout(address) !== undefined);
-});
-
-/** Nothing is wrong with the line: the server doesn't have it. */
-export const isMissing = (address: string): Promise<boolean> =>
-  fetch(address).then(
-    ({ status }) => status === 404,
-    () => false,
-  );
-
 /** For what nobody can do without: after a moment the line may be there again. */
-export async function loadSurely(...script: Parameters<typeof loadScript>): Promise<void> {
+export async function surely<T>(load: () => Promise<T>): Promise<T> {
   // what the phone lacks is not on its way
   for (const wait of place.isNative ? [] : [1000, 2000]) {
     try {
-      return await loadScript(...script);
+      return await load();
     } catch {
       await pause(wait);
     }
   }
-  await loadScript(...script);
+  return load();
 }
-
-const loadStyle = each(once, (address: string) =>
-  addElement(Object.assign(document.createElement("link"), { rel: "stylesheet", href: address }), address),
-);
 
 const chunkSize = 10;
-
-const batches: Promise<unknown>[] = [];
-
-/** Waits for all lists that were asked for, also by the scripts in them. */
-export async function batchesHaveRun(): Promise<void> {
-  for (let done = 0; done < batches.length; ) {
-    done = batches.length;
-    await Promise.all(batches);
-  }
-}
 
 /** In a browser many files come in one answer, or in chunks when that fails. Gives the lists that could not be loaded. */
 async function loadInOrder(
@@ -98,7 +56,7 @@ async function loadInOrder(
 
 const loadAll: typeof loadInOrder = (...given) => {
   const loading = loadInOrder(...given);
-  batches.push(loading);
+  asked.set(loading, loading);
   return loading;
 };
 

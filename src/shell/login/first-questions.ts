@@ -1,5 +1,6 @@
 /** Stands in the login page itself. */
-import { ask, askFile, valueIn } from "../boot/first-lines.ts";
+import { readFile } from "../../app/line.ts";
+import { ask, valueIn } from "../boot/first-lines.ts";
 
 if (localStorage.getItem("bIsNative") !== "true") {
   const version = ask("/KVB/CLI/GetAppVersion");
@@ -7,6 +8,6 @@ if (localStorage.getItem("bIsNative") !== "true") {
   ask("/KVB/CLI/AutoPickLanguage").then(async (reply) => {
     const locale = (reply.status === 200 && reply.header("X-Locale")) || "chs";
     ask("/KVB/CLI/GetTitle", locale);
-    askFile(`/lpk/${locale}/login.json`, valueIn(await version, "Version"));
+    readFile(`/lpk/${locale}/login.json?ver=${valueIn(await version, "Version")}`);
   });
 }

@@ -1,8 +1,10 @@
 /** Stands in the main page itself. */
+
+import { readFile } from "../../app/line.ts";
 import { writeInPage } from "../../app/page-store.ts";
 import type { Reply } from "../../app/reply.ts";
 import { nearestLocale } from "../../core/languages.ts";
-import { ask, askFile, valueIn } from "../boot/first-lines.ts";
+import { ask, valueIn } from "../boot/first-lines.ts";
 import { gatheredModules } from "../boot/gathered.ts";
 
 /** Both are put in by the build. */
@@ -12,10 +14,14 @@ declare const REQUESTS_SCRIPT: string;
 const own = OWN_MODULES;
 globalThis.ownModules = own;
 
-const preload = (link: Partial<HTMLLinkElement>) =>
-  document.head.append(Object.assign(document.createElement("link"), link));
 /** What the first tap most likely needs. */
-const preloadRequests = () => preload({ rel: "modulepreload", crossOrigin: "", href: REQUESTS_SCRIPT });
+async function askForRequests(): Promise<void> {
+  const { href } = new URL(REQUESTS_SCRIPT, location.href);
+  const { status } = await readFile(href);
+  const link = Object.assign(document.createElement("link"), { rel: "modulepreload", crossOrigin: "", href });
+  // browsers would remember one that got lost
+  if (status === 200) document.head.append(link);
+}
 
 const [listsPath, titlePath] = ["/KVB/LCore/BatchRetriveList", "/KVB/CLI/GetTitle"] as const;
 const asked: Record<string, Promise<Reply>> = {};
@@ -42,7 +48,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
     const locale = (valueIn(reply, "Locale") ?? "chs") || nearestLocale("");
     askOnce(locale, listsPath);
     askOnce(locale, titlePath);
-    askFile(`/lpk/${locale}/main.json`, valueIn(await version, "Version"));
+    readFile(`/lpk/${locale}/main.json?ver=${valueIn(await version, "Version")}`);
     const modules = modulesIn((await self).text);
     const ofModules = modules.flatMap(({ stBModName }) => own[stBModName] || []);
     for (const path of ofModules) askOnce(locale, path);
@@ -50,6 +56,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
     if (modules.length === 0) return;
     // until then the line is for the page's own script
     await Promise.all(Object.values(asked));
-    preload({ rel: "preload", as: "script", href: gatheredModules(modules, locale), onload: preloadRequests });
+    await readFile(gatheredModules(modules, locale));
+    await askForRequests();
   });
 }

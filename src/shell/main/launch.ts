@@ -3,6 +3,7 @@ import { place } from "../../app/address.ts";
 import { keptInput } from "../../app/begun.ts";
 import { type Failure, showException, showFailure } from "../../app/boxes.ts";
 import { GetViewportReadyCb, RegistMainNavListClickCb, SetTitle, SetUseTheme } from "../../app/context.ts";
+import { scriptsHaveRun } from "../../app/late-parts.ts";
 import { GetLocale, pageLanguage, SetLocale } from "../../app/locale.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
@@ -22,7 +23,6 @@ import { layers } from "../../ui/layers.ts";
 import { goBack, pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { withWorkflowModels } from "../../workflow/model/workflow-models.ts";
-import { batchesHaveRun } from "../boot/loaders.ts";
 import { startPhone } from "../boot/phone.ts";
 import { probeVersion } from "../boot/version.ts";
 import { beginAnewInNewZone, renewAfterAbsence } from "./absence.ts";
@@ -188,11 +188,11 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: InputKee
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);
   const shared = turn.then(loadViews).catch(() => {});
-  controllers.workflow.loadLostTypes = loadLostViews;
+  controllers.workflow.loadLostTypes = async () => (await loadLostViews()).bOk;
   // tasks of others ask for scripts with types in them, and go on at once
-  controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report)).then(batchesHaveRun);
+  controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report)).then(scriptsHaveRun);
   // they show news
-  void controllers.workflow.typesLoaded.then(() => persist(async () => ({ bOk: await loadLostViews() })));
+  void controllers.workflow.typesLoaded.then(() => persist(loadLostViews));
   void controllers.workflow.typesLoaded.then(() => persistLoading(() => publishNames(controllers)));
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));

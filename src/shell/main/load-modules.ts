@@ -5,10 +5,11 @@
 import { place, versionedUrl } from "../../app/address.ts";
 import { chosen, GlobalErrorHandler, pageErrors } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
+import { asked, loadScript, scriptsHaveRun } from "../../app/late-parts.ts";
 import { GetLocale } from "../../app/locale.ts";
 import { lpk, mainPack } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { inNearest, loadPack } from "../../app/page.ts";
+import { inNearest, isMissing, loadPack, textAt } from "../../app/page.ts";
 import { phone } from "../../app/phone.ts";
 import { leaveBy } from "../../app/screens.ts";
 import { startUpQueue } from "../../app/start-up.ts";
@@ -18,7 +19,7 @@ import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { loadLostViews, viewLoader } from "../../public/view-loader.ts";
 import { gatheredModules, handingOver } from "../boot/gathered.ts";
-import { batchesHaveRun, complaintAbout, isMissing, loadScript, loadSurely } from "../boot/loaders.ts";
+import { complaintAbout, runningScript, surely } from "../boot/loaders.ts";
 import { shareWithViews } from "./after-main-list.ts";
 
 declare global {
@@ -50,8 +51,7 @@ const addressOf = ({ stBModName, stVer }: BModInfo, file: string): string =>
   versionedUrl(`${moduleFolder(stBModName)}/${file}`, stVer);
 
 /** A script that fails while it loads is told once, when its module's turn comes; those of views are told at once. */
-const hasTurn = ({ filename }: ErrorEvent): boolean =>
-  /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(filename);
+const hasTurn = (): boolean => /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\/)/.test(runningScript());
 
 /** All texts and entries in one answer. If it fails, the single files will tell whose fault it is. */
 async function loadTogether(modules: readonly BModInfo[]): Promise<void> {
@@ -62,9 +62,8 @@ async function loadTogether(modules: readonly BModInfo[]): Promise<void> {
 /** What fails here is missed when its turn comes. */
 async function loadAlone(module: BModInfo): Promise<void> {
   // modules of others have no such script
-  const load = isKnown(module) ? loadSurely : loadScript;
-  const hasRun = () => parts.get(module.stBModName)?.run !== undefined;
-  if (!hasRun()) await load(addressOf(module, handingOver), hasRun).catch(() => {});
+  const load = () => loadScript(addressOf(module, handingOver));
+  if (!parts.get(module.stBModName)?.run) await (isKnown(module) ? surely(load) : load()).catch(() => {});
 }
 
 async function textsOf({ stBModName, stVer }: BModInfo): Promise<LangPackTable | undefined> {
@@ -100,27 +99,24 @@ const additions = (): unknown[][] => [
   startUpQueue().m_queTasks,
 ];
 
-/** The same script may stand there more than once. */
-const countScripts = (): number => new Set([...document.scripts].map(({ src }) => src)).size;
-
 /**
  * It brings its texts itself, and may ask for further scripts; the next module may rely on them. Most entries do so on the
  * next line, but the page's policy lets only files run, and those come later: one that fails begins anew when they are there.
  */
 async function runOther(module: BModInfo, address = addressOf(module, entryOfOthers)): Promise<void> {
   const lengths = additions().map(({ length }) => length);
-  const scripts = countScripts();
+  const { size } = asked;
   try {
-    await loadSurely(address);
-  } catch {
+    await surely(() => loadScript(address));
+  } catch (error) {
     if (place.isNative) return;
-    throw (await isMissing(address)) ? new Error("The module's entry could not be loaded") : new Lost();
+    throw isMissing(error) ? new Error("The module's entry could not be loaded") : new Lost();
   }
-  await batchesHaveRun();
+  await scriptsHaveRun();
   const complaint = complaintAbout(address);
   if (!complaint) return;
-  // nothing but the entry itself has come
-  if (countScripts() === scripts + 1) throw complaint;
+  // for nothing but the entry itself
+  if (asked.size === size + 1) throw complaint;
   for (const [index, list] of additions().entries()) list.length = lengths[index]!;
   await runOther(module, `${address}&`);
 }
@@ -173,17 +169,18 @@ export async function loadModules(publishNames: () => Promise<void>): Promise<vo
   pageErrors.take = take;
 }
 
-/** Side by side, to run one after the other, once the page has what they share. Without it all of them fail at once. */
+/** They come side by side, and run one after the other, once the page has what they share. Without it all fail at once. */
 export async function loadViews(): Promise<void> {
   const sharing = shareWithViews();
-  const coming = new Map<string, Promise<void>>();
-  viewLoader.load = async (address, hasRun) => {
+  const coming = new Map<string, Promise<unknown>>();
+  viewLoader.load = async (address) => {
     const first = coming.get(address);
     coming.delete(address);
-    await (first ?? shareWithViews().then(() => loadScript(address, hasRun)));
+    await (first ?? shareWithViews());
+    await loadScript(address);
   };
-  for (const [address, view] of viewLoader.views) {
-    const first = sharing.then(() => loadSurely(address, () => view.isDefined));
+  for (const address of viewLoader.views.keys()) {
+    const first = sharing.then(() => surely(() => textAt(address)));
     // told when its turn comes
     first.catch(() => {});
     coming.set(address, first);

@@ -12,6 +12,7 @@ import {
   type QuickJSHandle,
   type QuickJSWASMModule,
 } from "quickjs-emscripten-core";
+import { textAt } from "../../app/page.ts";
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
@@ -171,8 +172,9 @@ function scriptsOf(engines: Engines): Scripts {
 }
 
 const load = once(async () => {
+  // from the browser's cache: a connection that has died never answers
+  await textAt(programLocation);
   const answer = await fetch(programLocation);
-  if (!answer.ok) throw new Error(`${answer.status} ${programLocation}`);
   const engines = new Engines(await WebAssembly.compile(await answer.arrayBuffer()));
   return { engines, scripts: scriptsOf(engines) };
 });

@@ -1,0 +1,89 @@
+/** What goes over the line to the server: connections die without a word, and pages end in the middle of a request. */
+import { unlessLeaving } from "./leaving.ts";
+import { noAnswer, noReply, type Reply } from "./reply.ts";
+
+/** How long nothing may move in a request. */
+export const patience = {
+  milliseconds: 60_000,
+  /** With or without news the server answers a waiting request within 50 seconds: after that its connection is dead. */
+  waiting: 65_000,
+  /** For the first tries of what can be asked for once more. */
+  short: [6000, 15_000],
+};
+
+/** Breaks a request off in which nothing has moved for that long; `longest` counts until the first answer. */
+export function watchOver(breakOff: () => void, longest = patience.milliseconds) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const begin = (wait: number) => {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      watch.isOver = true;
+      breakOff();
+    }, wait);
+  };
+  const watch = {
+    isOver: false,
+    end: () => clearTimeout(timer),
+    moves: () => begin(patience.milliseconds),
+  };
+  begin(longest);
+  return watch;
+}
+
+async function textOf(answer: Response, moves: () => void): Promise<string> {
+  if (!answer.body) return answer.text();
+  const [reader, decoder] = [answer.body.getReader(), new TextDecoder()];
+  let text = "";
+  for (;;) {
+    moves();
+    const { done, value } = await reader.read();
+    if (done) return text + decoder.decode();
+    text += decoder.decode(value, { stream: true });
+  }
+}
+
+/** One request of the browser; never rejects. */
+export async function fetchText(what: string | Request, { signal, ...init }: RequestInit, longest?: number) {
+  const abort = new AbortController();
+  const breakOff = () => abort.abort();
+  const watch = watchOver(breakOff, longest);
+  signal?.addEventListener("abort", breakOff);
+  if (signal?.aborted) breakOff();
+  try {
+    const answer = await fetch(what, { ...init, signal: abort.signal });
+    const text = await textOf(answer, watch.moves);
+    return { status: answer.status, header: (name: string) => answer.headers.get(name), text };
+  } catch {
+    return unlessLeaving(watch.isOver ? noAnswer : noReply);
+  } finally {
+    watch.end();
+    signal?.removeEventListener("abort", breakOff);
+  }
+}
+
+/**
+ * For what can be asked for twice and somebody waits for: a phone that changes its network leaves connections behind that
+ * never answer. The silent one is given up first: the browser's cache would let the next one wait for it.
+ */
+export async function insist(ask: (longest?: number) => Promise<Reply>): Promise<Reply> {
+  for (const longest of patience.short) {
+    const reply = await ask(longest);
+    if (reply !== noAnswer) return reply;
+  }
+  return ask();
+}
+
+declare global {
+  /** The client's own files on their way, by their addresses. */
+  var comingFiles: Map<string, Promise<Reply>> | undefined;
+}
+
+/** Whoever asks for the same file meanwhile gets the same answer, and later the browser's cache has it. */
+export function readFile(address: string): Promise<Reply> {
+  globalThis.comingFiles ??= new Map();
+  const files = globalThis.comingFiles;
+  const coming = files.get(address) ?? insist((longest) => fetchText(address, {}, longest));
+  files.set(address, coming);
+  void coming.then(() => files.delete(address));
+  return coming;
+}
