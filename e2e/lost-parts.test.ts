@@ -74,3 +74,38 @@ it("a login page whose texts got lost speaks its reader's language as soon as th
   await expect.poll(() => page.locator("#idLoginBtn").innerText()).toContain("登录");
   expect(await page.inputValue("#idLoginUserName")).toBe("kim");
 });
+
+it.each([
+  ["requests", list, ".request-lists .record"],
+  ["message-boxes", "[aria-label=Logout]", ".message-box"],
+])("a browser that remembers lost modules still gets the script %s by the second tap", async (name, tap, shown) => {
+  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  const remembered = new Set<string>();
+  let isLost = true;
+  await page.route(new RegExp(`assets/${name}-.*\\.js`), (route) => {
+    const isModule = route.request().resourceType() === "script";
+    if (isModule && isLost) remembered.add(route.request().url());
+    return isLost || (isModule && remembered.has(route.request().url())) ? route.abort() : route.continue();
+  });
+  const told = new Promise<void>((resolve) => page.once("dialog", (box) => box.dismiss().then(resolve)));
+  await page.goto(`${phones.server.url}/mobile/main.html`);
+  await page.click(tap);
+  await Promise.race([told, page.waitForSelector(".message-box >> text=Network failure")]);
+  isLost = false;
+  if (name === "requests") await page.click(".message-box button");
+  await page.click(tap);
+  await page.waitForSelector(shown);
+});
+
+it("connections that have died keep nobody waiting for the main list", async () => {
+  const { page } = await phones.openPhone({ account: "employee", path: "/mobile/settings.json" });
+  const dead = new Set<string>();
+  await page.route(/Self\/Get|GatherFiles|main\.json/, (route) => {
+    const { pathname } = new URL(route.request().url());
+    if (dead.has(pathname)) return route.continue();
+    dead.add(pathname);
+  });
+  await page.goto(`${phones.server.url}/mobile/main.html`, { waitUntil: "commit" });
+  await page.waitForSelector("#idListPayRollItem", { timeout: 30_000 });
+  expect([dead.size, await page.locator(".message-box").count()]).toEqual([3, 0]);
+});

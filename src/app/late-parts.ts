@@ -29,7 +29,7 @@ export async function scriptsHaveRun(): Promise<void> {
 
 async function runScript(src: string): Promise<void> {
   await textAt(src);
-  const script = Object.assign(document.createElement("script"), { src });
+  const script = Object.assign(document.createElement("script"), { src, async: false });
   const hasRun = arrival(script, src);
   document.head.append(script);
   await hasRun;

@@ -5,7 +5,7 @@
 import { place, versionedUrl } from "../../app/address.ts";
 import { chosen, GlobalErrorHandler, pageErrors } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
-import { asked, loadScript, scriptsHaveRun } from "../../app/late-parts.ts";
+import { loadScript, scriptsHaveRun } from "../../app/late-parts.ts";
 import { GetLocale } from "../../app/locale.ts";
 import { lpk, mainPack } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
@@ -99,13 +99,16 @@ const additions = (): unknown[][] => [
   startUpQueue().m_queTasks,
 ];
 
+/** The same one may stand there more than once. */
+const countScripts = (): number => new Set([...document.scripts].map(({ src }) => src)).size;
+
 /**
  * It brings its texts itself, and may ask for further scripts; the next module may rely on them. Most entries do so on the
  * next line, but the page's policy lets only files run, and those come later: one that fails begins anew when they are there.
  */
 async function runOther(module: BModInfo, address = addressOf(module, entryOfOthers)): Promise<void> {
   const lengths = additions().map(({ length }) => length);
-  const { size } = asked;
+  const scripts = countScripts();
   try {
     await surely(() => loadScript(address));
   } catch (error) {
@@ -115,8 +118,8 @@ async function runOther(module: BModInfo, address = addressOf(module, entryOfOth
   await scriptsHaveRun();
   const complaint = complaintAbout(address);
   if (!complaint) return;
-  // for nothing but the entry itself
-  if (asked.size === size + 1) throw complaint;
+  // nothing but the entry itself has come
+  if (countScripts() === scripts + 1) throw complaint;
   for (const [index, list] of additions().entries()) list.length = lengths[index]!;
   await runOther(module, `${address}&`);
 }

@@ -1,0 +1,21 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it, vi } from "vitest";
+import { fetchText } from "./line.ts";
+import { noReply } from "./reply.ts";
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+it("what breaks off because the page goes has not failed, unless the page stays", async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("aborted")));
+  const told = vi.fn();
+  window.dispatchEvent(new Event("beforeunload"));
+  void fetchText("/a", {}).then(told);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(told).toHaveBeenCalledWith(noReply);
+});
