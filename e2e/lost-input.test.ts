@@ -69,6 +69,98 @@ it("a page that was left in the middle of a request has it again after a reload"
   await expect.poll(() => page.inputValue("textarea[name=Remarks]")).toBe(half);
 });
 
+async function attach(page: Page, place: string, file: string): Promise<void> {
+  const chooser = page.waitForEvent("filechooser");
+  await page.click(`${place} .file-pick`);
+  await (await chooser).setFiles({ name: file, mimeType: "text/plain", buffer: Buffer.from(file) });
+}
+const create = "/KVB/GEN/WFE/Create";
+const addFile = "/KVB/GEN/WFE/ATT/AddTo";
+
+it.each([
+  ["a new request that has no place on the server", create, false, ""],
+  ["a new request whose place nobody here has heard of", create, true, ""],
+  ["a new request that has the file already", addFile, true, ""],
+  ["a request that is being saved", addFile, false, "Save"],
+  ["a request that is being submitted", addFile, false, "Submit"],
+])("files on their way to %s go on after a reload, and are there once", async (_, path, afterwards, action) => {
+  const page = await phones.open("employee");
+  const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
+  const before = own().length;
+  await begin(page, "办公用品申请");
+  await page.fill('[data-field="用品_名称"] input', half);
+  await page.fill('[data-field="用品_数量"] input', "1");
+  phones.server.faults.add({ path, never: true, afterwards, times: 2 });
+  await Promise.all([page.waitForRequest((one) => one.url().includes(path)), attach(page, ".attachments", "one.txt")]);
+  await attach(page, ".attachments", "two.txt");
+  if (action) await tapBar(page, action);
+  // the browser writes them down
+  await page.waitForTimeout(500);
+  phones.server.faults.clear();
+  await page.reload();
+  for (const name of ["one", "two"]) await page.waitForSelector(`.attachments >> text=${name}.txt`);
+  expect(await page.inputValue('[data-field="用品_名称"] input')).toBe(half);
+  expect([own().length, own()[0]!.state, await page.locator(".message-box").count()]).toEqual([
+    before + 1,
+    State.preparing,
+    0,
+  ]);
+  await tapBar(page, "Submit");
+  await expect.poll(() => own()[0]!.state).toBe(State.submitted);
+  expect(
+    own()[0]!
+      .files.map(([, name]) => name)
+      .sort(),
+  ).toEqual(["one.txt", "two.txt"]);
+});
+
+it("a file is all that a draft gets after a reload: who goes back is asked nothing", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click('.record:has-text("Uncommitted") >> nth=0');
+  phones.server.faults.add({ path: addFile, never: true });
+  await Promise.all([page.waitForRequest(/ATT\/AddTo/), attach(page, ".attachments", "late.txt")]);
+  await page.waitForTimeout(500);
+  await page.reload();
+  await page.waitForSelector(".attachments >> text=late.txt");
+  await page.goBack();
+  await page.waitForSelector(".request-lists .record");
+  expect(await page.locator(".message-box").count()).toBe(0);
+});
+
+it("a new request's file goes on when the session was over before the server had a place for it", async () => {
+  const page = await phones.open("employee");
+  await begin(page, "办公用品申请");
+  phones.server.faults.add({ path: create, status: 401, helpId: "err.websvo.invalid_session" });
+  await Promise.all([page.waitForEvent("load"), attach(page, ".attachments", "late.txt")]);
+  await page.waitForSelector(".attachments >> text=late.txt");
+});
+
+it("a file that the browser no longer has is named to its author", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click('.record:has-text("Uncommitted") >> nth=0');
+  phones.server.faults.add({ path: addFile, never: true });
+  await Promise.all([page.waitForRequest(/ATT\/AddTo/), attach(page, ".attachments", "gone.txt")]);
+  await page.evaluate(() => void indexedDB.deleteDatabase("on their way"));
+  await page.reload();
+  await page.waitForSelector(".message-box >> text=gone.txt");
+});
+
+it("a file on its way to a comment goes on when the discussion opens, and waits there to be posted", async () => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click('.record:has-text("Submitted") >> nth=0');
+  await page.click(".request-view .title-bar >> text=Diz");
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/DIZ/AddPendAtt", never: true });
+  await Promise.all([page.waitForRequest(/AddPendAtt/), attach(page, ".thread", "map.txt")]);
+  await page.waitForTimeout(500);
+  await page.reload();
+  await expect.poll(() => page.locator(".pending >> text=map.txt").count()).toBe(1);
+  await page.waitForSelector(".thread .file-pick[aria-busy=false]");
+  expect(await page.locator(".pending >> text=map.txt").count()).toBe(1);
+});
+
 it("a request that was just being submitted as its page ended opens as the server has it, without a question", async () => {
   const page = await phones.open("employee");
   const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });

@@ -153,6 +153,20 @@ test("a draft, also on a full phone and after a failed 'Submit'", async () => {
   expect(await page.locator(".request-view").count()).toBe(0);
 });
 
+test("a photo on its way to a new request: it goes on by itself", async () => {
+  const own = () => requestsOf(phones.server.company).list(phones.server.company.people.get(1)!, { nExportFor: 0 });
+  const before = own().length;
+  await begin(page, "办公用品申请");
+  phones.server.faults.add({ path: "/KVB/GEN/WFE/ATT/AddTo", never: true });
+  await page.click(".attachments .file-pick");
+  await page.click(".choice-sheet >> text=Select a file");
+  await soon(() => own().length).toBe(before + 1);
+  await endAndStart();
+  await page.waitForSelector(".attachments >> text=.png");
+  expect(own()[0]!.files).toHaveLength(1);
+  await backToMain();
+});
+
 test("a full phone can change its host, and asks for it again rather than go back to the old one", async () => {
   await openLogout();
   await logOut();

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { keepFile, readKept, removeKeptFiles } from "./kept-files.ts";
+import { LeavingFiles, removeKeptFiles } from "./kept-files.ts";
 import { type Models, setModels } from "./models.ts";
 
 afterEach(() => {
@@ -12,10 +12,12 @@ it("a database that never answers holds up nobody, least of all who logs out", a
   vi.stubGlobal("indexedDB", { open: () => ({}) });
   setModels({ GetAppMgr: () => ({ GetLoginUserId: () => 1 }) } as unknown as Models);
   const kept = { stToken: "t", name: "a.png" };
-  const others = Promise.all([keepFile(kept, new File(["x"], "a.png")), readKept(kept)]);
+  const files = new LeavingFiles();
+  files.begin(kept, new File(["x"], "a.png"));
+  const read = files.goOn(kept);
   const loggedOut = removeKeptFiles(1);
   await vi.advanceTimersByTimeAsync(2000);
   await loggedOut;
   await vi.advanceTimersByTimeAsync(30_000);
-  expect((await others)[1]).toBeNull();
+  expect(await read).toBeNull();
 });

@@ -62,13 +62,12 @@ async function removeOld(): Promise<void> {
   for (const key of keys ?? []) if (key[1] < newest) void ask((files) => files.delete(key));
 }
 
-export async function keepFile(kept: KeptFile, file: File): Promise<void> {
+async function keepFile(kept: KeptFile, file: File): Promise<void> {
   await ask((files) => files.put(file, keyOf(kept)));
   await removeOld();
 }
 
-/** null when it is there no more. */
-export async function readKept(kept: KeptFile): Promise<File | null> {
+async function readKept(kept: KeptFile): Promise<File | null> {
   const { name, path } = kept;
   if (path === undefined) return (await ask<File>((files) => files.get(keyOf(kept)))) ?? null;
   const sound = await phone()?.readClip?.(path);
@@ -78,6 +77,27 @@ export async function readKept(kept: KeptFile): Promise<File | null> {
 export async function removeKept(kept: KeptFile): Promise<void> {
   if (kept.path === undefined) await ask((files) => files.delete(keyOf(kept)));
   else await phone()?.deleteClip?.(kept.path);
+}
+
+/** Those that leave one place, such as a request: what it keeps of itself has their list for the next page. */
+export class LeavingFiles<F extends KeptFile = KeptFile> extends Set<F> {
+  begin(kept: F, file: File): void {
+    this.add(kept);
+    void keepFile(kept, file);
+  }
+
+  /** null when it is there no more. */
+  async goOn(kept: F): Promise<File | null> {
+    this.add(kept);
+    const file = await readKept(kept);
+    if (!file) this.delete(kept);
+    return file;
+  }
+
+  /** It has arrived, or was given up. */
+  end(kept: F): void {
+    if (this.delete(kept)) void removeKept(kept);
+  }
 }
 
 /** All that somebody has left here, in whichever tab: they log out. It is done soon, or given up. */

@@ -7,7 +7,7 @@ import { escapeMarkup, makeToken } from "../core/text.ts";
 import type { Answer } from "../model/service.ts";
 import { uploadedRow } from "./attachments.ts";
 import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
-import { FileUpload, type UploadAnswer, uploadUrl } from "./file-upload.ts";
+import type { FileUpload, UploadAnswer } from "./file-upload.ts";
 import type { CMarkDownEditor } from "./markdown-editor.ts";
 import { loadMiniUsers, type MiniUserRow } from "./mini-users.ts";
 import { RecordThread, threadOf } from "./record-thread.ts";
@@ -39,17 +39,11 @@ function recordOf({ stUrl, fnBeforePost }: DizArguments): string {
   return stUrl + names.SaveIni();
 }
 
-const uploadTo = ({ stAddAttUrl }: DizArguments, thread: RecordThread): FileUpload =>
-  new FileUpload({
-    address: () => uploadUrl(stAddAttUrl),
-    sent: (answer) => thread.addFile(uploadedRow(answer)),
-  });
-
 export class CDiscussEditor {
   readonly owner: unknown;
   readonly fnGetDefaultAutoCmpData: () => MiniUserRow[];
   /** What is shown: each record has its own, which other views of it share. */
-  private readonly shown = shallowReactive({ thread: new RecordThread(""), upload: new FileUpload() });
+  private readonly shown = shallowReactive({ thread: new RecordThread("") });
   private iDizArgData: DizArguments | null = null;
 
   constructor({ owner, fnGetDefaultAutoCmpData = () => [] }: EditorOptions = {}) {
@@ -67,15 +61,15 @@ export class CDiscussEditor {
     return this.shown.thread.state;
   }
   get upload(): FileUpload {
-    return this.shown.upload;
+    return this.shown.thread.upload;
   }
 
   LoadData(data: DizArguments): void {
-    const thread = threadOf(recordOf(data));
+    const thread = threadOf(recordOf(data), data.stAddAttUrl);
     if (thread !== this.shown.thread) thread.editor.write();
     thread.load(data.iDiz);
     this.iDizArgData = data;
-    Object.assign(this.shown, { thread, upload: uploadTo(data, thread) });
+    this.shown.thread = thread;
   }
 
   /** Others may have written meanwhile: the record that shows is just being read once more. */

@@ -2,6 +2,7 @@
 import { shallowReactive } from "vue";
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
+import { type KeptFile, LeavingFiles } from "../app/kept-files.ts";
 import { GetLocale } from "../app/locale.ts";
 import { lpk } from "../app/lpk.ts";
 import { phone } from "../app/phone.ts";
@@ -137,6 +138,8 @@ export class FileUpload {
   /** How many files are on their way. */
   readonly state = shallowReactive({ sending: 0 });
   readonly options: UploadOptions;
+  /** For the next page, which sends them on. */
+  readonly leaving = new LeavingFiles();
   private underWay: Promise<unknown> = Promise.resolve();
   private failures = 0;
 
@@ -175,25 +178,52 @@ export class FileUpload {
 
   /** Counts from the choice on: its owner may first have to make the record that the file belongs to. */
   upload(chosen: File): Promise<boolean> {
-    const work = this.count(this.sendChosen(withType(chosen)));
+    return this.begin(this.sendChosen(withType(chosen)));
+  }
+
+  /** What was on its way as the page before ended. The server may have it already. */
+  sendOn(all: Iterable<KeptFile> = []): void {
+    for (const kept of all) void this.begin(this.sendKept(kept));
+  }
+
+  private begin(sending: Promise<boolean>): Promise<boolean> {
+    const work = this.count(sending);
     this.underWay = Promise.allSettled([this.underWay, work]);
     return work;
   }
 
   private async sendChosen(file: File): Promise<boolean> {
-    const { picturesOnly, address, sent, failed, sendInstead } = this.options;
+    const { picturesOnly, sendInstead } = this.options;
     if (picturesOnly && !file.type.startsWith("image/")) {
       void tellUploadFailure(lpk("err.att.no_picture"));
       return false;
     }
     if (sendInstead) return sendInstead(file);
-    const url = await address?.();
-    if (!url) return false;
-    const send = fileSender(file, url, this.options);
-    const answer = await send();
-    if (answer) sent?.(answer, url);
-    else failed?.(file, send);
-    return answer !== null;
+    const kept = { stToken: makeToken(), name: file.name };
+    this.leaving.begin(kept, file);
+    return this.send(kept, file);
+  }
+
+  private async sendKept(kept: KeptFile): Promise<boolean> {
+    const file = await this.leaving.goOn(kept);
+    if (file) return this.send(kept, file);
+    await (this.options.tell ?? tellUploadFailure)(`${kept.name}<br/>${lpk("err.att.no_file")}`);
+    return false;
+  }
+
+  private async send(kept: KeptFile, file: File): Promise<boolean> {
+    const { address, sent, failed } = this.options;
+    try {
+      const url = await address?.();
+      if (!url) return false;
+      const send = fileSender(file, url, { ...this.options, token: kept.stToken });
+      const answer = await send();
+      if (answer) sent?.(answer, url);
+      else failed?.(file, send);
+      return answer !== null;
+    } finally {
+      this.leaving.end(kept);
+    }
   }
 
   private async count(work: Promise<boolean>): Promise<boolean> {

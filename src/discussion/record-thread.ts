@@ -2,12 +2,15 @@
 import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { holdInput } from "../app/begun.ts";
+import type { KeptFile } from "../app/kept-files.ts";
 import { models } from "../app/models.ts";
 import { renewal } from "../app/persist.ts";
 import { wordsIn } from "../core/text.ts";
 import { Wishes } from "../core/wishes.ts";
 import type { Answer } from "../model/service.ts";
+import { uploadedRow } from "./attachments.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
+import { FileUpload, uploadUrl } from "./file-upload.ts";
 import { CMarkDownEditor } from "./markdown-editor.ts";
 import type { AttachmentRow } from "./show-attachment.ts";
 
@@ -25,6 +28,8 @@ interface Attempt {
 interface Reply {
   text: string;
   attempt: Attempt;
+  /** On their way to it. Earlier clients kept none. */
+  files?: KeptFile[];
 }
 /** Begun and not posted, by their records. */
 export type Replies = Record<string, Reply>;
@@ -56,12 +61,18 @@ export class RecordThread {
   });
   attempt: Attempt = { content: "", stToken: "", text: "", nPosts: 0 };
   readonly record: string;
+  /** One for all views of the record. */
+  readonly upload: FileUpload;
   private iDiz = new CDiscuss();
   private news: readonly News[] = [];
   private readonly reads = new Wishes();
 
-  constructor(record: string) {
+  constructor(record: string, stAddAttUrl = "") {
     this.record = record;
+    this.upload = new FileUpload({
+      address: () => stAddAttUrl && uploadUrl(stAddAttUrl),
+      sent: (answer) => this.addFile(uploadedRow(answer)),
+    });
   }
 
   /** The record as it was just read, perhaps before the last answers came. */
@@ -135,23 +146,26 @@ const threads = new Map<string, RecordThread>();
 let waiting: Replies | undefined;
 
 function replies(): Replies {
-  const open = [...threads].map(
-    ([record, { editor, attempt }]) => [record, { text: editor.GetValue(), attempt }] as const,
-  );
+  const open = [...threads].map(([record, { editor, attempt, upload }]): [string, Reply] => [
+    record,
+    { text: editor.GetValue(), attempt, files: [...upload.leaving] },
+  ]);
   const all = Object.entries({ ...waiting, ...Object.fromEntries(open) });
-  return Object.fromEntries(all.filter(([, { text, attempt }]) => text !== "" || attempt.content !== ""));
+  const isBegun = ({ text, attempt, files = [] }: Reply) => text !== "" || attempt.content !== "" || files.length > 0;
+  return Object.fromEntries(all.filter(([, reply]) => isBegun(reply)));
 }
 
 /** The same one for each view of a record. */
-export function threadOf(record: string): RecordThread {
+export function threadOf(record: string, stAddAttUrl: string): RecordThread {
   waiting ??= holdInput("replies", replies) ?? {};
-  const thread = threads.get(record) ?? new RecordThread(record);
+  const thread = threads.get(record) ?? new RecordThread(record, stAddAttUrl);
   if (!threads.has(record)) {
     threads.set(record, thread);
     const reply = waiting[record];
     if (reply) {
       thread.attempt = reply.attempt;
       thread.editor.SetValue(reply.text);
+      thread.upload.sendOn(reply.files);
     }
   }
   return thread;

@@ -1,7 +1,7 @@
 /** Own messages on their way. Each belongs to the conversation in which it was begun, whatever shows by the time it has arrived. */
 import { shallowReactive } from "vue";
 import { ShowAppDownloadTips } from "../app/boxes.ts";
-import { keepFile, readKept, removeKept } from "../app/kept-files.ts";
+import { LeavingFiles } from "../app/kept-files.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { phone } from "../app/phone.ts";
@@ -37,7 +37,7 @@ export class Outbox {
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Those that have yet to arrive, also after a failure. */
-  readonly files = new Set<LeavingFile>();
+  readonly files = new LeavingFiles<LeavingFile>();
   private readonly tries = new Map<CImMsg, SendFile>();
 
   constructor(mdl: CInstantMessageMgr) {
@@ -111,7 +111,7 @@ export class Outbox {
         if (state.leaving) return false;
         const leaving = { stTo, stToken: makeToken(), name: file.name };
         state.leaving = { ...leaving, stBody: "", stKnown: "" };
-        void keepFile(leaving, file);
+        this.files.begin(leaving, file);
         try {
           return await this.sendFile(leaving, file);
         } finally {
@@ -161,28 +161,20 @@ export class Outbox {
 
   /** It is kept until it has arrived. */
   private async wayOf(leaving: LeavingFile, chosen?: File): Promise<{ file: File; send: SendFile } | null> {
-    this.files.add(leaving);
-    const file = chosen ?? (await readKept(leaving));
-    if (!file) {
-      this.files.delete(leaving);
-      return null;
-    }
+    const file = chosen ?? (await this.files.goOn(leaving));
+    if (!file) return null;
     const post = senderOf(file, uploadTo(leaving.stTo), leaving);
     const send = async () => {
       const answer = await post();
-      if (answer) this.drop(leaving);
+      if (answer) this.files.end(leaving);
       return answer;
     };
     return { file, send };
   }
 
-  private drop(leaving: LeavingFile): void {
-    if (this.files.delete(leaving)) void removeKept(leaving);
-  }
-
   /** Nobody can send there any more. */
   leave(stConJId: string): void {
-    for (const file of this.files) if (file.stTo === stConJId) this.drop(file);
+    for (const file of this.files) if (file.stTo === stConJId) this.files.end(file);
   }
 
   // ---- once more ----

@@ -1,4 +1,5 @@
 /** What outlives the page of a request that is being filled in, answered or discussed. */
+import type { KeptFile } from "../../app/kept-files.ts";
 import { sessionLost } from "../../app/session-end.ts";
 import { awaited, type FormInput } from "../forms/form-input.ts";
 import type { Known } from "./elsewhere.ts";
@@ -21,6 +22,8 @@ export interface KeptRequest {
   result: Result;
   /** null when somebody only looked at it. */
   input: Input | null;
+  /** On their way to it. Earlier clients kept none. */
+  files?: KeptFile[];
 }
 
 export interface Input {
@@ -37,7 +40,9 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
   const { busy, result, area, isDeciding } = open.state;
   const isNew = request.stId === "";
   const isRenewed = open.action === renew;
-  const form = forms.edited?.input ?? awaited.get(request) ?? null;
+  const { edited } = forms;
+  // what nobody has typed is there again without it
+  const form = edited?.isTouched ? edited.input : (awaited.get(request) ?? null);
   if (!hasInput && !isRenewed && (open.isLeft || (isNew && forms.scheme === 0))) return null;
   return {
     id: request.stId,
@@ -50,5 +55,6 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
     isDeciding,
     result,
     input: hasInput || isNew ? { form, words, over } : null,
+    files: [...open.files.upload.leaving],
   };
 }

@@ -1,6 +1,6 @@
 /**
- * Requests open again as the page before has left them: at the start, or when their author opens them. The server gets
- * nothing of it until they save.
+ * Requests open again as the page before has left them: at the start, or when their author opens them. But for files that
+ * were on their way, the server gets nothing of it until they save.
  */
 import { wish } from "../../ui/wish.ts";
 import { awaited } from "../forms/form-input.ts";
@@ -13,9 +13,9 @@ import { type EditOptions, inFront } from "./open-requests.ts";
 import { goneRequest } from "./request-lists.ts";
 import type { CWorkFlowPanel } from "./workflow-panel.ts";
 
-/** Opens a request for its user, with what waits of it. */
+/** Opens a request for its user, with what waits of it: its files go on by themselves. */
 export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenRequest, o: EditOptions): Promise<void> {
-  const { request, isNew, forms, state } = open;
+  const { request, isNew } = open;
   const kept = open.hasInput ? undefined : opened.waiting.find(({ id }) => id === request.stId);
   const counts = async ({ over, words }: Input) => {
     // an earlier client has kept only the step
@@ -30,17 +30,22 @@ export async function showWithInput({ opened }: CWorkFlowPanel, open: OpenReques
     open.mayBeThere = isNew;
   }
   if (kept && !kept.isRenewed) opened.takeWaiting(kept.id);
-  if (!kept?.input || !isMeant) {
-    opened.show(open, o);
-    return;
-  }
-  const { form, words } = kept.input;
-  if (form) awaited.set(request, form);
+  const input = isMeant ? kept?.input : null;
+  if (input?.form) awaited.set(request, input.form);
   opened.show(open, o);
-  state[open.canEdit ? "remarks" : "comments"] = words;
-  state.result = kept.result;
-  if (!isNew || kept.scheme === 0) return;
-  forms.cmbScheme.SetValue({ value: kept.scheme });
+  if (kept && input) fillIn(open, kept, input);
+  open.files.upload.sendOn(kept?.files);
+}
+
+function fillIn(
+  { isNew, canEdit, forms, state }: OpenRequest,
+  { scheme, result }: KeptRequest,
+  { words }: Input,
+): void {
+  state[canEdit ? "remarks" : "comments"] = words;
+  state.result = result;
+  if (!isNew || scheme === 0) return;
+  forms.cmbScheme.SetValue({ value: scheme });
   // nobody is kept from what they do meanwhile
   void forms.chooseScheme({ bShowLoadMask: false });
 }
