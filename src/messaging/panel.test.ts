@@ -242,6 +242,16 @@ describe("sending", () => {
     expect(reason()).toBe("err.practice.refused");
   });
 
+  it("a conversation in which a picture could not be sent opens again by itself", async () => {
+    await open(manager);
+    client.server.refused.add(call("SendAtt"));
+    await client.panel.talk.outbox.uploadFrom(String(manager)).upload(new File(["x"], "a.png", { type: "image/png" }));
+    leaveInput(JSON.parse(JSON.stringify(begunInput())));
+    client = await startClient(employee);
+    await client.panel.openAgain(() => true);
+    expect([client.panel.state.card, client.panel.GetCurConJId()]).toEqual(["talk", String(manager)]);
+  });
+
   it("texts that could not be sent stay, however many, and so does the next one", async () => {
     await client.panel.writeTo("71");
     client.server.refused.add(call("SendTxt"));

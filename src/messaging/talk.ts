@@ -95,7 +95,7 @@ export class Talk {
   /** Its user would look for it here again. */
   get isBegun(): boolean {
     const { conJId, state, outbox } = this;
-    return state.typed !== "" || [...this.unsent, outbox.state.leaving].some((one) => one?.stTo === conJId);
+    return state.typed !== "" || [...this.unsent, ...outbox.files].some(({ stTo }) => stTo === conJId);
   }
 
   private get failed(): CImMsg[] {
