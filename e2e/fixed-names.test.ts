@@ -41,3 +41,19 @@ it("every name that is promised to others is on the page", async () => {
   // messages and the views of modules bring theirs after the main list
   await expect.poll(vanished, { timeout: 60_000 }).toEqual([]);
 });
+
+it("the address names the view that shows", async () => {
+  const page = await app.start();
+  const isAt = (name: string) => expect.poll(() => new URL(page.url()).hash).toBe(name);
+  await isAt("#Main");
+  for (const [row, name] of [
+    ["#idListIMsgItem", "#IMsgMain"],
+    ["#idListRequestAndApproval", "#WorkFlowMain"],
+    ["text=Information Publishing", "#InfoPubMain"],
+  ] as const) {
+    await page.click(row);
+    await isAt(name);
+    await app.pressBack();
+    await isAt("#Main");
+  }
+});

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
+import { nextTick } from "vue";
 import { pause } from "../core/pause.ts";
 import { answerTap } from "./late-view.ts";
 import { layers } from "./layers.ts";
@@ -37,6 +38,35 @@ it("the main list stands on the page's first entry, and what is opened over it h
   close();
   viewport.show(main, "back");
   await standsAt(0);
+});
+
+it("the address names the view that shows, whichever entry it stands on, and is written once for each", async () => {
+  const write = vi.spyOn(history, "replaceState");
+  const seen: string[] = [];
+  const note = async (wanted: number) => {
+    await standsAt(wanted);
+    seen.push(location.hash);
+  };
+  document.body.click();
+  viewport.show(list);
+  await note(2);
+  viewport.show(request);
+  await note(3);
+  viewport.show(list, "back");
+  await nextTick();
+  await note(3);
+  document.body.click();
+  expect([seen, write.mock.calls.length]).toEqual([["#List", "#Request", "#List"], 1]);
+  // pages of others name their places
+  pageNav().PushState({ query: "Theirs" });
+  document.body.click();
+  expect(location.hash).toBe("#Theirs");
+  viewport.show(main, "back");
+  await nextTick();
+  expect(location.hash).toBe("#Main");
+  await note(0);
+  expect(seen.at(-1)).toBe("#Main");
+  write.mockRestore();
 });
 
 it("what a press doesn't close has its entry again, without a new one: browsers would pass over it", async () => {

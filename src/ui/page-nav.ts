@@ -14,6 +14,9 @@ import { goneOn, stopWaiting } from "./wish.ts";
  * Browsers pass over the entries of a page that adds some without a tap, or long after it. So only what a tap opens gets new
  * ones, at once (`answerTap`). All else goes up to those that are there: what a press has not closed, a box that comes by
  * itself, and a page that begins anew, which stands on those of the one before.
+ *
+ * The address names the view that shows: pages of others read it. An entry that was made for another view gets the new name,
+ * once, since iPhones let a page write only a hundred times in half a minute.
  */
 
 interface PageState {
@@ -53,7 +56,7 @@ export class CPageNav {
       this.isLeaving = true;
     });
     for (const type of ["click", "keydown"]) window.addEventListener(type, () => this.hear(), true);
-    watch(depthWanted, () => this.settle());
+    watch([depthWanted, () => viewport.active], () => this.settle());
   }
 
   private hear(): void {
@@ -84,6 +87,13 @@ export class CPageNav {
     if (wanted === 0) setTimeout(() => this.goHome(), hasty);
     else if (!this.hasTapped) this.travel(Math.max(this.depth, Math.min(wanted, this.highest)));
     else this.climb(wanted);
+    this.nameView();
+  }
+
+  private nameView(): void {
+    const name = viewport.active?.name;
+    const isStill = !this.isLeaving && this.depth === entriesBelow();
+    if (name && name !== history.state?.view && isStill) this.write("replaceState", { query: name });
   }
 
   private goHome(): void {
@@ -107,7 +117,8 @@ export class CPageNav {
   }
 
   private write(how: "pushState" | "replaceState", { state, title = "", query = "" }: PageState): void {
-    history[how]({ ...state, depth: this.depth }, title, `${location.href.split("#")[0]}#${query}`);
+    const own = { depth: this.depth, view: viewport.active?.name };
+    history[how]({ ...state, ...own }, title, `${location.href.split("#")[0]}#${query}`);
   }
 
   /** Pages of others name their places; who goes back to one has its entry already. */
