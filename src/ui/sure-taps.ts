@@ -1,69 +1,103 @@
 /**
  * Enter and Space tap, too: also on what only says that it is a control, such as Vant's cells and switches.
  *
- * A tap counts for what the finger saw. When a tap brings something else under the finger, a shield lies over it for a
- * moment: the second half of a double tap ends there. A busy phone lays it too late: then the tap itself is stopped.
+ * A tap counts for what the finger saw. What comes under a finger that has just tapped, however late, takes no tap before
+ * anybody can have read it: until then a shield lies over it. A busy phone lays it too late: then the tap itself is stopped.
  */
 
-import { Wishes } from "../core/wishes.ts";
-
 /** Nobody reads a new button and taps it within this time. */
-const tooSoon = 450;
+const tooSoon = 500;
 /** Back, and back again, needs no reading. */
 const tooSoonInTitle = 350;
 /** Whoever still taps after this means it: back, and back again. */
 const longEnough = 1500;
+/** Nobody waits longer for an answer with the finger over it. */
+const patience = 10_000;
 /** The second half of a double tap lies at most so far beside the first: as far as the shield reaches. */
 const reach = 20;
 const around = [-reach, 0, reach];
 
-const controls = "button, a, input, textarea, label, [role], .van-cell";
-function controlAt(x: number, y: number): Element | null {
-  const found = document.elementFromPoint(x, y);
-  return found?.closest(controls) ?? found;
-}
-
 const shield = Object.assign(document.createElement("div"), {
   className: "tap-shield",
+  hidden: true,
   // the cursor stays where it is, and with it a phone's keyboard
   onmousedown: () => false,
 });
-const taps = new Wishes();
-/** What the finger saw, where and when, and until when nothing else there takes a tap. */
-let seen = { controls: new Set<Element | null>(), x: 0, y: 0, at: 0, wait: 0 };
-let end = 0;
+
+/** A wheel that turns is still the same one. */
+const wheel = ".van-picker-column";
+const controls = "button, a, input, textarea, label, [role], .van-cell";
+/** null while something slides there: it takes no taps yet, but is seen as it comes. */
+function controlAt(x: number, y: number): Element | null {
+  const found = document.elementsFromPoint(x, y).find((one) => one !== shield);
+  if (!found || found.matches("html, body, #app") || found.querySelector(":scope > [class*=-enter-active]"))
+    return null;
+  return found.closest(wheel) ?? found.closest(controls) ?? found;
+}
+
+/** The last tap that counted. */
+interface Tap {
+  x: number;
+  y: number;
+  at: number;
+  /** What the finger saw. */
+  seen: Set<Element | null>;
+  /** How long something new takes no tap there. */
+  wait: number;
+  /** What lies there now. */
+  below: Element | null;
+  /** When that began to come, and until when it takes no tap. */
+  since: number;
+  end: number;
+}
+let last: Tap | undefined;
+let nextLook = 0;
+
+/** Whether something lies there that a finger can't have meant at that time. */
+function isUnread(tap: Tap, at: number): boolean {
+  const below = controlAt(tap.x, tap.y);
+  const isNew = !tap.seen.has(below);
+  if (isNew && below !== tap.below && tap.below) {
+    tap.since = performance.now();
+    tap.end = tap.since + tap.wait;
+  }
+  tap.below = below;
+  return isNew && at < tap.end;
+}
+
+function look(): void {
+  const now = performance.now();
+  shield.hidden = !(last && isUnread(last, now));
+  if (last && shield.hidden && now > last.at + patience) last = undefined;
+  if (last) nextLook = requestAnimationFrame(look);
+}
 
 function watch(event: MouseEvent): void {
   // when the finger was there: a busy page hears of it later
   const { clientX: x, clientY: y, detail, isTrusted, target, timeStamp: at } = event;
   // keys and scripts have no finger
   if (!isTrusted || detail === 0) return;
-  const isLast = taps.wish();
-  const isNear = Math.max(Math.abs(x - seen.x), Math.abs(y - seen.y)) <= reach;
-  // a finger that goes on tapping has seen nothing new
-  if (target === shield || (at < end && isNear && !seen.controls.has(controlAt(x, y)))) {
+  const isNear = last && Math.max(Math.abs(x - last.x), Math.abs(y - last.y)) <= reach;
+  if (last && isNear && (isUnread(last, at) || target === shield)) {
     event.preventDefault();
     event.stopImmediatePropagation();
-  } else {
-    const controls = new Set(around.flatMap((dx) => around.map((dy) => controlAt(x + dx, y + dy))));
-    const wait = (target as Element).closest(".title-bar") ? tooSoonInTitle : tooSoon;
-    seen = { controls, x, y, at, wait };
-    shield.remove();
+    // a finger that goes on tapping reads nothing
+    last.end = Math.max(last.end, Math.min(at + last.wait, last.since + longEnough));
+    return;
   }
-  end = Math.min(at + seen.wait, seen.at + longEnough);
-  const look = () => {
-    if (!isLast()) return;
-    if (performance.now() >= end) {
-      shield.remove();
-    } else {
-      if (!shield.isConnected && !seen.controls.has(controlAt(x, y))) {
-        shield.style.translate = `${x}px ${y}px`;
-        document.body.append(shield);
-      }
-      requestAnimationFrame(look);
-    }
-  };
-  requestAnimationFrame(look);
+  const seen = new Set(around.flatMap((dx) => around.map((dy) => controlAt(x + dx, y + dy))));
+  const wait = (target as Element).closest(".title-bar") ? tooSoonInTitle : tooSoon;
+  last = { x, y, at, seen, wait, below: controlAt(x, y), since: at, end: at + wait };
+  shield.hidden = true;
+  shield.style.translate = `${x}px ${y}px`;
+  cancelAnimationFrame(nextLook);
+  nextLook = requestAnimationFrame(look);
+}
+
+/** Who scrolls knows what comes under the finger. */
+function forget(): void {
+  last = undefined;
+  shield.hidden = true;
 }
 
 const spoken = ["button", "radio", "checkbox", "switch"].map((role) => `[role=${role}]:not(button, input)`).join();
@@ -76,6 +110,9 @@ function tapByKey(event: KeyboardEvent): void {
 }
 
 export function makeTapsSure(): void {
+  document.body.append(shield);
   window.addEventListener("click", watch, true);
+  for (const type of ["pointercancel", "wheel"])
+    window.addEventListener(type, forget, { capture: true, passive: true });
   window.addEventListener("keydown", tapByKey);
 }
