@@ -10,6 +10,9 @@ export const viewLoader = {
   views: new Map<string, Pick<ModuleView, "isDefined" | "fail">>(),
 };
 
+/** After the page's start: until then a server that is being renewed may not have its files back. */
+const longestRenewal = 300_000;
+
 /** A script may get lost on its way: the next tap on the module asks for it again. */
 export async function loadView(address: string): Promise<Tried> {
   const view = viewLoader.views.get(address)!;
@@ -19,7 +22,7 @@ export async function loadView(address: string): Promise<Tried> {
     tried.bOk = true;
     if (!view.isDefined) throw new Error(`The view has not registered: ${address}`);
   } catch (error) {
-    tried.isFinal = isMissing(error);
+    tried.isFinal = isMissing(error) && performance.now() > longestRenewal;
     view.fail(error, () => void loadView(address));
   }
   return tried;
