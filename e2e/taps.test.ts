@@ -65,6 +65,8 @@ it.each([
   employee.on("request", (request) => request.url().includes("/WFE/Submit") && submits.push(request));
   await requestActions(phones).renew!.begin(employee);
   const place = await placeOn(employee, '.bottom-bar >> visible=true >> text="Renew from this"', onTheRight);
+  // low on the button, at the edge of the screen
+  place.y += 18;
   phones.server.faults.add({ path: "/KVB/GEN/WFE/Create", delay });
   await slowDown(employee, rate);
   await employee.mouse.click(place.x, place.y);

@@ -39,7 +39,6 @@ function controlAt(x: number, y: number): Element | null {
 interface Tap {
   x: number;
   y: number;
-  at: number;
   /** What the finger saw. */
   seen: Set<Element | null>;
   /** How long something new takes no tap there. */
@@ -56,7 +55,8 @@ let nextLook = 0;
 /** Whether something lies there that a finger can't have meant at that time. */
 function isUnread(tap: Tap, at: number): boolean {
   const below = controlAt(tap.x, tap.y);
-  const isNew = !tap.seen.has(below);
+  // at the edge of the screen the finger has seen nothing, too
+  const isNew = !below || !tap.seen.has(below);
   if (isNew && below !== tap.below && tap.below) {
     tap.since = performance.now();
     tap.end = tap.since + tap.wait;
@@ -68,7 +68,7 @@ function isUnread(tap: Tap, at: number): boolean {
 function look(): void {
   const now = performance.now();
   shield.hidden = !(last && isUnread(last, now));
-  if (last && shield.hidden && now > last.at + patience) last = undefined;
+  if (last && shield.hidden && now > last.since + patience) last = undefined;
   if (last) nextLook = requestAnimationFrame(look);
 }
 
@@ -87,7 +87,7 @@ function watch(event: MouseEvent): void {
   }
   const seen = new Set(around.flatMap((dx) => around.map((dy) => controlAt(x + dx, y + dy))));
   const wait = (target as Element).closest(".title-bar") ? tooSoonInTitle : tooSoon;
-  last = { x, y, at, seen, wait, below: controlAt(x, y), since: at, end: at + wait };
+  last = { x, y, seen, wait, below: controlAt(x, y), since: at, end: at + wait };
   shield.hidden = true;
   shield.style.translate = `${x}px ${y}px`;
   cancelAnimationFrame(nextLook);
