@@ -2,7 +2,9 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { messagesOf } from "../server/areas/messages.ts";
+import type { Fault } from "../server/faults.ts";
 import { names, openWith } from "./conversations.ts";
+import { pressBack } from "./harness.ts";
 import { withPhones } from "./phones.ts";
 import { type Action, requestActions, typed } from "./request-actions.ts";
 
@@ -72,7 +74,8 @@ it.each([
   expect([count!(), await page.locator(".message-box, .message.failed").count()]).toEqual([before + 1, 0]);
 });
 
-async function logOut(page: Page): Promise<void> {
+/** Gives what the question has named. */
+async function logOut(page: Page): Promise<string> {
   const exit = page.getByLabel("Logout").first();
   while (!(await exit.isVisible())) {
     await page.goBack();
@@ -80,31 +83,67 @@ async function logOut(page: Page): Promise<void> {
   }
   // the mask of what is being done may lie over it by now
   await exit.dispatchEvent("click");
+  const named = await page.locator(".message-box .preWrap").innerText();
   await page.click(".message-box button.main");
+  return named;
 }
 
-it.each([
-  ["remove", 0],
-  ["comment", 500],
-  // the request is read before it is sent
-  ["submit", 0, "/KVB/GEN/WFE/Get"],
-])("%s, and log out at once: it arrives, or its author learns that it hasn't", async (name, status, first = "") => {
-  const { path, begin, tap, count } = actions[name]!;
+const form = "#idLoginUserName";
+/** Much less than any request may take. */
+const inSeconds = { timeout: 20_000 };
+const request = "办公用品申请";
+
+it.each<[string, string, Fault, number]>([
+  ["remove", request, { delay: 2000 }, 1],
+  ["comment", "Comments not posted: 1", { delay: 1000, status: 500 }, 0],
+  ["renew", request, { never: true }, 0],
+  // it is read before it is sent
+  ["submit", request, { delay: 2000, path: "/KVB/GEN/WFE/Get" }, 1],
+])(
+  "%s, and log out at once: the question names it, and its author is out, whatever comes of it",
+  async (name, named, fault, done) => {
+    const { path, begin, tap, count } = actions[name]!;
+    const page = await phones.open("employee");
+    await begin(page);
+    const before = count!();
+    const late = { path, ...fault };
+    phones.server.faults.add(late);
+    await Promise.all([page.waitForRequest((one) => one.url().includes(late.path)), tap(page)]);
+    expect(await logOut(page)).toContain(named);
+    await page.waitForSelector(form, inSeconds);
+    expect(count!()).toBe(before + done);
+  },
+);
+
+it("while it waits the page can't be used, and back leads out at once", async () => {
+  const { path, begin, tap } = actions.remove!;
   const page = await phones.open("employee");
   await begin(page);
-  const before = count!();
-  const late = first || path;
-  phones.server.faults.add({ path: late, delay: 2000, status });
-  await Promise.all([page.waitForRequest((request) => request.url().includes(late)), tap(page)]);
+  phones.server.faults.add({ path, never: true });
+  await Promise.all([page.waitForRequest((one) => one.url().includes(path)), tap(page)]);
   await logOut(page);
-  await page.waitForSelector(status ? ".message-box >> text=Network failure" : "#idLoginUserName");
-  expect(count!()).toBe(before + Number(!status));
+  const row = page.locator("#idListIMsgItem");
+  // as keys would
+  await row.focus();
+  expect(await row.evaluate((one) => one.contains(document.activeElement))).toBe(false);
+  const begun = Date.now();
+  await pressBack(page);
+  await page.waitForSelector(form);
+  expect(Date.now() - begun).toBeLessThan(4000);
 });
 
-it("a list that never comes keeps nobody from logging out", async () => {
+it.each([
+  ["/KVB/GEN/WFE/RetriveList", "#idListRequestAndApproval"],
+  ["/KVB/GEN/WFE/Get", "#idListRequestAndApproval", ".record >> nth=0"],
+  ["/KVB/GEN/IM/GetConJs", "#idListIMsgItem"],
+])("what is only read keeps nobody from logging out: %s", async (path, ...taps) => {
   const page = await phones.open("employee");
-  phones.server.faults.add({ path: "/KVB/GEN/WFE/RetriveList", never: true, times: 9 });
-  await Promise.all([page.waitForRequest(/WFE\/RetriveList/), page.click("#idListRequestAndApproval")]);
+  phones.server.faults.add({ path, never: true, times: 9 });
+  const asked = page.waitForRequest((one) => one.url().includes(path));
+  for (const tap of taps) await page.click(tap);
+  await asked;
+  // it may still be what the next view waits for
+  await pressBack(page);
   await logOut(page);
-  await page.waitForSelector("#idLoginUserName", { timeout: 20_000 });
+  await page.waitForSelector(form, inSeconds);
 });

@@ -121,8 +121,14 @@ test("a voice message that was never sent waits for its author, and goes when th
   server.sessions.endAll();
   page = await start();
   await logInAs(page, "employee");
+  // its conversation opens again
+  await page.locator(".message-retry").waitFor();
   expect(existsSync(clip)).toBe(true);
   server.faults.clear();
+  while (!(await page.getByLabel("Logout").first().isVisible())) {
+    await app.pressBack();
+    await page.waitForTimeout(300);
+  }
   await logOut(page);
   await soon(() => existsSync(clip)).toBe(false);
 });

@@ -12,7 +12,7 @@ import { exchange } from "./exchange.ts";
 import { CLoginMgr, loginAgain } from "./login.ts";
 import { forgetLogin, readSavedLogin, savedSession } from "./saved-login.ts";
 import { renewSession, setRelogin } from "./session.ts";
-import { noAnswer, noReply, setTransport } from "./transport.ts";
+import { noAnswer, noReply, send, setTransport } from "./transport.ts";
 
 vi.mock("../app/settings.ts", async (original) => {
   const settings = await original<typeof import("../app/settings.ts")>();
@@ -118,6 +118,13 @@ describe("requests", () => {
   ])("reports %s", async (_, answer, stErrId, stErrMsg) => {
     always = () => answer;
     expect(await ask()).toMatchObject({ bOk: false, stErrId, stErrMsg });
+  });
+
+  it("outlives its page also in Firefox, which forgets what a prepared request says of that", async () => {
+    const fetched = vi.spyOn(globalThis, "fetch");
+    await send({ method: "POST", url: `${place.serverBase}/x`, keepalive: true });
+    expect(fetched.mock.calls[0]![1]).toMatchObject({ keepalive: true });
+    fetched.mockRestore();
   });
 
   it("lets the load mask go, whatever comes, but not before the next step has taken it", async () => {

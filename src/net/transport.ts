@@ -30,7 +30,8 @@ const viaFetch: Transport = async ({ url, isWaiting, longest, signal, ...request
     credentials: "include",
     cache: "no-store",
   });
-  return fetchText(prepared, { signal }, isWaiting ? patience.waiting : longest);
+  // Firefox ends one with its page, unless it is told here, too
+  return fetchText(prepared, { signal, keepalive: request.keepalive }, isWaiting ? patience.waiting : longest);
 };
 
 /** Files may take long on their way: only this kind of request tells whether they move. */
@@ -62,12 +63,12 @@ export const setTransport = (newTransport: Transport | null): void => {
   transport = newTransport ?? viaBrowser;
 };
 
-/** Lists are posted for, too. One record isn't meant: it is often read to be written. */
-const list = /\/(Query|\w*Retrive)\w*(\?|$)/;
+/** Questions are posted, too: their names tell. */
+const question = /\/(Calc|Get|Is|Query|\w*Retrive)([A-Z]\w*)?(\?|$)/;
 
 /** What a request waits for belongs to it; reading loses nothing when the page ends. */
 export const partOf = <T>({ method, url, isWaiting }: Request, step: Promise<T>): Promise<T> =>
-  method === "GET" || isWaiting || list.test(url) ? step : underWay.add(step);
+  method === "GET" || isWaiting || question.test(url) ? step : underWay.add(step);
 
 /** Sends without asking whose session it is. */
 export const sendAtOnce: Transport = (request) => partOf(request, transport(request));

@@ -3,7 +3,6 @@
  * session that is over, or a phone that needs the room. It is back in its place after the next start.
  */
 import { begunInput, keepInput, leaveInput } from "../../app/begun.ts";
-import { removeKept } from "../../app/kept-files.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { tabFlag } from "../../app/page-store.ts";
@@ -31,12 +30,6 @@ const nextPage = tabFlag("nextPage");
 const longestWait = 3000;
 /** A key, a choice or a tap changes it: looking is cheaper than hearing of them all. */
 const betweenLooks = 1000;
-
-/** When their author logs out, files go with the rest. */
-export async function removeFiles(): Promise<void> {
-  const { message } = begunInput() as Partial<Begun>;
-  await Promise.allSettled((message?.clips ?? []).map(removeKept));
-}
 
 export class InputKeeper {
   /** Requests open again. */
@@ -85,10 +78,12 @@ export class InputKeeper {
     }, betweenLooks);
   }
 
-  /** In its author's words. */
+  /** In its author's words; also what the server is just getting. */
   private get names(): string[] {
     const { requests = [], message = {}, replies = {} } = begunInput() as Partial<Begun>;
-    const schemes = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
+    const begun = requests.filter(({ input }) => input).map(({ scheme }) => scheme);
+    const leaving = this.app.pnlWorkFlow?.opened.all.filter(({ state, hasInput }) => state.busy && !hasInput) ?? [];
+    const schemes = [...begun, ...leaving.map(({ forms }) => forms.scheme)];
     const { texts = {}, unsent = [], clips = [] } = message;
     const counts = {
       "mob.Unsent messages: {Count}": unsent.length + Object.keys(texts).length + clips.length,

@@ -3,18 +3,19 @@ import { reactive } from "vue";
 import { logOutOfInput } from "../../app/begun.ts";
 import { confirmed } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem } from "../../app/context.ts";
+import { removeKeptFiles } from "../../app/kept-files.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { underWay } from "../../app/under-way.ts";
-import { guarded, rethrowLater } from "../../core/rethrow.ts";
+import { pause } from "../../core/pause.ts";
+import { guarded } from "../../core/rethrow.ts";
+import { once } from "../../core/shared-work.ts";
 import { isOwnSession } from "../../net/page-account.ts";
-import { patience } from "../../net/patience.ts";
 import { forgetLogin } from "../../net/saved-login.ts";
 import { useSession } from "../../net/session.ts";
 import { layers } from "../../ui/layers.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
-import { removeFiles } from "./input-keeper.ts";
 import MainList from "./MainList.vue";
 
 const ownRows = (): MainListItem[] => [
@@ -32,6 +33,17 @@ export function rowsOfModules(): MainListItem[] {
 /** In letters; a Chinese character takes the room of almost two. */
 const lengthOf = (text: string): number =>
   [...text].reduce((length, letter) => length + (letter > "\u2e7f" ? 1.75 : 1), 0);
+
+/** Whoever has logged out waits no longer for what is still being sent. */
+const longestWait = 5000;
+
+/** The page shows on, and can't be used any more. Done when its user goes back: they don't want to wait. */
+const coverPage = (): Promise<void> =>
+  new Promise((close) => {
+    screens.loadMask.Show();
+    const element = () => document.querySelector<HTMLElement>(".loading-w");
+    layers.open({ kind: "news", name: "Waiting", element, close, isOpen: () => true });
+  });
 
 export class MainPanel implements CardPanel {
   readonly name = "Main";
@@ -78,33 +90,27 @@ export class MainPanel implements CardPanel {
     else for (const run of GetMainNavListClickCb()) guarded(() => run(id));
   }
 
-  /** From here on nothing of the page is kept, and any refused request may end it. */
-  private readonly endSession = (): Promise<void> => {
-    logOutOfInput(this.userId);
-    void models().GetAppMgr().Logout();
-    return removeFiles().catch(rethrowLater);
-  };
-
   async logOut(): Promise<void> {
     const lost = guarded(this.unsent) ?? [];
     const warning = lost.length > 0 ? ["", lpk("mob.This would be lost:"), ...lost] : [];
     if (!(await confirmed(lpk("dlg.logout"), [lpk("dlg.logout", null, 1), ...warning].join("\n")))) return;
-    const mask = {};
-    screens.loadMask.Show(mask);
+    const back = coverPage();
     // first: nobody gets in again, though the page may end before the rest is done
     await forgetLogin();
-    window.addEventListener("pagehide", this.endSession);
-    // what was tapped before arrives in this user's name; only files move for longer, and the question has named them
-    await underWay.settled(patience.milliseconds);
-    window.removeEventListener("pagehide", this.endSession);
-    if (layers.isOpen("ShowError")) {
-      // or it has failed, and its author stays to read why
-      screens.loadMask.Hide(mask);
-      return;
-    }
-    await this.endSession();
+    const leave = once(() => this.leave());
+    // a phone may never come back to a page that is out of sight
+    for (const event of ["pagehide", "visibilitychange"]) window.addEventListener(event, leave);
+    // what was tapped before arrives in this user's name
+    await Promise.race([underWay.settled(longestWait), back]);
+    await leave();
+  }
+
+  /** From here on nothing of the page is kept, and any refused request may end it. */
+  private async leave(): Promise<void> {
+    logOutOfInput(this.userId);
+    const end = [models().GetAppMgr().Logout(), removeKeptFiles(this.userId)];
     // the server ends the session that the cookie names; one that is out of reach keeps nobody waiting
-    await underWay.settled(2000);
+    await Promise.race([Promise.allSettled(end), pause(2000)]);
     // also when the request is lost, nobody comes back in with this session; another tab may have begun one of its own
     if (isOwnSession()) await useSession("");
     screens.goToLogin();

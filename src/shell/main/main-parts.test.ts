@@ -89,56 +89,72 @@ describe("logging out", () => {
   const logout = "POST /KVB/Auth/Logout";
   const notes = new Map<string, string>();
   const goToLogin = vi.fn();
+  const soon = () => vi.advanceTimersByTimeAsync(100);
 
-  /** While a setting is still being saved. */
-  async function begin() {
+  beforeEach(async () => {
+    vi.useFakeTimers();
     notes.clear();
     goToLogin.mockClear();
     const readNote = async (name: string) => notes.get(name) ?? "";
     const writeNote = async (name: string, text: string) => Boolean(notes.set(name, text));
     setPhone({ readNote, writeNote, writeLocal: writeNote, writeSecret: writeNote } as unknown as Phone);
     await saveLogin({ user: "kim", digest: "x" }, "ab12");
-    holdInput("message", () => ({ clips: [{ path: "said" }] }));
+    holdInput("message", () => ({ texts: { 2: "said" } }));
     keepInput(employee);
     vi.spyOn(screens, "goToLogin").mockImplementation(goToLogin);
     vi.spyOn(screens, "showBox")
       .mockImplementation(showBox)
       .mockImplementationOnce(({ done }) => done?.("ok"));
-    const answer = holdNext(server);
-    const settings = models().GetBrowserMgr();
-    void settings.SetBrowserCfg("CUST").then((saved) => saved.bOk || showFailure("Not saved", saved));
-    await answer.isMade;
-    const done = new MainPanel({}).logOut();
-    await new Promise((resolve) => setTimeout(resolve));
-    // nobody gets into a phone that is ended now
-    expect([server.asked.includes(logout), await isLoginKept()]).toEqual([false, false]);
-    return { answer, done };
-  }
+  });
   afterEach(() => {
+    vi.useRealTimers();
     setPhone(null);
     vi.restoreAllMocks();
   });
 
-  it("is called off by a failure, so that its reader learns of it", async () => {
-    server.lost.add("PUT /KVB/LCore/Settings/Set");
-    const { answer, done } = await begin();
-    answer.arrive();
-    await done;
-    expect(document.querySelector(".message-box")?.textContent).toContain("Not saved");
-    window.dispatchEvent(new Event("pagehide"));
-    expect([server.asked.includes(logout), goToLogin.mock.calls.length]).toEqual([false, 0]);
-    expect([...notes.values()].join()).toContain("said");
-    layers.closeTop();
-  });
-
-  it("waits for what was tapped before, and ends the session also when the page is closed meanwhile", async () => {
-    const { answer, done } = await begin();
-    window.dispatchEvent(new Event("pagehide"));
+  type Held = ReturnType<typeof holdNext>;
+  it.each<[string, (answer: Held) => void]>([
+    ["it is there", (answer) => answer.arrive()],
+    [
+      "it has failed",
+      (answer) => {
+        server.lost.add("PUT /KVB/LCore/Settings/Set");
+        answer.arrive();
+      },
+    ],
+    ["five seconds are over", () => vi.advanceTimersByTime(5000)],
+    ["its user goes back", () => layers.closeTop()],
+    ["the page is closed", () => window.dispatchEvent(new Event("pagehide"))],
+    ["the page is out of sight", () => document.dispatchEvent(new Event("visibilitychange", { bubbles: true }))],
+  ])("waits for what was tapped before until %s", async (_, end) => {
+    const answer = holdNext(server);
+    const saving = models().GetBrowserMgr().SetBrowserCfg("CUST");
+    void saving.then((saved) => saved.bOk || showFailure("Not saved", saved));
+    await answer.isMade;
+    void new MainPanel({}).logOut();
+    await soon();
+    // nobody gets into a phone that is ended now
+    expect([server.asked.includes(logout), await isLoginKept()]).toEqual([false, false]);
+    end(answer);
+    await soon();
     expect(server.asked.at(-1)).toBe(logout);
     expect([...notes.values()].join()).not.toContain("said");
+    await vi.advanceTimersByTimeAsync(2000);
+    window.dispatchEvent(new Event("pagehide"));
+    expect([goToLogin.mock.calls.length, server.asked.filter((call) => call === logout).length]).toEqual([1, 1]);
     answer.arrive();
-    await done;
-    expect(goToLogin).toHaveBeenCalledOnce();
+    await saving;
+  });
+
+  it("waits for nothing that is only read", async () => {
+    const answer = holdNext(server);
+    const reading = models().GetUserMgr().GetUserById(manager);
+    await answer.isMade;
+    void new MainPanel({}).logOut();
+    await soon();
+    expect(server.asked.at(-1)).toBe(logout);
+    answer.arrive();
+    await reading;
   });
 });
 

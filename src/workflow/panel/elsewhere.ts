@@ -5,6 +5,7 @@ import { models } from "../../app/models.ts";
 import { unanswered } from "../../app/reply.ts";
 import { screens } from "../../app/screens.ts";
 import { isTyping } from "../../app/typing.ts";
+import { underWay } from "../../app/under-way.ts";
 import { CConfig } from "../../core/config.ts";
 import { escapeMarkup, wordsIn } from "../../core/text.ts";
 import type { Answer, Failure, Quiet } from "../../model/service.ts";
@@ -105,7 +106,8 @@ export async function replace(
   send: () => Promise<Answer<unknown>>,
 ): Promise<boolean> {
   const sent = contentOf(words, form);
-  const found = await look(open);
+  // whoever ends the page waits for both steps
+  const found = await underWay.add(look(open));
   if (!found.bOk) {
     // nothing was sent: nobody need wonder whether it has arrived
     const stErrId = found.stErrId === unanswered ? "err.network" : found.stErrId;
