@@ -103,3 +103,28 @@ it("a picture that was on its way as its page was reloaded can be sent from the 
   await expect.poll(() => pictures.count()).toBe(before + 1);
   expect(await page.locator(".message.failed").count()).toBe(0);
 });
+
+it("a picture that failed is gone from the browser when its author logs out in another tab", async () => {
+  const page = await talk("employee", "manager");
+  const kept = () =>
+    page.evaluate(async () => {
+      const answerTo = <T>(request: IDBRequest<T>) =>
+        new Promise<T>((resolve) => {
+          request.onsuccess = () => resolve(request.result);
+        });
+      const files = await answerTo(indexedDB.open("on their way"));
+      const count = await answerTo(files.transaction("files").objectStore("files").count());
+      files.close();
+      return count;
+    });
+  phones.server.faults.add({ path: upload, status: 500 });
+  await choosePicture(page, "private.png");
+  await page.click(".message-box button.main");
+  await expect.poll(kept).toBe(1);
+  const other = await page.context().newPage();
+  await other.goto(`${phones.server.url}/mobile/main.html`);
+  await other.getByLabel("Logout").first().click();
+  await other.click(".message-box button.main");
+  await other.waitForSelector("#idLoginUserName");
+  await expect.poll(kept).toBe(0);
+});

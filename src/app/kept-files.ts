@@ -74,7 +74,7 @@ async function readKept(kept: KeptFile): Promise<File | null> {
   return sound ? new File([sound], name, { type: "audio/mpeg" }) : null;
 }
 
-export async function removeKept(kept: KeptFile): Promise<void> {
+async function removeKept(kept: KeptFile): Promise<void> {
   if (kept.path === undefined) await ask((files) => files.delete(keyOf(kept)));
   else await phone()?.deleteClip?.(kept.path);
 }
