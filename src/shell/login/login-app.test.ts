@@ -20,7 +20,7 @@ beforeEach(() => {
   screens.goTo = (address) => left.push(address);
   screens.alert = (text) => left.push(text);
   screens.showBox = (box) => boxes.push(box);
-  vi.stubGlobal("fetch", async () => new Response("", { status: 404 }));
+  vi.stubGlobal("fetch", async () => new Response("{}"));
   setTransport(async ({ url, headers }) => {
     // it throws for what HTTP cannot carry
     void new Headers(headers);
