@@ -17,6 +17,7 @@ import {
   PhoneApp,
   patience,
   smallClient,
+  submitLogin,
   updateNow,
   updateTime,
 } from "./phone-app.ts";
@@ -120,7 +121,7 @@ test("a voice message that was never sent waits for its author, and goes when th
   app.state.secrets.clear();
   server.sessions.endAll();
   page = await start();
-  await logInAs(page, "employee");
+  await submitLogin(page, "employee");
   // its conversation opens again
   await page.locator(".message-retry").waitFor();
   expect(existsSync(clip)).toBe(true);
