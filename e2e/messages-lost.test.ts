@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { back, choosePicture, names, openWith, talkOf, write } from "./conversations.ts";
 import { withPhones } from "./phones.ts";
@@ -104,27 +105,56 @@ it("a picture that was on its way as its page was reloaded can be sent from the 
   expect(await page.locator(".message.failed").count()).toBe(0);
 });
 
+/** How many files the browser holds. */
+const kept = (page: Page) =>
+  page.evaluate(async () => {
+    const answerTo = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve) => {
+        request.onsuccess = () => resolve(request.result);
+      });
+    const files = await answerTo(indexedDB.open("on their way"));
+    const count = await answerTo(files.transaction("files").objectStore("files").count());
+    files.close();
+    return count;
+  });
+
+async function logOut(page: Page): Promise<void> {
+  await page.getByLabel("Logout").first().click();
+  await page.click(".message-box button.main");
+}
+
 it("a picture that failed is gone from the browser when its author logs out in another tab", async () => {
   const page = await talk("employee", "manager");
-  const kept = () =>
-    page.evaluate(async () => {
-      const answerTo = <T>(request: IDBRequest<T>) =>
-        new Promise<T>((resolve) => {
-          request.onsuccess = () => resolve(request.result);
-        });
-      const files = await answerTo(indexedDB.open("on their way"));
-      const count = await answerTo(files.transaction("files").objectStore("files").count());
-      files.close();
-      return count;
-    });
   phones.server.faults.add({ path: upload, status: 500 });
   await choosePicture(page, "private.png");
   await page.click(".message-box button.main");
-  await expect.poll(kept).toBe(1);
+  await expect.poll(() => kept(page)).toBe(1);
   const other = await page.context().newPage();
   await other.goto(`${phones.server.url}/mobile/main.html`);
-  await other.getByLabel("Logout").first().click();
-  await other.click(".message-box button.main");
+  await logOut(other);
   await other.waitForSelector("#idLoginUserName");
-  await expect.poll(kept).toBe(0);
+  await expect.poll(() => kept(page)).toBe(0);
+});
+
+it("a picture on its way is gone, too, when its author logs out and closes the page at once", async () => {
+  const page = await talk("employee", "manager");
+  phones.server.faults.add({ path: upload, never: true });
+  await choosePicture(page, "private.png");
+  await expect.poll(() => kept(page)).toBe(1);
+  await back(page);
+  await page.goBack();
+  await logOut(page);
+  await page.waitForSelector(".loading-w.shown", { state: "attached" });
+  // a page that ends hears no more answers
+  await page.evaluate(() => {
+    window.addEventListener("pagehide", () => {
+      const end = performance.now() + 500;
+      while (performance.now() < end);
+    });
+  });
+  const next = await page.context().newPage();
+  await next.goto(`${phones.server.url}/mobile/settings.json`);
+  await page.close();
+  await next.waitForTimeout(1000);
+  expect(await kept(next)).toBe(0);
 });

@@ -31,7 +31,11 @@ let database: Promise<IDBDatabase> | null = null;
 async function ask<T>(step: (files: IDBObjectStore) => IDBRequest<T>): Promise<T | null> {
   const answer = async () => {
     database ??= open();
-    return answerTo(step((await database).transaction(table, "readwrite").objectStore(table)));
+    const change = (await database).transaction(table, "readwrite");
+    const request = step(change.objectStore(table));
+    // by itself it would end only after the answer, of which a page that is being closed hears no more
+    change.commit();
+    return answerTo(request);
   };
   const tooLate = pause(longest).then(() => Promise.reject(new Error("The database doesn't answer")));
   try {
