@@ -90,7 +90,7 @@ async function meet(
       await page.waitForSelector("#idListRequestAndApproval");
       await begin(page);
     }
-    await tap(page);
+    if (end !== "back" || !action.goesOn) await tap(page);
   }
   await page.waitForSelector(done);
   // a file that is chosen again is another file

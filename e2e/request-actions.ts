@@ -26,6 +26,8 @@ export interface Action {
   done: string;
   /** Whoever has got no answer sees that it is done, and taps no more. */
   isSeen?: true;
+  /** It is on its way again by itself when its user has logged in anew. */
+  goesOn?: true;
   /** How often it has happened on the server. */
   count?(): number;
 }
@@ -183,6 +185,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
       },
       typed: "textarea[name=Remarks]",
       done: ".attachments >> text=a.txt",
+      goesOn: true,
       count: () => request.files.length,
     },
     "refresh a list": {
