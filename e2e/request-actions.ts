@@ -70,6 +70,8 @@ export function requestActions(phones: Phones): Record<string, Action> {
     // what was open before is on its way out
     await expect.poll(() => page.evaluate(() => app.IMPL.BASE.GetWorkFlowMainPnl()!.iCurWf.stId)).toBe(id);
     await expect.poll(() => page.locator(".request-view").count()).toBe(1);
+    // people tap their way here: what has just come where the last tap was takes none
+    await page.click(".request-view .title-bar >> text=Info");
   }
 
   const submit = (page: Page) => word(page, "Submit");
