@@ -11,22 +11,21 @@ export const patience = {
   short: [6000, 15_000],
 };
 
-/** Breaks a request off in which nothing has moved for that long; `longest` counts until the first answer. */
+/** Breaks a request off in which nothing has moved for that long. */
 export function watchOver(breakOff: () => void, longest = patience.milliseconds) {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const begin = (wait: number) => {
-    clearTimeout(timer);
-    timer = setTimeout(() => {
-      watch.isOver = true;
-      breakOff();
-    }, wait);
-  };
   const watch = {
     isOver: false,
     end: () => clearTimeout(timer),
-    moves: () => begin(patience.milliseconds),
+    moves() {
+      clearTimeout(timer);
+      timer = setTimeout(() => {
+        watch.isOver = true;
+        breakOff();
+      }, longest);
+    },
   };
-  begin(longest);
+  watch.moves();
   return watch;
 }
 
@@ -61,13 +60,19 @@ export async function fetchText(what: string | Request, { signal, ...init }: Req
   }
 }
 
+/** Where the page itself was long in coming the server is slow, and what waits for it in the browser's queue is slower still. */
+function slowness(): number {
+  const [page] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
+  return page ? 3 * (page.responseStart - page.requestStart) : 0;
+}
+
 /**
  * For what can be asked for twice and somebody waits for: a phone that changes its network leaves connections behind that
  * never answer. The silent one is given up first: the browser's cache would let the next one wait for it.
  */
 export async function insist(ask: (longest?: number) => Promise<Reply>): Promise<Reply> {
   for (const longest of patience.short) {
-    const reply = await ask(longest);
+    const reply = await ask(longest + slowness());
     if (reply !== noAnswer) return reply;
   }
   return ask();
