@@ -46,6 +46,8 @@ export const loadScript = each(once, (src: string) => {
 const places = new Map<string, HTMLLinkElement>();
 
 export const loadStyle = each(once, async (href: string): Promise<void> => {
+  const isOwn = !places.has(href) && [...document.styleSheets].some((sheet) => sheet.href === href);
+  if (isOwn) return;
   const link = places.get(href) ?? Object.assign(document.createElement("link"), { rel: "stylesheet" });
   if (!places.has(href)) document.head.append(link);
   places.set(href, link);

@@ -5,7 +5,7 @@ import { ParseJson } from "../core/text.ts";
 import { place, versionedUrl } from "./address.ts";
 import { readFile } from "./line.ts";
 import { GetLocale, SetLocale } from "./locale.ts";
-import { isPage, type Reply } from "./reply.ts";
+import { hasCome } from "./reply.ts";
 
 export function cookieIn(cookies: string, name: string): string {
   if (name === "") return "";
@@ -48,15 +48,11 @@ export const IsOnIos = (): boolean => (device() & 0x10000) !== 0;
 export const IsIpadDevice = (): boolean => device() === 0x10001;
 export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
 
-/** A local file has no status, and none is empty. */
-const hasCome = ({ status, text }: Pick<Reply, "status" | "text">): boolean =>
-  (status === 200 || status === 0) && text !== "" && !isPage(text);
-
 /** Rejects when there is none now: the cause is the status. */
 export async function textAt(address: string): Promise<string> {
-  const { status, text } = await readFile(address);
-  if (!hasCome({ status, text })) throw new Error(`Unable to load ${address}: ${status}`, { cause: status });
-  return text;
+  const reply = await readFile(address);
+  if (!hasCome(reply)) throw new Error(`Unable to load ${address}: ${reply.status}`, { cause: reply.status });
+  return reply.text;
 }
 
 /** Nothing is wrong with the line: the server doesn't have the file. */

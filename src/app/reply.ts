@@ -16,6 +16,10 @@ export const unanswered = "err.network.no_answer";
 /** What a proxy or a hotel answers in the server's place, which never answers so. */
 export const isPage = (text: string): boolean => /^\s*</.test(text);
 
+/** For files. A local one has no status, and none is empty. */
+export const hasCome = ({ status, text }: Reply): boolean =>
+  (status === 200 || status === 0) && text !== "" && !isPage(text);
+
 declare global {
   /** What the page's first lines asked for while the scripts were loading, by address without its query. */
   var earlyAnswers: Record<string, EarlyAnswer | undefined> | undefined;

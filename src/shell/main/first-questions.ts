@@ -2,7 +2,7 @@
 
 import { readFile } from "../../app/line.ts";
 import { writeInPage } from "../../app/page-store.ts";
-import type { Reply } from "../../app/reply.ts";
+import { hasCome, type Reply } from "../../app/reply.ts";
 import { nearestLocale } from "../../core/languages.ts";
 import { ask, valueIn } from "../boot/first-lines.ts";
 import { gatheredModules } from "../boot/gathered.ts";
@@ -17,10 +17,10 @@ globalThis.ownModules = own;
 /** What the first tap most likely needs. */
 async function askForRequests(): Promise<void> {
   const { href } = new URL(REQUESTS_SCRIPT, location.href);
-  const { status } = await readFile(href);
+  const reply = await readFile(href);
   const link = Object.assign(document.createElement("link"), { rel: "modulepreload", crossOrigin: "", href });
   // browsers would remember one that got lost
-  if (status === 200) document.head.append(link);
+  if (hasCome(reply)) document.head.append(link);
 }
 
 const [listsPath, titlePath] = ["/KVB/LCore/BatchRetriveList", "/KVB/CLI/GetTitle"] as const;
