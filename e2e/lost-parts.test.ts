@@ -21,6 +21,7 @@ it("modules that don't come are named in one box, and come when their user asks 
   await page.route(scripts, (route) => route.abort());
   await page.goto(`${phones.server.url}/mobile/main.html`);
   await page.waitForSelector(list);
+  await page.waitForSelector(".message-box");
   expect(await page.locator(".message-box").allInnerTexts()).toEqual([expect.stringMatching(/GEN DMGR.*HR AM/)]);
   await page.unroute(scripts);
   await page.click(".message-box >> text=Refresh");
@@ -62,6 +63,22 @@ it.each(["a hotel's page", ""])(
     await page.waitForSelector("text=Change Language");
   },
 );
+
+it("a discussion that got lost can be asked for again in its place", async () => {
+  const page = await phones.open("employee");
+  const part = /assets\/DiscussThread-/;
+  await page.route(part, (route) => route.abort());
+  await page.click(list);
+  await page.click('.record:has-text("Submitted") >> nth=0');
+  await page.click(".request-view .title-bar >> text=Diz");
+  await page.click(".request-view .ask-again");
+  // nor was it there this time
+  await page.waitForSelector(".request-view .ask-again");
+  await page.unroute(part);
+  await page.click(".request-view .ask-again");
+  await page.waitForSelector(".thread textarea");
+  expect(await page.locator(".message-box, .request-view .ask-again").count()).toBe(0);
+});
 
 it("a login page whose texts got lost speaks its reader's language as soon as they can be had", async () => {
   const { page } = await phones.openPhone({ locale: "zh-CN", path: "/mobile/settings.json" });

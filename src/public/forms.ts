@@ -1,7 +1,7 @@
 /** The door for a module's screens. */
 
-import { defineAsyncComponent } from "vue";
 import { mainPage } from "../app/main-page.ts";
+import { latePart } from "../ui/late-view.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
 import { registerWorkflow } from "../workflow/forms/register-workflow.ts";
 import { completeView, requestCategory } from "./module.ts";
@@ -53,8 +53,8 @@ export { askForScripts, loadScripts, type Outcome, type Scripts } from "../workf
 export type { Panel } from "./module-view.ts";
 
 // they bring the sanitiser and the markdown converter, which only few visits need
-export const TextPage = defineAsyncComponent(() => import("../discussion/TextPage.vue"));
-export const DiscussThread = defineAsyncComponent(() => import("../discussion/DiscussThread.vue"));
+export const TextPage = latePart(() => import("../discussion/TextPage.vue"));
+export const DiscussThread = latePart(() => import("../discussion/DiscussThread.vue"));
 
 interface View {
   requests?: readonly object[];

@@ -1,4 +1,6 @@
+import { type AsyncComponentLoader, type Component, defineAsyncComponent, h, shallowRef } from "vue";
 import { showException } from "../app/boxes.ts";
+import { lpk } from "../app/lpk.ts";
 import { masked } from "../app/screens.ts";
 import { guarded } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
@@ -29,6 +31,23 @@ export function openLate<T>(loading: Promise<T>, open: (loaded: T) => void): Pro
     } catch (error) {
       if (isWanted()) tellFailure(error);
     }
+  });
+}
+
+/** For what only few visits need of a view. In the place of a part that got lost its user can ask for it again. */
+export function latePart<T extends Component>(loader: AsyncComponentLoader<T>): T {
+  const askAgain = shallowRef<() => void>();
+  const button = () => h("button", { type: "button", class: "ask-again", onClick: askAgain.value }, lpk("Refresh"));
+  const failure = () => h("p", { class: "quiet" }, [lpk("Unable to accomplish the specified operation"), button()]);
+  return defineAsyncComponent({
+    loader,
+    loadingComponent: () => askAgain.value && failure(),
+    onError(_error, retry) {
+      askAgain.value = () => {
+        askAgain.value = undefined;
+        retry();
+      };
+    },
   });
 }
 
