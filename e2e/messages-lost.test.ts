@@ -108,6 +108,8 @@ it("a picture that was on its way as its page was reloaded can be sent from the 
 /** How many files the browser holds. */
 const kept = (page: Page) =>
   page.evaluate(async () => {
+    // who opens it first makes it
+    if ((await indexedDB.databases()).length === 0) return 0;
     const answerTo = <T>(request: IDBRequest<T>) =>
       new Promise<T>((resolve) => {
         request.onsuccess = () => resolve(request.result);

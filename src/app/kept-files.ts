@@ -55,6 +55,11 @@ export interface KeptFile {
   path?: string;
 }
 
+interface Content {
+  content: ArrayBuffer;
+  type: string;
+}
+
 type Key = [owner: string, stToken: string];
 const keyOf = ({ stToken }: KeptFile): Key => [ownerOf(models().GetAppMgr().GetLoginUserId()), stToken];
 
@@ -67,13 +72,19 @@ async function removeOld(): Promise<void> {
 }
 
 async function keepFile(kept: KeptFile, file: File): Promise<void> {
-  await ask((files) => files.put(file, keyOf(kept)));
+  // a private window on an iPhone keeps bytes, but no files
+  const content = await file.arrayBuffer().catch(() => null);
+  const { type } = file;
+  if (content) await ask((files) => files.put({ content, type }, keyOf(kept)));
   await removeOld();
 }
 
 async function readKept(kept: KeptFile): Promise<File | null> {
   const { name, path } = kept;
-  if (path === undefined) return (await ask<File>((files) => files.get(keyOf(kept)))) ?? null;
+  if (path === undefined) {
+    const found = await ask<Content | undefined>((files) => files.get(keyOf(kept)));
+    return found ? new File([found.content], name, found) : null;
+  }
   const sound = await phone()?.readClip?.(path);
   return sound ? new File([sound], name, { type: "audio/mpeg" }) : null;
 }
