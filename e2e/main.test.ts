@@ -169,6 +169,8 @@ describe("the main page", () => {
     const source = await page.locator("#idUserDetailPortrait[src*=att_id]").getAttribute("src");
     await page.goBack();
     expect(await page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src")).toBe(source);
+    // browsers lose a reload that meets the page's step home in their history
+    await expect.poll(() => page.evaluate("history.state.depth")).toBe(0);
     await page.reload();
     expect(await page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src")).toBe(source);
   });

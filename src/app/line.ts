@@ -1,6 +1,6 @@
 /** What goes over the line to the server: connections die without a word, and pages end in the middle of a request. */
 import { unlessLeaving } from "./leaving.ts";
-import { noAnswer, noReply, type Reply } from "./reply.ts";
+import { hasCome, isStarting, noAnswer, noReply, type Reply } from "./reply.ts";
 
 /** How long nothing may move in a request. */
 export const patience = {
@@ -83,12 +83,19 @@ declare global {
   var comingFiles: Map<string, Promise<Reply>> | undefined;
 }
 
-/** Whoever asks for the same file meanwhile gets the same answer, and later the browser's cache has it. */
+/**
+ * Whoever asks for the same file meanwhile gets the same answer, and at the start also later: the page's first lines ask before
+ * its scripts do. After that the browser's cache has it.
+ */
 export function readFile(address: string): Promise<Reply> {
   globalThis.comingFiles ??= new Map();
   const files = globalThis.comingFiles;
-  const coming = files.get(address) ?? insist((longest) => fetchText(address, {}, longest));
+  const known = files.get(address);
+  if (known) return known;
+  const coming = insist((longest) => fetchText(address, {}, longest));
   files.set(address, coming);
-  void coming.then(() => files.delete(address));
+  void coming.then((reply) => {
+    if (!hasCome(reply) || !isStarting()) files.delete(address);
+  });
   return coming;
 }
