@@ -87,12 +87,13 @@ declare global {
  * Whoever asks for the same file meanwhile gets the same answer, and at the start also later: the page's first lines ask before
  * its scripts do. After that the browser's cache has it.
  */
-export function readFile(address: string): Promise<Reply> {
+export async function readFile(address: string): Promise<Reply> {
   globalThis.comingFiles ??= new Map();
   const files = globalThis.comingFiles;
-  const known = files.get(address);
-  if (known) return known;
-  const coming = insist((longest) => fetchText(address, {}, longest));
+  const known = await files.get(address);
+  // what has just got lost is asked for once more
+  if (known && hasCome(known)) return known;
+  const coming = files.get(address) ?? insist((longest) => fetchText(address, {}, longest));
   files.set(address, coming);
   void coming.then((reply) => {
     if (!hasCome(reply) || !isStarting()) files.delete(address);
