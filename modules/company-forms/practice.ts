@@ -3,7 +3,7 @@ import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestsOf, State } from "../../server/requests.ts";
 import { columns } from "../../server/trees.ts";
-import { eventOptions } from "./practice-scheme.ts";
+import { eventOptions } from "./practice/scheme.ts";
 
 export default function companyFormsArea(company: Company): Area {
   const book = requestsOf(company);

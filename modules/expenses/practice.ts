@@ -2,8 +2,8 @@
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
-import { addSchemes } from "./practice-schemes.ts";
-import { seedRequests } from "./practice-seeds.ts";
+import { addSchemes } from "./practice/schemes.ts";
+import { seedRequests } from "./practice/seeds.ts";
 import { CCurrency, CPartCurrency } from "./records.ts";
 
 const path = "/KVB/DAPI/FIN/EXP/Currency";

@@ -1,10 +1,10 @@
 /** The way of people through the practice company, from hire to exit. All calls that it needs are those of requests. */
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
-import { addCheckIn } from "./practice-check-in.ts";
-import { addDecisions } from "./practice-decisions.ts";
-import { addCheckOut } from "./practice-exits.ts";
-import { addFirstContracts } from "./practice-people.ts";
+import { addCheckIn } from "./practice/check-in.ts";
+import { addDecisions } from "./practice/decisions.ts";
+import { addCheckOut } from "./practice/exits.ts";
+import { addFirstContracts } from "./practice/people.ts";
 
 export default function lifecycleArea(company: Company): Area {
   addFirstContracts(company);

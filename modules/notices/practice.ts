@@ -5,8 +5,8 @@ import { allow, type Company } from "../../server/company.ts";
 import { discussionCalls } from "../../server/discussions.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { values } from "../../server/trees.ts";
-import { Board } from "./practice-board.ts";
-import { seedNotices } from "./practice-seeds.ts";
+import { Board } from "./practice/board.ts";
+import { seedNotices } from "./practice/seeds.ts";
 import { CInfo, CPartInfo } from "./records.ts";
 
 const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg";

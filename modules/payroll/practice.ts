@@ -5,10 +5,10 @@ import { allow, type Company } from "../../server/company.ts";
 import { tableCalls } from "../../server/setting-table.ts";
 import { columns, values } from "../../server/trees.ts";
 import { STATUS } from "./payslip-records.ts";
-import { Payroll, payslipPath, StoredPayslip, sumOf } from "./practice-payslips.ts";
-import { addSalaryRequests } from "./practice-requests.ts";
-import { seedPayslips, seedSections } from "./practice-seeds.ts";
-import { makeTables } from "./practice-tables.ts";
+import { Payroll, payslipPath, StoredPayslip, sumOf } from "./practice/payslips.ts";
+import { addSalaryRequests } from "./practice/requests.ts";
+import { seedPayslips, seedSections } from "./practice/seeds.ts";
+import { makeTables } from "./practice/tables.ts";
 
 const path = "/KVB/DAPI/HR/PR";
 

@@ -5,7 +5,7 @@ import { startPractice } from "../../../server/try-forms.ts";
 import type { Field, FieldEvent, Rows, Setting } from "../../../src/workflow/forms/field.ts";
 import type { FormField } from "../../../src/workflow/forms/form-field.ts";
 import { CWftCustom, customWorkflow } from "../custom-form.ts";
-import { eventOptions } from "../practice-scheme.ts";
+import { eventOptions } from "../practice/scheme.ts";
 
 export const startPage = () => startPractice({ module: "company-forms" });
 

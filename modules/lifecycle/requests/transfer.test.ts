@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { models } from "../../../src/app/models.ts";
 import { type Practice, startPractice, tryForms } from "../for-tests/start-practice.ts";
-import { addPastPosition } from "../practice-people.ts";
+import { addPastPosition } from "../practice/people.ts";
 import { CWftTransfer, transfer } from "./transfer.ts";
 
 let practice: Practice;

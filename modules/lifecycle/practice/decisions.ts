@@ -1,11 +1,11 @@
 /** Requests that decide about somebody who works here: probation, contract, transfer, dismissal, and leaving. */
 import { type CConfig, ReadDate, readColumns } from "#records";
-import { type Push, Refusal } from "../../server/area.ts";
-import type { Company, Person } from "../../server/company.ts";
-import { type Request, requestsOf } from "../../server/requests.ts";
-import { Exit, openCheckOut } from "./practice-exits.ts";
-import { addContract, addPastPosition, isHr, onDay, place, Status, setStatus } from "./practice-people.ts";
-import { contractColumns } from "./records.ts";
+import { type Push, Refusal } from "../../../server/area.ts";
+import type { Company, Person } from "../../../server/company.ts";
+import { type Request, requestsOf } from "../../../server/requests.ts";
+import { contractColumns } from "../records.ts";
+import { Exit, openCheckOut } from "./exits.ts";
+import { addContract, addPastPosition, isHr, onDay, place, Status, setStatus } from "./people.ts";
 
 const scores = {
   Performance: "dword",

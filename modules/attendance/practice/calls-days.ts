@@ -1,11 +1,11 @@
 /** The practice server's calls about attendance days, and the punch with the phone's position. */
 import { BIT_MANAGE, BITS_READ, CConfig, GetNowDate, readColumns } from "#records";
-import { type Area, bitsOf, type Call, mustHave, Refusal } from "../../server/area.ts";
-import type { Company, Person } from "../../server/company.ts";
-import { CalcDistanceOnMap } from "../../src/device/coordinates.ts";
-import { CPartAttendantLog } from "./day-record.ts";
-import { type DayBook, dayIn, dayNumber, microsecondsOfDay } from "./practice-days.ts";
-import { siteSections, userSections } from "./sections.ts";
+import { type Area, bitsOf, type Call, mustHave, Refusal } from "../../../server/area.ts";
+import type { Company, Person } from "../../../server/company.ts";
+import { CalcDistanceOnMap } from "../../../src/device/coordinates.ts";
+import { CPartAttendantLog } from "../day-record.ts";
+import { siteSections, userSections } from "../sections.ts";
+import { type DayBook, dayIn, dayNumber, microsecondsOfDay } from "./days.ts";
 
 const longestPage = 200;
 

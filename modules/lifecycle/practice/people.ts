@@ -1,11 +1,11 @@
 /** People come, get contracts, move and leave: what that changes in their records on the practice server. */
 import { AddUTCMonth, BITS_WRITE, GetNowDate, GetUTCSecond, writeColumns } from "#records";
-import { bitsOf, type Push } from "../../server/area.ts";
-import type { Company, Person } from "../../server/company.ts";
-import { quietly, todosOf } from "../../server/todos.ts";
-import { userSections as commonSections } from "../hr-common/records.ts";
-import { userSections } from "./records.ts";
-import { runAt } from "./run-at.ts";
+import { bitsOf, type Push } from "../../../server/area.ts";
+import type { Company, Person } from "../../../server/company.ts";
+import { quietly, todosOf } from "../../../server/todos.ts";
+import { userSections as commonSections } from "../../hr-common/records.ts";
+import { userSections } from "../records.ts";
+import { runAt } from "../run-at.ts";
 
 export const Status = { onDuty: 0, onProbation: 2, retired: 6, terminated: 8 } as const;
 export const hr = 3;

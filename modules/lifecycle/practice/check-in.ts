@@ -1,11 +1,11 @@
 /** Check-in on the practice server: it makes a person, who can log in with the number and a first password. */
 import { type CConfig, ReadDate, readColumns } from "#records";
-import { type Push, Refusal } from "../../server/area.ts";
-import type { Company, Person } from "../../server/company.ts";
-import { type Request, requestsOf } from "../../server/requests.ts";
-import { values } from "../../server/trees.ts";
-import { addContract, isHr, place, Status, setStatus } from "./practice-people.ts";
-import { contractColumns } from "./records.ts";
+import { type Push, Refusal } from "../../../server/area.ts";
+import type { Company, Person } from "../../../server/company.ts";
+import { type Request, requestsOf } from "../../../server/requests.ts";
+import { values } from "../../../server/trees.ts";
+import { contractColumns } from "../records.ts";
+import { addContract, isHr, place, Status, setStatus } from "./people.ts";
 
 const password = (): string => crypto.randomUUID().slice(0, 8);
 

@@ -1,11 +1,11 @@
 /** Trips and other schedules on the practice server. */
 import { nOneDayMs as microsecondsOfDay } from "#records";
-import { Refusal } from "../../server/area.ts";
-import type { Company } from "../../server/company.ts";
-import { requestsOf } from "../../server/requests.ts";
-import type { DayBook } from "./practice-days.ts";
-import { employeeOf, markDays, spanOf, targetIn } from "./practice-requests-common.ts";
-import { requestTypes } from "./request-types.ts";
+import { Refusal } from "../../../server/area.ts";
+import type { Company } from "../../../server/company.ts";
+import { requestsOf } from "../../../server/requests.ts";
+import { requestTypes } from "../request-types.ts";
+import type { DayBook } from "./days.ts";
+import { employeeOf, markDays, spanOf, targetIn } from "./requests-common.ts";
 
 export function addTravel(company: Company, days: DayBook) {
   return requestsOf(company).addScheme({

@@ -1,10 +1,10 @@
 /** What the practice server works out by schedule rules: working time and overtime. */
 import type { CConfig } from "#records";
-import type { Area, Call } from "../../server/area.ts";
-import { values } from "../../server/trees.ts";
-import { dayIn } from "./practice-days.ts";
-import { inSteps, overtimeMinutes, type Span, wholeDay, workingMinutes } from "./practice-time.ts";
-import type { CSchdRule } from "./schedule-rule.ts";
+import type { Area, Call } from "../../../server/area.ts";
+import { values } from "../../../server/trees.ts";
+import type { CSchdRule } from "../schedule-rule.ts";
+import { dayIn } from "./days.ts";
+import { inSteps, overtimeMinutes, type Span, wholeDay, workingMinutes } from "./time.ts";
 
 /** `ruleOf` refuses employees that there aren't. */
 export function timeCalls(path: string, ruleOf: (employee: number) => CSchdRule | undefined): Area {

@@ -1,5 +1,5 @@
 /** The company's periods, contributions and ways to compute a salary. */
-import { PracticeTable } from "../../server/setting-table.ts";
+import { PracticeTable } from "../../../server/setting-table.ts";
 import {
   CPartPayRollPrd,
   CPartPayRollSosec,
@@ -8,7 +8,7 @@ import {
   CPayRollSosec,
   CPayRollSsob,
   endOfMonth,
-} from "./tables/records.ts";
+} from "../tables/records.ts";
 
 const path = "/KVB/DAPI/HR/PR";
 const outOfUse = "1609459200000000";

@@ -1,11 +1,11 @@
 /** How the practice company handles money: what each kind of request asks, and who decides. */
 import type { CConfig } from "#records";
-import { Refusal } from "../../server/area.ts";
-import type { Company } from "../../server/company.ts";
-import { type Request, requestsOf } from "../../server/requests.ts";
-import type { Scheme } from "../../server/schemes.ts";
-import { requestTypes } from "./request-types.ts";
-import { type Total, totalsOf } from "./requests/amounts.ts";
+import { Refusal } from "../../../server/area.ts";
+import type { Company } from "../../../server/company.ts";
+import { type Request, requestsOf } from "../../../server/requests.ts";
+import type { Scheme } from "../../../server/schemes.ts";
+import { requestTypes } from "../request-types.ts";
+import { type Total, totalsOf } from "../requests/amounts.ts";
 
 /** To the company's own currency. */
 type RateOf = (currency: number) => number;

@@ -1,9 +1,9 @@
-import type { Company } from "../../server/company.ts";
-import { type Request, requestsOf, State } from "../../server/requests.ts";
-import type { DayBook } from "./practice-days.ts";
-import { addToBalance, employeeOf, markDays, targetIn, timeIn } from "./practice-requests-common.ts";
-import { type Span, wholeDay } from "./practice-time.ts";
-import { requestTypes } from "./request-types.ts";
+import type { Company } from "../../../server/company.ts";
+import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { requestTypes } from "../request-types.ts";
+import type { DayBook } from "./days.ts";
+import { addToBalance, employeeOf, markDays, targetIn, timeIn } from "./requests-common.ts";
+import { type Span, wholeDay } from "./time.ts";
 
 const shifted = 1;
 

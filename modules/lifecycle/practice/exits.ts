@@ -1,9 +1,9 @@
 /** Whoever is to leave gets a check-out: HR files it, IT and HR tick it off. */
 import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
-import { type Push, Refusal } from "../../server/area.ts";
-import type { Company } from "../../server/company.ts";
-import { type Request, requestsOf } from "../../server/requests.ts";
-import { hr, leave, onDay, Status } from "./practice-people.ts";
+import { type Push, Refusal } from "../../../server/area.ts";
+import type { Company } from "../../../server/company.ts";
+import { type Request, requestsOf } from "../../../server/requests.ts";
+import { hr, leave, onDay, Status } from "./people.ts";
 
 export const Exit = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
 const checkOutType = 66306;

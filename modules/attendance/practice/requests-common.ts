@@ -1,10 +1,10 @@
 /** What all attendance requests of the practice company have in common. */
 import { CConfig } from "#records";
-import type { Company, Person } from "../../server/company.ts";
-import type { Request } from "../../server/requests.ts";
-import { extInfoOf } from "../../server/schemes.ts";
-import type { DayBook } from "./practice-days.ts";
-import type { Span } from "./practice-time.ts";
+import type { Company, Person } from "../../../server/company.ts";
+import type { Request } from "../../../server/requests.ts";
+import { extInfoOf } from "../../../server/schemes.ts";
+import type { DayBook } from "./days.ts";
+import type { Span } from "./time.ts";
 
 /** Whom the request is about; without anybody there is none. */
 export const employeeOf = (company: Company, section: CConfig): Person =>

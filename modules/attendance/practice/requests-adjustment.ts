@@ -1,10 +1,10 @@
 /** Corrected balances on the practice server: by hand, after a leave or a trip, or as a compensation. */
 import type { CConfig } from "#records";
-import type { Company } from "../../server/company.ts";
-import { type Request, requestsOf } from "../../server/requests.ts";
-import type { ColumnTree } from "../../server/trees.ts";
-import { addToBalance, employeeOf, targetIn, timesLeft } from "./practice-requests-common.ts";
-import { requestTypes } from "./request-types.ts";
+import type { Company } from "../../../server/company.ts";
+import { type Request, requestsOf } from "../../../server/requests.ts";
+import type { ColumnTree } from "../../../server/trees.ts";
+import { requestTypes } from "../request-types.ts";
+import { addToBalance, employeeOf, targetIn, timesLeft } from "./requests-common.ts";
 
 const adjustment: ColumnTree = {
   "Vacation Adj.": {

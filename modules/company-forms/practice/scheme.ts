@@ -1,5 +1,5 @@
 /** A company's own form on the practice server: an event with its budget, two approval steps, and scripts of every kind. */
-import { type ColumnTree, columns } from "../../server/trees.ts";
+import { type ColumnTree, columns } from "../../../server/trees.ts";
 
 type Value = ColumnTree[string];
 

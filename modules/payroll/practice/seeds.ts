@@ -1,9 +1,9 @@
 /** What people earn, and what they were paid for years. */
 import { AddUTCMonth, CConfig, GetNowDate } from "#records";
-import type { Company } from "../../server/company.ts";
-import { values } from "../../server/trees.ts";
-import { STATUS } from "./payslip-records.ts";
-import { type Payroll, StoredPayslip } from "./practice-payslips.ts";
+import type { Company } from "../../../server/company.ts";
+import { values } from "../../../server/trees.ts";
+import { STATUS } from "../payslip-records.ts";
+import { type Payroll, StoredPayslip } from "./payslips.ts";
 
 const [employee, clerk, accountant] = [1, 3, 4];
 

@@ -1,12 +1,12 @@
 /** Who gets a notice of the practice company, and who has read it. */
 import { type CConfig, ReadTime, readColumns } from "#records";
-import { type Call, type Push, Refusal } from "../../server/area.ts";
-import type { Company, Person } from "../../server/company.ts";
-import { Thread } from "../../server/discussions.ts";
-import type { PracticeList } from "../../server/practice-list.ts";
-import { values } from "../../server/trees.ts";
-import { type CInfo, written } from "./records.ts";
-import { noticeState } from "./states.ts";
+import { type Call, type Push, Refusal } from "../../../server/area.ts";
+import type { Company, Person } from "../../../server/company.ts";
+import { Thread } from "../../../server/discussions.ts";
+import type { PracticeList } from "../../../server/practice-list.ts";
+import { values } from "../../../server/trees.ts";
+import { type CInfo, written } from "../records.ts";
+import { noticeState } from "../states.ts";
 
 export class Board {
   readonly threads = new Map<string, Thread>();

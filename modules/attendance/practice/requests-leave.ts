@@ -1,20 +1,12 @@
 /** Leave on the practice server: how people ask for it, and what an approved one takes. */
 import { FormatUTCDate, GetUTCSecond } from "#records";
-import { Refusal } from "../../server/area.ts";
-import type { Company, Person } from "../../server/company.ts";
-import { type Request, requestsOf, State } from "../../server/requests.ts";
-import type { DayBook } from "./practice-days.ts";
-import {
-  addToBalance,
-  employeeOf,
-  markDays,
-  remainingOf,
-  spanOf,
-  targetIn,
-  timesLeft,
-} from "./practice-requests-common.ts";
-import { wholeDay } from "./practice-time.ts";
-import { requestTypes } from "./request-types.ts";
+import { Refusal } from "../../../server/area.ts";
+import type { Company, Person } from "../../../server/company.ts";
+import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { requestTypes } from "../request-types.ts";
+import type { DayBook } from "./days.ts";
+import { addToBalance, employeeOf, markDays, remainingOf, spanOf, targetIn, timesLeft } from "./requests-common.ts";
+import { wholeDay } from "./time.ts";
 
 /** What HR has confirmed, or else what was asked for. */
 function minutesOf({ form, decisions }: Request): { asked: number; confirmed: number; dayLength: number } {

@@ -1,12 +1,12 @@
 /** The practice company judges requests like a real one, and an approved one changes what it is about. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { GetUTCSecond } from "#records";
-import { type Company, makeCompany } from "../../server/company.ts";
-import { requestsOf, State } from "../../server/requests.ts";
-import type { ValueTree } from "../../server/trees.ts";
-import attendanceArea from "./practice.ts";
-import { remainingOf, timesLeft } from "./practice-requests-common.ts";
-import { requestTypes } from "./request-types.ts";
+import { type Company, makeCompany } from "../../../server/company.ts";
+import { requestsOf, State } from "../../../server/requests.ts";
+import type { ValueTree } from "../../../server/trees.ts";
+import attendanceArea from "../practice.ts";
+import { requestTypes } from "../request-types.ts";
+import { remainingOf, timesLeft } from "./requests-common.ts";
 
 let company: Company;
 beforeEach(() => {

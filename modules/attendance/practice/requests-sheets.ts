@@ -1,13 +1,13 @@
 /** Requests about several people or days, on the practice server. */
 import type { CConfig } from "#records";
-import { Refusal } from "../../server/area.ts";
-import type { Company } from "../../server/company.ts";
-import { type Request, requestsOf, State } from "../../server/requests.ts";
-import { columns } from "../../server/trees.ts";
-import type { DayBook } from "./practice-days.ts";
-import { addToBalance, employeeOf, markDays, targetIn } from "./practice-requests-common.ts";
-import { type Span, wholeDay } from "./practice-time.ts";
-import { requestTypes } from "./request-types.ts";
+import { Refusal } from "../../../server/area.ts";
+import type { Company } from "../../../server/company.ts";
+import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { columns } from "../../../server/trees.ts";
+import { requestTypes } from "../request-types.ts";
+import type { DayBook } from "./days.ts";
+import { addToBalance, employeeOf, markDays, targetIn } from "./requests-common.ts";
+import { type Span, wholeDay } from "./time.ts";
 
 const linesOf = ({ form }: Request, section: string): CConfig[] => {
   const sheet = form.ObtainSubkeyIfExist(section);

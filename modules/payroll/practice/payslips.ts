@@ -1,11 +1,11 @@
 /** How the practice company computes, confirms and pays salaries. */
 import { AddUTCMonth, BITS_READ, CConfig, dword, GetNowDate, qword, ReadTime, record, ToFixed } from "#records";
-import { bitsOf, Refusal } from "../../server/area.ts";
-import type { Company, Person } from "../../server/company.ts";
-import { PracticeList } from "../../server/practice-list.ts";
-import { CPartPayRoll, STATUS, wholePayslip } from "./payslip-records.ts";
-import type { Tables } from "./practice-tables.ts";
-import { endOfMonth } from "./tables/records.ts";
+import { bitsOf, Refusal } from "../../../server/area.ts";
+import type { Company, Person } from "../../../server/company.ts";
+import { PracticeList } from "../../../server/practice-list.ts";
+import { CPartPayRoll, STATUS, wholePayslip } from "../payslip-records.ts";
+import { endOfMonth } from "../tables/records.ts";
+import type { Tables } from "./tables.ts";
 
 export const payslipPath = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [settings, structure] = ["#user.hr.pr.settings.", "#user.hr.pr.ssob."];

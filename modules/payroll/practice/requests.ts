@@ -1,8 +1,8 @@
 /** Salaries change by requests that only a computer has forms for. */
 import type { CConfig } from "#records";
-import { type Push, Refusal } from "../../server/area.ts";
-import type { Company } from "../../server/company.ts";
-import { requestsOf, State } from "../../server/requests.ts";
+import { type Push, Refusal } from "../../../server/area.ts";
+import type { Company } from "../../../server/company.ts";
+import { requestsOf, State } from "../../../server/requests.ts";
 
 const basePay = "#user.hr.pr.ssob.\\Salary Structure\\基本工资";
 const section = "Salary Adj.";

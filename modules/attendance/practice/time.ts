@@ -1,6 +1,6 @@
 /** Counts working time and overtime by a schedule rule, as the practice server does it. */
 import { GetMinutes } from "#records";
-import type { CSchdRule } from "./schedule-rule.ts";
+import type { CSchdRule } from "../schedule-rule.ts";
 
 /** Minutes since 1970. */
 export type Span = readonly [from: number, to: number];

@@ -1,8 +1,8 @@
 import { CAttMgr } from "#records";
-import type { Company } from "../../server/company.ts";
-import { samplePicture } from "../../server/sample-picture.ts";
-import { keepFile } from "../../server/uploads.ts";
-import type { Board } from "./practice-board.ts";
+import type { Company } from "../../../server/company.ts";
+import { samplePicture } from "../../../server/sample-picture.ts";
+import { keepFile } from "../../../server/uploads.ts";
+import type { Board } from "./board.ts";
 
 const [hour, day] = [3_600_000, 86_400_000];
 

@@ -1,10 +1,10 @@
 /** The attendance of the practice company's people: what happened on a day, and how the server counts it. */
 import { type CConfig, type Fields, GetUTCSecond, ReadDate, serve } from "#records";
-import type { Person } from "../../server/company.ts";
-import { CPartAttendantLog, noTime } from "./day-record.ts";
-import { overlap, type Span, wholeDay, workDay, workingSpans } from "./practice-time.ts";
-import { requestTypes } from "./request-types.ts";
-import type { CSchdRule } from "./schedule-rule.ts";
+import type { Person } from "../../../server/company.ts";
+import { CPartAttendantLog, noTime } from "../day-record.ts";
+import { requestTypes } from "../request-types.ts";
+import type { CSchdRule } from "../schedule-rule.ts";
+import { overlap, type Span, wholeDay, workDay, workingSpans } from "./time.ts";
 
 const kept = 130;
 export const microsecondsOfDay = 86_400_000_000;

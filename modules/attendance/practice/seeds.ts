@@ -1,12 +1,12 @@
 /** Rules, vacations and places of the practice company. */
 import { CConfig, writeColumns } from "#records";
-import { practicePlaces } from "../../server/areas/map.ts";
-import type { Company } from "../../server/company.ts";
-import { values } from "../../server/trees.ts";
-import type { CAmPrd } from "./records.ts";
-import type { CSchdRule } from "./schedule-rule.ts";
-import { siteSections, userSections } from "./sections.ts";
-import type { CVacationType } from "./vacation-type.ts";
+import { practicePlaces } from "../../../server/areas/map.ts";
+import type { Company } from "../../../server/company.ts";
+import { values } from "../../../server/trees.ts";
+import type { CAmPrd } from "../records.ts";
+import type { CSchdRule } from "../schedule-rule.ts";
+import { siteSections, userSections } from "../sections.ts";
+import type { CVacationType } from "../vacation-type.ts";
 
 type WeekDay = [string, string, string, string, string];
 

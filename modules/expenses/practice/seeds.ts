@@ -1,10 +1,10 @@
 /** What the practice company's people have filed, and what they have only begun. */
-import type { Company } from "../../server/company.ts";
-import { requestsOf, State } from "../../server/requests.ts";
-import type { Scheme } from "../../server/schemes.ts";
-import { columns, type ValueTree } from "../../server/trees.ts";
-import { type ExpenseType, things } from "./practice-schemes.ts";
-import { totalsOf } from "./requests/amounts.ts";
+import type { Company } from "../../../server/company.ts";
+import { requestsOf, State } from "../../../server/requests.ts";
+import type { Scheme } from "../../../server/schemes.ts";
+import { columns, type ValueTree } from "../../../server/trees.ts";
+import { totalsOf } from "../requests/amounts.ts";
+import { type ExpenseType, things } from "./schemes.ts";
 
 const march = 1_709_251_200_000_000n;
 const day = 86_400_000_000n;
