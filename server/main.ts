@@ -1,11 +1,13 @@
 import { practicePassword } from "./people.ts";
 import { createPracticeServer } from "./practice.ts";
+import { isEnglish } from "./say.ts";
 
 const port = Number(process.env.PORT ?? 8080);
 try {
   const { url } = await createPracticeServer({ port, webRoots: ["dist"] });
   console.log(`The client and its practice server: ${url}
-Accounts: employee, manager, hr, admin; password: ${practicePassword}`);
+Accounts: employee, manager, hr, admin; password: ${practicePassword}
+The company speaks ${isEnglish ? "English; for a Chinese one: COMPANY=zh" : "Chinese; for an English one: COMPANY=en"} npm start`);
 } catch (error) {
   if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
   console.error(`Port ${port} is taken; choose another: PORT=${port + 1} npm start`);

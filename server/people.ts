@@ -3,6 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { BITS_READ, BITS_WRITE } from "../src/core/permissions.ts";
 import { BlobSha1 } from "../src/core/sha1.ts";
 import type { Account, Person } from "./company.ts";
+import { say } from "./say.ts";
 
 export const practicePassword = "practice";
 
@@ -54,12 +55,9 @@ function nameOf(index: number): Pick<Person, "name" | "alias" | "phrase"> {
     string,
     string,
   ];
-  const alias = `${given} ${family}`;
-  return {
-    name: familySign + givenSign,
-    alias,
-    phrase: `${family}${given} ${alias} ${familySign}${givenSign}`.toLowerCase(),
-  };
+  const english = `${given} ${family}`;
+  const name = say(`${familySign}${givenSign}|${english}`);
+  return { name, alias: english, phrase: `${family}${given} ${english} ${name}`.toLowerCase() };
 }
 
 const ordinary = { windows: base, rights: {}, super: false };

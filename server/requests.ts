@@ -7,6 +7,7 @@ import { oneFor } from "./one-for.ts";
 import { type Acting, type Request, State } from "./request.ts";
 import { Cause, RequestPath } from "./request-path.ts";
 import { type ListQuery, listed, mayDecide, mayRead, writeRequest } from "./request-record.ts";
+import { say } from "./say.ts";
 import { fillForm, type GivenDecision, makeScheme, type Scheme, type SchemeDeclaration } from "./schemes.ts";
 import { quietly, type Todos, todosOf } from "./todos.ts";
 import { sameTree, type ValueTree, values } from "./trees.ts";
@@ -250,7 +251,7 @@ export class Requests {
     while (o.state > State.submitted && request.state === State.submitted && request.approver !== 0) {
       const user = this.company.people.get(request.approver)!;
       const result = o.state === State.rejected ? 1 : 0;
-      const comments = result === 1 ? "请补充说明" : "同意";
+      const comments = result === 1 ? say("请补充说明|Please add more details") : say("同意|Approved");
       const { step } = request;
       this.decide({ user, push: quietly }, request.id, { result, step, comments, form: new CConfig() });
     }

@@ -2,65 +2,118 @@
 import { CConfig } from "../src/core/config.ts";
 import { openListMarker } from "../src/workflow/model/records.ts";
 import { type Requests, State } from "./requests.ts";
+import { say } from "./say.ts";
 import type { Scheme } from "./schemes.ts";
 import { quietly } from "./todos.ts";
+import type { ColumnTree } from "./trees.ts";
 
 /** Shown by the form that the client has for every type. */
 const plainForm = 4294967295;
 
+const details = say("用印信息|Document Details");
+const documentName = say("文件名称|Document");
+const purpose = say("用途|Purpose");
+const sealType = say("*印章|*Seal");
+const contractSeal = say("合同章|Contract seal");
+const unitPrice = say("单价|Price per Parcel");
+const parcels = say("件数|Parcels");
+
 function sealUse(book: Requests): Scheme {
   return book.addScheme({
-    name: "用印申请",
+    name: say("用印申请|Company Seal"),
     phrase: "company seal stamp",
     type: plainForm,
     columns: {
-      用印信息: { 文件名称: "text", 份数: ["dword", 1], 用途: "text" },
+      [details]: { [documentName]: "text", [say("份数|Copies")]: ["dword", 1], [purpose]: "text" },
       "Additional Fields": {
-        "*印章": ["texts", ["公章", "合同章", "财务章"]],
-        快递公司: ["texts", ["顺丰", "中通", openListMarker]],
-        单价: "double",
-        件数: "dword",
-        运费: ["formula", "iAdValues['单价'] * iAdValues['件数']"],
+        [sealType]: ["texts", [say("公章|Company seal"), contractSeal, say("财务章|Finance seal")]],
+        [say("快递公司|Courier")]: ["texts", [say("顺丰|SF Express"), say("中通|ZTO Express"), openListMarker]],
+        [unitPrice]: "double",
+        [parcels]: "dword",
+        [say("运费|Postage")]: ["formula", `iAdValues['${unitPrice}'] * iAdValues['${parcels}']`],
       },
     },
-    steps: [{ path: "M,1" }, { path: "R,2", fields: { 用印登记: { 登记编号: "text" } }, comments: "已核对文件" }],
+    steps: [
+      { path: "M,1" },
+      {
+        path: "R,2",
+        fields: { [say("用印登记|Seal Register")]: { [say("登记编号|Entry Number")]: "text" } },
+        comments: say("已核对文件|Documents checked"),
+      },
+    ],
   });
 }
 
 export function fillBook(book: Requests): void {
   const seal = sealUse(book);
-  const columns = { 用品: { 名称: "text", 数量: ["dword", 1] } } as const;
+  const supplies = say("用品|Supplies");
+  const [item, quantity] = [say("名称|Item"), say("数量|Quantity")];
+  const columns: ColumnTree = { [supplies]: { [item]: "text", [quantity]: ["dword", 1] } };
   const plain = { type: plainForm, columns, steps: [{ path: "M,1" }] };
-  const office = book.addScheme({ ...plain, name: "办公用品申请", phrase: "office supplies" });
-  const nobody = book.addScheme({
+  const office = book.addScheme({ ...plain, name: say("办公用品申请|Office Supplies"), phrase: "office supplies" });
+  const car = book.addScheme({
     ...plain,
-    name: "车辆申请",
+    name: say("车辆申请|Company Car"),
     phrase: "company car vehicle",
+    // a role that no employee has: nobody can approve the request
     steps: [{ path: "R,1" }],
   });
   book.trustees.set(12, 2);
 
   const [employee, colleague, developer] = [1, 5, 6];
-  const things = ["笔记本", "签字笔", "文件夹", "打印纸", "白板", "鼠标"];
-  const order = (number: number) => ({ 用品: { 名称: things[number % things.length]!, 数量: 1 + (number % 9) } });
+  const things = [
+    "笔记本|Notebooks",
+    "签字笔|Pens",
+    "文件夹|Folders",
+    "打印纸|Printer paper",
+    "白板|Whiteboards",
+    "鼠标|Mice",
+  ].map(say);
+  const order = (number: number) => ({
+    [supplies]: { [item]: things[number % things.length]!, [quantity]: 1 + (number % 9) },
+  });
   const letter = (name: string) => ({
-    用印信息: { 文件名称: name, 用途: "签约" },
-    "Additional Fields": { "*印章": "合同章" },
+    [details]: { [documentName]: say(name), [purpose]: say("签约|Signing") },
+    "Additional Fields": { [sealType]: contractSeal },
   });
   for (let number = 110; number > 0; number -= 1) {
     const state = number % 10 === 0 ? State.rejected : State.approved;
     book.seed({ scheme: office, applicant: employee, state, days: 10 + number, form: order(number) });
   }
   const { submitted, approved, revoked, preparing } = State;
-  book.seed({ scheme: seal, applicant: employee, state: revoked, days: 6, form: letter("框架协议") });
-  book.seed({ scheme: seal, applicant: employee, state: approved, days: 5, form: letter("年度采购合同") });
-  book.seed({ scheme: nobody, applicant: employee, state: submitted, days: 4, form: order(4) });
-  book.seed({ scheme: seal, applicant: employee, state: submitted, days: 2, form: letter("保密协议") });
+  book.seed({
+    scheme: seal,
+    applicant: employee,
+    state: revoked,
+    days: 6,
+    form: letter("框架协议|Framework agreement"),
+  });
+  book.seed({
+    scheme: seal,
+    applicant: employee,
+    state: approved,
+    days: 5,
+    form: letter("年度采购合同|Annual purchase contract"),
+  });
+  book.seed({ scheme: car, applicant: employee, state: submitted, days: 4, form: order(4) });
+  book.seed({
+    scheme: seal,
+    applicant: employee,
+    state: submitted,
+    days: 2,
+    form: letter("保密协议|Non-disclosure agreement"),
+  });
   book.seed({ scheme: office, applicant: employee, state: preparing, days: 1, form: order(1) });
   // half way: the second of two steps waits
-  const half = book.seed({ scheme: seal, applicant: colleague, state: submitted, days: 1, form: letter("授权书") });
+  const half = book.seed({
+    scheme: seal,
+    applicant: colleague,
+    state: submitted,
+    days: 1,
+    form: letter("授权书|Power of attorney"),
+  });
   const acting = { user: book.approverOf(half)!, push: quietly };
-  book.decide(acting, half.id, { result: 0, step: 0, comments: "同意", form: new CConfig() });
+  book.decide(acting, half.id, { result: 0, step: 0, comments: say("同意|Approved"), form: new CConfig() });
   for (let number = 24; number > 0; number -= 1) {
     const applicant = number % 8 === 0 ? developer : colleague;
     book.seed({ scheme: office, applicant, state: submitted, days: 3 + number, form: order(number) });

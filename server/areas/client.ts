@@ -2,6 +2,7 @@
 import type { CConfig } from "../../src/core/config.ts";
 import type { Reply } from "../area.ts";
 import type { Company } from "../company.ts";
+import { say } from "../say.ts";
 import { values } from "../trees.ts";
 
 /** 3.7.1; the build number follows. */
@@ -18,8 +19,8 @@ export const localeOf = (languages = ""): string => (/^zh/i.test(languages) ? "c
 const desktop = (): Reply => ({
   headers: { "Content-Type": "text/html; charset=utf-8" },
   body: `<!doctype html><meta name="viewport" content="width=device-width"><title>Desktop</title>
-<p>练习服务器没有桌面版。<p>The practice server has no desktop version.
-<p><a href="/mobile/main.html">返回手机版 / Back to the mobile version</a>`,
+<p>${say("练习服务器没有桌面版。|The practice server has no desktop version.")}
+<p><a href="/mobile/main.html">${say("返回手机版|Back to the mobile version")}</a>`,
 });
 
 /** `build` changes with the client's files: browsers keep them by the version. */

@@ -15,6 +15,7 @@ import { browserSettings } from "../../src/model/records/settings.ts";
 import { type Area, bitsOf, Refusal } from "../area.ts";
 import type { Company, Group, Named, Person } from "../company.ts";
 import type { Events } from "../events.ts";
+import { say } from "../say.ts";
 import { type ValueTree, values } from "../trees.ts";
 
 const patience = 50_000;
@@ -121,7 +122,10 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
     },
     "GET /KVB/LCore/User/GetAdvOpt": () =>
       values({
-        HR: { "Exit Reasons": ["个人发展", "家庭原因", "合同到期"], "Cert. Category": { 技能: ["电工证", "叉车证"] } },
+        HR: {
+          "Exit Reasons": ["个人发展|Career change", "家庭原因|Family reasons", "合同到期|End of contract"].map(say),
+          "Cert. Category": { [say("技能|Skills")]: ["电工证|Electrician", "叉车证|Forklift operator"].map(say) },
+        },
         "Default Enable NEI Wizard": true,
       }),
     "POST /KVB/LCore/User/GetMinInfo": ({ body }) =>

@@ -1,13 +1,15 @@
 /**
- * A map service of a made-up city, so that maps work without the internet. It draws and answers in GCJ-02, as maps of
- * China do, and anybody may ask it.
+ * Map service of a made-up city, so that maps work without the internet. Its coordinates are GCJ-02, as on maps of China.
+ * It needs no session.
  */
 import gcoord from "gcoord";
+import { defaultSettings, type Settings } from "../../src/app/settings.ts";
 import type { Reply } from "../area.ts";
+import { say } from "../say.ts";
 import type { OpenCall } from "./client.ts";
 
 interface Place {
-  names: string[];
+  name: string;
   /** WGS-84, as a phone measures it. */
   longitude: number;
   latitude: number;
@@ -16,9 +18,19 @@ interface Place {
 
 /** The company's sites and what lies around them. */
 export const practicePlaces: readonly Place[] = [
-  { names: ["Head Office", "总部"], longitude: 121.4737, latitude: 31.2304, street: "人民大道" },
-  { names: ["Plant", "工厂"], longitude: 121.5012, latitude: 31.2418, street: "世纪大道" },
-  { names: ["Station", "车站"], longitude: 121.4803, latitude: 31.2361, street: "北京东路" },
+  {
+    name: say("Head Office 总部|Head Office"),
+    longitude: 121.4737,
+    latitude: 31.2304,
+    street: say("人民大道|People's Avenue"),
+  },
+  { name: say("Plant 工厂|Plant"), longitude: 121.5012, latitude: 31.2418, street: say("世纪大道|Century Avenue") },
+  {
+    name: say("Station 车站|Station"),
+    longitude: 121.4803,
+    latitude: 31.2361,
+    street: say("北京东路|East Beijing Road"),
+  },
 ];
 
 const drawn = ({ longitude, latitude }: Place): [x: number, y: number] =>
@@ -46,7 +58,7 @@ function tile(query: URLSearchParams): Reply {
       number,
     ];
     return `<g transform="translate(${left.toFixed(1)} ${top.toFixed(1)})"><rect x="-12" y="-12" width="24" height="24" rx="3" fill="#8a96a8"/>
-<text y="28" text-anchor="middle" font-family="sans-serif" font-size="12" fill="#4a5361">${place.names.join(" ")}</text></g>`;
+<text y="28" text-anchor="middle" font-family="sans-serif" font-size="12" fill="#4a5361">${place.name}</text></g>`;
   });
   const body = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 256 256" width="256" height="256">
 <rect width="256" height="256" fill="#fbfaf8"/>${blocks.join("")}${places.join("")}</svg>`;
@@ -54,17 +66,17 @@ function tile(query: URLSearchParams): Reply {
 }
 
 const asJson = (value: unknown): Reply => ({
-  headers: { "Content-Type": "application/json; charset=utf-8" },
+  headers: { "Content-Type": "application/json; charset=utf-8", "Cache-Control": "no-cache" },
   body: JSON.stringify(value),
 });
 
 function search(query: URLSearchParams): Reply {
   const wanted = (query.get("q") ?? "").trim().toLowerCase();
-  const found = practicePlaces.filter(({ names }) => names.some((name) => name.toLowerCase().includes(wanted)));
+  const found = practicePlaces.filter(({ name }) => name.toLowerCase().includes(wanted));
   return asJson(
     (wanted === "" ? [] : found).map((place) => {
       const [lon, lat] = drawn(place).map(String);
-      return { lon, lat, display_name: place.names.join(" ") };
+      return { lon, lat, display_name: place.name };
     }),
   );
 }
@@ -74,10 +86,23 @@ function address(query: URLSearchParams): Reply {
   const away = (place: Place) => Math.hypot(drawn(place)[0] - longitude, drawn(place)[1] - latitude);
   const [nearest] = [...practicePlaces].sort((one, other) => away(one) - away(other));
   const { street: road } = nearest!;
-  return asJson({ address: { state: "上海市", city: "上海市", city_district: "黄浦区", road, house_number: "1号" } });
+  const city = say("上海市|Shanghai");
+  return asJson({
+    address: { state: city, city, city_district: say("黄浦区|Huangpu"), road, house_number: say("1号|1") },
+  });
 }
 
+/** Replaces the built settings, which may be those of a real company. */
+const practiceSettings: Settings = {
+  ...defaultSettings,
+  mapTiles: "/practice/map/tile?z={z}&x={x}&y={y}",
+  mapSystem: "GCJ02",
+  mapSearch: "/practice/map/search?limit=10&q={keyword}",
+  mapAddress: "/practice/map/address?lat={lat}&lon={lon}",
+};
+
 export const mapCalls: Record<string, (call: OpenCall) => Reply> = {
+  "GET /mobile/settings.json": () => asJson(practiceSettings),
   "GET /practice/map/tile": ({ query }) => tile(query),
   "GET /practice/map/search": ({ query }) => search(query),
   "GET /practice/map/address": ({ query }) => address(query),

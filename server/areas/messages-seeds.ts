@@ -1,5 +1,6 @@
 /** What has been written before anybody logs in: every kind of message, long conversations and a group. */
 import type { Company } from "../company.ts";
+import { say } from "../say.ts";
 import { quietly } from "../todos.ts";
 import type { ValueTree } from "../trees.ts";
 import { keepFile } from "../uploads.ts";
@@ -54,39 +55,52 @@ export function fillMessages(book: MessageBook, company: Company): void {
   });
   const acting = (id: number) => ({ user: company.people.get(id)!, push: quietly, session: "" });
 
+  const lines = [
+    "考勤表收到了|I've got the timesheet",
+    "请补一下材料|Please send the missing documents",
+    "好的|OK",
+    "明天上午可以吗|Would tomorrow morning suit you?",
+  ].map(say);
   const long: Seed[] = Array.from({ length: 120 }, (_, index) => ({
     from: index % 3 === 0 ? employee : hr,
     to: index % 3 === 0 ? hr : employee,
     minutesAgo: 40 * day - index * 300,
-    stBody: `第 ${index + 1} 条：${["考勤表收到了", "请补一下材料", "好的", "明天上午可以吗"][index % 4]}`,
+    stBody: `${say(`第 ${index + 1} 条：|No. ${index + 1}: `)}${lines[index % lines.length]}`,
   }));
   // more than a page of conversations
   const colleagues: Seed[] = Array.from({ length: 26 }, (_, index) => ({
     from: 10 + index,
     to: employee,
     minutesAgo: 50 * day - index * 60,
-    stBody: "你好，很高兴认识你！",
+    stBody: say("你好，很高兴认识你！|Hello, nice to meet you!"),
   }));
   const many: Seed[] = Array.from({ length: 31 }, (_, index) => ({
     from: 7,
     to: employee,
     minutesAgo: 3 * day - index,
-    stBody: `样品 ${index + 1} 已寄出`,
+    stBody: say(`样品 ${index + 1} 已寄出|Sample ${index + 1} has been sent`),
   }));
   const today: Seed[] = [
-    { from: manager, to: employee, minutesAgo: 95, stBody: "早上好！新的量具到了。[##D20-sun]" },
+    {
+      from: manager,
+      to: employee,
+      minutesAgo: 95,
+      stBody: say("早上好！新的量具到了。[##D20-sun]|Good morning! The new gauges have arrived. [##D20-sun]"),
+    },
     {
       from: manager,
       to: employee,
       minutesAgo: 94,
       stType: "ATT",
-      args: file("量具.svg", "image/svg+xml", landscape, employee, manager),
+      args: file(say("量具.svg|Gauges.svg"), "image/svg+xml", landscape, employee, manager),
     },
     {
       from: employee,
       to: manager,
       minutesAgo: 90,
-      stBody: "太好了。开线前能校准一下吗？\r\n说明在 www.example.com/gauges?id=1&lang=zh",
+      stBody: say(
+        "太好了。开线前能校准一下吗？\r\n说明在 www.example.com/gauges?id=1&lang=zh|Great. Can you calibrate them before the line starts?\r\nThe manual is at www.example.com/gauges?id=1&lang=en",
+      ),
     },
     { from: manager, to: employee, minutesAgo: 88, stType: "ATT", args: voice(2) },
     { from: manager, to: employee, minutesAgo: 87, stType: "ATT", args: voice(1) },
@@ -95,20 +109,40 @@ export function fillMessages(book: MessageBook, company: Company): void {
       to: employee,
       minutesAgo: 80,
       stType: "ATT",
-      args: file("校准记录.txt", "text/plain", "2026-12-22 合格", employee, manager),
+      args: file(
+        say("校准记录.txt|Calibration.txt"),
+        "text/plain",
+        say("2026-12-22 合格|2026-12-22 passed"),
+        employee,
+        manager,
+      ),
     },
     { from: manager, to: employee, minutesAgo: 70, stType: "WF/Diz", args: { WfScheme: 2 } },
-    { from: employee, to: manager, minutesAgo: 60, stBody: "谢谢 [##D00-up]" },
+    { from: employee, to: manager, minutesAgo: 60, stBody: say("谢谢 [##D00-up]|Thanks [##D00-up]") },
   ];
   const modules: Seed[] = [
-    { from: 5, to: employee, minutesAgo: 2 * day, stType: "IPub/Msg/Diz", args: { Title: "春节放假通知" } },
-    { from: 5, to: employee, minutesAgo: 2 * day - 1, stType: "PE/Emp/Diz", args: { Name: "2026 年度考核" } },
+    {
+      from: 5,
+      to: employee,
+      minutesAgo: 2 * day,
+      stType: "IPub/Msg/Diz",
+      args: { Title: say("春节放假通知|Spring Festival holidays") },
+    },
+    {
+      from: 5,
+      to: employee,
+      minutesAgo: 2 * day - 1,
+      stType: "PE/Emp/Diz",
+      args: { Name: say("2026 年度考核|Annual review 2026") },
+    },
     { from: 5, to: employee, minutesAgo: 2 * day - 2, stType: "TRN/LES/Diz", args: { CourseID: 1, LessonID: 1n } },
     {
       from: 5,
       to: employee,
       minutesAgo: 2 * day - 3,
-      stBody: '<img src=x onerror="alert(1)"> <b>不是粗体</b> [##x" onerror="alert(2)]',
+      stBody: say(
+        '<img src=x onerror="alert(1)"> <b>不是粗体</b> [##x" onerror="alert(2)]|On the web page it has to be <b>Closed on Friday</b>',
+      ),
     },
   ];
 
@@ -122,10 +156,15 @@ export function fillMessages(book: MessageBook, company: Company): void {
   all.sort((a, b) => b.minutesAgo - a.minutesAgo);
   all.filter(before(groupBegins)).forEach(write);
   const { id } = book.create(acting(manager), [employee, hr, 5, 6, 8], groupBegins);
-  book.rename(acting(manager), id, "新车间搬迁", groupBegins - 1);
+  book.rename(acting(manager), id, say("新车间搬迁|Move to the new workshop"), groupBegins - 1);
   const talk: Seed[] = [
-    { from: 6, to: id, minutesAgo: 4 * day, stBody: "设备清单周五前给大家。" },
-    { from: employee, to: id, minutesAgo: 4 * day - 3, stBody: "收到！" },
+    {
+      from: 6,
+      to: id,
+      minutesAgo: 4 * day,
+      stBody: say("设备清单周五前给大家。|You'll get the equipment list by Friday."),
+    },
+    { from: employee, to: id, minutesAgo: 4 * day - 3, stBody: say("收到！|Got it!") },
   ];
   const rest = [...talk, ...all.filter((seed) => !before(groupBegins)(seed))];
   rest.sort((a, b) => b.minutesAgo - a.minutesAgo).forEach(write);
