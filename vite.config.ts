@@ -6,7 +6,7 @@ import { asScript, scriptOf } from "./scripts/as-script.ts";
 import { countedLoops } from "./scripts/counted-loops.ts";
 import { oneIconSheet } from "./scripts/icon-sheet.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
-import { lateParts, withOwnFile } from "./scripts/late-parts.ts";
+import { includeOwnFile, lazyLoading } from "./scripts/lazy-loading.ts";
 import { showOpening } from "./scripts/opening.ts";
 import { fetchRequests, requestsMark, twoParts } from "./scripts/requests-together.ts";
 
@@ -20,8 +20,8 @@ function ownModules(): Record<string, string> {
 }
 
 /** The pages' first lines ask the server while the scripts are loading, so they stand in the page itself. */
-const firstQuestions: Plugin = {
-  name: "first-questions",
+const prefetchScript: Plugin = {
+  name: "prefetch-script",
   transformIndexHtml: {
     order: "pre",
     async handler(html) {
@@ -72,14 +72,14 @@ export default defineConfig(({ mode }) => ({
   publicDir: resolve("public"),
   base: "./",
   plugins: [
-    lateParts,
+    lazyLoading,
     vue(),
     asScript,
     countedLoops,
     ownIcons,
     steadyClock,
     oneIconSheet,
-    firstQuestions,
+    prefetchScript,
     rescue,
     languagePacks(resolve("lpk")),
     showOpening,
@@ -91,7 +91,7 @@ export default defineConfig(({ mode }) => ({
     emptyOutDir: false,
     assetsDir: "mobile/assets",
     target: "es2022",
-    modulePreload: withOwnFile,
+    modulePreload: includeOwnFile,
     rolldownOptions: {
       input: `src/shell/${pages[mode] ?? pages.main}`,
       output: mode === "main" ? { codeSplitting: { groups: twoParts() } } : {},

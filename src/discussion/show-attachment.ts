@@ -1,7 +1,7 @@
 import { attachmentUrl } from "../app/address.ts";
 import { isOrientationFree, LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { phone } from "../app/phone.ts";
-import { answerTap } from "../ui/late-view.ts";
+import { answerTap } from "../ui/lazy-view.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { opensInPage } from "./mime-types.ts";
 

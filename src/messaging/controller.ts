@@ -13,7 +13,7 @@ import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { readColumns } from "../core/record.ts";
 import type { Answer } from "../model/service.ts";
-import { CContainerStatus } from "../ui/late-view.ts";
+import { CContainerStatus } from "../ui/lazy-view.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { isAway } from "./away.ts";
 import { CImMsg, ConJIDIsGrpID } from "./conversation.ts";

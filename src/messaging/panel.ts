@@ -6,14 +6,14 @@ import { lpkMarkup } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
 import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
-import { renewal } from "../app/persist.ts";
-import { escapeMarkup } from "../core/text.ts";
+import { refreshWithRetry } from "../app/retry.ts";
+import { escapeHtml } from "../core/text.ts";
 import { ShowAttDetail } from "../discussion/show-attachment.ts";
-import { answerTap } from "../ui/late-view.ts";
 import { layers } from "../ui/layers.ts";
+import { answerTap } from "../ui/lazy-view.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
-import { goneOn } from "../ui/wish.ts";
+import { cancel } from "../ui/wish.ts";
 import { isAway } from "./away.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConJId } from "./conversation.ts";
@@ -91,7 +91,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     // what came while something else covered the conversation has been seen when one comes back
     const isSeen = (id: string) => !isAway() && this.isReading(id);
     const isBehind = (id: string) => isSeen(id) && !this.reading.isReady(id);
-    const catchUp = renewal((id: string) => this.reading.catchUp(id, () => isSeen(id)));
+    const catchUp = refreshWithRetry((id: string) => this.reading.catchUp(id, () => isSeen(id)));
     watch(
       () => (isBehind(this.GetCurConJId()) ? this.talk.state.conj?.unread : null),
       (news) => news && void catchUp(this.GetCurConJId()),
@@ -129,19 +129,19 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   };
 
   ShowEmoji(): void {
-    goneOn();
+    cancel();
     this.state.showsEmoji = true;
     void this.readEmoji();
   }
 
   private enter(card: "talk" | "history"): void {
-    goneOn();
+    cancel();
     viewport.show(this);
     Object.assign(this.state, { card, page: null, pick: null });
   }
 
   ActiveIMsgMain(): void {
-    goneOn();
+    cancel();
     this.showLists();
   }
 
@@ -189,7 +189,7 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
     this.ExitGroupSuccess(id);
     if (!isReading && unsent === "") return;
     const reason = lpkMarkup("im.You are no longer in this group");
-    const text = unsent && `<br/><br/>${lpkMarkup("im.Not sent:")}<br/>${escapeMarkup(unsent)}`;
+    const text = unsent && `<br/><br/>${lpkMarkup("im.Not sent:")}<br/>${escapeHtml(unsent)}`;
     ShowInfo(title, reason + text);
   }
 

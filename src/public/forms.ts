@@ -1,7 +1,7 @@
 /** The door for a module's screens. */
 
 import { mainPage } from "../app/main-page.ts";
-import { latePart } from "../ui/late-view.ts";
+import { lazyComponent } from "../ui/lazy-view.ts";
 import type { Workflow } from "../workflow/forms/field.ts";
 import { registerWorkflow } from "../workflow/forms/register-workflow.ts";
 import { completeView, requestCategory } from "./module.ts";
@@ -21,7 +21,7 @@ export * from "../model/query-editors.ts";
 export * from "../model/query-fields.ts";
 export { default as ChoiceSheet } from "../ui/ChoiceSheet.vue";
 export { default as LayerPage } from "../ui/LayerPage.vue";
-export { openLate } from "../ui/late-view.ts";
+export { openWhenLoaded } from "../ui/lazy-view.ts";
 export { useMenuLayer } from "../ui/menu-layer.ts";
 export { default as PageListView } from "../ui/PageListView.vue";
 export { PageList } from "../ui/page-list.ts";
@@ -46,15 +46,15 @@ export * from "../workflow/forms/scheme-fields.ts";
 export { isEmptyValue, isLeftOpen } from "../workflow/forms/stored-value.ts";
 export { typedNumber } from "../workflow/forms/typed-number.ts";
 export { wires } from "../workflow/forms/wires.ts";
-export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflow/paged-lists.ts";
+export { jobPostings, lessons, type PagedList, type PageQuery } from "../workflow/forms/paged-lists.ts";
 export { computeFields } from "../workflow/scripts/computed-fields.ts";
 export { patientScripts, wasStopped } from "../workflow/scripts/patient-scripts.ts";
 export { askForScripts, loadScripts, type Outcome, type Scripts } from "../workflow/scripts/scripts.ts";
 export type { Panel } from "./module-view.ts";
 
 // they bring the sanitiser and the markdown converter, which only few visits need
-export const TextPage = latePart(() => import("../discussion/TextPage.vue"));
-export const DiscussThread = latePart(() => import("../discussion/DiscussThread.vue"));
+export const TextPage = lazyComponent(() => import("../discussion/TextPage.vue"));
+export const DiscussThread = lazyComponent(() => import("../discussion/DiscussThread.vue"));
 
 interface View {
   requests?: readonly object[];

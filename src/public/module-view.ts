@@ -1,9 +1,9 @@
 /** A module's screen. Its script comes after the main list; who needs it earlier waits for it. */
 import { showException } from "../app/boxes.ts";
 import { mainPage } from "../app/main-page.ts";
-import { guarded } from "../core/rethrow.ts";
-import { shared } from "../core/shared-work.ts";
-import { CContainerStatus } from "../ui/late-view.ts";
+import { runSafely } from "../core/rethrow.ts";
+import { shareInFlight } from "../core/shared-work.ts";
+import { CContainerStatus } from "../ui/lazy-view.ts";
 import { type CardPanel, viewport } from "../ui/viewport.ts";
 
 export interface Panel extends CardPanel {
@@ -62,10 +62,10 @@ export class ModuleView<P extends Panel = Panel> {
   }
 
   private give(run: Use<P>): void {
-    if (this.panel) guarded(() => run(this.panel!));
+    if (this.panel) runSafely(() => run(this.panel!));
   }
 
-  private readonly load = shared(async () => {
+  private readonly load = shareInFlight(async () => {
     if (this.hasLoaded || !this.panel) return;
     try {
       this.hasLoaded = (await this.panel.LoadFirst()) !== false;

@@ -1,7 +1,7 @@
 /** Links and pictures in what people wrote. */
 import { attachmentPath, mediaUrl, place, serverUrl } from "../app/address.ts";
 import { phone } from "../app/phone.ts";
-import { answerTap } from "./late-view.ts";
+import { answerTap } from "./lazy-view.ts";
 
 /** In the phone app the page is no page of the server: links to attachments must name it. */
 export function AddServerUrlPrefixForDomEl(element?: Element | null): void {

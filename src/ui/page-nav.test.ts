@@ -2,8 +2,8 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { nextTick } from "vue";
 import { pause } from "../core/pause.ts";
-import { answerTap } from "./late-view.ts";
 import { layers } from "./layers.ts";
+import { answerTap } from "./lazy-view.ts";
 import { pageNav } from "./page-nav.ts";
 import { type CardPanel, viewport } from "./viewport.ts";
 

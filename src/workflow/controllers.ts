@@ -2,9 +2,9 @@ import { hooks } from "../app/hook-registry.ts";
 import { fill, lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { readColumns } from "../core/record.ts";
-import { guarded } from "../core/rethrow.ts";
+import { runSafely } from "../core/rethrow.ts";
 import { userName } from "../model/user-names.ts";
-import { CContainerStatus } from "../ui/late-view.ts";
+import { CContainerStatus } from "../ui/lazy-view.ts";
 import type { LiveForm } from "./forms/live-form.ts";
 import { todoContent } from "./model/records.ts";
 import type { CWorkFlow } from "./model/workflow.ts";
@@ -58,7 +58,7 @@ export class CWorkflowCtl {
     if (!answer.bOk) return null;
     const bIsApprove = answer.value.SelectStateIsApproved();
     if (bIsApprove || answer.value.SelectStateIsRejected()) {
-      guarded(() => hooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
+      runSafely(() => hooks.GetEventCb(type, "OnFinished")?.call(this, { bIsApprove }, form));
     }
     return answer.value;
   }

@@ -1,7 +1,7 @@
 import { shallowReactive } from "vue";
 import { models, showFailure } from "#client";
-import { CDiscussEditor, openLate, PageList, type Panel, panelComponent, threadCalls } from "#forms";
-import { numbered } from "#records";
+import { CDiscussEditor, openWhenLoaded, PageList, type Panel, panelComponent, threadCalls } from "#forms";
+import { withNumber } from "#records";
 import { managers } from "../managers.ts";
 import type { CInfo, CPartInfo } from "../records.ts";
 import { noticeState } from "../states.ts";
@@ -56,7 +56,7 @@ export class InfoPubIFramePanel implements Panel {
 
   /** Also one that the list doesn't have. The server takes it as read. */
   ShowInfoPubItem(stId: string): Promise<void> {
-    return openLate(this.readWithAuthor(stId), ({ answer, author }) => {
+    return openWhenLoaded(this.readWithAuthor(stId), ({ answer, author }) => {
       if (answer.bOk) this.show(answer.value, author);
       else showFailure(loadFailed, answer);
     });
@@ -115,7 +115,7 @@ export class InfoPubIFramePanel implements Panel {
     const user = models().GetUserMgr().GetUserEntityById(nAuthor);
     if (!user) return [];
     const { stName, stNumber, stSp } = user;
-    return [[nAuthor, nAuthor, numbered(stName, stNumber), "", "", "", "", "", stSp, stNumber]];
+    return [[nAuthor, nAuthor, withNumber(stName, stNumber), "", "", "", "", "", stSp, stNumber]];
   }
 
   close(): void {

@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
 import { lpk, models, showFailure } from "#client";
-import { openLate, PageList, type Panel, panelComponent } from "#forms";
+import { openWhenLoaded, PageList, type Panel, panelComponent } from "#forms";
 import { managers } from "../managers.ts";
 import { type CPartPayRoll, STATUS } from "../payslip-records.ts";
 import type { CPayRoll, SalaryLine } from "../payslips.ts";
@@ -33,7 +33,7 @@ export class PayRollIFramePanel implements Panel {
   LoadPayRollInfo = () => this.payslips.refresh();
 
   OnPrListItemTap({ nId }: Pick<CPartPayRoll, "nId">): Promise<void> {
-    return openLate(managers().GetPayRollMgr().read(nId), (answer) => {
+    return openWhenLoaded(managers().GetPayRollMgr().read(nId), (answer) => {
       if (answer.bOk) this.show(answer.value);
       else showFailure(loadFailed, answer);
     });

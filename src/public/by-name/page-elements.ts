@@ -3,8 +3,8 @@ import { place } from "../../app/address.ts";
 import { lpk } from "../../app/lpk.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
-import { escapeMarkup } from "../../core/text.ts";
-import { CContainerStatus as ViewStatus } from "../../ui/late-view.ts";
+import { escapeHtml } from "../../core/text.ts";
+import { CContainerStatus as ViewStatus } from "../../ui/lazy-view.ts";
 import { StartHookMouseDown, StopHookMouseDown } from "./pointer-hooks.ts";
 
 interface LabelStyle {
@@ -54,7 +54,7 @@ export function GetListItemTpl(o: { gstLabel?: string[]; gstValue?: string[]; gi
   while (giKeyValue.length > 0) {
     const cells = giKeyValue
       .splice(0, pairsInRow)
-      .map((pair) => `<td style="width:${label}px">${escapeMarkup(pair.key)}</td><td>${escapeMarkup(pair.value)}</td>`);
+      .map((pair) => `<td style="width:${label}px">${escapeHtml(pair.key)}</td><td>${escapeHtml(pair.value)}</td>`);
     rows.push(`<tr>${cells.join("")}</tr>`);
   }
   return `<div><table class="tableCls">${rows.join("")}</table></div>`;
@@ -66,7 +66,7 @@ export function ArraySortWithTag(records: { nTag: number | string }[], bDescendi
 }
 
 export const GetTbarIconBtnHtml = ({ cls = "" } = {}): string =>
-  `<i class="iconfont iconfont-tbar-item${cls && ` ${escapeMarkup(cls)}`}"></i>`;
+  `<i class="iconfont iconfont-tbar-item${cls && ` ${escapeHtml(cls)}`}"></i>`;
 
 export const GetTbarSpacer = ({ nWidth = 10, bNotRemove = true } = {}) => ({
   text: "&nbsp;",

@@ -2,7 +2,7 @@
 
 import { place, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
-import { loadScript } from "../../app/late-parts.ts";
+import { loadScript } from "../../app/lazy-loading.ts";
 import { lpk } from "../../app/lpk.ts";
 import { CLangPack, type LangPackTable } from "../../core/lang-pack.ts";
 import { ParseJson } from "../../core/text.ts";

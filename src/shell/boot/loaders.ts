@@ -1,10 +1,10 @@
 /** Loads lists of scripts and style sheets, in their order. */
 import { fileUrl, place, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
-import { asked, loadScript, loadStyle } from "../../app/late-parts.ts";
+import { loadScript, loadStyle, requestedScripts } from "../../app/lazy-loading.ts";
 import { lpk } from "../../app/lpk.ts";
 import { pause } from "../../core/pause.ts";
-import { gathered } from "./gathered.ts";
+import { batchUrl } from "./batch-url.ts";
 
 /** What scripts have complained of while they ran, by their whole addresses. */
 const complaints = new Map<string, string>();
@@ -44,11 +44,11 @@ async function loadInOrder(
     return failed;
   }
   try {
-    await load(gathered(paths, version));
+    await load(batchUrl(paths, version));
   } catch {
     for (let start = 0; start < paths.length; start += chunkSize) {
       const chunk = paths.slice(start, start + chunkSize);
-      await attempt(gathered(chunk, version), chunk);
+      await attempt(batchUrl(chunk, version), chunk);
     }
   }
   return failed;
@@ -56,7 +56,7 @@ async function loadInOrder(
 
 const loadAll: typeof loadInOrder = (...given) => {
   const loading = loadInOrder(...given);
-  asked.set(loading, loading);
+  requestedScripts.set(loading, loading);
   return loading;
 };
 

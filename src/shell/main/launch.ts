@@ -3,20 +3,20 @@ import { place } from "../../app/address.ts";
 import { keptInput } from "../../app/begun.ts";
 import { type Failure, showException, showFailure } from "../../app/boxes.ts";
 import { GetViewportReadyCb, RegistMainNavListClickCb, SetTitle, SetUseTheme } from "../../app/context.ts";
-import { scriptsHaveRun } from "../../app/late-parts.ts";
+import { whenScriptsLoaded } from "../../app/lazy-loading.ts";
 import { GetLocale, pageLanguage, SetLocale } from "../../app/locale.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
 import { type Models, models, setModels } from "../../app/models.ts";
 import { loadPack, loadTexts } from "../../app/page.ts";
 import { writeInPage } from "../../app/page-store.ts";
-import { persist, persistLoading } from "../../app/persist.ts";
 import { phone } from "../../app/phone.ts";
-import { dropEarly } from "../../app/reply.ts";
+import { dropPrefetched } from "../../app/reply.ts";
+import { retryUntilDone, retryLoadingUntilDone } from "../../app/retry.ts";
 import { leaveBy, screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
-import { escapeMarkup } from "../../core/text.ts";
+import { escapeHtml } from "../../core/text.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
 import { loadLostViews } from "../../public/view-loader.ts";
 import { layers } from "../../ui/layers.ts";
@@ -59,7 +59,7 @@ function offerAgain(text: string): void {
   };
   screens.showBox({
     title: "Error",
-    markup: escapeMarkup(text).replaceAll("\n", "<br/>"),
+    markup: escapeHtml(text).replaceAll("\n", "<br/>"),
     buttons: [{ id: "ok", text: "Try again" }],
     done: again,
     dismissed: again,
@@ -140,7 +140,7 @@ export async function launch(): Promise<void> {
   await loadModules(() => publishNames(controllers));
   const rows = rowsOfModules();
   await runQueue(startUpQueue(), (error) => showException("err.tq.bmod.model_init", error));
-  dropEarly();
+  dropPrefetched();
   controllers.register();
   app.iMain.fillRows(rows);
   const begun = new InputKeeper(app, await kept);
@@ -182,7 +182,7 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: InputKee
   const report = (error: unknown) => showException(failed, error);
   // whoever was typing something waits for it
   const calm = begun.returns ? requests : requests.then(atRest);
-  void calm.then(() => persistLoading(app.AdvanceLoadMsgPnl));
+  void calm.then(() => retryLoadingUntilDone(app.AdvanceLoadMsgPnl));
   // browsers take long to tell the zone first
   void calm.then(() => beginAnewInNewZone(() => app.comesBack));
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
@@ -190,10 +190,10 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: InputKee
   const shared = turn.then(loadViews).catch(() => {});
   controllers.workflow.loadLostTypes = async () => (await loadLostViews()).bOk;
   // tasks of others ask for scripts with types in them, and go on at once
-  controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report)).then(scriptsHaveRun);
+  controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report)).then(whenScriptsLoaded);
   // they show news
-  void controllers.workflow.typesLoaded.then(() => persist(loadLostViews));
-  void controllers.workflow.typesLoaded.then(() => persistLoading(() => publishNames(controllers)));
+  void controllers.workflow.typesLoaded.then(() => retryUntilDone(loadLostViews));
+  void controllers.workflow.typesLoaded.then(() => retryLoadingUntilDone(() => publishNames(controllers)));
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));
   pageNav().settle();

@@ -5,7 +5,7 @@
 import { place, versionedUrl } from "../../app/address.ts";
 import { chosen, GlobalErrorHandler, pageErrors } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetViewportReadyCb, SetInstallBModName } from "../../app/context.ts";
-import { loadScript, scriptsHaveRun } from "../../app/late-parts.ts";
+import { loadScript, whenScriptsLoaded } from "../../app/lazy-loading.ts";
 import { GetLocale } from "../../app/locale.ts";
 import { lpk, mainPack } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
@@ -18,7 +18,7 @@ import type { LangPackTable } from "../../core/lang-pack.ts";
 import type { BModInfo } from "../../model/app-mgr.ts";
 import { moduleFolder, registeredModules } from "../../public/module.ts";
 import { loadLostViews, viewLoader } from "../../public/view-loader.ts";
-import { gatheredModules, handingOver } from "../boot/gathered.ts";
+import { moduleBatchUrl, moduleEntryFile } from "../boot/batch-url.ts";
 import { complaintAbout, runningScript, surely } from "../boot/loaders.ts";
 import { shareWithViews } from "./after-main-list.ts";
 
@@ -56,13 +56,13 @@ const hasTurn = (): boolean => /\/GatherFiles\?|\/DRes\/Plugin\/(?!.*\/js\/view\
 /** All texts and entries in one answer. If it fails, the single files will tell whose fault it is. */
 async function loadTogether(modules: readonly BModInfo[]): Promise<void> {
   if (place.isNative || modules.length === 0) return;
-  await loadScript(gatheredModules(modules, GetLocale())).catch(() => {});
+  await loadScript(moduleBatchUrl(modules, GetLocale())).catch(() => {});
 }
 
 /** What fails here is missed when its turn comes. */
 async function loadAlone(module: BModInfo): Promise<void> {
   // modules of others have no such script
-  const load = () => loadScript(addressOf(module, handingOver));
+  const load = () => loadScript(addressOf(module, moduleEntryFile));
   if (!parts.get(module.stBModName)?.run) await (isKnown(module) ? surely(load) : load()).catch(() => {});
 }
 
@@ -85,7 +85,7 @@ async function runOwn(module: BModInfo): Promise<void> {
   }
   mainPack().Merge(texts);
   const run = parts.get(module.stBModName)?.run;
-  if (!run) throw complaintAbout(addressOf(module, handingOver)) ?? new Lost();
+  if (!run) throw complaintAbout(addressOf(module, moduleEntryFile)) ?? new Lost();
   run();
   if (!registeredModules().has(module.stBModName)) throw new Error("The module has not registered");
 }
@@ -115,7 +115,7 @@ async function runOther(module: BModInfo, address = addressOf(module, entryOfOth
     if (place.isNative) return;
     throw isMissing(error) ? new Error("The module's entry could not be loaded") : new Lost();
   }
-  await scriptsHaveRun();
+  await whenScriptsLoaded();
   const complaint = complaintAbout(address);
   if (!complaint) return;
   // nothing but the entry itself has come
@@ -161,9 +161,9 @@ export async function loadModules(publishNames: () => Promise<void>): Promise<vo
     // a phone may have been installed before the module
     (isKnown(module) && !place.isNative) ||
     parts.get(module.stBModName)?.run !== undefined ||
-    complaintAbout(addressOf(module, handingOver)) !== undefined;
+    complaintAbout(addressOf(module, moduleEntryFile)) !== undefined;
   const others = modules.filter((module) => !isOwn(module));
-  const lost = await runEntries(modules.filter(isOwn), runOwn, handingOver);
+  const lost = await runEntries(modules.filter(isOwn), runOwn, moduleEntryFile);
   if (others.length > 0) {
     const names = Promise.all([publishNames(), loadViews()]).then(loadLostViews);
     lost.push(...(await runEntries(others, (module) => names.then(() => runOther(module)), entryOfOthers)));

@@ -3,7 +3,7 @@ import { models } from "../../app/models.ts";
 import { once } from "../../core/shared-work.ts";
 import type { IMsgIFramePanel } from "../../messaging/panel.ts";
 import type { Messages } from "../../messaging/start.ts";
-import { type CContainerStatus, openLate } from "../../ui/late-view.ts";
+import { type CContainerStatus, openWhenLoaded } from "../../ui/lazy-view.ts";
 import { pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
 import { RequestLists } from "../../workflow/panel/request-lists.ts";
@@ -45,7 +45,7 @@ export class MainApp {
   }
 
   private openSettings(): void {
-    void openLate(import("./settings.ts"), ({ SettingPanel }) => {
+    void openWhenLoaded(import("./settings.ts"), ({ SettingPanel }) => {
       this.pnlSetting ??= new SettingPanel();
       viewport.show(this.pnlSetting);
       void this.pnlSetting.loadLanguages();
@@ -67,7 +67,7 @@ export class MainApp {
 
   /** The conversations, or one of them: a user's or a group's. */
   ActiveMsgPnl(stConJId?: string): void {
-    void openLate(this.AdvanceLoadMsgPnl(), ({ ctl, panel }) => {
+    void openWhenLoaded(this.AdvanceLoadMsgPnl(), ({ ctl, panel }) => {
       ctl.GetContainerStatus().open(() => {
         if (stConJId) {
           void panel.writeTo(stConJId);

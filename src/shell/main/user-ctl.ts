@@ -5,7 +5,7 @@ import { lpk } from "../../app/lpk.ts";
 import type { UserDetailArgs } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { GetUserDetailTopBtn, RegistUserDetailTopBtn } from "../../app/user-parts.ts";
-import { openLate } from "../../ui/late-view.ts";
+import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import { viewport } from "../../ui/viewport.ts";
 import type { UserDetailPanel } from "./user-detail.ts";
 
@@ -20,7 +20,7 @@ export class CMobileUserCtl {
       this.show(this.panel, args);
       return;
     }
-    await openLate(import("./user-detail.ts"), ({ UserDetailPanel }) => {
+    await openWhenLoaded(import("./user-detail.ts"), ({ UserDetailPanel }) => {
       this.panel ??= new UserDetailPanel();
       this.show(this.panel, args);
     });

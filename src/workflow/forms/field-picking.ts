@@ -1,8 +1,8 @@
 /** A field whose value is picked: from a sheet of choices, with the wheels of a date, or among the company's records. */
 import { computed, ref, shallowRef, watch } from "vue";
 import { lpk } from "../../app/lpk.ts";
-import { Wishes } from "../../core/wishes.ts";
-import { openLate } from "../../ui/late-view.ts";
+import { LatestOnly } from "../../core/latest-only.ts";
+import { openWhenLoaded } from "../../ui/lazy-view.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { companyPicker } from "./company-pickers.ts";
 import type { Field, Picker, PrecursorQuery } from "./field.ts";
@@ -19,7 +19,7 @@ export function usePicking(field: Field, visit: FieldVisit) {
   const picker = "loadMore" in field ? (field as unknown as Picker<PrecursorQuery>) : null;
   const sheet = ref<"choices" | "date" | null>(null);
   const page = shallowRef<MultiContentSelectField | null>(null);
-  const openings = new Wishes();
+  const openings = new LatestOnly();
 
   const choices = computed(() => {
     const none = own.none === undefined ? [] : [{ value: own.none, text: lpk("<None>") }];
@@ -39,8 +39,8 @@ export function usePicking(field: Field, visit: FieldVisit) {
     page.value = companyPicker(own, visit.change);
     page.value?.open();
     if (page.value) return;
-    const isNewest = openings.wish();
-    await openLate(load(), () => {
+    const isNewest = openings.start();
+    await openWhenLoaded(load(), () => {
       sheet.value = isDate ? "date" : "choices";
     });
     if (isNewest() && !sheet.value) visit.leave();

@@ -11,10 +11,10 @@ import { masked } from "../../app/screens.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { threadCalls } from "../../discussion/thread-calls.ts";
 import type { Answer } from "../../model/service.ts";
-import { answerTap } from "../../ui/late-view.ts";
+import { answerTap } from "../../ui/lazy-view.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
-import { goneOn } from "../../ui/wish.ts";
+import { cancel } from "../../ui/wish.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
@@ -28,7 +28,7 @@ import { isShowable, peopleOf } from "./request-facts.ts";
 import { goneRequest, RequestLists } from "./request-lists.ts";
 import WorkflowPanel from "./WorkflowPanel.vue";
 import "../../ui/style/parts.css";
-import "../default-form.ts";
+import "../forms/default-form.ts";
 
 export class CWorkFlowPanel implements CardPanel {
   readonly name = "WorkFlowMain";
@@ -190,7 +190,7 @@ export class CWorkFlowPanel implements CardPanel {
   /** Hooks of a request that no longer shows may ask for it, too. */
   ActiveMain(): void {
     if (this.shown !== this.opened.state.shown) return;
-    goneOn();
+    cancel();
     this.opened.leave();
   }
 

@@ -7,7 +7,7 @@ const atOnce = 15;
 const eachTime = 6;
 
 /** `top` stands above the posts of the record. */
-export function useLatePosts(record: () => string, posts: () => readonly Post[], top: Readonly<Ref<Element | null>>) {
+export function useLazyPosts(record: () => string, posts: () => readonly Post[], top: Readonly<Ref<Element | null>>) {
   const first = ref(0);
   let observer: IntersectionObserver | undefined;
 

@@ -2,9 +2,9 @@ import { type AsyncComponentLoader, type Component, defineAsyncComponent, h, sha
 import { showException } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
 import { masked } from "../app/screens.ts";
-import { guarded } from "../core/rethrow.ts";
+import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
-import { goneOn, wish } from "./wish.ts";
+import { cancel, start } from "./wish.ts";
 
 const tellFailure = (error: unknown) => showException("Unable to accomplish the specified operation", error);
 
@@ -13,7 +13,7 @@ const tellFailure = (error: unknown) => showException("Unable to accomplish the 
  * after each `await` whether its user still waits.
  */
 export async function answerTap<T>(answer: (isWanted: () => boolean) => Promise<T>): Promise<T> {
-  const isWanted = wish();
+  const isWanted = start();
   const end = layers.open({ kind: "page", name: "Waiting", isOpen: isWanted, close() {} });
   try {
     return await answer(isWanted);
@@ -23,11 +23,11 @@ export async function answerTap<T>(answer: (isWanted: () => boolean) => Promise<
 }
 
 /** Opens what has to be loaded first. */
-export function openLate<T>(loading: Promise<T>, open: (loaded: T) => void): Promise<void> {
+export function openWhenLoaded<T>(loading: Promise<T>, open: (loaded: T) => void): Promise<void> {
   return answerTap(async (isWanted) => {
     try {
       const loaded = await masked(loading);
-      if (isWanted()) guarded(() => open(loaded));
+      if (isWanted()) runSafely(() => open(loaded));
     } catch (error) {
       if (isWanted()) tellFailure(error);
     }
@@ -35,7 +35,7 @@ export function openLate<T>(loading: Promise<T>, open: (loaded: T) => void): Pro
 }
 
 /** For what only few visits need of a view. In the place of a part that got lost its user can ask for it again. */
-export function latePart<T extends Component>(loader: AsyncComponentLoader<T>): T {
+export function lazyComponent<T extends Component>(loader: AsyncComponentLoader<T>): T {
   const askAgain = shallowRef<() => void>();
   const button = () => h("button", { type: "button", class: "ask-again", onClick: askAgain.value }, lpk("Refresh"));
   const failure = () => h("p", { class: "quiet" }, [lpk("Unable to accomplish the specified operation"), button()]);
@@ -60,7 +60,7 @@ export class CContainerStatus {
   open(run: () => void): void {
     const first = this.letGo();
     const { failure } = this;
-    goneOn();
+    cancel();
     if (this.isHere) {
       run();
     } else if (failure && !failure.again) {
@@ -84,7 +84,7 @@ export class CContainerStatus {
     this.isHere = true;
     const run = this.letGo();
     // a view that is here and fails to open is no late one: that is told like any exception
-    if (run) guarded(run);
+    if (run) runSafely(run);
     return run !== undefined;
   }
 

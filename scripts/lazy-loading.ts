@@ -4,19 +4,19 @@ import type { BuildOptions, Plugin } from "vite";
 
 const helper = "\0vite/preload-helper.js";
 
-export const lateParts: Plugin = {
-  name: "late-parts",
+export const lazyLoading: Plugin = {
+  name: "lazy-loading",
   enforce: "pre",
   load: {
     order: "pre",
     handler: (id) =>
       id === helper
-        ? `export { loadPart as __vitePreload } from ${JSON.stringify(resolve("src/app/late-parts.ts"))};`
+        ? `export { loadPart as __vitePreload } from ${JSON.stringify(resolve("src/app/lazy-loading.ts"))};`
         : undefined,
   },
 };
 
-export const withOwnFile: BuildOptions["modulePreload"] = {
+export const includeOwnFile: BuildOptions["modulePreload"] = {
   polyfill: false,
   resolveDependencies: (file, others, { hostType }) => (hostType === "js" ? [...new Set([file, ...others])] : others),
 };

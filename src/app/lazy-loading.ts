@@ -2,7 +2,7 @@
  * Scripts and styles that come after the page. Browsers remember a module that got lost until the page is loaded anew, and
  * wait for ever on a connection that has died. So all of it comes by `fetch` first, and from the browser's cache into the page.
  */
-import { each, once } from "../core/shared-work.ts";
+import { perKey, once } from "../core/shared-work.ts";
 import { textAt } from "./page.ts";
 
 /** Others find by its id what has come. */
@@ -16,14 +16,14 @@ function arrival(element: HTMLScriptElement | HTMLLinkElement, address: string):
   });
 }
 
-/** Scripts, and lists of them, that somebody has asked for. */
-export const asked = new Map<unknown, Promise<unknown>>();
+/** Scripts, and lists of them, that somebody has requestedScripts for. */
+export const requestedScripts = new Map<unknown, Promise<unknown>>();
 
 /** Waits for all of them, also for what the scripts in them ask for. */
-export async function scriptsHaveRun(): Promise<void> {
-  for (let done = 0; done < asked.size; ) {
-    done = asked.size;
-    await Promise.allSettled(asked.values());
+export async function whenScriptsLoaded(): Promise<void> {
+  for (let done = 0; done < requestedScripts.size; ) {
+    done = requestedScripts.size;
+    await Promise.allSettled(requestedScripts.values());
   }
 }
 
@@ -36,16 +36,16 @@ async function runScript(src: string): Promise<void> {
 }
 
 /** Each address once. */
-export const loadScript = each(once, (src: string) => {
+export const loadScript = perKey(once, (src: string) => {
   const running = runScript(src);
-  asked.set(src, running);
+  requestedScripts.set(src, running);
   return running;
 });
 
-/** Styles hold in the order in which they were first asked for. */
+/** Styles hold in the order in which they were first requestedScripts for. */
 const places = new Map<string, HTMLLinkElement>();
 
-export const loadStyle = each(once, async (href: string): Promise<void> => {
+export const loadStyle = perKey(once, async (href: string): Promise<void> => {
   const isOwn = !places.has(href) && [...document.styleSheets].some((sheet) => sheet.href === href);
   if (isOwn) return;
   const link = places.get(href) ?? Object.assign(document.createElement("link"), { rel: "stylesheet" });
@@ -57,7 +57,7 @@ export const loadStyle = each(once, async (href: string): Promise<void> => {
   await isThere;
 });
 
-const fetchModule = each(once, async (address: string): Promise<void> => {
+const fetchModule = perKey(once, async (address: string): Promise<void> => {
   const isRunning = [...document.scripts].some(({ src }) => src === address);
   if (!isRunning) await textAt(address);
 });
