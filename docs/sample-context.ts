@@ -14,11 +14,11 @@ import {
   request,
   user,
 } from "#forms";
-import { type CConfig, dword, fullRecord, nonZero, ownId, record, text } from "#records";
+import { type CConfig, dword, fullRecord, ownId, record, sentIfNonZero, text } from "#records";
 import type { Area } from "../server/area.ts";
 import type { Company } from "../server/company.ts";
 
-export { startPractice, tryForms } from "../server/try-forms.ts";
+export { startPractice, tryForms } from "../server/for-tests/try-forms.ts";
 
 export declare const module: { name: string; id: string; view: string };
 export declare const [id, userId]: [number, number];
@@ -57,7 +57,7 @@ export class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   path = "Visit";
   row = CPartVisit;
   record = CVisit;
-  RetriveList = this.list({ stSearch: nonZero(text("Search")) });
+  RetriveList = this.list({ stSearch: sentIfNonZero(text("Search")) });
 }
 
 const lesson = { nId: ownId(), stId: text("ID"), nStatus: dword("Status"), nCourse: dword("Course") };

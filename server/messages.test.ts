@@ -7,7 +7,7 @@ import { exchange } from "../src/net/exchange.ts";
 import { messagesOf } from "./areas/messages.ts";
 import messagesArea from "./areas/messages-area.ts";
 import workflowArea from "./areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "./in-process.ts";
+import { answerInProcess, type InProcess } from "./for-tests/in-process.ts";
 import { requestsOf } from "./requests.ts";
 import { type ValueTree, values } from "./trees.ts";
 

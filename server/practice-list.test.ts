@@ -1,16 +1,16 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "../src/core/config.ts";
-import { dword, nonZero, qword, record, text } from "../src/core/record.ts";
+import { dword, qword, record, sentIfNonZero, text } from "../src/core/record.ts";
 import { PagedService } from "../src/model/paged-service.ts";
 import { Refusal } from "./area.ts";
 import { allow } from "./company.ts";
-import { answerInProcess, type InProcess } from "./in-process.ts";
+import { answerInProcess, type InProcess } from "./for-tests/in-process.ts";
 import { PracticeList } from "./practice-list.ts";
 
 const slip = { stId: qword("ID"), nEmployee: dword("Employee"), nState: dword("State"), stRemarks: text("Remarks") };
 class CPartSlip extends record({ stId: slip.stId, nState: slip.nState }) {}
 class CSlip extends record(slip) {}
-const filters = { nState: nonZero(dword("State")), stAfter: nonZero(qword("After")) };
+const filters = { nState: sentIfNonZero(dword("State")), stAfter: sentIfNonZero(qword("After")) };
 
 class CSlipMgr extends PagedService<CPartSlip, CSlip> {
   path = "HR/Slip";

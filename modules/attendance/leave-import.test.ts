@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from "vitest";
-import type { InProcess } from "../../server/in-process.ts";
+import type { InProcess } from "../../server/for-tests/in-process.ts";
 import { requestsOf } from "../../server/requests.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import { importLeave } from "./leave-import.ts";

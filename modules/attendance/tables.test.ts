@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { answerInProcess } from "../../server/in-process.ts";
+import { answerInProcess } from "../../server/for-tests/in-process.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { managers } from "./managers.ts";
 

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import shellChs from "../../lpk/chs/main/shell.json";
 import shellPack from "../../lpk/en/main/shell.json";
-import { answerInProcess } from "../../server/in-process.ts";
-import { tree } from "../../server/ini.ts";
+import { answerInProcess } from "../../server/for-tests/in-process.ts";
+import { tree } from "../../server/for-tests/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { CLangPack } from "../../src/core/lang-pack.ts";

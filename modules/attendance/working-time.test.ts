@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { Call } from "../../server/area.ts";
-import { answerInProcess } from "../../server/in-process.ts";
+import { answerInProcess } from "../../server/for-tests/in-process.ts";
 import { type Practice, startPractice, tree } from "./for-tests/start-practice.ts";
 import { managers } from "./managers.ts";
 

@@ -33,9 +33,9 @@ it("whoever is stopped by a script learns at which fields it looks", async () =>
   // its script names the number, too, but has not come that far
   expect(boxes[0]).not.toContain("编号");
   const total = field("活动_合计");
-  expect(total.problem).toContain("This value can't be sent");
+  expect(total.error).toContain("This value can't be sent");
   field("活动_主题").input("another");
-  expect(total.problem).toBe("");
+  expect(total.error).toBe("");
 });
 
 it("what a rule refuses holds no form: a line, the remarks or another decision may put it right", async () => {
@@ -49,7 +49,7 @@ it("what a rule refuses holds no form: a line, the remarks or another decision m
   field("One_Total").input(1);
   const value = { nWfID: "", cfgFormData: live.export() };
   expect([live.check(), await events.BeforeSubmit!(live as never, value)]).toEqual([true, false]);
-  expect([live.focused, field("One_Total").problem]).toEqual([field("One_Total"), expect.stringContaining("sent")]);
+  expect([live.focused, field("One_Total").error]).toEqual([field("One_Total"), expect.stringContaining("sent")]);
   expect(live.check()).toBe(true);
 });
 

@@ -101,7 +101,7 @@ describe("what can't be sent", () => {
     const options = columns({ Fields: { 0: { One: { Hour: field(), Hours: field(), Result: result } } } });
     const { live, field: at } = await begin(options);
     at("One_Hours").input(0);
-    expect([live.check(), live.focused?.problem]).toEqual([false, problem]);
+    expect([live.check(), live.focused?.error]).toEqual([false, problem]);
     at("One_Hours").input(2);
     expect(live.check()).toBe(true);
   });
@@ -111,7 +111,7 @@ describe("what can't be sent", () => {
     cells("采购", 0).物品!.input("饮料");
     cells("采购", 0).规格!.input("瓶");
     cells("采购", 0).物品!.input("桌子");
-    expect([cells("采购", 0).规格!.problem, live.check()]).toEqual(["This is no longer offered", false]);
+    expect([cells("采购", 0).规格!.error, live.check()]).toEqual(["This is no longer offered", false]);
   });
 });
 

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { CConfig, joinSteps } from "#records";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
-import { startPractice } from "../../server/try-forms.ts";
+import { CConfig, joinSegments } from "#records";
+import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
+import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { runQueue, startUpQueue } from "../../src/app/start-up.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CDocMgr } from "./documents.ts";
@@ -42,7 +42,7 @@ describe("folders", () => {
       [7, []],
     ];
     for (const [id, steps, retired = "0"] of rows) {
-      tree.WriteString(`Content\\${id}`, "Name", joinSteps(steps));
+      tree.WriteString(`Content\\${id}`, "Name", joinSegments(steps));
       tree.WriteQWord(`Content\\${id}`, "Deprecated", retired);
     }
     answerInProcess([() => ({ [`GET ${path}/DocTree/RetriveList`]: () => tree })]);

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
-import { tree } from "../../server/ini.ts";
-import { startPractice } from "../../server/try-forms.ts";
+import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
+import { tree } from "../../server/for-tests/ini.ts";
+import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
 import { type JobNode, jobMap, jobStructure } from "./job-structure.ts";
 import { CHRCMNModelMgr } from "./model-mgr.ts";

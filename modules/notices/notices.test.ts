@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
-import { holdNext, type InProcess } from "../../server/in-process.ts";
-import { startPractice } from "../../server/try-forms.ts";
+import { holdNext, type InProcess } from "../../server/for-tests/in-process.ts";
+import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { runQueue, startUpQueue } from "../../src/app/start-up.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CInfoPubModelMgr } from "./model-mgr.ts";

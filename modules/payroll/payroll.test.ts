@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig, GetUTCSecond } from "#records";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
-import { startPractice } from "../../server/try-forms.ts";
+import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
+import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
 import { viewport } from "../../src/ui/viewport.ts";
 import { CPayRollModelMgr } from "./model-mgr.ts";

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig, GetUTCSecond, NOT_VALID_Number } from "#records";
-import type { InProcess } from "../../server/in-process.ts";
-import { startPractice } from "../../server/try-forms.ts";
+import type { InProcess } from "../../server/for-tests/in-process.ts";
+import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { models } from "../../src/app/models.ts";
 import { CPayRollModelMgr } from "./model-mgr.ts";
 import payrollArea from "./practice.ts";

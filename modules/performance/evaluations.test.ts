@@ -1,7 +1,7 @@
 /** Evaluations from their beginning to their scores, against the practice company. */
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
-import type { InProcess } from "../../server/in-process.ts";
+import type { InProcess } from "../../server/for-tests/in-process.ts";
 import { todosOf } from "../../server/todos.ts";
 import type { Answer } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS } from "./codes.ts";

@@ -2,7 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import shellPack from "../../lpk/en/main/shell.json";
-import { tree } from "../../server/ini.ts";
+import { tree } from "../../server/for-tests/ini.ts";
 import { setMainPack } from "../../src/app/lpk.ts";
 import { models, setModels } from "../../src/app/models.ts";
 import { screens } from "../../src/app/screens.ts";

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
-import type { InProcess } from "../../server/in-process.ts";
-import { tree } from "../../server/ini.ts";
+import type { InProcess } from "../../server/for-tests/in-process.ts";
+import { tree } from "../../server/for-tests/ini.ts";
 import type { Answer } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS as S } from "./codes.ts";
 import { startPractice } from "./for-tests/start-practice.ts";

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig, GetNowDateTime } from "#records";
 import type { Call } from "../../server/area.ts";
-import { answerInProcess } from "../../server/in-process.ts";
+import { answerInProcess } from "../../server/for-tests/in-process.ts";
 import { requestsOf, State } from "../../server/requests.ts";
 import { todosOf } from "../../server/todos.ts";
 import { models } from "../../src/app/models.ts";

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { answerInProcess, holdNext } from "../../server/in-process.ts";
+import { answerInProcess, holdNext } from "../../server/for-tests/in-process.ts";
 import { models, setModels } from "../app/models.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
 import { PeopleSearch } from "./people-search.ts";

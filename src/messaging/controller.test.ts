@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { messagesOf } from "../../server/areas/messages.ts";
-import { holdNext } from "../../server/in-process.ts";
-import { employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { holdNext } from "../../server/for-tests/in-process.ts";
+import { employee, hr, manager, startClient, type TestClient } from "../../server/for-tests/in-process-messages.ts";
 import { hooks } from "../app/hook-registry.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { setMainPage } from "../app/main-page.ts";

@@ -2,7 +2,7 @@
 import { setImmediate } from "node:timers/promises";
 import { expect, it, vi } from "vitest";
 import { messagesOf } from "../../server/areas/messages.ts";
-import { employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { employee, hr, manager, startClient, type TestClient } from "../../server/for-tests/in-process-messages.ts";
 import { ConJIDIsGrpID } from "./conversation.ts";
 
 vi.mock("../ui/sound.ts", () => ({ PlaySound() {} }));

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 /** What pages of others ask of the panel and its manager. */
 import { beforeEach, expect, it, vi } from "vitest";
-import { manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { manager, startClient, type TestClient } from "../../server/for-tests/in-process-messages.ts";
 import { values } from "../../server/trees.ts";
 import type { CImMsg } from "./conversation.ts";
 

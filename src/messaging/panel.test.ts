@@ -1,7 +1,14 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { holdNext } from "../../server/in-process.ts";
-import { admin, employee, hr, manager, startClient, type TestClient } from "../../server/in-process-messages.ts";
+import { holdNext } from "../../server/for-tests/in-process.ts";
+import {
+  admin,
+  employee,
+  hr,
+  manager,
+  startClient,
+  type TestClient,
+} from "../../server/for-tests/in-process-messages.ts";
 import { begunInput, leaveInput } from "../app/begun.ts";
 import { viewport } from "../ui/viewport.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from "vitest";
 import { createApp } from "vue";
-import { manager, startClient } from "../../server/in-process-messages.ts";
+import { manager, startClient } from "../../server/for-tests/in-process-messages.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import TalkPage from "./TalkPage.vue";
 

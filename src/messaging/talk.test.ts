@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import messagesArea from "../../server/areas/messages-area.ts";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
 import { type Models, models, setModels } from "../app/models.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";

@@ -1,13 +1,13 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { Area } from "../../server/area.ts";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
 import { screens } from "../app/screens.ts";
 import { runQueue, startUpQueue } from "../app/start-up.ts";
 import { CConfig } from "../core/config.ts";
 import { CLangPack } from "../core/lang-pack.ts";
-import { dword, nonZero, qword, record, text, writeColumns } from "../core/record.ts";
+import { dword, qword, record, sentIfNonZero, text, writeColumns } from "../core/record.ts";
 import { CModelMgr } from "./model-mgr.ts";
 import { PagedService } from "./paged-service.ts";
 import { Service } from "./service.ts";
@@ -21,7 +21,7 @@ class CSlipMgr extends PagedService<CPartSlip, CPartSlip> {
   path = "HR/Slip";
   row = CPartSlip;
   record = CPartSlip;
-  RetriveList = this.list({ nState: nonZero(dword("State")) });
+  RetriveList = this.list({ nState: sentIfNonZero(dword("State")) });
   GetListInfo = () => this.page.map(({ stName }) => stName);
   GetCurSlip = () => this.current();
 }

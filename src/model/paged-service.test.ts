@@ -1,11 +1,11 @@
 import { beforeEach, expect, it } from "vitest";
 import type { Area } from "../../server/area.ts";
-import { answerInProcess, type InProcess } from "../../server/in-process.ts";
+import { answerInProcess, type InProcess } from "../../server/for-tests/in-process.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { setModels } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { BITS_WRITE } from "../core/permissions.ts";
-import { dword, nonZero, ownId, record, text, withRights } from "../core/record.ts";
+import { dword, ownId, record, sentIfNonZero, text, withRights } from "../core/record.ts";
 import type { Condition } from "./conditions.ts";
 import { CModelMgr } from "./model-mgr.ts";
 import { PagedService } from "./paged-service.ts";
@@ -20,7 +20,7 @@ class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   path = "Visit";
   row = CPartVisit;
   record = CVisit;
-  RetriveList = this.list({ nState: nonZero(dword("State")) });
+  RetriveList = this.list({ nState: sentIfNonZero(dword("State")) });
   AdvQuery = this.query();
   GetVisitForTempUse = this.aside("iOutVisit");
   GetEntityById = this.find;

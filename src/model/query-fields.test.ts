@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from "vitest";
-import { answerInProcess } from "../../server/in-process.ts";
+import { answerInProcess } from "../../server/for-tests/in-process.ts";
 import { setMainPack } from "../app/lpk.ts";
 import { models, setModels } from "../app/models.ts";
 import { CLangPack } from "../core/lang-pack.ts";

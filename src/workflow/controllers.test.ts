@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import type { InProcess } from "../../server/in-process.ts";
+import type { InProcess } from "../../server/for-tests/in-process.ts";
+import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { requestsOf, State } from "../../server/requests.ts";
-import { startPractice } from "../../server/try-forms.ts";
 import { defaultWft, hooks } from "../app/hook-registry.ts";
 import { setMainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";

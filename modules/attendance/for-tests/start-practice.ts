@@ -1,10 +1,10 @@
 /** For tests of the attendance requests. */
-import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
+import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";
 import attendanceArea from "../practice.ts";
 
-export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
+export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 export async function startPractice(userId = 1): Promise<Practice> {
   const own = () => ({ mdlHRAMMgr: new CHRAMModelMgr() });

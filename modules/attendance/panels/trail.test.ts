@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { answerInProcess } from "../../../server/in-process.ts";
-import { Walk } from "../../../server/walk.ts";
+import { answerInProcess } from "../../../server/for-tests/in-process.ts";
+import { Walk } from "../../../server/for-tests/walk.ts";
 import { models, setModels } from "../../../src/app/models.ts";
 import { GetCurrentAccuracyPosition } from "../../../src/device/position.ts";
 import { CModelMgr } from "../../../src/model/model-mgr.ts";

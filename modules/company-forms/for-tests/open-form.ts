@@ -1,7 +1,7 @@
 /** For tests: opens a company's form as the page does. */
 import { CConfig } from "#records";
-import { openForm } from "../../../server/open-form.ts";
-import { startPractice } from "../../../server/try-forms.ts";
+import { openForm } from "../../../server/for-tests/open-form.ts";
+import { startPractice } from "../../../server/for-tests/try-forms.ts";
 import type { Field, FieldEvent, Rows, Setting } from "../../../src/workflow/forms/field.ts";
 import type { FormField } from "../../../src/workflow/forms/form-field.ts";
 import { CWftCustom, customWorkflow } from "../custom-form.ts";

@@ -1,12 +1,12 @@
 /** For tests of the expense requests. */
-import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
+import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";
 import { CFINModelMgr } from "../model-mgr.ts";
 import expenseArea from "../practice.ts";
 
-export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
+export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 export async function startPractice(userId = 1): Promise<Practice> {
   const own = () => ({ mdlHRCMNMgr: new CHRCMNModelMgr(), mdlFinMgr: new CFINModelMgr() });

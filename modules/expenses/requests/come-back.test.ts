@@ -1,6 +1,6 @@
 /** However far somebody had come when their page ended, the form is as they left it. */
 import { expect, it } from "vitest";
-import { comeBack } from "../../../server/fill-in.ts";
+import { comeBack } from "../../../server/for-tests/fill-in.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
 import { claim } from "./claim.ts";
 import { loan } from "./loan.ts";

@@ -1,11 +1,11 @@
 /** For tests of the lifecycle requests. */
-import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
+import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";
 import { CHREMModelMgr } from "../model-mgr.ts";
 import lifecycleArea from "../practice.ts";
 
-export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
+export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 export async function startPractice(userId = 3): Promise<Practice> {
   const own = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHREMMgr: new CHREMModelMgr() };

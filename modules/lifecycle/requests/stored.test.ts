@@ -1,7 +1,7 @@
 /** Requests as today's clients and older ones have stored them: they open with their texts, and go back in today's form. */
 import { beforeAll, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
-import { openForm } from "../../../server/open-form.ts";
+import { openForm } from "../../../server/for-tests/open-form.ts";
 import { lines, startPractice, tree } from "../for-tests/start-practice.ts";
 import { CWftCheckIn, checkIn } from "./check-in.ts";
 import { CWftCheckOut, checkOut } from "./check-out.ts";

@@ -1,5 +1,5 @@
 /** For tests of this module. */
-import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
+import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";
 import { CHRPEModelMgr } from "../model-mgr.ts";

@@ -1,8 +1,8 @@
 import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
-import type { InProcess } from "../../../server/in-process.ts";
-import { lines, tree } from "../../../server/ini.ts";
-import { openForm } from "../../../server/open-form.ts";
+import type { InProcess } from "../../../server/for-tests/in-process.ts";
+import { lines, tree } from "../../../server/for-tests/ini.ts";
+import { openForm } from "../../../server/for-tests/open-form.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { models } from "../../../src/app/models.ts";
 import type { Setting } from "../../../src/workflow/forms/field.ts";

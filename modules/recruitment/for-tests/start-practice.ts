@@ -1,12 +1,12 @@
 /** For tests of this module. */
-import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
+import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";
 import { CStaffingModelMgr } from "../model-mgr.ts";
 import recruitmentArea from "../practice.ts";
 
-export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
+export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 /** A fresh company, with HR logged in. */
 export async function startPractice(userId = 3): Promise<Practice> {

@@ -1,9 +1,9 @@
 /** For tests of this module. */
-import { type Practice, startPractice as start } from "../../../server/try-forms.ts";
+import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { CTrnModelMgr } from "../model-mgr.ts";
 import trainingArea from "../practice.ts";
 
-export { lines, type Practice, tree, tryForms } from "../../../server/try-forms.ts";
+export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
 /** A fresh company, whose courses and institutions nobody has loaded yet. */
 export async function startPractice(userId: number): Promise<Practice> {

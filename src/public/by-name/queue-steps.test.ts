@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
-import { employee, hr, manager, startClient, type TestClient } from "../../../server/in-process-messages.ts";
+import { employee, hr, manager, startClient, type TestClient } from "../../../server/for-tests/in-process-messages.ts";
 import { models } from "../../app/models.ts";
 import { addSteps, StartRecording } from "./queue-steps.ts";
 import { RequestQueue } from "./task-queue.ts";

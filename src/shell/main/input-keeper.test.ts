@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess } from "../../../server/in-process.ts";
-import { openPanel } from "../../../server/open-panel.ts";
+import { answerInProcess } from "../../../server/for-tests/in-process.ts";
+import { openPanel } from "../../../server/for-tests/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { keptInput } from "../../app/begun.ts";
 import { screens } from "../../app/screens.ts";

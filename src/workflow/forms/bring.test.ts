@@ -1,11 +1,11 @@
 /** Choices that bring others: whatever the server does, nothing stands beside another's name. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import type { InProcess } from "../../../server/in-process.ts";
-import { openForm } from "../../../server/open-form.ts";
-import { startPractice, tree } from "../../../server/try-forms.ts";
+import type { InProcess } from "../../../server/for-tests/in-process.ts";
+import { openForm } from "../../../server/for-tests/open-form.ts";
+import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
 import type { Answer } from "../../model/service.ts";
-import type { PagedList } from "../paged-lists.ts";
+import type { PagedList } from "./paged-lists.ts";
 import { bring } from "./bring.ts";
 import { type EmployeeBlock, employeeFact, followEmployee } from "./employee.ts";
 import type { Form } from "./field.ts";

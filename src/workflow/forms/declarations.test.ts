@@ -1,8 +1,8 @@
 /** Request types as business modules declare them: growing lines, totals, pickers that fill others. */
 import { beforeEach, describe, expect, it } from "vitest";
-import { tree } from "../../../server/ini.ts";
-import { openForm } from "../../../server/open-form.ts";
-import { startPractice } from "../../../server/try-forms.ts";
+import { tree } from "../../../server/for-tests/ini.ts";
+import { openForm } from "../../../server/for-tests/open-form.ts";
+import { startPractice } from "../../../server/for-tests/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
 import type { Setting } from "./field.ts";
 import { fieldKind } from "./form-field.ts";

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
 import { createApp, h } from "vue";
-import { startPractice, tree } from "../../../server/try-forms.ts";
+import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
 import { pause } from "../../core/pause.ts";
 import FieldControl from "./FieldControl.vue";
@@ -21,7 +21,8 @@ function show(kind: Kind<Field<never>>, stored = "Field:STRING=", refused = fals
   const at = { trees: [], editable: true } as never;
   const place = { section: "A", key: "Field", tree: tree(stored), at, isBlank: true, readOnly: false };
   const field = kind.create({ ...place, notify: (_, event) => life.push(event) }) as Field;
-  createApp({ render: () => h(FieldControl, { field, focused: refused }) }).mount("main");
+  Object.assign(field, { isMarked: refused, wantsFocus: refused });
+  createApp({ render: () => h(FieldControl, { field }) }).mount("main");
   return { field, life };
 }
 const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!;
@@ -68,7 +69,7 @@ it.each([
 
 it("a field that was refused says why, also to ears, until it is filled in", async () => {
   const { field } = show(k.textBox("Field", { required: true }) as Kind<Field<never>>, undefined, true);
-  const seen = () => [find(".problem")?.textContent, find("input").getAttribute("aria-invalid")];
+  const seen = () => [find(".field-error")?.textContent, find("input").getAttribute("aria-invalid")];
   await settled();
   expect(seen()).toEqual(["This is still missing", "true"]);
   expect(document.activeElement).toBe(find("input"));
@@ -83,7 +84,7 @@ it("a text that is no number stays in its box, is told there, and stands for no 
   const seen = async (text: string) => {
     typeInto(find("input"), text);
     await settled();
-    return [field.value, own.isWrong, find<HTMLInputElement>("input").value, find(".problem")?.textContent];
+    return [field.value, own.isInvalid, find<HTMLInputElement>("input").value, find(".field-error")?.textContent];
   };
   expect(await seen("１2。5")).toEqual([null, true, "１2。5", "Please enter a whole number"]);
   expect(await seen("4294967295")).toEqual([4294967295, false, "4294967295", undefined]);

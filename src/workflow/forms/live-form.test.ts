@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
-import { startPractice, tree } from "../../../server/try-forms.ts";
+import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
+import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";

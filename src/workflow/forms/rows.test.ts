@@ -1,7 +1,7 @@
 /** Lines that people fill in, and lists that a form makes. */
 import { beforeEach, expect, it } from "vitest";
-import { openForm } from "../../../server/open-form.ts";
-import { startPractice, tree } from "../../../server/try-forms.ts";
+import { openForm } from "../../../server/for-tests/open-form.ts";
+import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
 import type { Field, FieldSet, Kinds, Rows } from "./field.ts";
 import type { FormInput } from "./form-input.ts";
 import { formModel } from "./form-model.ts";

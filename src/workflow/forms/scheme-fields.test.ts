@@ -1,7 +1,7 @@
 /** A sheet whose columns a scheme defines, as a module declares it: each row computes its own formulas. */
 import { beforeEach, expect, it, vi } from "vitest";
-import { openForm } from "../../../server/open-form.ts";
-import { startPractice } from "../../../server/try-forms.ts";
+import { openForm } from "../../../server/for-tests/open-form.ts";
+import { startPractice } from "../../../server/for-tests/try-forms.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import { computeFields } from "../scripts/computed-fields.ts";

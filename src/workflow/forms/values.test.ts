@@ -1,8 +1,8 @@
 /** Values on their way from a stored request or a scheme's columns into a form, and back. */
 import { beforeEach, describe, expect, it } from "vitest";
-import { tree as ini, lines } from "../../../server/ini.ts";
-import { openForm } from "../../../server/open-form.ts";
-import { startPractice } from "../../../server/try-forms.ts";
+import { tree as ini, lines } from "../../../server/for-tests/ini.ts";
+import { openForm } from "../../../server/for-tests/open-form.ts";
+import { startPractice } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
 import { CConfig } from "../../core/config.ts";
 import { CWorkFlow } from "../model/workflow.ts";

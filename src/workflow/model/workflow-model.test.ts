@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { watchEffect } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
+import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { requestsOf } from "../../../server/requests.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Models, models, setModels } from "../../app/models.ts";

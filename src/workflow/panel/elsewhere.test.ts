@@ -3,8 +3,8 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../../server/area.ts";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, holdNext, type InProcess } from "../../../server/in-process.ts";
-import { openPanel } from "../../../server/open-panel.ts";
+import { answerInProcess, holdNext, type InProcess } from "../../../server/for-tests/in-process.ts";
+import { openPanel } from "../../../server/for-tests/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { values } from "../../../server/trees.ts";
 import { type Box, screens } from "../../app/screens.ts";

@@ -2,14 +2,14 @@
 /** What becomes of a request while its user goes on to another one, and the server takes its time. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, holdNext, type InProcess } from "../../../server/in-process.ts";
-import { openPanel } from "../../../server/open-panel.ts";
+import { answerInProcess, holdNext, type InProcess } from "../../../server/for-tests/in-process.ts";
+import { openPanel } from "../../../server/for-tests/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { leaveInput } from "../../app/begun.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { wish } from "../../ui/wish.ts";
+import { start } from "../../ui/wish.ts";
 import type { Field } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { fieldSet, request, textBox } from "../forms/kinds.ts";
@@ -462,7 +462,7 @@ describe("after the page has ended", () => {
   const nextPage = async (requests: ReturnType<typeof keep>, user = employee) => {
     leaveInput({ requests });
     panel = await openPanel(server, user);
-    return panel.openAgain(wish());
+    return panel.openAgain(start());
   };
   const sent = () => server.asked.filter((one) => /Create|Save|Submit|SetRefBy/.test(one)).length;
 

@@ -2,14 +2,14 @@
 /** What types do around saving, submitting and deciding, in the panel with a practice server. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
-import { openPanel } from "../../../server/open-panel.ts";
+import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
+import { openPanel } from "../../../server/for-tests/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { leaveInput } from "../../app/begun.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { wish } from "../../ui/wish.ts";
+import { start } from "../../ui/wish.ts";
 import type { Field, Form, Rows, Setting, Workflow } from "../forms/field.ts";
 import { asFormField } from "../forms/form-field.ts";
 import { formModel } from "../forms/form-model.ts";
@@ -202,7 +202,7 @@ describe("lines with gaps", () => {
     asFormField(field("Trip_Days")).type("two");
     leaveInput({ requests: JSON.parse(JSON.stringify(panel.keepInput())) });
     await as(employee);
-    await panel.openAgain(wish());
+    await panel.openAgain(start());
     expect(rows().map(({ Item, Sum }) => [Item!.value, asFormField(Sum!).typed])).toEqual([
       ["Taxi", "80"],
       ["", ""],

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, type InProcess } from "../../../server/in-process.ts";
-import { openPanel } from "../../../server/open-panel.ts";
+import { answerInProcess, type InProcess } from "../../../server/for-tests/in-process.ts";
+import { openPanel } from "../../../server/for-tests/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { GetAddFlag } from "../../app/context.ts";
 import { defaultWft, hooks, type RequestEvents } from "../../app/hook-registry.ts";

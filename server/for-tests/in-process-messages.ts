@@ -1,15 +1,15 @@
 /** For tests: the messages' part of a client, as one person of the practice company. */
 
-import { setMainPage } from "../src/app/main-page.ts";
-import { type Models, models, setModels } from "../src/app/models.ts";
-import { setPhone } from "../src/app/phone.ts";
-import { screens } from "../src/app/screens.ts";
-import { CInstantMessagerCtl } from "../src/messaging/controller.ts";
-import { CInstantMessageMgr } from "../src/messaging/message-mgr.ts";
-import { IMsgIFramePanel } from "../src/messaging/panel.ts";
-import { CModelMgr } from "../src/model/model-mgr.ts";
-import { viewport } from "../src/ui/viewport.ts";
-import messagesArea from "./areas/messages-area.ts";
+import { setMainPage } from "../../src/app/main-page.ts";
+import { type Models, models, setModels } from "../../src/app/models.ts";
+import { setPhone } from "../../src/app/phone.ts";
+import { screens } from "../../src/app/screens.ts";
+import { CInstantMessagerCtl } from "../../src/messaging/controller.ts";
+import { CInstantMessageMgr } from "../../src/messaging/message-mgr.ts";
+import { IMsgIFramePanel } from "../../src/messaging/panel.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { viewport } from "../../src/ui/viewport.ts";
+import messagesArea from "../areas/messages-area.ts";
 import { answerInProcess, type InProcess } from "./in-process.ts";
 
 export const [employee, manager, hr, admin] = [1, 2, 3, 4] as const;

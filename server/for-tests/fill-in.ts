@@ -1,9 +1,9 @@
 /** For tests: fills a form in as people do, and tells what stands in it. */
-import { asFormField, type FormField } from "../src/workflow/forms/form-field.ts";
-import { isRows } from "../src/workflow/forms/getters.ts";
-import type { LiveForm } from "../src/workflow/forms/live-form.ts";
-import { cellsOf } from "../src/workflow/forms/rows.ts";
-import { requestsOf } from "./requests.ts";
+import { asFormField, type FormField } from "../../src/workflow/forms/form-field.ts";
+import { isRows } from "../../src/workflow/forms/getters.ts";
+import type { LiveForm } from "../../src/workflow/forms/live-form.ts";
+import { cellsOf } from "../../src/workflow/forms/rows.ts";
+import { requestsOf } from "../requests.ts";
 import { lines, type Practice, tryForms } from "./try-forms.ts";
 
 const answers: Record<string, unknown> = { user: 5, department: "12", day: "2024-03-01", time: 570, check: true };

@@ -1,10 +1,10 @@
 /** For tests: one form of a request, without a page. */
-import { models } from "../src/app/models.ts";
-import { CConfig } from "../src/core/config.ts";
-import type { Setting } from "../src/workflow/forms/field.ts";
-import { awaited, type FormInput } from "../src/workflow/forms/form-input.ts";
-import { LiveForm } from "../src/workflow/forms/live-form.ts";
-import { CWorkFlow } from "../src/workflow/model/workflow.ts";
+import { models } from "../../src/app/models.ts";
+import { CConfig } from "../../src/core/config.ts";
+import type { Setting } from "../../src/workflow/forms/field.ts";
+import { awaited, type FormInput } from "../../src/workflow/forms/form-input.ts";
+import { LiveForm } from "../../src/workflow/forms/live-form.ts";
+import { CWorkFlow } from "../../src/workflow/model/workflow.ts";
 
 /** `isBlank`: a new request, or a step in which nothing has been saved. `input`: what the page before has left. */
 export async function openForm(

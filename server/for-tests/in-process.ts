@@ -1,11 +1,11 @@
 /** Answers a test's requests without a network, as one person of the practice company. */
 
-import { CConfig } from "../src/core/config.ts";
-import { setTransport } from "../src/net/transport.ts";
-import { type Area, Refusal } from "./area.ts";
-import { coreArea } from "./areas/core.ts";
-import { type Company, makeCompany } from "./company.ts";
-import { Events } from "./events.ts";
+import { CConfig } from "../../src/core/config.ts";
+import { setTransport } from "../../src/net/transport.ts";
+import { type Area, Refusal } from "../area.ts";
+import { coreArea } from "../areas/core.ts";
+import { type Company, makeCompany } from "../company.ts";
+import { Events } from "../events.ts";
 
 export interface InProcess {
   company: Company;

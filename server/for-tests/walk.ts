@@ -1,5 +1,5 @@
 /** For tests: a phone that is carried around. */
-import { type Phone, type PositionFix, setPhone } from "../src/app/phone.ts";
+import { type Phone, type PositionFix, setPhone } from "../../src/app/phone.ts";
 
 export class Walk {
   private readonly listeners = new Set<(fix: PositionFix) => void>();

@@ -1,22 +1,22 @@
 /** For tests: opens a type's forms as a request's view does it, beside the practice server. */
-import { readMainPack, readPackFolder } from "../scripts/language-packs.ts";
-import { setMainPack } from "../src/app/lpk.ts";
-import { type Models, models, setModels } from "../src/app/models.ts";
-import { screens } from "../src/app/screens.ts";
-import type { CConfig } from "../src/core/config.ts";
-import { CLangPack } from "../src/core/lang-pack.ts";
-import { CModelMgr } from "../src/model/model-mgr.ts";
-import type { FormInput } from "../src/workflow/forms/form-input.ts";
-import type { LiveForm } from "../src/workflow/forms/live-form.ts";
-import type { CWorkFlow } from "../src/workflow/model/workflow.ts";
-import { withWorkflowModels } from "../src/workflow/model/workflow-models.ts";
-import type { Area } from "./area.ts";
-import workflowArea from "./areas/workflow-area.ts";
-import type { Company } from "./company.ts";
+import { readMainPack, readPackFolder } from "../../scripts/language-packs.ts";
+import { setMainPack } from "../../src/app/lpk.ts";
+import { type Models, models, setModels } from "../../src/app/models.ts";
+import { screens } from "../../src/app/screens.ts";
+import type { CConfig } from "../../src/core/config.ts";
+import { CLangPack } from "../../src/core/lang-pack.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import type { FormInput } from "../../src/workflow/forms/form-input.ts";
+import type { LiveForm } from "../../src/workflow/forms/live-form.ts";
+import type { CWorkFlow } from "../../src/workflow/model/workflow.ts";
+import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
+import type { Area } from "../area.ts";
+import workflowArea from "../areas/workflow-area.ts";
+import type { Company } from "../company.ts";
+import { requestsOf } from "../requests.ts";
 import { answerInProcess, type InProcess } from "./in-process.ts";
 import { tree } from "./ini.ts";
 import { openForm } from "./open-form.ts";
-import { requestsOf } from "./requests.ts";
 
 export { lines, tree } from "./ini.ts";
 

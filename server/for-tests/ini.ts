@@ -1,5 +1,5 @@
 /** For tests: config trees as they are stored, indented like the code around them. */
-import { CConfig } from "../src/core/config.ts";
+import { CConfig } from "../../src/core/config.ts";
 
 export function tree(text: string): CConfig {
   const config = new CConfig();

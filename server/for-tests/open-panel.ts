@@ -1,9 +1,9 @@
 /** For tests: the panel of requests on somebody's phone. */
-import { setModels } from "../src/app/models.ts";
-import { CModelMgr } from "../src/model/model-mgr.ts";
-import { CWorkflowCtl } from "../src/workflow/controllers.ts";
-import { withWorkflowModels } from "../src/workflow/model/workflow-models.ts";
-import { CWorkFlowPanel } from "../src/workflow/panel/workflow-panel.ts";
+import { setModels } from "../../src/app/models.ts";
+import { CModelMgr } from "../../src/model/model-mgr.ts";
+import { CWorkflowCtl } from "../../src/workflow/controllers.ts";
+import { withWorkflowModels } from "../../src/workflow/model/workflow-models.ts";
+import { CWorkFlowPanel } from "../../src/workflow/panel/workflow-panel.ts";
 import type { InProcess } from "./in-process.ts";
 
 export async function openPanel(server: InProcess, userId: number): Promise<CWorkFlowPanel> {

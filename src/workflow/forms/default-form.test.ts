@@ -1,0 +1,104 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { startPractice } from "../../../server/for-tests/try-forms.ts";
+import { defaultWft, hooks } from "../../app/hook-registry.ts";
+import { models } from "../../app/models.ts";
+import { CConfig } from "../../core/config.ts";
+import "./default-form.ts";
+import type { Field } from "./field.ts";
+import { WftFormPanel } from "./form-panel.ts";
+import type { LiveForm } from "./live-form.ts";
+import { type ApprovalStepRow, CWorkFlow } from "../model/workflow.ts";
+
+beforeEach(() => startPractice());
+
+async function open(form: CConfig | ApprovalStepRow[], cfgCust = new CConfig()): Promise<LiveForm> {
+  const owner = new WftFormPanel();
+  const args = { nWft: defaultWft, nGenerateStatus: Array.isArray(form) ? 1 : 0, bEditable: true, cfgCust };
+  hooks.GetFormFieldByWfsType({ iCurWf: models().GetWorkFlowMgr().GetCurWf() }, defaultWft, form, args, owner);
+  await vi.waitFor(() => expect(owner.edited?.state).toBe("ready"));
+  return owner.forms[0]!;
+}
+
+const field = (form: LiveForm, name: string) => form.find(name) as Field;
+
+it("shows every value in its section, additional fields last, and gives each back with its type", async () => {
+  const tree = new CConfig();
+  tree.WriteString("Additional Fields", "Extra", "x");
+  tree.WriteDWord("A", "Count", -2);
+  tree.WriteDWord("A", "User", 1);
+  tree.WriteString("A", "~A_UserSaveRawValue", "Old name");
+  tree.WriteString("A\\Additional Fields", "Note", "");
+  tree.WriteString("A\\Additional Fields", "*Must", "m");
+  tree.WriteBool("A\\Inner", "Yes", false);
+  tree.WriteDouble("B", "Rate", 1.234);
+  models().GetWorkFlowMgr().SetCurWf(new CWorkFlow("7", new CConfig()));
+  const form = await open(tree);
+  expect(form.groups.map(({ title }) => title)).toEqual(["A", "Inner", "Additional Fields", "B"]);
+  expect(field(form, "A_User").text).toBe("Old name");
+  expect([
+    field(form, "A\\Additional Fields_Note").required,
+    field(form, "A\\Additional Fields_*Must").required,
+  ]).toEqual([false, true]);
+  const out = form.export();
+  expect([
+    out.SaveIni().includes("Count:DWORD=-2"),
+    out.ReadRawValue("B", "Rate"),
+    out.ReadRawValue("A\\Inner", "Yes"),
+  ]).toEqual([true, 1.234, false]);
+  expect(out.ReadString("A\\Additional Fields", "*Must")).toBe("m");
+  // half a piece cannot be stored
+  field(form, "A_Count").input(2.5);
+  expect([form.check(), form.focused?.name]).toEqual([false, "A_Count"]);
+  field(form, "A_Count").input(3);
+  expect(form.check()).toBe(true);
+});
+
+it("computes from the scheme's options before the request exists, and is saved with the newest result", async () => {
+  models().GetWorkFlowMgr().GetCurWf(true);
+  const columns = new CConfig();
+  columns.WriteDouble("Additional Fields", "Days", 0);
+  columns.WriteString("Additional Fields", "Sum", "cfgWfs.ReadDWord('CUST', 'Rate') * iAdValues.Days", true);
+  columns.WriteString("Additional Fields", "Wrong", "nobody.home", true);
+  const warned = vi.spyOn(console, "warn").mockReturnValue();
+  const options = new CConfig();
+  options.WriteDWord("", "Rate", 80);
+  const form = await open(columns, options);
+  expect(field(form, "Additional Fields_Sum").value).toBe("");
+  for (const days of [1, 2, 2.5]) field(form, "Additional Fields_Days").input(days);
+  expect(await form.settled()).toBe(true);
+  expect(form.export().ReadRawValue("Additional Fields", "Sum")).toBe("200");
+  // nobody is kept from the rest by a formula that fails
+  expect(warned).toHaveBeenCalledWith("Error: Wrong: ReferenceError: 'nobody' is not defined");
+  warned.mockRestore();
+});
+
+it("a number that an additional field asks for is still missing when its draft is opened again", async () => {
+  models().GetWorkFlowMgr().GetCurWf(true);
+  const columns = new CConfig();
+  for (const name of ["*Sum", "*Rate", "Count"]) columns.WriteDouble("Additional Fields", name, 0);
+  const form = await open(columns);
+  field(form, "Additional Fields_*Rate").input(0);
+  const draft = form.export();
+  const request = new CWorkFlow("7", new CConfig());
+  request.cfgScheme.Import("", columns);
+  models().GetWorkFlowMgr().SetCurWf(request);
+  const again = await open(draft);
+  const values = ["*Sum", "*Rate", "Count"].map((name) => field(again, `Additional Fields_${name}`).value);
+  expect([values, again.check(), again.focused?.name]).toEqual([[null, 0, 0], false, "Additional Fields_*Sum"]);
+  field(again, "Additional Fields_*Sum").input(5);
+  expect([again.check(), again.export().IsValueExist("Additional Fields", "!*Sum")]).toEqual([true, false]);
+
+  request.cfgScheme.Insert("Step Fields\\00", columns);
+  const step = await open(request.GetSelWorkFlowApproveWfsTypeCol());
+  expect([field(step, "Additional Fields_*Sum").value, step.check()]).toEqual([null, false]);
+});
+
+it("a company may name its sections and fields as it likes", async () => {
+  models().GetWorkFlowMgr().GetCurWf(true);
+  const tree = new CConfig();
+  const names = ["constructor", "toString", "__proto__", "valueOf", "hasOwnProperty"];
+  for (const section of names) for (const name of names) tree.WriteString(section, name, `${section} ${name}`);
+  const form = await open(tree);
+  expect(form.groups.map(({ title }) => title)).toEqual(names);
+  expect(form.export().SaveIni()).toBe(tree.SaveIni());
+});
