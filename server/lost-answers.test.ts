@@ -1,11 +1,11 @@
 /** What people do with requests, while the connection and the server fail in every way: nothing is done twice or lost. */
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
 import { place } from "../src/app/address.ts";
-import { patience } from "../src/app/line.ts";
-import { unanswered } from "../src/app/reply.ts";
+import { timeouts } from "../src/app/network.ts";
+import { timeoutErrorId } from "../src/app/reply.ts";
 import { CConfig } from "../src/core/config.ts";
 import { exchange, sendWhenFree } from "../src/net/exchange.ts";
-import { noAnswer } from "../src/net/transport.ts";
+import { timeoutReply } from "../src/net/transport.ts";
 import type { Person } from "./company.ts";
 import type { Fault } from "./faults.ts";
 import { createPracticeServer, type PracticeServer } from "./practice.ts";
@@ -35,10 +35,10 @@ afterAll(async () => {
 
 /** Only who waits for an answer that never comes is impatient: the others have as long as a busy machine takes. */
 async function impatiently(run: () => Promise<string>): Promise<string> {
-  const { milliseconds } = patience;
-  patience.milliseconds = 200;
+  const { milliseconds } = timeouts;
+  timeouts.milliseconds = 200;
   const told = await run();
-  patience.milliseconds = milliseconds;
+  timeouts.milliseconds = milliseconds;
   return told;
 }
 
@@ -59,7 +59,7 @@ async function upload(request: Request, token: string): Promise<string> {
   body.append("fileupload", new File(["x"], "a.txt"));
   const url = `${server.url}/KVB/GEN/WFE/ATT/AddTo?wf_id=${request.id}&result_format=ext`;
   const reply = await sendWhenFree({ method: "POST", url, body, headers: { "X-Token": token } });
-  if (reply === noAnswer) return unanswered;
+  if (reply === timeoutReply) return timeoutErrorId;
   return reply.text.includes('"success":true') ? "done" : "err.network";
 }
 
@@ -127,7 +127,7 @@ describe.each(Object.entries(steps))("%s", (_, step) => {
     // "done" is said only when it is true
     expect(told === "done").toBe(isDone === "in the end");
     await expect.poll(count).toBe(isDone === false ? 0 : 1);
-    expect(told === unanswered).toBe(fault.never === true);
+    expect(told === timeoutErrorId).toBe(fault.never === true);
     // who tries again gets it done, once
     expect([await run(), count()]).toEqual(["done", 1]);
   });

@@ -1,10 +1,10 @@
 /** Every failure reaches the user in one form: the operation, the error's own text, and the detail on demand. */
-import { escapeMarkup } from "../core/text.ts";
+import { escapeHtml } from "../core/text.ts";
 import { hasMainPack, lpk, lpkMarkup, lpkTip } from "./lpk.ts";
 import { modelsIfAny } from "./models.ts";
 import { IsOnAndroid } from "./page.ts";
 import { phone } from "./phone.ts";
-import { unanswered } from "./reply.ts";
+import { timeoutErrorId } from "./reply.ts";
 import { type BoxButton, screens } from "./screens.ts";
 import { loadSettings } from "./settings.ts";
 
@@ -27,9 +27,9 @@ function showErrorBox(markup: string, detail: string | undefined, done?: () => v
 
 /** A failed operation: its language key, the server's error id and the detail. */
 export function showFailure(operationKey: string, failure: Failure, done?: () => void): void {
-  if (failure.stErrId === unanswered) {
+  if (failure.stErrId === timeoutErrorId) {
     // perhaps it has been done: that is no failure
-    showErrorBox(lpkMarkup(unanswered), undefined, done, lpk("Message"));
+    showErrorBox(lpkMarkup(timeoutErrorId), undefined, done, lpk("Message"));
     return;
   }
   showErrorBox(`${lpkMarkup(operationKey)}<br/>${lpkMarkup(failure.stErrId)}`, failure.stErrMsg, done);
@@ -42,7 +42,7 @@ const lostPart =
 /** An exception in a step that has a name of its own. */
 export function showException(operationKey: string, error: unknown, done?: () => void): void {
   void phone()?.mendPage?.();
-  const reason = lostPart.test(String(error)) ? lpkMarkup("err.network") : escapeMarkup(String(error));
+  const reason = lostPart.test(String(error)) ? lpkMarkup("err.network") : escapeHtml(String(error));
   showErrorBox(`${lpkMarkup(operationKey)}<br/>${reason}`, undefined, done);
 }
 
@@ -53,7 +53,7 @@ export function showException(operationKey: string, error: unknown, done?: () =>
 export function ShowError(title: string, message?: string, fnDone?: () => void): void {
   const parts = (message ?? "").split("<br/>");
   const detail = parts.length === 3 ? parts.pop() : undefined;
-  showErrorBox(parts.map(escapeMarkup).join("<br/>"), detail, fnDone, title);
+  showErrorBox(parts.map(escapeHtml).join("<br/>"), detail, fnDone, title);
 }
 
 /** The message may hold markup: escape what does not come from the language pack. */
@@ -63,7 +63,7 @@ export function ShowInfo(title: string, message: string, fn?: () => void): void 
 
 /** For a secret that is shown once, such as a first password. */
 export function showSecret(title: string, text: string, secret: string, done?: () => void): void {
-  screens.showBox({ title, markup: escapeMarkup(text), secret, buttons: [okButton()], done, dismissed: done });
+  screens.showBox({ title, markup: escapeHtml(text), secret, buttons: [okButton()], done, dismissed: done });
 }
 
 const okAndCancel = (): BoxButton[] => [okButton(), { id: "cancel", text: lpk("Cancel") }];
@@ -77,7 +77,7 @@ export const chosen = (
 ): Promise<string | undefined> =>
   new Promise((done) => {
     const dismissed = () => done(undefined);
-    screens.showBox({ title, markup: escapeMarkup(message), buttons, isQuestion, done, dismissed });
+    screens.showBox({ title, markup: escapeHtml(message), buttons, isQuestion, done, dismissed });
   });
 
 export const confirmed = async (title: string, message: string): Promise<boolean> =>
@@ -110,7 +110,7 @@ export function GlobalErrorHandler(message: string, url?: string, line?: number)
     screens.alert(location ? `${location}\n${message}` : message);
     return;
   }
-  const shown = `${lpkMarkup("err.uncaught_exception")}<br/>${escapeMarkup(location || message)}`;
+  const shown = `${lpkMarkup("err.uncaught_exception")}<br/>${escapeHtml(location || message)}`;
   showErrorBox(shown, location ? message : undefined);
 }
 

@@ -3,9 +3,9 @@ import { CLangPack } from "../core/lang-pack.ts";
 import { nearestLocale } from "../core/languages.ts";
 import { ParseJson } from "../core/text.ts";
 import { place, versionedUrl } from "./address.ts";
-import { readFile } from "./line.ts";
 import { GetLocale, SetLocale } from "./locale.ts";
-import { hasCome } from "./reply.ts";
+import { fetchClientFile } from "./network.ts";
+import { isValidFile } from "./reply.ts";
 
 export function cookieIn(cookies: string, name: string): string {
   if (name === "") return "";
@@ -50,8 +50,8 @@ export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
 
 /** Rejects when there is none now: the cause is the status. */
 export async function textAt(address: string): Promise<string> {
-  const reply = await readFile(address);
-  if (!hasCome(reply)) throw new Error(`Unable to load ${address}: ${reply.status}`, { cause: reply.status });
+  const reply = await fetchClientFile(address);
+  if (!isValidFile(reply)) throw new Error(`Unable to load ${address}: ${reply.status}`, { cause: reply.status });
   return reply.text;
 }
 

@@ -6,46 +6,46 @@ export interface Reply {
   text: string;
 }
 
-export const noReply: Reply = { status: 0, header: () => null, text: "" };
+export const networkErrorReply: Reply = { status: 0, header: () => null, text: "" };
 /** The server took the request and then said nothing: whether it did what was asked is not known. */
-export const noAnswer: Reply = { ...noReply };
+export const timeoutReply: Reply = { ...networkErrorReply };
 
 /** The error id of a request whose outcome is not known: the server took it and said nothing. */
-export const unanswered = "err.network.no_answer";
+export const timeoutErrorId = "err.network.no_answer";
 
 /** What a proxy or a hotel answers in the server's place, which never answers so. */
-export const isPage = (text: string): boolean => /^\s*</.test(text);
+export const isHtml = (text: string): boolean => /^\s*</.test(text);
 
 /** For files. A local one has no status, and none is empty. */
-export const hasCome = ({ status, text }: Reply): boolean =>
-  (status === 200 || status === 0) && text !== "" && !isPage(text);
+export const isValidFile = ({ status, text }: Reply): boolean =>
+  (status === 200 || status === 0) && text !== "" && !isHtml(text);
 
 declare global {
   /** What the page's first lines asked for while the scripts were loading, by address without its query. */
-  var earlyAnswers: Record<string, EarlyAnswer | undefined> | undefined;
+  var prefetchedReplies: Record<string, PrefetchedReply | undefined> | undefined;
   /** The page's cookies when it asked. */
-  var earlyCookies: string | undefined;
+  var prefetchCookies: string | undefined;
 }
 
-export interface EarlyAnswer {
+export interface PrefetchedReply {
   reply: Promise<Reply>;
   /** None where the answer is the same in all of them. */
   locale?: string;
 }
 
 /** Each early answer is used once, and only in its language. */
-export function takeEarly(url: string, locale?: string): Promise<Reply> | undefined {
+export function takePrefetched(url: string, locale?: string): Promise<Reply> | undefined {
   const path = url.split("?")[0]!;
-  const early = globalThis.earlyAnswers?.[path];
+  const early = globalThis.prefetchedReplies?.[path];
   if (!early || (early.locale && early.locale !== locale)) return undefined;
-  delete globalThis.earlyAnswers![path];
+  delete globalThis.prefetchedReplies![path];
   return early.reply;
 }
 
 /** Everybody waits for the main list. */
-export const isStarting = (): boolean => globalThis.earlyAnswers !== undefined;
+export const isStarting = (): boolean => globalThis.prefetchedReplies !== undefined;
 
 /** The page has what it needed. What nobody has taken would be old by the time that somebody asks. */
-export function dropEarly(): void {
-  globalThis.earlyAnswers = undefined;
+export function dropPrefetched(): void {
+  globalThis.prefetchedReplies = undefined;
 }

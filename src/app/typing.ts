@@ -1,5 +1,5 @@
 import { pause } from "../core/pause.ts";
-import { underWay } from "./under-way.ts";
+import { inFlight } from "./in-flight.ts";
 
 /** Whoever is writing is not to be disturbed: what comes by itself waits for a pause, or keeps out of the way. */
 let lastStroke = Number.NEGATIVE_INFINITY;
@@ -36,6 +36,6 @@ export const isTyping = (): boolean => pauseLeft() > 0;
 export async function pageAtRest(patience: number): Promise<void> {
   do {
     while (isTyping()) await pause(pauseLeft());
-    await underWay.settled(patience);
+    await inFlight.whenDone(patience);
   } while (isTyping());
 }

@@ -1,6 +1,6 @@
 import { getEventListeners } from "node:events";
 import { afterEach, expect, test, vi } from "vitest";
-import { noAnswer, noReply } from "../net/transport.ts";
+import { timeoutReply, networkErrorReply } from "../net/transport.ts";
 import { viaPhone } from "./http.ts";
 
 /** A dead connection: the phone tells it only when its patience is over. */
@@ -20,11 +20,11 @@ test("a request that waits for news gives the server its 50 seconds, and a dead 
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { languages: ["en"] });
   const ended = vi.fn();
-  void viaPhone({ method: "POST", url: "http://erp.example/Wait", isWaiting: true }).then(ended);
+  void viaPhone({ method: "POST", url: "http://erp.example/Wait", isLongPoll: true }).then(ended);
   await vi.advanceTimersByTimeAsync(52_000);
   expect(ended).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(18_000);
-  expect(ended).toHaveBeenCalledWith(noAnswer);
+  expect(ended).toHaveBeenCalledWith(timeoutReply);
 });
 
 test("who gives up hears at once, and a signal keeps nothing of the requests that have ended", async () => {
@@ -34,10 +34,10 @@ test("who gives up hears at once, and a signal keeps nothing of the requests tha
   const ask = () => viaPhone({ method: "GET", url: "http://erp.example/x", signal: abort.signal });
   const ended = ask();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(await ended).toBe(noAnswer);
+  expect(await ended).toBe(timeoutReply);
   expect(getEventListeners(abort.signal, "abort")).toEqual([]);
   const givenUp = ask();
   await vi.advanceTimersByTimeAsync(0);
   abort.abort();
-  expect(await givenUp).toBe(noReply);
+  expect(await givenUp).toBe(networkErrorReply);
 });

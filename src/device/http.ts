@@ -1,8 +1,8 @@
 /** Requests that the phone sends itself: no other origin stands in the way, and the session comes along. */
 import { CapacitorCookies, CapacitorHttp, type HttpOptions } from "@capacitor/core";
 import { place } from "../app/address.ts";
-import { patience } from "../app/line.ts";
-import { noAnswer, noReply, type Reply, type Request, type Transport } from "../net/transport.ts";
+import { timeouts } from "../app/network.ts";
+import { networkErrorReply, type Reply, type Request, type Transport, timeoutReply } from "../net/transport.ts";
 import { inTime, toBase64 } from "./native.ts";
 
 /** Pictures and sounds that the page asks for; the phone answers this address by a request of its own. */
@@ -26,7 +26,7 @@ function asReply(status: number, headers: Record<string, string>, data: unknown)
 /** The phone's request goes on until it ends by itself; who has given up hears no more of it. */
 function unlessAborted(answer: Promise<Reply>, signal: AbortSignal): Promise<Reply> {
   return new Promise((resolve, reject) => {
-    const giveUp = () => resolve(noReply);
+    const giveUp = () => resolve(networkErrorReply);
     // one signal serves many requests
     const end = () => signal.removeEventListener("abort", giveUp);
     signal.addEventListener("abort", giveUp);
@@ -35,12 +35,12 @@ function unlessAborted(answer: Promise<Reply>, signal: AbortSignal): Promise<Rep
 }
 
 export const viaPhone: Transport = async (request) => {
-  const { method, url, headers, signal, isWaiting, longest = patience.milliseconds } = request;
-  if (signal?.aborted) return noReply;
+  const { method, url, headers, signal, isLongPoll, longest = timeouts.milliseconds } = request;
+  if (signal?.aborted) return networkErrorReply;
   // what HTTP cannot carry fails here, as in a browser
   void new Headers(headers);
   const { headers: ownHeaders, ...content } = await bodyOf(request);
-  const readTimeout = isWaiting ? patience.waiting : longest;
+  const readTimeout = isLongPoll ? timeouts.waiting : longest;
   const started = Date.now();
   const answer = CapacitorHttp.request({
     url,
@@ -53,7 +53,7 @@ export const viaPhone: Transport = async (request) => {
     ...content,
   }).then(
     (reply) => asReply(reply.status, reply.headers, reply.data),
-    () => (Date.now() - started >= readTimeout ? noAnswer : noReply),
+    () => (Date.now() - started >= readTimeout ? timeoutReply : networkErrorReply),
   );
   return signal ? unlessAborted(answer, signal) : answer;
 };
@@ -62,7 +62,7 @@ export const viaPhone: Transport = async (request) => {
 export async function fetchBytes(url: string): Promise<string | null> {
   const address = carrier + encodeURIComponent(`${url}?cp=${Math.random()}`);
   try {
-    const answer = await fetch(address, { signal: AbortSignal.timeout(patience.milliseconds) });
+    const answer = await fetch(address, { signal: AbortSignal.timeout(timeouts.milliseconds) });
     return answer.status === 200 ? await toBase64(await answer.blob()) : null;
   } catch {
     return null;

@@ -10,7 +10,7 @@ import {
   SetEnableGeoPosTracking,
 } from "../app/context.ts";
 import { models } from "../app/models.ts";
-import { persist } from "../app/persist.ts";
+import { retryUntilDone } from "../app/retry.ts";
 import { attempt, isIos } from "./native.ts";
 
 export const IsNeedGetLocation = isIos;
@@ -50,7 +50,7 @@ export function GetLocation(): void {
 export async function startLocation(): Promise<void> {
   const users = models().GetUserMgr();
   const wanted: Parameters<typeof users.GetUserForTempUse>[0] = { nId: models().GetAppMgr().GetLoginUserId() };
-  await persist(() => users.GetUserForTempUse(wanted));
+  await retryUntilDone(() => users.GetUserForTempUse(wanted));
   const place = [GetEnableGeoPosTrackingKey(), GetEnableGeoPosTrackingName()] as const;
   SetEnableGeoPosTracking(["true", "1"].includes(String(wanted.iOutUser?.cfgFendOpt.ReadRawValue(...place))));
   GetLocation();

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { noReply, setTransport } from "../net/transport.ts";
+import { networkErrorReply, setTransport } from "../net/transport.ts";
 import * as clientFiles from "./client-files.ts";
 import { updateClient } from "./update.ts";
 
@@ -32,7 +32,7 @@ beforeEach(() => {
   installedFiles.mockResolvedValue([shell, old]);
   setTransport(async ({ url }) => {
     const found = lists[decodeURI(url.split("?")[0]!)];
-    if (!found) return noReply;
+    if (!found) return networkErrorReply;
     return { status: 200, header: () => found.time ?? null, text: JSON.stringify(found.list) };
   });
 });

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { place } from "../app/address.ts";
 import { setPhone } from "../app/phone.ts";
-import { noReply, setTransport } from "../net/transport.ts";
+import { networkErrorReply, setTransport } from "../net/transport.ts";
 import { CheckUpdate } from "./version-check.ts";
 
 const hour = 3_600_000;
@@ -18,7 +18,7 @@ test("asks every two hours, again at once after no answer, and tells only of a c
   setTransport(async () => {
     questions += 1;
     const text = `App:STRING=QXERP\r\nVersion:DWORD=${version}\r\n`;
-    return version === 0 ? noReply : { status: 200, header: () => null, text };
+    return version === 0 ? networkErrorReply : { status: 200, header: () => null, text };
   });
   place.version = 0;
   for (const now of [0, hour, 2 * hour, 2 * hour + 1]) await CheckUpdate(now);

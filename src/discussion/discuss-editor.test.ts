@@ -3,7 +3,7 @@ import { begunInput } from "../app/begun.ts";
 import { setModels } from "../app/models.ts";
 import { type Box, screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
-import { noReply, type Reply, type Request, setTransport } from "../net/transport.ts";
+import { networkErrorReply, type Reply, type Request, setTransport } from "../net/transport.ts";
 import { CDiscuss, CDiscussMgr } from "./discuss.ts";
 import { CDiscussEditor, type DizArguments } from "./discuss-editor.ts";
 
@@ -184,7 +184,7 @@ describe("a reply", () => {
   it("that had arrived after all isn't taken for the next one with the same words", async () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
-    for (const reply of [noReply, ok]) {
+    for (const reply of [networkErrorReply, ok]) {
       thread.editor.val("ok");
       const posted = thread.post();
       answer(reply);
@@ -218,7 +218,7 @@ describe("a reply", () => {
     thread.LoadData(record("1"));
     thread.editor.val("text");
     for (const action of [thread.post(), thread.removePending("11")]) {
-      answer(noReply);
+      answer(networkErrorReply);
       await Promise.race([action, new Promise((resolve) => setTimeout(resolve, 20))]);
     }
     expect([thread.editor.GetValue(), idsOf(thread.state.pending)]).toEqual(["text", ["11"]]);
@@ -228,8 +228,8 @@ describe("a reply", () => {
     const thread = new CDiscussEditor();
     thread.LoadData({ ...record("1"), iDiz: new CDiscuss() });
     for (const [text, reply] of [
-      ["a", noReply],
-      ["a", noReply],
+      ["a", networkErrorReply],
+      ["a", networkErrorReply],
       ["ab", ok],
       ["ab", ok],
     ] as const) {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type Box, screens } from "../app/screens.ts";
-import { noAnswer, noReply, type Reply, type Request, setTransport } from "../net/transport.ts";
+import { networkErrorReply, type Reply, type Request, setTransport, timeoutReply } from "../net/transport.ts";
 import { FileUpload, type SendFile, uploadUrl } from "./file-upload.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";
 
@@ -18,7 +18,7 @@ beforeEach(() => {
   });
   setTransport(async (request) => {
     requests.push(request);
-    return answers.shift() ?? noReply;
+    return answers.shift() ?? networkErrorReply;
   });
 });
 afterEach(() => {
@@ -65,8 +65,8 @@ describe("an upload ends, and says why it failed as text", () => {
     ["a page of a hotel", reply("<html>Welcome</html>"), ["err.network.foreign"]],
     ["no text at all", reply("", 500), ["err.network"]],
     ["too large for a proxy", reply("<html>413</html>", 413), ["err.websvo.too_large"]],
-    ["no connection", noReply, ["Failed to load resource: net::ERR_CONNECTION_REFUSED"]],
-    ["no answer", noAnswer, ["err.network.no_answer"]],
+    ["no connection", networkErrorReply, ["Failed to load resource: net::ERR_CONNECTION_REFUSED"]],
+    ["no answer", timeoutReply, ["err.network.no_answer"]],
     ["a file that has gone", null, ["Error: gone"]],
   ])("%s", async (_, answer, shown) => {
     if (answer) answers = [answer];

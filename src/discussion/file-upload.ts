@@ -2,16 +2,16 @@
 import { shallowReactive } from "vue";
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { ShowInfo } from "../app/boxes.ts";
-import { type KeptFile, LeavingFiles } from "../app/kept-files.ts";
 import { GetLocale } from "../app/locale.ts";
 import { lpk } from "../app/lpk.ts";
+import { type PendingUpload, PendingUploads } from "../app/pending-uploads.ts";
 import { phone } from "../app/phone.ts";
-import { unanswered } from "../app/reply.ts";
-import { shared } from "../core/shared-work.ts";
-import { escapeMarkup, makeToken } from "../core/text.ts";
+import { timeoutErrorId } from "../app/reply.ts";
+import { shareInFlight } from "../core/shared-work.ts";
+import { escapeHtml, makeToken } from "../core/text.ts";
 import { sendInSession } from "../net/exchange.ts";
-import { pageInstead } from "../net/page-instead.ts";
-import { noAnswer, type Reply } from "../net/transport.ts";
+import { foreignHtmlError } from "../net/foreign-html.ts";
+import { type Reply, timeoutReply } from "../net/transport.ts";
 import { GetMimetypeByFileName } from "./mime-types.ts";
 
 export interface UploadAnswer {
@@ -63,10 +63,10 @@ const refusals: Record<number, string> = {
 };
 
 function reasonOf(reply: Reply): string {
-  if (reply === noAnswer) return lpk(unanswered);
+  if (reply === timeoutReply) return lpk(timeoutErrorId);
   if (reply.status === 0) return refused;
   // the answer may stand in a page of our own
-  const foreign = reply.text.includes('"success"') ? "" : pageInstead(reply);
+  const foreign = reply.text.includes('"success"') ? "" : foreignHtmlError(reply);
   if (foreign || reply.status === 200) return foreign && lpk(foreign);
   const key = reply.header("X-HelpID") ?? refusals[reply.status] ?? (reply.text === "" ? "err.network" : "");
   return key && lpk(key);
@@ -102,8 +102,8 @@ function answerOf(reply: Reply): Response {
 export async function tellUploadFailure(text: string): Promise<void> {
   if (text === "") return;
   // what may have been done is no error
-  const title = lpk(text === lpk(unanswered) ? "Message" : "Error");
-  const markup = text.split("<br/>").map(escapeMarkup).join("<br/>");
+  const title = lpk(text === lpk(timeoutErrorId) ? "Message" : "Error");
+  const markup = text.split("<br/>").map(escapeHtml).join("<br/>");
   await new Promise<void>((read) => ShowInfo(title, markup, () => read()));
 }
 
@@ -139,7 +139,7 @@ export class FileUpload {
   readonly state = shallowReactive({ sending: 0 });
   readonly options: UploadOptions;
   /** For the next page, which sends them on. */
-  readonly leaving = new LeavingFiles();
+  readonly pending = new PendingUploads();
   private underWay: Promise<unknown> = Promise.resolve();
   private failures = 0;
 
@@ -155,7 +155,7 @@ export class FileUpload {
   }
 
   /** A second tap on the way to the menu opens no second one. */
-  private readonly chooseOnPhone = shared(async () => {
+  private readonly chooseOnPhone = shareInFlight(async () => {
     const file = await this.pickOnPhone().catch((error) => tellUploadFailure(String(error)));
     if (file) void this.upload(file);
   });
@@ -182,7 +182,7 @@ export class FileUpload {
   }
 
   /** What was on its way as the page before ended. The server may have it already. */
-  sendOn(all: Iterable<KeptFile> = []): void {
+  sendOn(all: Iterable<PendingUpload> = []): void {
     for (const kept of all) void this.begin(this.sendKept(kept));
   }
 
@@ -200,18 +200,18 @@ export class FileUpload {
     }
     if (sendInstead) return sendInstead(file);
     const kept = { stToken: makeToken(), name: file.name };
-    this.leaving.begin(kept, file);
+    this.pending.start(kept, file);
     return this.send(kept, file);
   }
 
-  private async sendKept(kept: KeptFile): Promise<boolean> {
-    const file = await this.leaving.goOn(kept);
+  private async sendKept(kept: PendingUpload): Promise<boolean> {
+    const file = await this.pending.resume(kept);
     if (file) return this.send(kept, file);
     await (this.options.tell ?? tellUploadFailure)(`${kept.name}<br/>${lpk("err.att.no_file")}`);
     return false;
   }
 
-  private async send(kept: KeptFile, file: File): Promise<boolean> {
+  private async send(kept: PendingUpload, file: File): Promise<boolean> {
     const { address, sent, failed } = this.options;
     try {
       const url = await address?.();
@@ -222,7 +222,7 @@ export class FileUpload {
       else failed?.(file, send);
       return answer !== null;
     } finally {
-      this.leaving.end(kept);
+      this.pending.finish(kept);
     }
   }
 

@@ -2,11 +2,11 @@
 import { shallowReactive } from "vue";
 import { attachmentUrl } from "../app/address.ts";
 import { holdInput } from "../app/begun.ts";
-import type { KeptFile } from "../app/kept-files.ts";
 import { models } from "../app/models.ts";
-import { renewal } from "../app/persist.ts";
-import { wordsIn } from "../core/text.ts";
-import { Wishes } from "../core/wishes.ts";
+import type { PendingUpload } from "../app/pending-uploads.ts";
+import { refreshWithRetry } from "../app/retry.ts";
+import { LatestOnly } from "../core/latest-only.ts";
+import { normalizeSpaces } from "../core/text.ts";
 import type { Answer } from "../model/service.ts";
 import { uploadedRow } from "./attachments.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
@@ -29,7 +29,7 @@ interface Reply {
   text: string;
   attempt: Attempt;
   /** On their way to it. Earlier clients kept none. */
-  files?: KeptFile[];
+  files?: PendingUpload[];
 }
 /** Begun and not posted, by their records. */
 export type Replies = Record<string, Reply>;
@@ -47,7 +47,7 @@ interface News {
   apply(iDiz: CDiscuss): void;
 }
 
-const isText = ({ stContent }: Post, text: string): boolean => wordsIn(stContent) === wordsIn(text);
+const isText = ({ stContent }: Post, text: string): boolean => normalizeSpaces(stContent) === normalizeSpaces(text);
 const isSame = (one: Post, other: Post, written: string): boolean =>
   one._nAuthorUID === other._nAuthorUID && (isText(one, written) || isText(one, other.stContent));
 
@@ -65,7 +65,7 @@ export class RecordThread {
   readonly upload: FileUpload;
   private iDiz = new CDiscuss();
   private news: readonly News[] = [];
-  private readonly reads = new Wishes();
+  private readonly reads = new LatestOnly();
 
   constructor(record: string, stAddAttUrl = "") {
     this.record = record;
@@ -78,7 +78,7 @@ export class RecordThread {
   /** The record as it was just read, perhaps before the last answers came. */
   load(iDiz: CDiscuss): void {
     // a read that was overtaken knows less
-    this.reads.goneOn();
+    this.reads.cancel();
     this.iDiz = iDiz;
     this.news = this.news.filter(({ at }) => at > Date.now() - longestAnswer);
     for (const { apply } of this.news) apply(iDiz);
@@ -87,9 +87,9 @@ export class RecordThread {
   }
 
   /** What is read from now on has all that is known here, in the server's own words. `now` is on its way already. */
-  readonly renew = renewal(async ({ iDiz, read, now }: Renewed, isAgain) => {
+  readonly renew = refreshWithRetry(async ({ iDiz, read, now }: Renewed, isAgain) => {
     const known = this.news;
-    const isNewest = this.reads.wish();
+    const isNewest = this.reads.start();
     const answer = await ((!isAgain && now) || read());
     if (!answer.bOk || !isNewest()) return answer;
     this.news = this.news.filter((one) => !known.includes(one));
@@ -148,7 +148,7 @@ let waiting: Replies | undefined;
 function replies(): Replies {
   const open = [...threads].map(([record, { editor, attempt, upload }]): [string, Reply] => [
     record,
-    { text: editor.GetValue(), attempt, files: [...upload.leaving] },
+    { text: editor.GetValue(), attempt, files: [...upload.pending] },
   ]);
   const all = Object.entries({ ...waiting, ...Object.fromEntries(open) });
   const isBegun = ({ text, attempt, files = [] }: Reply) => text !== "" || attempt.content !== "" || files.length > 0;

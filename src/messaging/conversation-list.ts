@@ -1,7 +1,7 @@
 import { computed, shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
-import { renewal, type Tried } from "../app/persist.ts";
-import { inTurn } from "../core/shared-work.ts";
+import { refreshWithRetry, type Tried } from "../app/retry.ts";
+import { serialQueue } from "../core/shared-work.ts";
 import type { Answer, Quiet } from "../model/service.ts";
 import { isPart, type LoadOptions } from "../ui/page-list.ts";
 import type { CConJ } from "./conversation.ts";
@@ -28,8 +28,8 @@ export class ConversationList {
     beginnings: 0,
   });
   private readonly shown = computed(() => this.source.rows().slice(this.above, this.above + mostRows));
-  private readonly inTurn = inTurn();
-  private readonly readAnew = renewal((o: LoadOptions, isAgain) =>
+  private readonly inTurn = serialQueue();
+  private readonly readAnew = refreshWithRetry((o: LoadOptions, isAgain) =>
     this.inTurn(() => this.turn(isAgain ? { bShowLoadMask: false } : o, isAgain)),
   );
 

@@ -1,8 +1,8 @@
 /** The requests for lists of conversations: recent ones, those of the history, and another user's. */
-import { persist, renewal, type Tried } from "../app/persist.ts";
+import { retryUntilDone, refreshWithRetry, type Tried } from "../app/retry.ts";
 import { bool, type Fields, qword, readColumns, time } from "../core/record.ts";
-import { each, shared } from "../core/shared-work.ts";
-import { Wishes } from "../core/wishes.ts";
+import { perKey, shareInFlight } from "../core/shared-work.ts";
+import { LatestOnly } from "../core/latest-only.ts";
 import type { Callback, Operation, Quiet } from "../model/service.ts";
 import { CConJ, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
 import { type ConJListRow, listRow } from "./conversation-rows.ts";
@@ -23,13 +23,13 @@ class Paging {
   hasMore = false;
   /** The next page takes the place of what is held, when it has come. */
   isAnew = true;
-  private readonly beginnings = new Wishes();
+  private readonly beginnings = new LatestOnly();
   /** What was asked before the last new beginning comes too late. */
-  isCurrent = this.beginnings.wish();
+  isCurrent = this.beginnings.start();
 
   begin(): void {
     this.isAnew = true;
-    this.isCurrent = this.beginnings.wish();
+    this.isCurrent = this.beginnings.start();
   }
 }
 
@@ -130,7 +130,7 @@ export abstract class ConversationLists extends ConversationStore {
     this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) }, fnCb, scope);
 
   /** Somebody has written whose conversation was not listed yet: only the server knows what else is unread there. */
-  readonly RecountNewest = renewal(() => {
+  readonly RecountNewest = refreshWithRetry(() => {
     const { groupChanges } = this;
     const ask = this.request("POST GetConJs", asked.conversations, (answer) => {
       for (const row of readColumns(conversationPage, answer).rows) {
@@ -168,8 +168,8 @@ export abstract class ConversationLists extends ConversationStore {
   }
 
   /** For whoever can't tell what holds there now, such as after two new names that have crossed. Many messages may ask at once. */
-  readonly readGroup = each(shared, (stGID: string) =>
-    persist(
+  readonly readGroup = perKey(shareInFlight, (stGID: string) =>
+    retryUntilDone(
       () => this.takeGroup(stGID),
       () => this.IsConJModelExist(stGID),
     ),

@@ -1,7 +1,7 @@
 /** What it takes to read a conversation: its latest messages are here, and the server knows that they have been read. */
 import type { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
-import type { Tried } from "../app/persist.ts";
+import type { Tried } from "../app/retry.ts";
 import type { CInstantMessagerCtl } from "./controller.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 

@@ -1,8 +1,8 @@
 /** Which of the server's tables are missing. Whoever reads one has them asked for again; what shows follows. */
 import { models } from "../app/models.ts";
-import { persist } from "../app/persist.ts";
+import { retryUntilDone } from "../app/retry.ts";
 import { pause } from "../core/pause.ts";
-import { shared } from "../core/shared-work.ts";
+import { shareInFlight } from "../core/shared-work.ts";
 import type { Answer, Failure } from "./service.ts";
 
 interface Tables {
@@ -12,7 +12,7 @@ interface Tables {
 const missing = new Map<Tables, Failure>();
 
 /** Lists that were read meanwhile lack some names. Many may come at once. */
-export const renewLists = shared(async () => {
+export const renewLists = shareInFlight(async () => {
   await pause(100);
   models().GetLpWaitMessageMgr().renewLists();
 });
@@ -26,8 +26,8 @@ export const areMissing = (tables: Tables): boolean => missing.has(tables);
 
 const wanted = (): Tables[] => [...missing].flatMap(([tables, { isFinal }]) => (isFinal ? [] : tables));
 
-const askOn = shared(() =>
-  persist(async () => {
+const askOn = shareInFlight(() =>
+  retryUntilDone(async () => {
     await Promise.all(wanted().map((tables) => tables.needed()));
     return { bOk: wanted().length === 0 };
   }),

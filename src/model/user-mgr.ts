@@ -1,10 +1,10 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
-import { renewal } from "../app/persist.ts";
+import { refreshWithRetry } from "../app/retry.ts";
 import { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
-import { each, once } from "../core/shared-work.ts";
-import { numbered } from "../core/text.ts";
+import { perKey, once } from "../core/shared-work.ts";
+import { withNumber } from "../core/text.ts";
 import type { RecordExtInfo } from "./extension.ts";
 import { GroupTable } from "./group-table.ts";
 import { IdTable } from "./id-table.ts";
@@ -74,8 +74,8 @@ export class CUserMgr extends GroupTable {
   }
 
   /** Once for each: whoever waits gets the first answer. */
-  private readonly lookUp = each(once, (id: number) => {
-    const ask = renewal(async (_, isAgain) => {
+  private readonly lookUp = perKey(once, (id: number) => {
+    const ask = refreshWithRetry(async (_, isAgain) => {
       const answer = await this.loadName(id, null, null, { bShowLoadMask: false });
       if (answer.bOk && isAgain) void renewLists();
       return answer;
@@ -156,7 +156,7 @@ export class CUserMgr extends GroupTable {
   *eachMiniUser(): Generator<(string | number)[]> {
     for (const user of this.users) {
       const { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp } = this.miniUser(user);
-      const shown = numbered(stName, stNumber);
+      const shown = withNumber(stName, stNumber);
       yield [nId, nId, shown, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp, stNumber];
     }
   }

@@ -1,7 +1,7 @@
 import type { CConfig } from "../core/config.ts";
 import { CKeywordTree } from "../core/keyword-tree.ts";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE } from "../core/permissions.ts";
-import { guarded } from "../core/rethrow.ts";
+import { runSafely } from "../core/rethrow.ts";
 import { exchange, type Outcome } from "./exchange.ts";
 import type { Reply } from "./transport.ts";
 
@@ -55,7 +55,7 @@ export class CBaseModel {
     });
     this.m_xhrReq = asRequest(outcome.reply);
     const { bOk, stErrId, stErrMsg, cfgResult } = outcome;
-    guarded(() => fnCallBack?.call(iCallbackScope as never, bOk, stErrId, stErrMsg, cfgResult));
+    runSafely(() => fnCallBack?.call(iCallbackScope as never, bOk, stErrId, stErrMsg, cfgResult));
     return outcome;
   }
 

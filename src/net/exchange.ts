@@ -1,15 +1,15 @@
 /** One exchange with the server, from a config tree to a config tree, with the rules for every status. */
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
-import { insist } from "../app/line.ts";
 import { GetLocale } from "../app/locale.ts";
-import { isStarting, unanswered } from "../app/reply.ts";
+import { retryOnTimeout } from "../app/network.ts";
+import { isStarting, timeoutErrorId } from "../app/reply.ts";
 import { masked, screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { pageInstead } from "./page-instead.ts";
+import { foreignHtmlError } from "./foreign-html.ts";
 import { renewSession, thisSession } from "./session.ts";
-import { noAnswer, partOf, type Reply, type Request, send } from "./transport.ts";
+import { type Reply, type Request, send, timeoutReply, trackInFlight } from "./transport.ts";
 
 export interface ExchangeOptions {
   url: string;
@@ -22,7 +22,7 @@ export interface ExchangeOptions {
   bNeedDealWith401?: boolean;
   signal?: AbortSignal;
   /** The server answers when something happens, however long that takes. */
-  isWaiting?: boolean;
+  isLongPoll?: boolean;
 }
 
 export interface Outcome {
@@ -68,8 +68,8 @@ function failure(stErrId: string, stErrMsg: string, reply: Reply | null = null):
 }
 
 export function judge(reply: Reply): Outcome {
-  if (reply === noAnswer) return failure(unanswered, "", reply);
-  const foreign = pageInstead(reply);
+  if (reply === timeoutReply) return failure(timeoutErrorId, "", reply);
+  const foreign = foreignHtmlError(reply);
   if (foreign) return failure(foreign, "", reply);
   const stErrId = reply.header("X-HelpID") ?? "err.network";
   if (reply.status !== 200) return { ...failure(stErrId, reply.text, reply), isFinal: isRefusal(reply) };
@@ -90,14 +90,14 @@ function leaveForLogin(): Promise<never> {
 
 /** What is only read while everybody waits for it is asked for again soon. */
 const sendOnce = (request: Request): Promise<Reply> =>
-  request.method === "GET" && isStarting() ? insist((longest) => send({ ...request, longest })) : send(request);
+  request.method === "GET" && isStarting() ? retryOnTimeout((longest) => send({ ...request, longest })) : send(request);
 
 /** Asks again while the server is busy. */
 export async function sendWhenFree(request: Request): Promise<Reply> {
   for (let busy = 0; ; busy += 1) {
     const reply = await sendOnce(request);
     if (reply.status !== 600 || busy === waits.length) return reply;
-    await partOf(request, pause(waits[busy]!));
+    await trackInFlight(request, pause(waits[busy]!));
   }
 }
 
@@ -114,17 +114,17 @@ export async function sendInSession(makeRequest: () => Request): Promise<Reply> 
     if (!place.isNative) return leaveForLogin();
     // each login was good and yet the session is refused: no use in going on
     if (renewed === waits.length) return reply;
-    if (!(await partOf(request, renewSession(isNewest)))) return leaveForLogin();
-    await partOf(request, pause(waits[renewed]!));
+    if (!(await trackInFlight(request, renewSession(isNewest)))) return leaveForLogin();
+    await trackInFlight(request, pause(waits[renewed]!));
   }
 }
 
 async function converse(options: ExchangeOptions): Promise<Outcome> {
-  const { method = "GET", url, signal, isWaiting, bNeedDealWith401 = true } = options;
+  const { method = "GET", url, signal, isLongPoll, bNeedDealWith401 = true } = options;
   const body = method === "GET" ? undefined : bodyOf(options);
   const makeRequest = (): Request => {
     const address = serverUrl(url) + GetXhrQueryString();
-    return { method, url: address, headers: headersOf(options), body, signal, isWaiting };
+    return { method, url: address, headers: headersOf(options), body, signal, isLongPoll };
   };
   const reply = await (bNeedDealWith401 ? sendInSession(makeRequest) : sendWhenFree(makeRequest()));
   return reply.status === 600 ? failure(reply.header("X-HelpID") ?? "err.network", "", reply) : judge(reply);

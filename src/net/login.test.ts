@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { place } from "../app/address.ts";
 import { screens } from "../app/screens.ts";
 import { CLoginMgr } from "./login.ts";
-import { noReply, type Reply, setTransport } from "./transport.ts";
+import { networkErrorReply, type Reply, setTransport } from "./transport.ts";
 
 let asked: string[];
 let left: string[];
@@ -15,7 +15,7 @@ beforeEach(() => {
   screens.goTo = (address) => left.push(address);
   setTransport(async ({ url }) => {
     asked.push(url.split("?")[0]!.split("/").at(-1)!);
-    return { ...noReply, ...answer };
+    return { ...networkErrorReply, ...answer };
   });
 });
 afterEach(() => {

@@ -7,7 +7,7 @@ import { pause } from "../core/pause.ts";
 import { BlobSha1, HexHmacSha1 } from "../core/sha1.ts";
 import { CBaseModel } from "./base-model.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { pageInstead } from "./page-instead.ts";
+import { foreignHtmlError } from "./foreign-html.ts";
 import { forgetLogin, isLoginKept, readSavedLogin, type SavedLogin, saveLogin, saveSession } from "./saved-login.ts";
 import { useSession } from "./session.ts";
 import { type Reply, send } from "./transport.ts";
@@ -29,7 +29,7 @@ async function leaveForProductSite(): Promise<LoginReply> {
 }
 
 function asReply(reply: Reply): LoginReply {
-  const foreign = pageInstead(reply);
+  const foreign = foreignHtmlError(reply);
   if (foreign) return { ...failed, stErrorId: foreign };
   return { bReqIsOk: reply.status === 200, stErrorId: reply.header("X-HelpID") ?? "", iReturnData: reply.text };
 }

@@ -1,7 +1,7 @@
-import { pauseUntilNeeded, persist, type Tried } from "../app/persist.ts";
+import { pauseUntilNeeded, retryUntilDone, type Tried } from "../app/retry.ts";
 import { CConfig } from "../core/config.ts";
 import { pause } from "../core/pause.ts";
-import { guarded } from "../core/rethrow.ts";
+import { runSafely } from "../core/rethrow.ts";
 import { CBaseModel } from "./base-model.ts";
 import { exchange } from "./exchange.ts";
 
@@ -53,7 +53,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
   }
 
   renewLists(): void {
-    for (const run of this.upperLimit) guarded(run);
+    for (const run of this.upperLimit) runSafely(run);
   }
 
   StartLpWaitMsg(): void {
@@ -72,7 +72,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
 
   private async wait(signal: AbortSignal): Promise<void> {
     while (!signal.aborted) {
-      const isAnswered = await persist(() => this.ask(signal));
+      const isAnswered = await retryUntilDone(() => this.ask(signal));
       // without it nobody here hears of anything: even a refusal may pass
       if (!isAnswered) await pauseUntilNeeded(halfAnHour);
     }
@@ -83,7 +83,14 @@ export class CLpWaitMessageMgr extends CBaseModel {
     cfgSendData.WriteQWord("", "Last", this.last);
     const url = "/KVB/LCore/Wait";
     const started = Date.now();
-    const outcome = await exchange({ url, method: "POST", cfgSendData, bShowLoadMask: false, signal, isWaiting: true });
+    const outcome = await exchange({
+      url,
+      method: "POST",
+      cfgSendData,
+      bShowLoadMask: false,
+      signal,
+      isLongPoll: true,
+    });
     if (signal.aborted) return { bOk: true };
     const answer = outcome.bOk ? read(outcome.cfgResult, this.last) : null;
     if (!answer) {
@@ -102,8 +109,8 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.last = last;
     this.isInDoubt = false;
     // one callback's exception must neither end the loop nor cost the others their event
-    for (const { key, event } of all) guarded(() => this.callbacks.get(key)?.(event));
+    for (const { key, event } of all) runSafely(() => this.callbacks.get(key)?.(event));
     if (hasLost) this.renewLists();
-    if (!isLimit) for (const run of this.normalPass) guarded(run);
+    if (!isLimit) for (const run of this.normalPass) runSafely(run);
   }
 }

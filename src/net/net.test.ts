@@ -2,7 +2,7 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { place } from "../app/address.ts";
-import { patience } from "../app/line.ts";
+import { timeouts } from "../app/network.ts";
 import { type Phone, phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { companySettings } from "../app/settings.ts";
@@ -12,7 +12,7 @@ import { exchange } from "./exchange.ts";
 import { CLoginMgr, loginAgain } from "./login.ts";
 import { forgetLogin, readSavedLogin, savedSession } from "./saved-login.ts";
 import { renewSession, setRelogin } from "./session.ts";
-import { noAnswer, noReply, send, setTransport } from "./transport.ts";
+import { networkErrorReply, send, setTransport, timeoutReply } from "./transport.ts";
 
 vi.mock("../app/settings.ts", async (original) => {
   const settings = await original<typeof import("../app/settings.ts")>();
@@ -184,11 +184,11 @@ describe("a lost session", () => {
       if (url.includes("Login")) {
         asked.push(url);
         live = url.includes("LoginAnswer");
-        return { ...noReply, status: 200, header: () => "a" };
+        return { ...networkErrorReply, status: 200, header: () => "a" };
       }
       const status = live ? 200 : 401;
       if (url.includes("/late") && !live) await late;
-      return { ...noReply, status };
+      return { ...networkErrorReply, status };
     });
     const ask = (stUrl: string) => new CBaseModel().Ajax({ stUrl, stMethod: "GET", bShowLoadMask: false });
     const slow = ask("/late");
@@ -320,10 +320,10 @@ describe("a server that says nothing, or is not ours", () => {
   const model = new CBaseModel();
   const ask = (o = {}) => exchange({ url: "/x", method: "POST", bShowLoadMask: false, ...o });
   beforeEach(() => {
-    patience.milliseconds = 150;
+    timeouts.milliseconds = 150;
   });
   afterEach(() => {
-    patience.milliseconds = 60_000;
+    timeouts.milliseconds = 60_000;
   });
 
   it("ends with an open outcome, but not while something moves, nor when it waits for events", async () => {
@@ -346,7 +346,7 @@ describe("a server that says nothing, or is not ours", () => {
     );
     expect((await ask({ url: urls[0] })).cfgResult.ReadDWord("", "v5")).toBe(5);
     expect(await ask({ url: urls[1] })).toMatchObject({ bOk: false, stErrId: "err.network.no_answer" });
-    expect((await ask({ url: urls[1], isWaiting: true })).bOk).toBe(true);
+    expect((await ask({ url: urls[1], isLongPoll: true })).bOk).toBe(true);
     for (const one of [parts, silent]) one.close();
   });
 
@@ -354,14 +354,14 @@ describe("a server that says nothing, or is not ours", () => {
     const silences: unknown[] = [];
     setTransport(async ({ longest }) => {
       silences.push(longest);
-      return silences.length === 2 ? { ...noReply, status: 200 } : noAnswer;
+      return silences.length === 2 ? { ...networkErrorReply, status: 200 } : timeoutReply;
     });
-    globalThis.earlyAnswers = {};
+    globalThis.prefetchedReplies = {};
     const outcomes = [await ask({ method: "GET" }), await ask()];
-    globalThis.earlyAnswers = undefined;
+    globalThis.prefetchedReplies = undefined;
     expect([outcomes.map(({ bOk }) => bOk), silences]).toEqual([
       [true, false],
-      [...patience.short, undefined],
+      [...timeouts.short, undefined],
     ]);
   });
 

@@ -6,11 +6,11 @@
 import { GetXhrQueryString, serverUrl } from "../app/address.ts";
 import { cookieIn } from "../app/page.ts";
 import { CConfig } from "../core/config.ts";
-import { shared } from "../core/shared-work.ts";
+import { shareInFlight } from "../core/shared-work.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { pageInstead } from "./page-instead.ts";
+import { foreignHtmlError } from "./foreign-html.ts";
 import { sessionCookie } from "./session.ts";
-import { noAnswer, noReply, type Reply, sendAtOnce, setGuard } from "./transport.ts";
+import { networkErrorReply, type Reply, sendAtOnce, setGuard, timeoutReply } from "./transport.ts";
 
 let session = "";
 
@@ -26,15 +26,15 @@ function userIn(reply: Reply): number {
 }
 
 /** null for the page's own user; else what comes in place of any answer, because nothing may be sent. */
-const askWhoIsThere = shared(async (user: number, other: (user: number) => void): Promise<Reply | null> => {
+const askWhoIsThere = shareInFlight(async (user: number, other: (user: number) => void): Promise<Reply | null> => {
   while (!isOwnSession()) {
     const asked = sessionNow();
     const url = serverUrl("/KVB/LCore/Self/Get") + GetXhrQueryString();
     const reply = await sendAtOnce({ method: "GET", url, headers: { Accept: MIMETYPE.INI } });
     if (asked !== sessionNow()) continue;
     // what was to be sent has not been: that much is known
-    if (reply === noAnswer) return noReply;
-    if (reply.status !== 200 || pageInstead(reply)) return reply;
+    if (reply === timeoutReply) return networkErrorReply;
+    if (reply.status !== 200 || foreignHtmlError(reply)) return reply;
     const found = userIn(reply);
     if (found !== user) {
       other(found);
@@ -47,6 +47,6 @@ const askWhoIsThere = shared(async (user: number, other: (user: number) => void)
 
 /** From now on the page sends only in this user's name. `other` hears once who else is there; the page has to begin anew. */
 export function belongTo(user: number, other: (user: number) => void): void {
-  session = cookieIn(globalThis.earlyCookies ?? document.cookie, sessionCookie);
+  session = cookieIn(globalThis.prefetchCookies ?? document.cookie, sessionCookie);
   setGuard(() => (isOwnSession() ? null : askWhoIsThere(user, other)));
 }

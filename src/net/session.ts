@@ -1,8 +1,8 @@
 /** A phone replaces a lost session by its saved login, once for all requests that wait for it. */
 import { RemoveCookieVarible, SetCookieVarible } from "../app/page.ts";
 import { phone } from "../app/phone.ts";
-import { shared } from "../core/shared-work.ts";
-import { Wishes } from "../core/wishes.ts";
+import { LatestOnly } from "../core/latest-only.ts";
+import { shareInFlight } from "../core/shared-work.ts";
 
 export const sessionCookie = "QXFE_SID";
 
@@ -19,13 +19,13 @@ export const setRelogin = (newLogin: typeof login): void => {
   login = newLogin;
 };
 
-const sessions = new Wishes();
+const sessions = new LatestOnly();
 /** Taken before a request; tells later whether no newer session has come since. */
-export const thisSession = sessions.current;
+export const thisSession = sessions.peek;
 
-const logInAgain = shared(async () => {
+const logInAgain = shareInFlight(async () => {
   const isIn = await login().catch(() => false);
-  if (isIn) sessions.goneOn();
+  if (isIn) sessions.cancel();
   return isIn;
 });
 

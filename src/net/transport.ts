@@ -1,11 +1,11 @@
 /** The one way to the server: method, address, headers and body in; status, headers and text out. */
 
-import { unlessLeaving } from "../app/leaving.ts";
-import { fetchText, patience, watchOver } from "../app/line.ts";
-import { noAnswer, noReply, type Reply, takeEarly } from "../app/reply.ts";
-import { underWay } from "../app/under-way.ts";
+import { inFlight } from "../app/in-flight.ts";
+import { fetchText, startIdleTimer, timeouts } from "../app/network.ts";
+import { networkErrorReply, type Reply, takePrefetched, timeoutReply } from "../app/reply.ts";
+import { unlessUnloading } from "../app/unload.ts";
 
-export { noAnswer, noReply, type Reply } from "../app/reply.ts";
+export { networkErrorReply, type Reply, timeoutReply } from "../app/reply.ts";
 
 export interface Request {
   method: string;
@@ -16,7 +16,7 @@ export interface Request {
   /** The request outlives the page. */
   keepalive?: boolean;
   /** The server answers when something happens, however long that takes. */
-  isWaiting?: boolean;
+  isLongPoll?: boolean;
   /** How long the server may be silent; without it as long as anything may take. */
   longest?: number;
 }
@@ -24,14 +24,14 @@ export interface Request {
 /** Throws only when a request cannot be sent at all, such as with a header that HTTP cannot carry. */
 export type Transport = (request: Request) => Promise<Reply>;
 
-const viaFetch: Transport = async ({ url, isWaiting, longest, signal, ...request }) => {
+const viaFetch: Transport = async ({ url, isLongPoll, longest, signal, ...request }) => {
   const prepared = new globalThis.Request(new URL(url, globalThis.location?.href), {
     ...request,
     credentials: "include",
     cache: "no-store",
   });
   // Firefox ends one with its page, unless it is told here, too
-  return fetchText(prepared, { signal, keepalive: request.keepalive }, isWaiting ? patience.waiting : longest);
+  return fetchText(prepared, { signal, keepalive: request.keepalive }, isLongPoll ? timeouts.waiting : longest);
 };
 
 /** Files may take long on their way: only this kind of request tells whether they move. */
@@ -41,14 +41,16 @@ const viaXhr: Transport = ({ method, url, headers = {}, body }) =>
     request.open(method, url);
     request.withCredentials = true;
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
-    const watch = watchOver(() => request.abort());
-    request.upload.onprogress = watch.moves;
-    request.onprogress = watch.moves;
+    const watch = startIdleTimer(() => request.abort());
+    request.upload.onprogress = watch.reset;
+    request.onprogress = watch.reset;
     request.onloadend = () => {
-      watch.end();
+      watch.stop();
       const { status, responseText: text } = request;
       const header = (name: string) => request.getResponseHeader(name);
-      resolve(status !== 0 ? { status, header, text } : unlessLeaving(watch.isOver ? noAnswer : noReply));
+      resolve(
+        status !== 0 ? { status, header, text } : unlessUnloading(watch.hasTimedOut ? timeoutReply : networkErrorReply),
+      );
     };
     request.send(body);
   });
@@ -67,11 +69,11 @@ export const setTransport = (newTransport: Transport | null): void => {
 const question = /\/(Calc|Get|Is|Query|\w*Retrive)([A-Z]\w*)?(\?|$)/;
 
 /** What a request waits for belongs to it; reading loses nothing when the page ends. */
-export const partOf = <T>({ method, url, isWaiting }: Request, step: Promise<T>): Promise<T> =>
-  method === "GET" || isWaiting || question.test(url) ? step : underWay.add(step);
+export const trackInFlight = <T>({ method, url, isLongPoll }: Request, step: Promise<T>): Promise<T> =>
+  method === "GET" || isLongPoll || question.test(url) ? step : inFlight.add(step);
 
 /** Sends without asking whose session it is. */
-export const sendAtOnce: Transport = (request) => partOf(request, transport(request));
+export const sendAtOnce: Transport = (request) => trackInFlight(request, transport(request));
 
 /** Looks at each request before it goes: what it answers comes in place of the server's answer. */
 export type Guard = () => Promise<Reply | null> | null;
@@ -82,7 +84,7 @@ export const setGuard = (newGuard: Guard): void => {
 };
 
 export const send: Transport = async (request) => {
-  const early = request.method === "GET" ? takeEarly(request.url, request.headers?.["X-Locale"]) : undefined;
+  const early = request.method === "GET" ? takePrefetched(request.url, request.headers?.["X-Locale"]) : undefined;
   if (early) return early;
   const refusal = guard();
   return (refusal && (await refusal)) ?? sendAtOnce(request);

@@ -1,6 +1,6 @@
 /** The scripts of modules' views. They come after all that they share: side by side, to run one after the other. */
 import { isMissing } from "../app/page.ts";
-import type { Tried } from "../app/persist.ts";
+import type { Tried } from "../app/retry.ts";
 import type { ModuleView } from "./module-view.ts";
 
 export const viewLoader = {

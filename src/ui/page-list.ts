@@ -1,6 +1,6 @@
 import { shallowReactive } from "vue";
-import { renewal, type Tried } from "../app/persist.ts";
-import { Wishes } from "../core/wishes.ts";
+import { refreshWithRetry, type Tried } from "../app/retry.ts";
+import { LatestOnly } from "../core/latest-only.ts";
 import type { Answer, Failure } from "../model/service.ts";
 
 export interface LoadOptions {
@@ -48,15 +48,15 @@ export class PageList<R> {
     /** How often its reader has begun anew. */
     beginnings: 0,
   });
-  private readonly refreshes = new Wishes();
+  private readonly refreshes = new LatestOnly();
   /** No refresh has begun since: an answer from before is dropped. */
-  private isCurrent = this.refreshes.wish();
+  private isCurrent = this.refreshes.start();
   private running: Promise<Tried> | null = null;
   /** Until a view says otherwise. */
   private isAtTop = true;
   private isOutdated = false;
   /** Who has gone further down keeps their place: then it goes on when they are back at the top. */
-  private readonly readHead = renewal(
+  private readonly readHead = refreshWithRetry(
     ([o, tell]: [LoadOptions, Tell], isAgain) =>
       this.start(isAgain ? quietly : o, isAgain ? () => this.offer(quietly) : tell),
     () => this.isAtTop,
@@ -140,7 +140,7 @@ export class PageList<R> {
 
   private start(o: LoadOptions, tell: Tell): Promise<Tried> {
     if (!isPart(o)) {
-      this.isCurrent = this.refreshes.wish();
+      this.isCurrent = this.refreshes.start();
       this.isOutdated = false;
     }
     const run = this.ask(o, tell, this.isCurrent).finally(() => {

@@ -5,7 +5,7 @@ import { lpk } from "../app/lpk.ts";
 import { mainPage } from "../app/main-page.ts";
 import { models } from "../app/models.ts";
 import { NotificationType, raiseNotification } from "../app/notifications.ts";
-import { renewal } from "../app/persist.ts";
+import { refreshWithRetry } from "../app/retry.ts";
 import { phone } from "../app/phone.ts";
 import { RegistUserDetailTopBtn } from "../app/user-parts.ts";
 import { CConfig } from "../core/config.ts";
@@ -88,7 +88,7 @@ export class CTodoTaskCtl {
     this.countAgain();
   }
 
-  private readonly count = renewal(async () => {
+  private readonly count = refreshWithRetry(async () => {
     const answer = await models().GetTodoMgr().RetriveCount();
     this.UpdateMainPanelTodoCount();
     return answer;

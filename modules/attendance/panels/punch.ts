@@ -1,5 +1,5 @@
 import { shallowReactive } from "vue";
-import { lpk, models, ShowError, ShowInfo, showFailure, unanswered, Wishes } from "#client";
+import { lpk, models, ShowError, ShowInfo, showFailure, timeoutErrorId, Wishes } from "#client";
 import { CalcDistanceOnMap, type GeoMap, GetCurrentAccuracyPosition, type MeasuredPoint, ShowGeoMap } from "#forms";
 import { FormatTime, GetNowDate, TimeFormat } from "#records";
 import { managers } from "../managers.ts";
@@ -47,7 +47,7 @@ export class PunchPage {
   async start(stRenderId: string): Promise<void> {
     this.stop();
     this.isShown = true;
-    const isRunning = this.runs.wish();
+    const isRunning = this.runs.start();
     this.clock = setInterval(() => this.tick(), oneSecond);
     this.trail.begin();
     const map = await ShowGeoMap({ stRenderId, ...this.site, bReadOnly: true });
@@ -60,7 +60,7 @@ export class PunchPage {
   }
 
   stop(): void {
-    this.runs.goneOn();
+    this.runs.cancel();
     this.isShown = false;
     clearInterval(this.clock);
     clearTimeout(this.nextFix);
@@ -73,7 +73,7 @@ export class PunchPage {
     if (this.today === GetNowDate()) return;
     // on a phone that slept with the page open, yesterday's times would pass for today's
     this.today = GetNowDate();
-    this.dayQuestions.goneOn();
+    this.dayQuestions.cancel();
     this.state.times = "";
     void this.askDay();
   }
@@ -118,7 +118,7 @@ export class PunchPage {
   }
 
   private async showTimes(stAttendantDay = GetNowDate()): Promise<void> {
-    const isWanted = this.dayQuestions.wish();
+    const isWanted = this.dayQuestions.start();
     const nUserId = models().GetAppMgr().GetLoginUserId();
     const answer = await managers().GetAttendantLogMgr().GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
       bShowLoadMask: false,
@@ -141,7 +141,7 @@ export class PunchPage {
     const answer = await managers().GetExtSiteMgr().GpsPunch(this.place);
     PunchPage.isPunching = false;
     if (!answer.isAccepted) {
-      if (answer.failure?.stErrId === unanswered) showFailure("hr_am.user.eal.gps.Failed", answer.failure);
+      if (answer.failure?.stErrId === timeoutErrorId) showFailure("hr_am.user.eal.gps.Failed", answer.failure);
       else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.Failed"));
       // when only the answer was lost, the punch counts
       if (answer.failure) await this.showTimes();

@@ -1,9 +1,9 @@
 /** Asks the place search that the settings name. It answers in the system in which the map is drawn. */
 import { serverUrl } from "../../app/address.ts";
-import { patience } from "../../app/line.ts";
+import { timeouts } from "../../app/network.ts";
+import type { Settings } from "../../app/settings.ts";
 import { send } from "../../net/transport.ts";
 import { convertPoint, type MapPoint } from "./map-point.ts";
-import type { MapSettings } from "./map-settings.ts";
 
 export interface FoundPlace extends MapPoint {
   name: string;
@@ -18,7 +18,7 @@ async function ask(address: string, values: Record<string, string | number>): Pr
   try {
     // a service of others neither needs nor accepts our session
     if (url.includes("://")) {
-      const signal = AbortSignal.timeout(patience.milliseconds);
+      const signal = AbortSignal.timeout(timeouts.milliseconds);
       return await (await fetch(url, { credentials: "omit", signal })).json();
     }
     const answer = await send({ method: "GET", url: serverUrl(url) });
@@ -34,7 +34,7 @@ interface SearchResult {
   display_name?: string;
 }
 
-export async function findPlaces(settings: MapSettings, keyword: string): Promise<FoundPlace[] | null> {
+export async function findPlaces(settings: Settings, keyword: string): Promise<FoundPlace[] | null> {
   const answer = await ask(settings.mapSearch, { keyword, key: settings.mapKey });
   if (!Array.isArray(answer)) return null;
   return (answer as SearchResult[]).slice(0, pageSize).flatMap(({ lat, lon, display_name: name = "" }) => {
@@ -45,7 +45,7 @@ export async function findPlaces(settings: MapSettings, keyword: string): Promis
 }
 
 /** Province, city when it differs, district, street and number, joined as Chinese addresses are. */
-export async function addressOf(settings: MapSettings, point: MapPoint): Promise<string> {
+export async function addressOf(settings: Settings, point: MapPoint): Promise<string> {
   const { nLatitude: lat, nLongitude: lon } = convertPoint(point, "BD09", settings.mapSystem);
   const answer = (await ask(settings.mapAddress, { lat, lon, key: settings.mapKey })) as {
     address?: Record<string, string>;

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type Phone, setPhone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
-import { noReply, type Request, setTransport } from "../../net/transport.ts";
+import { networkErrorReply, type Request, setTransport } from "../../net/transport.ts";
 import { RequestQueue } from "./task-queue.ts";
 import { CFileUpload, type FailedUpload } from "./uploads.ts";
 
@@ -82,7 +82,7 @@ it("an owner asks the server where to on the upload's own queue, and sends what 
   setTransport(async (request) => {
     requests.push(request);
     const isFirstFile = request.url.startsWith("/a") && requests.length === 2;
-    return isFirstFile ? noReply : { status: 200, text: '{"success":true,"result":"7"}', header: () => null };
+    return isFirstFile ? networkErrorReply : { status: 200, text: '{"success":true,"result":"7"}', header: () => null };
   });
   await upload.upload(new File(["x"], "a.txt"));
   upload.SetUrl("/b");

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { place } from "../../app/address.ts";
 import { type Box, screens } from "../../app/screens.ts";
-import { noReply, type Reply, setTransport } from "../../net/transport.ts";
+import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { AsyncBatchLoadJs, BatchLoadCss, BatchLoadJs } from "./loaders.ts";
 
 const asked: string[] = [];
@@ -88,7 +88,7 @@ it.each([
 );
 
 describe("the server's version", () => {
-  const reply = (status: number, text = ""): Reply => ({ ...noReply, status, text });
+  const reply = (status: number, text = ""): Reply => ({ ...networkErrorReply, status, text });
   async function probe(...replies: Reply[]) {
     vi.resetModules();
     const { probeVersion } = await import("./version.ts");
@@ -108,7 +108,7 @@ describe("the server's version", () => {
     ["a hotel's page in its place", reply(200, "<html>"), 0, false],
     ["a refused service", reply(410, "javascript:alert(1)"), 0, true],
     ["a failure", reply(500), 0, false],
-    ["no connection", noReply, 0, false],
+    ["no connection", networkErrorReply, 0, false],
   ])("is read from %s", async (_, answer, version, isForeign) => {
     const { probeVersion } = await probe(answer);
     expect(await probeVersion()).toEqual({ version, isForeign });

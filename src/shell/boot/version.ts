@@ -1,7 +1,7 @@
 import { place } from "../../app/address.ts";
 import { IsMobileRuntime } from "../../app/page.ts";
 import { screens } from "../../app/screens.ts";
-import { pageInstead } from "../../net/page-instead.ts";
+import { foreignHtmlError } from "../../net/foreign-html.ts";
 import { askVersion, versionIn } from "../../net/server-version.ts";
 
 export interface Probe {
@@ -23,7 +23,7 @@ async function probe(): Promise<Probe> {
     return { version: 0, isForeign: true };
   }
   // nothing, or a hotel's page, says nothing about the host, which the phone must not forget for it
-  if (reply.status !== 200 || reply.text === "" || pageInstead(reply)) return { version: 0, isForeign: false };
+  if (reply.status !== 200 || reply.text === "" || foreignHtmlError(reply)) return { version: 0, isForeign: false };
   const version = versionIn(reply);
   return { version, isForeign: version === 0 };
 }

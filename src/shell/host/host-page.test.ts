@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { phone, setPhone } from "../../app/phone.ts";
 import { screens } from "../../app/screens.ts";
 import { defaultSettings } from "../../app/settings.ts";
-import { noReply, type Reply, setTransport } from "../../net/transport.ts";
+import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { HostForm } from "./host-form.ts";
 import { CViewCtl } from "./host-page.ts";
 
@@ -71,7 +71,7 @@ test.each([
 });
 
 test("an app of before asks its phone again that didn't answer at first, and a host that is typed meanwhile counts", async () => {
-  answer = () => noReply;
+  answer = () => networkErrorReply;
   const device = phone()!;
   const { readLocal } = device;
   device.readLocal = async () => Promise.reject(new Error("busy"));
@@ -106,7 +106,7 @@ test.each([
   ["another product", reply(ours.replace("QXERP", "OTHER"))],
   ["a page", reply("<html>[[</html>")],
   ["a broken list", reply("[[1")],
-  ["nothing", noReply],
+  ["nothing", networkErrorReply],
 ])("a host that answers with %s stays outside, and its name stays for the next start", async (_, given) => {
   answer = () => given;
   await page.submit("erp.example:8080");

@@ -1,7 +1,7 @@
 import { lpk } from "../../app/lpk.ts";
 import { screens } from "../../app/screens.ts";
 import type { Settings } from "../../app/settings.ts";
-import { Wishes } from "../../core/wishes.ts";
+import { LatestOnly } from "../../core/latest-only.ts";
 import { savedHost, saveHost } from "../../net/saved-login.ts";
 import { takeOver } from "./earlier-app.ts";
 import { addressOf, askHost, enter, isOurs } from "./hosts.ts";
@@ -9,9 +9,9 @@ import { addressOf, askHost, enter, isOurs } from "./hosts.ts";
 /** The phone app's first page: it asks for the company's host once, and later only passes through. */
 export class CViewCtl {
   private readonly settings: Settings;
-  private readonly tries = new Wishes();
+  private readonly tries = new LatestOnly();
   /** Whoever is quicker than their phone has typed a host by the time that the known one is read. */
-  private readonly isUntouched = this.tries.wish();
+  private readonly isUntouched = this.tries.start();
 
   constructor(settings: Settings) {
     this.settings = settings;
@@ -29,14 +29,14 @@ export class CViewCtl {
   }
 
   async submit(host: string): Promise<void> {
-    const isWanted = this.tries.wish();
+    const isWanted = this.tries.start();
     await saveHost(host);
     if (isWanted()) await this.JumpHomePage(host);
   }
 
   /** Leaves the page when the host answers as our server. The host that was given last wins. */
   async JumpHomePage(host: string, isKnown = false): Promise<void> {
-    const isWanted = this.tries.wish();
+    const isWanted = this.tries.start();
     const address = addressOf(host, this.settings.serviceLabel);
     screens.loadMask.Show();
     const reply = await askHost(address, "application/json");

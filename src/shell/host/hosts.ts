@@ -6,7 +6,7 @@ import { CConfig } from "../../core/config.ts";
 import { isLoginKept, savedSession } from "../../net/saved-login.ts";
 import { askVersion } from "../../net/server-version.ts";
 import { useSession } from "../../net/session.ts";
-import { noReply, type Reply } from "../../net/transport.ts";
+import { networkErrorReply, type Reply } from "../../net/transport.ts";
 
 const product = "QXERP";
 /** The app that carries these pages. */
@@ -18,7 +18,7 @@ export function addressOf(host: string, label: string): string {
 }
 
 export const askHost = (...given: Parameters<typeof askVersion>): Promise<Reply> =>
-  askVersion(...given).catch(() => noReply);
+  askVersion(...given).catch(() => networkErrorReply);
 
 /** Whatever answers may call itself anything. */
 export function isOurs({ status, text }: Reply): boolean {

@@ -4,7 +4,7 @@ import { type Phone, phone, setPhone } from "../../app/phone.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { loginAgain } from "../../net/login.ts";
 import { setRelogin } from "../../net/session.ts";
-import { noReply, type Reply, setTransport } from "../../net/transport.ts";
+import { networkErrorReply, type Reply, setTransport } from "../../net/transport.ts";
 import { LoginApp } from "./login-app.ts";
 
 const here = { version: 5, isForeign: false };
@@ -26,7 +26,7 @@ beforeEach(() => {
     void new Headers(headers);
     const call = url.split("?")[0]!.split("/").at(-1)!;
     asked.push(call);
-    return { ...noReply, status: 200, ...answers[call] };
+    return { ...networkErrorReply, status: 200, ...answers[call] };
   });
 });
 

@@ -4,8 +4,8 @@ import { showFailure } from "../../app/boxes.ts";
 import { pageLanguage, SetLocale } from "../../app/locale.ts";
 import { lpk, setMainPack } from "../../app/lpk.ts";
 import { loadTexts } from "../../app/page.ts";
-import { persistLoading } from "../../app/persist.ts";
 import { phone } from "../../app/phone.ts";
+import { retryLoadingUntilDone } from "../../app/retry.ts";
 import { masked, screens } from "../../app/screens.ts";
 import { sessionLost } from "../../app/session-end.ts";
 import { CLangPack } from "../../core/lang-pack.ts";
@@ -48,7 +48,7 @@ export class LoginApp {
     const texts = readTexts().catch(() => {
       // their keys can be read, too
       setMainPack(new CLangPack());
-      void persistLoading(readTexts);
+      void retryLoadingUntilDone(readTexts);
     });
     // a phone may still have the session of somebody who has logged out
     const mayBeLive = !place.isNative || (await isLoginKept());

@@ -1,4 +1,4 @@
-import { persist } from "../../app/persist.ts";
+import { retryUntilDone } from "../../app/retry.ts";
 import { leaveBy } from "../../app/screens.ts";
 import { pageAtRest } from "../../app/typing.ts";
 import { pause } from "../../core/pause.ts";
@@ -28,7 +28,7 @@ export async function beginAnewInNewZone(comesBack: () => boolean): Promise<void
   const isDue = () => zoneNow() !== zone && comesBack();
   do {
     while (!isDue()) await pause(betweenLooks);
-    if (!(await persist(() => exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })))) return;
+    if (!(await retryUntilDone(() => exchange({ url: "/KVB/CLI/VerifySession", bShowLoadMask: false })))) return;
     await pageAtRest(30_000);
     // while something arrives, or is typed, its reader may go elsewhere
   } while (!isDue());

@@ -8,12 +8,12 @@ import { models } from "../../app/models.ts";
 import { tabFlag } from "../../app/page-store.ts";
 import { masked } from "../../app/screens.ts";
 import { sessionLost } from "../../app/session-end.ts";
-import { underWay } from "../../app/under-way.ts";
+import { inFlight } from "../../app/in-flight.ts";
 import { pause } from "../../core/pause.ts";
 import type { Replies } from "../../discussion/record-thread.ts";
 import type { BegunMessages } from "../../messaging/panel.ts";
 import { viewport } from "../../ui/viewport.ts";
-import { wish } from "../../ui/wish.ts";
+import { start } from "../../ui/wish.ts";
 import type { KeptRequest } from "../../workflow/panel/begun-request.ts";
 import type { MainApp } from "./main-app.ts";
 
@@ -39,7 +39,7 @@ export class InputKeeper {
   private readonly app: MainApp;
   private readonly user = models().GetAppMgr().GetLoginUserId();
   /** Whoever has tapped something since, also the notification that has started the app, is left there. */
-  private readonly isFree = wish();
+  private readonly isFree = start();
 
   /** `kept` is what the page before has left; that may have been another version's. */
   constructor(app: MainApp, kept: Partial<Begun>) {
@@ -52,14 +52,14 @@ export class InputKeeper {
     this.hasTalk = Boolean(others.message?.to);
     sessionLost.set(false);
     app.iMain.unsent = () => this.names;
-    underWay.listen(this.keep);
+    inFlight.listen(this.keep);
     document.addEventListener("visibilitychange", this.keep);
     window.addEventListener("pagehide", () => {
       if (viewport.active === app.pnlWorkFlow) nextPage.set();
       this.keep();
       // what is on its way breaks off now, and would be kept as if it had failed
       document.removeEventListener("visibilitychange", this.keep);
-      underWay.listen(() => {});
+      inFlight.listen(() => {});
     });
   }
 

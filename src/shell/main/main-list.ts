@@ -3,13 +3,13 @@ import { reactive } from "vue";
 import { logOutOfInput } from "../../app/begun.ts";
 import { confirmed } from "../../app/boxes.ts";
 import { GetInitMainViewCb, GetMainNavListClickCb, GetTitle, type MainListItem } from "../../app/context.ts";
-import { removeKeptFiles } from "../../app/kept-files.ts";
+import { inFlight } from "../../app/in-flight.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
+import { removePendingUploads } from "../../app/pending-uploads.ts";
 import { screens } from "../../app/screens.ts";
-import { underWay } from "../../app/under-way.ts";
 import { pause } from "../../core/pause.ts";
-import { guarded } from "../../core/rethrow.ts";
+import { runSafely } from "../../core/rethrow.ts";
 import { once } from "../../core/shared-work.ts";
 import { isOwnSession } from "../../net/page-account.ts";
 import { forgetLogin } from "../../net/saved-login.ts";
@@ -26,7 +26,7 @@ const ownRows = (): MainListItem[] => [
 /** What business modules add. Asked before their tasks run, which may rely on that, and may still add to the list. */
 export function rowsOfModules(): MainListItem[] {
   const rows: MainListItem[] = [];
-  for (const add of GetInitMainViewCb()) guarded(() => add({ ggstMainListData: rows }));
+  for (const add of GetInitMainViewCb()) runSafely(() => add({ ggstMainListData: rows }));
   return rows;
 }
 
@@ -87,11 +87,11 @@ export class MainPanel implements CardPanel {
   tap(id: string): void {
     const own = this.taps[id];
     if (own) own();
-    else for (const run of GetMainNavListClickCb()) guarded(() => run(id));
+    else for (const run of GetMainNavListClickCb()) runSafely(() => run(id));
   }
 
   async logOut(): Promise<void> {
-    const lost = guarded(this.unsent) ?? [];
+    const lost = runSafely(this.unsent) ?? [];
     const warning = lost.length > 0 ? ["", lpk("mob.This would be lost:"), ...lost] : [];
     if (!(await confirmed(lpk("dlg.logout"), [lpk("dlg.logout", null, 1), ...warning].join("\n")))) return;
     const back = coverPage();
@@ -101,14 +101,14 @@ export class MainPanel implements CardPanel {
     // a phone may never come back to a page that is out of sight
     for (const event of ["pagehide", "visibilitychange"]) window.addEventListener(event, leave);
     // what was tapped before arrives in this user's name
-    await Promise.race([underWay.settled(longestWait), back]);
+    await Promise.race([inFlight.whenDone(longestWait), back]);
     await leave();
   }
 
   /** From here on nothing of the page is kept, and any refused request may end it. */
   private async leave(): Promise<void> {
     logOutOfInput(this.userId);
-    const end = [models().GetAppMgr().Logout(), removeKeptFiles(this.userId)];
+    const end = [models().GetAppMgr().Logout(), removePendingUploads(this.userId)];
     // the server ends the session that the cookie names; one that is out of reach keeps nobody waiting
     await Promise.race([Promise.allSettled(end), pause(2000)]);
     // also when the request is lost, nobody comes back in with this session; another tab may have begun one of its own

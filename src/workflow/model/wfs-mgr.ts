@@ -1,9 +1,9 @@
 import { lpk } from "../../app/lpk.ts";
-import { persist } from "../../app/persist.ts";
+import { retryUntilDone } from "../../app/retry.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, type Id } from "../../core/record.ts";
-import { shared } from "../../core/shared-work.ts";
-import { Wishes } from "../../core/wishes.ts";
+import { shareInFlight } from "../../core/shared-work.ts";
+import { LatestOnly } from "../../core/latest-only.ts";
 import { IdTable } from "../../model/id-table.ts";
 import { type Answer, type Callback, type Quiet, Service } from "../../model/service.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
@@ -36,7 +36,7 @@ export class CWfsMgr extends Service {
   private readonly forApplicant = new IdTable(() => CPartWfs);
   private paths: [code: string, name: string][] = [];
   private scheme: CWfs | undefined;
-  private readonly asked = new Wishes();
+  private readonly asked = new LatestOnly();
   /** Missing in the newest list, too. */
   private readonly unknown = new Set<Id>();
 
@@ -54,9 +54,9 @@ export class CWfsMgr extends Service {
     if (!found && Number(id) !== 0 && !this.unknown.has(id)) void this.search(id);
     return found;
   }
-  private readonly search = shared(async (id: Id) => {
+  private readonly search = shareInFlight(async (id: Id) => {
     this.unknown.add(id);
-    await persist(() => this.RetriveList(null, null, { bShowLoadMask: false }));
+    await retryUntilDone(() => this.RetriveList(null, null, { bShowLoadMask: false }));
   });
 
   GetNameById(id: Id): string {
@@ -86,7 +86,7 @@ export class CWfsMgr extends Service {
 
   /** Loads a scheme and makes it the current one, unless another has been asked for since. */
   GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, o?: Quiet): Promise<Answer<CWfs>> {
-    const isWanted = this.asked.wish();
+    const isWanted = this.asked.start();
     const load = this.request("POST Get", dword("ID"), (answer) => {
       const scheme = new CWfs(id, answer);
       if (isWanted()) this.scheme = scheme;

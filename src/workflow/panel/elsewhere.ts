@@ -2,12 +2,12 @@
 import { chosen, ShowInfo } from "../../app/boxes.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { unanswered } from "../../app/reply.ts";
+import { timeoutErrorId } from "../../app/reply.ts";
 import { screens } from "../../app/screens.ts";
 import { isTyping } from "../../app/typing.ts";
-import { underWay } from "../../app/under-way.ts";
+import { inFlight } from "../../app/in-flight.ts";
 import { CConfig } from "../../core/config.ts";
-import { escapeMarkup, wordsIn } from "../../core/text.ts";
+import { escapeHtml, normalizeSpaces } from "../../core/text.ts";
 import type { Answer, Failure, Quiet } from "../../model/service.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { OpenRequest } from "./open-request.ts";
@@ -26,11 +26,11 @@ export function contentOf(words: string, form: CConfig): string {
   const offered = [CConfig.TYPE_STRING_SET, CConfig.TYPE_STRING_EXP];
   const lines = form.GetAllValues().flatMap(({ stKey, stValue }) => {
     const stored = form.ReadRawValue(stKey, stValue);
-    const value = typeof stored === "string" ? wordsIn(stored) : stored;
+    const value = typeof stored === "string" ? normalizeSpaces(stored) : stored;
     const isEmpty = value === "" || offered.includes(form.GetValueType(stKey, stValue));
     return isEmpty ? [] : JSON.stringify([stKey, stValue, value]);
   });
-  return [wordsIn(words), ...lines.sort()].join("\n");
+  return [normalizeSpaces(words), ...lines.sort()].join("\n");
 }
 
 export function knownOf(request: CWorkFlow): Known {
@@ -71,9 +71,9 @@ export async function isStillMeant(now: CWorkFlow, written: Written): Promise<bo
   screens.loadMask.EnsureHide();
   if (known.step === null || !isAtSameStep(now, known)) {
     const decided = now.iApr.gApprovals.map((step) => step[5]);
-    const there = ["", now.stRemarks, now.GetApproveDraftComments(), ...decided].map(wordsIn);
-    const unsent = there.includes(wordsIn(words)) ? "" : `\n\n${lpk("im.Not sent:")}\n${words}`;
-    ShowInfo(name, escapeMarkup(lpkTip("msg.wfe.done_elsewhere") + unsent));
+    const there = ["", now.stRemarks, now.GetApproveDraftComments(), ...decided].map(normalizeSpaces);
+    const unsent = there.includes(normalizeSpaces(words)) ? "" : `\n\n${lpk("im.Not sent:")}\n${words}`;
+    ShowInfo(name, escapeHtml(lpkTip("msg.wfe.done_elsewhere") + unsent));
     return false;
   }
   const buttons = [
@@ -107,10 +107,10 @@ export async function replace(
 ): Promise<boolean> {
   const sent = contentOf(words, form);
   // whoever ends the page waits for both steps
-  const found = await underWay.add(look(open));
+  const found = await inFlight.add(look(open));
   if (!found.bOk) {
     // nothing was sent: nobody need wonder whether it has arrived
-    const stErrId = found.stErrId === unanswered ? "err.network" : found.stErrId;
+    const stErrId = found.stErrId === timeoutErrorId ? "err.network" : found.stErrId;
     return open.fail(operation, { ...found, stErrId });
   }
   const isThere = hasArrived(found.value, open.known, sent);

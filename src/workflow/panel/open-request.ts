@@ -5,9 +5,9 @@ import { SetAddFlag } from "../../app/context.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { unanswered } from "../../app/reply.ts";
+import { timeoutErrorId } from "../../app/reply.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
-import { Wishes } from "../../core/wishes.ts";
+import { LatestOnly } from "../../core/latest-only.ts";
 import type { AttPanel } from "../../discussion/attachment-panel.ts";
 import { CAttMgr } from "../../discussion/attachments.ts";
 import { tellUploadFailure } from "../../discussion/file-upload.ts";
@@ -65,7 +65,7 @@ export class OpenRequest {
   /** Which one is on its way. */
   action: Action | null = null;
   /** What is asked of its type: it may still agree to what the user no longer wants. */
-  readonly questions = new Wishes();
+  readonly questions = new LatestOnly();
 
   constructor(panel: CWorkFlowPanel, request: CWorkFlow) {
     this.request = request;
@@ -140,7 +140,7 @@ export class OpenRequest {
   // ---- its one action ----
 
   async run(action: Action): Promise<boolean> {
-    this.questions.goneOn();
+    this.questions.cancel();
     this.failure = "";
     this.state.busy = true;
     this.action = action;
@@ -164,7 +164,7 @@ export class OpenRequest {
     const told = isOnlyHere ? { ...answer, stErrId: "err.wfe.removed_elsewhere" } : answer;
     const reason = lpk(told.stErrId);
     if (this.isLeft && this.state.busy)
-      this.failure = answer.stErrId === unanswered ? reason : `${lpk(operation)}\n${reason}`;
+      this.failure = answer.stErrId === timeoutErrorId ? reason : `${lpk(operation)}\n${reason}`;
     else showFailure(operation, told);
     return false;
   }
@@ -182,11 +182,11 @@ export class OpenRequest {
   consent(event: "OnSave" | "OnSubmit" | "OnApprove" | "OnSaveApprove"): Promise<boolean> {
     const hook = hooks.GetEventCb(this.type, event);
     if (!hook) return Promise.resolve(true);
-    const isOpen = this.questions.wish();
+    const isOpen = this.questions.start();
     return new Promise((goOn) => {
       const end = (mayGoOn: boolean) => {
         if (!isOpen()) return;
-        this.questions.goneOn();
+        this.questions.cancel();
         this.state.busy = true;
         goOn(mayGoOn);
       };
@@ -229,7 +229,7 @@ export class OpenRequest {
     const isFirst = !this.mayBeThere;
     this.mayBeThere = true;
     const answer = await this.manager.CreateWorkFlow({ nWfsID: this.forms.scheme });
-    this.mayBeThere = !answer.bOk && [unanswered, "err.network"].includes(answer.stErrId);
+    this.mayBeThere = !answer.bOk && [timeoutErrorId, "err.network"].includes(answer.stErrId);
     if (!answer.bOk) return this.fail("err.wfe.reset", answer);
     // one that was made by an earlier try may have been changed since
     if (isFirst) this.known = knownOf(this.request);

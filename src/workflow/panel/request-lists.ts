@@ -3,8 +3,8 @@ import { reactive } from "vue";
 import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { renewal } from "../../app/persist.ts";
-import { Wishes } from "../../core/wishes.ts";
+import { refreshWithRetry } from "../../app/retry.ts";
+import { LatestOnly } from "../../core/latest-only.ts";
 import type { Failure } from "../../model/service.ts";
 import { userName } from "../../model/user-names.ts";
 import { PageList } from "../../ui/page-list.ts";
@@ -31,7 +31,7 @@ export class RequestList extends PageList<RequestRow> {
   readonly asked: { query: Query; isInForce: boolean; isFormShown: boolean };
   /** Rows may have come by choices that nobody has confirmed: those of a list that is renewed or scrolled meanwhile. */
   private isNarrowed = false;
-  private readonly queries = new Wishes();
+  private readonly queries = new LatestOnly();
 
   constructor(name: ListName) {
     super({
@@ -39,7 +39,7 @@ export class RequestList extends PageList<RequestRow> {
         const { query } = this.asked;
         const isWhole = JSON.stringify(query) === JSON.stringify(noQuery(name));
         if (!isWhole) this.isNarrowed = true;
-        const isNewest = this.queries.current();
+        const isNewest = this.queries.peek();
         const decided = name === "approvals" && { nExportFor: query.nState === 0 ? 1 : 2 };
         const answer = await models()
           .GetWorkFlowMgr()
@@ -60,7 +60,7 @@ export class RequestList extends PageList<RequestRow> {
 
   /** Whether the list has come for the query as it was at the tap: another one may have overtaken it. */
   private async search(): Promise<boolean> {
-    const isNewest = this.queries.wish();
+    const isNewest = this.queries.start();
     return (await this.refresh()) && isNewest();
   }
 
@@ -136,7 +136,7 @@ export class RequestLists {
   }
 
   /** Its reader comes back from it to a row that tells what was true when they tapped it. */
-  readonly lookAt = renewal(async (id: string) => {
+  readonly lookAt = refreshWithRetry(async (id: string) => {
     const answer = await models().GetWorkFlowMgr().LoadEntityById(id, null, null, { bShowLoadMask: false });
     if (answer.bOk) this.learn(answer.value);
     else this.learnRefusal(id, answer);

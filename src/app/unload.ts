@@ -12,7 +12,7 @@ globalThis.window?.addEventListener("beforeunload", () => {
   stays = pause(longest);
 });
 
-export async function unlessLeaving<T>(failure: T): Promise<T> {
+export async function unlessUnloading<T>(failure: T): Promise<T> {
   await stays;
   return failure;
 }

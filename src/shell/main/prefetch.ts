@@ -1,11 +1,11 @@
 /** Stands in the main page itself. */
 
-import { readFile } from "../../app/line.ts";
+import { fetchClientFile } from "../../app/network.ts";
 import { writeInPage } from "../../app/page-store.ts";
-import { hasCome, type Reply } from "../../app/reply.ts";
+import { isValidFile, type Reply } from "../../app/reply.ts";
 import { nearestLocale } from "../../core/languages.ts";
-import { ask, valueIn } from "../boot/first-lines.ts";
-import { gatheredModules } from "../boot/gathered.ts";
+import { moduleBatchUrl } from "../boot/batch-url.ts";
+import { prefetch, valueIn } from "../boot/prefetch.ts";
 
 /** Both are put in by the build. */
 declare const OWN_MODULES: Record<string, string>;
@@ -17,15 +17,15 @@ globalThis.ownModules = own;
 /** What the first tap most likely needs. */
 async function askForRequests(): Promise<void> {
   const { href } = new URL(REQUESTS_SCRIPT, location.href);
-  const reply = await readFile(href);
+  const reply = await fetchClientFile(href);
   const link = Object.assign(document.createElement("link"), { rel: "modulepreload", crossOrigin: "", href });
   // browsers would remember one that got lost
-  if (hasCome(reply)) document.head.append(link);
+  if (isValidFile(reply)) document.head.append(link);
 }
 
 const [listsPath, titlePath] = ["/KVB/LCore/BatchRetriveList", "/KVB/CLI/GetTitle"] as const;
 const asked: Record<string, Promise<Reply>> = {};
-const askOnce = (locale: string, path: string) => (asked[locale + path] ??= ask(path, locale));
+const askOnce = (locale: string, path: string) => (asked[locale + path] ??= prefetch(path, locale));
 
 /** The installed modules that were built with the client, in the server's order. */
 function modulesIn(self: string) {
@@ -37,9 +37,9 @@ function modulesIn(self: string) {
 }
 
 if (localStorage.getItem("bIsNative") !== "true") {
-  const version = ask("/KVB/CLI/GetAppVersion");
-  const self = ask("/KVB/LCore/Self/Get");
-  const settings = ask("/KVB/LCore/Settings/Get");
+  const version = prefetch("/KVB/CLI/GetAppVersion");
+  const self = prefetch("/KVB/LCore/Self/Get");
+  const settings = prefetch("/KVB/LCore/Settings/Get");
   // the user's language and modules are most likely those of the last visit; the first one needs the line for its scripts
   const likely = localStorage.getItem("locale") ?? nearestLocale(navigator.language);
   for (const path of localStorage.getItem("asksFirst")?.split(" ") ?? [listsPath]) askOnce(likely, path);
@@ -48,7 +48,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
     const locale = (valueIn(reply, "Locale") ?? "chs") || nearestLocale("");
     askOnce(locale, listsPath);
     askOnce(locale, titlePath);
-    readFile(`/lpk/${locale}/main.json?ver=${valueIn(await version, "Version")}`);
+    fetchClientFile(`/lpk/${locale}/main.json?ver=${valueIn(await version, "Version")}`);
     const modules = modulesIn((await self).text);
     const ofModules = modules.flatMap(({ stBModName }) => own[stBModName] || []);
     for (const path of ofModules) askOnce(locale, path);
@@ -56,7 +56,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
     if (modules.length === 0) return;
     // until then the line is for the page's own script
     await Promise.all(Object.values(asked));
-    await readFile(gatheredModules(modules, locale));
+    await fetchClientFile(moduleBatchUrl(modules, locale));
     await askForRequests();
   });
 }

@@ -1,9 +1,10 @@
 /** What goes over the line to the server: connections die without a word, and pages end in the middle of a request. */
-import { unlessLeaving } from "./leaving.ts";
-import { hasCome, isStarting, noAnswer, noReply, type Reply } from "./reply.ts";
+
+import { isStarting, isValidFile, networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
+import { unlessUnloading } from "./unload.ts";
 
 /** How long nothing may move in a request. */
-export const patience = {
+export const timeouts = {
   milliseconds: 60_000,
   /** With or without news the server answers a waiting request within 50 seconds: after that its connection is dead. */
   waiting: 65_000,
@@ -12,20 +13,20 @@ export const patience = {
 };
 
 /** Breaks a request off in which nothing has moved for that long. */
-export function watchOver(breakOff: () => void, longest = patience.milliseconds) {
+export function startIdleTimer(breakOff: () => void, longest = timeouts.milliseconds) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const watch = {
-    isOver: false,
-    end: () => clearTimeout(timer),
-    moves() {
+    hasTimedOut: false,
+    stop: () => clearTimeout(timer),
+    reset() {
       clearTimeout(timer);
       timer = setTimeout(() => {
-        watch.isOver = true;
+        watch.hasTimedOut = true;
         breakOff();
       }, longest);
     },
   };
-  watch.moves();
+  watch.reset();
   return watch;
 }
 
@@ -45,17 +46,17 @@ async function textOf(answer: Response, moves: () => void): Promise<string> {
 export async function fetchText(what: string | Request, { signal, ...init }: RequestInit, longest?: number) {
   const abort = new AbortController();
   const breakOff = () => abort.abort();
-  const watch = watchOver(breakOff, longest);
+  const watch = startIdleTimer(breakOff, longest);
   signal?.addEventListener("abort", breakOff);
   if (signal?.aborted) breakOff();
   try {
     const answer = await fetch(what, { ...init, signal: abort.signal });
-    const text = await textOf(answer, watch.moves);
+    const text = await textOf(answer, watch.reset);
     return { status: answer.status, header: (name: string) => answer.headers.get(name), text };
   } catch {
-    return unlessLeaving(watch.isOver ? noAnswer : noReply);
+    return unlessUnloading(watch.hasTimedOut ? timeoutReply : networkErrorReply);
   } finally {
-    watch.end();
+    watch.stop();
     signal?.removeEventListener("abort", breakOff);
   }
 }
@@ -70,33 +71,33 @@ function slowness(): number {
  * For what can be asked for twice and somebody waits for: a phone that changes its network leaves connections behind that
  * never answer. The silent one is given up first: the browser's cache would let the next one wait for it.
  */
-export async function insist(ask: (longest?: number) => Promise<Reply>): Promise<Reply> {
-  for (const longest of patience.short) {
+export async function retryOnTimeout(ask: (longest?: number) => Promise<Reply>): Promise<Reply> {
+  for (const longest of timeouts.short) {
     const reply = await ask(longest + slowness());
-    if (reply !== noAnswer) return reply;
+    if (reply !== timeoutReply) return reply;
   }
   return ask();
 }
 
 declare global {
   /** The client's own files on their way, by their addresses. */
-  var comingFiles: Map<string, Promise<Reply>> | undefined;
+  var filesInFlight: Map<string, Promise<Reply>> | undefined;
 }
 
 /**
  * Whoever asks for the same file meanwhile gets the same answer, and at the start also later: the page's first lines ask before
  * its scripts do. After that the browser's cache has it.
  */
-export async function readFile(address: string): Promise<Reply> {
-  globalThis.comingFiles ??= new Map();
-  const files = globalThis.comingFiles;
+export async function fetchClientFile(address: string): Promise<Reply> {
+  globalThis.filesInFlight ??= new Map();
+  const files = globalThis.filesInFlight;
   const known = await files.get(address);
   // what has just got lost is asked for once more
-  if (known && hasCome(known)) return known;
-  const coming = files.get(address) ?? insist((longest) => fetchText(address, {}, longest));
+  if (known && isValidFile(known)) return known;
+  const coming = files.get(address) ?? retryOnTimeout((longest) => fetchText(address, {}, longest));
   files.set(address, coming);
   void coming.then((reply) => {
-    if (!hasCome(reply) || !isStarting()) files.delete(address);
+    if (!isValidFile(reply) || !isStarting()) files.delete(address);
   });
   return coming;
 }

@@ -8,7 +8,7 @@ const breath = 50;
 
 let hear = (): void => {};
 
-export const underWay = {
+export const inFlight = {
   add<T>(work: Promise<T>): Promise<T> {
     running.add(work);
     const done = () => {
@@ -30,7 +30,7 @@ export const underWay = {
   },
 
   /** Also what begins meanwhile; false when something is still on its way after that time. */
-  async settled(patience: number): Promise<boolean> {
+  async whenDone(patience: number): Promise<boolean> {
     const end = Date.now() + patience;
     while (running.size > 0) {
       const left = end - Date.now();

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from "vitest";
-import { fetchText } from "./line.ts";
-import { noReply } from "./reply.ts";
+import { fetchText } from "./network.ts";
+import { networkErrorReply } from "./reply.ts";
 
 afterEach(() => {
   vi.useRealTimers();
@@ -17,5 +17,5 @@ it("what breaks off because the page goes has not failed, unless the page stays"
   await vi.advanceTimersByTimeAsync(5000);
   expect(told).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(told).toHaveBeenCalledWith(noReply);
+  expect(told).toHaveBeenCalledWith(networkErrorReply);
 });

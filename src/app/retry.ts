@@ -2,7 +2,7 @@
  * The one rule for all that is asked for without anybody waiting, such as news after an absence: what fails is tried again
  * after a moment, and ever more seldom. What the server refuses is not asked for again, nor what nobody wants any longer.
  */
-import { Wishes } from "../core/wishes.ts";
+import { LatestOnly } from "../core/latest-only.ts";
 import { hasEnded } from "./session-end.ts";
 
 /** What has become of a question. */
@@ -32,7 +32,7 @@ export function pauseUntilNeeded(milliseconds: number): Promise<boolean> {
 }
 
 /** Says whether it has succeeded in the end. */
-export async function persist(ask: () => Promise<Tried>, isWanted = () => true): Promise<boolean> {
+export async function retryUntilDone(ask: () => Promise<Tried>, isWanted = () => true): Promise<boolean> {
   for (let failures = 0; ; ) {
     const { bOk, isFinal } = await ask();
     if (bOk || isFinal) return bOk;
@@ -43,8 +43,8 @@ export async function persist(ask: () => Promise<Tried>, isWanted = () => true):
 }
 
 /** The same for what rejects when it fails, such as a script. */
-export const persistLoading = (load: () => Promise<unknown>): Promise<boolean> =>
-  persist(() =>
+export const retryLoadingUntilDone = (load: () => Promise<unknown>): Promise<boolean> =>
+  retryUntilDone(() =>
     load().then(
       () => ({ bOk: true }),
       () => ({ bOk: false }),
@@ -55,16 +55,16 @@ export const persistLoading = (load: () => Promise<unknown>): Promise<boolean> =
  * What is read again and again. Whoever waits for it gets the first answer; after a failure it goes on by itself until it
  * has come. Each call ends the one before.
  */
-export function renewal<T extends Tried, O = void>(
+export function refreshWithRetry<T extends Tried, O = void>(
   ask: (o: O, isAgain: boolean) => Promise<T>,
   isWanted = () => true,
 ): (o: O) => Promise<T> {
-  const { wish } = new Wishes();
+  const { start: wish } = new LatestOnly();
   return async (o) => {
     const isNewest = wish();
     const first = await ask(o, false);
     const had = [first];
-    void persist(
+    void retryUntilDone(
       async () => had.pop() ?? ask(o, true),
       () => isNewest() && isWanted(),
     );

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { persist, renewal, type Tried } from "./persist.ts";
+import { refreshWithRetry, retryUntilDone, type Tried } from "./retry.ts";
 import { noteSessionEnd } from "./session-end.ts";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -15,14 +15,14 @@ it.each([
 ])("something %s is asked for as often as it makes sense", async (_, answers, times, outcome) => {
   const ask = vi.fn(async () => answers[ask.mock.calls.length - 1] ?? lost!);
   const ended = vi.fn();
-  void persist(ask).then(ended);
+  void retryUntilDone(ask).then(ended);
   await anHour();
   expect([ask.mock.calls.length, ended.mock.calls[0]?.[0]]).toEqual([times, outcome]);
 });
 
 it("what is read anew gives its first answer at once, and goes on for the newest call alone", async () => {
   const asked: [string, boolean][] = [];
-  const read = renewal(async (what: string, isAgain) => {
+  const read = refreshWithRetry(async (what: string, isAgain) => {
     asked.push([what, isAgain]);
     return { ...(asked.length > 3 ? come! : lost!), what };
   });
@@ -38,7 +38,7 @@ it("what is read anew gives its first answer at once, and goes on for the newest
 
 it("nobody is asked in the name of who has logged out", async () => {
   const ask = vi.fn(async () => lost!);
-  void persist(ask);
+  void retryUntilDone(ask);
   noteSessionEnd("loggedOut");
   await anHour();
   expect(ask).toHaveBeenCalledOnce();

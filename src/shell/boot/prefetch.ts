@@ -1,0 +1,19 @@
+/** For the inline script of a page: sends requests while the page's scripts load. */
+import "./offer-reload.ts";
+import { fetchText, retryOnTimeout } from "../../app/network.ts";
+import type { PrefetchedReply, Reply } from "../../app/reply.ts";
+
+const answers: Record<string, PrefetchedReply> = {};
+globalThis.prefetchedReplies = answers;
+globalThis.prefetchCookies = document.cookie;
+
+/** `locale` where the answer depends on it. */
+export function prefetch(path: string, locale?: string): Promise<Reply> {
+  const headers = { Accept: "text/ini", ...(locale && { "X-Locale": locale }) };
+  const reply = retryOnTimeout((longest) => fetchText(`${path}?cp=${Math.random()}`, { headers }, longest));
+  answers[path] = { reply, locale };
+  return reply;
+}
+
+export const valueIn = ({ text }: Reply, name: string): string | undefined =>
+  new RegExp(`^${name}:\\w+=(.*)`, "m").exec(text)?.[1]?.trim();

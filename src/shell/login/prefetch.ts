@@ -1,0 +1,13 @@
+/** Stands in the login page itself. */
+import { fetchClientFile } from "../../app/network.ts";
+import { prefetch, valueIn } from "../boot/prefetch.ts";
+
+if (localStorage.getItem("bIsNative") !== "true") {
+  const version = prefetch("/KVB/CLI/GetAppVersion");
+  prefetch("/KVB/CLI/VerifySession");
+  prefetch("/KVB/CLI/AutoPickLanguage").then(async (reply) => {
+    const locale = (reply.status === 200 && reply.header("X-Locale")) || "chs";
+    prefetch("/KVB/CLI/GetTitle", locale);
+    fetchClientFile(`/lpk/${locale}/login.json?ver=${valueIn(await version, "Version")}`);
+  });
+}
