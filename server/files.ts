@@ -78,16 +78,11 @@ export class Files {
       "Last-Modified": new Date(file.changed).toUTCString(),
       Vary: "Accept-Encoding",
     };
-    if (/\.html?$/.test(path)) common["Content-Security-Policy"] = await this.policyOf(file);
+    if (/\.html?$/.test(path)) common["Content-Security-Policy"] = pagePolicy(file.body.toString());
     if (headers["if-none-match"] === file.tag) return { status: 304, headers: common, body: "" };
     if (!file.packed || !String(headers["accept-encoding"]).includes("gzip"))
       return { headers: common, body: file.body };
     return { headers: { ...common, "Content-Encoding": "gzip" }, body: await file.packed };
-  }
-
-  private async policyOf(page: CachedFile): Promise<string> {
-    const settings = await this.find("/mobile/settings.json");
-    return pagePolicy(page.body.toString(), settings ? JSON.parse(settings.body.toString()) : {});
   }
 
   /** The file below one of the roots, or null; ".." and the like lead nowhere. */

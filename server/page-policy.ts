@@ -1,9 +1,9 @@
-/** What the pages may load and run. A server that sends this leaves nothing for a foreign script to do. */
+/** Content-Security-Policy of the pages: only the client's own scripts run. */
 import { createHash } from "node:crypto";
 
 const hashOf = (code: string): string => `'sha256-${createHash("sha256").update(code).digest("base64")}'`;
 
-/** The hosts of the map service, from the settings whose names begin with "map". */
+/** Hosts in the settings whose names begin with "map". */
 function mapHosts(settings: object): string[] {
   const addresses = Object.entries(settings).flatMap(([name, value]) => (/^map/i.test(name) ? [value].flat() : []));
   return addresses.flatMap((address) => {
@@ -13,12 +13,12 @@ function mapHosts(settings: object): string[] {
 }
 
 export function pagePolicy(html: string, settings: object = {}): string {
-  // the first questions to the server stand in the page itself
+  // inline scripts
   const own = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(([, code = ""]) => hashOf(code));
   const maps = [...new Set(mapHosts(settings))];
   const policy = {
     "default-src": ["'self'"],
-    // formulas and scripts of forms run in an interpreter of their own
+    // the interpreter for scripts of company-defined forms is WebAssembly
     "script-src": ["'self'", "'wasm-unsafe-eval'", ...own],
     "style-src": ["'self'", "'unsafe-inline'"],
     "img-src": ["*", "data:", "blob:"],

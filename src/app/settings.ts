@@ -1,19 +1,30 @@
-import { each, once } from "../core/shared-work.ts";
+import { once, perKey } from "../core/shared-work.ts";
 import { fileUrl, mediaUrl, place } from "./address.ts";
 import { isMissing, textAt } from "./page.ts";
 
-/** What a company sets in settings.json beside the pages. */
+/** The company's settings: /mobile/settings.json. docs/deploy.md describes them. */
 export interface Settings {
-  /** Goes into every login digest; the server must have the same. */
+  /** Part of every login digest; must equal the server's. */
   schemeTag: string;
-  /** Where a page goes whose host does not provide the service. */
+  /** Where a page goes if its host doesn't provide the service. */
   productSite: string;
-  /** What the phone app offers behind the name of a host: ".erp.example.com". */
+  /** Host name endings that the phone app offers: ".erp.example.com". */
   serviceDomains: string[];
-  /** Hosts with this label in their name are asked by https, those that somebody types by http. */
+  /** Hosts with this label in their name are called by https, all other typed hosts by http. */
   serviceLabel: string;
   androidStore: string;
   appleStore: string;
+  /** Address of the map's tiles, with {z}, {x}, {y} and {key}; "" shows markers without a map. */
+  mapTiles: string;
+  /** Coordinate system of the tiles. Markers are converted to it. */
+  mapSystem: "WGS84" | "GCJ02" | "BD09";
+  /** Source that the map names in its corner. */
+  mapCredit: string;
+  /** Searches for {keyword}, with {key}; answers a list of `lat`, `lon`, `display_name`. */
+  mapSearch: string;
+  /** Returns the address at {lat}, {lon}, with {key}. */
+  mapAddress: string;
+  mapKey: string;
 }
 
 export const defaultSettings: Settings = {
@@ -23,15 +34,21 @@ export const defaultSettings: Settings = {
   serviceLabel: "",
   androidStore: "",
   appleStore: "",
+  mapTiles: "",
+  mapSystem: "WGS84",
+  mapCredit: "",
+  mapSearch: "",
+  mapAddress: "",
+  mapKey: "",
 };
 
 const path = "/mobile/settings.json";
 
-const load = each(once, async (address: string): Promise<Partial<Settings>> => JSON.parse(await textAt(address)));
+const load = perKey(once, async (address: string): Promise<Partial<Settings>> => JSON.parse(await textAt(address)));
 
 /**
- * A company need not have any; that is never remembered, for a server that is being renewed has none, either. Rejects when
- * nobody can tell now what stands in them.
+ * A missing file means default settings. This isn't cached, because a restarting server also answers 404. Rejects after any
+ * other failure.
  */
 const read = (address: string): Promise<Partial<Settings>> =>
   load(address).catch((error) => {
@@ -39,17 +56,17 @@ const read = (address: string): Promise<Partial<Settings>> =>
     throw error;
   });
 
-/** As the company of this host has set them; rejects when they can't be had. */
+/** Settings of the host. Rejects if they can't be loaded. */
 export async function companySettings(): Promise<Settings> {
   const own = { ...defaultSettings, ...(await read(fileUrl(path))) };
-  // a browser's pages come from the host itself
+  // in a browser both addresses are the same file
   return place.carrier === "" ? own : { ...own, ...(await read(mediaUrl(path))) };
 }
 
-/** For what can do without them. */
+/** Settings of the host, or the app's own if those can't be loaded. */
 export const loadSettings = (): Promise<Settings> => companySettings().catch(() => appSettings());
 
-/** On a phone the app's own: they are there before a host is chosen, and the same for every host. */
+/** Settings that the phone app was built with: available before a host is chosen. */
 export const appSettings = async (): Promise<Settings> => ({
   ...defaultSettings,
   ...(await read(fileUrl(path)).catch(() => ({}))),

@@ -3,11 +3,11 @@ import "leaflet/dist/leaflet.css";
 import "./map.css";
 import L from "leaflet";
 import { mediaUrl } from "../../app/address.ts";
-import { escapeMarkup } from "../../core/text.ts";
-import { Wishes } from "../../core/wishes.ts";
+import type { Settings } from "../../app/settings.ts";
+import { escapeHtml } from "../../core/text.ts";
+import { LatestOnly } from "../../core/latest-only.ts";
 import type { CoordinateSystem } from "../coordinates.ts";
 import { convertPoint, type MapPoint } from "./map-point.ts";
-import type { MapSettings } from "./map-settings.ts";
 
 export const closeView = 16;
 const rangeLook: L.PathOptions = { color: "blue", weight: 1, opacity: 0.3, fillColor: "blue", fillOpacity: 0.3 };
@@ -18,7 +18,7 @@ export type Drawing = L.Layer;
 
 export class GeoMap {
   /** The place that was picked or looked for last counts. */
-  readonly choices = new Wishes();
+  readonly choices = new LatestOnly();
   isClosed = false;
   private readonly map: L.Map;
   private readonly drawings = L.layerGroup();
@@ -26,12 +26,12 @@ export class GeoMap {
   /** A panel that slides in has no size yet. */
   private readonly sizes = new ResizeObserver(() => this.map.invalidateSize({ pan: true }));
 
-  constructor(element: HTMLElement, settings: MapSettings) {
+  constructor(element: HTMLElement, settings: Settings) {
     this.system = settings.mapSystem;
     this.map = L.map(element, { zoomAnimation: false, fadeAnimation: false });
     this.map.attributionControl.setPrefix(false);
     if (settings.mapTiles !== "") {
-      const options = { maxZoom: 18, attribution: escapeMarkup(settings.mapCredit), key: settings.mapKey };
+      const options = { maxZoom: 18, attribution: escapeHtml(settings.mapCredit), key: settings.mapKey };
       const tiles = L.tileLayer(settings.mapTiles, options);
       const addressOf = tiles.getTileUrl.bind(tiles);
       tiles.getTileUrl = (at) => mediaUrl(addressOf(at));

@@ -1,8 +1,8 @@
 /** Maps for the screens that need one. The map itself is loaded with the first. */
+import { loadSettings } from "../../app/settings.ts";
 import { loadConverter } from "../coordinates.ts";
 import type { GeoMap } from "./geo-map.ts";
 import { convertPoint, type MapOptions, type MapPoint } from "./map-point.ts";
-import { mapSettings } from "./map-settings.ts";
 import { findPlaces } from "./places.ts";
 
 export type { Drawing, GeoMap } from "./geo-map.ts";
@@ -23,7 +23,7 @@ export async function CreateGeoMap(o: {
   if (!o.stRenderId) return null;
   let map: GeoMap;
   try {
-    const [{ GeoMap }, settings] = await Promise.all([import("./geo-map.ts"), mapSettings(), loadConverter()]);
+    const [{ GeoMap }, settings] = await Promise.all([import("./geo-map.ts"), loadSettings(), loadConverter()]);
     // looked for now: the screen may have closed meanwhile
     const element = document.getElementById(o.stRenderId);
     if (!element) return null;
@@ -47,8 +47,8 @@ export async function SearchKeywordInGeoMap(o: {
   fnSearchFinishProxy?(point?: MapPoint): void;
 }): Promise<void> {
   const { iMap, stSearchKeyword = "" } = o;
-  const isWanted = iMap.choices.wish();
-  const places = stSearchKeyword === "" ? null : await findPlaces(await mapSettings(), stSearchKeyword);
+  const isWanted = iMap.choices.start();
+  const places = stSearchKeyword === "" ? null : await findPlaces(await loadSettings(), stSearchKeyword);
   if (iMap.isClosed) return;
   if (!isWanted()) {
     o.fnSearchFinishProxy?.();
@@ -69,7 +69,7 @@ function mark(map: GeoMap, point: MapPoint, range = 0): void {
 
 function pickOnTap(map: GeoMap, options: MapOptions): void {
   map.onTap((point) => {
-    map.choices.goneOn();
+    map.choices.cancel();
     options.fnMapClickCb?.(fromMap(point));
     map.clear();
     mark(map, point, options.nPunchRange);

@@ -1,8 +1,8 @@
 /** Drawing on a map, for pages of others: our own screens call the map itself. */
 import { lpk } from "../../app/lpk.ts";
+import { loadSettings } from "../../app/settings.ts";
 import type { Drawing, GeoMap } from "../../device/map/geo-map.ts";
 import type { MapPoint } from "../../device/map/map-point.ts";
-import { mapSettings } from "../../device/map/map-settings.ts";
 import { addressOf } from "../../device/map/places.ts";
 
 /** Calls back once the map has come to rest. */
@@ -20,6 +20,6 @@ export const AddCircleToMap = (o: { iMap: GeoMap; iPoint: MapPoint; nPunchRange:
 export const AddMarkerToMap = ({ iMap, ...point }: MapPoint & { iMap: GeoMap }): Drawing => iMap.marker(point);
 
 export async function OpenInfoWindowOnMap(o: { iMap: GeoMap; iPoint: MapPoint; stCnt?: string }): Promise<void> {
-  const text = o.stCnt || (await addressOf(await mapSettings(), o.iPoint));
+  const text = o.stCnt || (await addressOf(await loadSettings(), o.iPoint));
   if (!o.iMap.isClosed) o.iMap.info(o.iPoint, lpk("Address:"), text);
 }
