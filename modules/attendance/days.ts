@@ -7,9 +7,9 @@ import {
   type Column,
   day,
   dword,
-  given,
-  nonZero,
-  or,
+  sentIfGiven,
+  sentIfNonZero,
+  withDefault,
   qword,
   sentIf,
   text,
@@ -18,7 +18,7 @@ import { CPartAttendantLog } from "./day-record.ts";
 import { CAttendantLog, infoRow } from "./day-texts.ts";
 
 const oneDay = { nUserId: dword("UID"), stAttendantDay: day("Attendant Day") };
-const oneDayWithRights = { ...oneDay, bWithPermInfo: or(bool("WithPermInfo"), true) };
+const oneDayWithRights = { ...oneDay, bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
 
 /** One record for each employee and day; the server counts, the client asks. */
 export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendantLog> {
@@ -28,9 +28,9 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
 
   RetriveList = this.list({
     /** -1: whatever the states. */
-    mixStatus: given(sentIf(text("States") as Column<string | number>, (states) => states !== -1)),
-    nEmployee: nonZero(dword("Employee")),
-    nLastDay: nonZero(qword("Last Day")),
+    mixStatus: sentIfGiven(sentIf(text("States") as Column<string | number>, (states) => states !== -1)),
+    nEmployee: sentIfNonZero(dword("Employee")),
+    nLastDay: sentIfNonZero(qword("Last Day")),
   });
 
   /** The last page, once. */

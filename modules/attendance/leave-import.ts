@@ -1,6 +1,6 @@
 /** Files leave requests from a table, row by row. Only desktop pages offer it. */
 import { type Answer, lpk, models, ShowError } from "#client";
-import { CConfig, CSV, GetMinutes, GetUTCSecond, numbered } from "#records";
+import { CConfig, CSV, GetMinutes, GetUTCSecond, withNumber } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { managers } from "./managers.ts";
 
@@ -46,7 +46,7 @@ async function formOf(cells: readonly string[]): Promise<CConfig> {
   form.WriteQWord("Leave Info", "Precursor", "0");
   text("~Leave Info_PrecursorSaveRawValue", lpk("<None>"));
   form.WriteDWord("Leave Info", "Employee", person.nId);
-  text("~Leave Info_EmployeeSaveRawValue", numbered(person.stName, person.stNumber));
+  text("~Leave Info_EmployeeSaveRawValue", withNumber(person.stName, person.stNumber));
   text("~UserDptSaveRawValue", person.stDptPath);
   form.WriteDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue", minutes);
   text("~LeaveDurationSaveRawValue", DisplayDayByMinutes(minutes, person.dayLength));

@@ -1,6 +1,6 @@
 /** The rows of the module's tables, in the order of the wire. The practice server uses them too. */
 import {
-  as,
+  mapColumn,
   bool,
   type CConfig,
   type Column,
@@ -19,7 +19,7 @@ import {
 
 /** Minutes of the day as "hh:mm"; -1440 and below is "", no time. */
 export const clock = (wire: string, none = 0): Column<string> =>
-  as(
+  mapColumn(
     signed(wire, none),
     (minutes) => FormatTimeByOffsetMinutes(minutes),
     (time) => (time === "" ? none : GetMinutes(time)),
@@ -48,7 +48,7 @@ export const scheduleRule = {
   stName: text("Name"),
   stDesc: text("Desc"),
   /** Hours of a day. */
-  nDayLen: as(
+  nDayLen: mapColumn(
     dword("DayLen"),
     (minutes) => minutes / 60,
     (hours) => Math.round(hours * 60),

@@ -1,5 +1,5 @@
 /** A working-time rule with its week, holidays and punch windows. */
-import { as, bool, type Column, double, dword, fullRecord, key, nested, rows, text, withRights } from "#records";
+import { mapColumn, bool, type Column, double, dword, fullRecord, key, nested, rows, text, withRights } from "#records";
 import { clock, scheduleRule } from "./records.ts";
 
 type WeekDay = [day: string, begin: string, breakBegin: string, breakEnd: string, end: string];
@@ -29,7 +29,7 @@ interface EditedHoliday {
   Remarks: string;
 }
 
-const week: Column<(WeekDay | EditedDay)[]> = as(
+const week: Column<(WeekDay | EditedDay)[]> = mapColumn(
   rows(
     "Schedule",
     [key(), clock("Begin of Day"), clock("Begin of Break"), clock("End of Break"), clock("End of Day")],
@@ -43,7 +43,7 @@ const week: Column<(WeekDay | EditedDay)[]> = as(
     }),
 );
 
-const holidays: Column<(Holiday | EditedHoliday)[]> = as(
+const holidays: Column<(Holiday | EditedHoliday)[]> = mapColumn(
   rows(
     "Holidays",
     [key(), dword("Timd Period"), double("Overtime pay rate"), bool("Included in working hours"), text("Remarks")],

@@ -1,11 +1,11 @@
 import { gridRow, lpk, type Past, SettingTable } from "#client";
-import { BIT_MANAGE, bool, CConfig, dword, filled, type Id, or, qword } from "#records";
+import { BIT_MANAGE, bool, CConfig, dword, sentIfNotEmpty, type Id, withDefault, qword } from "#records";
 import module from "./module.json";
 import { CPartSchdRule } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
 
 const times = { BeginOffset: dword("BeginOffset"), EndOffset: dword("EndOffset") };
-const span = { UID: dword("UID"), ...times, EndDay: qword("EndDay"), nHDayOpt: filled(dword("HDayOpt")) };
+const span = { UID: dword("UID"), ...times, EndDay: qword("EndDay"), nHDayOpt: sentIfNotEmpty(dword("HDayOpt")) };
 
 const durationOf = (answer: CConfig): number => CConfig.DWordToSigned(answer.ReadDWord("", "Duration"));
 
@@ -42,7 +42,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
   /** Working minutes of an employee between two moments. */
   CalcWorkingDuration = this.request(
     "PUT CalcWorkingDuration",
-    { ...span, BeginDay: qword("BeginDay"), bRoundUp: filled(bool("RoundUp")) },
+    { ...span, BeginDay: qword("BeginDay"), bRoundUp: sentIfNotEmpty(bool("RoundUp")) },
     durationOf,
     0,
   );
@@ -56,7 +56,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
   /** Overtime of a day; with `bCalcDoubleEnd` before and after work. */
   CalcOvertimeDuration = this.request(
     "PUT CalcOvertimeDuration",
-    { UID: dword("UID"), Date: qword("Date"), ...times, bCalcDoubleEnd: or(bool("CalcDoubleEnd"), false) },
+    { UID: dword("UID"), Date: qword("Date"), ...times, bCalcDoubleEnd: withDefault(bool("CalcDoubleEnd"), false) },
     durationOf,
     0,
   );

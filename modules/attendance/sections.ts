@@ -1,6 +1,6 @@
 /** What the module keeps in the records of people and sites. */
 import {
-  as,
+  mapColumn,
   bool,
   type Column,
   double,
@@ -11,7 +11,7 @@ import {
   ReadDate,
   rows,
   section,
-  shown,
+  receiveOnly,
   signed,
   ToFixedStr,
   text,
@@ -23,7 +23,7 @@ const balance = {
   init: signed("_Init Minutes"),
   rollIn: signed("_Roll-in Minutes"),
   /** The last day on which the part that was rolled in can be used; "" for any. */
-  rollInLastDay: as(
+  rollInLastDay: mapColumn(
     qword("_Roll-in Last Day"),
     (time) => ReadDate(time),
     (date) => String(GetUTCSecond(date)),
@@ -41,17 +41,17 @@ const balance = {
 };
 
 export const userSections = {
-  iSchd: shown(section("#user.hr.scheduling.", { _nSchdRule: dword("_Schd Rule") })),
+  iSchd: receiveOnly(section("#user.hr.scheduling.", { _nSchdRule: dword("_Schd Rule") })),
   iAttendType: section("#user.hr.attendtype.", {
     /** 0 as the server decides, 1 automatic, 2 simplified, 3 strict, 4 by position. */
     nAttendantType: dword("Attendant Type"),
     bManualSchd: bool("Manual Schd."),
   }),
-  balances: shown(rows("#user.hr.vacation.", balance)),
+  balances: receiveOnly(rows("#user.hr.vacation.", balance)),
 };
 
-const asText: Column<string> = shown(
-  as(
+const asText: Column<string> = receiveOnly(
+  mapColumn(
     double("PunchRange"),
     (metres) => ToFixedStr(metres, { bAuto: true }),
     (metres) => Number(metres),

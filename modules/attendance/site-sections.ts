@@ -1,5 +1,5 @@
 import { ExtensionMgr, extension, type Failure, Service } from "#client";
-import { bool, double, given, or, qword, ReadDate, ReadTime, sentIf, TimeFormat, withRights } from "#records";
+import { bool, double, sentIfGiven, withDefault, qword, ReadDate, ReadTime, sentIf, TimeFormat, withRights } from "#records";
 import { siteSections } from "./sections.ts";
 
 /** What this module keeps of a site: its schedule rules, and where people punch. */
@@ -13,9 +13,9 @@ class PunchService extends Service {
   send = this.request(
     "PUT GpsPunch",
     {
-      fLatitude: or(double("Latitude"), 0),
-      fLongitude: or(double("Longitude"), 0),
-      bOnlyCalcAttDay: given(sentIf(bool("OnlyCalcAttDay"), Boolean)),
+      fLatitude: withDefault(double("Latitude"), 0),
+      fLongitude: withDefault(double("Longitude"), 0),
+      bOnlyCalcAttDay: sentIfGiven(sentIf(bool("OnlyCalcAttDay"), Boolean)),
     },
     (answer) => ({
       isAccepted: answer.ReadBool("", "IsValid"),

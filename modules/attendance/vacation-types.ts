@@ -1,5 +1,5 @@
 import { gridRow, lpk, type Past, SettingTable } from "#client";
-import { BIT_MANAGE, type CConfig, double, dword, given, type Id, text } from "#records";
+import { BIT_MANAGE, type CConfig, double, dword, sentIfGiven, type Id, text } from "#records";
 import { managers } from "./managers.ts";
 import module from "./module.json";
 import { CPartVacationType } from "./records.ts";
@@ -103,7 +103,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   RemoveEntity = (id: Id) => this.drop(id);
   CalcSalaryPercentage = this.request(
     "PUT CalcSalaryPercentage",
-    { nId: dword("ID"), nUserId: dword("UID"), stFormula: given(text("Formula")) },
+    { nId: dword("ID"), nUserId: dword("UID"), stFormula: sentIfGiven(text("Formula")) },
     { fPercentage: double("Percentage") },
   );
   RetriveVaTypeListRev = this.listAt;

@@ -1,5 +1,5 @@
 import { PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, dword, type Id, nonZero, qword } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, dword, type Id, sentIfNonZero, qword } from "#records";
 import { managers } from "./managers.ts";
 import { CDoc, CPartDoc } from "./records.ts";
 
@@ -11,7 +11,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   row = CPartDoc;
   record = CDoc;
 
-  RetriveList = this.list({ nTreeNode: nonZero(dword("Tree Node")) });
+  RetriveList = this.list({ nTreeNode: sentIfNonZero(dword("Tree Node")) });
   AdvQuery = this.query();
 
   private readonly edited = () => this.current() ?? this.current(true)!;

@@ -4,10 +4,10 @@ import {
   BITS_READ,
   type CConfig,
   type Id,
-  joinSteps,
+  joinSegments,
   MarkGridColumnBg,
-  sameSteps,
-  treeOfSteps,
+  samePath,
+  treeFromPaths,
 } from "#records";
 import module from "./module.json";
 import { CDocTree, CPartDocTree } from "./records.ts";
@@ -82,17 +82,17 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     return this.chosen(chosen).flatMap((one): FolderRow[] => {
       const steps = one.GetPathName();
       const name = steps.pop();
-      if (name === undefined || !sameSteps(steps, above)) return [];
+      if (name === undefined || !samePath(steps, above)) return [];
       return [[one.nId, folder?.nId ?? 0, name, one.stTimestampDisValue, true]];
     });
   }
 
   GetTreeData({ bAddNone, ...chosen }: Chosen & { bAddNone?: boolean } = {}): FolderNode[] {
-    const byPath = new Map(this.all().map((folder) => [joinSteps(folder.GetPathName()), folder]));
-    const top = treeOfSteps(
+    const byPath = new Map(this.all().map((folder) => [joinSegments(folder.GetPathName()), folder]));
+    const top = treeFromPaths(
       this.chosen(chosen),
       (folder) => folder.GetPathName(),
-      (steps, own) => nodeOf(steps.at(-1)!, byPath.get(joinSteps(steps)) ?? own, own !== undefined),
+      (steps, own) => nodeOf(steps.at(-1)!, byPath.get(joinSegments(steps)) ?? own, own !== undefined),
     );
     if (bAddNone) top.push({ ...nodeOf(lpk("<None>"), undefined, false), stId: 0, leaf: true });
     return top;

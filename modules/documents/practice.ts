@@ -1,9 +1,10 @@
 /** The module's calls and records on the practice server. */
-import { BIT_VIEW, BITS_READ, BITS_WRITE, CAttMgr, dword, joinSteps, rows, sameSteps } from "#records";
+import { BIT_VIEW, BITS_READ, BITS_WRITE, CAttMgr, dword, joinSegments, rows, samePath } from "#records";
 import { type Area, type Call, idIn, mustHave, Refusal } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { samplePicture } from "../../server/sample-picture.ts";
+import { say } from "../../server/say.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
 import { keepFile } from "../../server/uploads.ts";
@@ -11,7 +12,10 @@ import { CDoc, CDocTree, CPartDoc, CPartDocTree } from "./records.ts";
 
 const path = "/KVB/DAPI/GEN/DMGR";
 
-const folder = (steps: string[], more: Partial<CDocTree> = {}) => ({ stName: joinSteps(steps), ...more });
+const folder = (steps: string[], more: Partial<CDocTree> = {}) => ({ stName: joinSegments(steps), ...more });
+
+const rulesFolder = say("规章制度|Company Rules");
+const [customers, contracts] = [say("客户|Customers"), say("合同|Contracts")];
 
 const makeFolders = () =>
   new PracticeTable({
@@ -22,36 +26,47 @@ const makeFolders = () =>
     record: CDocTree,
     missing: "err.doctree.notexist",
     seeds: [
-      folder(["规章制度"], { _stSeq: "01" }),
-      folder(["规章制度", "人事"]),
-      folder(["规章制度", "财务"]),
-      folder(["产品资料"], { _stSeq: "02" }),
+      folder([rulesFolder], { _stSeq: "01" }),
+      folder([rulesFolder, say("人事|Human Resources")]),
+      folder([rulesFolder, say("财务|Finance")]),
+      folder([say("产品资料|Products")], { _stSeq: "02" }),
       // a backslash in a name, beside a folder of that name in a folder
-      folder(["客户\\合同"]),
-      folder(["客户"]),
-      folder(["客户", "合同"]),
-      folder(["2019 归档"], { stDeprecated: "1609459200000000" }),
-      folder(["会议纪要"], { _stSeq: "03" }),
+      folder([`${customers}\\${contracts}`]),
+      folder([customers]),
+      folder([customers, contracts]),
+      folder([say("2019 归档|Archive 2019")], { stDeprecated: "1609459200000000" }),
+      folder([say("会议纪要|Minutes")], { _stSeq: "03" }),
     ],
   });
 
 const [general, staffRules, products, odd, nested, minutes] = [1, 2, 4, 5, 7, 9];
 
-const rules = `<h3>一、适用范围</h3>
+const leaveRules = say(`<h3>一、适用范围</h3>
 <p>本制度适用于<b>全体员工</b>，自发布之日起执行。</p>
-<table border="1"><tr><th>工龄</th><th>年假</th></tr><tr><td>1–10 年</td><td>5 天</td></tr><tr><td>10–20 年</td><td>10 天</td></tr></table>`;
+<table border="1"><tr><th>工龄</th><th>年假</th></tr><tr><td>1–10 年</td><td>5 天</td></tr><tr><td>10–20 年</td><td>10 天</td></tr></table>|<h3>1. Scope</h3>
+<p>These rules apply to <b>all employees</b> from the day on which they are published.</p>
+<table border="1"><tr><th>Years of service</th><th>Annual leave</th></tr><tr><td>1–10 years</td><td>5 days</td></tr><tr><td>10–20 years</td><td>10 days</td></tr></table>`);
 
+const safetyRules = say("安全须知|Safety rules");
 /** What a careless or a malicious author may leave in a text. */
-export const textWithScript = `<p onclick="document.title = 'clicked'">请先阅读安全须知。</p>
+const textWithScript = `<p onclick="document.title = 'clicked'">${say("请先阅读安全须知。|Read the safety rules first.")}</p>
 <script>document.title = "script"</script><img src="nowhere" onerror="document.title = 'error'" alt="">
-<p><a href="javascript:document.title = 'link'">安全须知</a></p>`;
+<p><a href="javascript:document.title = 'link'">${safetyRules}</a></p>`;
 
 function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
   const everybody = () => true;
-  const picture = keepFile(company, { name: "厂区.png", type: "image/png", content: samplePicture() }, everybody);
+  const picture = keepFile(
+    company,
+    { name: say("厂区.png|Plant.png"), type: "image/png", content: samplePicture() },
+    everybody,
+  );
   const plan = keepFile(
     company,
-    { name: "请假流程.txt", type: "text/plain", content: Buffer.from("提前三天申请") },
+    {
+      name: say("请假流程.txt|How to take leave.txt"),
+      type: "text/plain",
+      content: Buffer.from(say("提前三天申请|Apply three days ahead")),
+    },
     everybody,
   );
   const iAttInfo = new CAttMgr();
@@ -59,18 +74,36 @@ function seedDocuments(company: Company, documents: PracticeList<CDoc>): void {
   const day = 86_400_000;
   const add = (nTreeNode: number, stTitle: string, stContent: string, more: Partial<CDoc> = {}, age = 0) =>
     documents.add({ nTreeNode, nAuthor: 3, stTitle, stContent, ...more }, Date.now() - age * day);
-  add(general, "制度总则", "<p>各项制度由人事部和财务部解释。</p>");
-  add(staffRules, "员工休假制度", rules, { stSeq: "01", iAttInfo });
-  add(staffRules, "安全须知", textWithScript, { stSeq: "02" });
+  add(
+    general,
+    say("制度总则|About these rules"),
+    say("<p>各项制度由人事部和财务部解释。</p>|<p>Ask Human Resources or Finance about any of the rules.</p>"),
+  );
+  add(staffRules, say("员工休假制度|Leave rules"), leaveRules, { stSeq: "01", iAttInfo });
+  add(staffRules, safetyRules, textWithScript, { stSeq: "02" });
   add(
     products,
-    "厂区参观路线 <2026>",
-    `<p>参观路线如图：</p><p><img src="/KVB/GEN/ATT/Retrive?att_id=${picture[0]}" alt="厂区"></p>`,
+    say("厂区参观路线 <2026>|Plant tour <2026>"),
+    `<p>${say("参观路线如图：|The way through the plant:")}</p><p><img src="/KVB/GEN/ATT/Retrive?att_id=${picture[0]}" alt="${say("厂区|Plant")}"></p>`,
   );
-  add(odd, "合同模板", "<p>新客户用此模板。</p>");
-  add(nested, "合同归档说明", "<p>合同签订后三天内归档。</p>");
+  add(
+    odd,
+    say("合同模板|Contract template"),
+    say("<p>新客户用此模板。</p>|<p>Use this template for new customers.</p>"),
+  );
+  add(
+    nested,
+    say("合同归档说明|Filing contracts"),
+    say("<p>合同签订后三天内归档。</p>|<p>File contracts within three days after signing.</p>"),
+  );
   for (let week = 1; week <= 130; week += 1)
-    add(minutes, `第 ${week} 次周会`, `<p>第 ${week} 次周会的纪要。</p>`, {}, 7 * (131 - week));
+    add(
+      minutes,
+      say(`第 ${week} 次周会|Weekly meeting ${week}`),
+      say(`<p>第 ${week} 次周会的纪要。</p>|<p>Minutes of weekly meeting ${week}.</p>`),
+      {},
+      7 * (131 - week),
+    );
 }
 
 const foldersOf = (table: PracticeTable<CDocTree>): CPartDocTree[] =>
@@ -109,7 +142,7 @@ export default function documentsArea(company: Company): Area {
     [`DELETE ${path}/DocTree/Remove`]: (call) => {
       const id = call.body.ReadDWord("", "ID");
       const steps = folders.get(id)?.GetPathName() ?? [];
-      const isBelow = (row: CPartDocTree) => sameSteps(row.GetPathName().slice(0, -1), steps);
+      const isBelow = (row: CPartDocTree) => samePath(row.GetPathName().slice(0, -1), steps);
       const isFull = documents.all().some(([, { nTreeNode }]) => nTreeNode === id);
       if (isFull || foldersOf(folders).some(isBelow)) throw new Refusal("err.doctree.dirty_remove", "", 409);
       return folders.area[`DELETE ${path}/DocTree/Remove`]!(call);

@@ -4,12 +4,12 @@ import {
   dword,
   editorRows,
   fullRecord,
-  given,
-  joinSteps,
+  sentIfGiven,
+  joinSegments,
   listRow,
   ownId,
   record,
-  stepsOf,
+  pathSegments,
   subtree,
   text,
   time,
@@ -22,7 +22,7 @@ const folder = { stName: text("Name"), _stSeq: text("_SEQ") };
 
 export class CPartDocTree extends listRow(folder) {
   GetPathName(): string[] {
-    return stepsOf(this.stName);
+    return pathSegments(this.stName);
   }
 }
 
@@ -38,7 +38,7 @@ export class CDocTree extends withRights(wholeFolder, {
   Further: "#gen.dmgr.doctree.further.",
 }) {
   GetPathName(): string[] {
-    return stepsOf(this.stName);
+    return pathSegments(this.stName);
   }
 
   GetDisplayName(): string {
@@ -46,7 +46,7 @@ export class CDocTree extends withRights(wholeFolder, {
   }
 
   SetName(steps: readonly string[]): void {
-    if (steps.length > 0) this.stName = joinSteps(steps);
+    if (steps.length > 0) this.stName = joinSegments(steps);
   }
 
   /** Comes before the name where folders beside each other are sorted. */
@@ -82,7 +82,7 @@ const wholeDocument = record({
   /** Documents of a folder go by it, then the last changed comes first. */
   stSeq: text("Seq."),
   iAttInfo: attachments(),
-  cfgCust: given(subtree("CUST")),
+  cfgCust: sentIfGiven(subtree("CUST")),
 });
 
 export class CDoc extends withRights(wholeDocument, {

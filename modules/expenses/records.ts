@@ -1,11 +1,11 @@
 /** What the module's table holds. The practice server uses it too. */
-import { as, double, fullRecord, type ListRow, listRow, ToFixed, text, withRights } from "#records";
+import { mapColumn, double, fullRecord, type ListRow, listRow, ToFixed, text, withRights } from "#records";
 
 const currency = { stName: text("Name"), stAbbreviative: text("Abbreviative") };
 const rate = double("Exchange Rate");
 
 /** To the company's own currency, with two decimals. */
-const shortRate = as(
+const shortRate = mapColumn(
   rate,
   (value) => ToFixed(value),
   (value) => value,

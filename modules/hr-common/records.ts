@@ -1,6 +1,6 @@
 /** What the module's tables and sections hold, in the order of the wire. The practice server uses it too. */
 import {
-  as,
+  mapColumn,
   type CConfig,
   type Column,
   certificateRow,
@@ -96,7 +96,7 @@ export class CPayGrd extends withRights(fullRecord(payGrade), {
 export type Level = [level: number, description: string];
 
 /** Level 1 stands first; a level that is missing leaves its place empty. */
-const levels: Column<Level[]> = as(
+const levels: Column<Level[]> = mapColumn(
   rows("Lv.", [key(), text("Desc")]),
   (list) => {
     const places: Level[] = [];
@@ -127,7 +127,7 @@ type CardKind = [category: string, bank: string, remarks: string];
 const accountSet = {
   stName: text("Name"),
   stDesc: text("Desc"),
-  ggstCards: as(
+  ggstCards: mapColumn(
     rows("Cards", [key(), text("Bank"), text("Remarks")]),
     (cards): CardKind[] => cards.sort(([a], [b]) => LocaleCompare(a, b)),
     (cards) => cards,

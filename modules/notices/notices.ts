@@ -1,5 +1,5 @@
 import { type Args, lpk, lpkList, models, type Operation, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, given, type Id, or, qword } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, sentIfGiven, type Id, withDefault, qword } from "#records";
 import { CInfo, CPartInfo, written } from "./records.ts";
 import { noticeState } from "./states.ts";
 
@@ -22,9 +22,9 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   record = CInfo;
   private isFirstPage = true;
 
-  RetriveList = this.list({ nPendingState: given(dword("PendingState")) });
+  RetriveList = this.list({ nPendingState: sentIfGiven(dword("PendingState")) });
   /** Beside the page, which stays. */
-  FindUnread = this.list({ nPendingState: or(dword("PendingState"), noticeState.unread) }, { take: () => {} });
+  FindUnread = this.list({ nPendingState: withDefault(dword("PendingState"), noticeState.unread) }, { take: () => {} });
   AdvQuery = this.query();
 
   // ---- writing ----

@@ -9,8 +9,8 @@ import {
   dword,
   editorRows,
   exists,
-  given,
-  or,
+  sentIfGiven,
+  withDefault,
   ownId,
   qword,
   record,
@@ -48,9 +48,9 @@ const audienceRows = editorRows(
 export const written = {
   stTitle: text("Title"),
   stContent: text("Content"),
-  cfgTargetAudience: given(subtree("Target Audience")),
+  cfgTargetAudience: sentIfGiven(subtree("Target Audience")),
   // lies in the audience, and so comes after it
-  stTargetAudienceGrdData: or(audienceRows, []),
+  stTargetAudienceGrdData: withDefault(audienceRows, []),
   bWithDiz: bool("With Diz"),
 };
 

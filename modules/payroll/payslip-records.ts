@@ -7,12 +7,12 @@ import {
   day,
   double,
   dword,
-  given,
+  sentIfGiven,
   nested,
   ownId,
   type Row,
   record,
-  shown,
+  receiveOnly,
   signed,
   subtree,
   text,
@@ -36,10 +36,10 @@ const payslip = {
   _stSp: text("_SP"),
 };
 const place = {
-  nCenter: shown(dword("CCenter")),
-  stBranch: shown(text("Branch")),
-  stDpt: shown(text("Dpt.")),
-  nSite: shown(dword("Site")),
+  nCenter: receiveOnly(dword("CCenter")),
+  stBranch: receiveOnly(text("Branch")),
+  stDpt: receiveOnly(text("Dpt.")),
+  nSite: receiveOnly(dword("Site")),
 };
 const pay = {
   nFinalNetPay: double("Final Net Pay"),
@@ -78,19 +78,19 @@ const changedRules: Column<Record<string, string | number> | undefined> = {
 export const wholePayslip = {
   ...payslip,
   ...place,
-  stBeginDate: shown(day("Begin Day")),
-  stEndDate: shown(day("End Day")),
-  stTaxOU: shown(text("Tax OU")),
+  stBeginDate: receiveOnly(day("Begin Day")),
+  stEndDate: receiveOnly(day("End Day")),
+  stTaxOU: receiveOnly(text("Tax OU")),
   iSalary: nested("Salary", {
     ...pay,
-    nCompDays: shown(signed("CompDays")),
+    nCompDays: receiveOnly(signed("CompDays")),
     iNetPayAdj: nested("Net Pay Adj.", adjustment),
     iRemitPayAdj: nested("Remit Pay Adj.", adjustment),
-    cfgRules: shown(subtree("Rules")),
-    cfgComments: shown(subtree("Comments")),
+    cfgRules: receiveOnly(subtree("Rules")),
+    cfgComments: receiveOnly(subtree("Comments")),
     iRules: changedRules,
   }),
-  cfgCust: given(subtree("CUST")),
+  cfgCust: sentIfGiven(subtree("CUST")),
 };
 
 export class CPayslip extends withRights(record(wholePayslip), {

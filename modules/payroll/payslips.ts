@@ -6,11 +6,11 @@ import {
   type Column,
   double,
   dword,
-  filled,
+  sentIfNotEmpty,
   GetValueByType,
   type Id,
   nested,
-  nonZero,
+  sentIfNonZero,
   qword,
   ToFixedStr,
   text,
@@ -48,7 +48,7 @@ export class CPayRoll extends CPayslip {
   }
 }
 
-const compDays = nonZero(dword("CompDays"));
+const compDays = sentIfNonZero(dword("CompDays"));
 const adjustment = { fAdjValue: double("Adj. Value"), stRemarks: text("Remarks") };
 const adjusted = {
   stId: qword("ID"),
@@ -74,11 +74,11 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
 
   /** 0 is a filter, too. */
   RetriveList = this.list({
-    nPeriod: filled(dword("Period")),
-    nSSoB: filled(dword("SSoB")),
-    nState: filled(dword("State")),
-    nEmployee: filled(dword("Employee")),
-    stBefore: filled(qword("Before")),
+    nPeriod: sentIfNotEmpty(dword("Period")),
+    nSSoB: sentIfNotEmpty(dword("SSoB")),
+    nState: sentIfNotEmpty(dword("State")),
+    nEmployee: sentIfNotEmpty(dword("Employee")),
+    stBefore: sentIfNotEmpty(qword("Before")),
   });
   AdvQuery = this.query((rows) => this.takeFound(rows));
 
@@ -96,7 +96,7 @@ export class CPayRollMgr extends PagedService<CPartPayRoll, CPayRoll> {
   Remove = this.request("POST Remove", qword("ID"));
   Confirm = this.request("POST Confirm", qword("ID"));
   Pay = this.request("POST Pay", qword("ID"));
-  Recalculate = this.request("POST Recalculate", { ...adjusted, nCompDays: nonZero(dword("Args\\CompDays")) });
+  Recalculate = this.request("POST Recalculate", { ...adjusted, nCompDays: sentIfNonZero(dword("Args\\CompDays")) });
   PayAdjust = this.request("POST PayAdjust", { ...adjusted, ggstComments: values("Args\\Comments", text) });
   /** Starts a salary plan; the callback gets the answer first. */
   Create = this.request("POST /KVB/DAPI/HR/PR/SalGrdAdj/Create", wholeTree, (answer) => answer, new CConfig());

@@ -1,6 +1,6 @@
 /** Open positions, in the order of the wire. The practice server uses it too. */
 import {
-  as,
+  mapColumn,
   bool,
   type CConfig,
   computed,
@@ -48,7 +48,7 @@ const posting = {
 export class CPartJobPos extends record(posting) {}
 
 /** "0" and what else is no day stays as it is. */
-const dayOrRaw = as(
+const dayOrRaw = mapColumn(
   qword("Date"),
   (value) => (/^[1-9]/.test(value) ? ReadDate(value) : value),
   (value) => String(GetUTCSecond(value)),
@@ -77,7 +77,7 @@ const published = {
     stCB: text("JobPost\\C&B"),
     stContact: text("JobPost\\Contact"),
     stRemarks: text("JobPost\\Remarks"),
-    gstHighlights: as(
+    gstHighlights: mapColumn(
       texts("JobPost\\Highlights"),
       (list) => list.filter(Boolean),
       (list) => list,

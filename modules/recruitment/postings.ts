@@ -1,5 +1,5 @@
 import { lpk, lpkList, models, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, CConfig, dword, type Id, nonZero, or, qword, text } from "#records";
+import { BIT_MANAGE, BITS_READ, CConfig, dword, type Id, sentIfNonZero, withDefault, qword, text } from "#records";
 import { allocationRows } from "./allocations.ts";
 import { jobGrades } from "./jobs.ts";
 import { CPartJobPos, JobPosting } from "./posting-records.ts";
@@ -12,10 +12,10 @@ export class CJobPos extends JobPosting {
 }
 
 const department = {
-  ...or(text("Dpt."), ""),
+  ...withDefault(text("Dpt."), ""),
   write: (tree: CConfig, id = "") => tree.WriteString("", "Dpt.", id === "0" ? "" : id),
 };
-const oneId = { nId: or(qword("ID"), "0") };
+const oneId = { nId: withDefault(qword("ID"), "0") };
 
 /** Open positions. */
 export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
@@ -28,9 +28,9 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
 
   RetriveList = this.list({
     stDpt: department,
-    nGPos: nonZero(dword("GPos")),
-    nStatus: nonZero(dword("Status")),
-    nJPos: nonZero(dword("JPos")),
+    nGPos: sentIfNonZero(dword("GPos")),
+    nStatus: sentIfNonZero(dword("Status")),
+    nJPos: sentIfNonZero(dword("JPos")),
   });
   AdvQuery = this.query();
   GetJobPosForTempUse = this.aside("iOutJobPos");
@@ -48,7 +48,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   });
   InternalApplyForOnDuty = this.request("POST InternalApplyForOnDuty", oneId);
   Close = this.request("POST Close", oneId);
-  ReOpen = this.request("POST ReOpen", { ...oneId, nNewJobCount: or(dword("NewJobCount"), 0) });
+  ReOpen = this.request("POST ReOpen", { ...oneId, nNewJobCount: withDefault(dword("NewJobCount"), 0) });
 
   // ---- the last page, and the posting that somebody works on ----
 

@@ -1,5 +1,5 @@
 /** What this module keeps of departments and people, in the order of the wire. */
-import { as, bool, day, double, dword, qword, section, signed, text } from "#records";
+import { mapColumn, bool, day, double, dword, qword, section, signed, text } from "#records";
 
 /** A department whose hires are not planned. */
 export const disabledCount = -2147483648;
@@ -12,7 +12,7 @@ interface Quota {
 
 export const departmentSection = "#dpt.hr.stf.";
 export const departmentColumns = {
-  iHrStf: as(
+  iHrStf: mapColumn(
     section(departmentSection, { nHireCount: signed("Hire Count"), stRemarks: text("Remarks") }),
     (held): Quota => ({ ...held, bEnableHireCount: held.nHireCount !== disabledCount }),
     ({ nHireCount, stRemarks, bEnableHireCount }) => ({

@@ -1,6 +1,6 @@
 /** People who have applied, in the order of the wire. The practice server uses it too. */
 import {
-  as,
+  mapColumn,
   bool,
   CConfig,
   type Column,
@@ -18,7 +18,7 @@ import {
   record,
   rows,
   schoolRow,
-  shown,
+  receiveOnly,
   ToFixedStr,
   text,
   time,
@@ -28,7 +28,7 @@ import {
 import { examRecord, interviewColumns, interviewRecord, interviewSection } from "./sections.ts";
 
 const talent = {
-  nId: shown(ownId()),
+  nId: receiveOnly(ownId()),
   stName: text("Name"),
   stDepartment: text("Department"),
   nSite: dword("Site"),
@@ -40,7 +40,7 @@ const talent = {
 export class CPartTalent extends record(talent) {}
 
 const months = (name: string): Column<string> =>
-  as(
+  mapColumn(
     double(name),
     (value) => ToFixedStr(value, { bAuto: true }),
     (value) => Number(value),
@@ -48,7 +48,7 @@ const months = (name: string): Column<string> =>
 
 /** Who still works there has the first day of 1900 as the end. */
 const nEndDateEmpty = "-2208988800000000";
-const endOfWork = as(
+const endOfWork = mapColumn(
   qword("End date", nEndDateEmpty),
   (value) => (String(CConfig.QWordToSigned(value)) === nEndDateEmpty ? "" : ReadDate(value)),
   (value) => (value === "" ? nEndDateEmpty : String(GetUTCSecond(value))),
@@ -103,7 +103,7 @@ const resume = {
 export class CTalent extends withRights(
   record({
     ...talent,
-    stPortrait: shown(qword("Portrait")),
+    stPortrait: receiveOnly(qword("Portrait")),
     stDesc: text("Desc"),
     iContact: nested("Contact", {
       stEMail: text("EMail"),

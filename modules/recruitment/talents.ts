@@ -1,5 +1,5 @@
 import { models, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, CConfig, dword, type Id, nonZero, text } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, CConfig, dword, type Id, sentIfNonZero, text } from "#records";
 import { jobPositions } from "./jobs.ts";
 import module from "./module.json";
 import { CPartTalent, CTalent } from "./talent-records.ts";
@@ -7,7 +7,7 @@ import { CPartTalent, CTalent } from "./talent-records.ts";
 const table = "/KVB/DAPI/HR/STF/Talent";
 const defaultOptions = `/DRes/Plugin/${encodeURIComponent(module.name)}/fend/config/default_cust_opt/talent.ini`;
 
-const department = nonZero(text("Dpt."));
+const department = sentIfNonZero(text("Dpt."));
 
 /** People who have applied. */
 export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
@@ -21,7 +21,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   TalentCanManage = () => this.HasPermission("#hr.stf.talent.", BIT_MANAGE);
   TalentCanQuery = () => this.HasPermission("#hr.stf.talent.query.", BITS_READ);
 
-  RetriveList = this.list({ stDpt: department, nGPos: nonZero(dword("GPos")) });
+  RetriveList = this.list({ stDpt: department, nGPos: sentIfNonZero(dword("GPos")) });
   AdvQuery = this.query();
   RemoveById = this.remove;
 

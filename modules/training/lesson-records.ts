@@ -16,7 +16,7 @@ import {
   readColumns,
   record,
   rows,
-  shown,
+  receiveOnly,
   subtree,
   TimeFormat,
   text,
@@ -54,10 +54,10 @@ const planned = {
   nRegistrated: dword("Registrated"),
 };
 const served = {
-  nStatus: shown(dword("Status")),
+  nStatus: receiveOnly(dword("Status")),
   stSubmitTime: time("SubmitTime"),
   stTimestamp: time("Timestamp"),
-  nCreator: shown(dword("Creator")),
+  nCreator: receiveOnly(dword("Creator")),
 };
 
 export class CPartLesson extends record({
@@ -106,9 +106,9 @@ const wholeLesson = record({
     stTimestamp: time("Timestamp").read(tree, ""),
   })),
   /** Key, employee, whether they came, and the request by which they registered. */
-  gmixParticipants: shown(rows("Participants", [key(), dword("UserID"), bool("Signed in"), qword("WfID")] as const, 4)),
-  iScore: shown(nested("Score", results)),
-  cfgCust: shown(subtree("CUST")),
+  gmixParticipants: receiveOnly(rows("Participants", [key(), dword("UserID"), bool("Signed in"), qword("WfID")] as const, 4)),
+  iScore: receiveOnly(nested("Score", results)),
+  cfgCust: receiveOnly(subtree("CUST")),
   cfgRead: source(),
 });
 

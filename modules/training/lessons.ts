@@ -1,5 +1,5 @@
 import { type Args, lpk, lpkList, models, type Operation, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, dword, type Id, nested, nonZero, qword, text } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, bool, dword, type Id, nested, sentIfNonZero, qword, text } from "#records";
 import { CLesson, CPartLesson } from "./lesson-records.ts";
 import { evaluation } from "./ratings.ts";
 import { courseName } from "./start.ts";
@@ -18,10 +18,10 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   LessonCanQuery = () => this.HasPermission("#hr.trn.lesson.query.", BITS_READ);
 
   RetriveList = this.list({
-    stDpt: nonZero(text("Dpt.")),
-    nGPos: nonZero(dword("GPos")),
-    nCourse: nonZero(dword("Course")),
-    nStatus: nonZero(dword("Status")),
+    stDpt: sentIfNonZero(text("Dpt.")),
+    nGPos: sentIfNonZero(dword("GPos")),
+    nCourse: sentIfNonZero(dword("Course")),
+    nStatus: sentIfNonZero(dword("Status")),
   });
   AdvQuery = this.query();
   GetLessonForTempUse = this.aside("iOutLesson");

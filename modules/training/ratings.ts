@@ -1,5 +1,5 @@
 /** How a lesson was: what participants rate, each from 5 down to 1. */
-import { as, dword, nested, text, values } from "#records";
+import { mapColumn, dword, nested, text, values } from "#records";
 import { average } from "./shortened.ts";
 
 const instructor = {
@@ -31,7 +31,7 @@ export const results = {
   nReviewerCount: dword("Reviewer Count"),
   nTeacherScore: average("Teacher Score"),
   nArrangementsScore: average("Arrangements Score"),
-  gstScoreComments: as(
+  gstScoreComments: mapColumn(
     values("Comments", text),
     (list) => list.map(([, stComments]) => ({ stComments })),
     (list) => list.map(({ stComments }, index): [string, string] => [String(index), stComments]),

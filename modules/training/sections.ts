@@ -1,13 +1,13 @@
 /** What this module keeps of people and of job positions. */
 import { ExtensionMgr, extension, type RecordExtInfo } from "#client";
-import { as, bool, dword, key, qword, rows, text, withRights } from "#records";
+import { mapColumn, bool, dword, key, qword, rows, text, withRights } from "#records";
 import { dayAndTime, microTime } from "./shortened.ts";
 
 const recordsSection = "#user.hr.trn.records.";
 const coursesSection = "#hr.jobpos.trn.course.";
 
 /** Empty for a record without a course. */
-const course = as(
+const course = mapColumn(
   dword("CourseID"),
   (id): number | "" => id || "",
   (id) => Number(id),

@@ -1,6 +1,6 @@
 /** Texts that show less than a record holds: a time without its seconds, a score with two decimals. */
 import {
-  as,
+  mapColumn,
   type CConfig,
   type Column,
   computed,
@@ -19,7 +19,7 @@ import {
 const notSet = String(NOT_VALID_Number);
 
 export const average = (name: string): Column<string> =>
-  as(double(name), (value) => ToFixedStr(value, { bAuto: true }), Number);
+  mapColumn(double(name), (value) => ToFixedStr(value, { bAuto: true }), Number);
 
 /** Empty while nobody has given one, and not sent then. */
 export const score = (name: string): Column<string> => {

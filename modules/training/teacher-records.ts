@@ -1,20 +1,20 @@
 /** Who holds lessons: employees, and people of training institutions. The practice server uses them too. */
 import {
   AssignLength,
-  as,
+  mapColumn,
   type Column,
   day,
   dword,
   type Fields,
-  given,
+  sentIfGiven,
   key,
   nested,
-  or,
+  withDefault,
   ownId,
   qword,
   record,
   rows,
-  shown,
+  receiveOnly,
   subtree,
   text,
   time,
@@ -34,13 +34,13 @@ const teacher = {
 };
 /** The server works these out. */
 const served = {
-  nCumuHours: shown(dword("Cumu Hours")),
-  fAvgScore: shown(average("Avg. Score")),
+  nCumuHours: receiveOnly(dword("Cumu Hours")),
+  fAvgScore: receiveOnly(average("Avg. Score")),
   stTimestamp: time("Timestamp"),
   _stSp: text("_SP"),
 };
 /** Employees have one. */
-const account = { nUID: or(dword("UID"), 0) };
+const account = { nUID: withDefault(dword("UID"), 0) };
 
 export class CPartTeacher extends record({ ...teacher, ...served, ...account }) {}
 
@@ -69,7 +69,7 @@ const heldLessons: Column<HeldLesson[]> = {
   },
 };
 
-const courseIds = as(
+const courseIds = mapColumn(
   text("Courses"),
   (list) => list.split(",").filter(Boolean).map(Number),
   (ids: number[]) => `,${ids.join(",")},`,
@@ -78,7 +78,7 @@ const courseIds = as(
 export class CTeacher extends withRights(
   record({
     ...teacher,
-    stCourses: shown(text("Courses")),
+    stCourses: receiveOnly(text("Courses")),
     gnCourseIds: courseIds,
     stRank: text("Rank"),
     nGender: dword("Gender"),
@@ -87,9 +87,9 @@ export class CTeacher extends withRights(
     iContact: nested("Contact", { stEMail: text("EMail"), stMobile: text("Mobile") }),
     ...account,
     ggmixLessons: heldLessons,
-    cfgCust: given(subtree("CUST")),
+    cfgCust: sentIfGiven(subtree("CUST")),
     ...served,
-    stPortrait: shown(qword("Portrait")),
+    stPortrait: receiveOnly(qword("Portrait")),
   }),
   {
     Basic: "#hr.trn.teacher.basic.",

@@ -1,5 +1,5 @@
 import { lpk, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, given, type Id, nonZero, text } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, sentIfGiven, type Id, sentIfNonZero, text } from "#records";
 import { CPartTeacher, CTeacher } from "./teacher-records.ts";
 import { cityName, departmentName, institutionName } from "./titles.ts";
 
@@ -13,10 +13,10 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   TeacherCanQuery = () => this.HasPermission("#hr.trn.teacher.query.", BITS_READ);
 
   RetriveList = this.list({
-    stDpt: nonZero(text("Dpt.")),
-    nGPos: given(dword("GPos")),
-    nOrg: given(dword("Ins.")),
-    nCourseId: given(dword("Course")),
+    stDpt: sentIfNonZero(text("Dpt.")),
+    nGPos: sentIfGiven(dword("GPos")),
+    nOrg: sentIfGiven(dword("Ins.")),
+    nCourseId: sentIfGiven(dword("Course")),
   });
   AdvQuery = this.query();
   GetTeacherForTempUse = this.aside("iOutTeacher");

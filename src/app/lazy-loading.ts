@@ -2,7 +2,7 @@
  * Scripts and styles that come after the page. Browsers remember a module that got lost until the page is loaded anew, and
  * wait for ever on a connection that has died. So all of it comes by `fetch` first, and from the browser's cache into the page.
  */
-import { perKey, once } from "../core/shared-work.ts";
+import { once, perKey } from "../core/shared-work.ts";
 import { textAt } from "./page.ts";
 
 /** Others find by its id what has come. */

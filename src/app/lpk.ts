@@ -1,6 +1,6 @@
 import { shallowRef } from "vue";
 import { CLangPack } from "../core/lang-pack.ts";
-import { escapeMarkup } from "../core/text.ts";
+import { escapeHtml } from "../core/text.ts";
 
 /** What shows follows texts that come late. */
 const pack = shallowRef(new CLangPack());
@@ -43,4 +43,4 @@ export const lpkTip = (key: string, values?: Filling): string => fill(pack.value
 
 /** Texts of the pack may hold markup; a key that it lacks may come from anywhere, so it stays text. */
 export const lpkMarkup = (key: string): string =>
-  Object.hasOwn(pack.value.GetJsonValue(), key) ? pack.value.GetTitle(key) : escapeMarkup(key);
+  Object.hasOwn(pack.value.GetJsonValue(), key) ? pack.value.GetTitle(key) : escapeHtml(key);

@@ -1,5 +1,5 @@
 /** Local notifications: one of a kind, with a count of how many it stands for. */
-import { Wishes } from "../core/wishes.ts";
+import { LatestOnly } from "../core/latest-only.ts";
 import { phone } from "./phone.ts";
 
 export const NotificationType = {
@@ -16,7 +16,7 @@ export const NotificationType = {
 export const tblScheduleCount: Record<string, number | undefined> = {};
 
 /** The newest of each kind counts, until it is cancelled. */
-const raised = new Map<string, Wishes>();
+const raised = new Map<string, LatestOnly>();
 
 type Text = string | Promise<string>;
 
@@ -26,9 +26,9 @@ export function raiseNotification(id: string, title: string, text: (count: numbe
   if (!device) return;
   const count = (tblScheduleCount[id] ?? 0) + 1;
   tblScheduleCount[id] = count;
-  const kind = raised.get(id) ?? new Wishes();
+  const kind = raised.get(id) ?? new LatestOnly();
   raised.set(id, kind);
-  const isNewest = kind.wish();
+  const isNewest = kind.start();
   void Promise.resolve(text(count)).then((shown) => {
     // without a text there is nothing to show, but it counts
     if (shown !== "" && isNewest()) device.notify({ id, title, text: shown, data });
@@ -40,7 +40,7 @@ export const notificationCount = (id: string): number | undefined => tblSchedule
 
 /** The count is gone at once, so that a notification raised right afterwards can be cancelled again. */
 export function CancelNotification(id: string): void {
-  raised.get(id)?.goneOn();
+  raised.get(id)?.cancel();
   if (!tblScheduleCount[id]) return;
   tblScheduleCount[id] = 0;
   void phone()?.cancelNotification(id);

@@ -155,7 +155,7 @@ export const subtree = (path: string): Column<CConfig> => ({
 
 // ---- columns that change another ----
 
-export const as = <W, T>(column: Column<W>, show: (value: W) => T, send: (value: T) => W): Column<T> => ({
+export const mapColumn = <W, T>(column: Column<W>, show: (value: W) => T, send: (value: T) => W): Column<T> => ({
   ...column,
   read: (tree, name) => show(column.read(tree, name)),
   write(tree, given, server) {
@@ -163,16 +163,8 @@ export const as = <W, T>(column: Column<W>, show: (value: W) => T, send: (value:
   },
 });
 
-/** The column depends on its neighbours. */
-export const by = <T>(choose: (tree: CConfig) => Column<T>): Column<T> => ({
-  sent: true,
-  has: (tree) => choose(tree).has(tree),
-  read: (tree, name) => choose(tree).read(tree, name),
-  write: (tree, given, server) => choose(tree).write(tree, given, server),
-});
-
 /** Never sent. */
-export const shown = <T>(column: Column<T>): Column<T> => ({ ...column, sent: false });
+export const receiveOnly = <T>(column: Column<T>): Column<T> => ({ ...column, sent: false });
 
 /** Sent only with some of its values. */
 export const sentIf = <T>(column: Column<T>, isSent: (value: T) => unknown): Column<T> => ({
@@ -194,15 +186,15 @@ function optional(isSent: (value: unknown) => boolean) {
 }
 
 /** Sent when given, 0 too. */
-export const given = optional(() => true);
+export const sentIfGiven = optional(() => true);
 /** Sent when it is not 0. */
-export const nonZero = optional((value) => value !== 0 && value !== "0" && value !== "");
+export const sentIfNonZero = optional((value) => value !== 0 && value !== "0" && value !== "");
 
 /** Sent when it is not empty. */
-export const filled = optional((value) => value !== "");
+export const sentIfNotEmpty = optional((value) => value !== "");
 
 /** Always sent: `none` when it is not given. */
-export const or = <T>(column: Column<T>, none: T): Column<T | undefined> => ({
+export const withDefault = <T>(column: Column<T>, none: T): Column<T | undefined> => ({
   ...column,
   read: (tree, name) => (column.has(tree) ? column.read(tree, name) : none),
   write: (tree, value, server) => column.write(tree, value ?? none, server),

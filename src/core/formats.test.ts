@@ -3,7 +3,7 @@ import { CConfig } from "./config.ts";
 import { copyValue, GetValueByType } from "./config-values.ts";
 import * as time from "./date-time.ts";
 import { FormatBigId, ToFixed, ToFixedStr } from "./numbers.ts";
-import { CalcDptPath } from "./steps.ts";
+import { CalcDptPath } from "./record-paths.ts";
 import { HtmlDecode, IsEmpty, ParseJson, ReplaceStrToURL } from "./text.ts";
 
 describe("dates and times", () => {

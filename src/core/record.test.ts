@@ -11,21 +11,18 @@ class CCurrency extends r.fullRecord({ ...money, stRemarks: r.text("Remarks") })
   }
 }
 
+const hours = (wire: string) =>
+  r.mapColumn(
+    r.signed(wire),
+    (minutes) => minutes / 60,
+    (amount) => Math.round(amount * 60),
+  );
 const rules = (noTimes: number) =>
-  r.by((tree) => {
-    const unit = tree.ReadBool("", "With Nature Day") ? 1440 : 60;
-    const length = (wire: string) =>
-      r.as(
-        r.signed(wire),
-        (n) => n / unit,
-        (n) => Math.round(n * unit),
-      );
-    return r.rows("Rules", [r.key(), r.text("Condition"), length("Minutes"), r.signed("Max. Times", noTimes)], 2);
-  });
+  r.rows("Rules", [r.key(), r.text("Condition"), hours("Minutes"), r.signed("Max. Times", noTimes)], 2);
 const solution = { bWithNatureDay: r.bool("With Nature Day"), gRules: rules(-1) };
 class CVacationType extends r.fullRecord({
   ...solution,
-  iPendingSolution: r.given(r.nested("Pending Solution", { stEffectiveDay: r.day("Effective Day"), ...solution })),
+  iPendingSolution: r.sentIfGiven(r.nested("Pending Solution", { stEffectiveDay: r.day("Effective Day"), ...solution })),
 }) {}
 
 describe("columns", () => {
@@ -60,12 +57,11 @@ describe("columns", () => {
     expect(new (r.listRow({ _stSp: r.text("SP") }))(1, folder).stSp).toBe("wjj");
   });
 
-  it("depend on their neighbours, and number rows past 99 in order", () => {
+  it("convert values, and number rows past 99 in order", () => {
     const type = new CVacationType();
-    type.bWithNatureDay = true;
     type.gRules = Array.from({ length: 101 }, (_, index) => ["", `r${index}`, 1.5, index]);
     const tree = type.Export();
-    expect([tree.ReadDWord("Rules\\100", "Minutes"), tree.IsSubkeyExist("Pending Solution")]).toEqual([2160, false]);
+    expect([tree.ReadDWord("Rules\\100", "Minutes"), tree.IsSubkeyExist("Pending Solution")]).toEqual([90, false]);
     const again = new CVacationType(1, tree);
     expect(again.gRules.map((rule) => rule[1])).toEqual(type.gRules.map((rule) => rule[1]));
     expect(again.gRules[100]).toEqual(["100", "r100", 1.5, 100]);
@@ -102,9 +98,9 @@ describe("columns", () => {
 
   it("send optional values as told, and write sections anew but parts into what is there", () => {
     const columns = {
-      a: r.given(r.dword("a")),
-      b: r.nonZero(r.dword("b")),
-      c: r.or(r.text("c"), "-"),
+      a: r.sentIfGiven(r.dword("a")),
+      b: r.sentIfNonZero(r.dword("b")),
+      c: r.withDefault(r.text("c"), "-"),
       part: r.nested("Part", { x: r.dword("x") }),
       section: r.section("Section", { x: r.dword("x") }),
     };

@@ -5,7 +5,7 @@ export function rethrowLater(error: unknown): void {
   });
 }
 
-export function guarded<T>(run: () => T): T | undefined {
+export function runSafely<T>(run: () => T): T | undefined {
   try {
     return run();
   } catch (error) {

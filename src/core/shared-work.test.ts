@@ -1,11 +1,11 @@
 import { expect, it } from "vitest";
-import { each, once, shared } from "./shared-work.ts";
+import { perKey, once, shareInFlight } from "./shared-work.ts";
 
 it("work is done once for all who ask meanwhile; what comes after an answer or a failure begins anew, or doesn't", async () => {
   const answers = [Promise.reject(new Error("lost")), Promise.resolve("a"), Promise.resolve("b")];
   for (const [share, later] of [
     [once, "a"],
-    [shared, "b"],
+    [shareInFlight, "b"],
   ] as const) {
     let count = 0;
     const ask = share(() => answers[count++]!);
@@ -17,7 +17,7 @@ it("work is done once for all who ask meanwhile; what comes after an answer or a
 
 it("many things are asked for side by side, each of them once", async () => {
   const asked: string[] = [];
-  const ask = each(once, async (name: string, place: number) => asked.push(`${name} at ${place}`));
+  const ask = perKey(once, async (name: string, place: number) => asked.push(`${name} at ${place}`));
   expect(await Promise.all([ask("a", 1), ask("b", 2), ask("a", 3)])).toEqual([1, 2, 1]);
   expect(asked).toEqual(["a at 1", "b at 2"]);
 });

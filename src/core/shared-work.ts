@@ -13,7 +13,7 @@ export function once<A extends unknown[], T>(work: (...given: A) => Promise<T>):
 }
 
 /** Whoever asks while the answer is on its way gets the same one. */
-export function shared<A extends unknown[], T>(work: (...given: A) => Promise<T>): (...given: A) => Promise<T> {
+export function shareInFlight<A extends unknown[], T>(work: (...given: A) => Promise<T>): (...given: A) => Promise<T> {
   let running: Promise<T> | undefined;
   return (...given) => {
     running ??= work(...given).finally(() => {
@@ -24,8 +24,8 @@ export function shared<A extends unknown[], T>(work: (...given: A) => Promise<T>
 }
 
 /** `once` or `shared` for many things, each by itself: its name is what is given first. */
-export function each<K, A extends unknown[], T>(
-  how: typeof once | typeof shared,
+export function perKey<K, A extends unknown[], T>(
+  how: typeof once | typeof shareInFlight,
   work: (name: K, ...given: A) => Promise<T>,
 ): (name: K, ...given: A) => Promise<T> {
   const works = new Map<K, typeof work>();
@@ -40,7 +40,7 @@ export function each<K, A extends unknown[], T>(
  * For steps that must not overlap: each waits for the end of the one before, well or not. An exception that nobody takes
  * goes to the page's error handler.
  */
-export function inTurn(): <T>(step: () => Promise<T>) => Promise<T> {
+export function serialQueue(): <T>(step: () => Promise<T>) => Promise<T> {
   let last: Promise<unknown> = Promise.resolve();
   return async (step) => {
     const done = last.then(step);

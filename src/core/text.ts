@@ -17,13 +17,13 @@ export function SafeToStr(value: unknown): string {
 }
 
 /** "王伟 [10023]"; not everybody has a number. */
-export const numbered = (name: string, number: string): string => (number ? `${name} [${number}]` : name);
+export const withNumber = (name: string, number: string): string => (number ? `${name} [${number}]` : name);
 
 /**
  * More white space is nobody's work: keyboards put it behind words, and the server doesn't keep all of it. Where there was
  * none, it makes other words.
  */
-export const wordsIn = (text: string): string => text.replace(/\s+/g, " ").trim();
+export const normalizeSpaces = (text: string): string => text.replace(/\s+/g, " ").trim();
 
 export const OmitStr = (text: string, length: number): string =>
   !text || !length ? "" : text.length > length ? `${text.slice(0, length)}...` : text;
@@ -42,7 +42,7 @@ const characters = Object.fromEntries(Object.entries(entities).map(([character, 
 export const plainFileName = (name: string): string => name.replace(/[\u202a-\u202e\u2066-\u2069]/g, "");
 
 /** Text that stays text inside markup. */
-export const escapeMarkup = (text: string): string => text.replace(/[&<>'"]/g, (character) => entities[character]!);
+export const escapeHtml = (text: string): string => text.replace(/[&<>'"]/g, (character) => entities[character]!);
 
 const namedEntities: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: "\u00a0" };
 
@@ -62,11 +62,11 @@ export function HtmlDecode(text?: string | null, { bUseRegExp = false } = {}): s
 }
 
 export const MarkGridColumnBg = (value?: string | number | null, colour = "#7F7F7F"): string =>
-  value ? `<span style="color:${escapeMarkup(colour)}">${escapeMarkup(String(value))}</span>` : "";
+  value ? `<span style="color:${escapeHtml(colour)}">${escapeHtml(String(value))}</span>` : "";
 
 export function FormatColumnQTip(text: string): string {
-  const safe = escapeMarkup(text);
-  return `<span data-qtip="${escapeMarkup(safe.replaceAll("\n", "<br/>"))}">${safe}</span>`;
+  const safe = escapeHtml(text);
+  return `<span data-qtip="${escapeHtml(safe.replaceAll("\n", "<br/>"))}">${safe}</span>`;
 }
 
 /** Finds any word, so that a long one is looked at once; it is an address when something follows behind a dot. */
@@ -82,11 +82,11 @@ export function ReplaceStrToURL(text?: string | null): string {
     const [address, behindDot] = match;
     if (behindDot === undefined) continue;
     const target = /^https?:\/\//.test(address) ? address : `http://${address}`;
-    markup += escapeMarkup(text.slice(end, match.index));
-    markup += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${escapeMarkup(target)}">${escapeMarkup(address)}</a>`;
+    markup += escapeHtml(text.slice(end, match.index));
+    markup += `<a target="_blank" rel="noopener" class="replace-url-findhelp" href="${escapeHtml(target)}">${escapeHtml(address)}</a>`;
     end = match.index + address.length;
   }
-  return markup + escapeMarkup(text.slice(end));
+  return markup + escapeHtml(text.slice(end));
 }
 
 /** Reads a language pack or another data file: JSON, with or without a byte-order mark and round brackets. */

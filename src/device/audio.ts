@@ -3,16 +3,16 @@ import { fileUrl } from "../app/address.ts";
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { AttachedFile, Phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
-import { Wishes } from "../core/wishes.ts";
+import { LatestOnly } from "../core/latest-only.ts";
 import { fileOnPhone, rememberFile } from "./files.ts";
 import { pageAddress, reasonOf } from "./native.ts";
 
 let player: { id: string; audio: HTMLAudioElement } | null = null;
 /** The last tap counts, whatever a download takes. */
-const taps = new Wishes();
+const taps = new LatestOnly();
 
 export function stopAudio(): void {
-  taps.goneOn();
+  taps.cancel();
   player?.audio.pause();
   player = null;
 }
@@ -29,7 +29,7 @@ function toggle({ id, audio }: NonNullable<typeof player>, changed: (id: string 
 
 async function start(file: AttachedFile, changed: (id: string | null) => void): Promise<void> {
   stopAudio();
-  const isWanted = taps.wish();
+  const isWanted = taps.start();
   const path = await fileOnPhone(file).catch((error) => {
     if (isWanted()) screens.alert(reasonOf(error));
     return null;

@@ -7,7 +7,7 @@ import { addressBehind, serverUrl } from "../app/address.ts";
 import { readJson } from "../app/page-store.ts";
 import type { AttachedFile } from "../app/phone.ts";
 import { masked, screens } from "../app/screens.ts";
-import { each, inTurn, shared } from "../core/shared-work.ts";
+import { perKey, serialQueue, shareInFlight } from "../core/shared-work.ts";
 import { renewSession, thisSession } from "../net/session.ts";
 import { currentUser } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
@@ -26,7 +26,7 @@ export const stAttFileCachePath = "qx_native_attfilepath";
 type CacheMap = Record<string, { filePath?: string; time?: number } | null>;
 
 /** One change of the map after the other: none is lost. What only remembers stops nobody, and forgets nothing. */
-const next = inTurn();
+const next = serialQueue();
 const changeMap = (change: (map: CacheMap) => Promise<unknown> | unknown): Promise<void> =>
   next(() =>
     attempt(async () => {
@@ -92,7 +92,7 @@ function inFolder(fileName: string): string {
   return `${folder()}/${fileName}`;
 }
 
-const fetchFile = each(shared, async (fileName: string, url: string): Promise<string> => {
+const fetchFile = perKey(shareInFlight, async (fileName: string, url: string): Promise<string> => {
   const file = { path: inFolder(fileName), directory };
   const found = await promptly(() => Filesystem.stat(file));
   return found && found.size > 0 ? found.uri : download(url, (await inTime(Filesystem.getUri(file))).uri);

@@ -1,6 +1,6 @@
 /** Small texts that outlive the app, a file each: whole or not there, and taking one away needs no room. */
 import { Directory, Encoding, Filesystem } from "@capacitor/filesystem";
-import { inTurn } from "../core/shared-work.ts";
+import { serialQueue } from "../core/shared-work.ts";
 import { attempt, inTime, promptly } from "./native.ts";
 
 const options = { directory: Directory.Library, encoding: Encoding.UTF8 };
@@ -26,7 +26,7 @@ async function replace(path: string, data: string): Promise<void> {
 }
 
 /** The phone works at several files at once. */
-const next = inTurn();
+const next = serialQueue();
 
 /** "" takes it away. When it rejects, the text before is still there. */
 export const writeNote = (name: string, text: string): Promise<void> =>

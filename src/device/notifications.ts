@@ -2,7 +2,7 @@ import { type LocalNotificationSchema, LocalNotifications } from "@capacitor/loc
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import type { TappedNotification } from "../app/notifications.ts";
 import type { Phone } from "../app/phone.ts";
-import { inTurn } from "../core/shared-work.ts";
+import { serialQueue } from "../core/shared-work.ts";
 import { currentUser, isCurrentUsers } from "./current-user.ts";
 import { readLocal, writeLocal } from "./key-value.ts";
 import { attempt, hasPlugin, promptly, reasonOf } from "./native.ts";
@@ -17,7 +17,7 @@ export async function askForNotifications(): Promise<void> {
 }
 
 /** One step after the other: what is read elsewhere as soon as it has come must not come up after it was cancelled. */
-const next = inTurn();
+const next = serialQueue();
 
 async function schedule(notification: LocalNotificationSchema): Promise<void> {
   // who has switched them off wants none, and no complaint either

@@ -3,14 +3,14 @@ import { place } from "../app/address.ts";
 import { GlobalErrorHandler } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
 import { NotificationType, raiseNotification } from "../app/notifications.ts";
-import { shared } from "../core/shared-work.ts";
+import { shareInFlight } from "../core/shared-work.ts";
 import { askVersion, versionIn } from "../net/server-version.ts";
 
 const twoHours = 7_200_000;
 let last: number | undefined;
 
 /** Called often; asks the server every two hours. */
-export const CheckUpdate = shared(async (now: number = Date.now()): Promise<void> => {
+export const CheckUpdate = shareInFlight(async (now: number = Date.now()): Promise<void> => {
   last ??= now;
   if (now - last < twoHours) return;
   try {

@@ -5,9 +5,9 @@ import { LockOrientationP, UnLockOrientation } from "../app/orientation.ts";
 import { type AttachedFile, type Phone, setPhone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
-import { escapeMarkup } from "../core/text.ts";
+import { escapeHtml } from "../core/text.ts";
 import { picViewer } from "../ui/pic-viewer.ts";
-import { goneOn } from "../ui/wish.ts";
+import { cancelNavigation } from "../ui/pending-navigation.ts";
 import { AttPanel } from "./attachment-panel.ts";
 import { CAttMgr } from "./attachments.ts";
 import { FileUpload } from "./file-upload.ts";
@@ -118,7 +118,7 @@ describe("in the phone app", () => {
     expect(viewFile.mock.calls[0]![0]).toMatchObject({ attId: "2", fileName: "2" });
     const isWanted = viewFile.mock.calls[0]![1];
     expect(isWanted()).toBe(true);
-    goneOn();
+    cancelNavigation();
     expect(isWanted()).toBe(false);
   });
 });
@@ -183,7 +183,7 @@ describe("posts", () => {
 
   it("in one's own new post stands as it was written, in each kind of code too", () => {
     const written = "> a<b `a<b` ``a<b``\n\n    a<b\n\n~~~\na<b\n~~~";
-    const innerHTML = MarkDownMakeHtml({ stStr: escapeMarkup(written), bIsEscaped: true });
+    const innerHTML = MarkDownMakeHtml({ stStr: escapeHtml(written), bIsEscaped: true });
     const shown = Object.assign(document.createElement("div"), { innerHTML }).textContent!;
     expect(shown.replace(/\s+/g, " ").trim()).toBe("> a<b a<b a<b a<b a<b");
   });

@@ -3,7 +3,7 @@ import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
-import { escapeMarkup, makeToken } from "../core/text.ts";
+import { escapeHtml, makeToken } from "../core/text.ts";
 import type { Answer } from "../model/service.ts";
 import { uploadedRow } from "./attachments.ts";
 import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
@@ -128,7 +128,7 @@ export class CDiscussEditor {
     return {
       nSeq,
       stTitle: "",
-      stContent: escapeMarkup(stContent),
+      stContent: escapeHtml(stContent),
       bIsEscaped: true,
       _stPostedBy: models().GetUserMgr().GetUserNameById(userId),
       _nAuthorUID: userId,

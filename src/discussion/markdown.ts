@@ -1,7 +1,7 @@
 /** Posts are markdown from other people: converted, and cleaned of everything that could act. */
 import MarkdownIt, { type Token } from "markdown-it";
 import { place } from "../app/address.ts";
-import { escapeMarkup, HtmlDecode } from "../core/text.ts";
+import { escapeHtml, HtmlDecode } from "../core/text.ts";
 import { AddServerUrlPrefixForDomEl } from "../ui/links.ts";
 import { sanitize } from "../ui/markup.ts";
 
@@ -85,7 +85,7 @@ function withoutEntities(tokens: readonly Token[]): void {
 
 export function MarkDownMakeHtml({ stStr, bIsEscaped = false }: { stStr: string; bIsEscaped?: boolean }): string {
   if (stStr.length > longestPost || mayHaveCells(stStr) > mostCells) {
-    return `<p class="as-written">${escapeMarkup(bIsEscaped ? HtmlDecode(stStr) : stStr)}</p>`;
+    return `<p class="as-written">${escapeHtml(bIsEscaped ? HtmlDecode(stStr) : stStr)}</p>`;
   }
   converter ??= makeConverter();
   const tokens = converter.parse(stStr, {});

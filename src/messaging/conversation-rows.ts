@@ -1,6 +1,6 @@
 /** Rows of conversations for pages of others, which show markup. Our own lists show the conversations themselves. */
 import { lpk } from "../app/lpk.ts";
-import { escapeMarkup } from "../core/text.ts";
+import { escapeHtml } from "../core/text.ts";
 import { avatarOf } from "../ui/avatar.ts";
 import type { CConJ } from "./conversation.ts";
 
@@ -15,7 +15,7 @@ export const timeText = ({ stTime }: CConJ): string =>
 
 function faceMarkup(user: number): string {
   const { src, colour, letter } = avatarOf(user);
-  const content = src ? `<img src="${escapeMarkup(src)}" alt="">` : escapeMarkup(letter);
+  const content = src ? `<img src="${escapeHtml(src)}" alt="">` : escapeHtml(letter);
   return `<span class="portrait" style="background:${colour}">${content}</span>`;
 }
 

@@ -2,7 +2,7 @@
 import { fileUrl } from "../app/address.ts";
 import { lpk } from "../app/lpk.ts";
 import { loadFile } from "../app/page.ts";
-import { escapeMarkup, HtmlDecode, ParseJson, ReplaceStrToURL } from "../core/text.ts";
+import { escapeHtml, HtmlDecode, ParseJson, ReplaceStrToURL } from "../core/text.ts";
 
 /** No picture has a longer name: a search for its end never goes far. */
 const code = /\[##([^\]\r\n]{1,100})\]/;
@@ -24,9 +24,9 @@ export function emojiText(name: string): string {
 /** The name may come from anybody: it is one part of the address, and never markup. */
 export function emojiMarkup(name: string): string {
   const file = `${encodeURIComponent(name)}.png`;
-  const [src, big] = [fileUrl(`/images/emoji/${file}`), fileUrl(`/images/emoji/2x/${file}`)].map(escapeMarkup);
-  const text = escapeMarkup(`[##${name}]`);
-  return `<img class="emoji" emoji="true" src="${src}" srcset="${big} 2x" alt="${text}" aria-label="${escapeMarkup(emojiText(name))}" realsrc="${text}">`;
+  const [src, big] = [fileUrl(`/images/emoji/${file}`), fileUrl(`/images/emoji/2x/${file}`)].map(escapeHtml);
+  const text = escapeHtml(`[##${name}]`);
+  return `<img class="emoji" emoji="true" src="${src}" srcset="${big} 2x" alt="${text}" aria-label="${escapeHtml(emojiText(name))}" realsrc="${text}">`;
 }
 
 /** For texts that have been escaped. */
@@ -47,7 +47,7 @@ const [longestText, mostEmoji] = [20_000, 500];
 /** A text with its emoji and links; everything else stands as it was written. */
 export function textMarkup(text: string): string {
   const parts = text.length > longestText ? [] : text.split(code);
-  if (parts.length === 0 || parts.length > 2 * mostEmoji) return escapeMarkup(text);
+  if (parts.length === 0 || parts.length > 2 * mostEmoji) return escapeHtml(text);
   return parts.map((part, index) => (index % 2 === 1 ? emojiMarkup(part) : ReplaceStrToURL(part))).join("");
 }
 

@@ -6,7 +6,7 @@ import { CConfig } from "../core/config.ts";
 import { writeColumns } from "../core/record.ts";
 import type { Answer } from "../model/service.ts";
 import { userName } from "../model/user-names.ts";
-import { wish } from "../ui/wish.ts";
+import { startNavigation } from "../ui/pending-navigation.ts";
 import type { CConJ } from "./conversation.ts";
 import { GroupCalls } from "./group-calls.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
@@ -39,7 +39,7 @@ export class Groups {
   }
 
   async create(members: readonly number[], stToken: string): Promise<boolean> {
-    const isWanted = wish();
+    const isWanted = startNavigation();
     const stMembers = [this.userId, ...members.filter((id) => id !== this.userId)].join(",");
     const call = this.calls.create({ stMembers, stToken });
     return this.succeeds("err.im.Failed to create the group", call, ({ stGID: stConJId }) => {

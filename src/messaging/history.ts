@@ -2,7 +2,7 @@
 import { shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import { models } from "../app/models.ts";
-import { shared } from "../core/shared-work.ts";
+import { shareInFlight } from "../core/shared-work.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
@@ -62,7 +62,7 @@ export class History {
   }
 
   /** One at a time. */
-  turnPage = shared(async (turn: Turn): Promise<void> => {
+  turnPage = shareInFlight(async (turn: Turn): Promise<void> => {
     const { conj, audited, messages: shown } = this.state;
     if (!conj) return;
     const edge = turn === "earlier" ? shown[0] : turn === "later" ? shown.at(-1) : undefined;

@@ -4,8 +4,8 @@ import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, ReadTime } from "../core/date-time.ts";
 import { type Fields, qword, readColumns, text } from "../core/record.ts";
-import { guarded } from "../core/rethrow.ts";
-import { inTurn } from "../core/shared-work.ts";
+import { runSafely } from "../core/rethrow.ts";
+import { serialQueue } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
 import type { Answer, Operation, Quiet } from "../model/service.ts";
 import { CConJ, CImMsg, type ConJId } from "./conversation.ts";
@@ -43,7 +43,7 @@ function hasArrived({ stKnown, nFrom, stBody }: CImMsg, news: CImMsg[]): boolean
 
 export class CInstantMessageMgr extends ConversationLists {
   /** One request after the other: the next task waits for what this one gives. */
-  readonly inTurn = inTurn();
+  readonly inTurn = serialQueue();
   /** The last page of each conversation, by its id: one's own, and those of others. */
   private readonly historyPages = new Map<string, readonly CImMsg[]>();
   private readonly auditPages = new Map<string, readonly CImMsg[]>();
@@ -125,7 +125,7 @@ export class CInstantMessageMgr extends ConversationLists {
     const iMsg = new CImMsg(stId, new CConfig());
     iMsg.AssignFrom({ nFrom, stTo, stTime: ReadTime(stSent || null) || GetNowDateTime(), stBody: stMsg });
     Object.assign(iMsg, { stToken, stSent });
-    guarded(() => fnCb?.call(scope as never, iMsg, answer.bOk, answer.bOk ? "" : answer.stErrId));
+    runSafely(() => fnCb?.call(scope as never, iMsg, answer.bOk, answer.bOk ? "" : answer.stErrId));
     return { iMsg, answer };
   }
 

@@ -3,7 +3,7 @@ import { hooks } from "../app/hook-registry.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { readColumns } from "../core/record.ts";
-import { guarded } from "../core/rethrow.ts";
+import { runSafely } from "../core/rethrow.ts";
 import { plainFileName } from "../core/text.ts";
 import { userName } from "../model/user-names.ts";
 import { type CImMsg, ConJIDIsGrpID } from "./conversation.ts";
@@ -47,7 +47,7 @@ export function messageText(message: CImMsg): string {
   if (kind === "text" || kind === "system") return message.stBody;
   if (kind !== "line") return lpk("im.Sent a file '{FILENAME}'", { FILENAME: fileName(message) });
   if (message.stType === BASE_IMSG_BASETYPE.GRP) return groupLine(message);
-  return guarded(() => hooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId)) ?? "";
+  return runSafely(() => hooks.GetCauseByWithIMsgTypeCallback(message.stType, message.stId)) ?? "";
 }
 
 /** Only as much of the date as today's reader needs. */

@@ -13,7 +13,7 @@ import { layers } from "../ui/layers.ts";
 import { answerTap } from "../ui/lazy-view.ts";
 import { ShowPic } from "../ui/pic-viewer.ts";
 import { type CardPanel, panelComponent, viewport } from "../ui/viewport.ts";
-import { cancel } from "../ui/wish.ts";
+import { cancelNavigation } from "../ui/pending-navigation.ts";
 import { isAway } from "./away.ts";
 import type { CInstantMessagerCtl, MessageScreen } from "./controller.ts";
 import { CConJ, type CImMsg, type ConJId } from "./conversation.ts";
@@ -129,19 +129,19 @@ export class IMsgIFramePanel implements CardPanel, MessageScreen {
   };
 
   ShowEmoji(): void {
-    cancel();
+    cancelNavigation();
     this.state.showsEmoji = true;
     void this.readEmoji();
   }
 
   private enter(card: "talk" | "history"): void {
-    cancel();
+    cancelNavigation();
     viewport.show(this);
     Object.assign(this.state, { card, page: null, pick: null });
   }
 
   ActiveIMsgMain(): void {
-    cancel();
+    cancelNavigation();
     this.showLists();
   }
 

@@ -1,6 +1,6 @@
 /** What travels of messages, between client and server: the practice server reads and writes the same columns. */
 import { NOT_VALID_Number } from "../core/date-time.ts";
-import { bool, dword, type Fields, given, nonZero, qword, rows, signed, subtree, text } from "../core/record.ts";
+import { bool, dword, type Fields, sentIfGiven, sentIfNonZero, qword, rows, signed, subtree, text } from "../core/record.ts";
 
 /** TEMPSYS never travels: lines that the client adds for itself. */
 export const BASE_IMSG_BASETYPE = { TXT: "TXT", ATT: "ATT", GRP: "GRP", TEMPSYS: "TEMPSYS" } as const;
@@ -52,7 +52,7 @@ export const conversationPage = { bMore: bool("More"), rows: rows("Content", con
 export const messagePage = { nDstUnread: dword("DstUnread"), messages: rows("Content", messageColumns, 3) };
 
 /** What a user asks for another user, whose messages they may read. */
-const asUser = { nAsUID: given(dword("AsUID")) };
+const asUser = { nAsUID: sentIfGiven(dword("AsUID")) };
 export const asked = {
   conversations: { nOffset: dword("Offset"), nLimit: dword("Limit"), ...asUser },
   existence: { stBuddy2: qword("Buddy2"), ...asUser },
@@ -61,8 +61,8 @@ export const asked = {
   history: {
     stConJId: qword("ConJ"),
     nLimit: signed("Limit"),
-    stLastMsg: given(text("LastMsg")),
-    stBefore: nonZero(qword("Before")),
+    stLastMsg: sentIfGiven(text("LastMsg")),
+    stBefore: sentIfNonZero(qword("Before")),
     ...asUser,
   },
   /** One token makes one message: the client asks again when an answer got lost. */

@@ -2,13 +2,13 @@
 import { shallowReactive } from "vue";
 import { models } from "../app/models.ts";
 import { sessionLost } from "../app/session-end.ts";
-import { escapeMarkup } from "../core/text.ts";
+import { escapeHtml } from "../core/text.ts";
 import type { CConJ, CImMsg } from "./conversation.ts";
 import { typedText } from "./emoji.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { kindOf, type ReadFlag, readFlags } from "./message-text.ts";
 import { Outbox, type Unsent } from "./outbox.ts";
-import type { LeavingFile } from "./voice.ts";
+import type { MessageUpload } from "./voice.ts";
 
 /** What would be lost with the page, as plain JSON. */
 export interface Draft {
@@ -17,7 +17,7 @@ export interface Draft {
   /** Sent without a good answer, wherever: they may have arrived all the same. */
   unsent: Unsent[];
   /** Recordings and others, on their way or failed. */
-  clips: LeavingFile[];
+  clips: MessageUpload[];
 }
 
 export class Talk {
@@ -86,7 +86,7 @@ export class Talk {
     const refused = sessionLost.isSet && state.leaving?.stBody ? state.leaving : null;
     if (refused) {
       const typed = texts[refused.stTo];
-      texts[refused.stTo] = escapeMarkup(refused.stBody) + (typed ? `<br>${typed}` : "");
+      texts[refused.stTo] = escapeHtml(refused.stBody) + (typed ? `<br>${typed}` : "");
     }
     const unsent = this.unsent.filter(({ stToken }) => stToken !== refused?.stToken);
     return { texts, unsent, clips: [...files] };

@@ -1,7 +1,7 @@
 import { shallowRef, triggerRef } from "vue";
 import { CConfig } from "../core/config.ts";
 import type { Id, RecordClass } from "../core/record.ts";
-import { guarded } from "../core/rethrow.ts";
+import { runSafely } from "../core/rethrow.ts";
 import { missTable } from "./missing-tables.ts";
 
 /** Records by id, from a list of the server. Most look-ups want one of thousands: each is made when somebody asks for it. */
@@ -34,7 +34,7 @@ export class IdTable<T extends object> {
       // one that can't be read costs itself alone
       this.rows.set(
         key,
-        guarded(() => new row(key, list.ObtainSubkey(key))),
+        runSafely(() => new row(key, list.ObtainSubkey(key))),
       );
     }
     return this.rows.get(key);

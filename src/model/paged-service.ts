@@ -1,7 +1,7 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
-import { type Columns, dword, type Id, or, qword, type RecordClass, type Row, rows } from "../core/record.ts";
+import { type Columns, dword, type Id, withDefault, qword, type RecordClass, type Row, rows } from "../core/record.ts";
 import { IsEmpty } from "../core/text.ts";
 import { type Conditions, conditions, limitTo, type Paging } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
@@ -13,7 +13,7 @@ const rowOrNull = <R>(answer: Answer<R>): R | null => (answer.bOk ? answer.value
 
 type Take<R, A> = (rows: R[], asked: A) => void;
 
-const pageColumns = { nOffset: or(dword("Offset"), 0), nLimit: dword("Limit") };
+const pageColumns = { nOffset: withDefault(dword("Offset"), 0), nLimit: dword("Limit") };
 const oneRecord = idWithRights(qword("ID"));
 
 interface Identified {

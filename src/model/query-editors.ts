@@ -1,7 +1,7 @@
 /** How the value of a query's condition is entered: what the editor of queries takes before it opens the cell. */
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
-import { treeOfSteps } from "../core/steps.ts";
+import { treeFromPaths } from "../core/record-paths.ts";
 import { jobPositions } from "./job-positions.ts";
 import type { PathRow } from "./named-table.ts";
 
@@ -45,7 +45,7 @@ interface PlaceNode {
 function placesOf(rows: readonly PathRow[]): PlaceNode[] {
   const inner = new Set(rows.map(([, , , , above]) => above));
   const fromTheTop = [...rows].sort((a, b) => a[5].length - b[5].length);
-  return treeOfSteps(
+  return treeFromPaths(
     fromTheTop,
     (row) => row[5].split("\\"),
     (steps, row): PlaceNode => {

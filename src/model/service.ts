@@ -8,7 +8,7 @@ import {
   readColumns,
   writeColumns,
 } from "../core/record.ts";
-import { guarded } from "../core/rethrow.ts";
+import { runSafely } from "../core/rethrow.ts";
 import { CBaseModel } from "../net/base-model.ts";
 
 export interface Quiet {
@@ -124,7 +124,7 @@ export abstract class Service extends CBaseModel {
       const failure = answer.bOk ? { stErrId: "", stErrMsg: "" } : answer;
       const told: unknown[] = [answer.bOk, failure.stErrId, failure.stErrMsg, cfgResult];
       if (none !== undefined) told.unshift(answer.bOk ? answer.value : none);
-      guarded(() => fnCb?.apply(scope ?? this, told as never[]));
+      runSafely(() => fnCb?.apply(scope ?? this, told as never[]));
       return answer;
     }) as never;
   }

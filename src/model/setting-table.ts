@@ -6,11 +6,11 @@ import {
   type Column,
   dword,
   type FullRecord,
-  given,
+  sentIfGiven,
   type Id,
   type ListRow,
-  nonZero,
-  or,
+  sentIfNonZero,
+  withDefault,
   qword,
   type RecordClass,
   rows,
@@ -34,17 +34,17 @@ export interface Past extends Page {
 const id = dword("ID") as Column<Id>;
 const oneRecord = idWithRights(id);
 /** Without a time it is the record as it is now. */
-const atPoint = { nId: given(id), stToPoint: nonZero(qword("To Point")) };
-const atPointOrNow = { nId: given(id), stToPoint: or(qword("To Point"), "0") };
+const atPoint = { nId: sentIfGiven(id), stToPoint: sentIfNonZero(qword("To Point")) };
+const atPointOrNow = { nId: sentIfGiven(id), stToPoint: withDefault(qword("To Point"), "0") };
 const revisionPage = {
-  nId: given(id),
-  nOffset: or(dword("Offset"), 0),
+  nId: sentIfGiven(id),
+  nOffset: withDefault(dword("Offset"), 0),
   // nobody asks for a page without rows
   nLimit: {
-    ...given(dword("Limit")),
+    ...sentIfGiven(dword("Limit")),
     write: (tree: CConfig, limit?: number) => tree.WriteDWord("", "Limit", limit || 30),
   },
-  nBefore: nonZero(qword("Before")),
+  nBefore: sentIfNonZero(qword("Before")),
 };
 
 /** Who made a revision. */
@@ -145,7 +145,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   );
   private readonly askQueryAt = this.request(
     "POST QueryRev",
-    { list: conditions("Query"), stToPoint: or(qword("To Point"), "0") },
+    { list: conditions("Query"), stToPoint: withDefault(qword("To Point"), "0") },
     (answer) => void this.keepFound(answer),
   );
   protected queryAt: Operation<[asked: Conditions, stToPoint?: string]> = (list, stToPoint, ...rest) =>
@@ -161,7 +161,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
 
   protected listAt: Operation<[Past]> = this.request(
     "POST RetriveListRev",
-    { stToPoint: given(qword("To Point")) },
+    { stToPoint: sentIfGiven(qword("To Point")) },
     (answer) => this.refillPast(answer),
   );
 
@@ -197,7 +197,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   };
   private readonly askDiffBrief = this.request(
     "POST GetDiffBrief",
-    { nId: given(id), stTime: given(qword("Revision")) },
+    { nId: sentIfGiven(id), stTime: sentIfGiven(qword("Revision")) },
     (answer, past) => {
       (past as Past).stDiffBrief = answer.ReadString("", "Brief");
     },

@@ -15,7 +15,7 @@ import { type Models, models } from "../app/models.ts";
 import { RegistNotificationClickCb } from "../app/notifications.ts";
 import { startUpQueue } from "../app/start-up.ts";
 import { BITS_READ } from "../core/permissions.ts";
-import { guarded } from "../core/rethrow.ts";
+import { runSafely } from "../core/rethrow.ts";
 import { ModuleView, type Panel } from "./module-view.ts";
 import { publish } from "./names.ts";
 import { loadView, viewLoader } from "./view-loader.ts";
@@ -99,7 +99,7 @@ function publishModule<P extends Panel>({ id, name, names = {} }: ModuleDeclarat
 
 /** The request leaves now; the queue's task only waits, and moves the queue on whatever comes. */
 function waitFor(name: string, ask: () => Promise<unknown> | undefined): void {
-  const answer = Promise.resolve(guarded(ask));
+  const answer = Promise.resolve(runSafely(ask));
   startUpQueue().AppendTask(async (queue) => {
     await answer.catch((error) => showException("err.tq.bmod.model_init", `${name}: ${error}`));
     queue.GoNext();

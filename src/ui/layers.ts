@@ -10,10 +10,10 @@
  */
 import { nextTick, shallowRef } from "vue";
 import { isWriting } from "../app/typing.ts";
-import { guarded, rethrowLater } from "../core/rethrow.ts";
-import { Wishes } from "../core/wishes.ts";
-import { moveCursor } from "./sure-keys.ts";
-import { goneOn, stopWaiting } from "./wish.ts";
+import { runSafely, rethrowLater } from "../core/rethrow.ts";
+import { LatestOnly } from "../core/latest-only.ts";
+import { moveFocus } from "./key-guard.ts";
+import { cancelNavigation, stopNavigation } from "./pending-navigation.ts";
 
 /**
  * - "page": belongs to its view, leaves with it and is there again when that comes back.
@@ -49,13 +49,13 @@ interface Placed {
 
 const stack = shallowRef<Placed[]>([]);
 let view: unknown = null;
-const views = new Wishes();
+const views = new LatestOnly();
 let covered: Element[] = [];
 
 /** From the lowest on. */
 const shown = (): Placed[] =>
   stack.value.filter(({ layer, view: below }) =>
-    layer.isOpen ? guarded(() => layer.isOpen?.()) : below === view || layer.kind === "news",
+    layer.isOpen ? runSafely(() => layer.isOpen?.()) : below === view || layer.kind === "news",
   );
 
 // ---- only the top one can be reached ----
@@ -89,7 +89,7 @@ function cover(): void {
 
 function enter(element: HTMLElement): void {
   if (element.tabIndex < 0) element.tabIndex = -1;
-  moveCursor(element.querySelector<HTMLElement>("[data-first]") ?? element);
+  moveFocus(element.querySelector<HTMLElement>("[data-first]") ?? element);
 }
 
 function leadIntoBox(): boolean {
@@ -108,7 +108,7 @@ function take(placed: Placed): boolean {
   const { activeElement } = document;
   const isInIt = activeElement === document.body || placed.layer.element()?.contains(activeElement);
   cover();
-  if (isInIt && placed.cursor?.isConnected) moveCursor(placed.cursor as HTMLElement);
+  if (isInIt && placed.cursor?.isConnected) moveFocus(placed.cursor as HTMLElement);
   return true;
 }
 
@@ -117,7 +117,7 @@ function take(placed: Placed): boolean {
 export const layers = {
   /** Whoever takes it away by themselves calls the answer, which is false when it was gone already. */
   open(layer: Layer): () => boolean {
-    if (!isBox(layer) && !layer.isOpen) goneOn();
+    if (!isBox(layer) && !layer.isOpen) cancelNavigation();
     const placed = { layer, view, cursor: layer.element ? document.activeElement : null };
     const isAbove = (one: Placed) => height[one.layer.kind] > height[layer.kind];
     stack.value = [...stack.value.filter((one) => !isAbove(one)), placed, ...stack.value.filter(isAbove)];
@@ -140,7 +140,7 @@ export const layers = {
       const { layer } = placed;
       if (name !== undefined && layer.name !== name) continue;
       try {
-        if (!isBox(layer)) stopWaiting();
+        if (!isBox(layer)) stopNavigation();
         if (!layer.isOpen) take(placed);
         layer.close();
         return true;
@@ -152,14 +152,14 @@ export const layers = {
   },
 
   /** Taken now; the answer tells later whether the same still shows. */
-  here: views.current,
+  here: views.peek,
 
   comeToFront(next: unknown): void {
-    views.goneOn();
+    views.cancel();
     const left = shown().filter(({ layer }) => layer.kind === "sheet" || layer.kind === "question");
     view = next;
     stack.value = stack.value.filter((one) => one.layer.isOpen || !left.includes(one));
-    for (const { layer } of left.reverse()) guarded(() => layer.close());
+    for (const { layer } of left.reverse()) runSafely(() => layer.close());
     if (covered.length > 0 || stack.value.some(({ layer }) => layer.element)) void nextTick(cover);
   },
 };

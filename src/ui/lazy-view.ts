@@ -4,7 +4,7 @@ import { lpk } from "../app/lpk.ts";
 import { masked } from "../app/screens.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
-import { cancel, start } from "./wish.ts";
+import { cancelNavigation, startNavigation } from "./pending-navigation.ts";
 
 const tellFailure = (error: unknown) => showException("Unable to accomplish the specified operation", error);
 
@@ -13,7 +13,7 @@ const tellFailure = (error: unknown) => showException("Unable to accomplish the 
  * after each `await` whether its user still waits.
  */
 export async function answerTap<T>(answer: (isWanted: () => boolean) => Promise<T>): Promise<T> {
-  const isWanted = start();
+  const isWanted = startNavigation();
   const end = layers.open({ kind: "page", name: "Waiting", isOpen: isWanted, close() {} });
   try {
     return await answer(isWanted);
@@ -60,7 +60,7 @@ export class CContainerStatus {
   open(run: () => void): void {
     const first = this.letGo();
     const { failure } = this;
-    cancel();
+    cancelNavigation();
     if (this.isHere) {
       run();
     } else if (failure && !failure.again) {

@@ -4,7 +4,7 @@ import { place } from "../app/address.ts";
 import { type Phone, setPhone } from "../app/phone.ts";
 import { AddServerUrlPrefixForDomEl, followLink, OpenWindow } from "./links.ts";
 import { documentMarkup, placeIn, serverMarkup } from "./markup.ts";
-import { goneOn } from "./wish.ts";
+import { cancelNavigation } from "./pending-navigation.ts";
 
 afterEach(() => {
   Object.assign(place, { isNative: false, serverBase: "" });
@@ -93,7 +93,7 @@ describe("pictures, links and texts", () => {
     setPhone(null);
     const isWanted = openAddress.mock.calls[0]![2];
     expect(isWanted()).toBe(true);
-    goneOn();
+    cancelNavigation();
     expect(isWanted()).toBe(false);
   });
 

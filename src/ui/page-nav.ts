@@ -1,9 +1,9 @@
 import { watch } from "vue";
 import { entriesBelow } from "../app/screens.ts";
-import { guarded } from "../core/rethrow.ts";
+import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
 import { viewport } from "./viewport.ts";
-import { goneOn, stopWaiting } from "./wish.ts";
+import { cancelNavigation, stopNavigation } from "./pending-navigation.ts";
 
 /**
  * Back does one step of what is on the screen: it closes what lies on top, or goes back in the view. The browser's own
@@ -71,7 +71,7 @@ export class CPageNav {
     const [now, before] = [entriesBelow(), this.depth];
     this.tappedAt = -tapCounts;
     this.isLeaving = false;
-    if (now < before) guarded(() => this.GoPrePage());
+    if (now < before) runSafely(() => this.GoPrePage());
     this.depth = now;
     this.settle();
   }
@@ -123,7 +123,7 @@ export class CPageNav {
 
   /** Pages of others name their places; who goes back to one has its entry already. */
   PushState(page: PageState): void {
-    goneOn();
+    cancelNavigation();
     if (this.hasTapped && this.depth === entriesBelow()) this.add(page);
   }
 
@@ -137,7 +137,7 @@ export class CPageNav {
 
   GoPrePage(): void {
     if (layers.closeTop()) return;
-    stopWaiting();
+    stopNavigation();
     viewport.active?.GoBack?.();
   }
 }

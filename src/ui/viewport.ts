@@ -1,6 +1,6 @@
 import { type Component, markRaw, shallowReactive, watch } from "vue";
 import { layers } from "./layers.ts";
-import { goneOn } from "./wish.ts";
+import { cancelNavigation } from "./pending-navigation.ts";
 
 /** A full-screen view: a plain class with its state; its component gets it as `panel`. */
 export interface CardPanel {
@@ -23,7 +23,7 @@ const state = shallowReactive({
 watch(
   () => state.active,
   // the first view comes by itself
-  (_, before) => before && goneOn(),
+  (_, before) => before && cancelNavigation(),
   { flush: "sync" },
 );
 

@@ -1,5 +1,5 @@
 import { shallowReactive } from "vue";
-import { lpk, models, ShowError, ShowInfo, showFailure, timeoutErrorId, Wishes } from "#client";
+import { lpk, models, ShowError, ShowInfo, showFailure, timeoutErrorId, LatestOnly } from "#client";
 import { CalcDistanceOnMap, type GeoMap, GetCurrentAccuracyPosition, type MeasuredPoint, ShowGeoMap } from "#forms";
 import { FormatTime, GetNowDate, TimeFormat } from "#records";
 import { managers } from "../managers.ts";
@@ -28,8 +28,8 @@ export class PunchPage {
   private clock: ReturnType<typeof setInterval> | undefined;
   private nextFix: ReturnType<typeof setTimeout> | undefined;
   /** What was asked before a start or a stop is dropped. */
-  private readonly runs = new Wishes();
-  private readonly dayQuestions = new Wishes();
+  private readonly runs = new LatestOnly();
+  private readonly dayQuestions = new LatestOnly();
   private today = GetNowDate();
   private isShown = true;
 

@@ -1,5 +1,5 @@
 import { gridRow, lpk, lpkList, SettingTable } from "#client";
-import { BIT_MANAGE, CConfig, dword, FormatColumnQTip, GetValueByType, type Id, nonZero, qword } from "#records";
+import { BIT_MANAGE, CConfig, dword, FormatColumnQTip, GetValueByType, type Id, sentIfNonZero, qword } from "#records";
 import module from "../module.json";
 import { CPartSsob, CPayRollSsob } from "./records.ts";
 
@@ -45,8 +45,8 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
       nUserId: dword("UID"),
       nSsobId: dword("ID"),
       nSkipMon: dword("SkipMon"),
-      stToPoint: nonZero(qword("To Point")),
-      nCompDays: nonZero(dword("CompDays")),
+      stToPoint: sentIfNonZero(qword("To Point")),
+      nCompDays: sentIfNonZero(dword("CompDays")),
     },
     (answer, trial: Trial) => {
       trial.fNetPay = answer.ReadDouble("", "Net Pay");

@@ -1,5 +1,5 @@
 /** What the tables of settings hold, in the order of the wire. The practice server uses them too. */
-import { as, bool, type Column, day, dword, fullRecord, listRow, nested, text, withRights } from "#records";
+import { mapColumn, bool, type Column, day, dword, fullRecord, listRow, nested, text, withRights } from "#records";
 
 /** One subkey a name. What is no longer in the map stays in the tree. */
 export const byName = <T>(path: string, column: Column<T>): Column<Record<string, T>> => ({
@@ -55,7 +55,7 @@ export class CPayRollSosec extends withRights(
 
 const books = { stName: text("Name"), stDesc: text("Desc") };
 /** A bit a month. An editor may hand over a list of them. */
-const months = as(
+const months = mapColumn(
   dword("Active Months"),
   (bits): number | number[] => bits,
   (bits) => [bits].flat().reduce((all, bit) => all | bit, 0),

@@ -1,5 +1,5 @@
 import { models } from "#client";
-import { BIT_MANAGE, BITS_READ, dword, nonZero, qword, text } from "#records";
+import { BIT_MANAGE, BITS_READ, dword, sentIfNonZero, qword, text } from "#records";
 import { periodName, states, stateTitle } from "../texts.ts";
 import { type Cell, Evaluations, reviewers, scores } from "./evaluations.ts";
 import { C360Check, CPart360Check, processFilters } from "./records.ts";
@@ -29,7 +29,7 @@ export class C360CheckMgr extends Evaluations<CPart360Check, C360Check> {
   GetState = (bWithAny?: boolean) => states(titles, 3, bWithAny);
 
   RetriveList = this.finding(
-    this.request("POST RetriveList", { ...processFilters, nUID: nonZero(dword("UID")) }, (answer, asked) =>
+    this.request("POST RetriveList", { ...processFilters, nUID: sentIfNonZero(dword("UID")) }, (answer, asked) =>
       this.give(this.rowsOf(answer), asked),
     ),
   );

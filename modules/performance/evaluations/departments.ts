@@ -1,12 +1,12 @@
 import { models } from "#client";
-import { BIT_MANAGE, BITS_READ, dword, filled, qword, text } from "#records";
+import { BIT_MANAGE, BITS_READ, dword, sentIfNotEmpty, qword, text } from "#records";
 import { periodName, states, stateTitle } from "../texts.ts";
 import { type Cell, ReportedEvaluations, reviewers, scores } from "./evaluations.ts";
 import { CDptCheck, CPartDptCheck, processFilters } from "./records.ts";
 
 const titles = "hr_pe.dpt.state_list";
 const report = { stDptCheckId: qword("ID"), stReport: text("Report") };
-const measures = { stTargetCategory: filled(text("TargetCategory")), ...reviewers };
+const measures = { stTargetCategory: sentIfNotEmpty(text("TargetCategory")), ...reviewers };
 const process = { stDptCheckID: qword("ID") };
 const stComments = text("Comments");
 

@@ -18,7 +18,7 @@ import {
   record,
   rows,
   signed,
-  stepsOf,
+  pathSegments,
   text,
   time,
   withRights,
@@ -31,7 +31,7 @@ import { employee } from "./records.ts";
 
 /** A list that travels as one line; editors have each item twice. */
 const items = (tree: CConfig, name: string): [string, string][] =>
-  stepsOf(tree.ReadString("Personal Development", name)).map((item) => [item, item]);
+  pathSegments(tree.ReadString("Personal Development", name)).map((item) => [item, item]);
 
 type PlanRow = (string | number)[];
 

@@ -1,6 +1,6 @@
 import { type Conditions, conditions, limitTo, models, type Paging } from "#client";
 import {
-  as,
+  mapColumn,
   BIT_MANAGE,
   BITS_READ,
   bool,
@@ -8,12 +8,12 @@ import {
   type Column,
   double,
   dword,
-  filled,
-  joinSteps,
+  sentIfNotEmpty,
+  joinSegments,
   nested,
-  or,
+  withDefault,
   qword,
-  stepsOf,
+  pathSegments,
   subtree,
   text,
 } from "#records";
@@ -48,24 +48,24 @@ const confirmation = {
 };
 
 // of a development plan only what says something is sent
-const line = (name: string) => filled(text(`DevPlan\\${name}`));
+const line = (name: string) => sentIfNotEmpty(text(`DevPlan\\${name}`));
 const list = (name: string): Column<string[] | null> =>
-  as(
+  mapColumn(
     line(name),
-    (stored = "") => stepsOf(stored),
-    (steps) => joinSteps(steps ?? []),
+    (stored = "") => pathSegments(stored),
+    (steps) => joinSegments(steps ?? []),
   );
 
 /** Whose process somebody asks for: the first one that a query by the employee finds. */
 const ofEmployee = {
-  nOffset: or(dword("ProcessQuery\\Offset"), 0),
-  nLimit: or(dword("ProcessQuery\\Limit"), 1),
-  nAssociation: or(dword("ProcessQuery\\Expr\\0000\\Asso"), 0),
-  nConjunction: or(dword("ProcessQuery\\Expr\\0000\\Conj"), 0),
-  nPredicate: or(dword("ProcessQuery\\Expr\\0000\\Pred"), 0),
-  nField: or(dword("ProcessQuery\\Expr\\0000\\Field"), 5),
-  nOperator: or(dword("ProcessQuery\\Expr\\0000\\Oper"), 0),
-  nGoalManager: as(text("ProcessQuery\\Expr\\0000\\Rhs"), Number, String),
+  nOffset: withDefault(dword("ProcessQuery\\Offset"), 0),
+  nLimit: withDefault(dword("ProcessQuery\\Limit"), 1),
+  nAssociation: withDefault(dword("ProcessQuery\\Expr\\0000\\Asso"), 0),
+  nConjunction: withDefault(dword("ProcessQuery\\Expr\\0000\\Conj"), 0),
+  nPredicate: withDefault(dword("ProcessQuery\\Expr\\0000\\Pred"), 0),
+  nField: withDefault(dword("ProcessQuery\\Expr\\0000\\Field"), 5),
+  nOperator: withDefault(dword("ProcessQuery\\Expr\\0000\\Oper"), 0),
+  nGoalManager: mapColumn(text("ProcessQuery\\Expr\\0000\\Rhs"), Number, String),
 };
 
 interface Distribution {

@@ -1,14 +1,14 @@
 /** What the managers of all evaluations share: what is found goes to whoever asked for it. */
 import { type Conditions, type Operation, PagedService, type Paging } from "#client";
-import { as, type CConfig, dword, given, type Id, qword, type Row, rows, uploadedRow, values } from "#records";
+import { mapColumn, type CConfig, dword, sentIfGiven, type Id, qword, type Row, rows, uploadedRow, values } from "#records";
 import { identities } from "../goals/plans.ts";
 
-export const reviewers = { gReviewersApplicant: given(identities("Reviewers")) };
+export const reviewers = { gReviewersApplicant: sentIfGiven(identities("Reviewers")) };
 
 type Scored = readonly [id: Id, score: number];
 /** What somebody gives each competency or target. */
-export const scores = given(
-  as(
+export const scores = sentIfGiven(
+  mapColumn(
     values("Scores", dword),
     (list): Scored[] => list,
     (list) => list.map(([id, score]): [string, number] => [String(id), score]),

@@ -1,6 +1,6 @@
 /** Evaluations of people by those around them, and of departments. The practice server uses the rows of all lists. */
 import {
-  as,
+  mapColumn,
   attachments,
   BIT_EDIT,
   BIT_MANAGE,
@@ -12,9 +12,9 @@ import {
   double,
   dword,
   exists,
-  given,
+  sentIfGiven,
   key,
-  nonZero,
+  sentIfNonZero,
   qword,
   record,
   rows,
@@ -36,7 +36,7 @@ const weighted = {
 const viewOrManage = BIT_VIEW | BIT_MANAGE;
 
 /** Each with its text, as the value's name says whose it is. */
-const comments = as(
+const comments = mapColumn(
   values("Comments", text),
   (list) => list.map(([, stComments]) => ({ stComments })),
   (list) => list.map(({ stComments }, index): [string, string] => [String(index), stComments]),
@@ -50,12 +50,12 @@ const combinedScore = (tree: CConfig, id: string): number | "" =>
 
 /** What a list can be asked for; 0 is an answer to all but the last. */
 export const processFilters = {
-  nOffset: given(dword("Offset")),
-  nLimit: given(dword("Limit")),
-  nExportFor: given(dword("ExportFor")),
-  nPeriod: given(dword("Period")),
-  nPendingState: given(dword("PendingState")),
-  nProcState: nonZero(dword("ProcState")),
+  nOffset: sentIfGiven(dword("Offset")),
+  nLimit: sentIfGiven(dword("Limit")),
+  nExportFor: sentIfGiven(dword("ExportFor")),
+  nPeriod: sentIfGiven(dword("Period")),
+  nPendingState: sentIfGiven(dword("PendingState")),
+  nProcState: sentIfNonZero(dword("ProcState")),
 };
 
 // ---- people, by those around them ----

@@ -1,5 +1,5 @@
 /** What requests about goals and plans send. */
-import { bool, day, double, dword, given, nested, or, qword, text } from "#records";
+import { bool, day, double, dword, sentIfGiven, nested, withDefault, qword, text } from "#records";
 import { completion, goalBody, projectBody, routineBody } from "./columns.ts";
 import type { Identity } from "./plans.ts";
 import { CEmpGoal, CProject, CRoutine } from "./records.ts";
@@ -7,7 +7,7 @@ import { CEmpGoal, CProject, CRoutine } from "./records.ts";
 export const process = { stWorkFlowId: qword("ID") };
 export const goalAt = { ...process, nGoalID: dword("GoalID") };
 export const planAt = { ...process, nSchdID: dword("SchdID") };
-export const withRights = { bWithPermInfo: or(bool("WithPermInfo"), true) };
+export const withRights = { bWithPermInfo: withDefault(bool("WithPermInfo"), true) };
 
 export interface AtGoal {
   stWorkFlowId: string;
@@ -52,9 +52,9 @@ export const wholeRoutine = <A extends GivenRoutine>(asked: A) => ({
 export const projectEnd = {
   iProject: nested("Project", {
     stActualEnd: day("ActualEnd"),
-    nQuantity: given(double("Quantity")),
-    nPercentage: given(completion),
-    nQuality: given(dword("Quality")),
+    nQuantity: sentIfGiven(double("Quantity")),
+    nPercentage: sentIfGiven(completion),
+    nQuality: sentIfGiven(dword("Quality")),
     stPerformance: text("Performance"),
   }),
 };

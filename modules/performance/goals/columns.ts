@@ -1,5 +1,5 @@
 /** What travels of goals and their plans. The practice server uses it too. */
-import { as, type Column, day, double, dword, nested, sentIf, ToFixed, text } from "#records";
+import { mapColumn, type Column, day, double, dword, nested, sentIf, ToFixed, text } from "#records";
 import { identities, rationed } from "./plans.ts";
 
 export const goalBody = {
@@ -26,7 +26,7 @@ export const projectBody = {
 };
 
 /** How much of a project is done: people say 75, the server 0.75. */
-export const completion: Column<number> = as(
+export const completion: Column<number> = mapColumn(
   double("Percentage"),
   (fraction) => ToFixed(fraction * 100, 8),
   (percent) => percent / 100,

@@ -1,5 +1,5 @@
 import { lpk, models, Service } from "#client";
-import { type CConfig, dword, given, key, qword, record, rows, text, time } from "#records";
+import { type CConfig, dword, sentIfGiven, key, qword, record, rows, text, time } from "#records";
 import { pendingState, periodName, planType } from "../texts.ts";
 
 /** A plan that somebody has to do something about. */
@@ -25,11 +25,11 @@ export class PendingPlans extends Service {
   RetriveScheduleList = this.request(
     "POST RetriveScheduleList",
     {
-      nOffset: given(dword("Offset")),
-      nLimit: given(dword("Limit")),
-      nExportFor: given(dword("ExportFor")),
-      nPeriod: given(dword("Period")),
-      nPendingState: given(dword("PendingState")),
+      nOffset: sentIfGiven(dword("Offset")),
+      nLimit: sentIfGiven(dword("Limit")),
+      nExportFor: sentIfGiven(dword("ExportFor")),
+      nPeriod: sentIfGiven(dword("Period")),
+      nPendingState: sentIfGiven(dword("PendingState")),
     },
     (answer, { nExportFor }) => this.refill(nExportFor, answer),
   );

@@ -1,6 +1,6 @@
 /** What goals are made of, wherever they stand: plans, how they are scored, and who scores them. */
 import {
-  as,
+  mapColumn,
   CConfig,
   type Column,
   type Columns,
@@ -9,9 +9,9 @@ import {
   dword,
   exists,
   type Fields,
-  given,
+  sentIfGiven,
   nested,
-  or,
+  withDefault,
   readColumns,
   SortTable,
   text,
@@ -37,7 +37,7 @@ function identityText(entry: Identity): string {
 
 /** Each entry stands at the place that its name says, and is sent under that of its place. */
 export const identities = (path: string): Column<readonly Identity[]> =>
-  as(
+  mapColumn(
     values(path, text, 2),
     (stored) => {
       const entries: Identity[] = [];
@@ -51,20 +51,20 @@ export const identities = (path: string): Column<readonly Identity[]> =>
 
 /** Three quantities with the score that each stands for, and the one that is worth nothing. */
 export const ration = {
-  nZeroScoreQuantity: or(double("Zero score quantity"), 0),
-  nThresholdQuantity: or(double("Threshold quantity"), 0),
-  nThresholdScore: or(dword("Threshold score"), 0),
-  nScheduledQuantity: or(double("Scheduled quantity"), 0),
-  nScheduledScore: or(dword("Scheduled score"), 0),
-  nChallengeQuantity: or(double("Challenge quantity"), 0),
-  nChallengeScore: or(dword("Challenge score"), 0),
-  stUnit: or(text("Unit"), ""),
+  nZeroScoreQuantity: withDefault(double("Zero score quantity"), 0),
+  nThresholdQuantity: withDefault(double("Threshold quantity"), 0),
+  nThresholdScore: withDefault(dword("Threshold score"), 0),
+  nScheduledQuantity: withDefault(double("Scheduled quantity"), 0),
+  nScheduledScore: withDefault(dword("Scheduled score"), 0),
+  nChallengeQuantity: withDefault(double("Challenge quantity"), 0),
+  nChallengeScore: withDefault(dword("Challenge score"), 0),
+  stUnit: withDefault(text("Unit"), ""),
 };
 
 /** A plan that has them is scored by quantity. */
 export const rationed = {
   bExistRation: exists("Ration"),
-  iRation: given(nested("Ration", ration)),
+  iRation: sentIfGiven(nested("Ration", ration)),
 };
 
 // ---- entries with keys of their own ----

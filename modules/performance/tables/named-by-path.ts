@@ -1,6 +1,6 @@
 /** What records do whose names are the folders to them, and last their own name. */
 import { nameInTime } from "#client";
-import { type FullRecord, joinSteps, MarkGridColumnBg, type RecordClass } from "#records";
+import { type FullRecord, joinSegments, MarkGridColumnBg, type RecordClass } from "#records";
 import { lastStep } from "./path-table.ts";
 
 export interface NamedByPath {
@@ -22,7 +22,7 @@ export function namedByPath<T extends FullRecord & { stName: string }>(
       return bUseGrayColor ? MarkGridColumnBg(name) : nameInTime(name, true);
     }
     SetFullPathName(steps: readonly string[]): void {
-      if (steps.length > 0) this.stName = joinSteps(steps);
+      if (steps.length > 0) this.stName = joinSegments(steps);
     }
     ReadCustSequence(): string {
       return this.cfgCust.ReadString("", "Sequence");

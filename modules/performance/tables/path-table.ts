@@ -1,6 +1,6 @@
 /** Tables whose names are the folders to a record, and last its own name. */
 import { type Operation, SettingTable } from "#client";
-import { type FullRecord, type ListRow, MarkGridColumnBg, stepsOf, treeOfSteps } from "#records";
+import { type FullRecord, type ListRow, MarkGridColumnBg, pathSegments, treeFromPaths } from "#records";
 import type { NamedByPath } from "./named-by-path.ts";
 
 interface PathNode {
@@ -17,7 +17,7 @@ interface PathNode {
 
 type PathRow = ListRow & { stName: string; _stSeq: string };
 
-export const lastStep = ({ stName }: { stName: string }): string => stepsOf(stName).at(-1) ?? "";
+export const lastStep = ({ stName }: { stName: string }): string => pathSegments(stName).at(-1) ?? "";
 
 export abstract class PathTable<
   R extends PathRow,
@@ -29,8 +29,8 @@ export abstract class PathTable<
 
   /** `flag` tells records from folders. */
   protected tree(flag: string, bIncDeprecated = false, bPastTime = false): PathNode[] {
-    const stepsOfRow = ({ stName }: R) => stepsOf(stName);
-    return treeOfSteps<R, PathNode>(this.all(bPastTime), stepsOfRow, (steps, row) => {
+    const stepsOfRow = ({ stName }: R) => pathSegments(stName);
+    return treeFromPaths<R, PathNode>(this.all(bPastTime), stepsOfRow, (steps, row) => {
       const name = steps.at(-1) ?? "";
       const node: PathNode = { text: name, stNormalText: name, expanded: false, children: [], sorttext: name };
       if (!row) return Object.assign(node, { [flag]: false });

@@ -1,5 +1,5 @@
 /** What the lists of settings hold, in the order of the wire. */
-import { day, dword, listRow, shown, text } from "#records";
+import { day, dword, listRow, receiveOnly, text } from "#records";
 
 export const span = { stBegin: day("Begin"), stEnd: day("End") };
 
@@ -18,7 +18,7 @@ export class CPartDptPeTarget extends listRow(target) {}
 /** The name is the folders to a record, and last its own name. */
 export const placed = {
   stName: text("Name"),
-  _stSp: shown(text("SP")),
+  _stSp: receiveOnly(text("SP")),
   /** Comes before the name when records beside each other are sorted. */
   _stSeq: text("_SEQ"),
 };

@@ -1,5 +1,5 @@
 /** Evaluation periods and department targets, in the order of the wire. The practice server uses them too. */
-import { as, day, dword, fullRecord, key, nested, rows, text, withRights } from "#records";
+import { mapColumn, day, dword, fullRecord, key, nested, rows, text, withRights } from "#records";
 import { period, span, target } from "./rows.ts";
 
 // ---- evaluation periods ----
@@ -24,7 +24,7 @@ export class CPePrd extends withRights(fullPeriod, {
 // ---- department targets ----
 
 /** Each level opens a band of ten points; the server says where. */
-const criteriaLevels = as(
+const criteriaLevels = mapColumn(
   rows("Criteria", [key(), text("Desc"), dword("_Floor")], "index"),
   (levels) => levels,
   // the eleventh level is "0010"

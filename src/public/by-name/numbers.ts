@@ -1,7 +1,7 @@
 /** Amounts, versions and bits for pages of others. */
 import { ShowInfo } from "../../app/boxes.ts";
 import { AssignLength, ToFixedStr } from "../../core/numbers.ts";
-import { escapeMarkup } from "../../core/text.ts";
+import { escapeHtml } from "../../core/text.ts";
 
 export const CalcNextValidId = (value: number, maximum: number): number => (value < maximum ? value + 1 : 1);
 
@@ -52,7 +52,7 @@ export function GetBigMoney(amount?: string | number | null): string {
   if (amount === "" || amount === null || amount === undefined) return "零";
   const [signed = "", decimals = ""] = String(amount).split(".");
   if (signed.length > 12) {
-    ShowInfo("提示", `数据${escapeMarkup(String(amount))}过大，无法处理！`);
+    ShowInfo("提示", `数据${escapeHtml(String(amount))}过大，无法处理！`);
     return "";
   }
   const whole = bigWhole(signed.replace("-", ""));

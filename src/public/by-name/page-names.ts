@@ -13,7 +13,7 @@ import * as orientation from "../../app/orientation.ts";
 import { screens } from "../../app/screens.ts";
 import * as configValues from "../../core/config-values.ts";
 import * as permissions from "../../core/permissions.ts";
-import { CalcDptPath } from "../../core/steps.ts";
+import { CalcDptPath } from "../../core/record-paths.ts";
 import { CAttMgr } from "../../discussion/attachments.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { CAppMgr } from "../../model/app-mgr.ts";

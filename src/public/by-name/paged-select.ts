@@ -1,10 +1,10 @@
 /** A select that gets its choices from the server, page by page; the last choice asks for more. */
 import { showFailure } from "../../app/boxes.ts";
 import { lpk } from "../../app/lpk.ts";
-import { shared } from "../../core/shared-work.ts";
+import { shareInFlight } from "../../core/shared-work.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { type SuggestConfig, SuggestSelectField } from "../../ui/suggest-select.ts";
-import { type PagedList, type PageQuery, pageSize } from "../../workflow/paged-lists.ts";
+import { type PagedList, type PageQuery, pageSize } from "../../workflow/forms/paged-lists.ts";
 
 /** The value of the last choice, "More...". */
 export const more = -1;
@@ -27,7 +27,7 @@ export class PagedSelectField<Q extends PageQuery = PageQuery> extends SuggestSe
   }
 
   /** The first page, or the one after the last that came; one at a time. Says whether it came. */
-  readonly loadMore = shared(() => this.load());
+  readonly loadMore = shareInFlight(() => this.load());
 
   /** The same for forms of others. */
   async fnLoadData({ fnCb }: { fnCb?(): void } = {}): Promise<void> {

@@ -1,5 +1,5 @@
 /** Texts and lists for pages of others. */
-import { escapeMarkup, IsEmpty } from "../../core/text.ts";
+import { escapeHtml, IsEmpty } from "../../core/text.ts";
 
 export const IsArray = (value: unknown): value is unknown[] => Array.isArray(value);
 
@@ -16,7 +16,7 @@ export const ExistsLast = (list: readonly unknown[], value: unknown): boolean =>
   list.length > 0 && list[list.length - 1] === value;
 
 export function HtmlEncode(text: string, { bUseRegExp = false } = {}): string {
-  return bUseRegExp ? escapeMarkup(text).replaceAll(" ", "&nbsp;") : escapeMarkup(text);
+  return bUseRegExp ? escapeHtml(text).replaceAll(" ", "&nbsp;") : escapeHtml(text);
 }
 
 export function RetriveHeaderVarible(text: string, prefix = "", terminator?: string): string {

@@ -13,7 +13,7 @@ import { pause } from "../../core/pause.ts";
 import type { Replies } from "../../discussion/record-thread.ts";
 import type { BegunMessages } from "../../messaging/panel.ts";
 import { viewport } from "../../ui/viewport.ts";
-import { start } from "../../ui/wish.ts";
+import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { KeptRequest } from "../../workflow/panel/begun-request.ts";
 import type { MainApp } from "./main-app.ts";
 
@@ -39,7 +39,7 @@ export class InputKeeper {
   private readonly app: MainApp;
   private readonly user = models().GetAppMgr().GetLoginUserId();
   /** Whoever has tapped something since, also the notification that has started the app, is left there. */
-  private readonly isFree = start();
+  private readonly isFree = startNavigation();
 
   /** `kept` is what the page before has left; that may have been another version's. */
   constructor(app: MainApp, kept: Partial<Begun>) {

@@ -5,14 +5,14 @@ import { readInTab, readJson, writeInTab } from "../../app/page-store.ts";
 import { currentUser, isCurrentUsers } from "../../device/current-user.ts";
 import { NotificationClickHandler } from "../../public/by-name/phone-events.ts";
 import { type CardPanel, viewport } from "../../ui/viewport.ts";
-import { goneOn } from "../../ui/wish.ts";
+import { cancelNavigation } from "../../ui/pending-navigation.ts";
 
 const storeKey = "openedByTap";
 let opened: { tap: TappedNotification; view: CardPanel } | null = null;
 
 export function openTapped(tap: TappedNotification): void {
   // what it is about may come later than what else opens after a start
-  goneOn();
+  cancelNavigation();
   if (viewport.active?.name === "Main") {
     const stop = watch(
       () => viewport.active,

@@ -5,8 +5,8 @@ import { models } from "../../app/models.ts";
 import { screens } from "../../app/screens.ts";
 import { noteSessionEnd } from "../../app/session-end.ts";
 import { pageAtRest } from "../../app/typing.ts";
-import { shared } from "../../core/shared-work.ts";
-import { escapeMarkup } from "../../core/text.ts";
+import { shareInFlight } from "../../core/shared-work.ts";
+import { escapeHtml } from "../../core/text.ts";
 import { exchange } from "../../net/exchange.ts";
 import { belongTo, isOwnSession } from "../../net/page-account.ts";
 import { restored } from "../boot/restored.ts";
@@ -18,7 +18,7 @@ function beginAnewFor(other: number): void {
   const key = "msg.other_account";
   const values = { Other: nameOf(other), User: nameOf(models().GetAppMgr().GetLoginUserId()) };
   screens.loadMask.EnsureHide();
-  ShowInfo(lpk(key), escapeMarkup(lpkTip(key, values)), () => void restart(() => location.reload()));
+  ShowInfo(lpk(key), escapeHtml(lpkTip(key, values)), () => void restart(() => location.reload()));
 }
 
 /** Any request finds out whose session there is; who looks at the page must not have to send one. */
@@ -32,7 +32,7 @@ export function keepToOwnSession(): void {
   restored.isStillGood = isOwnSession;
   document.addEventListener("visibilitychange", lookAgain);
   window.addEventListener("focus", lookAgain);
-  screens.sessionEnded = shared(async () => {
+  screens.sessionEnded = shareInFlight(async () => {
     noteSessionEnd("lost");
     // most of what is on its way will be refused, too
     await pageAtRest(5000);

@@ -1,7 +1,7 @@
 /** The employee whom a request is about, with what is saved of them for those who only read. */
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
-import { CalcDptPath } from "../../core/steps.ts";
+import { CalcDptPath } from "../../core/record-paths.ts";
 import { jobPositions } from "../../model/job-positions.ts";
 import type { CUser } from "../../model/records/company.ts";
 import { bring, empty } from "./bring.ts";

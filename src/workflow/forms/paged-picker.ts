@@ -1,9 +1,9 @@
 /** A choice from a list that the server hands out page by page. */
 import { showFailure } from "../../app/boxes.ts";
 import { FormatBigId } from "../../core/numbers.ts";
-import { shared } from "../../core/shared-work.ts";
-import { Wishes } from "../../core/wishes.ts";
-import { isNone, type PagedList, type PageQuery, pageSize } from "../paged-lists.ts";
+import { shareInFlight } from "../../core/shared-work.ts";
+import { LatestOnly } from "../../core/latest-only.ts";
+import { isNone, type PagedList, type PageQuery, pageSize } from "./paged-lists.ts";
 import type { Choice, Field, Kind, Label, Options, Picker } from "./field.ts";
 import { type FormField, fieldKind, type Wire } from "./form-field.ts";
 import { wires } from "./wires.ts";
@@ -34,11 +34,11 @@ function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedLis
   let loaded: Choice<string>[] = [];
   let offset = 0;
   let isFixed = false;
-  const lists = new Wishes();
+  const lists = new LatestOnly();
 
   const picker = field as unknown as Picker<Q> & { hasMore: boolean; query: Q };
   async function load(): Promise<void> {
-    const isCurrent = lists.wish();
+    const isCurrent = lists.start();
     const answer = await list.load({ ...query, nOffset: offset, nLimit: pageSize });
     if (!isCurrent()) return;
     // a page that failed is asked for again
@@ -56,15 +56,15 @@ function withPages<Q extends PageQuery>(field: FormField<string>, list: PagedLis
   }
 
   // a second tap doesn't ask again, or the page after it would be left out
-  let loadPage = shared(load);
+  let loadPage = shareInFlight(load);
 
   return Object.assign(picker, {
     query,
     hasMore: true,
     loadMore: () => loadPage(),
     reload(change: Partial<Q>): void {
-      lists.goneOn();
-      loadPage = shared(load);
+      lists.cancel();
+      loadPage = shareInFlight(load);
       offset = 0;
       Object.assign(query, change);
       loaded = [];

@@ -6,9 +6,9 @@ import {
   type Column,
   day,
   dword,
-  given,
+  sentIfGiven,
   nested,
-  nonZero,
+  sentIfNonZero,
   ownId,
   qword,
   record,
@@ -89,12 +89,12 @@ export const requestRows = rows("Content", requestRow, 4);
 /** What a list of requests is asked for. */
 export const requestQuery = {
   nExportFor: dword("ExportFor"),
-  nWfType: nonZero(dword("WfType")),
-  nWfScheme: nonZero(dword("WfScheme")),
-  nState: nonZero(dword("State")),
-  nRefBy: given(dword("RefBy")),
-  nTarget: given(dword("Target")),
-  stWfTypes: given(text("WfTypes")),
+  nWfType: sentIfNonZero(dword("WfType")),
+  nWfScheme: sentIfNonZero(dword("WfScheme")),
+  nState: sentIfNonZero(dword("State")),
+  nRefBy: sentIfGiven(dword("RefBy")),
+  nTarget: sentIfGiven(dword("Target")),
+  stWfTypes: sentIfGiven(text("WfTypes")),
   nOffset: dword("Offset"),
   nLimit: dword("Limit"),
 };
@@ -102,15 +102,15 @@ export const requestQuery = {
 /** POST /KVB/GEN/WFE/Create answers like "Get"; one token never makes two requests. */
 export const creation = {
   nWfsID: dword("Scheme"),
-  nFromTmpl: given(qword("Template")),
+  nFromTmpl: sentIfGiven(qword("Template")),
   stToken: text("Token"),
 };
 
 /** Decision on a request, also one that is only saved. "Step" is the step that the user saw. */
 export const decision = {
   nId: qword("ID"),
-  nResult: given(dword("Result")),
-  nStep: given(dword("Step")),
+  nResult: sentIfGiven(dword("Result")),
+  nStep: sentIfGiven(dword("Step")),
   stComments: text("Comments"),
   cfgFormData: subtree("Form"),
 };

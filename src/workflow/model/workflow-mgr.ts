@@ -5,8 +5,8 @@ import { CConfig } from "../../core/config.ts";
 import { WriteValueByType } from "../../core/config-values.ts";
 import { FormatBigId } from "../../core/numbers.ts";
 import { bool, type Fields, qword, writeColumns } from "../../core/record.ts";
-import { guarded } from "../../core/rethrow.ts";
-import { Wishes } from "../../core/wishes.ts";
+import { runSafely } from "../../core/rethrow.ts";
+import { LatestOnly } from "../../core/latest-only.ts";
 import { type Answer, type Callback, type Operation, type Quiet, Service } from "../../model/service.ts";
 import type { PrecursorQuery } from "../forms/field.ts";
 import { creation, decision, requestQuery, type requestRow, requestRows } from "./records.ts";
@@ -38,7 +38,7 @@ export function typeColumns({ Type, Scheme, ExtInfo, ID }: Fields<typeof request
   return {
     TypeDisValue: type?.stName ?? "",
     SchemeDisValue: models().GetWFSMgr().GetNameById(Scheme),
-    ExtInfoDesc: (ExtInfo !== "" && guarded(translate)) || "",
+    ExtInfoDesc: (ExtInfo !== "" && runSafely(translate)) || "",
     bAlignRight: translator?.bAlignRight ?? false,
   };
 }
@@ -65,13 +65,13 @@ const oneRequest = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
 export class CWorkFlowMgr extends Service {
   path = "/KVB/GEN/WFE";
   private own = new CWorkFlow();
-  private readonly opened = new Wishes();
+  private readonly opened = new LatestOnly();
   private submitted = new CConfig();
 
   /** With the flag a request begins that the server does not have yet. */
   GetCurWf(bNew = false): CWorkFlow {
     if (bNew) {
-      this.opened.goneOn();
+      this.opened.cancel();
       this.own = CWorkFlow.begin(models().GetAppMgr().GetLoginUserId());
     }
     return this.own;
@@ -84,7 +84,7 @@ export class CWorkFlowMgr extends Service {
 
   /** Makes the request the current one, unless another has been opened since. */
   GetById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
-    const isWanted = this.opened.wish();
+    const isWanted = this.opened.start();
     const load = this.request("POST Get", oneRequest, (answer) => {
       const workflow = new CWorkFlow(id, answer);
       if (isWanted()) this.own = workflow;
@@ -100,7 +100,7 @@ export class CWorkFlowMgr extends Service {
   }
 
   SetCurWf(workflow: CWorkFlow): void {
-    this.opened.goneOn();
+    this.opened.cancel();
     this.own = workflow;
   }
 

@@ -1,8 +1,8 @@
 /** What an approver does with a request. */
 import { hooks } from "../../app/hook-registry.ts";
 import { CancelNotification, NotificationType } from "../../app/notifications.ts";
-import { guarded } from "../../core/rethrow.ts";
-import { wordsIn } from "../../core/text.ts";
+import { runSafely } from "../../core/rethrow.ts";
+import { normalizeSpaces } from "../../core/text.ts";
 import { replace } from "./elsewhere.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { filledIn } from "./sending.ts";
@@ -17,7 +17,7 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   const { state, forms, manager, panel, type } = open;
   const { stId: nId } = open.request;
   const { comments: stComments, result: nResult } = state;
-  const lacksReason = nResult === 1 && wordsIn(stComments) === "";
+  const lacksReason = nResult === 1 && normalizeSpaces(stComments) === "";
   state.missing = nResult === null ? "result" : lacksReason ? "comments" : "";
   if (nResult === null || lacksReason) return false;
   const filled = await filledIn(open, "final");
@@ -31,7 +31,7 @@ export async function decide(open: OpenRequest): Promise<boolean> {
   const { cfgFormData } = value;
   const send = () => manager.Approve({ nId, nResult, stComments, cfgFormData });
   if (!(await replace(open, "err.wfe.reset", stComments, cfgFormData, send))) return false;
-  guarded(() => hooks.GetEventCb(type, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
+  runSafely(() => hooks.GetEventCb(type, "OnAfterApproved")?.call(panel, { bIsApprove }, form));
   void panel.tellWhenFinished(nId, type, form);
   panel.opened.results.delete(nId);
   panel.lists.approvals.remove(nId);

@@ -4,7 +4,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk, lpkTip } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { masked } from "../../app/screens.ts";
-import { guarded } from "../../core/rethrow.ts";
+import { runSafely } from "../../core/rethrow.ts";
 import type { Operation } from "../../model/service.ts";
 import type { FilledForm } from "../forms/form-panel.ts";
 import { dueCitations } from "../forms/request-picker.ts";
@@ -59,7 +59,7 @@ export async function submit(open: OpenRequest): Promise<boolean> {
   const isAllowed = await hooks.GetEventCb(type, "BeforeSubmit")?.call(panel, value, filled.form);
   if (isAllowed === false || !(await open.consent("OnSubmit"))) return false;
   if (!(await send(open, "err.wfe.reset", value, manager.SubmitWorkFlow))) return false;
-  guarded(() => hooks.GetEventCb(type, "OnAfterSubmit")?.call(panel, undefined, filled.form));
+  runSafely(() => hooks.GetEventCb(type, "OnAfterSubmit")?.call(panel, undefined, filled.form));
   void panel.tellWhenFinished(value.nWfID, type, filled.form);
   showInLists(open);
   return true;

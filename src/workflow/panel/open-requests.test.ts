@@ -9,7 +9,7 @@ import { leaveInput } from "../../app/begun.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { start } from "../../ui/wish.ts";
+import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { Field } from "../forms/field.ts";
 import { formModel } from "../forms/form-model.ts";
 import { fieldSet, request, textBox } from "../forms/kinds.ts";
@@ -462,7 +462,7 @@ describe("after the page has ended", () => {
   const nextPage = async (requests: ReturnType<typeof keep>, user = employee) => {
     leaveInput({ requests });
     panel = await openPanel(server, user);
-    return panel.openAgain(start());
+    return panel.openAgain(startNavigation());
   };
   const sent = () => server.asked.filter((one) => /Create|Save|Submit|SetRefBy/.test(one)).length;
 

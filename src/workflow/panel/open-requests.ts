@@ -10,7 +10,7 @@ import { mainPage } from "../../app/main-page.ts";
 import { models } from "../../app/models.ts";
 import { tellUploadFailure } from "../../discussion/file-upload.ts";
 import { viewport } from "../../ui/viewport.ts";
-import { goneOn } from "../../ui/wish.ts";
+import { cancelNavigation } from "../../ui/pending-navigation.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { KeptRequest } from "./begun-request.ts";
 import { storeDecision } from "./deciding.ts";
@@ -110,7 +110,7 @@ export class OpenRequests {
       this.bringUp(open);
     }
     if (bIsNeedSetActive) viewport.show(this.panel);
-    goneOn();
+    cancelNavigation();
     fnCb?.();
   }
 
@@ -170,7 +170,7 @@ export class OpenRequests {
     MakeSureNeedSaveConfirm({
       fnYesCb: () => void this.act(open, open.canEdit ? save : storeDecision),
       fnNoCb: () => {
-        open.questions.goneOn();
+        open.questions.cancel();
         this.stepBack(open);
       },
     });
@@ -185,7 +185,7 @@ export class OpenRequests {
   }
 
   decide(open: OpenRequest): void {
-    goneOn();
+    cancelNavigation();
     open.state.isDeciding = true;
   }
 
@@ -195,7 +195,7 @@ export class OpenRequests {
   async act(open: OpenRequest, action: Action): Promise<void> {
     if (open.state.busy) return;
     // a request that was still loading no longer takes the place of this one
-    goneOn();
+    cancelNavigation();
     leaveBox();
     const isDone = await this.run(open, action);
     if ((isDone || open.isOver) && !open.isLeft) this.leave();

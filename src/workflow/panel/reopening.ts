@@ -2,7 +2,7 @@
  * Requests open again as the page before has left them: at the start, or when their author opens them. But for files that
  * were on their way, the server gets nothing of it until they save.
  */
-import { wish } from "../../ui/wish.ts";
+import { startNavigation } from "../../ui/pending-navigation.ts";
 import { awaited } from "../forms/form-input.ts";
 import { CWorkFlow } from "../model/workflow.ts";
 import type { Input, KeptRequest } from "./begun-request.ts";
@@ -109,7 +109,7 @@ export async function openAgain(panel: CWorkFlowPanel, isFree: () => boolean): P
   await Promise.all(all.map((kept) => findPlace(panel, kept)));
   for (const kept of all) {
     if (kept.isRenewed) await goOnRenewing(panel, kept, isWanted);
-    else if (isWanted() && (await reopen(panel, kept, isWanted))) isWanted = wish();
+    else if (isWanted() && (await reopen(panel, kept, isWanted))) isWanted = startNavigation();
   }
   // what was only looked at waits for nobody
   for (const { id, input, isRenewed } of all) if (!input && !isRenewed) panel.opened.takeWaiting(id);

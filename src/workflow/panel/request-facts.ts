@@ -5,7 +5,7 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { masked } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { numbered } from "../../core/text.ts";
+import { withNumber } from "../../core/text.ts";
 import type { MiniUserRow } from "../../discussion/discuss-editor.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
 import { TranslateApprovePath } from "../model/approve-path.ts";
@@ -27,7 +27,7 @@ export function stepsOf(request: CWorkFlow): ApprovalStepRow[] {
 export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID }: CWorkFlow): MiniUserRow[] {
   return [...new Set([nApplicant, nNextApprover, nNextTruestee, nTargetUID])].flatMap((id) => {
     const user = models().GetUserMgr().GetUserEntityById(id);
-    return user ? [[id, id, numbered(user.stName, user.stNumber), "", "", "", "", "", user.stSp, user.stNumber]] : [];
+    return user ? [[id, id, withNumber(user.stName, user.stNumber), "", "", "", "", "", user.stSp, user.stNumber]] : [];
   });
 }
 

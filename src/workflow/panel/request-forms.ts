@@ -4,7 +4,7 @@ import { hooks } from "../../app/hook-registry.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
-import { guarded } from "../../core/rethrow.ts";
+import { runSafely } from "../../core/rethrow.ts";
 import type { Quiet } from "../../model/service.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { companyPickers } from "../forms/company-pickers.ts";
@@ -115,7 +115,7 @@ export class RequestForms {
 
   /** One that fails leaves a request that can be read as far as it goes, and not be sent. */
   private runBuilder(type: number, form: CConfig | ApprovalStepRow[], args: GenerateArgs, owner: WftFormPanel): void {
-    guarded(() => hooks.GetFormFieldByWfsType(this.open.panel, type, form, args, owner));
+    runSafely(() => hooks.GetFormFieldByWfsType(this.open.panel, type, form, args, owner));
   }
 
   buildApproval(): void {

@@ -9,7 +9,7 @@ import { leaveInput } from "../../app/begun.ts";
 import { hooks } from "../../app/hook-registry.ts";
 import { type Box, screens } from "../../app/screens.ts";
 import { CConfig } from "../../core/config.ts";
-import { start } from "../../ui/wish.ts";
+import { startNavigation } from "../../ui/pending-navigation.ts";
 import type { Field, Form, Rows, Setting, Workflow } from "../forms/field.ts";
 import { asFormField } from "../forms/form-field.ts";
 import { formModel } from "../forms/form-model.ts";
@@ -202,7 +202,7 @@ describe("lines with gaps", () => {
     asFormField(field("Trip_Days")).type("two");
     leaveInput({ requests: JSON.parse(JSON.stringify(panel.keepInput())) });
     await as(employee);
-    await panel.openAgain(start());
+    await panel.openAgain(startNavigation());
     expect(rows().map(({ Item, Sum }) => [Item!.value, asFormField(Sum!).typed])).toEqual([
       ["Taxi", "80"],
       ["", ""],

@@ -14,7 +14,7 @@ import type { Answer } from "../../model/service.ts";
 import { answerTap } from "../../ui/lazy-view.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
-import { cancel } from "../../ui/wish.ts";
+import { cancelNavigation } from "../../ui/pending-navigation.ts";
 import type { CWorkflowCtl } from "../controllers.ts";
 import type { LiveForm } from "../forms/live-form.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
@@ -190,7 +190,7 @@ export class CWorkFlowPanel implements CardPanel {
   /** Hooks of a request that no longer shows may ask for it, too. */
   ActiveMain(): void {
     if (this.shown !== this.opened.state.shown) return;
-    cancel();
+    cancelNavigation();
     this.opened.leave();
   }
 

@@ -16,7 +16,7 @@ import { textAt } from "../../app/page.ts";
 import { CConfig } from "../../core/config.ts";
 import type { KeyNode } from "../../core/config-node.ts";
 import { rethrowLater } from "../../core/rethrow.ts";
-import { once, shared } from "../../core/shared-work.ts";
+import { once, shareInFlight } from "../../core/shared-work.ts";
 import inside from "./inside.ts?as-script";
 import { type Inputs, type Outcome, type RunOptions, type Scripts, Stopped } from "./scripts.ts";
 import { isTree, treeFrom, treeMark } from "./travel.ts";
@@ -131,7 +131,7 @@ class Engines {
       await this.addOne();
     }
   }
-  private readonly addOne = shared(async () => {
+  private readonly addOne = shareInFlight(async () => {
     this.ready.push(await Engine.start(this.program));
   });
   get first(): Engine {

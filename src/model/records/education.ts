@@ -1,5 +1,5 @@
 /** What people have learned: the same of employees and of those who apply. Rows are known by their places. */
-import { day, dword, key, shown, text } from "./record.ts";
+import { day, dword, key, receiveOnly, text } from "../../core/record.ts";
 
 // ids come once more at the end, and are sent once
 
@@ -12,8 +12,8 @@ export const schoolRow = [
   dword("Diploma"),
   dword("Degree"),
   text("Remarks"),
-  shown(dword("Diploma")),
-  shown(dword("Degree")),
+  receiveOnly(dword("Diploma")),
+  receiveOnly(dword("Degree")),
 ] as const;
 
 export const languageRow = [
@@ -21,8 +21,8 @@ export const languageRow = [
   dword("Language"),
   dword("Skill"),
   text("Cert&Remarks"),
-  shown(dword("Language")),
-  shown(dword("Skill")),
+  receiveOnly(dword("Language")),
+  receiveOnly(dword("Skill")),
 ] as const;
 
 export const certificateRow = [

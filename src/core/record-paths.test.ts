@@ -1,11 +1,11 @@
 import { expect, it } from "vitest";
-import { joinSteps, sameSteps, stepsOf, treeOfSteps } from "./steps.ts";
+import { joinSegments, samePath, pathSegments, treeFromPaths } from "./record-paths.ts";
 
 it("come back as they were, whatever a step holds", () => {
   const steps = ["Sales", "North\\West", "a `quote`", "two\r\nlines"];
-  expect([joinSteps(["A", "B"]), joinSteps(["A\\B"])]).toEqual(["A\\B", "`A\\B`"]);
-  expect(stepsOf(joinSteps(steps))).toEqual(steps);
-  expect([stepsOf(""), sameSteps(["A\\B"], ["A", "B"])]).toEqual([[], false]);
+  expect([joinSegments(["A", "B"]), joinSegments(["A\\B"])]).toEqual(["A\\B", "`A\\B`"]);
+  expect(pathSegments(joinSegments(steps))).toEqual(steps);
+  expect([pathSegments(""), samePath(["A\\B"], ["A", "B"])]).toEqual([[], false]);
 });
 
 it("make one node for each way, also when a folder's name holds a backslash", () => {
@@ -21,9 +21,9 @@ it("make one node for each way, also when a folder's name holds a backslash", ()
     [4, ""],
     [5, "A\\z"],
   ];
-  const tree = treeOfSteps(
+  const tree = treeFromPaths(
     rows,
-    ([, path]) => stepsOf(path),
+    ([, path]) => pathSegments(path),
     (steps, row): Node => ({ text: steps.at(-1)!, id: row?.[0] ?? 0, children: [] }),
   );
   const shown = (nodes: Node[]): string =>

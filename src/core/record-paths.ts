@@ -4,22 +4,22 @@ import { CSV } from "./csv.ts";
 const [delimiter, quote] = ["\\", "`"];
 
 /** A step that holds a backslash itself stands between grave accents. */
-export const stepsOf = (path: string): string[] => CSV.Import(path, undefined, delimiter, quote)[0] ?? [];
-export const joinSteps = (steps: readonly string[]): string =>
+export const pathSegments = (path: string): string[] => CSV.Import(path, undefined, delimiter, quote)[0] ?? [];
+export const joinSegments = (steps: readonly string[]): string =>
   CSV.Export([steps], CSV.QT_IN_DEMAND, undefined, delimiter, quote);
 
 /** The department's path below its branch. */
 export const CalcDptPath = (branch: string, department: string): string =>
   department.startsWith(`${branch}\\`) ? department.slice(branch.length + 1) : department;
 
-export const sameSteps = (a: readonly string[], b: readonly string[]): boolean =>
+export const samePath = (a: readonly string[], b: readonly string[]): boolean =>
   a.length === b.length && a.every((step, index) => step === b[index]);
 
 /**
  * One node for each step, below those before it. `make` gets the way to the node, and its row when it is the last step
  * of one; a row whose way has a node already adds none.
  */
-export function treeOfSteps<R, N extends { children: N[] }>(
+export function treeFromPaths<R, N extends { children: N[] }>(
   rows: readonly R[],
   stepsOfRow: (row: R) => readonly string[],
   make: (steps: readonly string[], row: R | undefined) => N,

@@ -1,5 +1,5 @@
 /** Answers come late: each counts only while nothing newer was asked for. */
-export class Wishes {
+export class LatestOnly {
   private readonly newest: { value: object };
 
   /** Who shows whether somebody still waits gives a cell that can be watched. */
@@ -8,19 +8,19 @@ export class Wishes {
   }
 
   /** Nobody waits for what was asked for until now. */
-  goneOn = (): void => {
+  cancel = (): void => {
     this.newest.value = {};
   };
 
   /** The answer tells later whether nothing newer has come since; whoever takes one ends nobody else's. */
-  current = (): (() => boolean) => {
+  peek = (): (() => boolean) => {
     const { value } = this.newest;
     return () => value === this.newest.value;
   };
 
   /** Taken when something is asked for; the answer tells later whether it is still wanted. */
-  wish = (): (() => boolean) => {
-    this.goneOn();
-    return this.current();
+  start = (): (() => boolean) => {
+    this.cancel();
+    return this.peek();
   };
 }

@@ -1,7 +1,7 @@
 /** Who works for the company from outside: providers of exams and talents, training institutions. */
 
-import type { CConfig } from "./config.ts";
-import { type Column, dword, nested, text } from "./record.ts";
+import type { CConfig } from "../../core/config.ts";
+import { type Column, dword, nested, text } from "../../core/record.ts";
 
 /** What lists show of one. */
 export const partnerRow = {
