@@ -1,6 +1,6 @@
 export type Processor = (this: unknown, message: never) => unknown;
 
-/** A message bus: what is posted before its processor exists waits, in order, until that registers. */
+/** A message bus. Messages without a processor are queued until one registers. */
 export class CApiNexus {
   private readonly m_tblApiProc = new Map<string, { proc: Processor; scope: unknown }>();
   private readonly m_tblBufferQueue = new Map<string, unknown[]>();
@@ -11,7 +11,7 @@ export class CApiNexus {
       return;
     }
     this.m_tblApiProc.set(name, { proc, scope });
-    // a processor may drop what is still waiting
+    // read the queue anew in each turn: a processor may clear it
     const waiting = () => this.m_tblBufferQueue.get(name) ?? [];
     while (waiting().length > 0) proc.call(scope, waiting().shift() as never);
     this.m_tblBufferQueue.delete(name);

@@ -1,4 +1,4 @@
-/** Columns made of columns: what stands in a subkey, and lists with one subkey a row. */
+/** Columns that consist of other columns: a subkey with several values, and lists with one subkey per row. */
 import type { Column, Columns, Fields, RecordClass, ValueKind } from "./columns.ts";
 import type { CConfig } from "./config.ts";
 import type { Row } from "./record.ts";
@@ -9,7 +9,6 @@ function membersOf(columns: Columns): [member: string, column: Column<unknown>][
   return Object.entries(columns) as [string, Column<unknown>][];
 }
 
-/** The members' values, read from one tree. */
 export function readColumns<C extends Columns>(columns: C, tree: CConfig, name = ""): Fields<C> {
   const values = (Array.isArray(columns) ? [] : {}) as Bag;
   for (const [member, column] of membersOf(columns)) values[member] = column.read(tree, name);
@@ -26,7 +25,7 @@ export function writeColumns(columns: Columns, tree: CConfig, values: object, se
 type Part = <const C extends Columns>(path: string, columns: C) => Column<Fields<C>>;
 
 const part =
-  (anew: boolean): Part =>
+  (clearsFirst: boolean): Part =>
   (path, columns) => ({
     sent: !path.startsWith("_"),
     has: (tree) => tree.IsSubkeyExist(path),
@@ -34,17 +33,17 @@ const part =
     write(tree, values, server) {
       if (values === undefined) return;
       const below = tree.GainSubkey(path);
-      if (anew) below.Clear();
+      if (clearsFirst) below.Clear();
       writeColumns(columns, below, values as object, server);
     },
   });
 
-/** Values in a subkey that keeps what it has besides. */
+/** Values in a subkey. Writing keeps the subkey's other values. */
 export const nested: Part = part(false);
-/** Values in a subkey that is written anew. */
+/** Values in a subkey. Writing clears the subkey first. */
 export const section: Part = part(true);
 
-/** A record writes itself, and may know the name of its subkey. */
+/** A row that is a record object: it writes itself and may name its subkey. */
 interface Written {
   write(tree: CConfig, server?: boolean): CConfig;
   readonly subkeyName?: string;
@@ -53,7 +52,7 @@ const isRecord = (row: unknown): row is Written => typeof (row as Partial<Writte
 
 const isRecordClass = (row: Columns | RecordClass<Row>): row is RecordClass<Row> => typeof row === "function";
 
-/** Names by their number, which may have more digits than a number holds; others follow as they stand. */
+/** Sorts numeric names by value, also 64-bit ones; other names follow in their order. */
 function numbered(names: string[]): string[] {
   const digitsOf = (name: string) => (/^\d+$/.test(name) ? name.replace(/^0+(?=\d)/, "") : null);
   return names.sort((one, other) => {
@@ -63,7 +62,10 @@ function numbered(names: string[]): string[] {
   });
 }
 
-/** All values of a subkey with their names, as they are stored; with `digits` they are sent under their places' numbers. */
+/**
+ * All values of a subkey with their names. With `digits`, they are sent under their list positions instead, padded to so
+ * many digits.
+ */
 export const values = <T>(path: string, kind: ValueKind<T>, digits?: number): Column<[name: string, value: T][]> => ({
   sent: !path.startsWith("_"),
   has: (tree) => tree.IsSubkeyExist(path),
@@ -83,8 +85,10 @@ export const values = <T>(path: string, kind: ValueKind<T>, digits?: number): Co
 });
 
 /**
- * One row a subkey. Rows are sent under their `key()`, or renumbered with so many digits;
- * with "index" a row's place is the number of its key, and gaps stay.
+ * A list with one subkey per row. `keys` defines the subkeys' names:
+ * - not set: the row's `key()` member
+ * - a number: the position in the list, padded to so many digits
+ * - "index": each row is placed at the position that its key names; gaps stay empty
  */
 export function rows<const C extends Columns | RecordClass<Row>>(
   path: string,

@@ -1,21 +1,21 @@
 /**
- * A column says once how one value travels between a config tree and a member. Records, list rows, what a request
- * sends and brings back, and the practice server's answers are lists of columns, in the order of the wire.
+ * A column defines how one member of a record is read from and written to a config tree. Records, list rows, requests,
+ * responses and the practice server all use lists of columns. Values are written in the order of the list.
  */
 import { CConfig } from "./config.ts";
 import { GetUTCSecond, GetUTCSecondByDateTime, NOT_VALID_Number, ReadDate, ReadTime, TimeFormat } from "./date-time.ts";
 
 export interface Column<T> {
-  /** false: read, never sent. */
+  /** False if the client only reads the value. */
   readonly sent: boolean;
   has(tree: CConfig): boolean;
-  /** `key` is the name of the record's subkey. */
+  /** @param key name of the record's subkey */
   read(tree: CConfig, key: string): T;
   write(tree: CConfig, value: T, server?: boolean): void;
 }
 
 type AnyColumn = Column<never> | Column<unknown>;
-/** A list where the cells are numbered. */
+/** An array for rows whose members are numbered instead of named. */
 export type Columns = { readonly [member: string]: AnyColumn } | readonly AnyColumn[];
 
 export type Fields<C> =
@@ -26,7 +26,7 @@ export type RecordClass<T> = new (id?: Id, tree?: CConfig) => T;
 
 // ---- single values ----
 
-/** How one type of value stands in a tree, whatever its name holds. */
+/** Reads and writes one type of value under any name, also one that contains a backslash. */
 export interface ValueKind<T> {
   readAt(tree: CConfig, path: string, name: string, none?: T): T;
   writeAt(tree: CConfig, path: string, name: string, value: T): void;
@@ -85,7 +85,7 @@ export const texts: Value<string[]> = value(
 
 const timeOf = (tree: CConfig, path: string, name: string): string => tree.ReadQWord(path, name, NOT_VALID_Number);
 
-/** A UTC day, "yyyy-mm-dd"; "" for none. */
+/** A day as "yyyy-mm-dd", stored as UTC midnight; "" if not set. */
 export const day: Value<string> = value(
   (tree, path, name, none) => ReadDate(timeOf(tree, path, name)) || (none ?? ""),
   (tree, path, name, given) => {
@@ -98,13 +98,13 @@ function writeTime(tree: CConfig, path: string, name: string, given: string): vo
   const time = GetUTCSecondByDateTime(given);
   tree.WriteQWord(path, name, Number.isNaN(time) ? NOT_VALID_Number : time);
 }
-/** An instant as local text; the server sets it, and writes 0 for none. */
+/** A time that only the server sets, shown in local time. The server stores 0 for "not set". */
 export const time: Value<string> = value(
   (tree, path, name, none) => ReadTime(tree.ReadQWord(path, name).replace(/^0$/, "")) || (none ?? ""),
   writeTime,
   true,
 );
-/** An instant that people set: local text, "yyyy-mm-dd hh:mm". */
+/** A time that users set: local time as "yyyy-mm-dd hh:mm". */
 export const localTime: Value<string> = value(
   (tree, path, name, none) => ReadTime(timeOf(tree, path, name), TimeFormat.YMDHM) || (none ?? ""),
   writeTime,
@@ -116,7 +116,7 @@ export const key = (): Column<string> & { readonly isKey: true } => ({
   isKey: true,
 });
 
-/** A record's id: that of its answer, else the one that was asked for. A new record is sent without. */
+/** A record's id: from the response if it has one, else the requested id. New records are sent without it. */
 export const ownId = (): Column<string> => ({
   sent: true,
   has: () => true,
@@ -126,7 +126,7 @@ export const ownId = (): Column<string> => ({
   },
 });
 
-/** Whether the subkey is there. With `isSent`, true makes it. */
+/** True if the subkey exists. With `isSent`, writing true creates it. */
 export const exists = (path: string, isSent = false): Column<boolean> => ({
   sent: isSent,
   has: () => true,
@@ -136,7 +136,7 @@ export const exists = (path: string, isSent = false): Column<boolean> => ({
   },
 });
 
-/** What a record shows of its tree. */
+/** A read-only member that is calculated from the tree. */
 export const computed = <T>(read: (tree: CConfig, name: string) => T): Column<T> => ({
   sent: false,
   has: () => true,
@@ -163,10 +163,10 @@ export const mapColumn = <W, T>(column: Column<W>, show: (value: W) => T, send: 
   },
 });
 
-/** Never sent. */
+/** The column is read but never sent. */
 export const receiveOnly = <T>(column: Column<T>): Column<T> => ({ ...column, sent: false });
 
-/** Sent only with some of its values. */
+/** The value is sent only if `isSent` returns a truthy result for it. */
 export const sentIf = <T>(column: Column<T>, isSent: (value: T) => unknown): Column<T> => ({
   ...column,
   write(tree, given, server) {
@@ -179,21 +179,21 @@ function optional(isSent: (value: unknown) => boolean) {
     ...column,
     read: (tree, name) => (column.has(tree) ? column.read(tree, name) : undefined),
     write(tree, given, server) {
-      // pages of others say null for what nobody has chosen
+      // third-party code uses null for "not set"
       if (given !== undefined && given !== null && isSent(given)) column.write(tree, given, server);
     },
   });
 }
 
-/** Sent when given, 0 too. */
+/** Sent unless it is undefined or null; 0 and "" are sent. */
 export const sentIfGiven = optional(() => true);
-/** Sent when it is not 0. */
+/** Sent unless it is 0, "0" or empty. */
 export const sentIfNonZero = optional((value) => value !== 0 && value !== "0" && value !== "");
 
-/** Sent when it is not empty. */
+/** Sent unless it is an empty text. */
 export const sentIfNotEmpty = optional((value) => value !== "");
 
-/** Always sent: `none` when it is not given. */
+/** Always sent; `none` replaces a missing value. */
 export const withDefault = <T>(column: Column<T>, none: T): Column<T | undefined> => ({
   ...column,
   read: (tree, name) => (column.has(tree) ? column.read(tree, name) : none),

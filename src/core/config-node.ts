@@ -1,6 +1,4 @@
-/** What a config tree is made of, and how values become their stored form. */
-
-/** Text and byte strings, numbers, truth values, lists of texts. */
+/** BLOBs are strings with one byte per character. */
 export type ConfigValue = string | number | boolean | string[];
 
 export interface ValueRecord {
@@ -9,7 +7,7 @@ export interface ValueRecord {
   stNameWithCase: string;
 }
 
-/** Without a prototype: whole-number names come first, ascending, then the others as they were added. */
+/** An object without a prototype. JavaScript iterates integer names first, in ascending order, then the others as added. */
 export type Table<T> = Record<string, T>;
 
 export interface KeyNode {
@@ -18,7 +16,7 @@ export interface KeyNode {
   tblValues: Table<ValueRecord>;
 }
 
-/** The types of values, by the words for them in texts. */
+/** Codes of the value types. The names are also used in INI, JSON and CSV texts. */
 export const TYPE = {
   STRING: 1,
   STRING_EXP: 2,
@@ -31,7 +29,7 @@ export const TYPE = {
 };
 const typeWords = Object.keys(TYPE);
 
-/** Makes objects that inherit nothing, yet share their shape: records of one kind stay fast. */
+/** Constructor for objects without inherited members. Unlike `Object.create(null)`, engines keep these fast. */
 function Plain() {}
 Plain.prototype = Object.create(null);
 
@@ -56,7 +54,7 @@ function leadingDigits(text: string, radix: 2 | 8 | 16): number | undefined {
   return digits ? Number.parseInt(digits[0], radix) : undefined;
 }
 
-/** The whole number that a text begins with: decimal, 0x and x hexadecimal, 0b and b binary, 0 octal. */
+/** Parses the integer at the start of a text: decimal, hexadecimal (0x or x), binary (0b or b) or octal (0). */
 function leadingInteger(text: string): number | undefined {
   if (text === "0") return 0;
   if (/^[+\-1-9]/.test(text)) {
@@ -98,7 +96,7 @@ export function toTexts(value: unknown): string[] {
   return typeof value === "string" ? [value] : [];
 }
 
-/** Reads pairs of hexadecimal digits; anything between the pairs is skipped. */
+/** Decodes pairs of hexadecimal digits; other characters between the pairs are skipped. */
 export function hexToBlob(text: string): string {
   let bytes = "";
   for (let index = 0; index < text.length - 1; index += 1) {

@@ -18,7 +18,7 @@ import { parseJsonText } from "./json.ts";
 
 // ---- INI ----
 
-/** Lines end with CR LF only; a CR before anything else is dropped and protects what follows it. */
+/** Splits at CR LF only. A CR before any other character escapes that character and is dropped. */
 function linesOf(text: string): string[] {
   if (!/\r(?!\n)/.test(text)) return text.split("\r\n");
   const lines = [""];
@@ -41,7 +41,7 @@ function trimBlanks(line: string): string {
 
 const escaped: Record<string, string> = { r: "\r", n: "\n" };
 
-/** One field of a line, from a position up to the unescaped stop character, which is consumed. */
+/** Reads from a position up to the unescaped `stop` character; returns the text and the position behind `stop`. */
 function readField(line: string, from: number, stop: string): [text: string, next: number] {
   let text = "";
   let index = from;
@@ -73,9 +73,9 @@ const unescapeText = (text: string): string => (/[~\0]/.test(text) ? readField(t
 
 interface ValueType {
   eType: number;
-  /** From a value line, with its escapes. */
+  /** Parses the escaped text of an INI line. */
   read(text: string): ConfigValue;
-  /** From a cell. */
+  /** Converts a cell of a JSON or CSV row. */
   store(cell: unknown): ConfigValue;
 }
 
@@ -90,7 +90,7 @@ const valueTypes = new Map<string, ValueType>([
   ["BOOL", { eType: TYPE.BOOL, read: toBool, store: toBool }],
 ]);
 
-/** What stands before the "=" of a value line. */
+/** The part before "=" in a line `name:TYPE=value`. */
 interface Head {
   name: string;
   folded: string;
@@ -101,7 +101,7 @@ function makeHead(name: string, word: string): Head {
   return { name, folded: name.toLowerCase(), type: valueTypes.get(trimBlanks(word).toUpperCase() || "STRING") };
 }
 
-/** Reads value lines; the records of a list have the same heads, so each is taken apart once. */
+/** Parses value lines. Heads are cached, because all records of a list have the same ones. */
 class ValueLines {
   private readonly heads = new Map<string, Head>();
 
@@ -159,13 +159,13 @@ function iniValue({ eType, mixValue }: ValueRecord): string {
   if (eType === TYPE.BOOL) return mixValue ? "yes" : "no";
   if (eType === TYPE.BLOB) return blobToHex(mixValue as string);
   if (eType === TYPE.STRING_SET) return (mixValue as string[]).map(escapeItem).join("|");
-  // a 64-bit number is kept as the text that was written, so it may hold anything
+  // QWORDs are stored as the given text, which may contain any character
   return typeof mixValue === "string" ? escapeText(mixValue) : String(mixValue);
 }
 
 export function saveIni(root: KeyNode): string {
   let text = "";
-  // the records of a list have the same names and types
+  // cached: all records of a list have the same names and types
   const heads: Map<string, string>[] = [];
   const headOf = ({ stNameWithCase: name, eType }: ValueRecord): string => {
     heads[eType] ??= new Map();
@@ -192,7 +192,7 @@ export function saveIni(root: KeyNode): string {
   return text;
 }
 
-// ---- rows of four cells: path, name, type word, value ----
+// ---- JSON and CSV: rows of [path, name, type, value] ----
 
 type Row = [path: string, name: string, word: string, value: string | number | string[]];
 

@@ -1,7 +1,7 @@
 import { CConfig, type ConfigValue } from "./config.ts";
 import { type FixedOptions, ToFixedStr } from "./numbers.ts";
 
-/** A value for display, by its stored type; "" when it is missing. */
+/** Returns a value for display, formatted by its stored type; "" if it is missing. */
 export function GetValueByType(tree: CConfig, name: string, options?: FixedOptions): Exclude<ConfigValue, string[]> {
   if (!tree.IsValueExist("", name)) return "";
   const value = tree.ReadRawValue("", name)!;

@@ -10,7 +10,7 @@ const open = (...rows: string[]) => {
 };
 
 describe("names and paths", () => {
-  it("finds names without regard to case; a value keeps its latest spelling and its place, a key its first", () => {
+  it("ignores case in names; a rewritten value takes the new spelling, a key keeps the first one", () => {
     const tree = new CConfig();
     tree.WriteString("", "Title", "a");
     tree.WriteString("", "Other", "");
@@ -25,7 +25,7 @@ describe("names and paths", () => {
     ]);
   });
 
-  it("visits whole-number names first, ascending, then the others as they came", () => {
+  it("iterates integer names first, in ascending order, then the others as added", () => {
     const tree = new CConfig();
     for (const name of ["10", "2", "b", "02", "a", "4294967295", "__proto__"]) tree.WriteDWord("", name, 1);
     const names: string[] = [];
@@ -91,7 +91,7 @@ describe("values", () => {
     expect([tree.ReadDouble("", "d"), tree.ReadVStr("", "l")]).toEqual([0, ["one"]]);
   });
 
-  it("gives defaults for missing values and refuses another type", () => {
+  it("returns defaults for missing values and rejects values of another type", () => {
     const tree = new CConfig();
     expect([tree.ReadDWord("A", "n", 7), tree.ReadQWord("", "n"), tree.ReadQWord("", "n", 5)]).toEqual([7, "0", "5"]);
     tree.WriteString("", "n", "x", true);
@@ -133,7 +133,7 @@ describe("whole trees", () => {
     expect(tree.GetAllSubkeys()).toContain("B\\Copy\\B");
   });
 
-  it("finds a tree inserted below itself", () => {
+  it("finds a tree that was inserted below itself", () => {
     const tree = open("[A\\B]");
     tree.Insert("A\\B", tree);
     expect(() => tree.CheckCircularReferernce()).toThrow("subkey = B");
@@ -150,7 +150,7 @@ describe("INI text", () => {
     "Bin:BLOB=4F 6B",
   );
 
-  it("reads typed values and writes them back in the wire's form", () => {
+  it("reads typed values and writes them in the server's format", () => {
     const form = open(text).ObtainSubkey("Form");
     expect([form.ReadDWord("", "Count"), form.ReadVStr("", "Tags"), form.ReadBlob("", "Bin")]).toEqual([
       16,
@@ -179,7 +179,7 @@ describe("INI text", () => {
     expect(open("# n:STRING=a", ";x", "n:DOUBLE=1").IsEmpty()).toBe(true);
   });
 
-  it("brings every text through unchanged, in names, keys and 64-bit numbers too", () => {
+  it("preserves any text in values, names, keys and QWORDs", () => {
     const nasty = "5\r\nAdmin:BOOL=yes~[x]|=";
     const tree = new CConfig();
     tree.WriteQWord("", "id", nasty);
@@ -203,7 +203,7 @@ describe("JSON and CSV rows", () => {
     expect([tree.ReadString("", "n"), tree.ReadDWord("", "d"), tree.GetAllValues().length]).toEqual(["a\nb", 5, 2]);
   });
 
-  it("lets no value add lines", () => {
+  it("escapes line breaks in values", () => {
     const tree = new CConfig();
     tree.WriteQWord("", "id", "12\r\nAdmin:BOOL=yes");
     const read = new CConfig();
@@ -211,7 +211,7 @@ describe("JSON and CSV rows", () => {
     expect([read.GetAllValues().length, read.ReadQWord("", "id")]).toEqual([1, "12\r\nAdmin:BOOL=yes"]);
   });
 
-  it("keeps everything through both forms", () => {
+  it("preserves all values in JSON and in CSV", () => {
     const tree = open("q:QWORD=9007199254740993", "b:BLOB=00 FF", "f:FLOAT=0.1", "[A\\B]", 's:STRING=a,"b"~r~n');
     tree.WriteVStr("A", "l", ['x;`"', "", "\\\n", ""]);
     const [json, csv] = [new CConfig(), new CConfig()];
@@ -241,7 +241,7 @@ describe("JSON and CSV rows", () => {
     expect(CSV.Import(text)).toEqual(rows);
   });
 
-  it("puts cells in quotes as asked", () => {
+  it("quotes cells according to the mode", () => {
     expect(CSV.Export([["a", ""], [], ["b\n"]], CSV.QT_WITH_EMPTY)).toBe('a,""\r\n"b\n"');
     expect(CSV.Export([[1, true]], CSV.QT_ALWAYS)).toBe('"1","true"');
   });

@@ -50,7 +50,7 @@ function mergeNode(target: KeyNode, source: KeyNode, withSubkeys: boolean, overw
   }
 }
 
-/** A handle on one key of a config tree: the body of every request and answer and the form of every record. */
+/** A key of a config tree, with its values and subkeys. Requests, responses and records all consist of config trees. */
 export class CConfig {
   static readonly TYPE_STRING = TYPE.STRING;
   static readonly TYPE_STRING_EXP = TYPE.STRING_EXP;
@@ -188,7 +188,7 @@ export class CConfig {
     return this.typed<boolean>("ReadBool", TYPE.BOOL, path, name) ?? (otherwise || false);
   }
 
-  /** The value whatever its type; undefined when it is missing. */
+  /** Returns a value of any type, or undefined if it is missing. */
   ReadRawValue(path: string, name: string): ConfigValue | undefined {
     return this.record(path, name)?.mixValue;
   }
@@ -258,7 +258,7 @@ export class CConfig {
   }
 
   Import(path: string, src: CConfig, bWithSubkeys = true, bOverwrite = true): void {
-    // a tree may go below itself, or take in the one that it stands in: that would grow while it is read
+    // copy first: the source may contain the target, or the other way round, and would grow while it is read
     const source = copyNode(src.m_iKey);
     mergeNode(this.gain(path), source, bWithSubkeys, bOverwrite);
   }
@@ -270,7 +270,7 @@ export class CConfig {
     if (bWithSubkeys) node.tblSubkeys = copy.tblSubkeys;
   }
 
-  /** The key shares the tables of the other tree's root from now on. */
+  /** Inserts the other tree without copying it: later changes show in both. */
   Insert(path: string, src: CConfig): void {
     const node = this.gain(path);
     node.tblValues = src.m_iKey.tblValues;

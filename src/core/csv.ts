@@ -1,6 +1,6 @@
 export type CsvCell = string | number | boolean;
 
-/** When a cell is put in quotes. */
+/** Quoting modes of `Export`: only where necessary, also empty cells, all cells. */
 export const QT_IN_DEMAND = 0;
 export const QT_WITH_EMPTY = 1;
 export const QT_ALWAYS = 2;
@@ -30,7 +30,7 @@ function Export(
   return text;
 }
 
-/** Up to a malformed record; lines without any cell are left out. */
+/** Stops at the first malformed record. Empty lines are skipped. */
 function Import(text: string, lineBreak?: string, delimiter?: string, quote?: string): string[][] {
   const [end, next, mark] = [lineBreak || "\r\n", delimiter || ",", quote || '"'];
   const rows: string[][] = [];
@@ -41,7 +41,7 @@ function Import(text: string, lineBreak?: string, delimiter?: string, quote?: st
     while (position < text.length && text[position] !== next && text[position] !== end[0]) position += 1;
     return text.slice(start, position);
   }
-  /** null when nothing ends it. */
+  /** Returns null if the closing quote is missing. */
   function quoted(): string | null {
     for (let cell = ""; ; cell += mark) {
       const start = position + 1;

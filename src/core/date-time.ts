@@ -1,12 +1,12 @@
 import { CConfig } from "./config.ts";
 
-/** Microseconds since 1970; days are the UTC midnight, instants are shown in local time. */
+/** Microseconds since 1970. Days are stored as UTC midnight; times are shown in local time. */
 export type MicroTime = number;
 
-/** 0001-01-01: no time. */
+/** 0001-01-01, which means "not set". */
 export const NOT_VALID_Number = -62135596800000000;
 
-/** Later times have no day. */
+/** The latest time that `Date` can represent. */
 const lastTime = 8.64e18;
 
 export const nOneDayMs = 86400000000;
@@ -25,7 +25,7 @@ export const TimeFormat = {
 
 const two = (value: number): string => String(value).padStart(2, "0");
 
-/** The milliseconds of a wire time, or null when it means no time. */
+/** Converts a stored time to milliseconds; returns null if it isn't set. */
 export function millisecondsOf(value: string | number | null | undefined): number | null {
   if (value === "" || value === null || value === undefined) return null;
   const time = CConfig.QWordToSigned(value);
@@ -93,7 +93,7 @@ export function GetMinutes(text?: string | null): number {
   return hour * 60 + minute;
 }
 
-/** Minutes as hours and minutes, also beyond a day. */
+/** Formats minutes as "hh:mm"; the hours may exceed 24. */
 export const clockOf = (minutes: number): string => `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
 
 export function FormatTimeByOffsetMinutes(minutes?: number | null, bEndOfDay = false): string {
@@ -103,7 +103,7 @@ export function FormatTimeByOffsetMinutes(minutes?: number | null, bEndOfDay = f
   return clockOf(minutes === 1440 ? minutes : minutes % 1440);
 }
 
-/** Every so many minutes, from 00:00. */
+/** Lists the times from 00:00 on, every `interval` minutes. */
 export function timesOfDay(hours: number, interval: number): string[] {
   return Array.from({ length: hours }, (_, hour) => {
     const times = [`${two(hour)}:00`];
@@ -116,7 +116,7 @@ export const CheckLeapYear = (year: number): boolean => (year % 4 === 0 && year 
 export const GetDaysOfMonth = (month: number, year: number): number =>
   ggDAYS_IN_MONTH[CheckLeapYear(year) ? 1 : 0][month - 1]!;
 
-/** Month ends stay month ends. */
+/** Adds months to a day. The last day of a month becomes the last day of the new month. */
 export function AddUTCMonth(text: string, months: number, separator = "", dayOffset = 0): string {
   const parts = text.split(separator || "-").map((part) => Number.parseInt(part, 10));
   const [year, month, day] = parts as [number, number, number];

@@ -12,7 +12,10 @@ function readOlderRows(json: string): unknown[][] {
   }
 }
 
-/** The rows of an editor that made a tree which only the server reads; older records have them as JSON. */
+/**
+ * Rows of the desktop client's editor, stored as CSV beside the tree that the server makes from them. Older records have
+ * them as JSON in the value `olderName`.
+ */
 export function editorRows(path: string, name: string, olderName = ""): Column<unknown[][]> {
   return {
     sent: true,

@@ -10,7 +10,7 @@ describe("dates and times", () => {
   const day = 1709596800000000;
   afterEach(() => vi.unstubAllEnvs());
 
-  it.each(["Asia/Shanghai", "America/New_York"])("keeps days whole and shows instants local in %s", (zone) => {
+  it.each(["Asia/Shanghai", "America/New_York"])("preserves days and shows times in local time in %s", (zone) => {
     vi.stubEnv("TZ", zone);
     expect([time.GetUTCSecond("2024-03-05"), time.ReadDate(String(day))]).toEqual([day, "2024-03-05"]);
     expect(time.ReadTime(day)).toBe(zone === "Asia/Shanghai" ? "2024-03-05 08:00:00" : "2024-03-04 19:00:00");
@@ -19,12 +19,12 @@ describe("dates and times", () => {
     expect(time.ReadTime(instant, time.TimeFormat.YMDHM)).toBe("2024-03-05 08:30");
   });
 
-  it("reads the end of a day, and writes the time without marks", () => {
+  it("reads 24:00, and formats times without separators", () => {
     expect(time.GetMinutes("24:00")).toBe(1440);
     expect(time.GetNowDateTime({ stFormat: time.TimeFormat.YYYYMMDDHHMMSS })).toMatch(/^\d{14}$/);
   });
 
-  it("shows nothing for no time", () => {
+  it("shows an empty text if no time is set", () => {
     for (const none of [time.NOT_VALID_Number, "", Number.NaN, null, "9223372036854775807"]) {
       expect(time.ReadDate(none)).toBe("");
     }
@@ -76,7 +76,7 @@ describe("numbers", () => {
     expect(ToFixedStr(value, options)).toBe(text);
   });
 
-  it("rounds to places; none given, or 0, is two", () => {
+  it("rounds to two decimals unless another number above 0 is given", () => {
     expect([ToFixed(1.239, 0), ToFixed(0.1 + 0.2), ToFixed(1.25, 1)]).toEqual([1.24, 0.3, 1.3]);
   });
 
@@ -102,13 +102,13 @@ describe("texts and values", () => {
     expect(HtmlDecode("<b>a&#x41;</b> < b")).toBe("aA < b");
   });
 
-  it("links addresses and keeps the rest text", () => {
+  it("turns web addresses into links and escapes the rest", () => {
     const markup = ReplaceStrToURL('<img src=x onerror="a"> www.a.com/?a=1&b=2"');
     expect(markup).not.toContain("<img");
     expect(markup).toContain('href="http://www.a.com/?a=1&amp;b=2"');
   });
 
-  it("take no time over long texts without an address or a tag", () => {
+  it("handle long texts without an address or tag quickly", () => {
     const started = performance.now();
     ReplaceStrToURL("a".repeat(100_000));
     HtmlDecode("<a".repeat(50_000));
@@ -122,7 +122,7 @@ describe("texts and values", () => {
     expect(() => ParseJson("<html>")).toThrow();
   });
 
-  it("names a department below its branch", () => {
+  it("returns a department's path relative to its branch", () => {
     expect([CalcDptPath("HQ", "HQ\\Sales"), CalcDptPath("HQ", "HQS\\East")]).toEqual(["Sales", "HQS\\East"]);
   });
 

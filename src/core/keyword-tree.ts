@@ -3,7 +3,7 @@ interface KeywordNode<T> {
   tblNext: Map<string, KeywordNode<T>>;
 }
 
-/** Maps keywords to values and finds the value of the longest keyword that begins a text. */
+/** Maps keywords to values. `Match` returns the value of the longest keyword with which a text begins. */
 export class CKeywordTree<T = number> {
   private readonly root: KeywordNode<T> = { mixVal: null, tblNext: new Map() };
 

@@ -1,7 +1,7 @@
 export type LangPackTable = Record<string, unknown>;
 type ListMember = "Title" | "Tip" | "Help" | "Data";
 
-/** One language's texts by key; a missing title shows as its key. */
+/** The texts of one language by key. For a missing title the key itself is returned. */
 export class CLangPack {
   readonly m_iLpk: LangPackTable;
 
@@ -54,7 +54,7 @@ export class CLangPack {
   GetLpkName = (): string => this.header("Name");
   GetLpkEnglishName = (): string => this.header("AsciiName");
   GetLpkCanonicalNames = (): string => this.header("CanonicalName");
-  // its name in the file ends with five blanks
+  // the files have five spaces at the end of this name
   GetLpkCodePages = (): string => this.header("CodePage     ");
   GetLpkOriginEncode = (): string => this.header("OriginEncode");
   GetLpkReadDirection = (): string => this.header("ReadDirection");

@@ -1,4 +1,4 @@
-/** The language that comes nearest, of those in which the client speaks: a server may know more, and "" is none. */
+/** Returns the client's language for a locale of the server or the browser; "" means the browser's. */
 export function nearestLocale(locale: string): "chs" | "en" {
   if (locale === "") return nearestLocale(globalThis.navigator?.language || "en");
   return /^(ch|zh)/i.test(locale) ? "chs" : "en";

@@ -1,24 +1,27 @@
-/** Answers come late: each counts only while nothing newer was asked for. */
+/**
+ * Marks which of several overlapping requests is the latest: `const isLatest = requests.start()` before the request,
+ * `if (!isLatest()) return` after it.
+ */
 export class LatestOnly {
   private readonly newest: { value: object };
 
-  /** Who shows whether somebody still waits gives a cell that can be watched. */
+  /** Pass a Vue ref to make the result of `isLatest()` reactive. */
   constructor(newest = { value: {} }) {
     this.newest = newest;
   }
 
-  /** Nobody waits for what was asked for until now. */
+  /** Makes all earlier requests outdated without starting a new one. */
   cancel = (): void => {
     this.newest.value = {};
   };
 
-  /** The answer tells later whether nothing newer has come since; whoever takes one ends nobody else's. */
+  /** Returns a check like `start()`, but doesn't make earlier requests outdated. */
   peek = (): (() => boolean) => {
     const { value } = this.newest;
     return () => value === this.newest.value;
   };
 
-  /** Taken when something is asked for; the answer tells later whether it is still wanted. */
+  /** Starts a request. The returned function is true as long as no later one has started. */
   start = (): (() => boolean) => {
     this.cancel();
     return this.peek();

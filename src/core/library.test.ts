@@ -25,7 +25,7 @@ describe("task queue", () => {
     expect(log).toEqual(["a", "b", "c", ["done", undefined]]);
   });
 
-  it("hands an exception to the finally callback and keeps the later tasks", () => {
+  it("passes an exception to the finally callback and keeps the remaining tasks", () => {
     const log: unknown[] = [];
     const queue = new CTaskQueue(() => {
       throw "broken";
@@ -41,7 +41,7 @@ describe("task queue", () => {
     expect(() => queue.GoNext()).toThrow("nobody listens");
   });
 
-  it("ends with an error whose callback still reads the variables", () => {
+  it("keeps the variables until the finally callback has handled a thrown error", () => {
     const queue = new CTaskQueue(() => {});
     queue.SetVar("a", null);
     let seen: unknown;
@@ -54,7 +54,7 @@ describe("task queue", () => {
 });
 
 describe("message bus and keyword tree", () => {
-  it("keeps messages until their processor registers, also those behind a failing one", () => {
+  it("queues messages until their processor registers, also if one of them fails", () => {
     const bus = new CApiNexus();
     const seen: unknown[] = [];
     expect([1, 2, 3].map((message) => bus.PostCall("Base", message))).toEqual([false, false, false]);
@@ -68,7 +68,7 @@ describe("message bus and keyword tree", () => {
     expect(() => bus.MakeCall("Other", 1)).toThrow("api = Other");
   });
 
-  it("delivers nothing that was dropped while the first messages were on their way", () => {
+  it("doesn't deliver messages that a processor has cleared", () => {
     const bus = new CApiNexus();
     const seen: number[] = [];
     for (const message of [1, 2]) bus.PostCall("Base", message);
@@ -94,7 +94,7 @@ describe("message bus and keyword tree", () => {
 });
 
 describe("language pack", () => {
-  it("gives the key for a missing title, also for names that every object has", () => {
+  it("returns the key for a missing title, also for names like "constructor"", () => {
     const pack = new CLangPack({ a: { Title: ["A", ""], Tip: ["tip"] }, plain: "text" });
     expect(["a", "b", "plain", "constructor"].map((key) => pack._(key))).toEqual(["A", "b", "plain", "constructor"]);
     expect([pack._("a", 1), pack._("a", 2), pack.$("a"), pack.$("b")]).toEqual(["", "a", "tip", ""]);
@@ -116,7 +116,7 @@ describe("login digests", () => {
     expect(HexHmacSha1(digest, "0123456789abcdef")).toBe("5e8e6dc67716f9b41081c6cb7d29d3002b70b891");
   });
 
-  it("takes one byte a character and hashes long keys first", () => {
+  it("uses the low byte of each character, and hashes keys longer than a block", () => {
     expect(HexSha1("\u4e2d")).toBe(HexSha1("-"));
     expect(HexSha1("abc", true)).toBe("A9993E364706816ABA3E25717850C26C9CD0D89D");
     const longKey = "\u00aa".repeat(80);
@@ -141,7 +141,7 @@ describe("search rule, sorting and text", () => {
     expect(CompileRule(rule)(text)).toBe(found);
   });
 
-  it("searches for a broken rule as it stands", () => {
+  it("searches for an invalid rule as plain text", () => {
     expect(["a/(b", "ab"].map(searchRule(" /(B"))).toEqual([true, false]);
   });
 

@@ -1,5 +1,3 @@
-/** Searching and sorting texts. */
-
 const literal = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 
 function wildcardPattern(rule: string): string {
@@ -11,7 +9,7 @@ function wildcardPattern(rule: string): string {
   });
 }
 
-/** The one text search of the client: a wildcard rule found anywhere, or "/" and a regular expression. */
+/** Compiles a search rule: a text with the wildcards ? and *, or "/" followed by a regular expression. */
 export function CompileRule(rule: string, bIgnoreCase = true): (text: string) => boolean {
   if (rule === "") return () => true;
   const pattern = rule.startsWith("/") ? rule.slice(1) : wildcardPattern(rule);
@@ -19,7 +17,10 @@ export function CompileRule(rule: string, bIgnoreCase = true): (text: string) =>
   return (text) => expression.test(text);
 }
 
-/** A broken search expression is searched for as it stands. iPhones part the syllables that are being composed. */
+/**
+ * Compiles a rule that a user types. An invalid regular expression is searched for as plain text. iPhones separate the
+ * syllables of an IME input by U+2006, which is removed.
+ */
 export function searchRule(typed: string): (candidate: string) => boolean {
   const text = typed.replaceAll("\u2006", "").trim();
   try {

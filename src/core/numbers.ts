@@ -1,12 +1,10 @@
-/** Money, hours and ids as texts. */
-
 export interface FixedOptions {
   bRound?: boolean;
   nDigit?: number;
   bAuto?: boolean;
 }
 
-/** Moves the decimal point in the number's own digits, so that 2.01 has exactly 201 hundredths. */
+/** Multiplies by a power of ten without rounding errors: 2.01 becomes exactly 201. */
 function shiftPoint(value: number, places: number): number {
   const [digits, exponent = "0"] = String(value).split("e");
   return Number(`${digits}e${Number(exponent) + places}`);

@@ -1,14 +1,14 @@
 import { expect, it } from "vitest";
-import { joinSegments, samePath, pathSegments, treeFromPaths } from "./record-paths.ts";
+import { joinSegments, pathSegments, samePath, treeFromPaths } from "./record-paths.ts";
 
-it("come back as they were, whatever a step holds", () => {
+it("paths keep segments with any characters", () => {
   const steps = ["Sales", "North\\West", "a `quote`", "two\r\nlines"];
   expect([joinSegments(["A", "B"]), joinSegments(["A\\B"])]).toEqual(["A\\B", "`A\\B`"]);
   expect(pathSegments(joinSegments(steps))).toEqual(steps);
   expect([pathSegments(""), samePath(["A\\B"], ["A", "B"])]).toEqual([[], false]);
 });
 
-it("make one node for each way, also when a folder's name holds a backslash", () => {
+it("the tree has one node per path, also if a folder's name contains a backslash", () => {
   interface Node {
     text: string;
     id: number;

@@ -1,14 +1,14 @@
-/** Names that are the steps to a record, such as folders and last its own name, joined by backslashes. */
+/** Paths of records, such as a document in its folders: names joined by backslashes. */
 import { CSV } from "./csv.ts";
 
 const [delimiter, quote] = ["\\", "`"];
 
-/** A step that holds a backslash itself stands between grave accents. */
+/** A segment that contains a backslash is quoted with grave accents. */
 export const pathSegments = (path: string): string[] => CSV.Import(path, undefined, delimiter, quote)[0] ?? [];
 export const joinSegments = (steps: readonly string[]): string =>
   CSV.Export([steps], CSV.QT_IN_DEMAND, undefined, delimiter, quote);
 
-/** The department's path below its branch. */
+/** Returns the department's path relative to its branch. */
 export const CalcDptPath = (branch: string, department: string): string =>
   department.startsWith(`${branch}\\`) ? department.slice(branch.length + 1) : department;
 
@@ -16,8 +16,8 @@ export const samePath = (a: readonly string[], b: readonly string[]): boolean =>
   a.length === b.length && a.every((step, index) => step === b[index]);
 
 /**
- * One node for each step, below those before it. `make` gets the way to the node, and its row when it is the last step
- * of one; a row whose way has a node already adds none.
+ * Builds a tree with one node per path segment. `make` gets the node's path, and the row if the row's path ends there.
+ * Rows with equal paths share one node, made from the first.
  */
 export function treeFromPaths<R, N extends { children: N[] }>(
   rows: readonly R[],

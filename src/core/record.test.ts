@@ -22,11 +22,13 @@ const rules = (noTimes: number) =>
 const solution = { bWithNatureDay: r.bool("With Nature Day"), gRules: rules(-1) };
 class CVacationType extends r.fullRecord({
   ...solution,
-  iPendingSolution: r.sentIfGiven(r.nested("Pending Solution", { stEffectiveDay: r.day("Effective Day"), ...solution })),
+  iPendingSolution: r.sentIfGiven(
+    r.nested("Pending Solution", { stEffectiveDay: r.day("Effective Day"), ...solution }),
+  ),
 }) {}
 
 describe("columns", () => {
-  it("bring a record through a tree and keep what is never sent", () => {
+  it("read and write a record; values that are never sent are left out", () => {
     const answer = r.serve(CCurrency, { stName: "Euro", nExchangeRate: 0.9, _bCanUse: true, stRemarks: "x" });
     answer.WriteDWord("_PermInfo", "#fin.exp.currency.cust.", 4);
     answer.WriteString("CUST\\A", "a", "b");
@@ -43,7 +45,7 @@ describe("columns", () => {
     ]);
   });
 
-  it("read missing values as their defaults; a list row without a word on it is retired, a new record is not", () => {
+  it("read missing values as defaults; a list row without "Deprecated" counts as deprecated, a new record doesn't", () => {
     const row = new CPartCurrency("12", new CConfig());
     expect([row.nId, row.stName, row.nExchangeRate, row.bIsDeprecated, row.stDeprecatedDisValue]).toEqual([
       12,
@@ -96,7 +98,7 @@ describe("columns", () => {
     ]);
   });
 
-  it("send optional values as told, and write sections anew but parts into what is there", () => {
+  it("send optional values by their rules; `section` clears its subkey, `nested` doesn't", () => {
     const columns = {
       a: r.sentIfGiven(r.dword("a")),
       b: r.sentIfNonZero(r.dword("b")),
@@ -118,7 +120,7 @@ describe("columns", () => {
     expect(r.writeColumns({ a, b }, new CConfig(), { a: null, b: null }).IsEmpty()).toBe(true);
   });
 
-  it("take all values of a subkey by their names, or by their places", () => {
+  it("read all values of a subkey by name or by position", () => {
     const columns = {
       shares: r.values("Shares", r.dword),
       reviewers: r.values("Reviewers", r.text, 2),

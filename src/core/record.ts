@@ -1,4 +1,4 @@
-/** Records: lists of columns with what a class adds to them. */
+/** Base classes of records: lists of columns plus methods. */
 import { type Bag, readColumns, writeColumns } from "./column-groups.ts";
 import { type Columns, type Fields, type Id, qword, type RecordClass, text } from "./columns.ts";
 import { CConfig } from "./config.ts";
@@ -9,8 +9,8 @@ export * from "./column-groups.ts";
 export * from "./columns.ts";
 
 /**
- * What a list of columns reads, with the rights on it. It takes methods and getters, never fields: those are set after the
- * reading and would wipe it.
+ * Members are read from columns. Subclasses may add methods and getters, but no fields: field initializers run after the
+ * constructor of the base class and would overwrite what it has read.
  */
 export class Columned {
   declare cfgPermInfo: CConfig;
@@ -48,12 +48,12 @@ export class Row extends Columned {
     return this.write(tree);
   }
 
-  /** With `server`, all that the record holds: what a server answers. */
+  /** With `server`, also writes the columns that a client never sends: used for responses of the practice server. */
   write(tree: CConfig, server = false): CConfig {
     return writeColumns(this.columns, tree, this, server);
   }
 
-  /** After a save: a list's row shows what its full record holds. What the record doesn't have stays. */
+  /** Copies the members that both records have: updates a list row after its full record was saved. */
   AssignFrom(full: Row): void {
     for (const member of Object.keys(this.columns)) {
       if (member in full) (this as unknown as Bag)[member] = (full as unknown as Bag)[member];
@@ -69,7 +69,7 @@ const timestamps = {
 };
 const displayTime = (value: string): string => (value === "0" ? "" : ReadTime(value));
 
-/** What all rows of setting tables have. */
+/** Base class for rows of setting tables. */
 export class ListRow extends Row {
   declare nId: number;
   declare _stSp: string;
@@ -83,7 +83,7 @@ export class ListRow extends Row {
   }
 
   override Import(id: Id, tree: CConfig): void {
-    // a table's own columns win: some call the search phrase "SP"
+    // before the table's own columns, which take precedence: some tables store the search phrase as "SP"
     Object.assign(this, readColumns(timestamps, tree));
     super.Import(id, tree);
     this.nId = Number(id);
@@ -97,7 +97,7 @@ export class ListRow extends Row {
   get subkeyName(): string {
     return String(this.nId);
   }
-  /** The server's words for finding the record in a picker. */
+  /** Search phrase: the server's keywords for finding the record in a picker. */
   get stSp(): string {
     return this._stSp;
   }
@@ -127,7 +127,7 @@ export class ListRow extends Row {
 export class FullRecord extends ListRow {
   declare cfgCust: CConfig;
   declare private hadCust: boolean;
-  /** The record as it was at a past time. */
+  /** True if this is an earlier revision of the record. */
   declare bRevision: boolean;
   declare stCurToPoint: string;
   get stCurToPointDisValue(): string {
@@ -163,8 +163,8 @@ type TestNames<R> = {
 }[keyof R & string];
 
 /**
- * Tests of the rights on a record: `{ Basic: "#hr.visit.basic." }` gives `BasicCanRead` and `BasicCanWrite`,
- * `{ CanClose: ["#hr.visit.", BIT_MANAGE] }` any other.
+ * Adds methods that test the user's rights on a record: `{ Basic: "#hr.visit.basic." }` adds `BasicCanRead` and
+ * `BasicCanWrite`, `{ CanClose: ["#hr.visit.", BIT_MANAGE] }` adds `CanClose`.
  */
 export function withRights<A extends unknown[], T extends object, const R extends RightTests>(
   base: new (...args: A) => T,
@@ -190,7 +190,7 @@ export function withRights<A extends unknown[], T extends object, const R extend
   return Made as never;
 }
 
-/** A record as a server sends it. */
+/** Returns a record as a server sends it. */
 export function serve<T extends Row>(row: RecordClass<T>, values: Partial<T>, tree = new CConfig()): CConfig {
   return Object.assign(new row(), values).write(tree, true);
 }

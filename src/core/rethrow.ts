@@ -1,10 +1,11 @@
-/** An exception of somebody's callback goes to the page's error handler, not to who called it. */
+/** Reports an error to the page's global error handler instead of the caller. */
 export function rethrowLater(error: unknown): void {
   setTimeout(() => {
     throw error;
   });
 }
 
+/** Runs a callback; reports its exception and returns undefined instead of throwing. */
 export function runSafely<T>(run: () => T): T | undefined {
   try {
     return run();

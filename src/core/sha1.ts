@@ -1,7 +1,7 @@
 import { hmac } from "@noble/hashes/hmac.js";
 import { sha1 } from "@noble/hashes/legacy.js";
 
-/** One byte a code unit, its low 8 bits: the server reads login texts the same way. */
+/** Keeps the low 8 bits of each UTF-16 code unit, as the server does with login texts. */
 function bytesOf(text: string): Uint8Array {
   return Uint8Array.from({ length: text.length }, (_, index) => text.charCodeAt(index) & 0xff);
 }

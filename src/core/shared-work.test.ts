@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
-import { perKey, once, shareInFlight } from "./shared-work.ts";
+import { once, perKey, shareInFlight } from "./shared-work.ts";
 
-it("work is done once for all who ask meanwhile; what comes after an answer or a failure begins anew, or doesn't", async () => {
+it("concurrent calls share a promise; later calls run again, or reuse a success", async () => {
   const answers = [Promise.reject(new Error("lost")), Promise.resolve("a"), Promise.resolve("b")];
   for (const [share, later] of [
     [once, "a"],
@@ -15,7 +15,7 @@ it("work is done once for all who ask meanwhile; what comes after an answer or a
   }
 });
 
-it("many things are asked for side by side, each of them once", async () => {
+it("`perKey` keeps the calls for each key apart", async () => {
   const asked: string[] = [];
   const ask = perKey(once, async (name: string, place: number) => asked.push(`${name} at ${place}`));
   expect(await Promise.all([ask("a", 1), ask("b", 2), ask("a", 3)])).toEqual([1, 2, 1]);

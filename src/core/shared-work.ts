@@ -1,6 +1,4 @@
-/** Work that several ask for at about the same time. */
-
-/** Done once, for all who ever ask; after a failure the next one begins anew. */
+/** Runs `work` once and returns the same promise to all later calls. After a failure the next call runs it again. */
 export function once<A extends unknown[], T>(work: (...given: A) => Promise<T>): (...given: A) => Promise<T> {
   let result: Promise<T> | undefined;
   return (...given) => {
@@ -12,7 +10,7 @@ export function once<A extends unknown[], T>(work: (...given: A) => Promise<T>):
   };
 }
 
-/** Whoever asks while the answer is on its way gets the same one. */
+/** Concurrent calls share one running promise. */
 export function shareInFlight<A extends unknown[], T>(work: (...given: A) => Promise<T>): (...given: A) => Promise<T> {
   let running: Promise<T> | undefined;
   return (...given) => {
@@ -23,23 +21,20 @@ export function shareInFlight<A extends unknown[], T>(work: (...given: A) => Pro
   };
 }
 
-/** `once` or `shared` for many things, each by itself: its name is what is given first. */
+/** Applies `once` or `shareInFlight` separately for each value of the first argument. */
 export function perKey<K, A extends unknown[], T>(
-  how: typeof once | typeof shareInFlight,
+  wrap: typeof once | typeof shareInFlight,
   work: (name: K, ...given: A) => Promise<T>,
 ): (name: K, ...given: A) => Promise<T> {
   const works = new Map<K, typeof work>();
   return (name, ...given) => {
-    const own = works.get(name) ?? how(work);
+    const own = works.get(name) ?? wrap(work);
     works.set(name, own);
     return own(name, ...given);
   };
 }
 
-/**
- * For steps that must not overlap: each waits for the end of the one before, well or not. An exception that nobody takes
- * goes to the page's error handler.
- */
+/** Returns a queue that runs async steps one after the other. A failed step doesn't stop the next ones. */
 export function serialQueue(): <T>(step: () => Promise<T>) => Promise<T> {
   let last: Promise<unknown> = Promise.resolve();
   return async (step) => {

@@ -1,6 +1,6 @@
-/** A step: gets the queue, its own argument and, in the finally callback after a failure, the error. */
+/** Gets the queue and its own argument; the finally callback also gets the error after a failure. */
 export type QueueTask<A = unknown> = {
-  // a method, so that a task may ask for the kind of queue that it runs in
+  // declared as a method because its parameters are checked less strictly: a task may require a subclass of the queue
   run(this: unknown, queue: CTaskQueue, args: A, error?: unknown): unknown;
 }["run"];
 
@@ -14,7 +14,7 @@ function run(entry: TaskEntry, queue: CTaskQueue, error?: unknown): void {
   (entry.task as QueueTask).call(entry.scope, queue, entry.args, error);
 }
 
-/** Chains steps that finish at different times; each calls `GoNext` when it is done. */
+/** Runs asynchronous tasks one after the other; each task calls `GoNext` when it is done. */
 export class CTaskQueue {
   m_queTasks: TaskEntry[] = [];
   m_fnDone: TaskEntry | null = null;

@@ -16,12 +16,12 @@ export function SafeToStr(value: unknown): string {
   }
 }
 
-/** "王伟 [10023]"; not everybody has a number. */
+/** Returns "Wei Wang [10023]", or the name alone without a number. */
 export const withNumber = (name: string, number: string): string => (number ? `${name} [${number}]` : name);
 
 /**
- * More white space is nobody's work: keyboards put it behind words, and the server doesn't keep all of it. Where there was
- * none, it makes other words.
+ * Collapses white space, to compare texts: phone keyboards add spaces behind words, and the server doesn't store all of
+ * them.
  */
 export const normalizeSpaces = (text: string): string => text.replace(/\s+/g, " ").trim();
 
@@ -38,10 +38,9 @@ const entities: Record<string, string> = {
 };
 const characters = Object.fromEntries(Object.entries(entities).map(([character, entity]) => [entity, character]));
 
-/** A file's name without the marks that turn letters around: with them "bill\u202efdp.exe" would read "billexe.pdf". */
+/** Removes the characters that change the writing direction: with them "bill\u202efdp.exe" shows as "billexe.pdf". */
 export const plainFileName = (name: string): string => name.replace(/[\u202a-\u202e\u2066-\u2069]/g, "");
 
-/** Text that stays text inside markup. */
 export const escapeHtml = (text: string): string => text.replace(/[&<>'"]/g, (character) => entities[character]!);
 
 const namedEntities: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: "\u00a0" };

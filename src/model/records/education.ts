@@ -1,8 +1,7 @@
-/** What people have learned: the same of employees and of those who apply. Rows are known by their places. */
+/** Education of employees and applicants. Members are accessed by position. */
 import { day, dword, key, receiveOnly, text } from "../../core/record.ts";
 
-// ids come once more at the end, and are sent once
-
+/** Third-party code reads the diploma and degree from the last two positions. */
 export const schoolRow = [
   key(),
   text("School"),
@@ -16,6 +15,7 @@ export const schoolRow = [
   receiveOnly(dword("Degree")),
 ] as const;
 
+/** Third-party code reads the language and skill from the last two positions. */
 export const languageRow = [
   key(),
   dword("Language"),

@@ -1,9 +1,8 @@
-/** Who works for the company from outside: providers of exams and talents, training institutions. */
+/** External partners of the company: providers of exams and talents, training institutions. */
 
 import type { CConfig } from "../../core/config.ts";
 import { type Column, dword, nested, text } from "../../core/record.ts";
 
-/** What lists show of one. */
 export const partnerRow = {
   stName: text("Name"),
   stCategory: text("Category"),
@@ -13,7 +12,7 @@ export const partnerRow = {
 
 interface Connector {
   stPluginName: string;
-  /** Empty for an account without one. */
+  /** "" if the account has no settings. */
   cfgAdvSet: CConfig | "";
 }
 const connector: Column<Connector> = {
@@ -39,11 +38,11 @@ export const partnerDetails = {
     stTelephone: text("Telephone"),
     stRemarks: text("Remarks"),
   }),
-  /** The password is for the partner's own service: it goes back as it came, and nobody gets to see it. */
+  /** The password is for the partner's own service. It is never shown, only sent back unchanged when the record is saved. */
   iAccount: nested("Account", { stUser: text("User"), stPass: text("Pass"), iPlugin: connector }),
 };
 
-/** For `withRights`: "#hr.trn.trnins." */
+/** Rights for `withRights`, below a prefix such as "#hr.trn.trnins." */
 export const partnerRights = (right: string) =>
   ({
     Basic: `${right}basic.`,
