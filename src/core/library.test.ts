@@ -94,7 +94,7 @@ describe("message bus and keyword tree", () => {
 });
 
 describe("language pack", () => {
-  it("returns the key for a missing title, also for names like "constructor"", () => {
+  it("returns the key for a missing title, also for the names of built-in members", () => {
     const pack = new CLangPack({ a: { Title: ["A", ""], Tip: ["tip"] }, plain: "text" });
     expect(["a", "b", "plain", "constructor"].map((key) => pack._(key))).toEqual(["A", "b", "plain", "constructor"]);
     expect([pack._("a", 1), pack._("a", 2), pack.$("a"), pack.$("b")]).toEqual(["", "a", "tip", ""]);
