@@ -1,6 +1,8 @@
 /** The module's calls and records on the practice server. */
+
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
+import { say } from "../../server/say.ts";
 import { PracticeTable } from "../../server/setting-table.ts";
 import { addSchemes } from "./practice/schemes.ts";
 import { seedRequests } from "./practice/seeds.ts";
@@ -9,10 +11,16 @@ import { CCurrency, CPartCurrency } from "./records.ts";
 const path = "/KVB/DAPI/FIN/EXP/Currency";
 
 const currencies: Partial<CCurrency>[] = [
-  { stName: "人民币", stAbbreviative: "CNY", nExchangeRate: 1, stSequence: "01" },
-  { stName: "美元", stAbbreviative: "USD", nExchangeRate: 7.1, stSequence: "02" },
-  { stName: "日元", stAbbreviative: "JPY", nExchangeRate: 0.0482, stSequence: "03" },
-  { stName: "马克", stAbbreviative: "DEM", nExchangeRate: 3.6, stSequence: "09", stDeprecated: "1009843200000000" },
+  { stName: say("人民币|CNY"), stAbbreviative: "CNY", nExchangeRate: 1, stSequence: "01" },
+  { stName: say("美元|USD"), stAbbreviative: "USD", nExchangeRate: 7.1, stSequence: "02" },
+  { stName: say("日元|JPY"), stAbbreviative: "JPY", nExchangeRate: 0.0482, stSequence: "03" },
+  {
+    stName: say("马克|DEM"),
+    stAbbreviative: "DEM",
+    nExchangeRate: 3.6,
+    stSequence: "09",
+    stDeprecated: "1009843200000000",
+  },
 ];
 
 export default function expenseArea(company: Company): Area {

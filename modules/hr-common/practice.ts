@@ -3,8 +3,10 @@ import { writeColumns } from "#records";
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestsOf } from "../../server/requests.ts";
+import { say } from "../../server/say.ts";
 import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
+import { jobs } from "./practice/jobs.ts";
 import {
   CBankAcct,
   CCmpMdl,
@@ -17,23 +19,12 @@ import {
   userSections,
 } from "./records.ts";
 
-const job = (stNumber: string, stTitle: string, nGrade: number, stPromoteJob = ""): Partial<CJobPosition> => ({
-  stNumber,
-  stTitle,
-  nGrade,
-  stPromoteJob,
-  stCategory: nGrade < 8 ? "管理类" : "专业类",
-  stFamily: stNumber.startsWith("S") ? "销售" : "职能",
-  stLevel: `P${20 - nGrade}`,
-  nPayGrd: nGrade < 8 ? 1 : 2,
-});
-
 function addAppeals(company: Company): void {
   requestsOf(company).addScheme({
-    name: "员工申诉",
+    name: say("员工申诉|Employee Appeal"),
     phrase: "appeal complaint",
     type: 65808,
-    options: { "Appeal Types": ["考勤", "薪资", "绩效"] },
+    options: { "Appeal Types": ["考勤|Attendance", "薪资|Pay", "绩效|Performance"].map(say) },
     columns: {
       Appeal: { Precursor: "qword", Type: "text", Desc: "text", Request: "text", Indictee: "dword", Arbiter: "dword" },
     },
@@ -61,15 +52,7 @@ const jobTable = () =>
     names: ({ stNumber, stTitle }) => [stNumber, stTitle],
     missing: "err.jobpos.notexist",
     duplicated: "err.jobpos.duplicated",
-    seeds: [
-      job("M01", "总经理", 0),
-      job("M02", "部门经理", 5, "1"),
-      job("S01", "销售代表", 12, "2,6"),
-      job("H01", "人事专员", 11, "2"),
-      job("D01", "研发工程师", 9, "2"),
-      job("S02", "大客户经理", 8, "2"),
-      { ...job("P01", "打字员", 17), stDeprecated: "1609459200000000" },
-    ],
+    seeds: jobs,
     advOpt: values({ "Hide Range": "X*" }),
   });
 
@@ -82,8 +65,8 @@ const gradeTable = () =>
     record: CPayGrd,
     names: ({ stCategory, stGrade }) => [`${stCategory}-${stGrade}`],
     seeds: [
-      { stCategory: "管理", stGrade: "M1", nLow: 20000, nMiddle: 30000, nHigh: 40000 },
-      { stCategory: "专业", stGrade: "P1", nLow: 8000, nMiddle: 12000, nHigh: 16000 },
+      { stCategory: say("管理|Management"), stGrade: "M1", nLow: 20000, nMiddle: 30000, nHigh: 40000 },
+      { stCategory: say("专业|Professional"), stGrade: "P1", nLow: 8000, nMiddle: 12000, nHigh: 16000 },
     ],
   });
 
@@ -99,15 +82,19 @@ const competencyTable = () =>
       {
         nType: 0,
         stNum: "C01",
-        stName: "沟通",
+        stName: say("沟通|Communication"),
         gLvList: [
-          [1, "能表达清楚"],
-          [2, "能说服他人"],
+          [1, say("能表达清楚|Speaks clearly")],
+          [2, say("能说服他人|Convinces others")],
         ],
       },
-      { nType: 2, stNum: "C02", stName: "谈判", gLvList: [[1, "了解流程"]] },
+      { nType: 2, stNum: "C02", stName: say("谈判|Negotiation"), gLvList: [[1, say("了解流程|Knows the process")]] },
     ],
   });
+
+const [salaryCard, expensesCard] = [say("工资卡|Salary card"), say("报销卡|Expenses card")];
+const industrialBank = say("工商银行|ICBC");
+const merchantsBank = say("招商银行|China Merchants Bank");
 
 const accountTable = () =>
   new PracticeTable({
@@ -118,15 +105,15 @@ const accountTable = () =>
     record: CBankAcct,
     seeds: [
       {
-        stName: "标准账套",
+        stName: say("标准账套|Standard Accounts"),
         ggstCards: [
-          ["工资卡", "工商银行", ""],
-          ["报销卡", "招商银行", ""],
+          [salaryCard, industrialBank, ""],
+          [expensesCard, merchantsBank, ""],
         ],
       },
-      { stName: "工资账套", ggstCards: [["工资卡", "工商银行", ""]] },
+      { stName: say("工资账套|Salary Account Only"), ggstCards: [[salaryCard, industrialBank, ""]] },
     ],
-    advOpt: values({ Banks: ["招商银行", "工商银行", "建设银行"] }),
+    advOpt: values({ Banks: [merchantsBank, industrialBank, say("建设银行|China Construction Bank")] }),
   });
 
 /** Everybody has a job, a salary and two cards. */
@@ -140,8 +127,8 @@ function seedSections(company: Company): void {
       iBankAcct: {
         nAccountSet: 1,
         ggstCards: [
-          ["工资卡", "工商银行", `622202100100${card}`, "", "上海分行", "ICBKCNBJ"],
-          ["报销卡", "招商银行", `621483210000${card}`, "", "上海分行", "CMBCCNBS"],
+          [salaryCard, industrialBank, `622202100100${card}`, "", say("上海分行|Shanghai Branch"), "ICBKCNBJ"],
+          [expensesCard, merchantsBank, `621483210000${card}`, "", say("上海分行|Shanghai Branch"), "CMBCCNBS"],
         ],
       },
     };

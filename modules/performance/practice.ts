@@ -1,7 +1,9 @@
 /** The module's calls and records on the practice server. */
+
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestsOf } from "../../server/requests.ts";
+import { say } from "../../server/say.ts";
 import { quietly, todosOf } from "../../server/todos.ts";
 import { aroundArea } from "./practice/around.ts";
 import { departmentArea } from "./practice/departments.ts";
@@ -11,7 +13,7 @@ import { type Settings, settingsOf } from "./practice/settings.ts";
 function addImprovements(company: Company): void {
   const Results = { Result: "dword", Conclusion: "text" } as const;
   requestsOf(company).addScheme({
-    name: "绩效改进",
+    name: say("绩效改进|Performance Improvement Plan"),
     phrase: "performance improvement",
     type: 66081,
     columns: {

@@ -1,6 +1,7 @@
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import type { Part } from "../../server/parts.ts";
+import { say } from "../../server/say.ts";
 import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
 import { addHires, addInterviews } from "./practice/interviews.ts";
@@ -15,15 +16,6 @@ import { CPartExamPro, CPartTalPro } from "./provider-rows.ts";
 const path = "/KVB/DAPI/HR/STF";
 const parts: Part[] = ["basic", ["contact", "Contact"], ["account", "Account"], "cust"];
 
-/** What new postings take from the company's jobs. */
-const jobs: Record<number, { stTitle: string; nGrade: number; stLevel: string }> = {
-  2: { stTitle: "部门经理", nGrade: 5, stLevel: "P15" },
-  3: { stTitle: "销售代表", nGrade: 12, stLevel: "P8" },
-  4: { stTitle: "人事专员", nGrade: 11, stLevel: "P9" },
-  5: { stTitle: "研发工程师", nGrade: 9, stLevel: "P11" },
-  6: { stTitle: "大客户经理", nGrade: 8, stLevel: "P12" },
-};
-
 export default function recruitmentArea(company: Company): Area {
   const exams = new PracticeTable({
     path: `${path}/ExamPro`,
@@ -32,7 +24,14 @@ export default function recruitmentArea(company: Company): Area {
     row: CPartExamPro,
     record: CExamPro,
     missing: "err.exampro.notexist",
-    seeds: [{ stName: "标准测评", stCategory: "性格", stURL: "https://exam.example.com", nScore: 4 }],
+    seeds: [
+      {
+        stName: say("标准测评|Standard Assessment"),
+        stCategory: say("性格|Personality"),
+        stURL: "https://exam.example.com",
+        nScore: 4,
+      },
+    ],
   });
   const sources = new PracticeTable({
     path: `${path}/TalPro`,
@@ -42,15 +41,15 @@ export default function recruitmentArea(company: Company): Area {
     record: CTalPro,
     missing: "err.talpro.notexist",
     seeds: [
-      { stName: "校园招聘", nScore: 4 },
-      { stName: "人才网", stURL: "https://jobs.example.com", nScore: 3 },
+      { stName: say("校园招聘|Campus Recruiting"), nScore: 4 },
+      { stName: say("人才网|Talent Network"), stURL: "https://jobs.example.com", nScore: 3 },
     ],
   });
   const talents = makeTalents(company);
   const postings = makePostings(company, talents);
   const quotas = makeQuotas(company);
   seedRequests(company, postings, {
-    requisition: addRequisitions(company, quotas, postings, (id) => jobs[id]),
+    requisition: addRequisitions(company, quotas, postings),
     interview: addInterviews(company, postings),
     hire: addHires(company, postings),
   });

@@ -1,6 +1,7 @@
 /** The attendance of the practice company's people: what happened on a day, and how the server counts it. */
 import { type CConfig, type Fields, GetUTCSecond, ReadDate, serve } from "#records";
 import type { Person } from "../../../server/company.ts";
+import { say } from "../../../server/say.ts";
 import { CPartAttendantLog, noTime } from "../day-record.ts";
 import { requestTypes } from "../request-types.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
@@ -40,7 +41,7 @@ const today = (): { day: number; minutes: number } => {
 /** Most days are like any other; now and then somebody is late, leaves early, or stays away. */
 function usualPunches({ id }: Person, day: number): Punch[] {
   const now = today();
-  const device = "前台";
+  const device = say("前台|Front desk");
   const kind = (day + id) % 11;
   const begin = kind === 3 ? 575 : 520 + ((day * 7 + id) % 19);
   const end = kind === 6 ? 1040 : 1080 + ((day * 5 + id) % 25);

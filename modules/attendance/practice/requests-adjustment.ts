@@ -2,6 +2,7 @@
 import type { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import type { ColumnTree } from "../../../server/trees.ts";
 import { requestTypes } from "../request-types.ts";
 import { addToBalance, employeeOf, targetIn, timesLeft } from "./requests-common.ts";
@@ -18,19 +19,19 @@ const span = { "Begin Day": "qword", "Begin Offset": "dword", "End Day": "qword"
 
 /** What the request is about besides the employee: only by hand the applicant says the size as well. */
 const schemes: { name: string; phrase: string; sections: ColumnTree }[] = [
-  { name: "假期调整", phrase: "vacation balance adjustment", sections: adjustment },
+  { name: say("假期调整|Leave Balance Adjustment"), phrase: "vacation balance adjustment", sections: adjustment },
   {
-    name: "销假",
+    name: say("销假|Early Return from Leave"),
     phrase: "back from leave early",
     sections: { "Leave Info": { "Actual Dur.": "qword", Precursor: "qword", ...span } },
   },
   {
-    name: "出差补休",
+    name: say("出差补休|Time Off after a Trip"),
     phrase: "days off after a business trip",
     sections: { "Travel Info": { Precursor: "qword", Days: "dword" } },
   },
   {
-    name: "假期补偿",
+    name: say("假期补偿|Leave Compensation"),
     phrase: "vacation compensation",
     sections: { "Compensation Info": { "Comp. Minutes": "dword" } },
   },

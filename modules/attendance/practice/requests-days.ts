@@ -3,13 +3,14 @@ import { nOneDayMs as microsecondsOfDay } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestsOf } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import { requestTypes } from "../request-types.ts";
 import type { DayBook } from "./days.ts";
 import { employeeOf, markDays, spanOf, targetIn } from "./requests-common.ts";
 
 export function addTravel(company: Company, days: DayBook) {
   return requestsOf(company).addScheme({
-    name: "出差",
+    name: say("出差|Business Trip"),
     phrase: "business trip travel",
     type: requestTypes.nTravelWftId,
     columns: {
@@ -56,7 +57,7 @@ const [ownRule, ownSchedule] = ["_Schd Rule", "#user.hr.scheduling."];
 
 export function addScheduleChange(company: Company, days: DayBook): void {
   requestsOf(company).addScheme({
-    name: "排班变更",
+    name: say("排班变更|Change of Shift"),
     phrase: "schedule change shift",
     type: requestTypes.nChangeSchdRuleWftId,
     columns: {

@@ -1,5 +1,6 @@
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import { requestTypes } from "../request-types.ts";
 import type { DayBook } from "./days.ts";
 import { addToBalance, employeeOf, markDays, targetIn, timeIn } from "./requests-common.ts";
@@ -48,12 +49,12 @@ const hours = {
 export function addOvertime(company: Company, days: DayBook) {
   const timeOff = 4;
   return requestsOf(company).addScheme({
-    name: "加班",
+    name: say("加班|Overtime"),
     phrase: "overtime",
     type: requestTypes.nOvertimeWftId,
     options: {
       "OT Type": "SP",
-      "Present Type": ["在公司 [P]", "在家"],
+      "Present Type": ["在公司 [P]|At the office [P]", "在家|At home"].map(say),
       "Enable double end OT": true,
       "Pour off vacation type": timeOff,
     },
@@ -88,10 +89,10 @@ export function addOvertime(company: Company, days: DayBook) {
 
 export function addSpecialAttendance(company: Company, days: DayBook): void {
   requestsOf(company).addScheme({
-    name: "特殊考勤",
+    name: say("特殊考勤|Attendance Correction"),
     phrase: "special attendance",
     type: requestTypes.nAttendWftId,
-    options: { "Present Type": ["忘记打卡 [P]"] },
+    options: { "Present Type": [say("忘记打卡 [P]|Forgot to punch [P]")] },
     columns: { "Attend Info": hours },
     steps: [...confirmSteps],
     target: targetIn("Attend Info"),

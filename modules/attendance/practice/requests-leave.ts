@@ -3,6 +3,7 @@ import { FormatUTCDate, GetUTCSecond } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import { requestTypes } from "../request-types.ts";
 import type { DayBook } from "./days.ts";
 import { addToBalance, employeeOf, markDays, remainingOf, spanOf, targetIn, timesLeft } from "./requests-common.ts";
@@ -54,7 +55,7 @@ export function addLeave(company: Company, days: DayBook): void {
     return { leave, person: employeeOf(company, leave), type: leave.ReadDWord("", "Vacation Type") };
   };
   const scheme = requestsOf(company).addScheme({
-    name: "请假",
+    name: say("请假|Leave"),
     phrase: "leave vacation absence",
     type: requestTypes.nLeaveWftId,
     options: { "Holiday Algorithm": 0 },
@@ -95,7 +96,7 @@ export function addLeave(company: Company, days: DayBook): void {
     const day = BigInt(GetUTCSecond(FormatUTCDate(date)));
     const span = { "Begin Day": day, "End Day": day, "End Offset": wholeDay };
     const who = { Employee: id, "!Dpt": company.group(department).name };
-    const leave = { ...who, "Vacation Type": 3, ...span, "!Duration": "480,8", Reason: "搬家" };
+    const leave = { ...who, "Vacation Type": 3, ...span, "!Duration": "480,8", Reason: say("搬家|Moving house") };
     requestsOf(company).seed({ scheme, applicant: id, state: State.approved, days: 40, form: { "Leave Info": leave } });
   }
 }

@@ -3,7 +3,9 @@ import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import { columns } from "../../../server/trees.ts";
+import { openListMarker } from "../../../src/workflow/model/records.ts";
 import { requestTypes } from "../request-types.ts";
 import type { DayBook } from "./days.ts";
 import { addToBalance, employeeOf, markDays, targetIn } from "./requests-common.ts";
@@ -19,10 +21,14 @@ export function addBatchOvertime(company: Company, days: DayBook): void {
   const [shifted, timeOff] = [1, 4];
   const sheetOf = (request: Request) => linesOf(request, "OT Sheet");
   requestsOf(company).addScheme({
-    name: "批量加班",
+    name: say("批量加班|Group Overtime"),
     phrase: "group overtime several people",
     type: requestTypes.nBatchOtWftId,
-    options: { "Lock OT Time": true, "Enable double end OT": false, "Present Type": ["在公司 [P]", "在家"] },
+    options: {
+      "Lock OT Time": true,
+      "Enable double end OT": false,
+      "Present Type": ["在公司 [P]|At the office [P]", "在家|At home"].map(say),
+    },
     columns: {
       "OT Info": { Precursor: "qword", Date: "qword", Reason: "text" },
       "OT Sheet": { "MA Type": "dword", "Present Type": "text", Remarks: "text" },
@@ -60,7 +66,7 @@ export function addBatchOvertime(company: Company, days: DayBook): void {
 export function addSimpleAttendance(company: Company, days: DayBook): void {
   const infoOf = ({ form }: Request) => form.ObtainSubkeyIfExist("Attend Info");
   requestsOf(company).addScheme({
-    name: "考勤确认",
+    name: say("考勤确认|Attendance Confirmation"),
     phrase: "attendance confirmation",
     type: requestTypes.nSimpleCheckWftId,
     columns: {
@@ -85,21 +91,25 @@ export function addSimpleAttendance(company: Company, days: DayBook): void {
 }
 
 const startOfWork = 540;
+const [hours, overtime, total] = ["工时|Hours", "加班|Overtime", "合计|Total"].map(say) as [string, string, string];
 
 /** Hours that no terminal has seen count for the day. */
 export function addFloatingAttendance(company: Company, days: DayBook): void {
   requestsOf(company).addScheme({
-    name: "浮动考勤",
+    name: say("浮动考勤|Flexible Attendance"),
     phrase: "floating attendance",
     type: requestTypes.nFlowCheckWftId,
     options: columns({
       Vars: {
-        工时: ["double", 8],
-        加班: "double",
-        班组: ["texts", ["早班", "晚班", "..."]],
-        合计: ["formula", "row['工时'] + row['加班']"],
-        工资: ["formula", "row['合计'] * cfgWfs.ReadDWord('CUST', 'Rate')"],
-        评语: ["formula", "//datatype_string\nrow['合计'] > 10 ? '注意休息' : '正常'"],
+        [hours]: ["double", 8],
+        [overtime]: "double",
+        [say("班组|Shift")]: ["texts", [...["早班|Early shift", "晚班|Late shift"].map(say), openListMarker]],
+        [total]: ["formula", `row['${hours}'] + row['${overtime}']`],
+        [say("工资|Pay")]: ["formula", `row['${total}'] * cfgWfs.ReadDWord('CUST', 'Rate')`],
+        [say("评语|Remark")]: [
+          "formula",
+          `//datatype_string\nrow['${total}'] > 10 ? '${say("注意休息|Needs a rest")}' : '${say("正常|Normal")}'`,
+        ],
       },
       Rate: ["dword", 30],
     }),
@@ -112,22 +122,27 @@ export function addFloatingAttendance(company: Company, days: DayBook): void {
     approved(request) {
       const begin = minutesOf(request.form.ReadQWord("Attend Info", "Day")) + startOfWork;
       for (const line of linesOf(request, "Attend Sheet")) {
-        markDays(days, employeeOf(company, line), request, [begin, begin + line.ReadDouble("Vars", "合计") * 60]);
+        markDays(days, employeeOf(company, line), request, [begin, begin + line.ReadDouble("Vars", total) * 60]);
       }
     },
   });
 }
 
+const [task, assembly] = [say("工序|Task"), say("组装|Assembly")];
+
 export function addFreeStatistics(company: Company): void {
   requestsOf(company).addScheme({
-    name: "计件统计",
+    name: say("计件统计|Piecework Statistics"),
     phrase: "piecework free statistics",
     type: requestTypes.nFreeStatisticsWftId,
     options: columns({
       Vars: {
-        工序: ["texts", ["组装", "包装"]],
-        件数: "dword",
-        等级: ["formula", "//type choice_box\nrow['工序'] === '组装' ? ['A', 'B', 'C'] : ['A', 'B']"],
+        [task]: ["texts", [assembly, say("包装|Packing")]],
+        [say("件数|Pieces")]: "dword",
+        [say("等级|Grade")]: [
+          "formula",
+          `//type choice_box\nrow['${task}'] === '${assembly}' ? ['A', 'B', 'C'] : ['A', 'B']`,
+        ],
       },
     }),
     columns: {

@@ -2,6 +2,7 @@
 import { CConfig, writeColumns } from "#records";
 import { practicePlaces } from "../../../server/areas/map.ts";
 import type { Company } from "../../../server/company.ts";
+import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
 import type { CAmPrd } from "../records.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
@@ -27,35 +28,65 @@ const punches = {
   },
 };
 const holidays: [string, number, number, boolean, string][] = [
-  ["00", 1, 3, false, "元旦"],
-  ["01", 2, 3, false, "劳动节"],
-  ["02", 3, 3, true, "国庆节"],
+  ["00", 1, 3, false, say("元旦|New Year's Day")],
+  ["01", 2, 3, false, say("劳动节|Labour Day")],
+  ["02", 3, 3, true, say("国庆节|National Day")],
 ];
 const common = { gHolidays: holidays, iPunchRule: punches, iWorkday: { nOvertimePayRate: 1.5 } };
 const steps = values({ "Minimal Step": 30, "Minimal OT": 30 });
 
 export const rules: Partial<CSchdRule>[] = [
-  { stName: "标准工时", nDayLen: 8, gSchedule: week(5, "09:00", "12:00", "13:00", "18:00"), cfgCust: steps, ...common },
-  { stName: "夜班", nDayLen: 7.5, gSchedule: week(5, "22:00", "02:00", "02:30", "06:00"), cfgCust: steps, ...common },
-  { stName: "六天工时", nDayLen: 7, gSchedule: week(6, "08:30", "12:00", "13:00", "16:30"), cfgCust: steps, ...common },
+  {
+    stName: say("标准工时|Standard Hours"),
+    nDayLen: 8,
+    gSchedule: week(5, "09:00", "12:00", "13:00", "18:00"),
+    cfgCust: steps,
+    ...common,
+  },
+  {
+    stName: say("夜班|Night Shift"),
+    nDayLen: 7.5,
+    gSchedule: week(5, "22:00", "02:00", "02:30", "06:00"),
+    cfgCust: steps,
+    ...common,
+  },
+  {
+    stName: say("六天工时|Six-Day Week"),
+    nDayLen: 7,
+    gSchedule: week(6, "08:30", "12:00", "13:00", "16:30"),
+    cfgCust: steps,
+    ...common,
+  },
 ];
 
 const thisYear = new Date().getFullYear();
 export const periods: Partial<CAmPrd>[] = [
-  { stName: `${thisYear}年度`, stBegin: `${thisYear}-01-01`, stEnd: `${thisYear}-12-31`, stScope: "D,", _stState: 1 },
-  { stName: "装配车间夏季", stBegin: `${thisYear}-07-01`, stEnd: `${thisYear}-08-31`, stScope: "D,141", _stState: 2 },
+  {
+    stName: say(`${thisYear}年度|Year ${thisYear}`),
+    stBegin: `${thisYear}-01-01`,
+    stEnd: `${thisYear}-12-31`,
+    stScope: "D,",
+    _stState: 1,
+  },
+  {
+    stName: say("装配车间夏季|Assembly Summer Hours"),
+    stBegin: `${thisYear}-07-01`,
+    stEnd: `${thisYear}-08-31`,
+    stScope: "D,141",
+    _stState: 2,
+  },
 ];
 
 const auto = { _bAutoBinding: true, _bCanUse: true, nHolidayAlgorithm: -1 };
 const quarterly = { nStepMonth: 3, nReleaseDay: 1, nAlgorithm: 2, nPAAlgm: 0 };
 export const vacationTypes: Partial<CVacationType>[] = [
-  { stName: "年假", ...auto, bEnableStaging: true, iStaging: quarterly },
-  { stName: "婚假", ...auto, bWithNatureDay: true },
-  { stName: "事假", ...auto },
-  { stName: "调休", ...auto },
-  { stName: "内部奖励假", ...auto, bHidden: true, _bCanUse: false },
-  { stName: "往年积假", ...auto, nPrecursor: 1 },
-  { stName: "路程假", ...auto, _bAutoBinding: false, _bCanUse: false },
+  { stName: say("年假|Annual Leave"), ...auto, bEnableStaging: true, iStaging: quarterly },
+  { stName: say("婚假|Marriage Leave"), ...auto, bWithNatureDay: true },
+  { stName: say("事假|Personal Leave"), ...auto },
+  { stName: say("调休|Time Off in Lieu"), ...auto },
+  { stName: say("内部奖励假|Internal Reward Leave"), ...auto, bHidden: true, _bCanUse: false },
+  { stName: say("往年积假|Leave from Earlier Years"), ...auto, nPrecursor: 1 },
+  { stName: say("路程假|Travel Time Leave"), ...auto, _bAutoBinding: false, _bCanUse: false },
 ];
 
 function balance(type: number, given: object) {

@@ -1,10 +1,12 @@
 /** A company's own form on the practice server: an event with its budget, two approval steps, and scripts of every kind. */
+import { say } from "../../../server/say.ts";
 import { type ColumnTree, columns } from "../../../server/trees.ts";
+import { openListMarker } from "../../../src/workflow/model/records.ts";
 
 type Value = ColumnTree[string];
 
 /** Fields stand in the order in which they are given; what is not said needs an answer. */
-function set(sequence: number, type: 0 | 1, fields: Record<string, ColumnTree>): ColumnTree {
+function group(sequence: number, type: 0 | 1, fields: Record<string, ColumnTree>): ColumnTree {
   const numbered = Object.entries(fields).map(([name, field], index) => [
     name,
     { Sequence: ["text", String(index + 10)], ...field },
@@ -22,95 +24,173 @@ const optional: ColumnTree = { AllowBlank: ["bool", true] };
 /** Of a form any value that stands for yes; of lines only a truth value. */
 const readOnly: ColumnTree = { Readonly: ["bool", true], ...optional };
 
-const event = set(1, 0, {
-  主题: field("text", { "On Blur": "form.活动.主题 = form.活动.主题.trim()" }),
-  类型: field(["texts", ["团建", "培训", "客户会议", "..."]], {
-    "On Changed": "form.活动.人均 = { 团建: 200, 培训: 80 }[form.活动.类型] ?? form.活动.人均",
+const event = say("活动|Event");
+const purchases = say("采购|Purchases");
+const travel = say("差旅|Travel");
+const approval = say("经理审批|Manager Approval");
+const date = say("日期|Date");
+const organiser = say("负责人|Organiser");
+const subject = say("主题|Subject");
+const type = say("类型|Type");
+const people = say("人数|People");
+const perPerson = say("人均|Cost per Person");
+const budget = say("预算|Budget");
+const total = say("合计|Total");
+const code = say("编号|Event Code");
+const description = say("说明|Description");
+const teamBuilding = say("团建|Team building");
+const training = say("培训|Training");
+const item = say("物品|Item");
+const oneEach = say("按人数|One Each");
+const quantity = say("数量|Quantity");
+const price = say("单价|Price");
+const amount = say("金额|Amount");
+const approved = say("批准金额|Approved Amount");
+const share = say("承担比例|Company Share (%)");
+const paidByCompany = say("公司承担|Paid by the Company");
+const [yes, no] = [say("是|Yes"), say("否|No")];
+
+/** A field of the event, as scripts address it. */
+const ofEvent = (name: string): string => `form['${event}']['${name}']`;
+/** A field of the script's own group or row. */
+const own = (name: string): string => `iCfValues['${name}']`;
+
+const eventFields = group(1, 0, {
+  [subject]: field("text", { "On Blur": `${ofEvent(subject)} = ${ofEvent(subject)}.trim()` }),
+  [type]: field(["texts", [teamBuilding, training, say("客户会议|Customer meeting"), openListMarker]], {
+    "On Changed": `${ofEvent(perPerson)} = { '${teamBuilding}': 200, '${training}': 80 }[${ofEvent(type)}] ?? ${ofEvent(perPerson)}`,
   }),
-  日期: field("text", editor("date")),
-  负责人: field("dword", editor("employee")),
-  部门: field("text", editor("department"), optional),
-  城市: field("dword", editor("site"), optional),
-  场地: field("dword", editor("place"), optional),
-  人数: field(["dword", 10]),
-  人均: field(["double", 200]),
-  汇率: field(["double", 0.1375], {}, { Precision: ["dword", 4], ...optional }),
-  预算: field(
-    "double",
-    { "On Inner Updated": "iCfValues.人数 * iCfValues.人均", "New Render": "(sum) => Math.ceil(sum / 100) * 100" },
-    readOnly,
-  ),
-  合计: field(
+  [date]: field("text", editor("date")),
+  [organiser]: field("dword", editor("employee")),
+  [say("部门|Department")]: field("text", editor("department"), optional),
+  [say("城市|City")]: field("dword", editor("site"), optional),
+  [say("场地|Venue")]: field("dword", editor("place"), optional),
+  [people]: field(["dword", 10]),
+  [perPerson]: field(["double", 200]),
+  [say("汇率|Exchange Rate")]: field(["double", 0.1375], {}, { Precision: ["dword", 4], ...optional }),
+  [budget]: field(
     "double",
     {
-      "On Outer Updated": "form.活动.合计 = [...form.采购, ...form.差旅].reduce((sum, line) => sum + line.金额, 0)",
+      "On Inner Updated": `${own(people)} * ${own(perPerson)}`,
+      "New Render": "(sum) => Math.ceil(sum / 100) * 100",
+    },
+    readOnly,
+  ),
+  [total]: field(
+    "double",
+    {
+      "On Outer Updated": `${ofEvent(total)} = [...form['${purchases}'], ...form['${travel}']].reduce((sum, row) => sum + row['${amount}'], 0)`,
     },
     { Readonly: ["dword", 1], ...optional },
   ),
-  编号: field("text", { "On Key Down": "form.活动.编号 = form.活动.编号.toUpperCase()" }, optional),
-  说明: field("text", { "On Focus": "form.活动.说明 ||= form.活动.类型 + '：'" }, optional),
-});
-
-const perHead = (name: string) =>
-  `for (const line of form.${name}) if (line.按人数 === "是") line.数量 = form.活动.人数`;
-const amount = field("double", { "On Inner Updated": "iCfValues.数量 * iCfValues.单价" }, readOnly);
-
-const purchases = set(2, 1, {
-  物品: field("text"),
-  规格: field(
-    ["texts", ["件", "套"]],
-    { "On Inner Updated": "/水|饮料/.test(iCfValues.物品) ? ['瓶', '箱'] : ['件', '套']" },
+  [code]: field("text", { "On Key Down": `${ofEvent(code)} = ${ofEvent(code)}.toUpperCase()` }, optional),
+  [description]: field(
+    "text",
+    { "On Focus": `${ofEvent(description)} ||= ${ofEvent(type)} + '${say("：|: ")}'` },
     optional,
   ),
-  按人数: field(["texts", ["是", "否"]], {}, optional),
-  数量: field("dword", { "On Outer Updated": perHead("采购") }),
-  单价: field("double", {}, { Precision: ["dword", 2] }),
-  金额: amount,
 });
 
-const travel = set(3, 1, {
-  行程: field("text"),
-  按人数: field(["texts", ["是", "否"]], {}, optional),
-  数量: field("dword", { "On Outer Updated": perHead("差旅") }),
-  单价: field("double"),
-  金额: amount,
+const quantityFor = (rows: string) =>
+  `for (const row of form['${rows}']) if (row['${oneEach}'] === '${yes}') row['${quantity}'] = ${ofEvent(people)}`;
+const amountField = field("double", { "On Inner Updated": `${own(quantity)} * ${own(price)}` }, readOnly);
+const [piece, set, bottle, box] = ["件|Piece", "套|Set", "瓶|Bottle", "箱|Box"].map(say);
+
+const purchaseRows = group(2, 1, {
+  [item]: field("text"),
+  [say("规格|Unit")]: field(
+    ["texts", [piece, set]],
+    {
+      "On Inner Updated": `/水|饮料|water|drink/i.test(${own(item)}) ? ['${bottle}', '${box}'] : ['${piece}', '${set}']`,
+    },
+    optional,
+  ),
+  [oneEach]: field(["texts", [yes, no]], {}, optional),
+  [quantity]: field("dword", { "On Outer Updated": quantityFor(purchases) }),
+  [price]: field("double", {}, { Precision: ["dword", 2] }),
+  [amount]: amountField,
 });
 
-const review = set(1, 0, {
-  批准金额: field("double"),
-  承担比例: field(["dword", 100]),
-  公司承担: field("double", { "On Inner Updated": "iCfValues.批准金额 * iCfValues.承担比例 / 100" }, readOnly),
+const travelRows = group(3, 1, {
+  [say("行程|Trip")]: field("text"),
+  [oneEach]: field(["texts", [yes, no]], {}, optional),
+  [quantity]: field("dword", { "On Outer Updated": quantityFor(travel) }),
+  [price]: field("double"),
+  [amount]: amountField,
 });
 
-const booking = set(1, 0, {
-  场地确认: field(["texts", ["已预订", "待预订"]]),
-  联系人: field("dword", editor("employee"), optional),
+const approvalFields = group(1, 0, {
+  [approved]: field("double"),
+  [share]: field(["dword", 100]),
+  [paidByCompany]: field("double", { "On Inner Updated": `${own(approved)} * ${own(share)} / 100` }, readOnly),
 });
 
-const budget = "Fields\\\\活动\\\\Vars";
+const bookingFields = group(1, 0, {
+  [say("场地确认|Venue")]: field(["texts", [say("已预订|Booked"), say("待预订|To be booked")]]),
+  [say("联系人|Contact")]: field("dword", editor("employee"), optional),
+});
+
+const eventPath = `Fields\\\\${event}\\\\Vars`;
 
 export const eventOptions = columns({
   "Could be Revoked": ["bool", true],
   "Bend Processor": "text",
-  Fields: { 0: { 活动: event, 采购: purchases, 差旅: travel }, 1: { 经理审批: review }, 2: { 行政登记: booking } },
+  Fields: {
+    0: { [event]: eventFields, [purchases]: purchaseRows, [travel]: travelRows },
+    1: { [approval]: approvalFields },
+    2: { [say("行政登记|Booking")]: bookingFields },
+  },
   "Fend Processor": {
     "Before Submit": [
       "text",
       `({ cfgFormData }) => {
-        const read = (name) => cfgFormData.ReadDouble("${budget}", name);
-        if (read("合计") > read("预算")) return false;
-        if (cfgFormData.ReadString("${budget}", "编号") === "") cfgFormData.WriteString("${budget}", "编号", "HD-" + read("预算"));
+        const read = (name) => cfgFormData.ReadDouble("${eventPath}", name);
+        if (read("${total}") > read("${budget}")) return false;
+        if (cfgFormData.ReadString("${eventPath}", "${code}") === "") {
+          cfgFormData.WriteString("${eventPath}", "${code}", "HD-" + read("${budget}"));
+        }
       }`,
     ],
     "After Submitted": ["text", "() => 0"],
     "Before Approve": [
       "text",
       `({ cfgFormData, bIsApprove }) => {
-        const path = "Fields\\\\经理审批\\\\Vars";
-        return !bIsApprove || !cfgFormData.IsSubkeyExist(path) || cfgFormData.ReadDouble(path, "公司承担") > 0;
+        const path = "Fields\\\\${approval}\\\\Vars";
+        return !bIsApprove || !cfgFormData.IsSubkeyExist(path) || cfgFormData.ReadDouble(path, "${paidByCompany}") > 0;
       }`,
     ],
     "After Approved": ["text", "({ bIsApprove }) => bIsApprove"],
     "On Finished": ["text", "({ bIsApprove }) => bIsApprove"],
+  },
+});
+
+/** A stored event request. */
+export const springOuting = columns({
+  "Basic Info": { Day: ["qword", "1709596800000000"] },
+  Fields: {
+    [event]: {
+      Type: "dword",
+      Vars: {
+        [subject]: ["text", say("春季团建|Spring outing")],
+        [type]: ["text", teamBuilding],
+        [date]: ["text", "2024-03-20"],
+        [organiser]: ["dword", 5],
+        [people]: ["dword", 30],
+        [perPerson]: ["double", 200],
+        [budget]: ["double", 6000],
+        [total]: ["double", 105],
+      },
+    },
+    [purchases]: {
+      Type: ["dword", 1],
+      "0000": {
+        Vars: {
+          [item]: ["text", say("饮料|Drinks")],
+          [quantity]: ["dword", 30],
+          [price]: ["double", 3.5],
+          [amount]: ["double", 105],
+        },
+      },
+    },
   },
 });

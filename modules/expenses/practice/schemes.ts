@@ -3,13 +3,19 @@ import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { requestTypes } from "../request-types.ts";
 import { type Total, totalsOf } from "../requests/amounts.ts";
 
 /** To the company's own currency. */
 type RateOf = (currency: number) => number;
-export const things = ["高铁票", "出租车", "酒店"];
+export const travelCategory = say("差旅 [T]|Travel [T]");
+export const travelItems = ["高铁票|Train ticket", "出租车|Taxi", "酒店|Hotel"].map(say);
+export const pettyCash = say("备用金|Petty cash");
+export const deposit = say("押金|Deposit");
+export const [electronics, monitor] = [say("电子设备|Electronics"), say("显示器|Monitor")];
+export const [meetingEquipment, projector] = [say("会议设备|Meeting equipment"), say("投影仪|Projector")];
 
 function linesTotals(form: CConfig, amount: string): Total[] {
   const lines = form.ObtainSubkeyIfExist("Details");
@@ -48,10 +54,16 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
   });
   return {
     claim: book.addScheme({
-      name: "费用报销",
+      name: say("费用报销|Expense Claim"),
       phrase: "expense claim reimbursement",
       type: requestTypes.nExpenseWftId,
-      options: { "Expense Categories": { "差旅 [T]": things, 办公: ["文具", "快递"], 招待: "餐费" } },
+      options: {
+        "Expense Categories": {
+          [travelCategory]: travelItems,
+          [say("办公|Office")]: [say("文具|Stationery"), say("快递|Courier")],
+          [say("招待|Entertainment")]: say("餐费|Meals"),
+        },
+      },
       columns: {
         "Expense Info": { ...payer, Category: "text", Telephone: "text" },
         Details: {
@@ -70,10 +82,10 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
       ...counted("Expense Info", "Amount", true),
     }),
     loan: book.addScheme({
-      name: "员工借款",
+      name: say("员工借款|Cash Advance"),
       phrase: "loan advance",
       type: requestTypes.nLoanWftId,
-      options: { "Loan Type": ["备用金", "差旅借款"] },
+      options: { "Loan Type": [pettyCash, say("差旅借款|Travel advance")] },
       columns: {
         "Loan Info": { ...payer, Type: "text", Telephone: "text" },
         Details: { Currency: "dword", Amount: "double", Purpose: "text" },
@@ -84,7 +96,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
       ...counted("Loan Info"),
     }),
     repayment: book.addScheme({
-      name: "员工还款",
+      name: say("员工还款|Repayment of an Advance"),
       phrase: "repayment",
       type: requestTypes.nRepaymentWftId,
       columns: {
@@ -96,10 +108,10 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
       ...counted("Repayment Info"),
     }),
     payment: book.addScheme({
-      name: "对外付款",
+      name: say("对外付款|Payment to a Third Party"),
       phrase: "payment request",
       type: requestTypes.nPaymentWftId,
-      options: { "Payment Type": ["货款", "服务费", "押金"] },
+      options: { "Payment Type": [say("货款|Goods"), say("服务费|Services"), deposit] },
       columns: {
         "Payment Info": { ...payer, Type: "text", Telephone: "text" },
         Details: { Currency: "dword", Amount: "double", Desc: "text" },
@@ -109,10 +121,15 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
       ...counted("Payment Info"),
     }),
     purchase: book.addScheme({
-      name: "采购申请",
+      name: say("采购申请|Purchase Request"),
       phrase: "purchase",
       type: requestTypes.nPurchaseWftId,
-      options: { "Product Categories": { 电子设备: ["笔记本电脑", "显示器", "手机"], 办公家具: ["桌椅", "文件柜"] } },
+      options: {
+        "Product Categories": {
+          [electronics]: [say("笔记本电脑|Laptop"), monitor, say("手机|Phone")],
+          [say("办公家具|Office furniture")]: [say("桌椅|Desk and chair"), say("文件柜|Filing cabinet")],
+        },
+      },
       columns: {
         "Purchase Info": { ...payer, ...days, Category: "text" },
         Details: {
@@ -130,10 +147,12 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
       ...counted("Purchase Info", "Sum", true),
     }),
     usage: book.addScheme({
-      name: "设备领用",
+      name: say("设备领用|Equipment Loan"),
       phrase: "equipment",
       type: 131350,
-      options: { "Equipment Categories": { 会议设备: ["投影仪", "音响", "摄像机"] } },
+      options: {
+        "Equipment Categories": { [meetingEquipment]: [projector, say("音响|Loudspeakers"), say("摄像机|Camera")] },
+      },
       columns: {
         "Usage Info": { ...head, ...days, "Owner Dpt.": "text", Category: "text" },
         Details: { "Sub-Category": "text", Name: "text", Amount: "dword", Purpose: "text" },

@@ -3,6 +3,7 @@ import { type CConfig, ReadDate, readColumns } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
 import { contractColumns } from "../records.ts";
 import { addContract, isHr, place, Status, setStatus } from "./people.ts";
@@ -44,7 +45,7 @@ function begin(company: Company, request: Request, push: Push): CConfig {
 
 export function addCheckIn(company: Company): void {
   requestsOf(company).addScheme({
-    name: "员工入职",
+    name: say("员工入职|New Employee"),
     phrase: "check-in entry new employee",
     type: 66305,
     mayApply: isHr,

@@ -3,6 +3,7 @@ import { type CConfig, ReadDate, readColumns } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import { contractColumns } from "../records.ts";
 import { Exit, openCheckOut } from "./exits.ts";
 import { addContract, addPastPosition, isHr, onDay, place, Status, setStatus } from "./people.ts";
@@ -59,7 +60,7 @@ export function addDecisions(company: Company): void {
 
   book.addScheme({
     ...common,
-    name: "试用期转正",
+    name: say("试用期转正|End of Probation"),
     phrase: "probation",
     type: 66307,
     columns: {
@@ -79,7 +80,7 @@ export function addDecisions(company: Company): void {
 
   book.addScheme({
     ...common,
-    name: "合同续签",
+    name: say("合同续签|Contract Renewal"),
     phrase: "contract renewal",
     type: 66308,
     columns: {
@@ -98,7 +99,7 @@ export function addDecisions(company: Company): void {
 
   book.addScheme({
     ...common,
-    name: "员工调动",
+    name: say("员工调动|Transfer"),
     phrase: "transfer",
     type: 66309,
     columns: {
@@ -118,7 +119,7 @@ export function addDecisions(company: Company): void {
 
   book.addScheme({
     ...common,
-    name: "员工辞退",
+    name: say("员工辞退|Dismissal"),
     phrase: "dismissal",
     type: 66311,
     columns: {
@@ -136,7 +137,7 @@ export function addDecisions(company: Company): void {
   const own = { steps: [{ path: "M,1" }] };
   book.addScheme({
     ...own,
-    name: "辞职申请",
+    name: say("辞职申请|Resignation"),
     phrase: "resignation",
     type: 66310,
     columns: { Employee: { Precursor: "qword", Reason: "text" } },
@@ -144,7 +145,7 @@ export function addDecisions(company: Company): void {
   });
   book.addScheme({
     ...own,
-    name: "退休申请",
+    name: say("退休申请|Retirement"),
     phrase: "retirement",
     type: 66312,
     columns: { Employee: { Precursor: "qword", "Early retirement": "bool", Reason: "text" } },

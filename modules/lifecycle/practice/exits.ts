@@ -3,6 +3,7 @@ import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import { hr, leave, onDay, Status } from "./people.ts";
 
 export const Exit = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
@@ -50,7 +51,7 @@ function finish(company: Company, { id, form, target, decisions }: Request, push
 
 export function addCheckOut(company: Company): void {
   requestsOf(company).addScheme({
-    name: "离职手续",
+    name: say("离职手续|Employee Check-Out"),
     phrase: "check-out exit",
     type: checkOutType,
     // only the company begins it: no phone can choose who leaves

@@ -3,9 +3,10 @@ import { AddUTCMonth, BITS_READ, CConfig, dword, GetNowDate, qword, ReadTime, re
 import { bitsOf, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
+import { say } from "../../../server/say.ts";
 import { CPartPayRoll, STATUS, wholePayslip } from "../payslip-records.ts";
 import { endOfMonth } from "../tables/records.ts";
-import type { Tables } from "./tables.ts";
+import { allowance, baseSalary, socialInsurance, type Tables } from "./tables.ts";
 
 export const payslipPath = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [settings, structure] = ["#user.hr.pr.settings.", "#user.hr.pr.ssob."];
@@ -73,15 +74,15 @@ export class Payroll {
   compute(person: Person, books: number, compDays = 0): CConfig {
     const set = this.tables.books.get(books);
     if (!set) throw new Refusal("err.pr.payroll.no_ssob", person.name, 409);
-    const [base, allowance] = [salaryOf(person, "基本工资"), salaryOf(person, "岗位津贴")];
+    const base = salaryOf(person, baseSalary);
     const rules = new CConfig();
     const write = (name: string, value: number) => rules.WriteDouble("", `[${set.stName}]:${name}`, value);
-    write("基本工资", base);
-    write("岗位津贴", allowance);
-    write("补偿", ToFixed((base / 21.75) * compDays));
-    write("社保", -ToFixed(base * 0.1));
-    rules.WriteString("", "考勤说明", "全勤");
-    rules.WriteVStr("", "福利", ["", "餐补", "交通卡"]);
+    write(baseSalary, base);
+    write(allowance, salaryOf(person, allowance));
+    write(say("补偿|Compensation"), ToFixed((base / 21.75) * compDays));
+    write(socialInsurance, -ToFixed(base * 0.1));
+    rules.WriteString("", say("考勤说明|Attendance"), say("全勤|Full attendance"));
+    rules.WriteVStr("", say("福利|Benefits"), ["", say("餐补|Meal allowance"), say("交通卡|Travel card")]);
     return rules;
   }
 

@@ -3,8 +3,10 @@ import type { CConfig } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
+import { baseSalary } from "./tables.ts";
 
-const basePay = "#user.hr.pr.ssob.\\Salary Structure\\基本工资";
+const basePay = `#user.hr.pr.ssob.\\Salary Structure\\${baseSalary}`;
 const section = "Salary Adj.";
 const shown = { "!UID": "text", "!Manager": "text", "!Dpt": "text", "!JobPosition": "text" } as const;
 
@@ -13,7 +15,7 @@ export function addSalaryRequests(company: Company): (form: CConfig, creator: nu
   const book = requestsOf(company);
   const salaryOf = (person: number) => company.people.get(person)?.ext.ReadDouble(basePay, "Value") ?? 0;
   const adjustment = book.addScheme({
-    name: "调薪申请",
+    name: say("调薪申请|Salary Adjustment"),
     phrase: "salary adjustment raise",
     type: 66849,
     columns: {
@@ -34,12 +36,17 @@ export function addSalaryRequests(company: Company): (form: CConfig, creator: nu
     },
   });
   const form = {
-    [section]: { UID: 1, "Current Salary": salaryOf(1), "After Adj.": salaryOf(1) + 500, Reason: "转正" },
+    [section]: {
+      UID: 1,
+      "Current Salary": salaryOf(1),
+      "After Adj.": salaryOf(1) + 500,
+      Reason: say("转正|End of probation"),
+    },
   };
   book.seed({ scheme: adjustment, applicant: 1, state: State.approved, days: 200, form });
 
   const plan = book.addScheme({
-    name: "薪资方案调整",
+    name: say("薪资方案调整|Salary Plan Adjustment"),
     phrase: "salary plan grid adjustment",
     type: 66850,
     columns: {

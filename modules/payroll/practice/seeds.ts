@@ -1,9 +1,11 @@
 /** What people earn, and what they were paid for years. */
 import { AddUTCMonth, CConfig, GetNowDate } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
 import { STATUS } from "../payslip-records.ts";
 import { type Payroll, StoredPayslip } from "./payslips.ts";
+import { allowance, baseSalary, standardBooks } from "./tables.ts";
 
 const [employee, clerk, accountant] = [1, 3, 4];
 
@@ -12,8 +14,8 @@ export function seedSections({ people, sites, privateSections }: Company): void 
   privateSections.push("#user.hr.pr.");
   for (const { id, site, ext } of people.values()) {
     const salary = new CConfig();
-    salary.WriteDouble("基本工资", "Value", 8000 + 125 * (id % 40));
-    salary.WriteDouble("岗位津贴", "Value", 600.5);
+    salary.WriteDouble(baseSalary, "Value", 8000 + 125 * (id % 40));
+    salary.WriteDouble(allowance, "Value", 600.5);
     ext.Replace(
       "#user.hr.pr.settings.",
       values({ "Payroll Period": 1, "Social Security": site === 1 ? 1 : 2, CCenter: 1 }),
@@ -30,9 +32,9 @@ export function seedSections({ people, sites, privateSections }: Company): void 
 function salaryOf(month: number): StoredPayslip["iSalary"] {
   const { iSalary } = new StoredPayslip();
   if (month % 3 !== 2) return iSalary;
-  iSalary.cfgComments.WriteString("", "[标准账套]:基本工资", "按新标准");
-  iSalary.iNetPayAdj = { nAdjValue: 200, stRemarks: "优秀员工" };
-  iSalary.iRemitPayAdj = { nAdjValue: -50.5, stRemarks: "工会费" };
+  iSalary.cfgComments.WriteString("", `[${standardBooks}]:${baseSalary}`, say("按新标准|New rate"));
+  iSalary.iNetPayAdj = { nAdjValue: 200, stRemarks: say("优秀员工|Employee of the month") };
+  iSalary.iRemitPayAdj = { nAdjValue: -50.5, stRemarks: say("工会费|Union fee") };
   return iSalary;
 }
 

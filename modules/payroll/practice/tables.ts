@@ -1,4 +1,5 @@
 /** The company's periods, contributions and ways to compute a salary. */
+import { say } from "../../../server/say.ts";
 import { PracticeTable } from "../../../server/setting-table.ts";
 import {
   CPartPayRollPrd,
@@ -13,6 +14,12 @@ import {
 const path = "/KVB/DAPI/HR/PR";
 const outOfUse = "1609459200000000";
 const [always, december] = [4095, 2048];
+
+export const standardBooks = say("标准账套|Standard Scheme");
+export const baseSalary = say("基本工资|Base Salary");
+export const allowance = say("岗位津贴|Job Allowance");
+export const socialInsurance = say("社保|Social Insurance");
+const [pension, medical] = [say("养老|Pension"), say("医疗|Medical")];
 
 const contribution = (rate: number) => ({ stFormula: `base * ${rate}`, stRemarks: "" });
 const rule = (stFormula: string, nActiveMonths = always, bHideFromReview = false) => ({
@@ -30,9 +37,9 @@ export const makeTables = () => ({
     row: CPartPayRollPrd,
     record: CPayRollPrd,
     seeds: [
-      { stName: "每月 25 日", stSettlementDay: 25 },
-      { stName: "月末", stSettlementDay: endOfMonth },
-      { stName: "每月 5 日", stSettlementDay: 5, stDeprecated: outOfUse },
+      { stName: say("每月 25 日|25th of the month"), stSettlementDay: 25 },
+      { stName: say("月末|End of month"), stSettlementDay: endOfMonth },
+      { stName: say("每月 5 日|5th of the month"), stSettlementDay: 5, stDeprecated: outOfUse },
     ],
   }),
   ruleSets: new PracticeTable({
@@ -42,9 +49,22 @@ export const makeTables = () => ({
     row: CPartPayRollSosec,
     record: CPayRollSosec,
     seeds: [
-      { stName: "上海社保", nCity: 1, iRules: { 养老: contribution(0.08), 医疗: contribution(0.02) } },
-      { stName: "苏州社保", nCity: 2, iRules: { 养老: contribution(0.08), 失业: contribution(0.005) } },
-      { stName: "深圳社保", nCity: 3, iRules: { 生育: contribution(0) }, stDeprecated: outOfUse },
+      {
+        stName: say("上海社保|Shanghai Social Insurance"),
+        nCity: 1,
+        iRules: { [pension]: contribution(0.08), [medical]: contribution(0.02) },
+      },
+      {
+        stName: say("苏州社保|Suzhou Social Insurance"),
+        nCity: 2,
+        iRules: { [pension]: contribution(0.08), [say("失业|Unemployment")]: contribution(0.005) },
+      },
+      {
+        stName: say("深圳社保|Shenzhen Social Insurance"),
+        nCity: 3,
+        iRules: { [say("生育|Maternity")]: contribution(0) },
+        stDeprecated: outOfUse,
+      },
     ],
   }),
   books: new PracticeTable({
@@ -55,18 +75,18 @@ export const makeTables = () => ({
     record: CPayRollSsob,
     seeds: [
       {
-        stName: "标准账套",
-        stNetPayFormula: '#("基本工资") + #("岗位津贴") - #("社保")',
+        stName: standardBooks,
+        stNetPayFormula: `#("${baseSalary}") + #("${allowance}") - #("${socialInsurance}")`,
         stRemitFormula: "net",
-        iSalaryStructure: { 基本工资: { stRemarks: "每月" }, 岗位津贴: { stRemarks: "" } },
+        iSalaryStructure: { [baseSalary]: { stRemarks: say("每月|Monthly") }, [allowance]: { stRemarks: "" } },
         iRules: {
-          基本工资: rule('$("基本工资")'),
-          岗位津贴: rule('$("岗位津贴")'),
-          社保: rule('SoSec("养老") + SoSec("医疗")'),
-          年终奖: rule('$("基本工资")', december, true),
+          [baseSalary]: rule(`$("${baseSalary}")`),
+          [allowance]: rule(`$("${allowance}")`),
+          [socialInsurance]: rule(`SoSec("${pension}") + SoSec("${medical}")`),
+          [say("年终奖|Year-End Bonus")]: rule(`$("${baseSalary}")`, december, true),
         },
       },
-      { stName: "计件账套", stDesc: "装配车间" },
+      { stName: say("计件账套|Piecework Scheme"), stDesc: say("装配车间|Assembly") },
     ],
   }),
 });

@@ -1,5 +1,6 @@
 /** Periods, targets, templates and samples on the practice server. */
 import { CConfig } from "#records";
+import { say } from "../../../server/say.ts";
 import { PracticeTable, tableCalls } from "../../../server/setting-table.ts";
 import { entriesOf, type Keyed } from "../goals/plans.ts";
 import { GoalSample, GoalTemplate } from "../tables/goal-sets.ts";
@@ -17,7 +18,7 @@ const span = (stBegin: string, stEnd: string) => ({ stBegin, stEnd });
 function yearOf(year: number): Partial<CPePrd> {
   const [spring, summer, winter] = [`${year}-03-01`, `${year}-07-01`, `${year}-12-01`];
   return {
-    stName: `${year} 年度`,
+    stName: say(`${year} 年度|Year ${year}`),
     ...span(`${year}-01-01`, `${year}-12-31`),
     iEmployeePePrdDef: {
       stCutoffday: `${year}-06-30`,
@@ -94,7 +95,7 @@ class StoredTarget extends CDptPeTarget {
 }
 
 const levels = (...descriptions: string[]) =>
-  descriptions.map((description): [string, string, number] => ["", description, 0]);
+  descriptions.map((description): [string, string, number] => ["", say(description), 0]);
 
 const makeTargets = () =>
   new PracticeTable({
@@ -107,14 +108,29 @@ const makeTargets = () =>
     missing: "err.pe.dpttar.notexist",
     seeds: [
       {
-        stCategory: "销售",
-        stTarget: "新客户",
+        stCategory: say("销售|Sales"),
+        stTarget: say("新客户|New customers"),
         nSignificance: 5,
-        gCriteria: levels("少于计划", "完成计划", "超过计划"),
+        gCriteria: levels("少于计划|Below plan", "完成计划|As planned", "超过计划|Above plan"),
       },
-      { stCategory: "销售", stTarget: "回款", nSignificance: 4, gCriteria: levels("逾期", "按时") },
-      { stCategory: "研发", stTarget: "按时交付", nSignificance: 4, gCriteria: levels("延期", "按时") },
-      { stCategory: "研发", stTarget: "纸质归档", nSignificance: 1, stDeprecated: "1609459200000000" },
+      {
+        stCategory: say("销售|Sales"),
+        stTarget: say("回款|Payments received"),
+        nSignificance: 4,
+        gCriteria: levels("逾期|Late", "按时|On time"),
+      },
+      {
+        stCategory: say("研发|Development"),
+        stTarget: say("按时交付|Delivery on time"),
+        nSignificance: 4,
+        gCriteria: levels("延期|Delayed", "按时|On time"),
+      },
+      {
+        stCategory: say("研发|Development"),
+        stTarget: say("纸质归档|Paper archive"),
+        nSignificance: 1,
+        stDeprecated: "1609459200000000",
+      },
     ],
   });
 
@@ -159,9 +175,17 @@ const makeTemplates = () =>
     record: StoredTemplate,
     missing: "err.goaltmpl.notexist",
     seeds: [
-      { stName: "销售\\季度\\回款", stGoal: "按时收回应收账款", nPercentage: 40 },
-      { stName: "销售\\新客户", stGoal: "拓展新客户", nPercentage: 30 },
-      { stName: "研发\\质量", stGoal: "减少缺陷", nPercentage: 50 },
+      {
+        stName: say("销售\\季度\\回款|Sales\\Quarterly\\Payments"),
+        stGoal: say("按时收回应收账款|Collect receivables on time"),
+        nPercentage: 40,
+      },
+      {
+        stName: say("销售\\新客户|Sales\\New Customers"),
+        stGoal: say("拓展新客户|Win new customers"),
+        nPercentage: 30,
+      },
+      { stName: say("研发\\质量|Development\\Quality"), stGoal: say("减少缺陷|Fewer defects"), nPercentage: 50 },
     ],
   });
 
@@ -173,7 +197,10 @@ const makeSamples = () =>
     row: CPartGoalModel,
     record: StoredSample,
     missing: "err.empsample.notexist",
-    seeds: [{ stName: "销售\\客户经理" }, { stName: "研发\\工程师" }],
+    seeds: [
+      { stName: say("销售\\客户经理|Sales\\Account Manager") },
+      { stName: say("研发\\工程师|Development\\Engineer") },
+    ],
   });
 
 /** All settings, and what processes go by. */

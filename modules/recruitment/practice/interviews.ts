@@ -3,6 +3,7 @@ import { GetNowDate } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { CandidateState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
@@ -39,7 +40,7 @@ function resultOf({ form, decisions }: Request) {
 
 export function addInterviews(company: Company, postings: Postings): Scheme {
   return requestsOf(company).addScheme({
-    name: "面试流程",
+    name: say("面试流程|Interview"),
     phrase: "interview",
     type: requestTypes.nInterviewWftId,
     columns: {
@@ -53,7 +54,7 @@ export function addInterviews(company: Company, postings: Postings): Scheme {
       },
       "Special Interviewer": { Interviewer: "dword" },
     },
-    options: { "Scoring Items": ["专业能力", "沟通", "态度"] },
+    options: { "Scoring Items": ["专业能力|Expertise", "沟通|Communication", "态度|Attitude"].map(say) },
     steps: [
       { path: "M,1" },
       { path: "S,", args: { "Special Approver": "S," }, fields: recordColumns },
@@ -94,7 +95,7 @@ export function addInterviews(company: Company, postings: Postings): Scheme {
 
 export function addHires(company: Company, postings: Postings): Scheme {
   return requestsOf(company).addScheme({
-    name: "录用申请",
+    name: say("录用申请|Job Offer"),
     phrase: "job offer hire",
     type: requestTypes.nHireWftId,
     columns: {

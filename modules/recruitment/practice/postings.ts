@@ -4,6 +4,7 @@ import { type Area, type Call, idIn, mustHave, Refusal } from "../../../server/a
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
+import { jobs } from "../../hr-common/practice/jobs.ts";
 import { CandidateState, CPartJobPos, JobPosting, PostingState } from "../posting-records.ts";
 import type { Talents } from "./talents.ts";
 
@@ -19,12 +20,7 @@ export const waiting = (id: string, name: string, state: number = CandidateState
   return ["", state, noDay, id, name, isPassed ? 4 : 0, isPassed, "0", false];
 };
 
-const jobs: [nJobPos: number, stJobName: string, nJobGrade: number][] = [
-  [3, "销售代表", 12],
-  [5, "研发工程师", 9],
-  [4, "人事专员", 11],
-  [6, "大客户经理", 8],
-];
+const offeredJobs = [3, 5, 4, 6];
 const departments = ["11", "12", "13", "11"];
 
 const postingList = (company: Company) =>
@@ -128,14 +124,15 @@ export function makePostings(company: Company, talents: Talents) {
   }
 
   for (let number = 0; number < 36; number += 1) {
-    const [nJobPos, name, nJobGrade] = jobs[number % jobs.length]!;
-    const stJobName = `${name} ${String(number + 1).padStart(2, "0")}`;
+    const nJobPos = offeredJobs[number % offeredJobs.length]!;
+    const { stTitle, nGrade: nJobGrade, stLevel: stJobLevel } = jobs[nJobPos - 1]!;
+    const stJobName = `${stTitle} ${String(number + 1).padStart(2, "0")}`;
     const isOpen = number >= 3;
     const applicants = [0, 1, 2, 3, 4, 5].map((step) => {
       const [id, candidate] = talents.all[(number + step) % talents.all.length]!;
       return waiting(id, candidate, step < 2 ? CandidateState.waiting : [0, 2, 3, 4][step - 2]);
     });
-    const job = { nJobPos, stJobName, nJobGrade, stJobLevel: `P${20 - nJobGrade}`, nJobCount: 1 + (number % 4) };
+    const job = { nJobPos, stJobName, nJobGrade, stJobLevel, nJobCount: 1 + (number % 4) };
     add({ ...job, ...place(departments[number % 4]!, 1 + (number % 3)), nStatus: isOpen ? 2 : 1 + number }, applicants);
   }
 

@@ -2,24 +2,23 @@
 import { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { values } from "../../../server/trees.ts";
+import { jobs } from "../../hr-common/practice/jobs.ts";
 import { requestTypes } from "../request-types.ts";
 import { mustHave } from "./must-have.ts";
 import type { Postings } from "./postings.ts";
 import type { Quotas } from "./quotas.ts";
 
-/** Of a job that the company's table has under this id. */
-type JobOf = (id: number) => { stTitle: string; nGrade: number; stLevel: string } | undefined;
-
-export function addRequisitions(company: Company, quotas: Quotas, postings: Postings, jobOf: JobOf): Scheme {
+export function addRequisitions(company: Company, quotas: Quotas, postings: Postings): Scheme {
   const made = new WeakMap<Request, CConfig>();
   const asked = ({ form }: Request) => {
     const job = form.ObtainSubkeyIfExist("Job Requstion");
     return { job, department: job.ReadString("", "Department"), count: job.ReadDWord("", "Hire Count") };
   };
   return requestsOf(company).addScheme({
-    name: "招聘申请",
+    name: say("招聘申请|Job Requisition"),
     phrase: "recruitment hiring requisition",
     type: requestTypes.nJobRequstionWftId,
     columns: {
@@ -49,7 +48,7 @@ export function addRequisitions(company: Company, quotas: Quotas, postings: Post
       const gAllocations = quotas.allocate(department, count);
       quotas.take(gAllocations);
       const nJobPos = job.ReadDWord("", "JobPos");
-      const { stTitle = "", nGrade = 0, stLevel = "" } = jobOf(nJobPos) ?? {};
+      const { stTitle = "", nGrade = 0, stLevel = "" } = jobs[nJobPos - 1] ?? {};
       const posting = postings.add({
         ...postings.place(department, job.ReadDWord("", "Site")),
         nJobPos,

@@ -1,6 +1,7 @@
 /** What has happened already: a requisition, two people who passed their interviews, and one of them hired. */
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { quietly } from "../../../server/todos.ts";
 import { values } from "../../../server/trees.ts";
@@ -14,7 +15,7 @@ export function seedRequests(
   { requisition, interview, hire }: Record<"requisition" | "interview" | "hire", Scheme>,
 ): void {
   const book = requestsOf(company);
-  const job = { Department: "12", JobPos: 5, Site: 3, "Hire Count": 1, Reason: "新产品线" };
+  const job = { Department: "12", JobPos: 5, Site: 3, "Hire Count": 1, Reason: say("新产品线|New product line") };
   const asked = { scheme: requisition, applicant: manager, state: State.approved, days: 40 };
   const { id } = book.seed({ ...asked, form: { "Job Requstion": job } });
   const posting = postings.followerOf(id);
@@ -36,17 +37,25 @@ export function seedRequests(
     };
     const form = { "Interview Info": { ...info, ...place, ...position }, "Special Interviewer": { "01": manager } };
     const request = book.seed({ scheme: interview, applicant: hr, state: State.submitted, days, form });
-    const record = { "Interview Record": { Score: 4.5, Remarks: "基础扎实" }, "Final Decision": { Hire: true } };
+    const record = {
+      "Interview Record": { Score: 4.5, Remarks: say("基础扎实|Solid knowledge") },
+      "Final Decision": { Hire: true },
+    };
     for (let step = 0; step < interview.steps.length; step += 1) {
       const acting = { user: book.approverOf(request)!, push: quietly };
-      book.decide(acting, request.id, { result: 0, step, comments: "同意", form: values(step === 0 ? {} : record) });
+      book.decide(acting, request.id, {
+        result: 0,
+        step,
+        comments: say("同意|Approved"),
+        form: values(step === 0 ? {} : record),
+      });
     }
     return request;
   }
 
-  postings.apply(posting.nId, "夏禾");
-  passed("林沐", 12);
-  const followed = passed("秦川", 20);
+  postings.apply(posting.nId, say("夏禾|He Xia"));
+  passed(say("林沐|Mu Lin"), 12);
+  const followed = passed(say("秦川|Chuan Qin"), 20);
   const info = followed.form.ObtainSubkey("Interview Info");
   const read = (name: string) => info.ReadString("", name);
   const candidate = {

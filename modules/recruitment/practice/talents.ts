@@ -4,6 +4,7 @@ import { type Area, type Call, idIn, mustHave } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { samplePicture } from "../../../server/sample-picture.ts";
+import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
 import { keepFile } from "../../../server/uploads.ts";
 import { CPartTalent, CTalent } from "../talent-records.ts";
@@ -11,7 +12,20 @@ import { CPartTalent, CTalent } from "../talent-records.ts";
 const [path, table] = ["/KVB/DAPI/HR/STF/SVO/Talent", "/KVB/DAPI/HR/STF/Talent"];
 const right = "#hr.stf.talent.";
 
-const names = ["顾晨", "沈一鸣", "陆遥", "苏婉", "韩青", "唐嘉", "白露", "江源", "方舟", "叶蓁", "程野", "乔安"];
+const names = [
+  "顾晨|Chen Gu",
+  "沈一鸣|Yiming Shen",
+  "陆遥|Yao Lu",
+  "苏婉|Wan Su",
+  "韩青|Qing Han",
+  "唐嘉|Jia Tang",
+  "白露|Lu Bai",
+  "江源|Yuan Jiang",
+  "方舟|Zhou Fang",
+  "叶蓁|Zhen Ye",
+  "程野|Ye Cheng",
+  "乔安|An Qiao",
+].map(say);
 
 const mustWrite = (call: Call) => mustHave(call, right, BITS_WRITE);
 

@@ -3,6 +3,7 @@ import { GetNowDateTime, GetUTCSecondByDateTime, TimeFormat } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
+import { say } from "../../../server/say.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
 import { registrationType } from "../summary.ts";
 import { type Lessons, mustBe } from "./lessons.ts";
@@ -25,7 +26,7 @@ function mustBeInTime({ stRegistrationdeadline }: CLesson): void {
 
 export function addRegistrations(company: Company, lessons: Lessons): void {
   const scheme = requestsOf(company).addScheme({
-    name: "培训报名",
+    name: say("培训报名|Training Registration"),
     phrase: "training course registration",
     type: registrationType,
     columns: {
@@ -64,10 +65,10 @@ export function addRegistrations(company: Company, lessons: Lessons): void {
 
   // what a page saves beside the ids, for those who read
   const texts = {
-    "!Branch": "恒远精密",
-    "!Dpt": "销售部",
-    "!Manager": "陈悦",
-    "!Site": "苏州",
+    "!Branch": company.group("1").name,
+    "!Dpt": company.group("11").name,
+    "!Manager": company.person(2).name,
+    "!Site": company.sites[1]!.name,
     "!Telephone": "13800000001",
   };
   const paying = { "Pay Department": "11", "Cost Center": 2 };
@@ -78,7 +79,14 @@ export function addRegistrations(company: Company, lessons: Lessons): void {
       "!HostDpt": company.group(stDepartment).name,
       "!HostLocation": company.sites.find(({ id }) => id === nGeoSite)!.name,
     };
-    const info = { Employee: 1, LessonID, ...paying, Reason: "客户回访", ...texts, ...host };
+    const info = {
+      Employee: 1,
+      LessonID,
+      ...paying,
+      Reason: say("客户回访|Follow-up visits to customers"),
+      ...texts,
+      ...host,
+    };
     const form = { "Register Info": info };
     requestsOf(company).seed({ scheme, applicant: 1, state, days: 100 + index, form });
   }

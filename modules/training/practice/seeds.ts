@@ -1,6 +1,7 @@
 /** Lessons that there are from the beginning: one in each state, and more open ones than a page shows. */
 import { ReadTime, TimeFormat } from "#records";
 import type { Company } from "../../../server/company.ts";
+import { say } from "../../../server/say.ts";
 import { quietly } from "../../../server/todos.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
 import { askForFeedback, type Lessons, lessonList } from "./lessons.ts";
@@ -22,14 +23,14 @@ const lesson = (nCourse: number, days: number, nStatus: number = lessonState.reg
     nStatus,
     stDepartment,
     nGeoSite,
-    stTeacherName: "许静",
+    stTeacherName: say("许静|Jing Xu"),
     stRegistrationdeadline: inDays(days - 1, 18),
     stBegin: inDays(days, 9),
     stEnd: inDays(days, 17),
     nHours: 6,
     nMaxRegistrable: 20,
     nMinRegistrable: 5,
-    stVenue: "三楼培训室",
+    stVenue: say("三楼培训室|Training room, 3rd floor"),
     fExpenses: nCourse * 100.5,
     nCreator: 3,
   };

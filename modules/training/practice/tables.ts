@@ -1,4 +1,5 @@
 /** Courses and institutions on the practice server. */
+import { say } from "../../../server/say.ts";
 import { PracticeTable } from "../../../server/setting-table.ts";
 import { CCourse } from "../course-record.ts";
 import { CTrnOrg } from "../institution-record.ts";
@@ -6,12 +7,12 @@ import { CPartCourse, CPartTrnOrg } from "../list-rows.ts";
 
 const course = (stNumber: string, stCategory: string, stTitle: string, nHours: number): Partial<CCourse> => ({
   stNumber,
-  stCategory,
-  stTitle,
+  stCategory: say(stCategory),
+  stTitle: say(stTitle),
   nHours,
-  stLevel: "初级",
-  stTargets: "全体员工",
-  stExpenses: "按场次",
+  stLevel: say("初级|Beginner"),
+  stTargets: say("全体员工|All employees"),
+  stExpenses: say("按场次|Per lesson"),
 });
 
 export const courseTable = () =>
@@ -23,12 +24,15 @@ export const courseTable = () =>
     record: CCourse,
     names: ({ stNumber, stTitle }) => [stNumber, stTitle],
     seeds: [
-      course("T-101", "通用", "高效沟通", 6),
-      course("T-102", "通用", "时间管理", 4),
-      course("M-201", "制造", "精益生产", 12),
-      { ...course("M-202", "制造", "精益改善实战", 16), stPrerequisites: "3" },
-      course("S-301", "安全", "消防与急救", 3),
-      { ...course("T-099", "通用", "五笔打字", 8), stDeprecated: "1609459200000000" },
+      course("T-101", "通用|General", "高效沟通|Effective Communication", 6),
+      course("T-102", "通用|General", "时间管理|Time Management", 4),
+      course("M-201", "制造|Production", "精益生产|Lean Manufacturing", 12),
+      {
+        ...course("M-202", "制造|Production", "精益改善实战|Lean Improvement in Practice", 16),
+        stPrerequisites: "3",
+      },
+      course("S-301", "安全|Safety", "消防与急救|Fire Safety and First Aid", 3),
+      { ...course("T-099", "通用|General", "五笔打字|Typing", 8), stDeprecated: "1609459200000000" },
     ],
   });
 
@@ -40,7 +44,17 @@ export const institutionTable = () =>
     row: CPartTrnOrg,
     record: CTrnOrg,
     seeds: [
-      { stName: "知行学院", stCategory: "管理", stURL: "https://zhixing.example.com", nScore: 90 },
-      { stName: "匠心技能中心", stCategory: "制造", stURL: "https://jiangxin.example.com", nScore: 85 },
+      {
+        stName: say("知行学院|Zhixing Academy"),
+        stCategory: say("管理|Management"),
+        stURL: "https://zhixing.example.com",
+        nScore: 90,
+      },
+      {
+        stName: say("匠心技能中心|Jiangxin Skills Centre"),
+        stCategory: say("制造|Production"),
+        stURL: "https://jiangxin.example.com",
+        nScore: 85,
+      },
     ],
   });

@@ -3,6 +3,7 @@ import { BITS_WRITE, CConfig, dword, text } from "#records";
 import { type Area, type Call, idIn, mustHave } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
+import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
 import { CPartTeacher, CTeacher } from "../teacher-records.ts";
 
@@ -28,15 +29,15 @@ export function teacherArea(company: Company): Area {
   const employee = company.people.get(13)!;
   teachers.add({
     stName: employee.name,
-    stCategory: "内部",
+    stCategory: say("内部|Internal"),
     nUID: employee.id,
     nGeoSite: 1,
     stRspDpt: "13",
     gnCourseIds: [1, 2],
   });
   teachers.add({
-    stName: "顾明",
-    stCategory: "外部",
+    stName: say("顾明|Ming Gu"),
+    stCategory: say("外部|External"),
     nInstitution: 2,
     nGeoSite: 2,
     stRspDpt: "14",
