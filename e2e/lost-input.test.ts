@@ -114,6 +114,41 @@ it.each([
   ).toEqual(["one.txt", "two.txt"]);
 });
 
+/** Replace how the page stores a file in the browser's database. */
+const stores: Record<string, () => void> = {
+  "as a file": () => {},
+  "as bytes, because the browser refuses files": () => {
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = function (value, key) {
+      if (value instanceof Blob) throw new DOMException("BlobURLs are not yet supported", "DataCloneError");
+      return put.call(this, value, key);
+    };
+  },
+  "by an earlier version, with the token alone as key": () => {
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = function (value, key) {
+      return put.call(this, value, (key as string[])[1]);
+    };
+  },
+};
+
+it.each(Object.entries(stores))("a file that was stored %s is uploaded unchanged after a reload", async (_, store) => {
+  const page = await phones.open("employee");
+  await page.click("#idListRequestAndApproval");
+  await page.click('.record:has-text("Uncommitted") >> nth=0');
+  await page.evaluate(store);
+  phones.server.faults.add({ path: addFile, never: true });
+  const name = `${Math.random()}.txt`;
+  await Promise.all([page.waitForRequest(/ATT\/AddTo/), attach(page, ".attachments", name)]);
+  await page.waitForTimeout(500);
+  await page.reload();
+  const uploaded = () =>
+    [...phones.server.company.files.values()]
+      .filter((file) => file.name === name)
+      .map(({ content, type }) => [String(content), type]);
+  await expect.poll(uploaded).toEqual([[name, "text/plain"]]);
+});
+
 it("a file is all that a draft gets after a reload: who goes back is asked nothing", async () => {
   const page = await phones.open("employee");
   await page.click("#idListRequestAndApproval");

@@ -7,7 +7,7 @@ import type { PendingUpload } from "../app/pending-uploads.ts";
 import { refreshWithRetry } from "../app/retry.ts";
 import { LatestOnly } from "../core/latest-only.ts";
 import { normalizeSpaces } from "../core/text.ts";
-import type { Answer } from "../model/service.ts";
+import type { Result } from "../model/service.ts";
 import { uploadedRow } from "./attachments.ts";
 import { CDiscuss, type Post } from "./discuss.ts";
 import { FileUpload, uploadUrl } from "./file-upload.ts";
@@ -34,7 +34,7 @@ interface Reply {
 /** Begun and not posted, by their records. */
 export type Replies = Record<string, Reply>;
 
-type Read = Promise<Answer<{ iDiz: CDiscuss }>>;
+type Read = Promise<Result<{ iDiz: CDiscuss }>>;
 interface Renewed {
   iDiz: CDiscuss;
   read(): Read;

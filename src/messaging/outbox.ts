@@ -1,9 +1,9 @@
 /** Own messages on their way. Each belongs to the conversation in which it was begun, whatever shows by the time it has arrived. */
 import { shallowReactive } from "vue";
 import { ShowAppDownloadTips } from "../app/boxes.ts";
-import { LeavingFiles } from "../app/kept-files.ts";
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
+import { PendingUploads } from "../app/pending-uploads.ts";
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime } from "../core/date-time.ts";
@@ -12,7 +12,7 @@ import { FileUpload, type SendFile, type UploadAnswer, uploadUrl } from "../disc
 import { CImMsg } from "./conversation.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 import { BASE_IMSG_BASETYPE } from "./records.ts";
-import { type LeavingFile, recordClip, senderOf } from "./voice.ts";
+import { type MessageUpload, recordClip, senderOf } from "./voice.ts";
 
 const safeTip = "The chat connection is guarded by SSL/TLS strong encryption";
 
@@ -37,7 +37,7 @@ export class Outbox {
   private readonly mdl: CInstantMessageMgr;
   private readonly userId = models().GetAppMgr().GetLoginUserId();
   /** Those that have yet to arrive, also after a failure. */
-  readonly files = new LeavingFiles<LeavingFile>();
+  readonly files = new PendingUploads<MessageUpload>();
   private readonly tries = new Map<CImMsg, SendFile>();
 
   constructor(mdl: CInstantMessageMgr) {
@@ -79,7 +79,7 @@ export class Outbox {
   bringBack({ stTo, ...text }: Unsent): void {
     this.file(Object.assign(this.makeMessage(stTo, BASE_IMSG_BASETYPE.TXT), { ...text, bSendFailure: true }));
   }
-  async bringBackFile(leaving: LeavingFile): Promise<void> {
+  async bringBackFile(leaving: MessageUpload): Promise<void> {
     const way = await this.wayOf(leaving);
     const message = this.SendFileFailed(way?.file ?? new File([], leaving.name), way?.send, leaving.stTo);
     // the page before ended in the moment in which it was chosen
@@ -111,7 +111,7 @@ export class Outbox {
         if (state.leaving) return false;
         const leaving = { stTo, stToken: makeToken(), name: file.name };
         state.leaving = { ...leaving, stBody: "", stKnown: "" };
-        this.files.begin(leaving, file);
+        this.files.start(leaving, file);
         try {
           return await this.sendFile(leaving, file);
         } finally {
@@ -150,7 +150,7 @@ export class Outbox {
     if (clip && !this.files.has(clip)) await this.sendFile(clip);
   }
 
-  private async sendFile(leaving: LeavingFile, chosen?: File): Promise<boolean> {
+  private async sendFile(leaving: MessageUpload, chosen?: File): Promise<boolean> {
     const way = await this.wayOf(leaving, chosen);
     if (!way) return false;
     const answer = await way.send();
@@ -160,13 +160,13 @@ export class Outbox {
   }
 
   /** It is kept until it has arrived. */
-  private async wayOf(leaving: LeavingFile, chosen?: File): Promise<{ file: File; send: SendFile } | null> {
-    const file = chosen ?? (await this.files.goOn(leaving));
+  private async wayOf(leaving: MessageUpload, chosen?: File): Promise<{ file: File; send: SendFile } | null> {
+    const file = chosen ?? (await this.files.resume(leaving));
     if (!file) return null;
     const post = senderOf(file, uploadTo(leaving.stTo), leaving);
     const send = async () => {
       const answer = await post();
-      if (answer) this.files.end(leaving);
+      if (answer) this.files.finish(leaving);
       return answer;
     };
     return { file, send };
@@ -174,7 +174,7 @@ export class Outbox {
 
   /** Nobody can send there any more. */
   leave(stConJId: string): void {
-    for (const file of this.files) if (file.stTo === stConJId) this.files.end(file);
+    for (const file of this.files) if (file.stTo === stConJId) this.files.finish(file);
   }
 
   // ---- once more ----

@@ -1,5 +1,5 @@
 /** What outlives the page of a request that is being filled in, answered or discussed. */
-import type { KeptFile } from "../../app/kept-files.ts";
+import type { PendingUpload } from "../../app/pending-uploads.ts";
 import { sessionLost } from "../../app/session-end.ts";
 import { awaited, type FormInput } from "../forms/form-input.ts";
 import type { Known } from "./elsewhere.ts";
@@ -23,7 +23,7 @@ export interface KeptRequest {
   /** null when somebody only looked at it. */
   input: Input | null;
   /** On their way to it. Earlier clients kept none. */
-  files?: KeptFile[];
+  files?: PendingUpload[];
 }
 
 export interface Input {
@@ -55,6 +55,6 @@ export function keepRequest(open: OpenRequest): KeptRequest | null {
     isDeciding,
     result,
     input: hasInput || isNew ? { form, words, over } : null,
-    files: [...open.files.upload.leaving],
+    files: [...open.files.upload.pending],
   };
 }
