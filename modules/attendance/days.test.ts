@@ -97,7 +97,7 @@ describe("days", () => {
   });
 
   it("can be searched by what the editor of queries offers", () => {
-    const days = managers().begin().GetAttendantLogMgr() as never as Record<
+    const days = managers().reuseStartupResponse().GetAttendantLogMgr() as never as Record<
       string,
       () => Record<number, (typed: string) => unknown>
     >;

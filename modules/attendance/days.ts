@@ -48,7 +48,7 @@ export class CAttendantLogMgr extends PagedService<CPartAttendantLog, CAttendant
   });
 
   /** As `GetById`, by the day instead of the record's id. */
-  GetAttendantLogById: Operation<[Args<typeof oneDayWithRights>], CAttendantLog> = this.own.loads((take) =>
+  GetAttendantLogById: Operation<[Args<typeof oneDayWithRights>], CAttendantLog> = this.own.loadWith((take) =>
     this.request("POST Get", oneDayWithRights, (answer) => take(0, answer)),
   );
   GetCurAttendantLog = (): CAttendantLog => this.current() ?? this.current(true)!;

@@ -1,4 +1,4 @@
-import { type Quiet, Service } from "#client";
+import { type RequestOptions, Service } from "#client";
 import { BITS_WRITE, CConfig } from "#records";
 
 type GradeType = [grade: string, type: number];
@@ -20,7 +20,7 @@ export class CDefaultCheckTypeMgr extends Service {
   GetDefaultCheckTypeInfo = (): GradeType[] => this.types.map((row) => [...row]);
   RetriveList = this.request("GET RetriveList", undefined, (answer) => this.RefreshDefaultCheckTypeTbl(answer));
 
-  ResetAll(rows: GradeType[], ...rest: [fnCb?: ((...given: never[]) => void) | null, scope?: unknown, o?: Quiet]) {
+  ResetAll(rows: GradeType[], ...rest: [fnCb?: ((...given: never[]) => void) | null, scope?: unknown, o?: RequestOptions]) {
     const tree = new CConfig();
     for (const [grade, type] of rows) tree.WriteDWord("Grade", grade, type);
     return this.request("POST ResetAll", () => tree)(...rest);

@@ -1,5 +1,5 @@
 /** Files leave requests from a table, row by row. Only desktop pages offer it. */
-import { type Answer, lpk, models, ShowError } from "#client";
+import { type Result, lpk, models, ShowError } from "#client";
 import { CConfig, CSV, GetMinutes, GetUTCSecond, withNumber } from "#records";
 import { DisplayDayByMinutes } from "./durations.ts";
 import { managers } from "./managers.ts";
@@ -16,7 +16,7 @@ class RowError extends Error {
   }
 }
 
-async function must<V>(answer: Promise<Answer<V>>, operation: string): Promise<V> {
+async function must<V>(answer: Promise<Result<V>>, operation: string): Promise<V> {
   const outcome = await answer;
   if (!outcome.bOk) throw new RowError(operation, outcome);
   return outcome.value;

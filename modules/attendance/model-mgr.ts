@@ -33,9 +33,9 @@ export class CHRAMModelMgr extends TablesMgr {
   GetExtUserMgr = () => this.mdlUserExtMgr;
   GetExtSiteMgr = () => this.mdlSiteExtMgr;
 
-  override begin(start?: StartTables): this {
+  override reuseStartupResponse(start?: StartTables): this {
     offerDayQueries(this.mdlAttendAntLogMgr);
-    return super.begin(start);
+    return super.reuseStartupResponse(start);
   }
 
   BatchRetriveList = this.batch({
@@ -44,7 +44,7 @@ export class CHRAMModelMgr extends TablesMgr {
     Period: (part) => this.mdlAmPrdMgr.RefreshAmPrdTbl(part),
     Type: (part) => this.mdlVaTypeMgr.RefreshVacationTbl(part),
   });
-  RefreshAll = this.inTurn([
+  RefreshAll = this.loadInSequence([
     ["hr_am.err.set.sr.loadcfg", this.mdlSchdRuleMgr.RetriveList],
     ["hr_am.err.set.vat.loadcfg", this.mdlVaTypeMgr.RetriveList],
     ["hr_am.err.set.vaprd.loadcfg", this.mdlAmPrdMgr.RetriveList],

@@ -1,4 +1,4 @@
-import { gridRow, lpk, models, nameInTime, SettingTable } from "#client";
+import { gridRow, lpk, models, markFormer, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, FormatColumnQTip, type Id } from "#records";
 import module from "./module.json";
 import { CAmPrd, CPartAmPrd } from "./records.ts";
@@ -17,7 +17,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   GetDetailInfoById(id: Id) {
     const row = this.GetEntityById(id);
     if (!row) return [];
-    return [row.nId, nameInTime(row.stName, row.bIsDeprecated), row.stBegin, row.stEnd, row._stState, row.stSp];
+    return [row.nId, markFormer(row.stName, row.bIsDeprecated), row.stBegin, row.stEnd, row._stState, row.stSp];
   }
 
   private readonly cells = (row: CPartAmPrd) => {
@@ -32,7 +32,7 @@ export class CAmPrdMgr extends SettingTable<CPartAmPrd, CAmPrd> {
   GetDefaultPrdCust = this.defaults(module.name, "va_prd");
   AddPrd = this.add;
   ResetPrd = this.save;
-  AddOrUpdatePrd = () => this.file();
+  AddOrUpdatePrd = () => this.updateListRow();
   RevmoePrd = this.remove;
   RemovePrdEntity = (id: Id) => this.drop(id);
   RetrivePrdListRev = this.listAt;

@@ -1,4 +1,4 @@
-import { gridRow, lpk, type Past, SettingTable } from "#client";
+import { gridRow, lpk, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, bool, CConfig, dword, sentIfNotEmpty, type Id, withDefault, qword } from "#records";
 import module from "./module.json";
 import { CPartSchdRule } from "./records.ts";
@@ -86,7 +86,7 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
   GetDefaultSchdRuleCust = this.defaults(module.name, "schd_rule");
   AddSchdRule = this.add;
   ResetSchdRule = this.save;
-  AddOrUpdate = () => this.file();
+  AddOrUpdate = () => this.updateListRow();
   Revmoe = this.remove;
   RemoveEntity = (id: Id) => this.drop(id);
   IsEntityExist = (id: Id) => this.GetEntityById(id) !== null;
@@ -95,5 +95,5 @@ export class CSchdRuleMgr extends SettingTable<CPartSchdRule, EditedRule> {
   GetSchdRuleRev = this.loadAt;
   GetSchdRuleRevLst = this.revisions;
   GetSchdRuleDiffBrief = this.diffBrief;
-  GetSchdRuleNameByIdRev = (at: Past) => this.nameAt(at);
+  GetSchdRuleNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
 }

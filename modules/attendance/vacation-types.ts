@@ -1,4 +1,4 @@
-import { gridRow, lpk, type Past, SettingTable } from "#client";
+import { gridRow, lpk, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, double, dword, sentIfGiven, type Id, text } from "#records";
 import { managers } from "./managers.ts";
 import module from "./module.json";
@@ -98,7 +98,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   GetDefaultVacationTypeCust = this.defaults(module.name, "va_type");
   AddVacationType = this.add;
   ResetVacationType = this.save;
-  AddOrUpdate = () => this.file();
+  AddOrUpdate = () => this.updateListRow();
   Revmoe = this.remove;
   RemoveEntity = (id: Id) => this.drop(id);
   CalcSalaryPercentage = this.request(
@@ -111,7 +111,7 @@ export class CVacationTypeMgr extends SettingTable<CPartVacationType, CVacationT
   GetVaTypeRev = this.loadAt;
   GetVaTypeRevLst = this.revisions;
   GetVaTypeDiffBrief = this.diffBrief;
-  GetVaTypeNameByIdRev = (at: Past) => this.nameAt(at);
+  GetVaTypeNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
 }
 
 function briefly(type: CPartVacationType): Row {

@@ -9,7 +9,7 @@ import VacationList from "./panels/VacationList.vue";
 import { OwnVacations } from "./panels/vacations.ts";
 import { requests } from "./requests/all.ts";
 
-models().mdlHRAMMgr = new CHRAMModelMgr().begin(models().startOfAttendance);
+models().mdlHRAMMgr = new CHRAMModelMgr().reuseStartupResponse(models().startOfAttendance);
 
 const app = models().GetAppMgr();
 if (app.HasPermission("#user.hr.vacation.", BITS_READ) && app.CanShowWin("#hr.am.mobile.user.vacation.")) {

@@ -16,7 +16,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
 
   private readonly edited = () => this.current() ?? this.current(true)!;
   private readonly body = () => this.edited().Export();
-  Create = this.own.tells((tell) =>
+  Create = this.own.updateWith((tell) =>
     this.request("POST Create", this.body, (answer) =>
       tell((document) => {
         document.nId = answer.ReadQWord("", "ID");
@@ -49,7 +49,7 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   GetEntityById = (id: Id) => this.find(id) ?? undefined;
   RemoveTblById = (id: Id) => this.drop(id);
   GetCurDoc = (bNew?: boolean) => this.current(bNew);
-  AddOrUpdateTbl = () => this.file();
+  AddOrUpdateTbl = () => this.updateListRow();
 
   DocCanManage = () => this.HasPermission("#gen.dmgr.doc.", BIT_MANAGE);
   DocCanEdit = () => this.HasPermission("#gen.dmgr.doc.", BITS_WRITE);

@@ -1,4 +1,4 @@
-import { lpk, type Operation, type Quiet, SettingTable } from "#client";
+import { lpk, type Operation, type RequestOptions, SettingTable } from "#client";
 import {
   BIT_MANAGE,
   BITS_READ,
@@ -66,7 +66,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   private readonly loadAll = this.request("GET RetriveList", undefined, (answer) => this.refill(answer));
   /** The callback's scope comes with the options. */
   override RetriveList: Operation<[]> = (fnCb, options) => {
-    const { iScope, ...o } = (options ?? {}) as Quiet & { iScope?: unknown };
+    const { iScope, ...o } = (options ?? {}) as RequestOptions & { iScope?: unknown };
     return this.loadAll(fnCb, iScope, o);
   };
 
@@ -118,7 +118,7 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   RemoveById = this.remove;
   RecalcAllSp = this.RecalAllSp;
   RemoveTblById = (nId: Id) => this.drop(nId);
-  AddOrUpdateTbl = () => this.file();
+  AddOrUpdateTbl = () => this.updateListRow();
   GetDefaultCust = this.defaults(module.name, "doc_tree");
   DocTreeCanManage = () => this.HasPermission("#gen.dmgr.doctree.", BIT_MANAGE);
   DocTreeCanExport = () => this.HasPermission("#gen.dmgr.doctree.etl.", BITS_READ);

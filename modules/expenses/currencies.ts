@@ -1,4 +1,4 @@
-import { gridRow, lpk, type Past, SettingTable } from "#client";
+import { gridRow, lpk, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, type Id, LocaleCompare } from "#records";
 import module from "./module.json";
 import { CCurrency, CPartCurrency } from "./records.ts";
@@ -35,12 +35,12 @@ export class CCurrencyMgr extends SettingTable<CPartCurrency, CCurrency> {
   GetDefaultCust = this.defaults(module.name, "currency");
   Add = this.add;
   Reset = this.save;
-  AddOrUpdateCConfig = () => this.file();
+  AddOrUpdateCConfig = () => this.updateListRow();
   RemoveById = this.remove;
   RemoveCConfigById = (id: Id) => this.drop(id);
   RetriveCurrencyListRev = this.listAt;
   GetCurrencyRev = this.loadAt;
   GetCurrencyRevLst = this.revisions;
   GetCurrencyDiffBrief = this.diffBrief;
-  GetCurrencyNameByIdRev = (at: Past) => this.nameAt(at, undefined, "GetMinInfo");
+  GetCurrencyNameByIdRev = (at: RevisionQuery) => this.nameAt(at, undefined, "GetMinInfo");
 }

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import type { Past } from "#client";
+import type { RevisionQuery } from "#client";
 import { requestsOf, State } from "../../server/requests.ts";
 import { models } from "../../src/app/models.ts";
 import type { CCurrencyMgr } from "./currencies.ts";
@@ -84,11 +84,11 @@ describe("currencies", () => {
     expect([currencies.GetCurCurrency().stName, currencies.GetCurCurrency().bRevision]).toEqual(["美元", true]);
     await currencies.RetriveCurrencyListRev(past);
     expect(currencies.GetListInfo(false, true).map(([, name]) => name)).toContain("美元");
-    const revisions: Past = { nId: 2 };
+    const revisions: RevisionQuery = { nId: 2 };
     await currencies.GetCurrencyRevLst(revisions);
     const [[, stTime, , , , operator]] = revisions.ggmixResults as [string[]];
     expect([revisions.ggmixResults!.length, operator]).toEqual([2, "赵悦"]);
-    const brief: Past = { nId: 2, stTime };
+    const brief: RevisionQuery = { nId: 2, stTime };
     await currencies.GetCurrencyDiffBrief(brief);
     expect(brief.stDiffBrief).toBe("Name: 美元 → 美金");
 

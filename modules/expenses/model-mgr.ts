@@ -12,7 +12,7 @@ export class CFINModelMgr extends TablesMgr {
   readonly mdlCurrencyMgr = new CCurrencyMgr();
   GetCurrencyMgr = () => this.mdlCurrencyMgr;
 
-  private readonly loadAll = this.whole((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
+  private readonly loadAll = this.setFullLoad((o) => this.mdlCurrencyMgr.RetriveList(null, null, o));
 
   RefreshAll = asStartUpTask(async () => {
     const answer = await this.loadAll({ bShowLoadMask: false });

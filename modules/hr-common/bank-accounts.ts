@@ -37,7 +37,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   GetCurBankAcct = (bNew?: boolean) => this.current(bNew);
   Add = this.add;
   Reset = this.save;
-  AddOrUpdateCConfig = () => this.file();
+  AddOrUpdateCConfig = () => this.updateListRow();
   RemoveById = this.remove;
   RemoveCConfigById = (id: Id) => this.drop(id);
   GetDefaultCust = this.defaults(module.name, "bankacct");

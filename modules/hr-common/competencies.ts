@@ -89,7 +89,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   GetDefaultCmpMdlCust = this.defaults(module.name, "cmp");
 
   AddOrUpdateCmpMdlInfo(): void {
-    this.file();
+    this.updateListRow();
     this.cache.set(this.current().nId, this.current());
   }
 

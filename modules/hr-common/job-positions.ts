@@ -1,4 +1,4 @@
-import { gridRow, lpk, lpkList, type Past, SettingTable } from "#client";
+import { gridRow, lpk, lpkList, type RevisionQuery, SettingTable } from "#client";
 import {
   BIT_MANAGE,
   BITS_READ,
@@ -54,11 +54,11 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   ResetJobPosition = this.save;
   RevmoeJobPosition = this.remove;
   RemoveJobPositionCConfig = (id: Id) => this.drop(id);
-  AddOrUpdateJobPositionInfo = () => this.file();
+  AddOrUpdateJobPositionInfo = () => this.updateListRow();
   RecalAllJobPositionSp = this.RecalAllSp;
   GetDefaultJobPositionCust = this.defaults(module.name, "job");
 
-  GetJobPositionForTempUse = this.aside("iOutJobPosition");
+  GetJobPositionForTempUse = this.loadSeparately("iOutJobPosition");
 
   QueryUsersTakeJob = this.request("POST QueryUsersTakeJob", dword("ID"), (answer) => {
     this.current().st_UidList = answer.ReadString("", "UID List");
@@ -85,7 +85,7 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   GetJobPositionDiffBrief = this.diffBrief;
 
   GetJobPositionNameByIdRev(
-    at: Past & { bDisplayWithNumber?: boolean; bDisplayWithTitle?: boolean; stNumber?: string; stTitle?: string },
+    at: RevisionQuery & { bDisplayWithNumber?: boolean; bDisplayWithTitle?: boolean; stNumber?: string; stTitle?: string },
   ): Promise<string> {
     return this.nameAt(at, (answer) => {
       const stNumber = answer.ReadString("", "Number");

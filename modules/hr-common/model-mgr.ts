@@ -43,7 +43,7 @@ export class CHRCMNModelMgr extends TablesMgr {
     const answer = await this.mdlBankAcctMgr.GetAdvOpt();
     if (!answer.bOk) showFailure("hr_cmn.err.set.bankacct.setcfg", answer);
   }
-  RefreshAll = this.inTurn([
+  RefreshAll = this.loadInSequence([
     ["hr_cmn.err.set.job.loadcfg", this.m_mdlJobPositionMgr.RetriveList],
     ["hr_cmn.err.set.paygrd.loadcfg", this.m_mdlPayGradMgr.RetriveList],
     ["hr_cmn.err.set.bankacct.loadcfg", this.mdlBankAcctMgr.RetriveList],

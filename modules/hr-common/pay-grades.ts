@@ -1,4 +1,4 @@
-import { gridRow, nameInTime, type Past, SettingTable } from "#client";
+import { gridRow, markFormer, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, type Id } from "#records";
 import module from "./module.json";
 import { CPartPayGrd, CPayGrd } from "./records.ts";
@@ -36,13 +36,13 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetCurPayGrd = (bNew?: boolean) => this.current(bNew);
   AddRecord = this.add;
   ResetRecord = this.save;
-  AddOrUpdateRecordInfo = () => this.file();
+  AddOrUpdateRecordInfo = () => this.updateListRow();
   RevmoeById = this.remove;
   RemoveCConfigById = (id: Id) => this.drop(id);
   GetDefaultCust = this.defaults(module.name, "paygrd");
 
   override GetCurSelWinTitle(): string {
-    return nameInTime(longName(this.current()), this.current().bIsDeprecated);
+    return markFormer(longName(this.current()), this.current().bIsDeprecated);
   }
 
   GetCurSelDetailInfo() {
@@ -55,5 +55,5 @@ export class CHRCMNPayGradMgr extends SettingTable<CPartPayGrd, CPayGrd> {
   GetPayGradRev = this.loadAt;
   GetPayGradRevLst = this.revisions;
   GetPayGradDiffBrief = this.diffBrief;
-  GetPayGradNameByIdRev = (at: Past) => this.nameAt(at, (answer) => longName(new CPartPayGrd(at.nId, answer)));
+  GetPayGradNameByIdRev = (at: RevisionQuery) => this.nameAt(at, (answer) => longName(new CPartPayGrd(at.nId, answer)));
 }

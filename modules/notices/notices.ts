@@ -29,7 +29,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
 
   // ---- writing ----
 
-  Create: Operation<[notice: Args<typeof written>]> = this.own.tells((tell) =>
+  Create: Operation<[notice: Args<typeof written>]> = this.own.updateWith((tell) =>
     this.request("POST Create", written, (answer) =>
       tell((notice) => {
         notice.stId = answer.ReadQWord("", "ID");
@@ -82,7 +82,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   }
 
   GetCurInfo = (bNew?: boolean) => this.current(bNew);
-  AddOrUpdateCConfig = () => this.file();
+  AddOrUpdateCConfig = () => this.updateListRow();
 
   /** Its place stays empty: the others keep theirs. */
   RemoveCConfigById(position: number): void {

@@ -35,14 +35,14 @@ export class CPayRollModelMgr extends TablesMgr {
     SoSec: (part) => this.mdlSosecMgr.RefreshSoSecTbl(part),
     SSoB: (part) => this.mdlSsobMgr.RefreshPayRollSsobTbl(part),
   });
-  RefreshAll = this.inTurn([
+  RefreshAll = this.loadInSequence([
     ["hr_pr.err.set.ssob.loadcfg", this.mdlSsobMgr.RetriveList],
     ["hr_pr.err.set.prprd.loadcfg", this.mdlPrdMgr.RetriveList],
     ["hr_pr.err.set.sosec.loadcfg", this.mdlSosecMgr.RetriveList],
   ]);
 
-  override begin(start?: StartTables): this {
+  override reuseStartupResponse(start?: StartTables): this {
     offerQueryFields(this.mdlPayRollMgr, payslipFields);
-    return super.begin(start);
+    return super.reuseStartupResponse(start);
   }
 }

@@ -15,7 +15,7 @@ import { CPayRollSosecMgr } from "./tables/social-security.ts";
 
 const { byName, endOfMonth, ...tableRecords } = records;
 
-models().mdlPayRollModelMgr = new CPayRollModelMgr().begin(models().startOfPayroll);
+models().mdlPayRollModelMgr = new CPayRollModelMgr().reuseStartupResponse(models().startOfPayroll);
 
 defineView(module.name, {
   panel: () => new PayRollIFramePanel(),

@@ -3,7 +3,7 @@ import { beforeEach, expect, it } from "vitest";
 import { CConfig } from "#records";
 import type { InProcess } from "../../server/for-tests/in-process.ts";
 import { todosOf } from "../../server/todos.ts";
-import type { Answer } from "../../src/model/service.ts";
+import type { Result } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS } from "./codes.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import type { CHRPEModelMgr } from "./model-mgr.ts";
@@ -15,7 +15,7 @@ beforeEach(async () => {
   ({ server, pe } = await startPractice());
 });
 
-async function as(user: number, run: () => Promise<Answer<unknown>>): Promise<string> {
+async function as(user: number, run: () => Promise<Result<unknown>>): Promise<string> {
   server.userId = user;
   const answer = await run();
   return answer.bOk ? "" : answer.stErrId;

@@ -43,15 +43,15 @@ export class CHRPEModelMgr extends TablesMgr {
     DptTarget: (part) => this.m_mdlDptPeTargetMgr.RefreshDptPeTargetTbl(part),
     EmpSvoAdvOpt: (part) => this.m_mdlEmpCheckMgr.SetAdvOptInfo(part),
   });
-  RefreshAll = this.inTurn([
+  RefreshAll = this.loadInSequence([
     ["hr_pe.err.set.prd.loadcfg", this.m_mdlPePrdMgr.RetriveList],
     ["hr_pe.err.set.goaltmpl.loadcfg", this.m_mdlPersonPeTargetMgr.RetriveList],
     ["hr_pe.err.set.dpttarget.loadcfg", this.m_mdlDptPeTargetMgr.RetriveList],
     ["hr_pe.err.set.empsample.loadcfg", this.mdlGoalModelMgr.RetriveList],
   ]);
 
-  override begin(start?: StartTables): this {
+  override reuseStartupResponse(start?: StartTables): this {
     offerEvaluationFields(this);
-    return super.begin(start);
+    return super.reuseStartupResponse(start);
   }
 }

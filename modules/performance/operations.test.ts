@@ -36,7 +36,7 @@ beforeEach(() => {
     };
   });
   pe = new CHRPEModelMgr();
-  pe.begin();
+  pe.reuseStartupResponse();
   setModels(Object.assign(withWorkflowModels(new CModelMgr()), { mdlHrPeMgr: pe }));
 });
 

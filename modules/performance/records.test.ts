@@ -17,7 +17,7 @@ let pe: CHRPEModelMgr;
 beforeEach(() => {
   setMainPack(new CLangPack({ ...shellPack, ...evaluations }));
   pe = new CHRPEModelMgr();
-  pe.begin();
+  pe.reuseStartupResponse();
   setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
 });
 

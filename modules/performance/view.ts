@@ -5,5 +5,5 @@ import module from "./module.json";
 import { pageNames } from "./page-names.ts";
 import { improvement } from "./requests/improvement.ts";
 
-models().mdlHrPeMgr = new CHRPEModelMgr().begin(models().startOfPerformance);
+models().mdlHrPeMgr = new CHRPEModelMgr().reuseStartupResponse(models().startOfPerformance);
 defineView(module.name, { names: pageNames, requests: [improvement] });

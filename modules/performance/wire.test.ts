@@ -24,7 +24,7 @@ beforeEach(() => {
     return { status: 200, header: () => null, text: "" };
   });
   pe = new CHRPEModelMgr();
-  pe.begin();
+  pe.reuseStartupResponse();
   setModels(Object.assign(new CModelMgr(), { mdlHrPeMgr: pe }));
 });
 

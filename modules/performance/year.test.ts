@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import type { InProcess } from "../../server/for-tests/in-process.ts";
 import { tree } from "../../server/for-tests/ini.ts";
-import type { Answer } from "../../src/model/service.ts";
+import type { Result } from "../../src/model/service.ts";
 import { HREMPCHECKSTATUS as S } from "./codes.ts";
 import { startPractice } from "./for-tests/start-practice.ts";
 import { CProject } from "./goals/records.ts";
@@ -17,7 +17,7 @@ beforeEach(async () => {
 const dayFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
 
 /** What somebody does, and why it was refused: "" when it went well. */
-async function as(user: number, ...steps: (() => Promise<Answer<unknown>>)[]): Promise<string> {
+async function as(user: number, ...steps: (() => Promise<Result<unknown>>)[]): Promise<string> {
   server.userId = user;
   for (const step of steps) {
     const answer = await step();

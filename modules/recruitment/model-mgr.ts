@@ -37,18 +37,18 @@ export class CStaffingModelMgr extends TablesMgr {
     },
     "err.tq.bmod.model_init",
   );
-  RefreshAll = this.inTurn([
+  RefreshAll = this.loadInSequence([
     ["hr_stf.err.set.tp.loadcfg", this.mdlTalProMgr.RetriveList],
     ["hr_stf.err.set.ep.loadcfg", this.mdlExamMgr.RetriveList],
   ]);
 
-  override begin(start?: StartTables): this {
+  override reuseStartupResponse(start?: StartTables): this {
     const rights = models().GetAppMgr().PermInfoPropForApp();
     const { mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr } = this;
     for (const manager of [mdlExamMgr, mdlTalentMgr, mdlJobPostingMgr, mdlTalProMgr]) manager.SetPermInfo(rights);
     offerQueryFields(mdlJobPostingMgr, listedFields(), recordFields());
     const { basic, advanced } = talentFields(this);
     offerQueryFields(mdlTalentMgr, basic, advanced);
-    return super.begin(start);
+    return super.reuseStartupResponse(start);
   }
 }

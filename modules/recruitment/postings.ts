@@ -33,7 +33,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
     nJPos: sentIfNonZero(dword("JPos")),
   });
   AdvQuery = this.query();
-  GetJobPosForTempUse = this.aside("iOutJobPos");
+  GetJobPosForTempUse = this.loadSeparately("iOutJobPos");
   RemoveById = this.remove;
 
   // ---- what is done with a posting ----
@@ -80,7 +80,7 @@ export class CJobPosMgr extends PagedService<CPartJobPos, CJobPos> {
   };
   GetEntityById = (id: Id) => this.find(id);
   RemoveEntityById = (id: Id) => this.drop(id);
-  AddOrUpdateEntity = () => this.file();
+  AddOrUpdateEntity = () => this.updateListRow();
   GetComboInfo = ({ bAddNone = false } = {}) => this.choices((row) => row.stJobName, bAddNone && "<None>");
   GetNameById = (id: Id) => this.nameOf(id, (row) => row.stJobName);
   GetCandiState = () => lpkList("hr_stf.jp.candi_state_list", 5);

@@ -1,4 +1,4 @@
-import { gridRow, type Past, SettingTable } from "#client";
+import { gridRow, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, type FullRecord, type Id, type ListRow } from "#records";
 import module from "./module.json";
 import { CExamPro, CTalPro } from "./provider-records.ts";
@@ -12,7 +12,7 @@ abstract class ProviderMgr<R extends ListRow, F extends FullRecord> extends Sett
   Reset = this.save;
   RemoveById = this.remove;
   RemoveEntityById = (id: Id) => this.drop(id);
-  AddOrUpdateEntity = () => this.file();
+  AddOrUpdateEntity = () => this.updateListRow();
 }
 
 export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
@@ -33,7 +33,7 @@ export class CTalProMgr extends ProviderMgr<CPartTalPro, CTalPro> {
   GetTalProRev = this.loadAt;
   GetTalProRevLst = this.revisions;
   GetTalProDiffBrief = this.diffBrief;
-  GetTalProNameByIdRev = (at: Past) => this.nameAt(at);
+  GetTalProNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
 }
 
 export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
@@ -56,5 +56,5 @@ export class CExamProMgr extends ProviderMgr<CPartExamPro, CExamPro> {
   GetExamProRev = this.loadAt;
   GetExamProRevLst = this.revisions;
   GetExamProDiffBrief = this.diffBrief;
-  GetExamProNameByIdRev = (at: Past) => this.nameAt(at);
+  GetExamProNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
 }

@@ -33,7 +33,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   EditPortrait = this.editPortrait("TalentID");
 
   /** The table's ids are shorter than the list's. */
-  Add = this.own.tells((tell) =>
+  Add = this.own.updateWith((tell) =>
     this.request(
       `POST ${table}/Add`,
       () => this.GetCurTalent().Export(),
@@ -61,7 +61,7 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   SetAdvOpt = this.request(`PUT ${table}/SetAdvOpt`, () => this.options);
   GetAdvOptInfo = () => this.options;
   IsLoadAdvOpt = () => this.hasOptions;
-  GetDefaultCust = this.own.tells((tell) =>
+  GetDefaultCust = this.own.updateWith((tell) =>
     this.request(`GET ${defaultOptions}`, undefined, (answer) =>
       tell((talent) => {
         talent.cfgCust = answer;
@@ -91,5 +91,5 @@ export class CTalentMgr extends PagedService<CPartTalent, CTalent> {
   };
   GetEntityById = (id: Id) => this.find(id);
   RemoveEntityById = (id: Id) => this.drop(id);
-  AddOrUpdateEntity = () => this.file();
+  AddOrUpdateEntity = () => this.updateListRow();
 }

@@ -7,7 +7,7 @@ import { hire } from "./requests/hire.ts";
 import { forbidRejection, interview } from "./requests/interview.ts";
 import { addPostingButton, requisition } from "./requests/requisition.ts";
 
-models().mdlStaffingMgr = new CStaffingModelMgr().begin(models().startOfRecruitment);
+models().mdlStaffingMgr = new CStaffingModelMgr().reuseStartupResponse(models().startOfRecruitment);
 defineView(module.name, { names: pageNames, requests: [requisition, hire, interview] });
 forbidRejection();
 addPostingButton();

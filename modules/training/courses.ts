@@ -1,4 +1,4 @@
-import { gridRow, lpk, nameInTime, type Past, SettingTable } from "#client";
+import { gridRow, lpk, markFormer, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, type Id } from "#records";
 import { CCourse } from "./course-record.ts";
 import { CPartCourse } from "./list-rows.ts";
@@ -36,7 +36,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   override GetNameById(id: Id, bRev = false): string {
     if (!bRev || !Number(id)) return super.GetNameById(id);
     const row = this.all(true).find(({ nId }) => nId === Number(id));
-    return row ? nameInTime(row.stTitle, row.bIsDeprecated) : lpk("<Invalid>");
+    return row ? markFormer(row.stTitle, row.bIsDeprecated) : lpk("<Invalid>");
   }
 
   RefreshCourceTbl = (tree: CConfig) => this.refill(tree);
@@ -82,7 +82,7 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   Reset = this.save;
   RemoveById = this.remove;
   RemoveEntityById = (id: Id) => this.drop(id);
-  AddOrUpdateEntity = () => this.file();
+  AddOrUpdateEntity = () => this.updateListRow();
 
   // ---- queries and past times ----
 
@@ -96,5 +96,5 @@ export class CCourseMgr extends SettingTable<CPartCourse, CCourse> {
   GetCourseRev = this.loadAt;
   GetCourseRevLst = this.revisions;
   GetCourseDiffBrief = this.diffBrief;
-  GetCourseNameByIdRev = (at: Past) => this.nameAt(at);
+  GetCourseNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
 }

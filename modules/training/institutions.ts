@@ -1,4 +1,4 @@
-import { gridRow, type Past, SettingTable } from "#client";
+import { gridRow, type RevisionQuery, SettingTable } from "#client";
 import { BIT_MANAGE, type CConfig, type Id } from "#records";
 import { CTrnOrg } from "./institution-record.ts";
 import { CPartTrnOrg } from "./list-rows.ts";
@@ -26,12 +26,12 @@ export class CTrnOrgMgr extends SettingTable<CPartTrnOrg, CTrnOrg> {
   Reset = this.save;
   RemoveById = this.remove;
   RemoveEntityById = (id: Id) => this.drop(id);
-  AddOrUpdateEntity = () => this.file();
+  AddOrUpdateEntity = () => this.updateListRow();
   GetDefaultCust = this.defaults(module.name, "training_provider");
 
   RetriveTrnOrgListRev = this.listAt;
   GetTrnOrgRev = this.loadAt;
   GetTrnOrgRevLst = this.revisions;
   GetTrnOrgDiffBrief = this.diffBrief;
-  GetTrnOrgNameByIdRev = (at: Past) => this.nameAt(at);
+  GetTrnOrgNameByIdRev = (at: RevisionQuery) => this.nameAt(at);
 }

@@ -24,7 +24,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
     nStatus: sentIfNonZero(dword("Status")),
   });
   AdvQuery = this.query();
-  GetLessonForTempUse = this.aside("iOutLesson");
+  GetLessonForTempUse = this.loadSeparately("iOutLesson");
   RemoveById = this.remove;
 
   // ---- the lesson that somebody works on ----
@@ -96,7 +96,7 @@ export class CLessonMgr extends PagedService<CPartLesson, CLesson> {
   GetCmbInfo = ({ bAddNone = false } = {}) => this.choices((row) => courseName(row.nCourse), bAddNone && "<None>");
   GetEntityById = (id: Id) => this.find(id);
   RemoveEntityById = (id: Id) => this.drop(id);
-  AddOrUpdateEntity = () => this.file();
+  AddOrUpdateEntity = () => this.updateListRow();
 
   GetStatus = () => lpkList("hr_trn.les.state_list", 7);
 }

@@ -43,13 +43,13 @@ export class CTrnModelMgr extends TablesMgr {
     "err.tq.bmod.model_init",
   );
 
-  override begin(start?: StartTables): this {
+  override reuseStartupResponse(start?: StartTables): this {
     const rights = models().GetAppMgr().PermInfoPropForApp();
     const { mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr } = this;
     for (const manager of [mdlTrnOrgMgr, mdlCourceMgr, mdlTeacherMgr, mdlLessonMgr]) manager.SetPermInfo(rights);
     offerCourseFields(this);
     offerLessonFields(this);
     offerTeacherFields(this);
-    return super.begin(start);
+    return super.reuseStartupResponse(start);
   }
 }

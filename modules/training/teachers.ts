@@ -19,7 +19,7 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
     nCourseId: sentIfGiven(dword("Course")),
   });
   AdvQuery = this.query();
-  GetTeacherForTempUse = this.aside("iOutTeacher");
+  GetTeacherForTempUse = this.loadSeparately("iOutTeacher");
   RemoveById = this.remove;
 
   // ---- the teacher whom somebody works on ----
@@ -61,5 +61,5 @@ export class CTeacherMgr extends PagedService<CPartTeacher, CTeacher> {
   }
   GetEntityById = (id: Id) => this.find(id);
   RemoveEntityById = (id: Id) => this.drop(id);
-  AddOrUpdateEntity = () => this.file();
+  AddOrUpdateEntity = () => this.updateListRow();
 }

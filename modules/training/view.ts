@@ -5,5 +5,5 @@ import module from "./module.json";
 import { pageNames } from "./page-names.ts";
 import { registration } from "./requests/register.ts";
 
-models().mdlTrnMgr = new CTrnModelMgr().begin(models().startOfTraining);
+models().mdlTrnMgr = new CTrnModelMgr().reuseStartupResponse(models().startOfTraining);
 defineView(module.name, { requests: [registration], names: pageNames });

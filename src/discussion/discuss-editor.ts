@@ -4,7 +4,7 @@ import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { GetNowDateTime, TimeFormat } from "../core/date-time.ts";
 import { escapeHtml, makeToken } from "../core/text.ts";
-import type { Answer } from "../model/service.ts";
+import type { Result } from "../model/service.ts";
 import { uploadedRow } from "./attachments.ts";
 import { type CDiscuss, type Post, postAttachments } from "./discuss.ts";
 import type { FileUpload, UploadAnswer } from "./file-upload.ts";
@@ -21,7 +21,7 @@ export interface DizArguments {
   fnBeforePost?(tree: CConfig): void;
   fnBeforeDelAtt(tree: CConfig): void;
   iDiz: CDiscuss;
-  read?(): Promise<Answer<{ iDiz: CDiscuss }>>;
+  read?(): Promise<Result<{ iDiz: CDiscuss }>>;
 }
 
 export type { MiniUserRow } from "./mini-users.ts";

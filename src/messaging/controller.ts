@@ -12,7 +12,7 @@ import {
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
 import { readColumns } from "../core/record.ts";
-import type { Answer } from "../model/service.ts";
+import type { Result } from "../model/service.ts";
 import { CContainerStatus } from "../ui/lazy-view.ts";
 import { PlaySound } from "../ui/sound.ts";
 import { isAway } from "./away.ts";
@@ -135,7 +135,7 @@ export class CInstantMessagerCtl {
   }
 
   /** Tells the server that the user has read a conversation; after a failure, with the next news from there. */
-  async acknowledge(stConJId: string): Promise<Answer<unknown>> {
+  async acknowledge(stConJId: string): Promise<Result<unknown>> {
     const answer = await this.mdl.AckConj({ stConJId });
     if (!answer.bOk) this.mdl.MarkNeedSendAck(stConJId, true);
     return answer;

@@ -2,7 +2,7 @@ import { computed, shallowReactive } from "vue";
 import { showFailure } from "../app/boxes.ts";
 import { refreshWithRetry, type Tried } from "../app/retry.ts";
 import { serialQueue } from "../core/shared-work.ts";
-import type { Answer, Quiet } from "../model/service.ts";
+import type { Result, RequestOptions } from "../model/service.ts";
 import { isPart, type LoadOptions } from "../ui/page-list.ts";
 import type { CConJ } from "./conversation.ts";
 
@@ -11,7 +11,7 @@ interface Source {
   hasMore(): boolean;
   /** The next page is the first one. */
   begin(): void;
-  load(o: Quiet): Promise<Answer<unknown>>;
+  load(o: RequestOptions): Promise<Result<unknown>>;
 }
 
 const [mostRows, pageSize] = [100, 20];

@@ -3,7 +3,7 @@ import { retryUntilDone, refreshWithRetry, type Tried } from "../app/retry.ts";
 import { bool, type Fields, qword, readColumns, time } from "../core/record.ts";
 import { perKey, shareInFlight } from "../core/shared-work.ts";
 import { LatestOnly } from "../core/latest-only.ts";
-import type { Callback, Operation, Quiet } from "../model/service.ts";
+import type { Callback, Operation, RequestOptions } from "../model/service.ts";
 import { CConJ, ConJIDIsGrpID, type ConJId } from "./conversation.ts";
 import { type ConJListRow, listRow } from "./conversation-rows.ts";
 import { ConversationStore, type GroupInfo, type NewConJ } from "./conversation-store.ts";
@@ -45,7 +45,7 @@ export abstract class ConversationLists extends ConversationStore {
   };
 
   /** Anew come as many rows as there were: who reads further down keeps them. */
-  private ask(call: string, table: Table): Operation<[o: Quiet & { nAsUID?: number }]> {
+  private ask(call: string, table: Table): Operation<[o: RequestOptions & { nAsUID?: number }]> {
     const paging = this.paging[table];
     const { isCurrent, isAnew } = paging;
     const nOffset = isAnew ? 0 : paging.offset;
@@ -90,10 +90,10 @@ export abstract class ConversationLists extends ConversationStore {
     return [...above, ...page, ...below];
   }
 
-  RetriveConJs: Operation<[o?: Quiet]> = (o = {}, ...rest) => this.ask("POST GetConJs", "recent")(o, ...rest);
-  RetriveAuditUserConJs: Operation<[Quiet & { nAsUID: number }]> = (o, ...rest) =>
+  RetriveConJs: Operation<[o?: RequestOptions]> = (o = {}, ...rest) => this.ask("POST GetConJs", "recent")(o, ...rest);
+  RetriveAuditUserConJs: Operation<[RequestOptions & { nAsUID: number }]> = (o, ...rest) =>
     this.ask("POST GetConJs", "audit")(o, ...rest);
-  RetriveHistoryConJs: Operation<[o?: Quiet & { nOffset?: number }]> = (o = {}, ...rest) => {
+  RetriveHistoryConJs: Operation<[o?: RequestOptions & { nOffset?: number }]> = (o = {}, ...rest) => {
     this.paging.history.begin();
     return this.ask("POST GetHistoryConJs", "history")(o, ...rest);
   };
@@ -126,7 +126,7 @@ export abstract class ConversationLists extends ConversationStore {
     { bExist: false, stTime: "" },
   );
   /** The callback gets what was found first. */
-  IsConJExist = (o: Quiet & { stBuddy2: ConJId; nAsUID?: number }, fnCb?: Callback | null, scope?: unknown) =>
+  IsConJExist = (o: RequestOptions & { stBuddy2: ConJId; nAsUID?: number }, fnCb?: Callback | null, scope?: unknown) =>
     this.askExistence({ ...o, stBuddy2: String(o.stBuddy2) }, fnCb, scope);
 
   /** Somebody has written whose conversation was not listed yet: only the server knows what else is unread there. */

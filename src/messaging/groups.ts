@@ -4,7 +4,7 @@ import { lpk, lpkTip } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
 import { writeColumns } from "../core/record.ts";
-import type { Answer } from "../model/service.ts";
+import type { Result } from "../model/service.ts";
 import { userName } from "../model/user-names.ts";
 import { startNavigation } from "../ui/pending-navigation.ts";
 import type { CConJ } from "./conversation.ts";
@@ -31,7 +31,7 @@ export class Groups {
 
   mayManage = ({ nGrpLeader }: CConJ): boolean => nGrpLeader === this.userId || this.isSuper;
 
-  private async succeeds<V>(failure: string, call: Promise<Answer<V>>, done: (value: V) => void): Promise<boolean> {
+  private async succeeds<V>(failure: string, call: Promise<Result<V>>, done: (value: V) => void): Promise<boolean> {
     const answer = await call;
     if (answer.bOk) done(answer.value);
     else showFailure(failure, answer);

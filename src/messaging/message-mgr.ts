@@ -7,7 +7,7 @@ import { type Fields, qword, readColumns, text } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { serialQueue } from "../core/shared-work.ts";
 import { makeToken } from "../core/text.ts";
-import type { Answer, Operation, Quiet } from "../model/service.ts";
+import type { Result, Operation, RequestOptions } from "../model/service.ts";
 import { CConJ, CImMsg, type ConJId } from "./conversation.ts";
 import { ConversationLists } from "./conversation-lists.ts";
 import { kindOf } from "./message-text.ts";
@@ -23,7 +23,7 @@ declare global {
   }
 }
 
-export interface HistoryPage extends Quiet {
+export interface HistoryPage extends RequestOptions {
   stConJId: ConJId;
   /** Below 0: older than `stLastMsg`, else newer; without that, the newest. */
   nLimit: number;
@@ -52,7 +52,7 @@ export class CInstantMessageMgr extends ConversationLists {
   // ---- messages ----
 
   /** The latest ones. What was sent or came while they were on their way stays, and so does what has yet to be sent. */
-  RetriveMsgs: Operation<[Quiet & { stConJId: ConJId }]> = (o, ...rest) => {
+  RetriveMsgs: Operation<[RequestOptions & { stConJId: ConJId }]> = (o, ...rest) => {
     const stConJId = String(o.stConJId);
     const before = new Set(this.GetConJMsgs(stConJId));
     const { unread } = this.recent(stConJId) ?? new CConJ(stConJId);
@@ -117,7 +117,7 @@ export class CInstantMessageMgr extends ConversationLists {
     o: { nFrom: number; stConJId: ConJId; stMsg: string; stToken?: string },
     fnCb?: (message: CImMsg, bOk: boolean, stErrId: string) => void,
     scope?: unknown,
-  ): Promise<{ iMsg: CImMsg; answer: Answer<unknown> }> {
+  ): Promise<{ iMsg: CImMsg; answer: Result<unknown> }> {
     const { nFrom, stMsg, stToken = makeToken() } = o;
     const stTo = String(o.stConJId);
     const answer = await this.askSend({ stConJId: stTo, stMsg, stToken, bShowLoadMask: false });

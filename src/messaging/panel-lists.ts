@@ -2,7 +2,7 @@
 import { shallowReactive } from "vue";
 import { lpk } from "../app/lpk.ts";
 import { PeopleSearch } from "../discussion/people-search.ts";
-import type { Answer, Quiet } from "../model/service.ts";
+import type { Result, RequestOptions } from "../model/service.ts";
 import { ConversationList } from "./conversation-list.ts";
 import type { CInstantMessageMgr } from "./message-mgr.ts";
 
@@ -37,7 +37,7 @@ export class PanelLists {
       rows: () => mdl.tables.audit,
       hasMore: mdl.CanLoadAuditConJ,
       begin: mdl.ClearAuditConJCache,
-      load: async (o: Quiet): Promise<Answer<unknown>> =>
+      load: async (o: RequestOptions): Promise<Result<unknown>> =>
         // the search may be cleared while it is tried again
         this.audited === 0 ? { bOk: true, value: null } : mdl.RetriveAuditUserConJs({ ...o, nAsUID: this.audited }),
     };

@@ -5,26 +5,26 @@ import { CKeywordTree } from "../core/keyword-tree.ts";
 import { dword, type Fields, readColumns, text } from "../core/record.ts";
 import { send } from "../net/transport.ts";
 import { selfInfo } from "./records/company.ts";
-import { type Answer, Service } from "./service.ts";
+import { type Result, Service } from "./service.ts";
 
 export interface BModInfo {
   stBModName: string;
   stVer: string;
 }
 
-/** Who is logged in, what they may see and do, and which business modules there are. */
+/** The logged-in user, their rights, and the installed business modules. */
 export class CAppMgr extends Service {
   path = "/KVB/LCore";
   private self: Fields<typeof selfInfo> | null = null;
 
   private readonly load = this.request("GET Self/Get", undefined, (answer) => {
     const self = readColumns(selfInfo, answer);
-    // without a word the page would stay as empty as an answer that broke off
-    if (self.nId === 0) throw new Error("The server's answer names no user");
+    // an incomplete response counts as a failure, so that the page reports it instead of staying empty
+    if (self.nId === 0) throw new Error("The server's response has no user id");
     this.self = self;
   });
 
-  GetSelfInfo(fnCb?: (() => void) | null): Promise<Answer> {
+  GetSelfInfo(fnCb?: (() => void) | null): Promise<Result> {
     return this.load(fnCb, this, { bShowLoadMask: false });
   }
 
@@ -35,14 +35,14 @@ export class CAppMgr extends Service {
     this.SetPermInfo(rights);
   }
 
-  /** Windows and entities are tested by their keys as they came. */
+  /** Does nothing: windows and entities are looked up directly. Third-party code calls it. */
   InitUCLInfo(): void {}
 
   GetLoginUserId(): number {
     return this.loaded.nId;
   }
 
-  /** The last event that the server pushed before it answered. */
+  /** Id of the latest event when the response was made: the long poll continues from there. */
   GetLastEvent(): string {
     return this.loaded.stLastEvent;
   }
@@ -71,7 +71,7 @@ export class CAppMgr extends Service {
     return this.loaded.gModules.find((module) => module.stBModName === name)?.stVer ?? "";
   }
 
-  async GetSystemTitle(fnCb?: ((bOk: boolean, stTitle: string) => void) | null): Promise<Answer<string>> {
+  async GetSystemTitle(fnCb?: ((bOk: boolean, stTitle: string) => void) | null): Promise<Result<string>> {
     const outcome = await this.Ajax({
       stUrl: "/KVB/CLI/GetTitle",
       stMethod: "GET",
@@ -86,9 +86,9 @@ export class CAppMgr extends Service {
   SendPlatformPushToken = this.request("PUT Self/SetPushToken", {
     nPlatform: dword("Platform"),
     stToken: text("Token"),
-  }) as (device: PushDevice, fnCb?: () => void) => Promise<Answer>;
+  }) as (device: PushDevice, fnCb?: () => void) => Promise<Result>;
 
-  /** The request outlives the page; who still needs the session's cookie for it waits for the answer. */
+  /** The request also reaches the server if the page is closed. Wait for it before deleting the session's cookie. */
   async Logout(): Promise<void> {
     const url = serverUrl("/KVB/Auth/Logout") + GetXhrQueryString();
     await send({
@@ -100,7 +100,7 @@ export class CAppMgr extends Service {
   }
 
   private get loaded(): Fields<typeof selfInfo> {
-    if (!this.self) throw new Error("The user's own data has not been read yet");
+    if (!this.self) throw new Error("GetSelfInfo must succeed first");
     return this.self;
   }
 }

@@ -1,9 +1,9 @@
 import { CConfig } from "../core/config.ts";
 import { type Fields, readColumns, writeColumns } from "../core/record.ts";
 import { browserSettings } from "./records/settings.ts";
-import { type Answer, Service } from "./service.ts";
+import { type Result, Service } from "./service.ts";
 
-/** The user's own settings of this client, which the server keeps. */
+/** The user's settings for this client, stored on the server. */
 export class CBrowserMgr extends Service {
   path = "/KVB/LCore/Settings";
   private own: Fields<typeof browserSettings> = readColumns(browserSettings, new CConfig());
@@ -12,12 +12,12 @@ export class CBrowserMgr extends Service {
     this.own = readColumns(browserSettings, answer);
   });
 
-  GetBrowserCfg(fnCb?: ((bOk: boolean) => void) | null): Promise<Answer> {
+  GetBrowserCfg(fnCb?: ((bOk: boolean) => void) | null): Promise<Result> {
     return this.load(fnCb, this, { bShowLoadMask: false });
   }
 
-  /** Await it before the page is loaded again: the new page reads what was saved. */
-  SetBrowserCfg(part: "STD" | "CUST"): Promise<Answer> {
+  /** Wait for the result before reloading the page: the new page reads the settings from the server. */
+  SetBrowserCfg(part: "STD" | "CUST"): Promise<Result> {
     const save = this.request("PUT Set", () => {
       const { iStd, cfgCust } = browserSettings;
       return writeColumns(part === "STD" ? { iStd } : { cfgCust }, new CConfig(), this.own);

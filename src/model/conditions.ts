@@ -1,14 +1,14 @@
-/** What an advanced query asks: trees of conditions that an editor made. */
+/** Conditions of advanced queries: config trees that third-party query editors create. */
 import type { CConfig } from "../core/config.ts";
 import type { Column } from "../core/record.ts";
 
 export interface Condition {
   stQueryKey?: string;
   cfgQueryExprData: CConfig;
-  /** Only this part of the answer is asked for by pages. */
+  /** True if this condition's result is limited to one page. */
   bWithLimit?: boolean;
 }
-/** A list of them, or the whole request as somebody has it ready. */
+/** A list of conditions, or a complete request body. */
 export type Conditions = Condition[] | { bWithCConfig: true; cfgQueryCondition: CConfig };
 
 export interface Paging {
@@ -19,7 +19,7 @@ export interface Paging {
 const isReady = (asked: Conditions): asked is Exclude<Conditions, Condition[]> =>
   "bWithCConfig" in asked && asked.bWithCConfig;
 
-/** Writes the wanted page into the conditions that are limited to it. */
+/** Writes offset and limit into the conditions that have `bWithLimit`. */
 export function limitTo({ nStart = 0, nLimit = 0 }: Paging, asked: Conditions): void {
   if (isReady(asked)) return;
   for (const { cfgQueryExprData, bWithLimit } of asked) {

@@ -3,8 +3,8 @@ import type { Id, RecordClass, Row } from "../core/record.ts";
 import type { Operation } from "./service.ts";
 
 /**
- * The record that screens work on. It is filled in place: whoever holds it sees the new values, and what they change is
- * what a save sends. An answer that comes late never lands on a record that was begun meanwhile.
+ * The record that is being shown or edited. Responses fill the same object, so screens that hold it show the new values,
+ * and saving sends what they have changed. A late response never overwrites a record that was opened later.
  */
 export class CurrentRecord<F extends Row> {
   private record: F | undefined;
@@ -17,21 +17,23 @@ export class CurrentRecord<F extends Row> {
     this.make = make;
   }
 
-  /** With `bNew` one that has just been begun. */
-  readonly get = (bNew = false): F | undefined => (bNew ? this.choose(new (this.make())()) : this.record);
+  /** @param bNew starts a new record */
+  readonly get = (bNew = false): F | undefined => (bNew ? this.replace(new (this.make())()) : this.record);
 
-  /** From now on answers to older questions are of no use. */
-  choose(record: F): F {
+  /** Sets another record; responses to earlier requests no longer change it. */
+  replace(record: F): F {
     this.record = record;
     this.taken = this.asked + 1;
     return record;
   }
 
   /**
-   * For requests that ask for the record: `take` fills it when it has come. Whoever asked gets the current record, or one
-   * of their own when another was chosen meanwhile.
+   * Wraps a request that loads the record: `take` imports the response. The caller gets the current record, or a separate
+   * one if another record was opened in the meantime.
    */
-  loads<A extends unknown[], V>(request: (take: (id: Id, answer: CConfig) => F) => Operation<A, V>): Operation<A, V> {
+  loadWith<A extends unknown[], V>(
+    request: (take: (id: Id, answer: CConfig) => F) => Operation<A, V>,
+  ): Operation<A, V> {
     return (...args) => {
       this.record ??= new (this.make())();
       this.asked += 1;
@@ -51,10 +53,10 @@ export class CurrentRecord<F extends Row> {
   }
 
   /**
-   * For requests whose answer tells something about the record as it is now: nothing, when it has been filled with another
-   * one by then. Where there is none, one begins; whoever wants none says so by `about`.
+   * Wraps a request whose response changes some members of the record, such as its new id. The change is dropped if the
+   * record has been loaded again in the meantime. `about` returns the record to change; by default, the current or a new one.
    */
-  tells<A extends unknown[], V>(
+  updateWith<A extends unknown[], V>(
     request: (tell: (change: (record: F) => void) => void) => Operation<A, V>,
     about = (): F | undefined => this.record ?? this.get(true),
   ): Operation<A, V> {

@@ -2,7 +2,7 @@ import { CConfig } from "../core/config.ts";
 import { Columned, type Columns, type Fields, readColumns, withColumns, writeColumns } from "../core/record.ts";
 import { CBaseModel } from "../net/base-model.ts";
 
-/** What business modules keep of a user or a site: their sections and the rights on them. */
+/** Data that business modules store with a user or a site, and the rights on it. */
 export interface RecordExtInfo {
   cfgExt: CConfig;
   cfgPermInfo: CConfig;
@@ -27,7 +27,7 @@ export class Extension extends Columned {
 export const extension = <const C extends Columns>(columns: C): (new (info?: RecordExtInfo) => Fields<C> & Extension) =>
   withColumns(Extension, columns);
 
-/** Keeps the extension of the user or site that a form works on. */
+/** Holds the extension of the user or site that is open in a form. */
 export abstract class ExtensionMgr<E extends Extension> extends CBaseModel {
   abstract record: new (
     info?: RecordExtInfo,

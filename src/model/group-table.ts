@@ -24,7 +24,10 @@ export class GroupTable extends Service {
     return this.groups.get(id)?.nMgr ?? 0;
   }
 
-  /** Nobody reports to themselves: a group's manager (2: its coming manager) reports to the group above. */
+  /**
+   * Returns the manager to whom a user of this group reports. A group's own manager reports to the parent group's.
+   * @param asManager 2 if the user is about to become the group's manager
+   */
   GetGroupMgrByUIDAndGroupId(user: number, id: string, asManager?: number): number {
     const seen = new Set<string>();
     let group = this.groups.get(id);

@@ -2,11 +2,11 @@ import { shallowRef, triggerRef } from "vue";
 import { CConfig } from "../core/config.ts";
 import type { Id, RecordClass } from "../core/record.ts";
 import { runSafely } from "../core/rethrow.ts";
-import { missTable } from "./missing-tables.ts";
+import { loadMissingTables } from "./missing-tables.ts";
 
-/** Records by id, from a list of the server. Most look-ups want one of thousands: each is made when somebody asks for it. */
+/** Records by id, from a list of the server. Rows are parsed when they are first used, because most of thousands never are. */
 export class IdTable<T extends object> {
-  /** Null until it has come. Who shows a row shows it anew when the list is. */
+  /** null until the list has loaded. A ref, so that views update when the list changes. */
   private readonly newest = shallowRef<CConfig | null>(null);
   private rows = new Map<string, T | undefined>();
   private readonly row: () => RecordClass<T>;
@@ -15,14 +15,14 @@ export class IdTable<T extends object> {
     this.row = row;
   }
 
-  /** The list's rows stand in the subkey `path`, each under its id. */
+  /** @param path subkey that contains one subkey per row, named by the row's id */
   refill(list: CConfig, path = "Content"): void {
     this.rows = new Map();
     this.newest.value = list.ObtainSubkeyIfExist(path);
   }
 
   private get list(): CConfig {
-    if (!this.newest.value) missTable();
+    if (!this.newest.value) loadMissingTables();
     return this.newest.value ?? new CConfig();
   }
 
@@ -31,7 +31,7 @@ export class IdTable<T extends object> {
     const key = String(id);
     if (!this.rows.has(key) && /^[^\\]+$/.test(key) && list.IsSubkeyExist(key)) {
       const row = this.row();
-      // one that can't be read costs itself alone
+      // a row that fails to parse is reported and skipped, so the others still load
       this.rows.set(
         key,
         runSafely(() => new row(key, list.ObtainSubkey(key))),

@@ -10,6 +10,6 @@ interface JobPositions {
   GetJobPositionInfoForCombo(): Rows;
 }
 
-/** A business module keeps them, which may be missing. */
+/** Returns undefined if the business module with the job positions isn't installed. */
 export const jobPositions = (): JobPositions | undefined =>
   (models() as Models & { mdlHRCMNMgr?: { GetJobPositionMgr(): JobPositions } }).mdlHRCMNMgr?.GetJobPositionMgr();

@@ -1,39 +1,39 @@
-/** Which of the server's tables are missing. Whoever reads one has them asked for again; what shows follows. */
+/** Remembers tables that failed to load. Reading one of them loads it again, and views update. */
 import { models } from "../app/models.ts";
 import { retryUntilDone } from "../app/retry.ts";
 import { pause } from "../core/pause.ts";
 import { shareInFlight } from "../core/shared-work.ts";
-import type { Answer, Failure } from "./service.ts";
+import type { Failure, Result } from "./service.ts";
 
 interface Tables {
-  needed(): Promise<Answer<unknown>>;
+  ensureLoaded(): Promise<Result<unknown>>;
 }
 
 const missing = new Map<Tables, Failure>();
 
-/** Lists that were read meanwhile lack some names. Many may come at once. */
-export const renewLists = shareInFlight(async () => {
+/** Refreshes lists that were loaded without these tables' names. Waits 100 ms, because several tables may load at once. */
+export const refreshLists = shareInFlight(async () => {
   await pause(100);
-  models().GetLpWaitMessageMgr().renewLists();
+  models().GetLpWaitMessageMgr().refreshLists();
 });
 
-export function noteTables(tables: Tables, answer: Answer<unknown>): void {
+export function recordTableLoad(tables: Tables, answer: Result<unknown>): void {
   if (!answer.bOk) missing.set(tables, answer);
-  else if (missing.delete(tables)) void renewLists();
+  else if (missing.delete(tables)) void refreshLists();
 }
 
-export const areMissing = (tables: Tables): boolean => missing.has(tables);
+export const isTableMissing = (tables: Tables): boolean => missing.has(tables);
 
 const wanted = (): Tables[] => [...missing].flatMap(([tables, { isFinal }]) => (isFinal ? [] : tables));
 
 const askOn = shareInFlight(() =>
   retryUntilDone(async () => {
-    await Promise.all(wanted().map((tables) => tables.needed()));
+    await Promise.all(wanted().map((tables) => tables.ensureLoaded()));
     return { bOk: wanted().length === 0 };
   }),
 );
 
-/** Somebody wants a row of a table that has never come. */
-export function missTable(): void {
+/** Starts loading all missing tables. Called when a row of a missing table is read. */
+export function loadMissingTables(): void {
   if (wanted().length > 0) void askOn();
 }

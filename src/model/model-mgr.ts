@@ -11,7 +11,7 @@ function always<T>(one: T): () => T {
   return () => one;
 }
 
-/** Owns the core managers for the whole run; business modules add theirs beside them. */
+/** Creates and holds the managers of the shell. Business modules add their own as members. */
 export class CModelMgr extends TablesMgr {
   path = "/KVB/LCore";
   GetAppMgr = always(new CAppMgr());
@@ -24,16 +24,16 @@ export class CModelMgr extends TablesMgr {
   GetTzTpMgr = always(new CTzTpMgr());
   GetLpWaitMessageMgr = always(new CLpWaitMessageMgr());
 
-  /** Others may take a part, too. */
+  /** Loads a part of the response into each table. Third-party code may add entries. */
   readonly lists: Parts = {
     ...this.GetUserMgr().parts,
     ...this.GetSiteGeoMgr().parts,
     CostCenter: this.GetCostCenterMgr().refill,
     Role: this.GetRoleMgr().refill,
   };
-  private readonly loadLists = this.together(this.lists);
+  private readonly loadLists = this.loadAllInOneRequest(this.lists);
 
-  /** Calls back in every case: without its lists the client still starts. */
+  /** Calls back also after a failure, because the client can start without these lists. */
   async BatchRetriveList(
     fnDone?: (() => void) | null,
     scope?: unknown,

@@ -26,7 +26,7 @@ class CSlipMgr extends PagedService<CPartSlip, CPartSlip> {
   GetCurSlip = () => this.current();
 }
 
-/** 130 payslips, and calls that test what comes back. */
+/** Calls of a practice module with 130 payslips. */
 function slips(): Area {
   const write = (id: number, tree: CConfig) =>
     writeColumns({ nId: qword("ID"), ...slipColumns }, tree, { nId: String(id), stName: `P${id}`, nState: id % 2 });
@@ -62,12 +62,12 @@ describe("operations", () => {
     Keep = this.request("POST Echo", text("Text"), (answer) => {
       this.taken = answer.ReadString("", "Text");
     });
-    /** The server answers with another type than the client reads. */
+    /** The server returns another type than the client expects. */
     Misread = this.request("POST Echo", text("Text"), (answer) => answer.ReadDWord("", "Text"), -1);
     Fill = this.request("POST Echo", { stIn: text("In"), nLevel: dword("Level") }, { stOut: text("In") });
   }
 
-  it("call back once, with the scope that they were given, and change nothing when they fail", async () => {
+  it("call back once with the given scope, and change nothing after a failure", async () => {
     const mgr = new CEchoMgr();
     const calls: unknown[][] = [];
     function tell(this: unknown, ...given: unknown[]) {
@@ -86,7 +86,7 @@ describe("operations", () => {
     ]);
   });
 
-  it("fail when the answer cannot be read, and fill the argument when it can", async () => {
+  it("write the response into the argument, and fail if it can't be parsed", async () => {
     const mgr = new CEchoMgr();
     const told: unknown[] = [];
     const tell = (value: number, bOk: boolean) => told.push(value, bOk);
@@ -97,7 +97,7 @@ describe("operations", () => {
     expect(argument.stOut).toBe("$&");
   });
 
-  it("page through long lists with the user's page size", async () => {
+  it("use the user's page size", async () => {
     const mgr = new CSlipMgr();
     const names: string[] = [];
     let length = 20;
@@ -130,7 +130,7 @@ describe("people", () => {
       [users.GetUserEntityById(9999), undefined],
       [users.GetGroupNameById(department), "恒远精密\\生产部\\装配车间"],
       [users.GetGroupNameById("x"), ""],
-      // a department's head reports to the one above, who may be missing
+      // a department's manager reports to the parent department's, which may have none
       [users.GetGroupMgrByUIDAndGroupId(id, department), 14],
       [users.GetGroupMgrByUIDAndGroupId(0, department), 15],
       [users.GetGroupMgrByUIDAndGroupId(0, department, 2), 14],
@@ -146,7 +146,7 @@ describe("people", () => {
     expect(users.GetMiniUser(null, "")).toBeUndefined();
   });
 
-  it("show without the one whom the client can't read, and that is reported", () => {
+  it("are listed without the one whose record can't be parsed, which is reported", () => {
     const list = new CConfig();
     for (const id of ["1", "3"]) list.WriteString(`Content\\${id}`, "Name", `P${id}`);
     list.WriteDWord("Content\\2", "Name", 2);
@@ -158,7 +158,7 @@ describe("people", () => {
     vi.useRealTimers();
   });
 
-  it("who are not in the lists yet are asked for; the callback comes in every case", async () => {
+  it("who aren't in the lists are loaded; the callback is always called", async () => {
     const users = models().GetUserMgr();
     const newcomer = { ...server.company.people.get(5)!, id: 500, name: "新人" };
     server.company.people.set(500, newcomer);
@@ -166,17 +166,17 @@ describe("people", () => {
       new Promise((resolve) => users.GetUserNameById(id, { bIsUseAsyn: true, fnCb: (name) => resolve(name) }));
     expect([await ask(500), await ask(501), await ask(0), await ask(5)]).toEqual(["新人", "", "", nameOf(5)]);
     expect(users.GetUserNameById(500)).toBe("新人");
-    // whom the server refuses to name has no name: lists would ask for it in each of their rows
+    // a refused name isn't requested again, because lists would do it for each row
     await ask(501);
     expect(server.asked.filter((call) => call.endsWith("GetMinInfo"))).toHaveLength(2);
-    // a form knows more of them; lists that lack them still take nothing away
+    // a form adds more users; refreshing a list that lacks them keeps them
     users.AddPartUserEntity({ nId: 500, stName: "新人", stNumber: "10500" });
     users.refillUsers(new CConfig());
     expect(users.GetMiniUser("", "10500")?.nId).toBe(500);
   });
   const nameOf = (id: number): string => server.company.people.get(id)!.name;
 
-  it("are loaded in full: a failure keeps the current one, a look on the side too", async () => {
+  it("are loaded in full; a failure or a separate look-up doesn't change the current one", async () => {
     const users = models().GetUserMgr();
     await users.GetUserById(1);
     const current = users.GetCurUser();
@@ -185,7 +185,7 @@ describe("people", () => {
     const wanted = { nId: 2 } as Parameters<typeof users.GetUserForTempUse>[0];
     expect(await users.GetUserForTempUse(wanted)).toMatchObject({ bOk: true });
     expect([wanted.iOutUser?.nId, users.GetCurUser()]).toEqual([2, current]);
-    // a record that the caller brings is filled
+    // fills the record that the caller has passed
     const given = wanted.iOutUser!;
     wanted.nId = 1;
     await users.GetUserForTempUse(wanted);
@@ -194,7 +194,7 @@ describe("people", () => {
 });
 
 describe("the session", () => {
-  it("knows rights by the beginning of their keys, and hands out lists of its own", async () => {
+  it("finds rights by the longest matching key, and returns copies of its lists", async () => {
     server.userId = 3;
     const mgr = models().GetAppMgr();
     await mgr.GetSelfInfo();
@@ -204,7 +204,7 @@ describe("the session", () => {
     expect(mgr.GetBModList()).not.toBe(mgr.GetBModList());
   });
 
-  it("begins with nobody's data as little as with none", async () => {
+  it("fails if the response has no user id", async () => {
     answerInProcess([() => ({ "GET /KVB/LCore/Self/Get": () => new CConfig() })]);
     expect(await new CModelMgr().GetAppMgr().GetSelfInfo()).toMatchObject({ bOk: false });
   });
@@ -225,7 +225,7 @@ describe("the session", () => {
     ]);
   });
 
-  it("starts without the company's lists too, and says what is missing", async () => {
+  it("starts without the company's lists, and reports the failure", async () => {
     server.refused.add("GET /KVB/LCore/BatchRetriveList");
     setModels(new CModelMgr());
     let calls = 0;
@@ -233,12 +233,12 @@ describe("the session", () => {
       calls += 1;
     });
     expect([calls, boxes.length, models().GetUserMgr().GetUserNameById(1)]).toEqual([1, 0, ""]);
-    // the texts in which it is told come a little later
+    // the message is shown once the language pack has loaded
     setMainPack(new CLangPack());
     expect(boxes).toHaveLength(1);
   });
 
-  it("start-up tasks of others that ask for the lists again run one after the other", async () => {
+  it("start-up tasks of third-party code that load the lists again run one after the other", async () => {
     const steps: string[] = [];
     const task = (name: string) =>
       startUpQueue().AppendTask((queue) => {

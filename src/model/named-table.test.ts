@@ -9,7 +9,7 @@ const listOf = (names: Record<number, string>): CConfig => {
   return list;
 };
 
-it("a table answers for one record as for all, before and after its list is read anew", () => {
+it("finds single records and all records, also after the list was refreshed", () => {
   const table = new NamedTable();
   table.refill(listOf({ 1: "Suzhou", 2: "Wuxi" }));
   const held = table.get(2);

@@ -2,10 +2,9 @@ import type { Id, RecordClass } from "../core/record.ts";
 import { IdTable } from "./id-table.ts";
 import { CNamed } from "./records/company.ts";
 
-/** value, text, search phrase, plain text, the parent's path, the path. */
 export type PathRow = [value: Id, text: string, sp: string, rawtext: string, parentpath: string, path: string];
 
-/** Records that stand below others of their table. */
+/** A table whose records form a tree, such as departments. */
 export class PathTable<T extends { stName: string; stSp: string }> extends IdTable<T> {
   private readonly idsOf: (row: T) => [own: Id, parent: Id];
   private readonly paths = new WeakMap<T, string>();
@@ -19,7 +18,7 @@ export class PathTable<T extends { stName: string; stSp: string }> extends IdTab
     return this.get(id)?.stName ?? "";
   }
 
-  /** The names from the top down, joined by "\". A circle of parents ends the path. */
+  /** Returns the names from the root to the record, joined by "\". Stops if the parents form a cycle. */
   pathOf(id: Id): string {
     const row = this.get(id);
     if (!row) return "";
@@ -48,7 +47,7 @@ export class PathTable<T extends { stName: string; stSp: string }> extends IdTab
   }
 }
 
-/** Sites, places, cost centres, roles and employee types. */
+/** A table of sites, places, cost centres, roles or employee types. */
 export class NamedTable extends PathTable<CNamed> {
   constructor() {
     super(

@@ -22,9 +22,9 @@ class CVisitMgr extends PagedService<CPartVisit, CVisit> {
   record = CVisit;
   RetriveList = this.list({ nState: sentIfNonZero(dword("State")) });
   AdvQuery = this.query();
-  GetVisitForTempUse = this.aside("iOutVisit");
+  GetVisitForTempUse = this.loadSeparately("iOutVisit");
   GetEntityById = this.find;
-  AddOrUpdateEntity = this.file;
+  AddOrUpdateEntity = this.updateListRow;
   RemoveEntityById = this.drop;
   SaveDraft = this.forCurrent("POST Create", "Visit");
   Close = this.forCurrent("POST Close");
@@ -38,7 +38,7 @@ class CVisitMgr extends PagedService<CPartVisit, CVisit> {
 let server: InProcess;
 let ids: string[];
 let manager: CVisitMgr;
-/** What the next answer about a single record waits for. */
+/** Delays the next response for a single record. */
 let held: Promise<void> | undefined;
 function hold(): () => void {
   let release = () => {};
@@ -91,7 +91,7 @@ beforeEach(() => {
   manager = new CVisitMgr();
 });
 
-it("asks for a page, tells the caller which, and keeps the page before after a failure", async () => {
+it("loads a page, writes offset and limit into the query, and keeps the old page after a failure", async () => {
   const query = {};
   await manager.RetriveList(query);
   expect([query, manager.hosts()]).toEqual([{ nOffset: 0, nLimit: 20 }, ["Cem", "Bob", "Ann"]]);
@@ -103,7 +103,7 @@ it("asks for a page, tells the caller which, and keeps the page before after a f
   expect(manager.hosts()).toEqual(["Bob"]);
 });
 
-it("finds by conditions, of which only those that say so are limited to a page", async () => {
+it("runs advanced queries; only conditions with `bWithLimit` get offset and limit", async () => {
   const condition = (pattern: string): Condition => {
     const cfgQueryExprData = new CConfig();
     cfgQueryExprData.OpenIni(`[Expr\\0000]\r\nField:DWORD=3\r\nOper:DWORD=6\r\nRhs:STRING=${pattern}`);
@@ -119,7 +119,7 @@ it("finds by conditions, of which only those that say so are limited to a page",
   expect(manager.hosts()).toEqual(["Bob"]);
 });
 
-it("keeps single records by ids with more digits than numbers have", async () => {
+it("handles 64-bit ids", async () => {
   const [ann, bob] = ids as [string, string];
   await manager.RetriveList();
   await manager.GetById(bob);
@@ -134,7 +134,7 @@ it("keeps single records by ids with more digits than numbers have", async () =>
   expect([manager.hosts(), manager.GetEntityById("9007199254740992")]).toEqual([["Dan", "Cem", "Rob"], null]);
 });
 
-it("leaves the current record alone when another is wanted for a moment", async () => {
+it("doesn't change the current record when another one is loaded separately", async () => {
   const [ann, bob] = ids as [string, string];
   await manager.GetById(ann);
   const wanted: Parameters<typeof manager.GetVisitForTempUse>[0] = { nId: bob };
@@ -144,7 +144,7 @@ it("leaves the current record alone when another is wanted for a moment", async 
   expect([wanted.iOutVisit, manager.GetCurVisit()]).toMatchObject([{ nId: "0", stHost: "" }, { stHost: "Ann" }]);
 });
 
-it("fills the record that screens hold, and saves what they change in it", async () => {
+it("fills the record object that screens hold, and saves their changes", async () => {
   const [ann, bob] = ids as [string, string];
   await manager.GetById(ann);
   const shown = manager.GetCurVisit()!;
@@ -156,7 +156,7 @@ it("fills the record that screens hold, and saves what they change in it", async
   expect([shown.stHost, created.ReadString("Visit", "Reason")]).toEqual(["Bob", "changed"]);
 });
 
-it("keeps the newest choice when answers change places", async () => {
+it("keeps the latest requested record when responses arrive out of order", async () => {
   const [ann, bob, cem] = ids as [string, string, string];
   const release = hold();
   const first = manager.GetById(ann);
@@ -170,7 +170,7 @@ it("keeps the newest choice when answers change places", async () => {
   expect(manager.GetCurVisit()).toBe(fresh);
 });
 
-it("looks a row up that isn't on the page, once, and tells what nobody knows", async () => {
+it("loads a row that isn't on the page once, and reports unknown ids", async () => {
   const [ann, bob] = ids as [string, string];
   await manager.RetriveList({ nState: 1 });
   const asked = () => server.asked.filter((call) => call.endsWith("/Get")).length;
@@ -190,20 +190,20 @@ it("looks a row up that isn't on the page, once, and tells what nobody knows", a
   ]);
 });
 
-it("says 0 of a record without an id", async () => {
+it("returns 0 for a record without an id", async () => {
   manager.GetCurVisit(true);
   await manager.Close();
   expect(created.ReadRawValue("", "ID")).toBe("0");
 });
 
-it("gives the record that was sent its id, whichever is current by then", async () => {
+it("writes the new id into the record that was sent, even if another one is current by then", async () => {
   const sent = Object.assign(manager.GetCurVisit(true)!, { stHost: "Eve" });
   const saving = manager.SaveDraft();
   manager.GetCurVisit(true);
   await saving;
   expect([created.ReadString("Visit", "Host"), created.IsValueExist("", "ID")]).toEqual(["Eve", false]);
   expect([sent.nId, manager.GetCurVisit()!.nId]).toEqual(["9007199254740995", "0"]);
-  // what is opened meanwhile fills the very record that was sent
+  // another record that is opened in the meantime fills the same object
   const release = hold();
   const again = manager.SaveDraft();
   await manager.GetById(ids[0]!);

@@ -1,15 +1,15 @@
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { CConfig } from "../core/config.ts";
-import { type Columns, dword, type Id, withDefault, qword, type RecordClass, type Row, rows } from "../core/record.ts";
+import { type Columns, dword, type Id, qword, type RecordClass, type Row, rows, withDefault } from "../core/record.ts";
 import { IsEmpty } from "../core/text.ts";
 import { type Conditions, conditions, limitTo, type Paging } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
-import { type Answer, type Args, idWithRights, type Look, type Operation, Service } from "./service.ts";
-import { type LastChoice, lastChoices, type NamedRow, type Page } from "./table-rows.ts";
+import { type Args, idWithRights, type LoadTarget, type Operation, type Result, Service } from "./service.ts";
+import { type NamedRow, type Page, type SpecialChoice, specialChoices } from "./table-rows.ts";
 
 const isNone = (id: Id | null | undefined): boolean => !id || id === "0";
-const rowOrNull = <R>(answer: Answer<R>): R | null => (answer.bOk ? answer.value : null);
+const rowOrNull = <R>(answer: Result<R>): R | null => (answer.bOk ? answer.value : null);
 
 type Take<R, A> = (rows: R[], asked: A) => void;
 
@@ -22,15 +22,15 @@ interface Identified {
 }
 const idMember = (row: object): keyof Identified => ("stId" in row ? "stId" : "nId");
 
-/** Records that the server hands out page by page. Their ids have 64 bits and are text. */
+/** A manager for records that the server returns page by page. Their 64-bit ids are kept as text. */
 export abstract class PagedService<R extends Row, F extends Row> extends Service {
   abstract row: RecordClass<R>;
   abstract record: RecordClass<F>;
-  /** The last answer, in its order. */
+  /** Rows of the latest response. */
   protected page: R[] = [];
   protected readonly own = new CurrentRecord<F>(() => this.record);
 
-  /** Rows that were looked up beside the page. */
+  /** Rows that aren't on the page and were loaded by id. */
   private readonly known = new Map<string, Promise<R | null>>();
 
   protected readonly keep = (found: R[]): void => {
@@ -42,7 +42,10 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return rows("", this.row).read(answer, "") as R[];
   }
 
-  /** What the caller left out of the page comes into its query. `take` is for rows that don't become the page. */
+  /**
+   * Loads a page. A missing offset or limit is written into the caller's query.
+   * @param take receives the rows; by default they become the current page
+   */
   protected list<const C extends Columns>(
     filters: C,
     { call = "POST RetriveList", take = this.keep }: { call?: string; take?: Take<R, Args<C> & Page> } = {},
@@ -60,7 +63,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     };
   }
 
-  /** The advanced query: what it finds becomes the page. */
+  /** Runs an advanced query. By default its result becomes the current page. */
   protected query(take: Take<R, Conditions> = this.keep): Operation<[asked: Conditions, paging?: Paging], R[]> {
     const ask = this.request("POST Query", conditions(""), (answer, asked) => {
       const found = this.rowsOf(answer);
@@ -83,8 +86,8 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return this.page.find((row) => this.idOf(row) === String(id)) ?? null;
   }
 
-  /** The page shows what the current record holds; one that is new to it comes first. */
-  protected file(): void {
+  /** Copies the current record into its row. A new record is added at the top. */
+  protected updateListRow(): void {
     const record = this.current();
     if (!record) return;
     let row = this.find(this.idOf(record));
@@ -99,19 +102,19 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     this.page = this.page.filter((row) => this.idOf(row) !== String(id));
   }
 
-  /** "<None>" for 0, "<Invalid>" for a record that isn't on the page. */
+  /** Returns "<None>" for id 0 and "<Invalid>" if the record isn't on the page. */
   protected nameOf(id: Id, name: (row: R) => string): string {
     if (isNone(id)) return lpk("<None>");
     const row = this.find(id);
     return row ? name(row) : lpk("<Invalid>");
   }
 
-  protected choices(name: (row: R) => string, ...last: LastChoice[]): NamedRow<Id>[] {
+  protected choices(name: (row: R) => string, ...last: SpecialChoice[]): NamedRow<Id>[] {
     const rows = this.page.map((row): NamedRow<Id> => [this.idOf(row), name(row), ""]);
-    return [...rows, ...lastChoices(...last)];
+    return [...rows, ...specialChoices(...last)];
   }
 
-  /** A row that isn't on the page is asked for, once until the next page; null when nobody knows it. */
+  /** Finds a row on the page or loads it, once until the page changes; null if there is no such record. */
   protected lookUp(id: Id): Promise<R | null> {
     const key = String(id);
     const row = this.find(id);
@@ -120,7 +123,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     this.known.set(key, asked);
     return asked;
   }
-  /** As `nameOf`, also for a record that isn't on the page. */
+  /** Like `nameOf`, but loads records that aren't on the page. */
   protected async lookUpName(id: Id, name: (row: R) => string): Promise<string> {
     if (isNone(id)) return lpk("<None>");
     const row = await this.lookUp(id);
@@ -134,28 +137,25 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
     return this.own.get(bNew);
   }
 
-  /**
-   * With the rights on it. It fills the current record, under every screen that holds it, unless a newer choice already
-   * did. For one screen alone there is `read`.
-   */
-  GetById: Operation<[id: Id], F> = this.own.loads((take) =>
+  /** Loads a record and the rights on it into the current record, which several screens share. See also `read`. */
+  GetById: Operation<[id: Id], F> = this.own.loadWith((take) =>
     this.request("POST Get", oneRecord, (answer, id) => take(id, answer)),
   );
 
-  /** A record of the caller's own, with the rights on it: no later answer changes it, and the current one stays. */
+  /** Loads a record and the rights on it into a new object. The current record doesn't change. */
   readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id, answer));
 
   protected remove = this.request("DELETE Remove", qword("ID"));
 
-  /** Loads into the field `out` of what is asked: `{ nId }`. The current record stays. */
-  protected aside<const M extends string, const I extends string = "nId">(
+  /** Loads the record `{ nId }` into the member `out` of the query object. The current record doesn't change. */
+  protected loadSeparately<const M extends string, const I extends string = "nId">(
     out: M,
     id = "nId" as I,
-  ): Operation<[Look<M, F, I>], F> {
-    return this.look(() => new this.record(), { call: "POST Get", sends: oneRecord, id, out });
+  ): Operation<[LoadTarget<M, F, I>], F> {
+    return this.loadInto(() => new this.record(), { call: "POST Get", sends: oneRecord, id, out });
   }
 
-  /** Asks for something with the current record's id, and sends the record in the subkey `part` when it is given. */
+  /** Sends a request with the current record's id. With `part`, the record itself is sent in that subkey. */
   protected forCurrent(call: string, part?: string): Operation<[]> {
     const body = (): CConfig => {
       const [record, tree] = [this.current()!, new CConfig()];
@@ -163,16 +163,15 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       if (part !== undefined) record.Export(tree.GainSubkey(part));
       return tree;
     };
-    return this.own.tells((tell) =>
+    return this.own.updateWith((tell) =>
       this.request(call, body, (answer) => {
         if (!answer.IsValueExist("", "ID")) return;
-        // a new record gets its id
         tell((record) => Object.assign(record, { [idMember(record)]: answer.ReadQWord("", "ID") }));
       }),
     );
   }
 
-  /** Cuts the portrait of the current record anew; the answer names the new one. `id` is how the request says whose it is. */
+  /** Crops the portrait of the current record. `id` is the name under which the record's id is sent. */
   protected editPortrait(id: string) {
     const cut = {
       nId: qword(id),
@@ -181,7 +180,7 @@ export abstract class PagedService<R extends Row, F extends Row> extends Service
       nWidth: dword("Opt.\\Crop\\width"),
       nHeight: dword("Opt.\\Crop\\height"),
     };
-    return this.own.tells((tell) =>
+    return this.own.updateWith((tell) =>
       this.request("PUT EditPortrait", cut, (answer) =>
         tell((record) => Object.assign(record, { stPortrait: answer.ReadQWord("", "ID") })),
       ),

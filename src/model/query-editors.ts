@@ -1,4 +1,4 @@
-/** How the value of a query's condition is entered: what the editor of queries takes before it opens the cell. */
+/** Input fields for the values of query conditions, in the form that third-party query editors expect. */
 import { lpk } from "../app/lpk.ts";
 import { models } from "../app/models.ts";
 import { treeFromPaths } from "../core/record-paths.ts";
@@ -8,7 +8,7 @@ import type { PathRow } from "./named-table.ts";
 export interface QueryEditor {
   m_cmbQueryOpEditor: { store: { loadData(rows: readonly unknown[]): void } };
 }
-/** Gets the condition's operator. */
+/** Returns an editor's options. Gets the code of the condition's operator. */
 export type ValueEditor = (operator: number) => Record<string, unknown>;
 type Rows = readonly (readonly unknown[])[];
 
@@ -18,7 +18,7 @@ export const plainText: ValueEditor = () => ({ m_stValueEditorType: "text" });
 export const dateEditor: ValueEditor = () => ({ m_stValueEditorType: "datefield" });
 export const dateTimeEditor: ValueEditor = () => ({ m_stValueEditorType: "datetimeeditor" });
 
-/** `suffix` is a key of the language pack. */
+/** @param suffix key of the language pack */
 export const numberEditor =
   (suffix = ""): ValueEditor =>
   () => ({ m_stValueEditorType: "mixspinnerfield", m_iQueryEditorParams: { stSuffix: suffix && lpk(suffix) } });
@@ -27,7 +27,7 @@ export const choiceEditor =
   (rows: () => Rows, canType = false): ValueEditor =>
   () => ({ m_stValueEditorType: "combo", bDisableEdit: !canType, m_gValueEditorValue: rows() });
 
-/** A list of the language pack; the values are its places, or those that are given. */
+/** Offers the titles of a language-pack entry; `values` has the value for each title. */
 export const titlesEditor = (key: string, values: readonly unknown[]): ValueEditor =>
   choiceEditor(() => values.map((value, index) => [value, lpk(key, null, index)]));
 export const yesOrNo = titlesEditor("chi.query.value.bool", [true, false]);
@@ -56,7 +56,7 @@ function placesOf(rows: readonly PathRow[]): PlaceNode[] {
   );
 }
 
-/** A tree of places; with `leavesOnly` the inner ones can be chosen only for "Belong to". */
+/** Offers a tree. With `leavesOnly`, inner nodes can only be selected for the operator "Belong to". */
 export const treeEditor =
   (rows: () => readonly PathRow[], leavesOnly = false): ValueEditor =>
   (operator) => ({
@@ -91,7 +91,7 @@ const header = (title: number) => lpk("hr_cmn.grid.job_match", null, title);
 let gridCount = 0;
 export const jobPositionEditor: ValueEditor = (operator) => {
   gridCount += 1;
-  // the wide column is found by an element's id, of which a page has only one
+  // the grid finds its widest column by element id, which must be unique on the page
   const stAutoExpandCol = `jobPositions${gridCount}autoExpandColumn`;
   return gridEditor(
     () => jobPositions()?.GetJobPositionInfo() ?? [],

@@ -40,7 +40,7 @@ const advanced = queryFields("visit.fields", [
   },
 ]);
 
-/** What the editor has when the cells of a condition are about to be edited. */
+/** Simulates the query editor before a cell is edited. */
 function edited({ fnBeforeEdit }: QueryNode, Field: number | string, Oper = 0) {
   let operators: readonly unknown[] = [];
   const store = {
@@ -54,7 +54,7 @@ function edited({ fnBeforeEdit }: QueryNode, Field: number | string, Oper = 0) {
   return { operators, editor };
 }
 
-it("offer one table as rows and as trees, with the folders' titles and ids", () => {
+it("are offered as a list and as trees, with the titles and ids of their folders", () => {
   const manager: Record<string, () => unknown> = {};
   offerQueryFields(manager, basic, advanced);
   expect(manager.GetQueryField!()).toEqual([
@@ -79,7 +79,7 @@ it("offer one table as rows and as trees, with the folders' titles and ids", () 
   expect((manager.GetSetOperByValueField!() as ReturnType<typeof basic.sending>)["9"]!("10")).toEqual([600]);
 });
 
-it("tell the editor which operators a field allows and how its value is entered", async () => {
+it("provide the operators and the input field of each condition", async () => {
   answerInProcess([]);
   setModels(new CModelMgr());
   await models().BatchRetriveList();
@@ -90,7 +90,7 @@ it("tell the editor which operators a field allows and how its value is entered"
   ]);
   const hours = edited(node!, "Ext~~Score~~Hours");
   expect([hours.operators.length, hours.editor.m_stValueEditorType]).toEqual([6, "mixspinnerfield"]);
-  // a field that the table doesn't have
+  // unknown field
   expect(edited(node!, 99).editor.m_stValueEditorType).toBe("text");
 
   const [field] = basic.tree();

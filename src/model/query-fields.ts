@@ -1,6 +1,6 @@
 /**
- * What an advanced query can ask for. One table of fields gives what an editor of queries wants: the fields as rows and
- * as a tree, the operators that each allows, and how its value is entered.
+ * Fields of advanced queries. A module declares them once; third-party query editors get them as a list and as a tree,
+ * with the operators and the input field of each.
  */
 import { lpk } from "../app/lpk.ts";
 import { plainText, type QueryEditor, type ValueEditor } from "./query-editors.ts";
@@ -25,18 +25,18 @@ function operatorRows(operators: Operators): readonly OperatorRow[] {
 
 export interface QueryField {
   /**
-   * A number, or the place of the value in the record, "Ext~~Score~~Hours"; in the folder "Ext~~Score~~" "Hours" is
-   * enough. A folder without an id stands only in the tree.
+   * A number, or the value's path in the record: "Ext~~Score~~Hours". Inside a folder "Ext~~Score~~", "Hours" is enough.
+   * A folder without an id only shows in the tree.
    */
   id?: number | string;
-  /** Its place in the list of titles, or a key of its own. */
+  /** Index in the list of titles, or a key of the language pack. */
   title: number | string | readonly [key: string, index: number];
-  /** "equality": = !=, "comparison": also > >= < <=, "text": also patterns, "membership": = != and all below a place. */
+  /** "equality": = !=; "comparison": also > >= < <=; "text": also patterns; "membership": = != and "Belong to". */
   operators?: Operators;
   editor?: ValueEditor;
-  /** What is typed, as it is sent; some fields are sent with an operator of their own. */
+  /** Converts the typed value for the request; may also replace the operator. */
   send?(typed: string): readonly [value: unknown, operator?: number];
-  /** Makes it a folder. It can be chosen when it has operators too. */
+  /** Fields in this folder. The folder itself can be selected if it has operators. */
   fields?: readonly QueryField[];
 }
 
@@ -60,7 +60,7 @@ const [operatorColumn, valueColumn] = [4, 5];
 interface Placed {
   id: number | string;
   text: string;
-  /** With the titles of the folders around it. */
+  /** Titles of the folders and the field, joined by "\". */
   path: string;
   field: QueryField;
   within: Placed[];
@@ -84,10 +84,9 @@ function place(fields: readonly QueryField[], titles: string, folder?: Placed): 
   });
 }
 
-/** Folders before what is in them. */
 const flatten = (list: readonly Placed[]): Placed[] => list.flatMap((one) => [one, ...flatten(one.within)]);
 
-/** `titles` is the key of the language pack that lists them. */
+/** @param titles key of the language pack whose entry lists the fields' titles */
 export function queryFields(titles: string, table: readonly QueryField[]) {
   const top = () => place(table, titles);
   const all = () => flatten(top());
@@ -114,20 +113,19 @@ export function queryFields(titles: string, table: readonly QueryField[]) {
   const choiceTree = () => top().map(nodeOf(true));
 
   return {
-    /** Each field with its title, the folder's before those in it. */
     rows,
-    /** Fields are found by their titles. */
+    /** Nodes have search phrases. */
     tree: () => top().map(nodeOf(false)),
-    /** Every node says whether it can be chosen. */
+    /** Each node has `bCanSelect`. */
     choiceTree,
     rowsAndTree: () => ({ ggmixCmbData: rows(), giTreeData: choiceTree() }),
-    /** By the ids of the fields whose values aren't sent as they are typed. */
+    /** The `send` functions by field id. */
     sending: () => Object.fromEntries(all().flatMap(({ id, field: { send } }) => (send ? [[id, send]] : []))),
   };
 }
 export type QueryFields = ReturnType<typeof queryFields>;
 
-/** Gives a manager the names by which editors of queries ask for its fields. */
+/** Adds the methods that third-party query editors call to a manager. */
 export function offerQueryFields(manager: object, basic: QueryFields, advanced?: QueryFields): void {
   Object.assign(manager, {
     GetQueryField: basic.rows,

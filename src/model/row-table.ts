@@ -1,12 +1,12 @@
-/** The rows of a table of settings: what answers at once, without the server. */
+/** Rows of a setting table that are already loaded, with their look-ups. */
 import { lpk } from "../app/lpk.ts";
 import type { CConfig } from "../core/config.ts";
 import type { Id, ListRow, RecordClass } from "../core/record.ts";
 import { IdTable } from "./id-table.ts";
 import { Service } from "./service.ts";
-import { type Cell, type LastChoice, lastChoices, type NamedRow, nameInTime } from "./table-rows.ts";
+import { type Cell, markFormer, type NamedRow, type SpecialChoice, specialChoices } from "./table-rows.ts";
 
-/** Some look-ups also take the full record, `F`. */
+/** @typeParam F the full record, which `name` accepts as well as a row */
 export abstract class RowTable<R extends ListRow, F extends ListRow> extends Service {
   abstract row: RecordClass<R>;
 
@@ -17,7 +17,7 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     return (row as { stName?: string }).stName ?? "";
   }
 
-  /** `bRevision`: as it was when the past list was asked for. */
+  /** @param bRevision uses the list that was loaded for a past time */
   GetNameById(id: Id, bRevision = false): string {
     return this.nameOf(id, undefined, undefined, bRevision);
   }
@@ -26,13 +26,13 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     return this.table.get(id) ?? null;
   }
 
-  /** From the answer of a list, or of a batch that holds this table's list; without content: from its rows alone. */
+  /** @param bWithContent false if the tree contains the rows directly instead of in the subkey "Content" */
   protected refill(tree: CConfig, bWithContent = true): void {
     this.table.refill(tree, bWithContent ? "Content" : "");
   }
 
   protected all(bRev = false): R[] {
-    // only numbers are ids of records
+    // skip subkeys that aren't records: their names aren't numbers
     const rows = (bRev ? this.pastTable : this.table).all.filter(({ nId }) => !Number.isNaN(nId));
     return rows.sort((a, b) => a.nId - b.nId);
   }
@@ -47,8 +47,8 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     return this.all().filter((row) => !row.bIsDeprecated);
   }
 
-  protected choices(...last: LastChoice[]): NamedRow[] {
-    return [...this.live().map((row): NamedRow => [row.nId, this.name(row), row._stSp]), ...lastChoices(...last)];
+  protected choices(...last: SpecialChoice[]): NamedRow[] {
+    return [...this.live().map((row): NamedRow => [row.nId, this.name(row), row._stSp]), ...specialChoices(...last)];
   }
 
   protected nameOf(
@@ -60,14 +60,14 @@ export abstract class RowTable<R extends ListRow, F extends ListRow> extends Ser
     if (!Number(id)) return lpk(none);
     const row = bRevision ? this.pastTable.get(id) : this.GetEntityById(id);
     if (!row) return lpk("<Invalid>");
-    return nameInTime(name(row), row.bIsDeprecated);
+    return markFormer(name(row), row.bIsDeprecated);
   }
 
   protected put(row: R): void {
     this.table.set(row.nId, row);
   }
 
-  /** A row that another answer brought; the table's own holds. */
+  /** Adds a row from another response unless the table has one with this id. */
   protected adopt(row: R): void {
     if (!this.table.get(row.nId)) this.put(row);
   }

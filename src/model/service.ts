@@ -11,26 +11,26 @@ import {
 import { runSafely } from "../core/rethrow.ts";
 import { CBaseModel } from "../net/base-model.ts";
 
-export interface Quiet {
+export interface RequestOptions {
   bShowLoadMask?: boolean;
 }
 export interface Failure {
   bOk: false;
   stErrId: string;
   stErrMsg: string;
-  /** Asking again would change nothing. */
+  /** True if a retry can't succeed. */
   isFinal?: boolean;
 }
-/** The promises of operations never reject. */
-export type Answer<V = void> = { bOk: true; value: V } | Failure;
+/** Result of an operation. Its promise never rejects. */
+export type Result<V = void> = { bOk: true; value: V } | Failure;
 
-/** Gets bOk, stErrId, stErrMsg, cfgResult; look-ups with a value get that first. */
+/** Gets (bOk, stErrId, stErrMsg, cfgResult); for operations that return a value, (value, bOk, …). */
 export type Callback = (...given: never[]) => void;
 export type Operation<A extends unknown[], V = void> = (
-  ...args: [...A, fnCb?: Callback | null, scope?: unknown, o?: Quiet]
-) => Promise<Answer<V>>;
+  ...args: [...A, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions]
+) => Promise<Result<V>>;
 
-export type Args<C, F = Fields<C>> = Quiet &
+export type Args<C, F = Fields<C>> = RequestOptions &
   Partial<F> & { [K in keyof F as undefined extends F[K] ? never : K]: F[K] };
 export type Given<S> = S extends () => CConfig
   ? []
@@ -40,7 +40,7 @@ export type Given<S> = S extends () => CConfig
       ? [Args<S>]
       : [];
 
-/** The id of one record, and the wish for the rights on it. */
+/** Sends a record's id and also requests the rights on the record. */
 export const idWithRights = (id: Column<string> | Column<number> | Column<Id>): Column<Id> => ({
   ...id,
   write(tree, given) {
@@ -49,8 +49,8 @@ export const idWithRights = (id: Column<string> | Column<number> | Column<Id>): 
   },
 });
 
-/** What a look at one record gets, and where it leaves the record. */
-export type Look<M extends string, F, I extends string = "nId"> = { [K in I]: Id } & { [K in M]?: F };
+/** A query object with a record's id and the member that receives the record. */
+export type LoadTarget<M extends string, F, I extends string = "nId"> = { [K in I]: Id } & { [K in M]?: F };
 
 type Sends = Column<never> | Column<unknown> | Columns | (() => CConfig) | undefined;
 type Takes = ((answer: CConfig, ...given: never[]) => unknown) | Columns | undefined;
@@ -75,14 +75,17 @@ function takeAnswer(takes: Takes, answer: CConfig, given: unknown[]): unknown {
   return values;
 }
 
-/** A manager whose requests are declared: what they send and what a good answer changes. */
+/** Base class of managers. Each request is declared with the columns it sends and what to do with the response. */
 export abstract class Service extends CBaseModel {
-  /** Below "/KVB/DAPI/", or from the root when it begins with "/". */
+  /** Path of the calls below "/KVB/DAPI/", or an absolute path if it begins with "/". */
   abstract path: string;
 
   /**
-   * `call` is "POST Get". `takes` is what a good answer changes, or columns for the argument.
-   * With `none` the callback gets the value first, `none` for a failure.
+   * Declares a request.
+   * @param call method and name, such as "POST Get"
+   * @param sends columns of the argument, or a function that returns the body
+   * @param takes handles a successful response; or columns that are read into the argument
+   * @param none if given, the callback gets the value as its first argument, and `none` after a failure
    */
   protected request<const S extends Sends = undefined, V = void>(
     call: string,
@@ -101,15 +104,15 @@ export abstract class Service extends CBaseModel {
     const givenCount = sends === undefined || typeof sends === "function" ? 0 : 1;
     return (async (...args: unknown[]) => {
       const given = args.slice(0, givenCount);
-      const [fnCb, scope, o] = args.slice(givenCount) as [Callback | undefined, unknown, Quiet | undefined];
-      const { bShowLoadMask } = o ?? (isColumn(asked) ? {} : ((given[0] ?? {}) as Quiet));
+      const [fnCb, scope, o] = args.slice(givenCount) as [Callback | undefined, unknown, RequestOptions | undefined];
+      const { bShowLoadMask } = o ?? (isColumn(asked) ? {} : ((given[0] ?? {}) as RequestOptions));
       const outcome = await this.Ajax({
         stUrl: this.urlOf(name),
         stMethod: method,
         cfgSendData: bodyOf(asked, given[0]),
         bShowLoadMask,
       });
-      let answer: Answer<unknown>;
+      let answer: Result<unknown>;
       const { bOk, stErrId, stErrMsg, isFinal, cfgResult } = outcome;
       if (!bOk) {
         answer = { bOk, stErrId, stErrMsg, isFinal };
@@ -117,7 +120,7 @@ export abstract class Service extends CBaseModel {
         try {
           answer = { bOk, value: takeAnswer(taken, cfgResult, given) };
         } catch (error) {
-          // the server has done what it was asked for: this is no failure of the network
+          // the server has carried out the request, so don't report a network error
           answer = { bOk: false, stErrId: "err.answer_not_read", stErrMsg: String(error), isFinal: true };
         }
       }
@@ -129,11 +132,11 @@ export abstract class Service extends CBaseModel {
     }) as never;
   }
 
-  /** The new record comes into the field `out` of what is asked, with its rights; after a failure it is empty. */
-  protected look<F extends Row, const M extends string, const I extends string>(
+  /** Loads a record into the member `out` of the query object. After a failure that record is empty. */
+  protected loadInto<F extends Row, const M extends string, const I extends string>(
     make: () => F,
     asked: { call: string; sends: Column<Id>; id: I; out: M },
-  ): Operation<[Look<M, F, I>], F> {
+  ): Operation<[LoadTarget<M, F, I>], F> {
     return (query, ...rest) => {
       const record = make();
       Object.assign(query, { [asked.out]: record });

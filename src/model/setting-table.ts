@@ -6,23 +6,23 @@ import {
   type Column,
   dword,
   type FullRecord,
-  sentIfGiven,
   type Id,
   type ListRow,
-  sentIfNonZero,
-  withDefault,
   qword,
   type RecordClass,
   rows,
+  sentIfGiven,
+  sentIfNonZero,
+  withDefault,
 } from "../core/record.ts";
 import { type Conditions, conditions } from "./conditions.ts";
 import { CurrentRecord } from "./current-record.ts";
 import { RowTable } from "./row-table.ts";
-import { idWithRights, type Look, type Operation } from "./service.ts";
-import { nameInTime, type Page } from "./table-rows.ts";
+import { idWithRights, type LoadTarget, type Operation } from "./service.ts";
+import { markFormer, type Page } from "./table-rows.ts";
 
-/** What the views of a past time ask and get. */
-export interface Past extends Page {
+/** Query object of the views that show earlier revisions; results are written into it. */
+export interface RevisionQuery extends Page {
   nId?: Id;
   stToPoint?: string;
   stTime?: string;
@@ -33,13 +33,13 @@ export interface Past extends Page {
 
 const id = dword("ID") as Column<Id>;
 const oneRecord = idWithRights(id);
-/** Without a time it is the record as it is now. */
+/** Without `stToPoint` the server returns the current record. */
 const atPoint = { nId: sentIfGiven(id), stToPoint: sentIfNonZero(qword("To Point")) };
 const atPointOrNow = { nId: sentIfGiven(id), stToPoint: withDefault(qword("To Point"), "0") };
 const revisionPage = {
   nId: sentIfGiven(id),
   nOffset: withDefault(dword("Offset"), 0),
-  // nobody asks for a page without rows
+  // 0 means "not set"
   nLimit: {
     ...sentIfGiven(dword("Limit")),
     write: (tree: CConfig, limit?: number) => tree.WriteDWord("", "Limit", limit || 30),
@@ -47,10 +47,10 @@ const revisionPage = {
   nBefore: sentIfNonZero(qword("Before")),
 };
 
-/** Who made a revision. */
+/** Returns the name of the user who made a revision. */
 export const TransRevOperator = (nOperator: number): string => models().GetUserMgr().GetUserNameById(nOperator);
 
-/** A revisioned table of settings: its rows are at hand, its records come on request. */
+/** Base class for tables of settings with revisions. All rows are loaded at once, full records on request. */
 export abstract class SettingTable<R extends ListRow, F extends FullRecord> extends RowTable<R, F> {
   abstract record: RecordClass<F>;
 
@@ -66,16 +66,15 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.hasOptions;
   }
 
-  /** From an answer of its own, or from this table's part of an answer for several. */
   RefreshAdvOpt(tree: CConfig): void {
     this.options = tree;
     this.hasOptions = true;
   }
 
-  /** The current record's name, for a window's title. */
+  /** Returns the current record's name for a window's title. */
   GetCurSelWinTitle(): string {
     const record = this.current();
-    return nameInTime(this.name(record), record.bIsDeprecated);
+    return markFormer(this.name(record), record.bIsDeprecated);
   }
 
   RetriveList: Operation<[]> = this.request("GET RetriveList", undefined, (answer) => this.refill(answer));
@@ -87,29 +86,29 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return this.own.get(bNew) ?? this.own.get(true)!;
   }
 
-  /** The table shows what the current record holds. */
-  protected file(): void {
+  /** Copies the current record into its row. */
+  protected updateListRow(): void {
     const record = this.current();
     const row = this.GetEntityById(record.nId) ?? new this.row();
     row.AssignFrom(record);
     this.put(row);
   }
 
-  /** Fills the current record, under every screen that holds it. For one screen alone there is `read`. */
-  protected load: Operation<[Id], F> = this.own.loads((take) =>
+  /** Loads a record into the current record, which several screens share. See also `read`. */
+  protected load: Operation<[Id], F> = this.own.loadWith((take) =>
     this.request("POST Get", oneRecord, (answer, id) => take(id, answer)),
   );
-  /** A record of the caller's own, with the rights on it: no later answer changes it, and the current one stays. */
+  /** Loads a record and the rights on it into a new object. The current record doesn't change. */
   readonly read = this.request("POST Get", oneRecord, (answer, id) => new this.record(id, answer));
 
-  /** Loads into the field `out` of what is asked: `{ nId }`. The current record stays. */
-  protected aside<const M extends string>(out: M): Operation<[Look<M, F>], F> {
-    return this.look(() => new this.record(), { call: "POST Get", sends: oneRecord, id: "nId", out });
+  /** Loads the record `{ nId }` into the member `out` of the query object. The current record doesn't change. */
+  protected loadSeparately<const M extends string>(out: M): Operation<[LoadTarget<M, F>], F> {
+    return this.loadInto(() => new this.record(), { call: "POST Get", sends: oneRecord, id: "nId", out });
   }
 
   private readonly body = (): CConfig => this.current().Export();
-  /** The record gets its id, whichever is current by then. */
-  protected add: Operation<[]> = this.own.tells((tell) =>
+  /** Writes the new id into the record that was sent, even if another one is current by then. */
+  protected add: Operation<[]> = this.own.updateWith((tell) =>
     this.request("POST Add", this.body, (answer) =>
       tell((record) => {
         record.nId = answer.ReadDWord("", "ID");
@@ -119,10 +118,10 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
   protected save: Operation<[]> = this.request("POST Reset", this.body);
   protected remove: Operation<[Id]> = this.request("DELETE Remove", id);
 
-  /** The options that a new record begins with, from a file in the module's folder. */
+  /** Loads the default options of new records from a file in the module's folder. */
   protected defaults(module: string, file: string): Operation<[]> {
     const path = `/DRes/Plugin/${encodeURIComponent(module)}/fend/config/default_cust_opt/${file}.ini`;
-    return this.own.tells((tell) =>
+    return this.own.updateWith((tell) =>
       this.request(`GET ${path}`, undefined, (answer) =>
         tell((record) => {
           record.cfgCust = answer;
@@ -131,7 +130,7 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     );
   }
 
-  // ---- queries: what the last one found can be taken once ----
+  // ---- queries: `takeFound` returns the latest result once ----
 
   private found: R[] = [];
   protected keepFound(answer: CConfig): R[] {
@@ -157,41 +156,41 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     return found;
   }
 
-  // ---- past times ----
+  // ---- revisions ----
 
-  protected listAt: Operation<[Past]> = this.request(
+  protected listAt: Operation<[RevisionQuery]> = this.request(
     "POST RetriveListRev",
     { stToPoint: sentIfGiven(qword("To Point")) },
     (answer) => this.refillPast(answer),
   );
 
-  // What a past view shows is emptied when it asks: a failed answer must not leave another revision's values there.
+  // Results are cleared before each request, so that a failure doesn't leave the values of another revision.
 
-  protected loadAt: Operation<[Past], F> = (past, ...rest) => {
+  protected loadAt: Operation<[RevisionQuery], F> = (past, ...rest) => {
     const { nId = 0, stToPoint = "" } = past;
     const atThatTime = (record: F): F => Object.assign(record, { bRevision: true, stCurToPoint: stToPoint });
-    const record = this.own.choose(this.current());
+    const record = this.own.replace(this.current());
     record.Import(nId, new CConfig());
     atThatTime(record);
-    const ask = this.own.loads((take) =>
+    const ask = this.own.loadWith((take) =>
       this.request("POST GetRev", atPoint, (answer) => atThatTime(take(nId, answer))),
     );
     return ask(past, ...rest);
   };
 
-  protected revisions: Operation<[Past]> = (past, ...rest) => {
+  protected revisions: Operation<[RevisionQuery]> = (past, ...rest) => {
     past.ggmixResults = [];
     return this.askRevisions(past, ...rest);
   };
   private readonly askRevisions = this.request("POST GetRevLst", revisionPage, (answer, past) => {
-    (past as Past).ggmixResults = answer.GetAllSubkeys(false).map((name) => {
+    (past as RevisionQuery).ggmixResults = answer.GetAllSubkeys(false).map((name) => {
       const time = answer.ReadQWord(name, "Timestamp", NOT_VALID_Number);
       const operator = answer.ReadDWord(name, "Operator");
       return [name, time, operator, answer.ReadQWord(name, "WfID"), ReadTime(time), TransRevOperator(operator)];
     });
-  }) as Operation<[Past]>;
+  }) as Operation<[RevisionQuery]>;
 
-  protected diffBrief: Operation<[Past]> = (past, ...rest) => {
+  protected diffBrief: Operation<[RevisionQuery]> = (past, ...rest) => {
     past.stDiffBrief = "";
     return this.askDiffBrief(past, ...rest);
   };
@@ -199,19 +198,19 @@ export abstract class SettingTable<R extends ListRow, F extends FullRecord> exte
     "POST GetDiffBrief",
     { nId: sentIfGiven(id), stTime: sentIfGiven(qword("Revision")) },
     (answer, past) => {
-      (past as Past).stDiffBrief = answer.ReadString("", "Brief");
+      (past as RevisionQuery).stDiffBrief = answer.ReadString("", "Brief");
     },
-  ) as Operation<[Past]>;
+  ) as Operation<[RevisionQuery]>;
 
-  /** A record's name at a past time. */
+  /** Loads a record's name at a past time. */
   protected async nameAt(
-    at: Past,
+    at: RevisionQuery,
     name: (answer: CConfig) => string = (answer) => answer.ReadString("", "Name"),
     call = "GetMinInfoRev",
   ): Promise<string> {
     const ask = this.request(`POST ${call}`, atPointOrNow, (answer) => answer);
     const answer = await ask(at, null, null, { bShowLoadMask: false });
     if (!answer.bOk) return lpk("<Invalid>");
-    return nameInTime(name(answer.value), answer.value.ReadQWord("", "Deprecated") !== "0");
+    return markFormer(name(answer.value), answer.value.ReadQWord("", "Deprecated") !== "0");
   }
 }

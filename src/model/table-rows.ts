@@ -1,4 +1,4 @@
-/** The rows of the server's tables, as look-ups, choices and grids want them. */
+/** Helpers for rows of tables: grid rows, display names, lists of choices. */
 import { lpk } from "../app/lpk.ts";
 import type { ListRow } from "../core/record.ts";
 import { MarkGridColumnBg } from "../core/text.ts";
@@ -10,7 +10,7 @@ export interface Page {
 
 export type Cell = string | number;
 
-/** A row for a grid: id, cells, times, times as text. The times' texts and the chosen columns of a retired row are grey. */
+/** Makes a row for third-party grids: id, cells, times, times as text. In deprecated rows the `greyed` columns are grey. */
 export function gridRow(row: ListRow, cells: readonly Cell[], greyed: readonly number[]): Cell[] {
   const { nId, stCreated, stTimestamp, stDeprecated } = row;
   const shown = [row.stCreatedDisValue, row.stTimestampDisValue, row.stDeprecatedDisValue];
@@ -20,13 +20,13 @@ export function gridRow(row: ListRow, cells: readonly Cell[], greyed: readonly n
   return all.map((cell, column) => (isGrey(column) ? MarkGridColumnBg(cell === 0 ? "" : String(cell)) : cell));
 }
 
-/** The name of a record that may be out of service. */
-export const nameInTime = (name: string, bIsDeprecated: boolean): string =>
+/** Puts "[Former]" before the name of a deprecated record. */
+export const markFormer = (name: string, bIsDeprecated: boolean): string =>
   bIsDeprecated ? lpk("[Former] {NAME}", { NAME: name }) : name;
 
-export type LastChoice = "<None>" | "<Any>" | false | undefined;
+export type SpecialChoice = "<None>" | "<Any>" | false | undefined;
 export type NamedRow<I = number> = [id: I, name: string, phrase: string];
 
-/** What ends a list of choices: `lastChoices(bAddNone && "<None>", bAddAny && "<Any>")`. */
-export const lastChoices = (...last: LastChoice[]): NamedRow[] =>
+/** Returns rows for the end of a list of choices: `specialChoices(bAddNone && "<None>", bAddAny && "<Any>")`. */
+export const specialChoices = (...last: SpecialChoice[]): NamedRow[] =>
   last.flatMap((key) => (key ? [[0, lpk(key), ""] as NamedRow] : []));

@@ -1,24 +1,24 @@
-/** The manager of a module's tables: one answer fills them all, and each can be asked for again. */
+/** Base classes for the managers that load all tables of a module in one request. */
 import { showFailure } from "../app/boxes.ts";
 import { asStartUpTask } from "../app/start-up.ts";
 import type { CConfig } from "../core/config.ts";
 import type { ListRow, RecordClass } from "../core/record.ts";
-import { areMissing, noteTables } from "./missing-tables.ts";
+import { isTableMissing, recordTableLoad } from "./missing-tables.ts";
 import { RowTable } from "./row-table.ts";
-import { type Answer, type Quiet, Service } from "./service.ts";
+import { type RequestOptions, type Result, Service } from "./service.ts";
 
-/** What each subkey of an answer fills. */
+/** Loads each subkey of a response into a table. */
 export type Parts = Record<string, (part: CConfig) => void>;
 
-type Load = (o?: Quiet) => Promise<Answer<unknown>>;
+type Load = (o?: RequestOptions) => Promise<Result<unknown>>;
 
 export abstract class TablesMgr extends Service {
   private askForAll: Load = async () => ({ bOk: true, value: undefined });
-  private newest: Promise<Answer<unknown>> | undefined;
+  private newest: Promise<Result<unknown>> | undefined;
   private parts: Parts = {};
 
-  /** For managers that come with the module's view: they have what the start has asked for, which needs few tables. */
-  begin(start?: TablesMgr): this {
+  /** Fills the tables of a view from the response that start-up has already requested. */
+  reuseStartupResponse(start?: TablesMgr): this {
     const answer = start?.newest?.then((answer) => {
       if (answer.bOk) this.fill(answer.value as CConfig);
       return answer;
@@ -27,20 +27,19 @@ export abstract class TablesMgr extends Service {
     return this;
   }
 
-  private expect(answer: Promise<Answer<unknown>>): void {
+  private expect(answer: Promise<Result<unknown>>): void {
     this.newest = answer;
-    void answer.then((come) => noteTables(this, come));
+    void answer.then((come) => recordTableLoad(this, come));
   }
 
-  /** All of them in one answer. */
-  protected together(parts: Parts): Load {
+  protected loadAllInOneRequest(parts: Parts): Load {
     this.parts = parts;
     const ask = this.request("GET BatchRetriveList", undefined, (answer) => this.fill(answer));
-    return this.whole((o) => ask(null, null, o));
+    return this.setFullLoad((o) => ask(null, null, o));
   }
-  /** "BatchRetriveList" of a module: a failure is told when it has a key. */
+  /** Declares a module's `BatchRetriveList`. Failures are shown only if `errorKey` is given. */
   protected batch(parts: Parts, errorKey?: string): Load {
-    const load = this.together(parts);
+    const load = this.loadAllInOneRequest(parts);
     return asStartUpTask(async (o) => {
       const answer = await load(o);
       if (!answer.bOk && errorKey) showFailure(errorKey, answer);
@@ -52,8 +51,8 @@ export abstract class TablesMgr extends Service {
     return answer;
   }
 
-  /** Loads all tables, for a module that has another call for it. */
-  protected whole(ask: Load): Load {
+  /** Sets the operation that loads all tables. */
+  protected setFullLoad(ask: Load): Load {
     this.askForAll = (o) => {
       const answer = ask(o);
       this.expect(answer);
@@ -62,21 +61,23 @@ export abstract class TablesMgr extends Service {
     return this.askForAll;
   }
 
-  /** They were asked for, and did not come. */
-  get areMissing(): boolean {
-    return areMissing(this);
+  /** True if loading the tables has failed. */
+  get isMissing(): boolean {
+    return isTableMissing(this);
   }
-  /** For whoever can't do without the tables: what the start of the page could not load is asked for again. */
-  async needed(): Promise<Answer<unknown>> {
+  /** Waits for the tables, and loads them again if that has failed. */
+  async ensureLoaded(): Promise<Result<unknown>> {
     const { newest } = this;
     const answer = await newest;
     if (answer?.bOk) return answer;
-    // somebody else may have asked meanwhile
-    return newest === this.newest ? this.askForAll({ bShowLoadMask: false }) : this.needed();
+    // another caller may have started a new request in the meantime
+    return newest === this.newest ? this.askForAll({ bShowLoadMask: false }) : this.ensureLoaded();
   }
 
-  /** One list after the other; the first that fails is told with its key, and ends it. */
-  protected inTurn(lists: readonly (readonly [errorKey: string, load: () => Promise<Answer>])[]): () => Promise<void> {
+  /** Loads lists one after the other. Stops at the first failure and shows it with its key. */
+  protected loadInSequence(
+    lists: readonly (readonly [errorKey: string, load: () => Promise<Result>])[],
+  ): () => Promise<void> {
     return asStartUpTask(async () => {
       for (const [errorKey, load] of lists) {
         const answer = await load();
@@ -88,7 +89,7 @@ export abstract class TablesMgr extends Service {
   }
 }
 
-/** Rows alone: for what a module names before its view has come. */
+/** A table that only provides names, for use before the module's view is loaded. */
 export class NamedRows<R extends ListRow> extends RowTable<R, R> {
   path = "";
   row: RecordClass<R>;
@@ -100,7 +101,7 @@ export class NamedRows<R extends ListRow> extends RowTable<R, R> {
   take = (part: CConfig): void => this.refill(part);
 }
 
-/** What the start of the page asks for, and the tables whose names it needs: the view's managers go on from there. */
+/** Tables that a module loads at start-up. The managers of its view reuse the response. */
 export class StartTables extends TablesMgr {
   path: string;
   BatchRetriveList: Load;

@@ -3,12 +3,12 @@ import { models } from "../app/models.ts";
 import { refreshWithRetry } from "../app/retry.ts";
 import { CConfig } from "../core/config.ts";
 import { dword } from "../core/record.ts";
-import { perKey, once } from "../core/shared-work.ts";
+import { once, perKey } from "../core/shared-work.ts";
 import { withNumber } from "../core/text.ts";
 import type { RecordExtInfo } from "./extension.ts";
 import { GroupTable } from "./group-table.ts";
 import { IdTable } from "./id-table.ts";
-import { renewLists } from "./missing-tables.ts";
+import { refreshLists } from "./missing-tables.ts";
 import { NamedTable } from "./named-table.ts";
 import { CPartUser, CUser, CUserTableRow } from "./records/company.ts";
 import { idWithRights, type Operation } from "./service.ts";
@@ -35,10 +35,10 @@ interface NameOptions {
 const oneUser = idWithRights(dword("ID"));
 const avatarColours = ["#b4532a", "#2f7d6b", "#4667a8", "#8a5a9e", "#9a6b1f", "#a8485f"];
 
-/** The company's people, with its branches and departments. */
+/** Employees, branches and departments of the company. */
 export class CUserMgr extends GroupTable {
   private readonly users = new IdTable(() => CPartUser);
-  /** Fetched one by one: a list read anew may lack them still. */
+  /** Users that were loaded one by one, because the list didn't contain them. Refreshing the list keeps them. */
   private readonly strangers = new Map<number, CPartUser>();
   private readonly types = new NamedTable();
   private readonly details = new IdTable(() => CUserTableRow);
@@ -67,17 +67,17 @@ export class CUserMgr extends GroupTable {
     return bWithAlias && user.stAlias ? `${user.stName} (${user.stAlias})` : user.stName;
   }
 
-  /** The name, asked from the server when the tables lack the user; "" when nobody knows it. */
+  /** Returns the name; loads the user if the tables don't contain them. Returns "" if there is no such user. */
   async fetchName(id: number): Promise<string> {
     if (id !== 0 && !this.users.get(id)) await this.lookUp(id);
     return this.GetUserNameById(id);
   }
 
-  /** Once for each: whoever waits gets the first answer. */
+  /** Loads each user once. */
   private readonly lookUp = perKey(once, (id: number) => {
     const ask = refreshWithRetry(async (_, isAgain) => {
       const answer = await this.loadName(id, null, null, { bShowLoadMask: false });
-      if (answer.bOk && isAgain) void renewLists();
+      if (answer.bOk && isAgain) void refreshLists();
       return answer;
     });
     return ask();
@@ -121,7 +121,7 @@ export class CUserMgr extends GroupTable {
   }
 
   GetMiniUser(id: number | null | "", number?: string): MiniUser | undefined {
-    // some have no number, and nobody is found by none
+    // some users have no number: an empty one must not find them
     const numbered = () => (number ? this.users.all.find((one) => one.stNumber === number) : undefined);
     const user = id ? this.users.get(id) : numbered();
     return user && this.miniUser(user);
@@ -147,12 +147,12 @@ export class CUserMgr extends GroupTable {
 
   RetriveMinInfoList = this.request("GET User/RetriveMinInfoList", undefined, (answer) => this.refillUsers(answer));
 
-  /** id, id, name with number, alias, site, its path, department, its path, search phrase, number. */
+  /** Returns rows of [id, id, name with number, alias, site, site path, department, department path, phrase, number]. */
   GetMiniUserInfo(_flag?: unknown, except?: number): (string | number)[][] {
     return [...this.eachMiniUser()].filter(([id]) => id !== except);
   }
 
-  /** The same rows, made only as far as somebody reads. */
+  /** Yields the rows of `GetMiniUserInfo` one by one, so that a search can stop early. */
   *eachMiniUser(): Generator<(string | number)[]> {
     for (const user of this.users) {
       const { nId, stName, stNumber, stAlias, nSite, stSitePath, stDepartment, stDptPath, stSp } = this.miniUser(user);
@@ -197,7 +197,7 @@ export class CUserMgr extends GroupTable {
     return this.GetMiniUserInfo().filter((row) => `${row[2]} ${row[8]}`.toLowerCase().includes(wanted));
   }
 
-  // ---- the user and the group that a form works on ----
+  // ---- the user that is open in a form ----
 
   GetUserById = this.request("POST User/Get", oneUser, (answer, id) => {
     this.user = new CUser(id, answer);
@@ -212,10 +212,10 @@ export class CUserMgr extends GroupTable {
     return this.user;
   }
 
-  /** The current one stays; a record that the caller gave is filled. */
+  /** Loads a user into `iOutUser`. The current user record doesn't change. */
   GetUserForTempUse: Operation<[{ nId: number; iOutUser?: CUser }], CUser> = (wanted, fnCb, scope) => {
     const make = () => wanted.iOutUser ?? new CUser();
-    const ask = this.look(make, { call: "POST User/Get", sends: oneUser, id: "nId", out: "iOutUser" });
+    const ask = this.loadInto(make, { call: "POST User/Get", sends: oneUser, id: "nId", out: "iOutUser" });
     return ask(wanted, fnCb, scope, { bShowLoadMask: false });
   };
 }

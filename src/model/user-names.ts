@@ -1,6 +1,6 @@
 import { models } from "../app/models.ts";
 
-/** The name of somebody whom the lists may lack: it comes from the server then, and views show it as soon as it is there. */
+/** Returns a user's name. If the tables don't contain the user, it is loaded, and views update. */
 export function userName(id: number): string {
   const users = models().GetUserMgr();
   const name = users.GetUserNameById(id);

@@ -52,7 +52,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.upperLimit.push(fn);
   }
 
-  renewLists(): void {
+  refreshLists(): void {
     for (const run of this.upperLimit) runSafely(run);
   }
 
@@ -110,7 +110,7 @@ export class CLpWaitMessageMgr extends CBaseModel {
     this.isInDoubt = false;
     // one callback's exception must neither end the loop nor cost the others their event
     for (const { key, event } of all) runSafely(() => this.callbacks.get(key)?.(event));
-    if (hasLost) this.renewLists();
+    if (hasLost) this.refreshLists();
     if (!isLimit) for (const run of this.normalPass) runSafely(run);
   }
 }

@@ -28,7 +28,7 @@ export * from "../model/extension.ts";
 export * from "../model/paged-service.ts";
 export * from "../model/service.ts";
 export * from "../model/setting-table.ts";
-export { gridRow, nameInTime } from "../model/table-rows.ts";
+export { gridRow, markFormer } from "../model/table-rows.ts";
 export * from "../model/tables-mgr.ts";
 export { PlaySound } from "../ui/sound.ts";
 export { defineModule } from "./module.ts";

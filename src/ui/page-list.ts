@@ -1,7 +1,7 @@
 import { shallowReactive } from "vue";
 import { refreshWithRetry, type Tried } from "../app/retry.ts";
 import { LatestOnly } from "../core/latest-only.ts";
-import type { Answer, Failure } from "../model/service.ts";
+import type { Result, Failure } from "../model/service.ts";
 
 export interface LoadOptions {
   bShowLoadMask?: boolean;
@@ -19,7 +19,7 @@ export const isPart = ({ bIsTopLoad, bIsBottomLoad }: LoadOptions): boolean => B
 type Part<R> = { bOk: true; pages: R[][]; nOffset: number; isFull: boolean } | Failure;
 
 export interface PageSource<R> {
-  load(page: { nOffset: number; nLimit: number; bShowLoadMask?: boolean }): Promise<Answer<R[]>>;
+  load(page: { nOffset: number; nLimit: number; bShowLoadMask?: boolean }): Promise<Result<R[]>>;
   id(row: R): string;
   failed(answer: Failure): void;
 }

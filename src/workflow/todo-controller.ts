@@ -9,7 +9,7 @@ import { refreshWithRetry } from "../app/retry.ts";
 import { phone } from "../app/phone.ts";
 import { RegistUserDetailTopBtn } from "../app/user-parts.ts";
 import { CConfig } from "../core/config.ts";
-import type { Answer } from "../model/service.ts";
+import type { Result } from "../model/service.ts";
 import { PageList, type PageSource } from "../ui/page-list.ts";
 import { PlaySound } from "../ui/sound.ts";
 import type { TodoRecord } from "./model/todo-mgr.ts";
@@ -73,7 +73,7 @@ export class CTodoTaskCtl {
     });
   }
 
-  private async loadPage(page: Parameters<PageSource<TodoRecord>["load"]>[0]): Promise<Answer<TodoRecord[]>> {
+  private async loadPage(page: Parameters<PageSource<TodoRecord>["load"]>[0]): Promise<Result<TodoRecord[]>> {
     this.loading += 1;
     const answer = await models().GetTodoMgr().RetriveList(page);
     for (const { stId } of answer.bOk ? answer.value : []) void nameTarget(stId);

@@ -11,7 +11,7 @@ export class OwnVacations {
     load: async ({ nOffset, nLimit }) => {
       if (nOffset > 0) return { bOk: true, value: this.balances.slice(nOffset, nOffset + nLimit) };
       // without the types no balance says anything
-      const tables = await managers().needed();
+      const tables = await managers().ensureLoaded();
       if (!tables.bOk) return tables;
       const own = { nId: models().GetAppMgr().GetLoginUserId() };
       const answer = await models().GetUserMgr().GetUserForTempUse(own);

@@ -1,5 +1,5 @@
 /** Asking for leave: the types that the employee may take, and how long it lasts. */
-import { type Answer, models } from "#client";
+import { type Result, models } from "#client";
 import { managers } from "../managers.ts";
 import type { CPartVacationType } from "../records.ts";
 import { followApplicant } from "./applicant.ts";
@@ -22,7 +22,7 @@ function followType(form: LeaveForm): void {
 }
 
 /** One's own came at the start; those of others are asked for. */
-async function typesOf(employee: number): Promise<Answer<CPartVacationType[]>> {
+async function typesOf(employee: number): Promise<Result<CPartVacationType[]>> {
   const types = managers().GetVaTypeMgr();
   if (employee !== models().GetAppMgr().GetLoginUserId()) return types.RetriveListByUID(employee);
   return { bOk: true, value: types.GetVaTypes().filter(Boolean) };

@@ -1,5 +1,5 @@
 import { shallowReactive } from "vue";
-import { type Answer, lpk, type Quiet, showFailure } from "#client";
+import { type Result, lpk, type RequestOptions, showFailure } from "#client";
 import { PageList, type Panel, panelComponent, viewport } from "#forms";
 import { type Id, LocaleCompare } from "#records";
 import type { FolderRow } from "../folders.ts";
@@ -62,14 +62,14 @@ export class DocMgrFramePanel implements Panel {
     return this.documents.refresh();
   }
 
-  private loadDocuments(page: { nOffset: number; nLimit: number } & Quiet): Promise<Answer<CPartDoc[]>> {
+  private loadDocuments(page: { nOffset: number; nLimit: number } & RequestOptions): Promise<Result<CPartDoc[]>> {
     return managers()
       .GetDocMgr()
       .RetriveList({ ...page, nTreeNode: this.nTreeNode });
   }
 
   /** They come when the client starts, unless that failed. */
-  private async loadFolders({ bShowLoadMask }: Quiet): Promise<Answer<CPartDoc[]>> {
+  private async loadFolders({ bShowLoadMask }: RequestOptions): Promise<Result<CPartDoc[]>> {
     const folders = managers().GetDocTreeMgr();
     if (!folders.bIsLoaded) {
       const answer = await folders.RetriveList(null, { bShowLoadMask });

@@ -72,7 +72,7 @@ export class CPayRollSsobMgr extends SettingTable<CPartSsob, CPayRollSsob> {
   GetCurSsob = (bNew?: boolean) => this.current(bNew);
   Add = this.add;
   Reset = this.save;
-  AddOrUpdate = () => this.file();
+  AddOrUpdate = () => this.updateListRow();
   Remove = this.remove;
   RemoveEntity = (id: Id) => this.drop(id);
   GetDefaultCust = this.defaults(module.name, "ssob");

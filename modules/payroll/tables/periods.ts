@@ -29,7 +29,7 @@ export class CPayRollPrdMgr extends SettingTable<CPartPayRollPrd, CPayRollPrd> {
   GetCurPrd = (bNew?: boolean) => this.current(bNew);
   Add = this.add;
   Reset = this.save;
-  AddOrUpdate = () => this.file();
+  AddOrUpdate = () => this.updateListRow();
   Remove = this.remove;
   RemoveEntity = (id: Id) => this.drop(id);
   GetDefaultCust = this.defaults(module.name, "prprd");

@@ -35,7 +35,7 @@ export class CPayRollSosecMgr extends SettingTable<CPartPayRollSosec, CPayRollSo
   GetCurSosec = (bNew?: boolean) => this.current(bNew);
   Add = this.add;
   Reset = this.save;
-  AddOrUpdate = () => this.file();
+  AddOrUpdate = () => this.updateListRow();
   Remove = this.remove;
   RemoveEntity = (id: Id) => this.drop(id);
   GetDefaultCust = this.defaults(module.name, "sosec");

@@ -35,7 +35,7 @@ export class C360CheckMgr extends Evaluations<CPart360Check, C360Check> {
   );
 
   Get360CheckById = this.GetById;
-  Get360ForTempUse = this.aside("iOut360", "stId");
+  Get360ForTempUse = this.loadSeparately("iOut360", "stId");
   GetCur360Check = (bNew?: boolean) => this.current(bNew);
 
   Create360Check = this.creating((takeId) =>

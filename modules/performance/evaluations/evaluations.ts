@@ -47,7 +47,7 @@ export abstract class Evaluations<R extends Row, F extends Row & { stId: string 
 
   /** The new one's id goes to the record that was current when it was asked for. */
   protected creating<A>(request: (takeId: (answer: CConfig) => string) => Operation<[A], string>) {
-    return this.own.tells((tell) =>
+    return this.own.updateWith((tell) =>
       request((answer) => {
         const stId = answer.ReadQWord("", "ID");
         tell((record) => {

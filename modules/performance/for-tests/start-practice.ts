@@ -10,7 +10,7 @@ export async function startPractice(userId = 4): Promise<Practice & { pe: CHRPEM
   const own = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHrPeMgr: new CHRPEModelMgr() };
   const module = ["hr-common", "performance"];
   const practice = await start({ module, areas: [hrCommonArea, performanceArea], models: () => own, userId });
-  own.mdlHrPeMgr.begin();
+  own.mdlHrPeMgr.reuseStartupResponse();
   await Promise.all([own.mdlHRCMNMgr.BatchRetriveList(), own.mdlHrPeMgr.BatchRetriveList()]);
   return { ...practice, pe: own.mdlHrPeMgr };
 }

@@ -1,4 +1,4 @@
-import { type Answer, type Callback, CurrentRecord } from "#client";
+import { type Result, type Callback, CurrentRecord } from "#client";
 import { bool, type CConfig, day, double, dword, nested, qword, text } from "#records";
 import { ordered, valueSecond } from "../operations.ts";
 import { focuses, pendingState, planState, weight, weights } from "../texts.ts";
@@ -16,7 +16,7 @@ function name(plan: CProject | CRoutine, answer: CConfig): void {
 }
 
 /** A record beside the current one; null when it did not come. */
-async function beside<T>(asked: Promise<Answer<CConfig>>, make: (tree: CConfig) => T): Promise<T | null> {
+async function beside<T>(asked: Promise<Result<CConfig>>, make: (tree: CConfig) => T): Promise<T | null> {
   const answer = await asked;
   return answer.bOk ? make(answer.value) : null;
 }
@@ -34,7 +34,7 @@ export class CEmpGoalMgr extends PendingPlans {
 
   // ---- goals ----
 
-  RetriveGoal = this.goal.loads((take) =>
+  RetriveGoal = this.goal.loadWith((take) =>
     this.request(
       "POST RetriveGoal",
       { stEmpCheckID: qword("ID"), nGoalID: dword("GoalID"), ...withRights },
@@ -43,7 +43,7 @@ export class CEmpGoalMgr extends PendingPlans {
   );
   private readonly addGoal = ordered(
     body.wholeGoal<{ stWorkFlowId: string } & body.GivenGoal>,
-    this.goal.tells(
+    this.goal.updateWith(
       (tell) =>
         this.request("POST CreateGoal", { ...body.process, ...goalPart }, (answer) =>
           tell((goal) => {
@@ -81,12 +81,12 @@ export class CEmpGoalMgr extends PendingPlans {
 
   // ---- projects ----
 
-  RetriveProject = this.project.loads((take) =>
+  RetriveProject = this.project.loadWith((take) =>
     this.request("POST RetriveProject", { ...planAt, ...withRights }, (answer, { nSchdID }) => take(nSchdID, answer)),
   );
   CreateProject = ordered(
     body.wholeProject<body.AtGoal & body.GivenProject>,
-    this.project.tells(
+    this.project.updateWith(
       (tell) =>
         this.request("POST CreateProject", { ...goalAt, ...projectPart }, (answer) =>
           tell((project) => name(project, answer)),
@@ -109,12 +109,12 @@ export class CEmpGoalMgr extends PendingPlans {
 
   // ---- routines ----
 
-  RetriveRoutine = this.routine.loads((take) =>
+  RetriveRoutine = this.routine.loadWith((take) =>
     this.request("POST RetriveRoutine", { ...planAt, ...withRights }, (answer, { nSchdID }) => take(nSchdID, answer)),
   );
   CreateRoutine = ordered(
     body.wholeRoutine<body.AtGoal & body.GivenRoutine>,
-    this.routine.tells(
+    this.routine.updateWith(
       (tell) =>
         this.request("POST CreateRoutine", { ...goalAt, ...routinePart }, (answer) =>
           tell((routine) => name(routine, answer)),

@@ -34,7 +34,7 @@ export class CDptPeTargetMgr extends SettingTable<CPartDptPeTarget, CDptPeTarget
     this.RefreshType();
   }
   AddOrUpdatePartByCurRecord = () => {
-    this.file();
+    this.updateListRow();
     this.RefreshType();
   };
   RemoveDptPeTargetEntity = (id: Id) => {

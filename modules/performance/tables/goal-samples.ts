@@ -18,7 +18,7 @@ export class CGoalModelMgr extends PathTable<CPartGoalModel, CGoalModel> {
   GetCurGoalModel = (bNew?: boolean) => this.current(bNew);
   AddGoalModel = this.add;
   ResetGoalModel = this.save;
-  AddOrUpdateIdx = () => this.file();
+  AddOrUpdateIdx = () => this.updateListRow();
   RemoveGoalModel = this.remove;
   RemoveEntity = (id: Id) => this.drop(id);
   RefreshGoalModelRevTbl = (tree: CConfig) => this.refillPast(tree);

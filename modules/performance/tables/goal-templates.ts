@@ -23,7 +23,7 @@ export class CPersonPeTargetMgr extends PathTable<CPartPersonPeTarget, CPersonPe
   GetCurPersonPeTarget = (bNew?: boolean) => this.current(bNew);
   AddPersonPeTarget = this.add;
   ResetPersonPeTarget = this.save;
-  AddOrUpdatePartByCurRecord = () => this.file();
+  AddOrUpdatePartByCurRecord = () => this.updateListRow();
   RevmoePersonPeTarget = this.remove;
   RemovePersonPeTargetEntity = (id: Id) => this.drop(id);
   GetDefaultPersonPeTargetCust = this.defaults(module.name, "goal_tmpl");

@@ -1,5 +1,5 @@
 /** What records do whose names are the folders to them, and last their own name. */
-import { nameInTime } from "#client";
+import { markFormer } from "#client";
 import { type FullRecord, joinSegments, MarkGridColumnBg, type RecordClass } from "#records";
 import { lastStep } from "./path-table.ts";
 
@@ -19,7 +19,7 @@ export function namedByPath<T extends FullRecord & { stName: string }>(
     GetName({ bAddDeprecatedPrefix = true, bUseGrayColor = false } = {}): string {
       const name = lastStep(this);
       if (!this.bIsDeprecated || !bAddDeprecatedPrefix) return name;
-      return bUseGrayColor ? MarkGridColumnBg(name) : nameInTime(name, true);
+      return bUseGrayColor ? MarkGridColumnBg(name) : markFormer(name, true);
     }
     SetFullPathName(steps: readonly string[]): void {
       if (steps.length > 0) this.stName = joinSegments(steps);

@@ -61,7 +61,7 @@ export class CPePrdMgr extends SettingTable<CPartPePrd, CPePrd> {
   GetCurPePrd = (bNew?: boolean) => this.current(bNew);
   AddPePrd = this.add;
   ResetPePrd = this.save;
-  AddOrUpdatePePrd = () => this.file();
+  AddOrUpdatePePrd = () => this.updateListRow();
   RevmoePePrd = this.remove;
   RemovePePrdEntity = (id: Id) => this.drop(id);
   GetDefaultPePrdCust = this.defaults(module.name, "pe_prd");

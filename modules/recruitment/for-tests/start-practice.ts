@@ -17,7 +17,7 @@ export async function startPractice(userId = 3): Promise<Practice> {
     models: () => modules,
     userId,
   });
-  modules.mdlStaffingMgr.begin();
+  modules.mdlStaffingMgr.reuseStartupResponse();
   await models().mdlHRCMNMgr?.BatchRetriveList();
   await modules.mdlStaffingMgr.BatchRetriveList();
   return practice;

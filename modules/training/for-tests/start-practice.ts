@@ -9,7 +9,7 @@ export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/
 export async function startPractice(userId: number): Promise<Practice> {
   const mdlTrnMgr = new CTrnModelMgr();
   const practice = await start({ module: "training", areas: [trainingArea], models: () => ({ mdlTrnMgr }), userId });
-  mdlTrnMgr.begin();
+  mdlTrnMgr.reuseStartupResponse();
   practice.server.asked.length = 0;
   return practice;
 }

@@ -60,7 +60,7 @@ it.each([
   const start = makeStart();
   await start.BatchRetriveList();
   server.refused.clear();
-  models().mdlTrnMgr = new CTrnModelMgr().begin(start);
+  models().mdlTrnMgr = new CTrnModelMgr().reuseStartupResponse(start);
   const { training } = await begin();
   expect(training.choices[0]!.text).not.toContain("Invalid");
   expect(server.asked.filter((one) => one === call)).toHaveLength(count);

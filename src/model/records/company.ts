@@ -1,8 +1,8 @@
-/** The company's people and places on the wire; the practice server answers with the same columns. */
+/** Columns of users, departments, sites and places. The practice server uses them, too. */
 import type { CConfig } from "../../core/config.ts";
 import { bool, dword, type Id, key, nested, record, rows, subtree, text, texts } from "../../core/record.ts";
 
-/** GET /KVB/LCore/Self/Get: who is logged in and what they may see. */
+/** GET /KVB/LCore/Self/Get: the logged-in user and their rights. */
 export const selfInfo = {
   nId: dword("ID"),
   bSuper: bool("Super"),
@@ -13,7 +13,7 @@ export const selfInfo = {
   stLastEvent: text("Last Event"),
 };
 
-/** GET /KVB/LCore/BatchRetriveList: "User\\Content\\<id>" and so on. */
+/** GET /KVB/LCore/BatchRetriveList: one row of "User\\Content". */
 export class CPartUser extends record({
   nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
   stName: text("Name"),
@@ -27,7 +27,7 @@ export class CPartUser extends record({
   iBasic: nested("Basic", { stPortrait: text("Portrait") }),
 }) {}
 
-/** GET /KVB/LCore/User/RetriveList: the same rows with what only the full table shows. */
+/** GET /KVB/LCore/User/RetriveList. */
 export class CUserTableRow extends record({
   nId: { ...dword("ID"), sent: false, read: (_: CConfig, id: string) => Number(id) },
   nType: dword("Type"),

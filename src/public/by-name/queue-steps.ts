@@ -5,7 +5,7 @@ import { pause } from "../../core/pause.ts";
 import { makeToken } from "../../core/text.ts";
 import { GroupCalls } from "../../messaging/group-calls.ts";
 import { CInstantMessageMgr } from "../../messaging/message-mgr.ts";
-import type { Answer } from "../../model/service.ts";
+import type { Result } from "../../model/service.ts";
 import { CUserMgr } from "../../model/user-mgr.ts";
 import { addOperations } from "./add-operations.ts";
 import type { RequestQueue } from "./task-queue.ts";
@@ -24,7 +24,7 @@ type Step<G> = (mdl: CInstantMessageMgr, queue: RequestQueue, given: G) => Promi
 
 /** `done` hears of a good answer. */
 function step<G, V>(
-  ask: (given: G) => Promise<Answer<V>>,
+  ask: (given: G) => Promise<Result<V>>,
   done?: (mdl: CInstantMessageMgr, given: G, value: V, queue: RequestQueue) => void,
 ): Step<G> {
   return async (mdl, queue, given) => {

@@ -4,7 +4,7 @@ import type { InProcess } from "../../../server/for-tests/in-process.ts";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
-import type { Answer } from "../../model/service.ts";
+import type { Result } from "../../model/service.ts";
 import type { PagedList } from "./paged-lists.ts";
 import { bring } from "./bring.ts";
 import { type EmployeeBlock, employeeFact, followEmployee } from "./employee.ts";
@@ -143,7 +143,7 @@ it("who chooses the same again asks for what could not be loaded, and for nothin
   const asked: string[] = [];
   let bOk = false;
   const { form, fields } = await open((form, { Lesson, Precursor, Host }) => {
-    const load = async (value: string): Promise<Answer<string>> => {
+    const load = async (value: string): Promise<Result<string>> => {
       asked.push(value);
       return bOk ? { bOk, value } : { bOk: false, stErrId: "err.network", stErrMsg: "" };
     };
@@ -169,9 +169,9 @@ it("who chooses the same again asks for what could not be loaded, and for nothin
 });
 
 it("only the newest choice is filled in, and no choice brings nothing", async () => {
-  const answers: Record<string, (answer: Answer<string>) => void> = {};
+  const answers: Record<string, (answer: Result<string>) => void> = {};
   const { form, fields } = await open((form, { Lesson, Host }) => {
-    const ask = (id: string) => new Promise<Answer<string>>((resolve) => (answers[id] = resolve));
+    const ask = (id: string) => new Promise<Result<string>>((resolve) => (answers[id] = resolve));
     const fill = (host: string) => (Host.value = host);
     bring(form, Lesson, { load: ask, errorKey: "err.wfe.load", facts: [Host], fill, isUndone: true });
   });
@@ -196,7 +196,7 @@ it.each(["missing", "useless"])(
   "a %s record gives back the choice before, with what people had made of its facts",
   async (kind) => {
     const { form, fields } = await open((form, { Lesson, Host }) => {
-      const load = async (id: string): Promise<Answer<string>> =>
+      const load = async (id: string): Promise<Result<string>> =>
         id === "missing" ? { bOk: false, stErrId: "err.network", stErrMsg: "" } : { bOk: true, value: id };
       const fill = (id: string) => {
         if (id === "useless") return false;

@@ -1,12 +1,12 @@
 /** A choice that brings others: what is known of the chosen record stands beside it. */
-import type { Answer } from "../../model/service.ts";
+import type { Result } from "../../model/service.ts";
 import type { Ask, Field, Form } from "./field.ts";
 import { asFormField } from "./form-field.ts";
 import { Failed } from "./running-rules.ts";
 import { isEmptyValue } from "./stored-value.ts";
 
 export interface Bringing<V, T> {
-  load(value: NonNullable<V>): Promise<Answer<T>>;
+  load(value: NonNullable<V>): Promise<Result<T>>;
   errorKey: string;
   /** What the record fills in. A new choice empties it at once, so that nothing stands beside another's name. */
   facts: readonly Field[];

@@ -52,7 +52,9 @@ export class LiveForm extends Made implements Form {
   /** Its first rules still ask for what follows from its reader: nothing is said to be missing yet. */
   isFilling = false;
   groups: readonly FieldGroup[] = [];
-  private current: Field | undefined;
+  /** The field to which the last refusal moved the focus. */
+  focused: Field | undefined;
+  private marked: readonly FormField<unknown>[] = [];
 
   constructor(type: Workflow, model: AnyModel, setting: Omit<Setting, "scheme">, step?: ApprovalStepRow) {
     super({ ...setting, scheme: schemeOf(setting) });
@@ -77,13 +79,6 @@ export class LiveForm extends Made implements Form {
     return isOver && this.level === request.iApr.gApprovals.length;
   }
 
-  get focused(): Field | undefined {
-    return this.current;
-  }
-  set focused(field: Field | undefined) {
-    this.forgive();
-    this.current = field;
-  }
   get tree(): CConfig {
     return this.trees[this.trees.length - 1]!;
   }
@@ -111,9 +106,9 @@ export class LiveForm extends Made implements Form {
     try {
       const ask = this.rules.askUntil();
       // who reads decides by them, too
-      const core = this.models.areMissing ? this.models : undefined;
+      const core = this.models.isMissing ? this.models : undefined;
       for (const module of [core, ...(this.type.tables?.(this) ?? [])])
-        if (module) await ask(module.needed(), "Unable to accomplish the specified operation");
+        if (module) await ask(module.ensureLoaded(), "Unable to accomplish the specified operation");
       if (this.type.load) await this.type.load(this, ask);
       if (before?.state === "loading") await before.built;
       if (this.rules.isClosed) return;
@@ -176,9 +171,9 @@ export class LiveForm extends Made implements Form {
     if (this.state === "failed") ShowError(lpk("Error"), lpk(failed));
     if (this.state !== "ready" || !isAsSeen) return false;
     // a draft would lose what the box still shows
-    const unread = this.withCellsOf("filled").find((field) => field.unread !== null && !field.hidden);
-    if (unread) this.goTo(unread);
-    return !unread;
+    const unread = this.withCellsOf("filled").filter((field) => field.unread !== null && !field.hidden);
+    if (unread[0]) this.mark(unread);
+    return !unread[0];
   }
 
   /** Before it is submitted: what the form depends on and could not load is asked for again, and must come. */
@@ -187,25 +182,30 @@ export class LiveForm extends Made implements Form {
   }
 
   check(): boolean {
-    this.focused = undefined;
-    const all = this.withCellsOf("filled").filter(({ isWrong }) => isWrong);
-    // what people can't fill in mostly follows from what they can
-    const wrong = all.find((field) => !field.readOnly) ?? all[0];
-    if (wrong) {
-      this.goTo(wrong);
-      this.rules.hear(wrong, "refused");
-    }
-    return !wrong;
+    this.forgive();
+    const all = this.withCellsOf("filled").filter(({ isInvalid }) => isInvalid);
+    // a computed value that is missing mostly follows from fields that the user can change: show it only if it is alone
+    const own = all.filter((field) => !field.readOnly);
+    const wrong = own.length > 0 ? [...own, ...all.filter((field) => field.readOnly && !field.isMissing)] : all;
+    this.mark(wrong);
+    if (wrong[0]) this.rules.hear(wrong[0], "refused");
+    return !wrong[0];
   }
 
-  goTo(field: Field): void {
-    this.focused = field;
-    asFormField(field).calls += 1;
+  /** Shows the errors of these fields alone, and moves the focus to the first one. */
+  private mark(fields: readonly FormField<unknown>[]): void {
+    for (const field of this.marked) field.isMarked = false;
+    for (const field of fields) field.isMarked = true;
+    this.marked = fields;
+    const [first] = fields;
+    this.focused = first;
+    if (first) first.wantsFocus = true;
   }
 
   refuse(field: Field): void {
-    this.goTo(field);
+    this.forgive();
     asFormField(field).isRefused = true;
+    this.mark([asFormField(field)]);
   }
   private forgive(): void {
     if (this.focused) asFormField(this.focused).isRefused = false;
@@ -214,6 +214,11 @@ export class LiveForm extends Made implements Form {
   /** The first missing value of each line that would not be stored. */
   get gaps(): Field[] {
     return this.allFields.filter(isRows).flatMap((rows) => rows.withGaps.map((row) => gapIn(row)!));
+  }
+  /** Marks every missing value in the rows that would not be stored. */
+  showGaps(): void {
+    const rows = this.allFields.filter(isRows).flatMap(({ withGaps }) => withGaps);
+    this.mark(rows.flatMap(cellsOf).filter(({ isMissing }) => isMissing));
   }
 
   /** What people may still be typing, and all that has come with it. */

@@ -1,7 +1,7 @@
 /** What a request type declares, and what its rules have at hand. */
 import type { Models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
-import type { Answer } from "../../model/service.ts";
+import type { Result } from "../../model/service.ts";
 import type { TablesMgr } from "../../model/tables-mgr.ts";
 import type { RequestScheme } from "../model/request-scheme.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
@@ -28,7 +28,7 @@ export type Setting = Readonly<{
  * The value of a good answer. Ends the run when it failed or is late, or the form is gone.
  * `onFailure` gives exactly true when the form is again as it was before, and lacks nothing.
  */
-export type Ask = <T>(answer: Promise<Answer<T>>, errorKey?: string, onFailure?: () => unknown) => Promise<T>;
+export type Ask = <T>(answer: Promise<Result<T>>, errorKey?: string, onFailure?: () => unknown) => Promise<T>;
 
 export interface Task {
   (): Promise<void>;
@@ -86,7 +86,7 @@ export interface Workflow<S extends Sections = Sections> {
   /** Adds to a form that is about to be filled in what stands only in the scheme's options. */
   complete?: (form: CConfig, options: CConfig, level: number) => void;
   /** Modules without whose tables nobody can fill the form in or judge it; one that is not installed is nothing to wait for. */
-  tables?: (at: Setting) => readonly (Pick<TablesMgr, "needed"> | undefined)[];
+  tables?: (at: Setting) => readonly (Pick<TablesMgr, "ensureLoaded"> | undefined)[];
   /** Before the form is built. */
   load?: (at: Setting, ask: Ask) => unknown;
   /** Run where their section is filled in. A function gives them when the scheme says which sections there are. */

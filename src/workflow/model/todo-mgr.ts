@@ -1,7 +1,7 @@
 import { hooks } from "../../app/hook-registry.ts";
 import type { CConfig } from "../../core/config.ts";
 import { dword, type Fields, readColumns } from "../../core/record.ts";
-import { type Answer, type Operation, Service } from "../../model/service.ts";
+import { type Result, type Operation, Service } from "../../model/service.ts";
 import { todoColumns, todoPage } from "./records.ts";
 
 export type CTodo = Fields<typeof todoColumns>;
@@ -88,7 +88,7 @@ export class CTodoMgr extends Service {
       return this.page;
     })(...asked);
 
-  RetriveCount = (): Promise<Answer> => this.askForPage(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
+  RetriveCount = (): Promise<Result> => this.askForPage(() => {})({ nOffset: 0, nLimit: 1, bShowLoadMask: false });
 
   GetTodoInfo(): unknown[][] {
     return this.page.map(Object.values);

@@ -5,7 +5,7 @@ import { dword, type Id } from "../../core/record.ts";
 import { shareInFlight } from "../../core/shared-work.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
 import { IdTable } from "../../model/id-table.ts";
-import { type Answer, type Callback, type Quiet, Service } from "../../model/service.ts";
+import { type Result, type Callback, type RequestOptions, Service } from "../../model/service.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { CPartWfs, openListMarker, pathNames, SchemeRecord } from "./records.ts";
 import { stepArguments } from "./request-scheme.ts";
@@ -85,7 +85,7 @@ export class CWfsMgr extends Service {
   }
 
   /** Loads a scheme and makes it the current one, unless another has been asked for since. */
-  GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, o?: Quiet): Promise<Answer<CWfs>> {
+  GetWfsById(id: Id, fnCb?: Callback | null, scope?: unknown, o?: RequestOptions): Promise<Result<CWfs>> {
     const isWanted = this.asked.start();
     const load = this.request("POST Get", dword("ID"), (answer) => {
       const scheme = new CWfs(id, answer);

@@ -7,7 +7,7 @@ import { FormatBigId } from "../../core/numbers.ts";
 import { bool, type Fields, qword, writeColumns } from "../../core/record.ts";
 import { runSafely } from "../../core/rethrow.ts";
 import { LatestOnly } from "../../core/latest-only.ts";
-import { type Answer, type Callback, type Operation, type Quiet, Service } from "../../model/service.ts";
+import { type Result, type Callback, type Operation, type RequestOptions, Service } from "../../model/service.ts";
 import type { PrecursorQuery } from "../forms/field.ts";
 import { creation, decision, requestQuery, type requestRow, requestRows } from "./records.ts";
 import { CWorkFlow } from "./workflow.ts";
@@ -57,7 +57,7 @@ const listRow = (row: Fields<typeof requestRow>, SequenceId: number) => ({
 });
 export type RequestRow = ReturnType<typeof listRow>;
 
-type Rest = [fnCb?: Callback | null, scope?: unknown, o?: Quiet];
+type Rest = [fnCb?: Callback | null, scope?: unknown, o?: RequestOptions];
 
 const oneRequest = { stId: qword("ID"), bWithRights: bool("WithPermInfo") };
 
@@ -83,7 +83,7 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** Makes the request the current one, unless another has been opened since. */
-  GetById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
+  GetById(id: string, ...rest: Rest): Promise<Result<CWorkFlow>> {
     const isWanted = this.opened.start();
     const load = this.request("POST Get", oneRequest, (answer) => {
       const workflow = new CWorkFlow(id, answer);
@@ -94,7 +94,7 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** A request to look at before anything changes; `SetCurWf` then makes it the current one. */
-  LoadForView(id: string, o?: Quiet): Promise<Answer<CWorkFlow>> {
+  LoadForView(id: string, o?: RequestOptions): Promise<Result<CWorkFlow>> {
     const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow(id, answer));
     return load({ stId: id, bWithRights: true, ...o });
   }
@@ -105,13 +105,13 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** The callback gets the loaded request first, an empty one after a failure. */
-  LoadEntityById(id: string, ...rest: Rest): Promise<Answer<CWorkFlow>> {
+  LoadEntityById(id: string, ...rest: Rest): Promise<Result<CWorkFlow>> {
     const load = this.request("POST Get", oneRequest, (answer) => new CWorkFlow(id, answer), new CWorkFlow());
     return load({ stId: id, bWithRights: false }, ...rest);
   }
 
   /** The current object becomes the new request, with its scheme's options. */
-  CreateWorkFlow(wanted: { nWfsID: number; nFromTmpl?: string } & Quiet, ...rest: Rest): Promise<Answer<void>> {
+  CreateWorkFlow(wanted: { nWfsID: number; nFromTmpl?: string } & RequestOptions, ...rest: Rest): Promise<Result<void>> {
     const workflow = this.own;
     const create = this.request("POST Create", creation, (answer) => {
       workflow.Import(answer.ReadQWord("", "ID"), answer);
@@ -136,10 +136,10 @@ export class CWorkFlowMgr extends Service {
   }
 
   /** The server refuses a decision on another step than the one that the user saw. */
-  Approve(record: ApprovalRecord, ...rest: Rest): Promise<Answer<void>> {
+  Approve(record: ApprovalRecord, ...rest: Rest): Promise<Result<void>> {
     return this.request("POST Approve", () => this.decisionBody(record))(...rest);
   }
-  SaveApproveDraft(record: ApprovalRecord, ...rest: Rest): Promise<Answer<void>> {
+  SaveApproveDraft(record: ApprovalRecord, ...rest: Rest): Promise<Result<void>> {
     return this.request("PUT SaveApproveDraft", () => this.decisionBody(record))(...rest);
   }
 

@@ -8,7 +8,7 @@ import { isTyping } from "../../app/typing.ts";
 import { inFlight } from "../../app/in-flight.ts";
 import { CConfig } from "../../core/config.ts";
 import { escapeHtml, normalizeSpaces } from "../../core/text.ts";
-import type { Answer, Failure, Quiet } from "../../model/service.ts";
+import type { Result, Failure, RequestOptions } from "../../model/service.ts";
 import type { CWorkFlow } from "../model/workflow.ts";
 import type { OpenRequest } from "./open-request.ts";
 import { showFiles } from "./request-files.ts";
@@ -92,7 +92,7 @@ async function counts(open: OpenRequest, now: CWorkFlow): Promise<boolean> {
   return isMeant === true;
 }
 
-const look = ({ panel, request }: OpenRequest, o?: Quiet) => panel.mdlWorkFlow.LoadForView(request.stId, o);
+const look = ({ panel, request }: OpenRequest, o?: RequestOptions) => panel.mdlWorkFlow.LoadForView(request.stId, o);
 
 /**
  * Sends what takes the place of something on the server, and says whether it is there. What stopped it has been told.
@@ -103,7 +103,7 @@ export async function replace(
   operation: string,
   words: string,
   form: CConfig,
-  send: () => Promise<Answer<unknown>>,
+  send: () => Promise<Result<unknown>>,
 ): Promise<boolean> {
   const sent = contentOf(words, form);
   // whoever ends the page waits for both steps

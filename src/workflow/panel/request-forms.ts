@@ -5,7 +5,7 @@ import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import type { CConfig } from "../../core/config.ts";
 import { runSafely } from "../../core/rethrow.ts";
-import type { Quiet } from "../../model/service.ts";
+import type { RequestOptions } from "../../model/service.ts";
 import type { MultiContentSelectField } from "../../ui/multi-content-select.ts";
 import { companyPickers } from "../forms/company-pickers.ts";
 import type { Field, Rows } from "../forms/field.ts";
@@ -147,7 +147,7 @@ export class RequestForms {
   }
 
   /** The one that is chosen already leaves its form as it is. */
-  chooseScheme(o?: Quiet): Promise<void> {
+  chooseScheme(o?: RequestOptions): Promise<void> {
     // the server is just making it under the one that stands there
     if (this.open.creating) this.cmbScheme.SetValue({ value: this.scheme });
     const scheme = Number(this.cmbScheme.GetValue());
@@ -158,7 +158,7 @@ export class RequestForms {
     return this.choosing;
   }
 
-  private async buildFor(scheme: number, o?: Quiet): Promise<void> {
+  private async buildFor(scheme: number, o?: RequestOptions): Promise<void> {
     const { panel, known } = this.open;
     // the form that was there belongs to another scheme
     this.request.clear();

@@ -10,7 +10,7 @@ import { CancelNotification, NotificationType } from "../../app/notifications.ts
 import { masked } from "../../app/screens.ts";
 import { CDiscussEditor } from "../../discussion/discuss-editor.ts";
 import { threadCalls } from "../../discussion/thread-calls.ts";
-import type { Answer } from "../../model/service.ts";
+import type { Result } from "../../model/service.ts";
 import { answerTap } from "../../ui/lazy-view.ts";
 import type { PickRow } from "../../ui/multi-content-select.ts";
 import { type CardPanel, panelComponent } from "../../ui/viewport.ts";
@@ -146,7 +146,7 @@ export class CWorkFlowPanel implements CardPanel {
     this.thread.LoadData(threadCalls({ path: "/KVB/GEN/WFE/DIZ", key: "WfID", query: "wf_id", id, iDiz, read }));
   }
   /** Others may have posted since the request was read. */
-  async renewPosts(open: OpenRequest, read: Promise<Answer<CWorkFlow>>): Promise<void> {
+  async renewPosts(open: OpenRequest, read: Promise<Result<CWorkFlow>>): Promise<void> {
     this.talkAbout(open);
     await this.thread.renew(read);
   }

@@ -1,5 +1,5 @@
 /** The formulas and scripts that a company writes into its schemes. */
-import type { Answer } from "../../model/service.ts";
+import type { Result } from "../../model/service.ts";
 
 export type Inputs = Record<string, unknown>;
 
@@ -45,7 +45,7 @@ export async function loadScripts(): Promise<Scripts> {
 }
 
 /** For a type's `load`: a connection that fails here is told like all others. */
-export const askForScripts = (): Promise<Answer<Scripts>> =>
+export const askForScripts = (): Promise<Result<Scripts>> =>
   loadScripts().then(
     (value) => ({ bOk: true, value }),
     (error) => ({ bOk: false, stErrId: "err.network", stErrMsg: String(error) }),

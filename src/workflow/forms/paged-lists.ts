@@ -1,0 +1,75 @@
+/** Lists of the server that pickers load page by page. */
+import { models } from "../../app/models.ts";
+import { FormatBigId } from "../../core/numbers.ts";
+import type { Result, Failure } from "../../model/service.ts";
+import type { PickRow } from "../../ui/multi-content-select.ts";
+import type { PrecursorQuery } from "./field.ts";
+
+export const pageSize = 30;
+
+/** True for the ids that mean "no record". */
+export const isNone = (id: string | number): boolean => id === "" || String(id) === "0";
+
+export interface PageQuery {
+  /** Only records in this state. */
+  nStatus?: number;
+  nOffset?: number | null;
+  nLimit?: number;
+}
+
+export interface PagedList<Q> {
+  /** One page of choices: value, text, and a second text for the search. */
+  load(query: Q): Promise<Result<readonly PickRow[]>>;
+  errorKey: string;
+}
+
+/** A manager of a business module that may not be installed. */
+interface PagedMgr<R> {
+  RetriveList(query: PageQuery): Promise<Result<readonly R[]>>;
+}
+interface OtherModules {
+  mdlTrnMgr?: {
+    GetLessonMgr(): PagedMgr<{ nId: string; nCourse: number }>;
+    GetCourseMgr(): { GetNameById(id: number): string };
+  };
+  mdlStaffingMgr?: { GetJobPostingMgr(): PagedMgr<{ nId: string; stJobName: string }> };
+}
+const modules = (): OtherModules => models() as OtherModules;
+const notInstalled: Failure = { bOk: false, stErrId: "", stErrMsg: "" };
+
+async function choicesFrom<R>(answer: Promise<Result<readonly R[]>>, choice: (record: R) => PickRow) {
+  const page = await answer;
+  return page.bOk ? { ...page, value: page.value.map(choice) } : page;
+}
+
+/** Earlier requests; the search also finds an id without its hyphens. */
+export const requests: PagedList<PrecursorQuery> = {
+  errorKey: "err.wfe.load",
+  load: (query) =>
+    choicesFrom(models().GetWorkFlowMgr().RetriveList(query), ({ ID }) => [ID, FormatBigId(ID), ID]),
+};
+
+export const lessons: PagedList<PageQuery> = {
+  errorKey: "hr_trn.err.les.loadcfg",
+  async load(query) {
+    const training = modules().mdlTrnMgr;
+    if (!training) return notInstalled;
+    return choicesFrom(training.GetLessonMgr().RetriveList(query), ({ nId, nCourse }) => {
+      const text = `${training.GetCourseMgr().GetNameById(nCourse)} [${FormatBigId(nId)}]`;
+      return [nId, text, text];
+    });
+  },
+};
+
+export const jobPostings: PagedList<PageQuery> = {
+  errorKey: "hr_stf.err.jp.loadcfg",
+  async load(query) {
+    const staffing = modules().mdlStaffingMgr;
+    if (!staffing) return notInstalled;
+    return choicesFrom(staffing.GetJobPostingMgr().RetriveList(query), ({ nId, stJobName }) => [
+      nId,
+      stJobName,
+      stJobName,
+    ]);
+  },
+};
