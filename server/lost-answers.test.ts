@@ -35,10 +35,10 @@ afterAll(async () => {
 
 /** Only who waits for an answer that never comes is impatient: the others have as long as a busy machine takes. */
 async function impatiently(run: () => Promise<string>): Promise<string> {
-  const { milliseconds } = timeouts;
-  timeouts.milliseconds = 200;
+  const { idle: milliseconds } = timeouts;
+  timeouts.idle = 200;
   const told = await run();
-  timeouts.milliseconds = milliseconds;
+  timeouts.idle = milliseconds;
   return told;
 }
 

@@ -1,42 +1,98 @@
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterEach, expect, it, vi } from "vitest";
-import { fetchClientFile, timeouts } from "./network.ts";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { fetchClientFile, retryOnTimeout, timeouts } from "./network.ts";
+import { networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
 
-const usual = timeouts.short;
-afterEach(() => {
-  timeouts.short = usual;
-  vi.restoreAllMocks();
+const { beforeRetry } = timeouts;
+const { slowest } = globalThis.networkState!;
+beforeEach(() => {
+  vi.useFakeTimers();
+  globalThis.networkState!.silent.clear();
 });
 
-async function readFrom(answer: RequestListener) {
+afterEach(() => {
+  timeouts.beforeRetry = beforeRetry;
+  globalThis.networkState!.slowest = slowest;
+  vi.useRealTimers();
+});
+
+it("a file whose connection dies half way is requested again", async () => {
+  vi.useRealTimers();
+  timeouts.beforeRetry = [100, 1000];
+  let requests = 0;
+  const answer: RequestListener = (_, response) => {
+    requests += 1;
+    response.write("half ");
+    if (requests > 1) response.end("and half");
+  };
   const server = createServer(answer);
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   const { text } = await fetchClientFile(`http://127.0.0.1:${(server.address() as AddressInfo).port}/file`);
   server.closeAllConnections();
   server.close();
-  return text;
-}
-
-it("a file whose connection dies half way is soon asked for again", async () => {
-  timeouts.short = [100, 1000];
-  let asked = 0;
-  const text = await readFrom((_, response) => {
-    asked += 1;
-    response.write("half ");
-    if (asked > 1) response.end("and half");
-  });
-  expect([text, asked]).toEqual(["half and half", 2]);
+  expect([text, requests]).toEqual(["half and half", 2]);
 });
 
-it("a server that was slow with the page itself gets the time that it needs", async () => {
-  timeouts.short = [100, 1000];
-  const page = { requestStart: 10, responseStart: 160 } as PerformanceNavigationTiming;
-  vi.spyOn(performance, "getEntriesByType").mockReturnValue([page]);
-  let asked = 0;
-  const text = await readFrom((_, response) => {
-    asked += 1;
-    setTimeout(() => response.end("slow"), 250);
+const ok: Reply = { ...networkErrorReply, status: 200 };
+
+/** Sends requests that are answered after `delays[n]` seconds, or never. */
+function sendTo(delays: readonly (number | [number, Reply] | undefined)[]) {
+  const log: string[] = [];
+  const started = Date.now();
+  const note = (text: string) => log.push(`${text} ${Math.round((Date.now() - started) / 1000)}`);
+  const reply = retryOnTimeout(({ signal, onData }) => {
+    const number = log.filter((line) => line.startsWith("send")).length;
+    const [delay, answer] = [delays[number] ?? []].flat() as [number?, Reply?];
+    note("send");
+    return new Promise((resolve) => {
+      signal!.addEventListener("abort", () => {
+        note(`abort ${number + 1}`);
+        resolve(networkErrorReply);
+      });
+      if (delay === undefined) return;
+      setTimeout(() => {
+        if (!answer) onData!();
+        resolve(answer ?? ok);
+      }, delay * 1000);
+    });
   });
-  expect([text, asked]).toEqual(["slow", 1]);
+  void reply.then(({ status }) => note(`status ${status}`));
+  return log;
+}
+
+it.each<[string, Parameters<typeof sendTo>[0], string[]]>([
+  ["a fast response", [1], ["send 0", "status 200 1"]],
+  ["a slow response", [8], ["send 0", "send 6", "abort 2 8", "status 200 8"]],
+  ["a dead connection", [undefined, 1], ["send 0", "send 6", "abort 1 7", "status 200 7"]],
+  [
+    "two dead connections",
+    [undefined, undefined, 1],
+    ["send 0", "send 6", "send 21", "abort 1 22", "abort 2 22", "status 200 22"],
+  ],
+  ["no network", [[1, networkErrorReply]], ["send 0", "status 0 1"]],
+  ["no network for the first retry", [10, [0, networkErrorReply]], ["send 0", "send 6", "status 200 10"]],
+  [
+    "no response at all",
+    [[60, timeoutReply]],
+    ["send 0", "send 6", "send 21", "abort 2 60", "abort 3 60", "status 0 60"],
+  ],
+])("%s", async (_, delays, expected) => {
+  const log = sendTo(delays);
+  await vi.advanceTimersByTimeAsync(100_000);
+  expect(log).toEqual(expected);
+});
+
+it("a server that has been slow gets more time", async () => {
+  sendTo([5]);
+  await vi.advanceTimersByTimeAsync(6000);
+  const log = sendTo([undefined, 1]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(log).toEqual(["send 0", "send 16", "abort 1 17", "status 200 17"]);
+});
+
+it("one of six dead connections is closed, so that the retries leave the browser", async () => {
+  const logs = Array.from({ length: 6 }, () => sendTo([]));
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(logs.flat().filter((line) => line.startsWith("abort"))).toEqual(["abort 1 21"]);
 });

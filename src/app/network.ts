@@ -1,103 +1,176 @@
-/** What goes over the line to the server: connections die without a word, and pages end in the middle of a request. */
-
+/** Requests of the browser, with timeouts and retries. */
 import { isStarting, isValidFile, networkErrorReply, type Reply, timeoutReply } from "./reply.ts";
 import { unlessUnloading } from "./unload.ts";
 
-/** How long nothing may move in a request. */
+/** In ms. */
 export const timeouts = {
-  milliseconds: 60_000,
-  /** With or without news the server answers a waiting request within 50 seconds: after that its connection is dead. */
-  waiting: 65_000,
-  /** For the first tries of what can be asked for once more. */
-  short: [6000, 15_000],
+  /** For a request in which no data arrives. */
+  idle: 60_000,
+  /** The server answers a long poll within 50 seconds, with or without news. */
+  longPoll: 65_000,
+  /** Silence before the first and before the second retry. */
+  beforeRetry: [6000, 15_000],
 };
 
-/** Breaks a request off in which nothing has moved for that long. */
-export function startIdleTimer(breakOff: () => void, longest = timeouts.milliseconds) {
+/** Calls `abort` when `reset` hasn't been called for that long. */
+export function startIdleTimer(abort: () => void, timeout = timeouts.idle) {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const watch = {
+  const idle = {
     hasTimedOut: false,
     stop: () => clearTimeout(timer),
     reset() {
       clearTimeout(timer);
       timer = setTimeout(() => {
-        watch.hasTimedOut = true;
-        breakOff();
-      }, longest);
+        idle.hasTimedOut = true;
+        abort();
+      }, timeout);
     },
   };
-  watch.reset();
-  return watch;
+  idle.reset();
+  return idle;
 }
 
-async function textOf(answer: Response, moves: () => void): Promise<string> {
-  if (!answer.body) return answer.text();
-  const [reader, decoder] = [answer.body.getReader(), new TextDecoder()];
+async function readText(response: Response, onData: () => void): Promise<string> {
+  if (!response.body) return response.text();
+  const [reader, decoder] = [response.body.getReader(), new TextDecoder()];
   let text = "";
   for (;;) {
-    moves();
+    onData();
     const { done, value } = await reader.read();
     if (done) return text + decoder.decode();
     text += decoder.decode(value, { stream: true });
   }
 }
 
-/** One request of the browser; never rejects. */
-export async function fetchText(what: string | Request, { signal, ...init }: RequestInit, longest?: number) {
-  const abort = new AbortController();
-  const breakOff = () => abort.abort();
-  const watch = startIdleTimer(breakOff, longest);
-  signal?.addEventListener("abort", breakOff);
-  if (signal?.aborted) breakOff();
+/** One of several equal requests that run side by side. */
+export interface Attempt {
+  signal?: AbortSignal;
+  /** Called whenever a part of the response arrives. */
+  onData?: () => void;
+}
+
+/** Never rejects. */
+export async function fetchText(
+  resource: string | Request,
+  { signal, onData, ...init }: Omit<RequestInit, "signal"> & Attempt = {},
+  timeout?: number,
+): Promise<Reply> {
+  const controller = new AbortController();
+  const abort = () => controller.abort();
+  const idle = startIdleTimer(abort, timeout);
+  signal?.addEventListener("abort", abort);
+  if (signal?.aborted) abort();
   try {
-    const answer = await fetch(what, { ...init, signal: abort.signal });
-    const text = await textOf(answer, watch.reset);
-    return { status: answer.status, header: (name: string) => answer.headers.get(name), text };
+    const response = await fetch(resource, { ...init, signal: controller.signal });
+    const text = await readText(response, () => {
+      idle.reset();
+      onData?.();
+    });
+    return { status: response.status, header: (name) => response.headers.get(name), text };
   } catch {
-    return unlessUnloading(watch.hasTimedOut ? timeoutReply : networkErrorReply);
+    return unlessUnloading(idle.hasTimedOut ? timeoutReply : networkErrorReply);
   } finally {
-    watch.stop();
-    signal?.removeEventListener("abort", breakOff);
+    idle.stop();
+    signal?.removeEventListener("abort", abort);
   }
-}
-
-/** Where the page itself was long in coming the server is slow, and what waits for it in the browser's queue is slower still. */
-function slowness(): number {
-  const [page] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
-  return page ? 3 * (page.responseStart - page.requestStart) : 0;
-}
-
-/**
- * For what can be asked for twice and somebody waits for: a phone that changes its network leaves connections behind that
- * never answer. The silent one is given up first: the browser's cache would let the next one wait for it.
- */
-export async function retryOnTimeout(ask: (longest?: number) => Promise<Reply>): Promise<Reply> {
-  for (const longest of timeouts.short) {
-    const reply = await ask(longest + slowness());
-    if (reply !== timeoutReply) return reply;
-  }
-  return ask();
 }
 
 declare global {
-  /** The client's own files on their way, by their addresses. */
-  var filesInFlight: Map<string, Promise<Reply>> | undefined;
+  /** Shared by the page's inline script and its modules: each has its own copy of this file. */
+  var networkState:
+    | {
+        /** The client's own files, by address. */
+        files: Map<string, Promise<Reply>>;
+        /** Requests without any response yet. */
+        silent: Set<unknown>;
+        /** The longest time in ms until a response began. */
+        slowest: number;
+      }
+    | undefined;
+}
+
+globalThis.networkState ??= {
+  files: new Map(),
+  silent: new Set(),
+  slowest: (performance.getEntriesByType("navigation")[0] as PerformanceNavigationTiming)?.responseStart ?? 0,
+};
+const state = globalThis.networkState;
+
+/** Browsers open no more connections to a server (HTTP/1.1). */
+const mostConnections = 6;
+
+/**
+ * For requests that may be sent twice. A phone that changes its network leaves dead connections behind, which never bring a
+ * response. So a silent request is sent again beside the first one, which may only be slow; whichever responds first counts,
+ * and the others are aborted.
+ */
+export function retryOnTimeout(send: (attempt: Attempt, isRetry: boolean) => Promise<Reply>): Promise<Reply> {
+  const attempts = new Set<AbortController>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let retries = 0;
+
+  const abort = (attempt: AbortController) => {
+    attempts.delete(attempt);
+    attempt.abort();
+  };
+
+  return new Promise((resolve, reject) => {
+    const waitForData = () => {
+      clearTimeout(timer);
+      const silence = timeouts.beforeRetry[retries];
+      if (silence) timer = setTimeout(retry, silence + 2 * state.slowest);
+    };
+
+    const start = async () => {
+      const attempt = new AbortController();
+      const started = Date.now();
+      const onData = () => {
+        if (state.silent.delete(attempts)) state.slowest = Math.max(state.slowest, Date.now() - started);
+        for (const other of attempts) if (other !== attempt) abort(other);
+        waitForData();
+      };
+      attempts.add(attempt);
+      waitForData();
+      const reply = await send({ signal: attempt.signal, onData }, retries > 0);
+      if (!attempts.delete(attempt)) return;
+      // the connection may be back before the next retry
+      if (reply === networkErrorReply && attempts.size > 0 && timeouts.beforeRetry[retries]) return;
+      state.silent.delete(attempts);
+      clearTimeout(timer);
+      attempts.forEach(abort);
+      resolve(reply);
+    };
+
+    const retry = () => {
+      retries += 1;
+      // with all connections dead, no retry would leave the browser
+      if (retries > 1 && state.silent.size >= mostConnections) {
+        state.silent.delete(attempts);
+        abort([...attempts][0]!);
+      }
+      start().catch(reject);
+    };
+
+    state.silent.add(attempts);
+    start().catch(reject);
+  });
 }
 
 /**
- * Whoever asks for the same file meanwhile gets the same answer, and at the start also later: the page's first lines ask before
- * its scripts do. After that the browser's cache has it.
+ * Concurrent calls share one request. Until the main list shows, later calls get its response, too: the page's inline script
+ * requests files before their scripts do.
  */
 export async function fetchClientFile(address: string): Promise<Reply> {
-  globalThis.filesInFlight ??= new Map();
-  const files = globalThis.filesInFlight;
-  const known = await files.get(address);
-  // what has just got lost is asked for once more
-  if (known && isValidFile(known)) return known;
-  const coming = files.get(address) ?? retryOnTimeout((longest) => fetchText(address, {}, longest));
-  files.set(address, coming);
-  void coming.then((reply) => {
+  const { files } = state;
+  const earlier = await files.get(address);
+  if (earlier && isValidFile(earlier)) return earlier;
+  const request =
+    files.get(address) ??
+    // with any other cache mode a retry would wait for the silent request
+    retryOnTimeout((attempt, isRetry) => fetchText(address, { cache: isRetry ? "no-store" : "default", ...attempt }));
+  files.set(address, request);
+  void request.then((reply) => {
     if (!isValidFile(reply) || !isStarting()) files.delete(address);
   });
-  return coming;
+  return request;
 }

@@ -35,12 +35,12 @@ function unlessAborted(answer: Promise<Reply>, signal: AbortSignal): Promise<Rep
 }
 
 export const viaPhone: Transport = async (request) => {
-  const { method, url, headers, signal, isLongPoll, longest = timeouts.milliseconds } = request;
+  const { method, url, headers, signal, isLongPoll, onData } = request;
   if (signal?.aborted) return networkErrorReply;
   // what HTTP cannot carry fails here, as in a browser
   void new Headers(headers);
   const { headers: ownHeaders, ...content } = await bodyOf(request);
-  const readTimeout = isLongPoll ? timeouts.waiting : longest;
+  const readTimeout = isLongPoll ? timeouts.longPoll : timeouts.idle;
   const started = Date.now();
   const answer = CapacitorHttp.request({
     url,
@@ -52,7 +52,10 @@ export const viaPhone: Transport = async (request) => {
     connectTimeout: readTimeout,
     ...content,
   }).then(
-    (reply) => asReply(reply.status, reply.headers, reply.data),
+    (reply) => {
+      onData?.();
+      return asReply(reply.status, reply.headers, reply.data);
+    },
     () => (Date.now() - started >= readTimeout ? timeoutReply : networkErrorReply),
   );
   return signal ? unlessAborted(answer, signal) : answer;
@@ -62,7 +65,7 @@ export const viaPhone: Transport = async (request) => {
 export async function fetchBytes(url: string): Promise<string | null> {
   const address = carrier + encodeURIComponent(`${url}?cp=${Math.random()}`);
   try {
-    const answer = await fetch(address, { signal: AbortSignal.timeout(timeouts.milliseconds) });
+    const answer = await fetch(address, { signal: AbortSignal.timeout(timeouts.idle) });
     return answer.status === 200 ? await toBase64(await answer.blob()) : null;
   } catch {
     return null;

@@ -1,7 +1,6 @@
 /** One exchange with the server, from a config tree to a config tree, with the rules for every status. */
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
-import { retryOnTimeout } from "../app/network.ts";
 import { isStarting, timeoutErrorId } from "../app/reply.ts";
 import { masked, screens } from "../app/screens.ts";
 import { CConfig } from "../core/config.ts";
@@ -9,7 +8,15 @@ import { pause } from "../core/pause.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { foreignHtmlError } from "./foreign-html.ts";
 import { renewSession, thisSession } from "./session.ts";
-import { type Reply, type Request, send, timeoutReply, trackInFlight } from "./transport.ts";
+import {
+  type Reply,
+  type Request,
+  send,
+  sendWithRetry,
+  type Transport,
+  timeoutReply,
+  trackInFlight,
+} from "./transport.ts";
 
 export interface ExchangeOptions {
   url: string;
@@ -88,9 +95,9 @@ function leaveForLogin(): Promise<never> {
   return new Promise(() => {});
 }
 
-/** What is only read while everybody waits for it is asked for again soon. */
-const sendOnce = (request: Request): Promise<Reply> =>
-  request.method === "GET" && isStarting() ? retryOnTimeout((longest) => send({ ...request, longest })) : send(request);
+/** The user waits for everything that the start reads, so silent requests are retried early. */
+const sendOnce: Transport = (request) =>
+  request.method === "GET" && isStarting() ? sendWithRetry(request) : send(request);
 
 /** Asks again while the server is busy. */
 export async function sendWhenFree(request: Request): Promise<Reply> {

@@ -1,5 +1,6 @@
 import { GetXhrQueryString, place, serverUrl } from "../app/address.ts";
 import { GetLocale } from "../app/locale.ts";
+import { retryOnTimeout } from "../app/network.ts";
 import { type PushDevice, phone } from "../app/phone.ts";
 import { screens } from "../app/screens.ts";
 import { companySettings, loadSettings } from "../app/settings.ts";
@@ -10,7 +11,7 @@ import { MIMETYPE } from "./content-types.ts";
 import { foreignHtmlError } from "./foreign-html.ts";
 import { forgetLogin, isLoginKept, readSavedLogin, type SavedLogin, saveLogin, saveSession } from "./saved-login.ts";
 import { useSession } from "./session.ts";
-import { type Reply, send } from "./transport.ts";
+import { type Reply, send, type Transport } from "./transport.ts";
 
 export interface LoginReply {
   bReqIsOk: boolean;
@@ -65,12 +66,20 @@ export class CLoginMgr extends CBaseModel {
     this.m_stSID = "";
     for (;;) {
       await useSession("");
-      const reply = await this.ask("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {});
+      let isRepeated = false;
+      const reply = await this.ask("/KVB/Auth/LoginBegin", stay ? { "X-StayLoggedIn": "yes" } : {}, (request) =>
+        retryOnTimeout((attempt, isRetry) => {
+          isRepeated ||= isRetry;
+          return send({ ...request, ...attempt });
+        }),
+      );
       if (reply.status === 410) return leaveForProductSite();
       if (reply.status !== 600) {
         const answer = asReply(reply);
         if (!answer.bReqIsOk) return answer;
         this.m_stSID = reply.header("X-SID") ?? "";
+        // each response sets its own challenge as cookie, and another one may have come last
+        if (isRepeated) await useSession(this.m_stSID);
         return this.m_stSID === "" ? failed : answer;
       }
       if (this.nRetryCount >= maxRetries) return leaveForProductSite();
@@ -126,11 +135,11 @@ export class CLoginMgr extends CBaseModel {
     }
   }
 
-  private async ask(path: string, headers: Record<string, string>): Promise<Reply> {
+  private async ask(path: string, headers: Record<string, string>, transport: Transport = send): Promise<Reply> {
     this.nStatus = null;
     const common = { "Content-Type": MIMETYPE.INI, Accept: MIMETYPE.INI, "X-Locale": GetLocale() };
     const url = serverUrl(path) + GetXhrQueryString();
-    const reply = await send({ method: "GET", url, headers: { ...common, ...headers } });
+    const reply = await transport({ method: "GET", url, headers: { ...common, ...headers } });
     this.nStatus = reply.status;
     return reply;
   }

@@ -12,7 +12,7 @@ import { exchange } from "./exchange.ts";
 import { CLoginMgr, loginAgain } from "./login.ts";
 import { forgetLogin, readSavedLogin, savedSession } from "./saved-login.ts";
 import { renewSession, setRelogin } from "./session.ts";
-import { networkErrorReply, send, setTransport, timeoutReply } from "./transport.ts";
+import { networkErrorReply, type Reply, send, setTransport, timeoutReply } from "./transport.ts";
 
 vi.mock("../app/settings.ts", async (original) => {
   const settings = await original<typeof import("../app/settings.ts")>();
@@ -318,12 +318,13 @@ describe("login", () => {
 
 describe("a server that says nothing, or is not ours", () => {
   const model = new CBaseModel();
+  const usual = timeouts.beforeRetry;
   const ask = (o = {}) => exchange({ url: "/x", method: "POST", bShowLoadMask: false, ...o });
   beforeEach(() => {
-    timeouts.milliseconds = 150;
+    timeouts.idle = 150;
   });
   afterEach(() => {
-    timeouts.milliseconds = 60_000;
+    timeouts.idle = 60_000;
   });
 
   it("ends with an open outcome, but not while something moves, nor when it waits for events", async () => {
@@ -350,19 +351,22 @@ describe("a server that says nothing, or is not ours", () => {
     for (const one of [parts, silent]) one.close();
   });
 
-  it("is soon asked again for what the start waits for, but never to do something twice", async () => {
-    const silences: unknown[] = [];
-    setTransport(async ({ longest }) => {
-      silences.push(longest);
-      return silences.length === 2 ? { ...networkErrorReply, status: 200 } : timeoutReply;
+  it("is asked again by the reads of the start only, and a prefetched response isn't requested again", async () => {
+    timeouts.beforeRetry = [20];
+    const requests: string[] = [];
+    setTransport(async ({ method, url }) => {
+      requests.push(`${method} ${url.split("?")[0]}`);
+      const isSilent = requests.length === 1 || method === "POST";
+      if (isSilent) await new Promise((resolve) => setTimeout(resolve, 100));
+      return isSilent ? timeoutReply : { ...networkErrorReply, status: 200 };
     });
-    globalThis.prefetchedReplies = {};
-    const outcomes = [await ask({ method: "GET" }), await ask()];
+    const reply = new Promise<Reply>((resolve) => setTimeout(resolve, 100, { ...networkErrorReply, status: 200 }));
+    globalThis.prefetchedReplies = { [`${place.serverBase}/early`]: { reply } };
+    const outcomes = [await ask({ method: "GET" }), await ask({ method: "GET", url: "/early" }), await ask()];
     globalThis.prefetchedReplies = undefined;
-    expect([outcomes.map(({ bOk }) => bOk), silences]).toEqual([
-      [true, false],
-      [...timeouts.short, undefined],
-    ]);
+    timeouts.beforeRetry = usual;
+    expect(outcomes.map(({ bOk }) => bOk)).toEqual([true, true, false]);
+    expect(requests.map((request) => request.replace(place.serverBase, ""))).toEqual(["GET /x", "GET /x", "POST /x"]);
   });
 
   it("is a failure when a page comes in place of a config tree", async () => {

@@ -10,7 +10,7 @@ import { shareInFlight } from "../core/shared-work.ts";
 import { MIMETYPE } from "./content-types.ts";
 import { foreignHtmlError } from "./foreign-html.ts";
 import { sessionCookie } from "./session.ts";
-import { networkErrorReply, type Reply, sendAtOnce, setGuard, timeoutReply } from "./transport.ts";
+import { networkErrorReply, type Reply, sendUnchecked, setGuard, timeoutReply } from "./transport.ts";
 
 let session = "";
 
@@ -30,7 +30,7 @@ const askWhoIsThere = shareInFlight(async (user: number, other: (user: number) =
   while (!isOwnSession()) {
     const asked = sessionNow();
     const url = serverUrl("/KVB/LCore/Self/Get") + GetXhrQueryString();
-    const reply = await sendAtOnce({ method: "GET", url, headers: { Accept: MIMETYPE.INI } });
+    const reply = await sendUnchecked({ method: "GET", url, headers: { Accept: MIMETYPE.INI } });
     if (asked !== sessionNow()) continue;
     // what was to be sent has not been: that much is known
     if (reply === timeoutReply) return networkErrorReply;

@@ -1,27 +1,28 @@
-/** Any host of ours tells its version, also to who isn't logged in. */
+/** The version of a server, which needs no login. */
 import { GetXhrQueryString, place } from "../app/address.ts";
 import { CConfig } from "../core/config.ts";
 import { MIMETYPE } from "./content-types.ts";
-import { type Reply, send } from "./transport.ts";
+import { type Reply, send, sendWithRetry } from "./transport.ts";
 
-const mostRepeats = 5;
-/** Over all hosts that the page asks. */
-let repeats = 0;
+const maxRetries = 5;
+/** For all hosts together. */
+let retries = 0;
 
-/** One that is busy is asked again at once. */
+/** Retries at once while the server is busy (status 600). */
 export async function askVersion(
   host = place.serverBase,
   accept: string = MIMETYPE.INI,
   signal?: AbortSignal,
 ): Promise<Reply> {
   const url = `${host}/KVB/CLI/GetAppVersion${GetXhrQueryString()}`;
-  const reply = await send({ method: "GET", url, headers: { Accept: accept }, signal });
-  if (reply.status !== 600 || repeats >= mostRepeats) return reply;
-  repeats += 1;
+  const request = { method: "GET", url, headers: { Accept: accept } };
+  const reply = await (signal ? send({ ...request, signal }) : sendWithRetry(request));
+  if (reply.status !== 600 || retries >= maxRetries) return reply;
+  retries += 1;
   return askVersion(host, accept, signal);
 }
 
-/** 0 when there is none; another program's answer may hold anything under this name. */
+/** Returns 0 if there is no version. The response may come from another program, with any content. */
 export function versionIn({ status, text }: Reply): number {
   const tree = new CConfig();
   if (status === 200) tree.OpenIni(text);

@@ -1,55 +1,52 @@
-/** The one way to the server: method, address, headers and body in; status, headers and text out. */
-
+/** Sends all requests to the server: through the browser, or through another transport in the phone app. */
 import { inFlight } from "../app/in-flight.ts";
-import { fetchText, startIdleTimer, timeouts } from "../app/network.ts";
+import { type Attempt, fetchText, retryOnTimeout, startIdleTimer, timeouts } from "../app/network.ts";
 import { networkErrorReply, type Reply, takePrefetched, timeoutReply } from "../app/reply.ts";
 import { unlessUnloading } from "../app/unload.ts";
 
 export { networkErrorReply, type Reply, timeoutReply } from "../app/reply.ts";
 
-export interface Request {
+export interface Request extends Attempt {
   method: string;
   url: string;
   headers?: Record<string, string>;
   body?: string | Blob | FormData;
-  signal?: AbortSignal;
-  /** The request outlives the page. */
+  /** The request goes on when its page is closed. */
   keepalive?: boolean;
-  /** The server answers when something happens, however long that takes. */
+  /** The server responds only when there is news, or after 50 seconds. */
   isLongPoll?: boolean;
-  /** How long the server may be silent; without it as long as anything may take. */
-  longest?: number;
 }
 
-/** Throws only when a request cannot be sent at all, such as with a header that HTTP cannot carry. */
+/** Throws only if a request can't be sent at all, for example with a header that HTTP can't carry. */
 export type Transport = (request: Request) => Promise<Reply>;
 
-const viaFetch: Transport = async ({ url, isLongPoll, longest, signal, ...request }) => {
+const viaFetch: Transport = async ({ url, isLongPoll, signal, onData, ...request }) => {
   const prepared = new globalThis.Request(new URL(url, globalThis.location?.href), {
     ...request,
     credentials: "include",
     cache: "no-store",
   });
-  // Firefox ends one with its page, unless it is told here, too
-  return fetchText(prepared, { signal, keepalive: request.keepalive }, isLongPoll ? timeouts.waiting : longest);
+  // Firefox ignores `keepalive` on the Request object, so pass it to `fetch` as well
+  const options = { signal, onData, keepalive: request.keepalive };
+  return fetchText(prepared, options, isLongPoll ? timeouts.longPoll : timeouts.idle);
 };
 
-/** Files may take long on their way: only this kind of request tells whether they move. */
+/** Used for files, which may take long: `fetch` doesn't report the progress of an upload. */
 const viaXhr: Transport = ({ method, url, headers = {}, body }) =>
   new Promise((resolve) => {
     const request = new XMLHttpRequest();
     request.open(method, url);
     request.withCredentials = true;
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
-    const watch = startIdleTimer(() => request.abort());
-    request.upload.onprogress = watch.reset;
-    request.onprogress = watch.reset;
+    const idle = startIdleTimer(() => request.abort());
+    request.upload.onprogress = idle.reset;
+    request.onprogress = idle.reset;
     request.onloadend = () => {
-      watch.stop();
+      idle.stop();
       const { status, responseText: text } = request;
       const header = (name: string) => request.getResponseHeader(name);
       resolve(
-        status !== 0 ? { status, header, text } : unlessUnloading(watch.hasTimedOut ? timeoutReply : networkErrorReply),
+        status !== 0 ? { status, header, text } : unlessUnloading(idle.hasTimedOut ? timeoutReply : networkErrorReply),
       );
     };
     request.send(body);
@@ -65,17 +62,17 @@ export const setTransport = (newTransport: Transport | null): void => {
   transport = newTransport ?? viaBrowser;
 };
 
-/** Questions are posted, too: their names tell. */
-const question = /\/(Calc|Get|Is|Query|\w*Retrive)([A-Z]\w*)?(\?|$)/;
+/** Some POST requests only read; they are recognised by their URL. */
+const readOnlyPost = /\/(Calc|Get|Is|Query|\w*Retrive)([A-Z]\w*)?(\?|$)/;
 
-/** What a request waits for belongs to it; reading loses nothing when the page ends. */
+/** Counts a step of a request as in flight, unless the request only reads. */
 export const trackInFlight = <T>({ method, url, isLongPoll }: Request, step: Promise<T>): Promise<T> =>
-  method === "GET" || isLongPoll || question.test(url) ? step : inFlight.add(step);
+  method === "GET" || isLongPoll || readOnlyPost.test(url) ? step : inFlight.add(step);
 
-/** Sends without asking whose session it is. */
-export const sendAtOnce: Transport = (request) => trackInFlight(request, transport(request));
+/** Sends a request without the check of `setGuard`. */
+export const sendUnchecked: Transport = (request) => trackInFlight(request, transport(request));
 
-/** Looks at each request before it goes: what it answers comes in place of the server's answer. */
+/** Runs before each request. null lets it pass; a reply is returned instead of the server's. */
 export type Guard = () => Promise<Reply | null> | null;
 
 let guard: Guard = () => null;
@@ -84,8 +81,11 @@ export const setGuard = (newGuard: Guard): void => {
 };
 
 export const send: Transport = async (request) => {
-  const early = request.method === "GET" ? takePrefetched(request.url, request.headers?.["X-Locale"]) : undefined;
-  if (early) return early;
   const refusal = guard();
-  return (refusal && (await refusal)) ?? sendAtOnce(request);
+  return (refusal && (await refusal)) ?? sendUnchecked(request);
 };
+
+/** For GET requests that may be sent twice, and that the page's inline script may have sent already. */
+export const sendWithRetry: Transport = (request) =>
+  takePrefetched(request.url, request.headers?.["X-Locale"]) ??
+  retryOnTimeout((attempt) => send({ ...request, ...attempt }));

@@ -18,7 +18,7 @@ async function ask(address: string, values: Record<string, string | number>): Pr
   try {
     // a service of others neither needs nor accepts our session
     if (url.includes("://")) {
-      const signal = AbortSignal.timeout(timeouts.milliseconds);
+      const signal = AbortSignal.timeout(timeouts.idle);
       return await (await fetch(url, { credentials: "omit", signal })).json();
     }
     const answer = await send({ method: "GET", url: serverUrl(url) });

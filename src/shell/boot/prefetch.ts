@@ -3,6 +3,10 @@ import "./offer-reload.ts";
 import { fetchText, retryOnTimeout } from "../../app/network.ts";
 import type { PrefetchedReply, Reply } from "../../app/reply.ts";
 
+/** Inserted by the build. */
+declare const BUILD_ID: string;
+globalThis.buildId = BUILD_ID;
+
 const answers: Record<string, PrefetchedReply> = {};
 globalThis.prefetchedReplies = answers;
 globalThis.prefetchCookies = document.cookie;
@@ -10,7 +14,7 @@ globalThis.prefetchCookies = document.cookie;
 /** `locale` where the answer depends on it. */
 export function prefetch(path: string, locale?: string): Promise<Reply> {
   const headers = { Accept: "text/ini", ...(locale && { "X-Locale": locale }) };
-  const reply = retryOnTimeout((longest) => fetchText(`${path}?cp=${Math.random()}`, { headers }, longest));
+  const reply = retryOnTimeout((attempt) => fetchText(`${path}?cp=${Math.random()}`, { headers, ...attempt }));
   answers[path] = { reply, locale };
   return reply;
 }
