@@ -29,7 +29,7 @@ const punches = {
 };
 const holidays: [string, number, number, boolean, string][] = [
   ["00", 1, 3, false, say("元旦|New Year's Day")],
-  ["01", 2, 3, false, say("劳动节|Labour Day")],
+  ["01", 2, 3, false, say("劳动节|Labor Day")],
   ["02", 3, 3, true, say("国庆节|National Day")],
 ];
 const common = { gHolidays: holidays, iPunchRule: punches, iWorkday: { nOvertimePayRate: 1.5 } };

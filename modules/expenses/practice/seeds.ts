@@ -102,7 +102,7 @@ function formsOf(company: Company) {
         "Payment Info": { ...payer, Type: deposit },
         Details: numbered(items),
         Subtotal: {
-          Payee: say("会展中心|Exhibition Centre"),
+          Payee: say("会展中心|Exhibition Center"),
           "Account Info": say("工商银行 1001|ICBC 1001"),
           Currency: totals(items),
         },

@@ -51,7 +51,7 @@ export const institutionTable = () =>
         nScore: 90,
       },
       {
-        stName: say("匠心技能中心|Jiangxin Skills Centre"),
+        stName: say("匠心技能中心|Jiangxin Skills Center"),
         stCategory: say("制造|Production"),
         stURL: "https://jiangxin.example.com",
         nScore: 85,
