@@ -3,6 +3,7 @@ import { resolve } from "node:path";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
 import { asScript, scriptOf } from "./scripts/as-script.ts";
+import { buildIdMark } from "./scripts/build-id.ts";
 import { countedLoops } from "./scripts/counted-loops.ts";
 import { oneIconSheet } from "./scripts/icon-sheet.ts";
 import { languagePacks } from "./scripts/language-packs.ts";
@@ -27,7 +28,8 @@ const prefetchScript: Plugin = {
     async handler(html) {
       const [mark, program] = /\/\* (\S+\.ts) \*\//.exec(html) ?? [];
       if (!mark) return html;
-      const define = { OWN_MODULES: JSON.stringify(ownModules()), REQUESTS_SCRIPT: JSON.stringify(requestsMark) };
+      const values = { OWN_MODULES: ownModules(), REQUESTS_SCRIPT: requestsMark, BUILD_ID: buildIdMark };
+      const define = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, JSON.stringify(value)]));
       const code = await scriptOf(resolve(`src/shell/${program}`), define);
       return html.replace(mark, () => code.trim());
     },

@@ -5,6 +5,7 @@ import { dirname, resolve } from "node:path";
 import { build } from "vite";
 import { pagePolicy } from "../server/page-policy.ts";
 import { defaultSettings, type Settings } from "../src/app/settings.ts";
+import { insertBuildId } from "./build-id.ts";
 import { buildModules } from "./build-modules.ts";
 import { keepScripts } from "./keep-scripts.ts";
 import { writeManifests } from "./manifests.ts";
@@ -42,8 +43,9 @@ try {
   // separate builds keep the login page small: it shares no script with the main page
   for (const mode of ["main", "login", "host"])
     await build({ mode, logLevel: "warn", build: { outDir: `${fresh}/dist` } });
-  await writeSettingsAndPolicy(`${fresh}/dist/mobile`, settings);
   await buildModules("modules", `${fresh}/dist`);
+  await insertBuildId(`${fresh}/dist`);
+  await writeSettingsAndPolicy(`${fresh}/dist/mobile`, settings);
   await writeManifests(`${fresh}/dist`);
   await keepScripts("dist", `${fresh}/dist`);
   await replace("dist", `${fresh}/dist`);

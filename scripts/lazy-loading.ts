@@ -1,4 +1,4 @@
-/** Each `import()` names all files that it needs, and gets them through `loadPart`. */
+/** Each `import()` names all files that it needs, and gets them through `fetchAndImport`. */
 import { resolve } from "node:path";
 import type { BuildOptions, Plugin } from "vite";
 
@@ -11,7 +11,7 @@ export const lazyLoading: Plugin = {
     order: "pre",
     handler: (id) =>
       id === helper
-        ? `export { loadPart as __vitePreload } from ${JSON.stringify(resolve("src/app/lazy-loading.ts"))};`
+        ? `export { fetchAndImport as __vitePreload } from ${JSON.stringify(resolve("src/app/lazy-loading.ts"))};`
         : undefined,
   },
 };

@@ -1,6 +1,7 @@
 /** Where this page's files and its server are. In a browser both are the page's own origin. */
 import "./older-phones.ts";
 import { readInPage } from "./page-store.ts";
+import { versionQuery } from "./version-query.ts";
 
 export const place = {
   /** The page runs inside the phone app. */
@@ -35,9 +36,9 @@ export const addressBehind = (url: string): string =>
 /** The address of one of the client's own files. */
 export const fileUrl = (path: string): string => place.fendRoot + path;
 
-/** The same, new for every server version. */
+/** The address of one of the client's own files, which browsers may cache for long. */
 export const versionedUrl = (path: string, version: string | number = place.version): string =>
-  `${fileUrl(path)}?ver=${version}`;
+  `${fileUrl(path)}?${versionQuery(version)}`;
 
 export const attachmentPath = "/KVB/GEN/ATT/Retrive";
 export const attachmentUrl = (id: string): string => mediaUrl(`${attachmentPath}?att_id=${encodeURIComponent(id)}`);

@@ -2,8 +2,9 @@
 import { escapeHtml } from "../core/text.ts";
 import { hasMainPack, lpk, lpkMarkup, lpkTip } from "./lpk.ts";
 import { modelsIfAny } from "./models.ts";
-import { IsOnAndroid } from "./page.ts";
+import { IsOnAndroid, isNotFound } from "./page.ts";
 import { phone } from "./phone.ts";
+import { offerReloadIfOutdated } from "./reload.ts";
 import { timeoutErrorId } from "./reply.ts";
 import { type BoxButton, screens } from "./screens.ts";
 import { loadSettings } from "./settings.ts";
@@ -35,15 +36,17 @@ export function showFailure(operationKey: string, failure: Failure, done?: () =>
   showErrorBox(`${lpkMarkup(operationKey)}<br/>${lpkMarkup(failure.stErrId)}`, failure.stErrMsg, done);
 }
 
-/** Each browser says it in its own words when a part of the client cannot be fetched. */
-const lostPart =
+/** Matches the errors of a script or style that failed to load: each browser has its own text. */
+const loadError =
   /dynamically imported module|Importing a module script failed|valid JavaScript MIME type|Unable to (pre)?load /;
 
 /** An exception in a step that has a name of its own. */
 export function showException(operationKey: string, error: unknown, done?: () => void): void {
   void phone()?.mendPage?.();
-  const reason = lostPart.test(String(error)) ? lpkMarkup("err.network") : escapeHtml(String(error));
-  showErrorBox(`${lpkMarkup(operationKey)}<br/>${reason}`, undefined, done);
+  const reason = loadError.test(String(error)) ? lpkMarkup("err.network") : escapeHtml(String(error));
+  const show = () => showErrorBox(`${lpkMarkup(operationKey)}<br/>${reason}`, undefined, done);
+  if (isNotFound(error)) void offerReloadIfOutdated(error, done).then((isOffered) => isOffered || show());
+  else show();
 }
 
 /**
@@ -96,13 +99,14 @@ export async function Confirm(
 }
 
 /** Uncaught errors of the page. */
-export function GlobalErrorHandler(message: string, url?: string, line?: number): void {
+export function GlobalErrorHandler(error: unknown, url?: string, line?: number): void {
+  const message = String(error);
   void phone()?.mendPage?.();
   const location = (url ? `url: ${url} ` : "") + (line ? `line: ${line}` : "");
   screens.loadMask.EnsureHide();
-  // whoever meets it can do something about it
-  if (lostPart.test(message) && hasMainPack()) {
-    showException("Unable to accomplish the specified operation", message);
+  // shown even if the user's settings hide uncaught errors: trying again often helps
+  if (loadError.test(message) && hasMainPack()) {
+    showException("Unable to accomplish the specified operation", error);
     return;
   }
   if (modelsIfAny()?.GetBrowserMgr().IsIgnoreUncaughtException()) return;
@@ -127,7 +131,7 @@ export function installErrorHandler(): void {
   });
   window.addEventListener("unhandledrejection", (event) => {
     event.preventDefault();
-    GlobalErrorHandler(String(event.reason));
+    GlobalErrorHandler(event.reason);
   });
 }
 

@@ -1,12 +1,15 @@
 /**
- * Scripts and styles that come after the page. Browsers remember a module that got lost until the page is loaded anew, and
- * wait for ever on a connection that has died. So all of it comes by `fetch` first, and from the browser's cache into the page.
+ * Loads scripts and styles after the page's start. Each file is fetched first, and the page then takes it from the
+ * browser's cache: browsers remember a module that failed to load until the page is reloaded, and wait for minutes on a
+ * dead connection.
  */
+import { pause } from "../core/pause.ts";
 import { once, perKey } from "../core/shared-work.ts";
+import { place } from "./address.ts";
 import { textAt } from "./page.ts";
 
-/** Others find by its id what has come. */
-function arrival(element: HTMLScriptElement | HTMLLinkElement, address: string): Promise<void> {
+/** Resolves when the element has loaded. Third-party code finds a loaded file by its address as the element's id. */
+function whenLoaded(element: HTMLScriptElement | HTMLLinkElement, address: string): Promise<void> {
   return new Promise((resolve, reject) => {
     element.onload = () => {
       element.id = address;
@@ -16,10 +19,10 @@ function arrival(element: HTMLScriptElement | HTMLLinkElement, address: string):
   });
 }
 
-/** Scripts, and lists of them, that somebody has requestedScripts for. */
+/** Everything that `whenScriptsLoaded` waits for; the key is a script's address, or a list of scripts. */
 export const requestedScripts = new Map<unknown, Promise<unknown>>();
 
-/** Waits for all of them, also for what the scripts in them ask for. */
+/** Resolves when all requested scripts have run or failed, including those that they request themselves. */
 export async function whenScriptsLoaded(): Promise<void> {
   for (let done = 0; done < requestedScripts.size; ) {
     done = requestedScripts.size;
@@ -30,31 +33,34 @@ export async function whenScriptsLoaded(): Promise<void> {
 async function runScript(src: string): Promise<void> {
   await textAt(src);
   const script = Object.assign(document.createElement("script"), { src, async: false });
-  const hasRun = arrival(script, src);
+  const hasRun = whenLoaded(script, src);
   document.head.append(script);
   await hasRun;
 }
 
-/** Each address once. */
+/** Runs a classic script; each address once. */
 export const loadScript = perKey(once, (src: string) => {
   const running = runScript(src);
   requestedScripts.set(src, running);
   return running;
 });
 
-/** Styles hold in the order in which they were first requestedScripts for. */
-const places = new Map<string, HTMLLinkElement>();
+const links = new Map<string, HTMLLinkElement>();
 
+/** Loads a style sheet; each address once. Later sheets override earlier ones, so the order is that of the first calls. */
 export const loadStyle = perKey(once, async (href: string): Promise<void> => {
-  const isOwn = !places.has(href) && [...document.styleSheets].some((sheet) => sheet.href === href);
-  if (isOwn) return;
-  const link = places.get(href) ?? Object.assign(document.createElement("link"), { rel: "stylesheet" });
-  if (!places.has(href)) document.head.append(link);
-  places.set(href, link);
+  const failed = links.get(href);
+  const isOnPage = !failed && [...document.styleSheets].some((sheet) => sheet.href === href);
+  if (isOnPage) return;
+  // a <link> that has failed never loads again
+  const link = Object.assign(document.createElement("link"), { rel: "stylesheet" });
+  if (failed) failed.replaceWith(link);
+  else document.head.append(link);
+  links.set(href, link);
   await textAt(href);
-  const isThere = arrival(link, href);
+  const hasLoaded = whenLoaded(link, href);
   link.href = href;
-  await isThere;
+  await hasLoaded;
 });
 
 const fetchModule = perKey(once, async (address: string): Promise<void> => {
@@ -62,9 +68,29 @@ const fetchModule = perKey(once, async (address: string): Promise<void> => {
   if (!isRunning) await textAt(address);
 });
 
-/** Every `import()` of the client passes through it: the build names the files that the part needs, itself included. */
-export async function loadPart<T>(load: () => Promise<T>, files: readonly string[], importer: string): Promise<T> {
+/**
+ * The build replaces each `import()` by a call of this function (scripts/lazy-loading.ts). `files` are all scripts and
+ * styles that the imported module needs, including its own.
+ */
+export async function fetchAndImport<T>(
+  importModule: () => Promise<T>,
+  files: readonly string[],
+  importer: string,
+): Promise<T> {
   const addresses = files.map((file) => new URL(file, importer).href);
   await Promise.all(addresses.map((address) => (address.endsWith(".css") ? loadStyle : fetchModule)(address)));
+  return importModule();
+}
+
+/** Retries after 1 and 2 seconds, to survive a short loss of connection. */
+export async function retryLoading<T>(load: () => Promise<T>): Promise<T> {
+  // the phone app loads from its own disk, where a retry can't help
+  for (const wait of place.isNative ? [] : [1000, 2000]) {
+    try {
+      return await load();
+    } catch {
+      await pause(wait);
+    }
+  }
   return load();
 }

@@ -48,15 +48,15 @@ export const IsOnIos = (): boolean => (device() & 0x10000) !== 0;
 export const IsIpadDevice = (): boolean => device() === 0x10001;
 export const IsOnAndroid = (): boolean => (device() & 0x20000) !== 0;
 
-/** Rejects when there is none now: the cause is the status. */
+/** The content of one of the client's own files. Rejects if it can't be loaded, with the status as the error's cause. */
 export async function textAt(address: string): Promise<string> {
   const reply = await fetchClientFile(address);
   if (!isValidFile(reply)) throw new Error(`Unable to load ${address}: ${reply.status}`, { cause: reply.status });
   return reply.text;
 }
 
-/** Nothing is wrong with the line: the server doesn't have the file. */
-export const isMissing = (error: unknown): boolean => (error as Error).cause === 404;
+/** True if `textAt` has failed because the server doesn't have the file. */
+export const isNotFound = (error: unknown): boolean => (error as Error | undefined)?.cause === 404;
 
 /** One of the client's data files. */
 export const loadFile = (path: string, version?: string | number): Promise<string> =>
@@ -70,7 +70,7 @@ export async function loadPack(path: string, version?: string | number): Promise
 export async function inNearest<T>(load: (locale: string) => Promise<T>): Promise<T> {
   const [locale, nearest] = [GetLocale(), nearestLocale(GetLocale())];
   return load(locale).catch((error) => {
-    const hasNone = place.isNative || isMissing(error);
+    const hasNone = place.isNative || isNotFound(error);
     if (nearest === locale || !hasNone) throw error;
     return load(nearest);
   });

@@ -16,9 +16,16 @@ export const timeoutErrorId = "err.network.no_answer";
 /** What a proxy or a hotel answers in the server's place, which never answers so. */
 export const isHtml = (text: string): boolean => /^\s*</.test(text);
 
-/** For files. A local one has no status, and none is empty. */
-export const isValidFile = ({ status, text }: Reply): boolean =>
-  (status === 200 || status === 0) && text !== "" && !isHtml(text);
+/**
+ * False if the file is missing, or a proxy or captive portal has answered in place of the server. Only a script may be
+ * empty or begin with `<!--`.
+ */
+export function isValidFile({ status, header, text }: Reply): boolean {
+  // files in the phone app have no status
+  if (status !== 200 && status !== 0) return false;
+  const isScript = header("Content-Type")?.includes("javascript") ?? false;
+  return isScript ? !/^\s*<(?!!--)/.test(text) : text !== "" && !isHtml(text);
+}
 
 declare global {
   /** What the page's first lines asked for while the scripts were loading, by address without its query. */

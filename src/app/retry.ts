@@ -3,6 +3,7 @@
  * after a moment, and ever more seldom. What the server refuses is not asked for again, nor what nobody wants any longer.
  */
 import { LatestOnly } from "../core/latest-only.ts";
+import { isNotFound } from "./page.ts";
 import { hasEnded } from "./session-end.ts";
 
 /** What has become of a question. */
@@ -42,14 +43,18 @@ export async function retryUntilDone(ask: () => Promise<Tried>, isWanted = () =>
   }
 }
 
-/** The same for what rejects when it fails, such as a script. */
+/** In ms after the page's start. Until then a 404 for a file is retried, because the server may just be getting a new version. */
+const deploymentGracePeriod = 300_000;
+
+/** The result of a loading that has rejected with `error`. */
+export const loadingFailure = (error: unknown): Tried => ({
+  bOk: false,
+  isFinal: isNotFound(error) && performance.now() > deploymentGracePeriod,
+});
+
+/** `retryUntilDone` for functions that reject when they fail, such as those that load scripts. */
 export const retryLoadingUntilDone = (load: () => Promise<unknown>): Promise<boolean> =>
-  retryUntilDone(() =>
-    load().then(
-      () => ({ bOk: true }),
-      () => ({ bOk: false }),
-    ),
-  );
+  retryUntilDone(() => load().then(() => ({ bOk: true }), loadingFailure));
 
 /**
  * What is read again and again. Whoever waits for it gets the first answer; after a failure it goes on by itself until it

@@ -1,5 +1,6 @@
-/** What the layers below may ask of the page; ui and shell fill it in. */
+/** What the lower layers need of the page: message boxes, the load mask and other pages. `ui` and `shell` fill it in. */
 import { loginPageUrl, place } from "./address.ts";
+import { leavePage } from "./leave-page.ts";
 
 export interface BoxButton {
   id: string;
@@ -29,26 +30,18 @@ export interface LoadMask {
   EnsureHide(): void;
 }
 
-function leave(address: string, isWayBackLost = false): void {
+function goTo(address: string, replace = false): void {
   if (!globalThis.location) return;
-  if (isWayBackLost) globalThis.location.replace(address);
+  if (replace) globalThis.location.replace(address);
   else globalThis.location.href = address;
-}
-
-/** Leaves the page. A step in the browser's history breaks off the way to the next one: then it is taken again. */
-export function leaveBy(go: () => void): void {
-  const page: Window | undefined = globalThis.window;
-  page?.addEventListener("popstate", go);
-  page?.addEventListener("pagehide", () => page.removeEventListener("popstate", go), { once: true });
-  go();
 }
 
 const noMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
 
-/** Each entry of the main page in the browser's history knows how many lie below it (`ui/page-nav.ts`). */
+/** Number of the main page's entries below the current one in the browser's history, as `ui/page-nav.ts` has stored it. */
 export const entriesBelow = (): number => Number(globalThis.history?.state?.depth ?? 0);
 
-/** Ends the address of a login page that lies over the main page. */
+/** Hash of a login page below which the browser's history has entries of the main page. */
 const overMain = "#over-main";
 
 export const screens = {
@@ -61,32 +54,36 @@ export const screens = {
   },
   /** The tip at the top of the page, which pages of others may show. */
   hideInfoTip(): void {},
-  goTo: leave,
+  goTo,
   /**
-   * Login and main page take each other's place: back leads to where the user came from. Where something was open, entries
-   * of the main page lie below; the next one begins on them.
+   * Login and main page replace each other in the history, so that "back" leads to where the user came from. Entries that
+   * the main page has added for open views stay below the login page, and the next main page reuses them.
    */
   goToLogin(): void {
-    leaveBy(() => screens.goTo(loginPageUrl() + (entriesBelow() > 0 ? overMain : ""), true));
+    const page = loginPageUrl();
+    leavePage(() => screens.goTo(page + (entriesBelow() > 0 ? overMain : ""), true), page);
   },
-  /** The server no longer knows who is here; the main page keeps what was being typed. */
+  /** Called when the server no longer knows the session. The main page replaces it, to keep unsaved input. */
   sessionEnded(): void {
     screens.goToLogin();
   },
   goToMain(): void {
-    if (globalThis.history?.state === overMain) {
-      history.back();
-      return;
-    }
     const query = globalThis.location?.search || (place.isNative ? "?bIsNative=true" : "");
-    screens.goTo(`${place.fendRoot}/mobile/main.html${query}`, true);
+    const page = `${place.fendRoot}/mobile/main.html${query}`;
+    let isOverMain = globalThis.history?.state === overMain;
+    leavePage(() => {
+      if (isOverMain) history.back();
+      else screens.goTo(page, true);
+      // a second step back would leave the client
+      isOverMain = false;
+    }, page);
   },
 };
 
-/** The load mask covers the page until then. */
+/** Shows the load mask until `wait` has settled. */
 export function masked<T>(wait: Promise<T>): Promise<T> {
   const holder = {};
   screens.loadMask.Show(holder);
-  // the next step of a chain takes the mask before this one lets it go
+  // hides it later, so that it doesn't flicker if the caller shows it again at once
   return wait.finally(() => setTimeout(() => screens.loadMask.Hide(holder)));
 }

@@ -1,6 +1,6 @@
 import { once, perKey } from "../core/shared-work.ts";
 import { fileUrl, mediaUrl, place } from "./address.ts";
-import { isMissing, textAt } from "./page.ts";
+import { isNotFound, textAt } from "./page.ts";
 
 /** The company's settings: /mobile/settings.json. docs/deploy.md describes them. */
 export interface Settings {
@@ -52,7 +52,7 @@ const load = perKey(once, async (address: string): Promise<Partial<Settings>> =>
  */
 const read = (address: string): Promise<Partial<Settings>> =>
   load(address).catch((error) => {
-    if (isMissing(error)) return {};
+    if (isNotFound(error)) return {};
     throw error;
   });
 

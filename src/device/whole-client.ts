@@ -4,8 +4,8 @@
  */
 import { WebView } from "@capacitor/core";
 import { place } from "../app/address.ts";
+import { leavePage } from "../app/leave-page.ts";
 import { readInPage, writeInPage } from "../app/page-store.ts";
-import { leaveBy } from "../app/screens.ts";
 import { pageAtRest } from "../app/typing.ts";
 import { once } from "../core/shared-work.ts";
 import { folderInUse, mendFolder } from "./client-files.ts";
@@ -47,6 +47,6 @@ export const mendPage = once(() =>
     const folder = await laterFolder();
     if (folder === "" || !(await mend(folder))) return;
     await pageAtRest(30_000);
-    leaveBy(() => location.reload());
+    leavePage(() => location.reload());
   }),
 );

@@ -1,6 +1,8 @@
 import { type AsyncComponentLoader, type Component, defineAsyncComponent, h, shallowRef } from "vue";
 import { showException } from "../app/boxes.ts";
 import { lpk } from "../app/lpk.ts";
+import { isPageOutdated, reloadPage } from "../app/reload.ts";
+import { retryLoadingUntilDone } from "../app/retry.ts";
 import { masked } from "../app/screens.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
@@ -34,20 +36,37 @@ export function openWhenLoaded<T>(loading: Promise<T>, open: (loaded: T) => void
   });
 }
 
-/** For what only few visits need of a view. In the place of a part that got lost its user can ask for it again. */
-export function lazyComponent<T extends Component>(loader: AsyncComponentLoader<T>): T {
-  const askAgain = shallowRef<() => void>();
-  const button = () => h("button", { type: "button", class: "ask-again", onClick: askAgain.value }, lpk("Refresh"));
+/**
+ * A part of a view whose script loads when the part is first shown. A failure shows in its place, with a button "Refresh",
+ * and loading is also retried automatically.
+ */
+export function lazyComponent<T extends Component>(load: () => Promise<T | { default: T }>): T {
+  const error = shallowRef<unknown>();
+  let retry = () => {};
+
+  async function refresh(): Promise<void> {
+    const before = error.value;
+    error.value = undefined;
+    if (await isPageOutdated(before)) reloadPage();
+    else retry();
+  }
+  const button = () => h("button", { type: "button", class: "ask-again", onClick: refresh }, lpk("Refresh"));
   const failure = () => h("p", { class: "quiet" }, [lpk("Unable to accomplish the specified operation"), button()]);
+
+  /** Doesn't reject: what shows until the component has loaded stays the same after a failure. */
+  const loader = () =>
+    new Promise<T | { default: T }>((resolve) => {
+      const attempt = () =>
+        load().then(resolve, (reason) => {
+          error.value = reason;
+          throw reason;
+        });
+      retry = () => void attempt().catch(() => {});
+      void retryLoadingUntilDone(attempt);
+    });
   return defineAsyncComponent({
-    loader,
-    loadingComponent: () => askAgain.value && failure(),
-    onError(_error, retry) {
-      askAgain.value = () => {
-        askAgain.value = undefined;
-        retry();
-      };
-    },
+    loader: loader as AsyncComponentLoader<T>,
+    loadingComponent: () => error.value && failure(),
   });
 }
 

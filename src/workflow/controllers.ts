@@ -23,7 +23,7 @@ export class CWorkflowCtl {
   /** The views of business modules have come, and their request types with them. */
   typesLoaded: Promise<void> = Promise.resolve();
   /** Views that got lost on their way are asked for again; `false` when one still doesn't come. */
-  loadLostTypes: () => Promise<boolean> = async () => true;
+  loadMissingTypes: () => Promise<boolean> = async () => true;
   private readonly panelStatus = new CContainerStatus();
 
   /** Whoever wants to show the panel waits for it here. */

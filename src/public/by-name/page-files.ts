@@ -4,6 +4,7 @@ import { place, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { loadScript } from "../../app/lazy-loading.ts";
 import { lpk } from "../../app/lpk.ts";
+import { versionQuery } from "../../app/version-query.ts";
 import { CLangPack, type LangPackTable } from "../../core/lang-pack.ts";
 import { ParseJson } from "../../core/text.ts";
 
@@ -20,7 +21,7 @@ function readNow(address: string): string {
 /** The text of a file by its whole address; none after an error box when it cannot be had. */
 export function LoadFile(address: string, bNoVersion = false): string | undefined {
   try {
-    return readNow(bNoVersion ? address : `${address}?ver=${place.version}`);
+    return readNow(bNoVersion ? address : `${address}?${versionQuery(place.version)}`);
   } catch (error) {
     ShowError(lpk("Error"), String(error));
     return undefined;

@@ -1,11 +1,13 @@
-/** The addresses by which many files come in one answer: the page's first lines ask for what its loader will need. */
-export const batchUrl = (paths: readonly string[], version: string | number): string =>
-  `/GatherFiles?file_list=${encodeURIComponent(paths.join("|"))}&common_header=%0D%0A&ver=${version}`;
+/** Addresses by which many files come in one response. The inline script of the main page prefetches some of them. */
+import { versionQuery } from "../../app/version-query.ts";
 
-/** By this script a module that was built here hands its entry over. */
+export const batchUrl = (paths: readonly string[], version: string | number): string =>
+  `/GatherFiles?file_list=${encodeURIComponent(paths.join("|"))}&common_header=%0D%0A&${versionQuery(version)}`;
+
+/** The entry script of a module that was built with the client. */
 export const moduleEntryFile = "mobile/js/module.js";
 
-/** The texts and entries of such modules. */
+/** The texts and entry scripts of such modules. */
 export function moduleBatchUrl(modules: readonly { stBModName: string; stVer: string }[], locale: string): string {
   const files = [`lpk/${locale}/main.js`, moduleEntryFile];
   const paths = modules.flatMap(({ stBModName }) => files.map((file) => `/DRes/Plugin/${stBModName}/fend/${file}`));

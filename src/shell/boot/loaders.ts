@@ -3,29 +3,15 @@ import { fileUrl, place, versionedUrl } from "../../app/address.ts";
 import { ShowError } from "../../app/boxes.ts";
 import { loadScript, loadStyle, requestedScripts } from "../../app/lazy-loading.ts";
 import { lpk } from "../../app/lpk.ts";
-import { pause } from "../../core/pause.ts";
 import { batchUrl } from "./batch-url.ts";
 
 /** What scripts have complained of while they ran, by their whole addresses. */
-const complaints = new Map<string, string>();
+const scriptErrors = new Map<string, string>();
 /** Firefox names the place where an error was made, however late it is thrown: only the script that runs tells whose it is. */
 export const runningScript = (): string => (document.currentScript as HTMLScriptElement | null)?.src ?? "";
-globalThis.addEventListener?.("error", ({ message }) => complaints.set(runningScript(), message), true);
-export const complaintAbout = (address: string): string | undefined =>
-  complaints.get(new URL(address, location.href).href);
-
-/** For what nobody can do without: after a moment the line may be there again. */
-export async function surely<T>(load: () => Promise<T>): Promise<T> {
-  // what the phone lacks is not on its way
-  for (const wait of place.isNative ? [] : [1000, 2000]) {
-    try {
-      return await load();
-    } catch {
-      await pause(wait);
-    }
-  }
-  return load();
-}
+globalThis.addEventListener?.("error", ({ message }) => scriptErrors.set(runningScript(), message), true);
+export const scriptErrorOf = (address: string): string | undefined =>
+  scriptErrors.get(new URL(address, location.href).href);
 
 const chunkSize = 10;
 

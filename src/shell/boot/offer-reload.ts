@@ -1,14 +1,38 @@
-/** Shows "Try again" if the page's own script or style can't be loaded: without them the page stays empty. */
-function offerReload({ target, type }: Event): void {
-  const part = target as HTMLLinkElement;
-  // a captive portal answers with HTML: the style sheet then "loads", but has no rules
-  const isLost = type === "error" || part.sheet?.cssRules.length === 0;
-  // the phone app repairs its own files: see rescue.js
-  if (!isLost || !part.matches?.("script[type=module],#app~link") || localStorage.getItem("bIsNative") === "true")
-    return;
-  const again = Object.assign(document.createElement("button"), { className: "again", textContent: "Try again" });
-  again.onclick = () => location.reload();
-  document.documentElement.append(again);
+/** Part of a page's inline script: shows "Try again" when the page's own script or style doesn't load. */
+
+declare global {
+  /** The page's script calls it first of all. */
+  var pageHasStarted: (() => void) | undefined;
 }
 
-for (const type of ["error", "load"]) addEventListener(type, offerReload, true);
+export {};
+
+/** In ms. A dead connection fails only after minutes. */
+const startTimeout = 20_000;
+
+const button = Object.assign(document.createElement("button"), { className: "again", textContent: "Try again" });
+button.onclick = () => location.reload();
+const offerReload = () => document.documentElement.append(button);
+
+let hasStarted = false;
+let isBroken = false;
+
+function check({ target, type }: Event): void {
+  const part = target as Partial<HTMLScriptElement & HTMLLinkElement>;
+  if (!part.matches?.("script[type=module],#app~link")) return;
+  // a captive portal answers with HTML: that "loads", but has no rules and runs nothing
+  isBroken ||= type === "error" || (part.sheet ? part.sheet.cssRules.length === 0 : !hasStarted);
+  if (isBroken) offerReload();
+}
+
+// the phone app repairs its own files: see rescue.js
+if (localStorage.getItem("bIsNative") !== "true") {
+  // `load` events of elements don't reach the window
+  for (const type of ["error", "load"]) document.addEventListener(type, check, true);
+  const timer = setTimeout(offerReload, startTimeout);
+  globalThis.pageHasStarted = () => {
+    hasStarted = true;
+    clearTimeout(timer);
+    if (!isBroken) button.remove();
+  };
+}

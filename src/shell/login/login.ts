@@ -14,12 +14,13 @@ import { screens } from "../../app/screens.ts";
 import { loadBoxes, showPlainBox } from "../../ui/first-box.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
+import { reloadWhenRestored } from "../boot/bfcache.ts";
 import { startPhone } from "../boot/phone.ts";
-import { reloadWhenRestored } from "../boot/restored.ts";
 import { probeVersion } from "../boot/version.ts";
 import LoginPage from "./Login.vue";
 import { LoginApp } from "./login-app.ts";
 
+globalThis.pageHasStarted?.();
 installErrorHandler();
 reloadWhenRestored();
 screens.loadMask = new CLoadMask();

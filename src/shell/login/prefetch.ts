@@ -1,5 +1,6 @@
 /** Stands in the login page itself. */
 import { fetchClientFile } from "../../app/network.ts";
+import { versionQuery } from "../../app/version-query.ts";
 import { prefetch, valueIn } from "../boot/prefetch.ts";
 
 if (localStorage.getItem("bIsNative") !== "true") {
@@ -8,6 +9,6 @@ if (localStorage.getItem("bIsNative") !== "true") {
   prefetch("/KVB/CLI/AutoPickLanguage").then(async (reply) => {
     const locale = (reply.status === 200 && reply.header("X-Locale")) || "chs";
     prefetch("/KVB/CLI/GetTitle", locale);
-    fetchClientFile(`/lpk/${locale}/login.json?ver=${valueIn(await version, "Version")}`);
+    fetchClientFile(`/lpk/${locale}/login.json?${versionQuery(valueIn(await version, "Version"))}`);
   });
 }

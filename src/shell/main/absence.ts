@@ -1,5 +1,5 @@
+import { leavePage } from "../../app/leave-page.ts";
 import { retryUntilDone } from "../../app/retry.ts";
-import { leaveBy } from "../../app/screens.ts";
 import { pageAtRest } from "../../app/typing.ts";
 import { pause } from "../../core/pause.ts";
 import { exchange } from "../../net/exchange.ts";
@@ -32,5 +32,5 @@ export async function beginAnewInNewZone(comesBack: () => boolean): Promise<void
     await pageAtRest(30_000);
     // while something arrives, or is typed, its reader may go elsewhere
   } while (!isDue());
-  leaveBy(() => location.reload());
+  leavePage(() => location.reload());
 }

@@ -3,17 +3,17 @@
  * session that is over, or a phone that needs the room. It is back in its place after the next start.
  */
 import { begunInput, keepInput, leaveInput } from "../../app/begun.ts";
+import { inFlight } from "../../app/in-flight.ts";
 import { lpk } from "../../app/lpk.ts";
 import { models } from "../../app/models.ts";
 import { tabFlag } from "../../app/page-store.ts";
 import { masked } from "../../app/screens.ts";
 import { sessionLost } from "../../app/session-end.ts";
-import { inFlight } from "../../app/in-flight.ts";
 import { pause } from "../../core/pause.ts";
 import type { Replies } from "../../discussion/record-thread.ts";
 import type { BegunMessages } from "../../messaging/panel.ts";
-import { viewport } from "../../ui/viewport.ts";
 import { startNavigation } from "../../ui/pending-navigation.ts";
+import { viewport } from "../../ui/viewport.ts";
 import type { KeptRequest } from "../../workflow/panel/begun-request.ts";
 import type { MainApp } from "./main-app.ts";
 

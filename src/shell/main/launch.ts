@@ -4,6 +4,7 @@ import { keptInput } from "../../app/begun.ts";
 import { type Failure, showException, showFailure } from "../../app/boxes.ts";
 import { GetViewportReadyCb, RegistMainNavListClickCb, SetTitle, SetUseTheme } from "../../app/context.ts";
 import { whenScriptsLoaded } from "../../app/lazy-loading.ts";
+import { leavePage } from "../../app/leave-page.ts";
 import { GetLocale, pageLanguage, SetLocale } from "../../app/locale.ts";
 import { setMainPack } from "../../app/lpk.ts";
 import { setMainPage } from "../../app/main-page.ts";
@@ -12,13 +13,13 @@ import { loadPack, loadTexts } from "../../app/page.ts";
 import { writeInPage } from "../../app/page-store.ts";
 import { phone } from "../../app/phone.ts";
 import { dropPrefetched } from "../../app/reply.ts";
-import { retryUntilDone, retryLoadingUntilDone } from "../../app/retry.ts";
-import { leaveBy, screens } from "../../app/screens.ts";
+import { retryLoadingUntilDone, retryUntilDone } from "../../app/retry.ts";
+import { screens } from "../../app/screens.ts";
 import { runQueue, startUpQueue } from "../../app/start-up.ts";
 import { CTaskQueue } from "../../core/task-queue.ts";
 import { escapeHtml } from "../../core/text.ts";
 import { CModelMgr } from "../../model/model-mgr.ts";
-import { loadLostViews } from "../../public/view-loader.ts";
+import { retryFailedViews } from "../../public/view-loader.ts";
 import { layers } from "../../ui/layers.ts";
 import { goBack, pageNav } from "../../ui/page-nav.ts";
 import { viewport } from "../../ui/viewport.ts";
@@ -55,7 +56,7 @@ function offerAgain(text: string): void {
   // a phone may have damaged the texts
   const again = async () => {
     await phone()?.mendPage?.();
-    leaveBy(() => location.reload());
+    leavePage(() => location.reload());
   };
   screens.showBox({
     title: "Error",
@@ -188,11 +189,11 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: InputKee
   const moduleTapped = new Promise<void>((resolve) => RegistMainNavListClickCb(() => resolve()));
   const turn = Promise.race([calm, moduleTapped]);
   const shared = turn.then(loadViews).catch(() => {});
-  controllers.workflow.loadLostTypes = async () => (await loadLostViews()).bOk;
+  controllers.workflow.loadMissingTypes = async () => (await retryFailedViews()).bOk;
   // tasks of others ask for scripts with types in them, and go on at once
   controllers.workflow.typesLoaded = shared.then(() => runQueue(views, report)).then(whenScriptsLoaded);
   // they show news
-  void controllers.workflow.typesLoaded.then(() => retryUntilDone(loadLostViews));
+  void controllers.workflow.typesLoaded.then(() => retryUntilDone(retryFailedViews));
   void controllers.workflow.typesLoaded.then(() => retryLoadingUntilDone(() => publishNames(controllers)));
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));

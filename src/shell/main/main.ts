@@ -18,14 +18,15 @@ import { layers } from "../../ui/layers.ts";
 import { CLoadMask } from "../../ui/load-mask.ts";
 import { makeApp } from "../../ui/make-app.ts";
 import { refitTexts } from "../../ui/refit-texts.ts";
-import { makeTapsSure } from "../../ui/sure-taps.ts";
+import { installTapGuard } from "../../ui/tap-guard.ts";
 import Viewport from "../../ui/Viewport.vue";
 import { viewport } from "../../ui/viewport.ts";
-import { reloadWhenRestored } from "../boot/restored.ts";
+import { reloadWhenRestored } from "../boot/bfcache.ts";
 import { launch } from "./launch.ts";
 
+globalThis.pageHasStarted?.();
 installErrorHandler();
-makeTapsSure();
+installTapGuard();
 refitTexts();
 reloadWhenRestored();
 screens.loadMask = new CLoadMask();

@@ -4,8 +4,8 @@ import type { TappedNotification } from "../../app/notifications.ts";
 import { readInTab, readJson, writeInTab } from "../../app/page-store.ts";
 import { currentUser, isCurrentUsers } from "../../device/current-user.ts";
 import { NotificationClickHandler } from "../../public/by-name/phone-events.ts";
-import { type CardPanel, viewport } from "../../ui/viewport.ts";
 import { cancelNavigation } from "../../ui/pending-navigation.ts";
+import { type CardPanel, viewport } from "../../ui/viewport.ts";
 
 const storeKey = "openedByTap";
 let opened: { tap: TappedNotification; view: CardPanel } | null = null;

@@ -9,7 +9,7 @@ import { shareInFlight } from "../../core/shared-work.ts";
 import { escapeHtml } from "../../core/text.ts";
 import { exchange } from "../../net/exchange.ts";
 import { belongTo, isOwnSession } from "../../net/page-account.ts";
-import { restored } from "../boot/restored.ts";
+import { bfcache } from "../boot/bfcache.ts";
 import { restart } from "./restart.ts";
 
 const nameOf = (user: number): string => models().GetUserMgr().GetUserNameById(user, { bWithAlias: true });
@@ -29,7 +29,7 @@ function lookAgain(): void {
 
 export function keepToOwnSession(): void {
   belongTo(models().GetAppMgr().GetLoginUserId(), (other) => onceTextsAreHere(() => beginAnewFor(other)));
-  restored.isStillGood = isOwnSession;
+  bfcache.canKeepPage = isOwnSession;
   document.addEventListener("visibilitychange", lookAgain);
   window.addEventListener("focus", lookAgain);
   screens.sessionEnded = shareInFlight(async () => {

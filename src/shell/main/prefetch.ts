@@ -3,6 +3,7 @@
 import { fetchClientFile } from "../../app/network.ts";
 import { writeInPage } from "../../app/page-store.ts";
 import { isValidFile, type Reply } from "../../app/reply.ts";
+import { versionQuery } from "../../app/version-query.ts";
 import { nearestLocale } from "../../core/languages.ts";
 import { moduleBatchUrl } from "../boot/batch-url.ts";
 import { prefetch, valueIn } from "../boot/prefetch.ts";
@@ -48,7 +49,7 @@ if (localStorage.getItem("bIsNative") !== "true") {
     const locale = (valueIn(reply, "Locale") ?? "chs") || nearestLocale("");
     askOnce(locale, listsPath);
     askOnce(locale, titlePath);
-    fetchClientFile(`/lpk/${locale}/main.json?ver=${valueIn(await version, "Version")}`);
+    fetchClientFile(`/lpk/${locale}/main.json?${versionQuery(valueIn(await version, "Version"))}`);
     const modules = modulesIn((await self).text);
     const ofModules = modules.flatMap(({ stBModName }) => own[stBModName] || []);
     for (const path of ofModules) askOnce(locale, path);

@@ -35,7 +35,7 @@ export function peopleOf({ nApplicant, nNextApprover, nNextTruestee, nTargetUID 
 export async function isShowable(ctl: CWorkflowCtl, type: number, isExtension = false): Promise<boolean> {
   const title = lpk("Error");
   if (!hooks.IsWftExist(type)) await masked(ctl.typesLoaded);
-  const haveAll = hooks.IsWftExist(type) || (await masked(ctl.loadLostTypes()));
+  const haveAll = hooks.IsWftExist(type) || (await masked(ctl.loadMissingTypes()));
   if (!hooks.IsWftExist(type) && !haveAll) ShowNetError();
   else if (!hooks.IsWftExist(type)) ShowError(title, lpk("err.wft.invalid"));
   else if (isExtension || !hooks.IsSupportWft(type))

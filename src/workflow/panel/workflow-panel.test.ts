@@ -314,7 +314,7 @@ describe("opening a request", () => {
     expect(row().TypeDisValue).toBe("");
     // a script that is lost says nothing about the type
     const lost = new CWorkflowCtl();
-    lost.loadLostTypes = async () => false;
+    lost.loadMissingTypes = async () => false;
     expect(await isShowable(lost, type, false)).toBe(false);
     expect(boxes.splice(0)).toEqual(["err.network"]);
     hooks.AddWfsType({ nId: type, stName: "Late", bCanRevoke: false, stCategory: "" });

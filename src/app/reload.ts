@@ -1,0 +1,37 @@
+/** Offers to reload the page when files of it can't be loaded. Unsaved input survives that. */
+import { escapeHtml } from "../core/text.ts";
+import { place } from "./address.ts";
+import { leavePage } from "./leave-page.ts";
+import { lpk } from "./lpk.ts";
+import { fetchText } from "./network.ts";
+import { isNotFound } from "./page.ts";
+import { screens } from "./screens.ts";
+
+export const reloadPage = (): void => leavePage(() => location.reload());
+
+export function offerReload(title: string, message: string, done?: () => void): void {
+  const buttons = [
+    { id: "cancel", text: lpk("mob.Later") },
+    { id: "reload", text: lpk("Refresh") },
+  ];
+  const choose = (id: string) => (id === "reload" ? reloadPage() : done?.());
+  screens.showBox({ title, markup: escapeHtml(message), buttons, done: choose, dismissed: done });
+}
+
+/**
+ * True if a file couldn't be loaded because the server has a new build, without the files of the old one. A server that is
+ * just being updated may have no page, either: then a reload would only lose the old one.
+ */
+export async function isPageOutdated(error: unknown): Promise<boolean> {
+  if (place.isNative || !isNotFound(error)) return false;
+  const { status, text } = await fetchText(location.href, { cache: "no-store" });
+  const script = document.querySelector<HTMLScriptElement>("script[type=module]")!;
+  return status === 200 && !text.includes(script.src.split("/").at(-1)!);
+}
+
+/** Tells whether it has. */
+export async function offerReloadIfOutdated(error: unknown, done?: () => void): Promise<boolean> {
+  const isOutdated = await isPageOutdated(error);
+  if (isOutdated) offerReload(lpk("Message"), lpk("mob.There is a new version"), done);
+  return isOutdated;
+}
