@@ -3,7 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { BITS_READ, BITS_WRITE } from "../src/core/permissions.ts";
 import { BlobSha1 } from "../src/core/sha1.ts";
 import type { Account, Person } from "./company.ts";
-import { say } from "./say.ts";
+import { isEnglish } from "./say.ts";
 
 export const practicePassword = "practice";
 
@@ -50,14 +50,14 @@ const accounts: Record<number, Pick<Account, "login" | "windows" | "rights" | "s
 };
 
 function nameOf(index: number): Pick<Person, "name" | "alias" | "phrase"> {
+  const row = Math.floor(index / surnames.length);
+  // tests know the Chinese names, where the first eleven people share a given name
+  const givenName = givenNames[(isEnglish ? row + index : row) % givenNames.length]!;
   const [family, familySign] = surnames[index % surnames.length]!.split(" ") as [string, string];
-  const [given, givenSign] = givenNames[Math.floor(index / surnames.length) % givenNames.length]!.split(" ") as [
-    string,
-    string,
-  ];
+  const [given, givenSign] = givenName.split(" ") as [string, string];
   const english = `${given} ${family}`;
-  const name = say(`${familySign}${givenSign}|${english}`);
-  return { name, alias: english, phrase: `${family}${given} ${english} ${name}`.toLowerCase() };
+  const name = isEnglish ? english : familySign + givenSign;
+  return { name, alias: isEnglish ? "" : english, phrase: `${family}${given} ${english} ${name}`.toLowerCase() };
 }
 
 const ordinary = { windows: base, rights: {}, super: false };
