@@ -1,9 +1,11 @@
-// Bundles a TypeScript program for Node and runs it: node scripts/run.mjs <program.ts> [arguments]
+// Installs missing packages, bundles a TypeScript program for Node and runs it: node scripts/run.mjs <program.ts> [arguments]
 import { basename, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
-import { build } from "vite";
+import { ready } from "./ready.mjs";
 
 export async function run(program) {
+  ready();
+  const { build } = await import("vite");
   const outDir = resolve("build/programs");
   await build({
     configFile: false,
