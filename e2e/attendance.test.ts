@@ -85,9 +85,7 @@ it("desktop pages find the module by its names, and a rule ends its holidays wit
 it("who walks into the range is told, and two quick taps are one punch, which the journal shows", async () => {
   const page = await app.start();
   const plant = practicePlaces[1]!;
-  const goTo = (north: number) =>
-    page.context().setGeolocation({ longitude: plant.longitude, latitude: plant.latitude + north });
-  await page.context().grantPermissions(["geolocation"]);
+  const goTo = (north: number) => app.moveTo({ longitude: plant.longitude, latitude: plant.latitude + north });
   await goTo(0.01);
   await logIn(page, hostOf(phones.server));
   let punches = 0;
@@ -117,7 +115,16 @@ it("who walks into the range is told, and two quick taps are one punch, which th
   await expect.poll(() => page.locator(".punch-times").innerText()).toContain(`To ${time}`);
   await app.pressBack();
   await page.waitForSelector(".punched", { state: "detached" });
-  // the notice goes when one leaves
+  // the phone sleeps, and wakes up without a signal
+  await app.moveTo(null);
+  await page.evaluate(() => {
+    const { now } = Date;
+    Date.now = () => now() + 360_000;
+  });
+  await expect.poll(() => button.innerText()).toMatch(/Out of Range$/);
+  await goTo(0.0005);
+  await expect.poll(() => button.innerText()).toMatch(/Punch$/);
+  // leaving the range removes the notification
   await goTo(0.01);
   await expect.poll(() => app.state.notifications.length).toBe(0);
   await app.pressBack();

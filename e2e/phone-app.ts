@@ -41,18 +41,21 @@ function bridge(plugins: Record<string, string[]>): void {
     if (error !== undefined) throw error && Object.assign(new Error(), error);
     return answer;
   };
-  const nativeCallback = (plugin: string, method: string, o: { eventName: string }, run: (data: unknown) => void) => {
-    const name = `${plugin}.${o.eventName}`;
-    if (method === "addListener") {
+  const nativeCallback = (plugin: string, method: string, o: { eventName?: string }, run: (data: unknown) => void) => {
+    const name = `${plugin}.${o.eventName ?? method}`;
+    if (method !== "removeListener") {
       listeners.set(name, [...(listeners.get(name) ?? []), run]);
-      void page.callPhone(plugin, "addListener", o);
+      void page.callPhone(plugin, method, o);
     }
     return name;
   };
   const listening = ["addListener", "removeListener"].map((name) => ({ name, rtype: "callback" }));
   const PluginHeaders = Object.entries(plugins).map(([name, methods]) => ({
     name,
-    methods: [...methods.map((method) => ({ name: method, rtype: "promise" })), ...listening],
+    methods: [
+      ...methods.map((method) => ({ name: method, rtype: method === "watchPosition" ? "callback" : "promise" })),
+      ...listening,
+    ],
   }));
   const convertFileSrc = (path: string) => location.origin + path.replace("file://", "/_capacitor_file_");
   Object.assign(page, {
@@ -256,6 +259,7 @@ export class PhoneApp {
       if (trouble) return trouble;
       try {
         const answer = (await plugins[plugin]![method]!(options ?? ({} as never))) ?? {};
+        if (method === "watchPosition") setTimeout(() => void this.moveTo(this.state.position).catch(() => {}));
         if (/^setServer.*Path$/.test(method)) setTimeout(() => void this.page.goto(this.address).catch(() => {}));
         return { answer };
       } catch (error) {
@@ -281,6 +285,12 @@ export class PhoneApp {
         (globalThis as unknown as { tellPage(name: unknown, data: unknown): void }).tellPage(event, given),
       [name, data],
     );
+
+  /** Tells the page where the phone is; null if it has no signal. */
+  async moveTo(position: PhoneState["position"]): Promise<void> {
+    this.state.position = position;
+    if (position) await this.emit("Geolocation.watchPosition", { coords: position });
+  }
 
   pressBack = (): Promise<void> => this.emit("App.backButton", { canGoBack: true });
   showKeyboard = (): Promise<void> => this.emit("Keyboard.keyboardDidShow", { keyboardHeight: 300 });

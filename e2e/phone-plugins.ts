@@ -119,6 +119,7 @@ export class PhoneState {
   notifications: Notification[] = [];
   /** The user has been asked, and agrees. */
   mayNotify = false;
+  position: { longitude: number; latitude: number } | null = null;
   /** What is out of order now: plugins, or single calls such as "FileOpener.open". */
   trouble: { plugins: readonly string[]; how: Trouble } | null = null;
   /** Calls whose last failure had a reason. */
@@ -218,6 +219,11 @@ export function pluginsOf(state: PhoneState, clip: Buffer): Plugins {
       removeAllDeliveredNotifications() {
         state.notifications = [];
       },
+    },
+    Geolocation: {
+      requestPermissions: () => ({ location: "granted" }),
+      watchPosition: nothing,
+      clearWatch: nothing,
     },
     PushKit: { getToken: () => ({ token: "token-of-this-phone" }) },
     App: { minimizeApp: () => void handedOver.push("background") },

@@ -1,14 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { Walk } from "../../server/for-tests/walk.ts";
+import { MovingPhone } from "../../server/for-tests/walk.ts";
 import { setPhone } from "../app/phone.ts";
 import { CalcDistanceOnMap, TransGpsPointToMapPoint } from "./coordinates.ts";
 import { GetCurrentAccuracyPosition } from "./position.ts";
 
-let walk: Walk;
+let walk: MovingPhone;
 beforeEach(async () => {
-  // the provider outlives a question: each test begins when it has stopped
   vi.useFakeTimers();
-  walk = new Walk();
+  walk = new MovingPhone();
 });
 afterEach(() => {
   vi.advanceTimersByTime(60_000);
@@ -23,22 +22,22 @@ test("distances on the ground", () => {
   expect(CalcDistanceOnMap()).toBe(0);
 });
 
-test("a point is moved to the map's system once", async () => {
+test("a point is converted to the map's coordinates only once", async () => {
   const point = { coords: { longitude: 116.404, latitude: 39.915 } };
   await TransGpsPointToMapPoint(point);
   const moved = { ...point.coords };
-  // 1.2 km away: without this every marker would stand there
+  // 1.2 km away
   expect(moved.longitude).toBeCloseTo(116.4166, 3);
   expect(moved.latitude).toBeCloseTo(39.9227, 3);
   await TransGpsPointToMapPoint(point);
   expect(point.coords).toEqual(moved);
 });
 
-test("no answer in half a minute is a failure, and the phone stops measuring", async () => {
+test("a request without a position fails after 30 seconds, and the provider stops", async () => {
   const failed = vi.fn();
   const answer = GetCurrentAccuracyPosition(undefined, failed);
   await vi.advanceTimersByTimeAsync(29_000);
-  walk.to(0, 0);
+  walk.moveTo(0, 0);
   expect(walk.isWatched).toBe(true);
   await vi.advanceTimersByTimeAsync(1_001);
   expect(await answer).toBeNull();
@@ -46,14 +45,14 @@ test("no answer in half a minute is a failure, and the phone stops measuring", a
   expect(walk.isWatched).toBe(false);
 });
 
-test("while somebody asks again and again the phone measures on, and answers at once", async () => {
+test("the provider runs for 10 seconds after a request, and answers the next one at once", async () => {
   const first = GetCurrentAccuracyPosition();
   await vi.advanceTimersByTimeAsync(500);
-  walk.to(121.4, 31.2);
+  walk.moveTo(121.4, 31.2);
   expect(await first).toMatchObject({ nGps_Longitude: 121.4, nGps_Latitude: 31.2, bIsTranslate: true });
   await vi.advanceTimersByTimeAsync(5_000);
-  walk.to(121.5, 31.3);
-  walk.to(0, 31.4);
+  walk.moveTo(121.5, 31.3);
+  walk.moveTo(0, 31.4);
   expect(await GetCurrentAccuracyPosition()).toMatchObject({ nGps_Longitude: 121.5, nGps_Latitude: 31.3 });
   await vi.advanceTimersByTimeAsync(9_000);
   expect(walk.isWatched).toBe(true);
@@ -61,7 +60,20 @@ test("while somebody asks again and again the phone measures on, and answers at 
   expect(walk.isWatched).toBe(false);
 });
 
-test("without the user's leave the question fails at once", async () => {
+test("a provider that has been silent for a minute is started anew", async () => {
+  walk.moveTo(121.4, 31.2);
+  await GetCurrentAccuracyPosition();
+  // the phone sleeps, its timers too
+  vi.setSystemTime(Date.now() + 3_600_000);
+  walk.moveTo(0, 0);
+  const next = GetCurrentAccuracyPosition();
+  await vi.advanceTimersByTimeAsync(500);
+  walk.moveTo(121.5, 31.3);
+  expect(await next).toMatchObject({ nGps_Longitude: 121.5, measuredAt: Date.now() });
+  expect(walk.isWatched).toBe(true);
+});
+
+test("without the user's permission a request fails at once", async () => {
   setPhone({ watchPosition: () => Promise.reject(new Error("denied")) } as never);
   const failed = vi.fn();
   expect(await GetCurrentAccuracyPosition(undefined, failed)).toBeNull();

@@ -1,35 +1,52 @@
-/** Where the phone is, measured when somebody asks. */
+/** Measures the phone's position on request. */
 import { type PositionFix, phone } from "../app/phone.ts";
 import { pause } from "../core/pause.ts";
 import { type ConvertiblePoint, loadConverter, translateNow } from "./coordinates.ts";
 
-/** Compare distances with `nGps_…` (WGS-84, as measured); draw on a map with `coords`. */
+/** Compute distances with `nGps_…` (WGS-84, as measured); draw on a map with `coords`. */
 export interface MeasuredPoint extends ConvertiblePoint {
   nGps_Longitude: number;
   nGps_Latitude: number;
   coords: PositionFix;
+  /** In ms, as `Date.now()`. */
+  measuredAt: number;
 }
 
-const patience = 30_000;
-/** While somebody keeps asking, the provider runs on and the next answer comes at once. */
-const runsOn = 10_000;
+/** In ms. */
+const timeout = 30_000;
+/** In ms: after a request the provider keeps running, so that the next one is answered at once. */
+const keepRunning = 10_000;
+const oneMinute = 60_000;
 
-function measured({ longitude, latitude, accuracy }: PositionFix): MeasuredPoint {
-  const point = { nGps_Longitude: longitude, nGps_Latitude: latitude, coords: { longitude, latitude, accuracy } };
+const ageOf = ({ measuredAt }: Pick<MeasuredPoint, "measuredAt">): number => Date.now() - measuredAt;
+
+/** True if the position is too old to tell where the user is, for example because the phone has slept since. */
+export const isStalePosition = (point: MeasuredPoint): boolean => ageOf(point) > 5 * oneMinute;
+
+type Fix = PositionFix & Pick<MeasuredPoint, "measuredAt">;
+
+const withTime = ({ longitude, latitude, accuracy }: PositionFix): Fix => ({
+  longitude,
+  latitude,
+  accuracy,
+  measuredAt: Date.now(),
+});
+
+function asPoint({ measuredAt, ...coords }: Fix): MeasuredPoint {
+  const point = { nGps_Longitude: coords.longitude, nGps_Latitude: coords.latitude, coords, measuredAt };
   translateNow(point, "WGS84", "BD09");
   return point;
 }
 
-/** Held as long as the page lives. */
-let lastFix: PositionFix | null = null;
+let lastFix: Fix | null = null;
 
-/** The phone's own provider: started by the first question, stopped when nobody asks any more. */
+/** The phone's position provider while it is running. */
 interface Run {
   found: Promise<void>;
   stop(): void;
 }
 let run: Run | null = null;
-let questions = 0;
+let openRequests = 0;
 let stopTimer: ReturnType<typeof setTimeout> | undefined;
 
 function start(): Run {
@@ -37,7 +54,7 @@ function start(): Run {
   const found = new Promise<void>((resolve, reject) => {
     watching = phone()!.watchPosition!((fix) => {
       // some providers begin with zeros
-      if (fix.longitude !== 0 && fix.latitude !== 0) lastFix = fix;
+      if (fix.longitude !== 0 && fix.latitude !== 0) lastFix = withTime(fix);
       if (lastFix) resolve();
     });
     watching.catch(reject);
@@ -49,31 +66,36 @@ function start(): Run {
   return { found, stop };
 }
 
-async function askPhone(): Promise<PositionFix> {
+async function askPhone(): Promise<Fix> {
   clearTimeout(stopTimer);
+  if (lastFix && ageOf(lastFix) > oneMinute) {
+    // restart a silent provider: it may have stopped while the phone slept
+    lastFix = null;
+    run?.stop();
+  }
   run ??= start();
   const { found, stop } = run;
-  const tooLate = pause(patience).then(() => Promise.reject(new Error("No position in time")));
-  questions += 1;
-  let rest = 0;
+  const timedOut = pause(timeout).then(() => Promise.reject(new Error("No position in time")));
+  openRequests += 1;
+  let delay = 0;
   try {
-    await Promise.race([found, tooLate]);
-    rest = runsOn;
+    await Promise.race([found, timedOut]);
+    delay = keepRunning;
     return lastFix!;
   } finally {
-    questions -= 1;
-    if (questions === 0) stopTimer = setTimeout(stop, rest);
+    openRequests -= 1;
+    if (openRequests === 0) stopTimer = setTimeout(stop, delay);
   }
 }
 
-const askWebView = (): Promise<PositionFix> =>
+const askWebView = (): Promise<Fix> =>
   new Promise((resolve, reject) => {
     if (!globalThis.navigator?.geolocation) throw new Error("This browser measures no position");
-    const options = { maximumAge: 1000, timeout: patience, enableHighAccuracy: true };
-    navigator.geolocation.getCurrentPosition(({ coords }) => resolve(coords), reject, options);
+    const options = { maximumAge: 1000, timeout, enableHighAccuracy: true };
+    navigator.geolocation.getCurrentPosition(({ coords }) => resolve(withTime(coords)), reject, options);
   });
 
-/** One position as it is now; null when there is none. Each question is answered once. */
+/** Returns the current position; null if there is none. Calls one of the callbacks, once. */
 export async function GetCurrentAccuracyPosition(
   fnOk?: (point: MeasuredPoint) => void,
   fnError?: (error: unknown) => void,
@@ -81,7 +103,7 @@ export async function GetCurrentAccuracyPosition(
   await loadConverter();
   let point: MeasuredPoint;
   try {
-    point = measured(await (phone()?.watchPosition ? askPhone() : askWebView()));
+    point = asPoint(await (phone()?.watchPosition ? askPhone() : askWebView()));
   } catch (error) {
     fnError?.(error);
     return null;

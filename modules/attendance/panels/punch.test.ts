@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { practicePlaces } from "../../../server/areas/map.ts";
 import type { InProcess } from "../../../server/for-tests/in-process.ts";
-import { Walk } from "../../../server/for-tests/walk.ts";
+import { MovingPhone } from "../../../server/for-tests/walk.ts";
 import { models } from "../../../src/app/models.ts";
 import { viewport } from "../../../src/ui/viewport.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
@@ -13,20 +13,20 @@ const plant = practicePlaces[1]!;
 let boxes: string[];
 const notices: string[] = [];
 let server: InProcess;
-let walk: Walk;
+let walk: MovingPhone;
 
 beforeEach(async () => {
   ({ server, boxes } = await startPractice());
   vi.useFakeTimers();
   notices.length = 0;
-  walk = new Walk({
+  walk = new MovingPhone({
     notify: ({ id }) => notices.push(id),
     cancelNotification: async (id) => void notices.splice(notices.indexOf(id), 1),
   });
-  walk.to(plant.longitude, plant.latitude);
+  walk.moveTo(plant.longitude, plant.latitude);
 });
 afterEach(async () => {
-  // positioning runs on for a while
+  // the position provider stops 10 seconds after the last request
   await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
 });
@@ -38,7 +38,7 @@ async function openPanel(): Promise<AmIFramePanel> {
   return panel;
 }
 
-it("only those whose type is the position punch at places with a range", async () => {
+it("the punch is offered only to people with the attendance type GPS, at sites with a punch range", async () => {
   const panel = await openPanel();
   expect(panel.state.site).toMatchObject({ nLongitude: plant.longitude, nPunchRange: 200, bCanTrack: false });
   const person = server.company.people.get(1)!;
@@ -59,33 +59,36 @@ it("only those whose type is the position punch at places with a range", async (
 it.each([
   ["workday", "2024-03-01T10:30:00"],
   ["day off", "2024-03-02T10:30:00"],
-])("a punch on a %s stands in the day at once; two taps make one, and a refused one is told", async (_, now) => {
-  vi.setSystemTime(new Date(now));
-  const panel = await openPanel();
-  await Promise.all([panel.StartShowGpsHandler(), panel.StartShowGpsHandler()]);
-  const page = panel.state.punch!;
-  await vi.waitFor(() => expect(page.state.times).toMatch(/^Today: From \d\d:\d\d To {2}- $/));
-  server.asked.length = 0;
-  await Promise.all([page.punch(), page.punch()]);
-  expect(server.asked.filter((call) => call.endsWith("GpsPunch")).length).toBe(1);
-  expect(page.state.punchedAt).toMatch(/^\d\d:\d\d$/);
-  expect(page.state.times).toContain(`To ${page.state.punchedAt}`);
-  page.forgetPunch();
-  const punching = page.punch();
-  page.stop();
-  await punching;
-  expect([page.state.punchedAt, boxes.splice(0)]).toEqual(["", [expect.stringMatching(/^\d\d:\d\d$/)]]);
-  server.refused.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
-  await page.punch();
-  expect([page.state.punchedAt, boxes.splice(0)]).toEqual(["", ["Failed"]]);
-  server.refused.clear();
-  server.lost.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
-  await vi.advanceTimersByTimeAsync(120_000);
-  await page.punch();
-  expect([page.state.times, boxes]).toEqual([expect.stringMatching(/To 10:3[2-9]$/), ["Failed"]]);
-});
+])(
+  "a punch on a %s shows in the day's times; a double tap sends one punch, and a refused one shows an error",
+  async (_, now) => {
+    vi.setSystemTime(new Date(now));
+    const panel = await openPanel();
+    await Promise.all([panel.StartShowGpsHandler(), panel.StartShowGpsHandler()]);
+    const page = panel.state.punch!;
+    await vi.waitFor(() => expect(page.state.times).toMatch(/^Today: From \d\d:\d\d To {2}- $/));
+    server.calls.length = 0;
+    await Promise.all([page.punch(), page.punch()]);
+    expect(server.calls.filter((call) => call.endsWith("GpsPunch")).length).toBe(1);
+    expect(page.state.punchedAt).toMatch(/^\d\d:\d\d$/);
+    expect(page.state.times).toContain(`To ${page.state.punchedAt}`);
+    page.forgetPunch();
+    const punching = page.punch();
+    page.stop();
+    await punching;
+    expect([page.state.punchedAt, boxes.splice(0)]).toEqual(["", [expect.stringMatching(/^\d\d:\d\d$/)]]);
+    server.refused.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
+    await page.punch();
+    expect([page.state.punchedAt, boxes.splice(0)]).toEqual(["", ["Failed"]]);
+    server.refused.clear();
+    server.lost.add("PUT /KVB/DAPI/HR/AM/SVO/Attend/GpsPunch");
+    await vi.advanceTimersByTimeAsync(120_000);
+    await page.punch();
+    expect([page.state.times, boxes]).toEqual([expect.stringMatching(/To 10:3[2-9]$/), ["Failed"]]);
+  },
+);
 
-it("a page that stays open over night forgets yesterday's times", async () => {
+it("a page that stays open overnight removes yesterday's times", async () => {
   vi.setSystemTime(new Date("2024-12-31T18:30:00"));
   const panel = await openPanel();
   await panel.StartShowGpsHandler();
@@ -99,14 +102,36 @@ it("a page that stays open over night forgets yesterday's times", async () => {
   page.stop();
 });
 
-it("who taps the notice finds the punch page, also when the tap has started the app", async () => {
+it("a position older than 5 minutes doesn't count: nothing is sent until there is a new one", async () => {
+  const panel = await openPanel();
+  await panel.StartShowGpsHandler();
+  const page = panel.state.punch!;
+  void page.start("map");
+  // somebody who stands still stays in range
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  expect(page.state.isInRange).toBe(true);
+  server.calls.length = 0;
+  // the phone sleeps, and wakes up without a signal
+  walk.moveTo(0, 0);
+  vi.setSystemTime(Date.now() + 6 * 60_000);
+  await page.punch();
+  expect([page.state.isInRange, boxes, server.calls]).toEqual([false, [" Out of Range"], []]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(page.state.isInRange).toBe(false);
+  walk.moveTo(plant.longitude, plant.latitude);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(page.state.isInRange).toBe(true);
+  page.stop();
+});
+
+it("a tap on the notification opens the punch page, also when it starts the app", async () => {
   const panel = new AmIFramePanel();
   viewport.state.active = panel;
   await panel.openPunch();
   expect(panel.state.punch?.state.isInRange).toBe(true);
 });
 
-it("the notice comes once, and goes with the user, also when the page was closed in between", async () => {
+it("the notification shows once while the user is in range, also when the page is closed and opened again", async () => {
   const panel = await openPanel();
   await panel.StartShowGpsHandler();
   expect(notices.length).toBe(1);
@@ -114,36 +139,36 @@ it("the notice comes once, and goes with the user, also when the page was closed
   await panel.StartShowGpsHandler();
   expect(notices.length).toBe(1);
   panel.closePunch();
-  walk.to(plant.longitude, plant.latitude + 0.01);
+  walk.moveTo(plant.longitude, plant.latitude + 0.01);
   await panel.StartShowGpsHandler();
   expect([notices, panel.state.punch?.state.isInRange]).toEqual([[], false]);
   await panel.state.punch?.punch();
-  expect([boxes, server.asked.filter((call) => call.endsWith("GpsPunch")).length]).toEqual([[" Out of Range"], 3]);
+  expect([boxes, server.calls.filter((call) => call.endsWith("GpsPunch")).length]).toEqual([[" Out of Range"], 3]);
 });
 
-it("a first position that never comes is told; one that comes after the user has left is not", async () => {
+it("a missing first position shows an error, unless the user has left the panel", async () => {
   const panel = await openPanel();
-  new Walk();
+  new MovingPhone();
   const waiting = panel.StartShowGpsHandler();
   await vi.advanceTimersByTimeAsync(29_000);
   expect([panel.state.isLocating, boxes]).toEqual([true, []]);
   await vi.advanceTimersByTimeAsync(2000);
   await waiting;
   expect([panel.state.isLocating, boxes.length]).toEqual([false, 1]);
-  const next = new Walk();
+  const next = new MovingPhone();
   const late = panel.StartShowGpsHandler();
   await vi.advanceTimersByTimeAsync(1000);
   viewport.state.active = null;
-  next.to(plant.longitude, plant.latitude);
+  next.moveTo(plant.longitude, plant.latitude);
   await late;
   expect([panel.state.punch, boxes.length]).toEqual([null, 1]);
 });
 
-it("own vacations that could not be loaded are no empty list, and are asked for again at the next tap", async () => {
+it("vacations that failed to load show no empty list, and the next tap loads them again", async () => {
   const call = "POST /KVB/LCore/User/Get";
-  const asked = () => server.asked.filter((one) => one === call).length;
+  const asked = () => server.calls.filter((one) => one === call).length;
   const vacations = new OwnVacations();
-  // nor are they when the start has missed their types
+  // the vacation types are missing, too
   models().mdlHRAMMgr = new CHRAMModelMgr();
   for (const [index, refused] of ["GET /KVB/DAPI/HR/AM/BatchRetriveList", call].entries()) {
     server.refused.add(refused);

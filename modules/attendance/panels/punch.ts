@@ -1,6 +1,13 @@
 import { shallowReactive } from "vue";
-import { lpk, models, ShowError, ShowInfo, showFailure, timeoutErrorId, LatestOnly } from "#client";
-import { CalcDistanceOnMap, type GeoMap, GetCurrentAccuracyPosition, type MeasuredPoint, ShowGeoMap } from "#forms";
+import { LatestOnly, lpk, models, ShowError, ShowInfo, showFailure, timeoutErrorId } from "#client";
+import {
+  CalcDistanceOnMap,
+  type GeoMap,
+  GetCurrentAccuracyPosition,
+  isStalePosition,
+  type MeasuredPoint,
+  ShowGeoMap,
+} from "#forms";
 import { FormatTime, GetNowDate, TimeFormat } from "#records";
 import { managers } from "../managers.ts";
 import type { RangeNotice } from "./range-notice.ts";
@@ -8,28 +15,29 @@ import { type PunchSite, Trail } from "./trail.ts";
 
 const oneSecond = 1000;
 
-/** One opening of the punch page: it follows the phone while it shows. */
+/** The punch page, made anew at each opening. Measures the position each second while it shows. */
 export class PunchPage {
-  /** A punch is on its way; it may be that of an earlier opening. */
+  /** Static, because the user may have closed and opened the page since the tap. */
   private static isPunching = false;
   readonly site: PunchSite;
   readonly state = shallowReactive({
+    /** False also when the last position is too old. */
     isInRange: false,
     now: "",
-    /** The day's times; "" hides the line. */
+    /** Start and end of today's work; "" hides the line. */
     times: "",
     /** "hh:mm" of the punch that has just been accepted. */
     punchedAt: "",
   });
   private fix: MeasuredPoint;
+  private isFixInRange = false;
   private readonly notice: RangeNotice | undefined;
   private map: GeoMap | null = null;
   private readonly trail: Trail;
   private clock: ReturnType<typeof setInterval> | undefined;
   private nextFix: ReturnType<typeof setTimeout> | undefined;
-  /** What was asked before a start or a stop is dropped. */
   private readonly runs = new LatestOnly();
-  private readonly dayQuestions = new LatestOnly();
+  private readonly dayRequests = new LatestOnly();
   private today = GetNowDate();
   private isShown = true;
 
@@ -38,25 +46,25 @@ export class PunchPage {
     this.trail = new Trail(site);
     this.fix = first;
     this.notice = notice;
-    this.checkRange();
+    this.take(first);
     this.tick();
     void this.askDay();
   }
 
-  /** The element of that id becomes the map. Without one there is only the first position. */
+  /** Shows the map in the element with this id. */
   async start(stRenderId: string): Promise<void> {
     this.stop();
     this.isShown = true;
     const isRunning = this.runs.start();
     this.clock = setInterval(() => this.tick(), oneSecond);
     this.trail.begin();
+    this.waitForFix(isRunning);
     const map = await ShowGeoMap({ stRenderId, ...this.site, bReadOnly: true });
     if (!isRunning()) {
       map?.close();
       return;
     }
     this.map = map;
-    if (map) this.waitForFix(isRunning);
   }
 
   stop(): void {
@@ -70,10 +78,11 @@ export class PunchPage {
 
   private tick(): void {
     this.state.now = FormatTime(new Date(), TimeFormat.HMS);
+    this.updateRange();
     if (this.today === GetNowDate()) return;
-    // on a phone that slept with the page open, yesterday's times would pass for today's
+    // the page may stay open overnight: remove yesterday's times
     this.today = GetNowDate();
-    this.dayQuestions.cancel();
+    this.dayRequests.cancel();
     this.state.times = "";
     void this.askDay();
   }
@@ -88,28 +97,29 @@ export class PunchPage {
   }
 
   private take(fix: MeasuredPoint): void {
-    this.fix = fix;
-    this.checkRange();
-    if (this.map) this.trail.draw(this.map, fix);
-  }
-
-  private checkRange(): void {
-    const { site, fix } = this;
-    const away = CalcDistanceOnMap({
+    const { site } = this;
+    const distance = CalcDistanceOnMap({
       fDegLONG1: site.nLongitude,
       fDegLAT1: site.nLatitude,
       fDegLONG2: fix.nGps_Longitude,
       fDegLAT2: fix.nGps_Latitude,
     });
-    this.state.isInRange = away <= site.nPunchRange;
-    this.notice?.follow(this.state.isInRange);
+    this.fix = fix;
+    this.isFixInRange = distance <= site.nPunchRange;
+    this.notice?.follow(this.isFixInRange);
+    this.updateRange();
+    if (this.map) this.trail.draw(this.map, fix);
+  }
+
+  private updateRange(): void {
+    this.state.isInRange = this.isFixInRange && !isStalePosition(this.fix);
   }
 
   private get place() {
     return { fLatitude: this.fix.nGps_Latitude, fLongitude: this.fix.nGps_Longitude };
   }
 
-  /** For which day a punch would count now. */
+  /** Asks the server for which day a punch would count now, and shows the times of that day. */
   private async askDay(): Promise<void> {
     const answer = await managers()
       .GetExtSiteMgr()
@@ -118,7 +128,7 @@ export class PunchPage {
   }
 
   private async showTimes(stAttendantDay = GetNowDate()): Promise<void> {
-    const isWanted = this.dayQuestions.start();
+    const isWanted = this.dayRequests.start();
     const nUserId = models().GetAppMgr().GetLoginUserId();
     const answer = await managers().GetAttendantLogMgr().GetAttendantLogById({ nUserId, stAttendantDay }, null, null, {
       bShowLoadMask: false,
@@ -129,10 +139,11 @@ export class PunchPage {
     if (StartTime !== "") this.state.times = lpk("hr_am.user.eal.gps.Today: From {StartTime} To {StopTime}", words);
   }
 
-  /** Two taps never make two punches. */
   async punch(): Promise<void> {
     const { state } = this;
     if (PunchPage.isPunching) return;
+    // after the phone has slept, a tap may come before the first tick
+    this.updateRange();
     if (!state.isInRange) {
       ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.{Time} Out of Range", { Time: "" }));
       return;
@@ -143,11 +154,11 @@ export class PunchPage {
     if (!answer.isAccepted) {
       if (answer.failure?.stErrId === timeoutErrorId) showFailure("hr_am.user.eal.gps.Failed", answer.failure);
       else ShowError(lpk("Error"), lpk("hr_am.user.eal.gps.Failed"));
-      // when only the answer was lost, the punch counts
+      // if only the response got lost, the punch counts
       if (answer.failure) await this.showTimes();
       return;
     }
-    // who has closed the page meanwhile wants to know it, too
+    // the user may have closed the page before the response
     if (this.isShown) state.punchedAt = answer.stTime;
     else ShowInfo(lpk("hr_am.user.eal.gps.Punched"), answer.stTime);
     await this.showTimes(answer.stDay);
