@@ -21,7 +21,7 @@ it("back on the main list leaves the page at once, whatever was open before", as
   await page.click("#idListIMsgItem");
   await page.goBack();
   await page.waitForSelector("#idMainNavUL");
-  await expect.poll(() => page.evaluate(() => history.state.depth)).toBe(0);
+  await expect.poll(() => page.evaluate(() => history.state.mobileClient.depth)).toBe(0);
   await pressBack(page);
   await page.waitForURL("**/about/en.htm", { waitUntil: "commit" });
 });

@@ -197,7 +197,7 @@ it("a request that a conversation has covered doesn't come over the main list on
   await openTalk("hr");
   await toMainList();
   // browsers lose a reload that meets the page's step home in their history
-  await expect.poll(() => page.evaluate("history.state.depth")).toBe(0);
+  await expect.poll(() => page.evaluate("history.state.mobileClient.depth")).toBe(0);
   await page.reload();
   // nothing waits for them any more
   await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).join())).not.toContain("requests");

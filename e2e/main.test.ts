@@ -96,7 +96,7 @@ describe("the main page", () => {
     await closeReports(page);
     const count = async () => Number((await page.locator(".greeting .todo span").allInnerTexts()).join());
     expect(await count()).toBe(total);
-    await expect.poll(() => phones.server.events.isHeard).toBe(true);
+    await expect.poll(() => phones.server.events.hasListeners).toBe(true);
     add();
     await expect.poll(count).toBe(total + 1);
   });
@@ -170,7 +170,7 @@ describe("the main page", () => {
     await page.goBack();
     expect(await page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src")).toBe(source);
     // browsers lose a reload that meets the page's step home in their history
-    await expect.poll(() => page.evaluate("history.state.depth")).toBe(0);
+    await expect.poll(() => page.evaluate("history.state.mobileClient.depth")).toBe(0);
     await page.reload();
     expect(await page.locator("#idMainNavLoginUserPortraitImg").getAttribute("src")).toBe(source);
   });

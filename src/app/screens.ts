@@ -38,8 +38,11 @@ function goTo(address: string, replace = false): void {
 
 const noMask: LoadMask = { Show() {}, Hide() {}, EnsureHide() {} };
 
+/** The client's part of the state of the current entry in the browser's history. Third-party code may store other keys. */
+export const ownHistoryState = (): { depth?: number; view?: string } => globalThis.history?.state?.mobileClient ?? {};
+
 /** Number of the main page's entries below the current one in the browser's history, as `ui/page-nav.ts` has stored it. */
-export const entriesBelow = (): number => Number(globalThis.history?.state?.depth ?? 0);
+export const entriesBelow = (): number => ownHistoryState().depth ?? 0;
 
 /** Hash of a login page below which the browser's history has entries of the main page. */
 const overMain = "#over-main";

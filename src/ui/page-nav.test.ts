@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from "vitest";
 import { nextTick } from "vue";
+import { entriesBelow } from "../app/screens.ts";
 import { pause } from "../core/pause.ts";
 import { layers } from "./layers.ts";
 import { answerTap } from "./lazy-view.ts";
@@ -8,133 +9,141 @@ import { pageNav } from "./page-nav.ts";
 import { type CardPanel, viewport } from "./viewport.ts";
 
 const main: CardPanel = { name: "Main", component: {} };
-/** One request, which isn't left before somebody has answered its question. */
-const request: CardPanel = { name: "Request", component: {}, depth: 1, GoBack: () => ask() };
+/** Like a request with unsaved input: "back" asks a question first. */
+const request: CardPanel = { name: "Request", component: {}, depth: 1, GoBack: () => askToSave() };
 const list: CardPanel = { name: "List", component: {}, GoBack: () => viewport.show(main, "back") };
 
-const ask = () => layers.open({ kind: "question", name: "Save?", close() {} });
-const depth = (): number => history.state?.depth ?? 0;
-const standsAt = (wanted: number) => expect.poll(depth).toBe(wanted);
+const askToSave = () => layers.open({ kind: "question", name: "Save?", close() {} });
+const waitForDepth = (depth: number) => expect.poll(entriesBelow).toBe(depth);
 
-async function press(): Promise<void> {
-  const arrives = new Promise((resolve) => window.addEventListener("popstate", resolve, { once: true }));
+async function pressBack(): Promise<void> {
+  const hasMoved = new Promise((resolve) => window.addEventListener("popstate", resolve, { once: true }));
   history.back();
-  await arrives;
+  await hasMoved;
 }
 
 beforeEach(async () => {
   pageNav();
   viewport.show(main);
-  await standsAt(0);
+  await waitForDepth(0);
 });
 
-it("the main list stands on the page's first entry, and what is opened over it higher", async () => {
+it("the main list is on the page's first entry, and each open step on a higher one", async () => {
   viewport.show(list);
-  await standsAt(2);
+  await waitForDepth(2);
   viewport.show(request);
-  await standsAt(3);
+  await waitForDepth(3);
   const close = layers.open({ kind: "sheet", name: "Menu", close() {} });
-  await standsAt(4);
+  await waitForDepth(4);
   close();
   viewport.show(main, "back");
-  await standsAt(0);
+  await waitForDepth(0);
 });
 
-it("the address names the view that shows, whichever entry it stands on, and is written once for each", async () => {
+it("the address ends with the name of the current view, and is written only when that changes", async () => {
   const write = vi.spyOn(history, "replaceState");
-  const seen: string[] = [];
-  const note = async (wanted: number) => {
-    await standsAt(wanted);
-    seen.push(location.hash);
+  const hashes: string[] = [];
+  const addHash = async (depth: number) => {
+    await waitForDepth(depth);
+    hashes.push(location.hash);
   };
   document.body.click();
   viewport.show(list);
-  await note(2);
+  await addHash(2);
   viewport.show(request);
-  await note(3);
+  await addHash(3);
   viewport.show(list, "back");
   await nextTick();
-  await note(3);
+  await addHash(3);
   document.body.click();
-  expect([seen, write.mock.calls.length]).toEqual([["#List", "#Request", "#List"], 1]);
-  // pages of others name their places
-  pageNav().PushState({ query: "Theirs" });
-  document.body.click();
-  expect(location.hash).toBe("#Theirs");
+  expect([hashes, write.mock.calls.length]).toEqual([["#List", "#Request", "#List"], 1]);
   viewport.show(main, "back");
   await nextTick();
   expect(location.hash).toBe("#Main");
-  await note(0);
-  expect(seen.at(-1)).toBe("#Main");
+  await addHash(0);
+  expect(hashes.at(-1)).toBe("#Main");
   write.mockRestore();
 });
 
-it("what a press doesn't close has its entry again, without a new one: browsers would pass over it", async () => {
+it("third-party code keeps the address and the state that it has set", async () => {
+  document.body.click();
+  viewport.show(list);
+  await waitForDepth(2);
+  const state = { view: "Their view", depth: 7 };
+  pageNav().PushState({ state, query: "Theirs" });
+  document.body.click();
+  expect([location.hash, history.state, entriesBelow()]).toEqual(["#Theirs", expect.objectContaining(state), 3]);
+  pageNav().ReplaceState({ state: { view: "Next" }, query: "Next" });
+  document.body.click();
+  expect([location.hash, history.state.view, entriesBelow()]).toEqual(["#Next", "Next", 3]);
+});
+
+it("a press that closes nothing reuses existing entries, because browsers would skip new ones", async () => {
   viewport.show(request);
-  await standsAt(3);
+  await waitForDepth(3);
   const add = vi.spyOn(history, "pushState");
-  const seen: boolean[] = [];
+  const questions: boolean[] = [];
   for (let left = 4; left > 0; left -= 1) {
-    await press();
-    seen.push(layers.isOpen("Save?"));
-    await standsAt(3);
+    await pressBack();
+    questions.push(layers.isOpen("Save?"));
+    await waitForDepth(3);
   }
-  expect([seen, viewport.active, add.mock.calls.length]).toEqual([[true, false, true, false], request, 0]);
+  expect([questions, viewport.active, add.mock.calls.length]).toEqual([[true, false, true, false], request, 0]);
   add.mockRestore();
 });
 
-it("a second press that comes before anybody has seen the main list doesn't leave the page", async () => {
+it("a second press right after the one that led to the main list doesn't leave the page", async () => {
   viewport.show(list);
-  await standsAt(2);
-  await press();
-  expect([viewport.active, depth()]).toEqual([main, 1]);
-  await press();
-  expect(depth()).toBe(0);
+  await waitForDepth(2);
+  await pressBack();
+  expect([viewport.active, entriesBelow()]).toEqual([main, 1]);
+  await pressBack();
+  expect(entriesBelow()).toBe(0);
 });
 
-it("a tap that is being answered is a step: back ends the waiting and leaves the view, and nothing opens later", async () => {
-  let arrive = () => {};
-  const arrival = new Promise<void>((resolve) => {
-    arrive = resolve;
+it("back cancels a pending navigation and stays in the view", async () => {
+  let finishLoading = () => {};
+  const loading = new Promise<void>((resolve) => {
+    finishLoading = resolve;
   });
   viewport.show(list);
-  await standsAt(2);
+  await waitForDepth(2);
   const opened = answerTap(async (isWanted) => {
-    await arrival;
+    await loading;
     return isWanted();
   });
-  await standsAt(3);
-  await press();
+  await waitForDepth(3);
+  await pressBack();
   expect([viewport.active, layers.isEmpty]).toEqual([list, true]);
-  arrive();
+  finishLoading();
   expect(await opened).toBe(false);
 });
 
-it("who leaves the page is left alone: a step in the history would break that off", async () => {
+it("the history doesn't move while another page loads, because that would cancel the loading", async () => {
   viewport.show(list);
-  await standsAt(2);
+  await waitForDepth(2);
   window.dispatchEvent(new Event("beforeunload"));
   viewport.show(main, "back");
   await pause(500);
-  expect(depth()).toBe(2);
-  // but is still here
+  expect(entriesBelow()).toBe(2);
+  // a tap shows that the user has stayed
   document.body.click();
-  await standsAt(0);
+  await waitForDepth(0);
 });
 
-it("a page that begins anew stands on the entries of the one before, until somebody taps", async () => {
+it("a reloaded page reuses the entries of the one before until the user taps", async () => {
   vi.resetModules();
   vi.stubGlobal("navigator", { userActivation: { hasBeenActive: false } });
-  history.replaceState({ depth: 1 }, "");
+  history.replaceState({ mobileClient: { depth: 1 } }, "");
   const add = vi.spyOn(history, "pushState");
   const next = await import("./page-nav.ts");
   const { viewport: nextViewport } = await import("./viewport.ts");
   next.pageNav();
   nextViewport.show(request);
   await Promise.resolve();
-  expect([depth(), add.mock.calls.length]).toEqual([1, 0]);
+  expect([entriesBelow(), add.mock.calls.length]).toEqual([1, 0]);
   document.body.click();
-  expect(depth()).toBe(3);
+  expect(entriesBelow()).toBe(3);
   add.mockRestore();
   vi.unstubAllGlobals();
 });

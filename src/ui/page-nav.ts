@@ -1,22 +1,22 @@
 import { watch } from "vue";
-import { entriesBelow } from "../app/screens.ts";
+import { entriesBelow, ownHistoryState } from "../app/screens.ts";
 import { runSafely } from "../core/rethrow.ts";
 import { layers } from "./layers.ts";
-import { viewport } from "./viewport.ts";
 import { cancelNavigation, stopNavigation } from "./pending-navigation.ts";
+import { viewport } from "./viewport.ts";
 
 /**
- * Back does one step of what is on the screen: it closes what lies on top, or goes back in the view. The browser's own
- * button leaves an entry of its history for that, so there must be one to leave. The main list stands on the page's first
- * entry, from where back leads out. For each step that has been opened since the page stands one higher, and one more: a
- * second press may come before the page has heard of the first.
+ * Makes the browser's back button close the top layer or go back one step in the view, and keeps the address up to date.
  *
- * Browsers pass over the entries of a page that adds some without a tap, or long after it. So only what a tap opens gets new
- * ones, at once (`answerTap`). All else goes up to those that are there: what a press has not closed, a box that comes by
- * itself, and a page that begins anew, which stands on those of the one before.
+ * Each press removes an entry from the browser's history, so the page keeps entries in reserve. The main list is on the
+ * page's first entry, from which "back" leaves the client. Each open step is one entry higher, plus one more, because a
+ * second press may come before the page has handled the first.
  *
- * The address names the view that shows: pages of others read it. An entry that was made for another view gets the new name,
- * once, since iPhones let a page write only a hundred times in half a minute.
+ * Browsers skip entries that a page adds without a recent tap. So entries are added only right after a tap. In all other
+ * cases (a box that opens by itself, a question that "back" opened, a reload) the page moves forward to entries that exist.
+ *
+ * The address ends with the name of the view that shows, which third-party code reads. It is written only when it changes,
+ * because iPhones allow only 100 changes in 30 seconds.
  */
 
 interface PageState {
@@ -25,113 +25,119 @@ interface PageState {
   query?: string;
 }
 
-/** Whoever presses again within this time has not seen yet that the main list is there. */
-const hasty = 350;
-/** On iPhones a tap counts for ten seconds. */
-const tapCounts = 9000;
+/** Delay in ms before "back" leaves the client: a second press within it came too early to be meant for the main list. */
+const leaveDelay = 350;
+/** Time in ms after a tap in which entries can be added. iPhones allow 10 s. */
+const tapLifetime = 9000;
 
-/** How many entries what is open needs below it. */
-function depthWanted(): number {
+/** Returns on which entry the page has to be for what is open now. */
+function neededDepth(): number {
   const { active } = viewport;
   const steps = layers.opened + (active?.GoBack ? 1 + (active.depth ?? 0) : 0);
   return steps > 0 || !layers.isEmpty ? Math.max(steps, 1) + 1 : 0;
 }
 
 export class CPageNav {
-  /** Where the page stands, or is on its way to. */
+  /** The page's entry, or the one that it is moving to. */
   private depth = entriesBelow();
+  /** The highest entry that exists. */
   private highest = this.depth;
-  /** The last tap since a step in the browser's history. */
-  private tappedAt = (navigator.userActivation?.hasBeenActive ?? true) ? performance.now() : -tapCounts;
-  /** For another page: a step in the history would break that off. */
-  private isLeaving = false;
+  /** Time of the last tap or key, unless the history has moved since. */
+  private tappedAt = (navigator.userActivation?.hasBeenActive ?? true) ? performance.now() : -tapLifetime;
+  /** The browser is loading another page, which a move in the history would cancel. */
+  private isUnloading = false;
 
   constructor() {
-    window.addEventListener("popstate", () => this.arrive());
-    // what had lain above it may have given way to the page that has been visited since
+    window.addEventListener("popstate", () => this.onHistoryMove());
+    // after a return from the back/forward cache, the entries above may belong to another page
     window.addEventListener("pageshow", ({ persisted }) => {
       if (persisted) this.highest = this.depth;
     });
     window.addEventListener("beforeunload", () => {
-      this.isLeaving = true;
+      this.isUnloading = true;
     });
-    for (const type of ["click", "keydown"]) window.addEventListener(type, () => this.hear(), true);
-    watch([depthWanted, () => viewport.active], () => this.settle());
+    for (const type of ["click", "keydown"]) window.addEventListener(type, () => this.onUserInput(), true);
+    watch([neededDepth, () => viewport.active], () => this.update());
   }
 
-  private hear(): void {
+  private onUserInput(): void {
     this.tappedAt = performance.now();
-    this.isLeaving = false;
-    // in reserve, for a box that comes by itself
-    if (this.highest === 0) this.climb(2);
-    this.settle();
+    this.isUnloading = false;
+    // in reserve, for a box that opens by itself
+    if (this.highest === 0) this.addEntriesUpTo(2);
+    this.update();
   }
 
-  private arrive(): void {
+  private onHistoryMove(): void {
     const [now, before] = [entriesBelow(), this.depth];
-    this.tappedAt = -tapCounts;
-    this.isLeaving = false;
+    this.tappedAt = -tapLifetime;
+    this.isUnloading = false;
     if (now < before) runSafely(() => this.GoPrePage());
     this.depth = now;
-    this.settle();
+    this.update();
   }
 
-  private get hasTapped(): boolean {
-    return performance.now() - this.tappedAt < tapCounts;
+  private get canAddEntries(): boolean {
+    return performance.now() - this.tappedAt < tapLifetime;
   }
 
-  /** Goes where the page has to stand; who is on the way already looks again on arrival. */
-  settle(): void {
-    if (this.depth !== entriesBelow()) return;
-    const wanted = depthWanted();
-    if (wanted === 0) setTimeout(() => this.goHome(), hasty);
-    else if (!this.hasTapped) this.travel(Math.max(this.depth, Math.min(wanted, this.highest)));
-    else this.climb(wanted);
+  /** False while the browser still moves to `depth`; `onHistoryMove` then updates the page. */
+  private get isAtRest(): boolean {
+    return this.depth === entriesBelow();
+  }
+
+  /** Moves to the entry that is needed, and writes the view's name into the address. */
+  update(): void {
+    if (!this.isAtRest) return;
+    const needed = neededDepth();
+    if (needed === 0) setTimeout(() => this.goToFirstEntry(), leaveDelay);
+    else if (this.canAddEntries) this.addEntriesUpTo(needed);
+    else this.goToEntry(Math.max(this.depth, Math.min(needed, this.highest)));
     this.nameView();
   }
 
   private nameView(): void {
     const name = viewport.active?.name;
-    const isStill = !this.isLeaving && this.depth === entriesBelow();
-    if (name && name !== history.state?.view && isStill) this.write("replaceState", { query: name });
+    const canWrite = !this.isUnloading && this.isAtRest;
+    if (name && name !== ownHistoryState().view && canWrite) this.write("replaceState", { query: name });
   }
 
-  private goHome(): void {
-    if (depthWanted() === 0 && this.depth === entriesBelow()) this.travel(0);
+  private goToFirstEntry(): void {
+    if (neededDepth() === 0 && this.isAtRest) this.goToEntry(0);
   }
 
-  private travel(depth: number): void {
-    if (depth === this.depth || this.isLeaving) return;
+  private goToEntry(depth: number): void {
+    if (depth === this.depth || this.isUnloading) return;
     history.go(depth - this.depth);
     this.depth = depth;
   }
 
-  private climb(depth: number): void {
-    while (this.depth < depth) this.add({ query: viewport.active?.name });
+  private addEntriesUpTo(depth: number): void {
+    while (this.depth < depth) this.addEntry({ query: viewport.active?.name });
   }
 
-  private add(page: PageState): void {
+  private addEntry(page: PageState): void {
     this.depth += 1;
     this.highest = this.depth;
     this.write("pushState", page);
   }
 
   private write(how: "pushState" | "replaceState", { state, title = "", query = "" }: PageState): void {
-    const own = { depth: this.depth, view: viewport.active?.name };
-    history[how]({ ...state, ...own }, title, `${location.href.split("#")[0]}#${query}`);
+    const mobileClient = { depth: this.depth, view: viewport.active?.name };
+    history[how]({ ...state, mobileClient }, title, `${location.href.split("#")[0]}#${query}`);
   }
 
-  /** Pages of others name their places; who goes back to one has its entry already. */
+  /** Third-party code adds an entry for each of its places. Without a recent tap there is one already. */
   PushState(page: PageState): void {
     cancelNavigation();
-    if (this.hasTapped && this.depth === entriesBelow()) this.add(page);
+    if (this.canAddEntries && this.isAtRest) this.addEntry(page);
   }
 
   ReplaceState(page: PageState): void {
     this.write("replaceState", page);
   }
 
-  /** Views of others tell how they open again; back leads to them without that. */
+  /** Third-party views register here how to reopen them. "Back" works without it. */
   Push(): void {}
   BatchPush(): void {}
 
@@ -148,5 +154,5 @@ export function pageNav(): CPageNav {
   return nav;
 }
 
-/** What a back button does: the same as the phone's own. */
+/** Does the same as the phone's own back button. */
 export const goBack = (): void => pageNav().GoPrePage();

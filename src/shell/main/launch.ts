@@ -197,5 +197,5 @@ async function whenShown(app: MainApp, controllers: Controllers, begun: InputKee
   void controllers.workflow.typesLoaded.then(() => retryLoadingUntilDone(() => publishNames(controllers)));
   // request types of modules come with their views
   await begun.bringBack(Promise.all([requests, controllers.workflow.typesLoaded]));
-  pageNav().settle();
+  pageNav().update();
 }

@@ -1,0 +1,117 @@
+/**
+ * Ignores taps on what has appeared under the finger too recently to be read, such as the second half of a double tap.
+ *
+ * After a tap, `check` notes when another control comes to lie at that point. It runs only when something may have moved
+ * controls, so a page at rest does nothing.
+ */
+
+/** Nobody reads a new button and taps it within this time (ms). It also covers slow double taps. */
+const readingTime = 600;
+/** A "Back" button under a "Back" button needs no reading. */
+const backAgainTime = 350;
+/** Repeated taps prolong the block, but at most until this many ms after the control appeared. */
+const longestBlock = 1500;
+/** Time in ms after which a late response no longer surprises a finger. */
+const watchTime = 10_000;
+/** Largest distance in px between the two halves of a double tap. */
+const reach = 20;
+
+interface Tap {
+  x: number;
+  y: number;
+  control: Element | null;
+  /** The control that lies there now. */
+  current: Element | null;
+  /** When `current` appeared, or began to slide in. */
+  changedAt: number;
+  /** End of the block that repeated taps have prolonged. */
+  blockedUntil: number;
+}
+/** The last tap that wasn't ignored. */
+let last: Tap | undefined;
+let pendingCheck = 0;
+
+const wheel = ".van-picker-column";
+const controls = "button, a, input, textarea, label, [role], .van-cell";
+/** Returns null while something slides in there: it takes no taps yet. */
+function controlAt(x: number, y: number): Element | null {
+  const found = document.elementFromPoint(x, y);
+  if (!found || found.matches("html, body, #app") || found.querySelector(":scope > [class*=-enter-active]"))
+    return null;
+  // a turning wheel moves its items, but stays the same control
+  return found.closest(wheel) ?? found.closest(controls) ?? found;
+}
+
+const isBack = (control: Element | null): boolean => Boolean(control?.querySelector(".icon-back"));
+
+const observer = new MutationObserver(scheduleCheck);
+
+function scheduleCheck(): void {
+  if (last && !pendingCheck) pendingCheck = requestAnimationFrame(check);
+}
+
+function check(): void {
+  cancelAnimationFrame(pendingCheck);
+  pendingCheck = 0;
+  if (!last) return;
+  const now = performance.now();
+  const control = controlAt(last.x, last.y);
+  // people can read a view while it slides in, so its time counts from the beginning
+  if (control !== last.current && last.current) last.changedAt = now;
+  last.current = control;
+  if (now > last.changedAt + watchTime) stopWatching();
+}
+
+function stopWatching(): void {
+  last = undefined;
+  observer.disconnect();
+}
+
+function isTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
+  if (!last || Math.max(Math.abs(clientX - last.x), Math.abs(clientY - last.y)) > reach) return false;
+  // on a busy phone the tap may arrive before the scheduled check
+  if (pendingCheck) check();
+  if (!last || last.current === last.control) return false;
+  const { control, current, changedAt, blockedUntil } = last;
+  const wait = isBack(control) && isBack(current) ? backAgainTime : readingTime;
+  // `timeStamp` tells when the finger was there; a busy page handles the event later
+  if (timeStamp >= Math.max(changedAt + wait, blockedUntil)) return false;
+  last.blockedUntil = Math.min(timeStamp + wait, changedAt + longestBlock);
+  return true;
+}
+
+function ignore(event: Event): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+let isIgnored = false;
+function onMouseDown(event: MouseEvent): void {
+  if (!event.isTrusted) return;
+  isIgnored = isTooEarly(event);
+  if (isIgnored) {
+    // also keeps the focus, and with it the phone's keyboard
+    ignore(event);
+    return;
+  }
+  const { clientX: x, clientY: y, timeStamp } = event;
+  const control = controlAt(x, y);
+  last = { x, y, control, current: control, changedAt: timeStamp, blockedUntil: 0 };
+  observer.observe(document, { subtree: true, childList: true, attributes: true });
+}
+
+function onClick(event: MouseEvent): void {
+  // clicks by keys and scripts have no detail
+  if (isIgnored && event.isTrusted && event.detail > 0) ignore(event);
+}
+
+export function installTapGuard(): void {
+  window.addEventListener("mousedown", onMouseDown, true);
+  window.addEventListener("click", onClick, true);
+  // these move controls without a change of the DOM; `load` is that of a picture
+  for (const type of ["load", "scroll", "animationend"]) document.addEventListener(type, scheduleCheck, true);
+  window.addEventListener("resize", scheduleCheck);
+  // somebody who scrolls knows what comes under the finger
+  for (const type of ["pointercancel", "wheel"])
+    window.addEventListener(type, stopWatching, { capture: true, passive: true });
+}
