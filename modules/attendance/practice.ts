@@ -1,14 +1,14 @@
-/** The module's calls and records on the practice server. */
+/** The module's calls and sample data on the practice server. */
 import { BIT_MANAGE, BIT_VIEW, CConfig } from "#records";
-import { type Area, mustHave } from "../../server/area.ts";
+import { type Area, requirePermission } from "../../server/area.ts";
 import { allow, type Company, type Person } from "../../server/company.ts";
 import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
-import { dayCalls } from "./practice/calls-days.ts";
-import { timeCalls } from "./practice/calls-time.ts";
-import { DayBook } from "./practice/days.ts";
+import { dayCalls } from "./practice/day-calls.ts";
+import { AttendanceDays } from "./practice/days.ts";
 import { addRequests } from "./practice/requests.ts";
 import { periods, rules as ruleSeeds, seedSections, vacationTypes } from "./practice/seeds.ts";
+import { timeCalls } from "./practice/working-time-calls.ts";
 import { CAmPrd, CPartAmPrd, CPartSchdRule, CPartVacationType } from "./records.ts";
 import { CSchdRule } from "./schedule-rule.ts";
 import { CVacationType } from "./vacation-type.ts";
@@ -19,7 +19,7 @@ const tables = () => ({
   rules: new PracticeTable({
     path: `${path}/SchdRule`,
     right: "#hr.am.schdrule.",
-    parts: ["basic", "cust", "further"],
+    restrictedParts: ["basic", "cust", "further"],
     row: CPartSchdRule,
     record: CSchdRule,
     seeds: ruleSeeds,
@@ -27,7 +27,7 @@ const tables = () => ({
   periods: new PracticeTable({
     path: `${path}/VA/Period`,
     right: "#hr.am.period.",
-    parts: ["basic", "cust"],
+    restrictedParts: ["basic", "cust"],
     row: CPartAmPrd,
     record: CAmPrd,
     seeds: periods,
@@ -35,7 +35,7 @@ const tables = () => ({
   types: new PracticeTable({
     path: `${path}/VA/Type`,
     right: "#hr.am.vatype.",
-    parts: ["basic", "further", "cust"],
+    restrictedParts: ["basic", "further", "cust"],
     row: CPartVacationType,
     record: CVacationType,
     seeds: vacationTypes,
@@ -48,7 +48,7 @@ function gradeTypes() {
   const area: Area = {
     [`GET ${path}/DftAT/RetriveList`]: () => types,
     [`POST ${path}/DftAT/ResetAll`]: (call) => {
-      mustHave(call, "#hr.am.dftattype.", BIT_MANAGE);
+      requirePermission(call, "#hr.am.dftattype.", BIT_MANAGE);
       types = call.body;
     },
     [`GET ${path}/DftAT/GetAdvOpt`]: () => new CConfig(),
@@ -64,7 +64,7 @@ export default function attendanceArea(company: Company): Area {
   });
   const { rules, periods, types } = tables();
   const ruleOf = (person: Person, own = person.ext.ReadDWord("#user.hr.scheduling.", "_Schd Rule")) => rules.get(own);
-  const days = new DayBook(ruleOf);
+  const days = new AttendanceDays(ruleOf);
   addRequests(company, days);
 
   return {

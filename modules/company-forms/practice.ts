@@ -1,4 +1,4 @@
-/** The module has no calls of its own: its requests lie with all others. */
+/** A sample of a company-defined form on the practice server. The module needs no calls besides those of all requests. */
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestsOf, State } from "../../server/requests.ts";

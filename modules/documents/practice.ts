@@ -1,6 +1,6 @@
-/** The module's calls and records on the practice server. */
+/** The module's calls and sample data on the practice server. */
 import { BIT_VIEW, BITS_READ, BITS_WRITE, CAttMgr, dword, joinSegments, rows, samePath } from "#records";
-import { type Area, type Call, idIn, mustHave, Refusal } from "../../server/area.ts";
+import { type Area, type Call, idIn, Refusal, requirePermission } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { samplePicture } from "../../server/sample-picture.ts";
@@ -21,7 +21,7 @@ const makeFolders = () =>
   new PracticeTable({
     path: `${path}/DocTree`,
     right: "#gen.dmgr.doctree.",
-    parts: ["basic", "further", "cust"],
+    restrictedParts: ["basic", "further", "cust"],
     row: CPartDocTree,
     record: CDocTree,
     missing: "err.doctree.notexist",
@@ -30,7 +30,7 @@ const makeFolders = () =>
       folder([rulesFolder, say("人事|Human Resources")]),
       folder([rulesFolder, say("财务|Finance")]),
       folder([say("产品资料|Products")], { _stSeq: "02" }),
-      // a backslash in a name, beside a folder of that name in a folder
+      // tests that a backslash in a name differs from a subfolder
       folder([`${customers}\\${contracts}`]),
       folder([customers]),
       folder([customers, contracts]),
@@ -48,7 +48,7 @@ const leaveRules = say(`<h3>一、适用范围</h3>
 <table border="1"><tr><th>Years of service</th><th>Annual leave</th></tr><tr><td>1–10 years</td><td>5 days</td></tr><tr><td>10–20 years</td><td>10 days</td></tr></table>`);
 
 const safetyRules = say("安全须知|Safety rules");
-/** What a careless or a malicious author may leave in a text. */
+/** Contains scripts, which the client must remove before it shows the document. */
 const textWithScript = `<p onclick="document.title = 'clicked'">${say("请先阅读安全须知。|Read the safety rules first.")}</p>
 <script>document.title = "script"</script><img src="nowhere" onerror="document.title = 'error'" alt="">
 <p><a href="javascript:document.title = 'link'">${safetyRules}</a></p>`;
@@ -121,15 +121,15 @@ export default function documentsArea(company: Company): Area {
     row: CPartDoc,
     record: CDoc,
     right: "#gen.dmgr.doc.",
-    parts: ["basic"],
+    restrictedParts: ["basic"],
     filters: { nTreeNode: dword("Tree Node") },
     order: (a, b) => a.stSeq.localeCompare(b.stSeq) || b.stTimestamp.localeCompare(a.stTimestamp),
     query: { 0: "nId", 2: "stTimestamp", 3: "nTreeNode", 4: "nAuthor", 5: "stTitle", 7: "stSeq" },
   });
   seedDocuments(company, documents);
 
-  const mustWrite = (call: Call) => mustHave(call, "#gen.dmgr.doc.", BITS_WRITE);
-  /** A new document is its sender's, and its author comes as text. */
+  const mustWrite = (call: Call) => requirePermission(call, "#gen.dmgr.doc.", BITS_WRITE);
+  /** Without an author, the document belongs to the user who sends it. Clients send the author as text. */
   const given = ({ body, user }: Call): Partial<CDoc> => {
     const nTreeNode = body.ReadDWord("", "Tree Node");
     if (!folders.get(nTreeNode)) throw new Refusal("err.doctree.notexist", "", 404);

@@ -1,4 +1,4 @@
-/** The module's calls and records on the practice server. */
+/** The module's calls and sample data on the practice server. */
 
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
@@ -27,7 +27,7 @@ export default function expenseArea(company: Company): Area {
   const table = new PracticeTable({
     path,
     right: "#fin.exp.currency.",
-    parts: ["basic", "cust"],
+    restrictedParts: ["basic", "cust"],
     row: CPartCurrency,
     record: CCurrency,
     seeds: currencies,

@@ -1,4 +1,4 @@
-/** The module's calls and records on the practice server. */
+/** The module's calls and sample data on the practice server. */
 import { writeColumns } from "#records";
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
@@ -46,7 +46,7 @@ const jobTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/JobPos",
     right: "#hr.jobpos.",
-    parts: ["basic", ["paygrd", "PayGrd"], "cust"],
+    restrictedParts: ["basic", ["paygrd", "PayGrd"], "cust"],
     row: CPartJobPosition,
     record: CJobPosition,
     names: ({ stNumber, stTitle }) => [stNumber, stTitle],
@@ -60,7 +60,7 @@ const gradeTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/PayGrd",
     right: "#hr.paygrd.",
-    parts: ["basic", ["salary", "Low", "Middle", "High"], "cust"],
+    restrictedParts: ["basic", ["salary", "Low", "Middle", "High"], "cust"],
     row: CPartPayGrd,
     record: CPayGrd,
     names: ({ stCategory, stGrade }) => [`${stCategory}-${stGrade}`],
@@ -74,7 +74,7 @@ const competencyTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/CmpMdl",
     right: "#hr.compmdl.",
-    parts: ["basic", "cust"],
+    restrictedParts: ["basic", "cust"],
     row: CPartCmpMdl,
     record: CCmpMdl,
     names: ({ stNum, stName }) => [stNum, stName],
@@ -100,7 +100,7 @@ const accountTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/BankAcct",
     right: "#hr.bankacct.",
-    parts: ["basic", "further", "cust"],
+    restrictedParts: ["basic", "further", "cust"],
     row: CPartBankAcct,
     record: CBankAcct,
     seeds: [

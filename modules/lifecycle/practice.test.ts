@@ -2,7 +2,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { CConfig } from "#records";
 import { requestsOf, State } from "../../server/requests.ts";
-import { quietly, todosOf } from "../../server/todos.ts";
+import { noPush, todosOf } from "../../server/todos.ts";
 import { type ValueTree, values } from "../../server/trees.ts";
 import { type Practice, startPractice } from "./for-tests/start-practice.ts";
 import { CHREMUserExtMgr, CUserExt } from "./model-mgr.ts";
@@ -63,10 +63,10 @@ it.each([
     const [checkOut] = book().list(company.people.get(3)!, { nExportFor: 0, nWfType: 66306 });
     const known = checkOut!.form.ObtainSubkey("Check Out");
     expect([known.ReadDWord("", "Type"), known.ReadString("", "Name"), checkOut!.target]).toEqual([exit, "林悦", 1]);
-    const hr = { user: company.people.get(3)!, push: quietly };
+    const hr = { user: company.people.get(3)!, push: noPush };
     book().submit(hr, checkOut!.id, checkOut!.form);
     for (const id of [4, 3]) {
-      const acting = { user: company.people.get(id)!, push: quietly };
+      const acting = { user: company.people.get(id)!, push: noPush };
       const decision = { comments: "no", form: new CConfig() };
       expect(() => book().decide(acting, checkOut!.id, { ...decision, result: 1 })).toThrow();
       book().decide(acting, checkOut!.id, { ...decision, result: 0 });

@@ -1,4 +1,4 @@
-/** The way of people through the practice company, from hire to exit. All calls that it needs are those of requests. */
+/** Requests from hire to exit on the practice server. The module needs no calls besides those of all requests. */
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { addCheckIn } from "./practice/check-in.ts";

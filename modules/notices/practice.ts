@@ -1,11 +1,11 @@
-/** The module's calls and records on the practice server. */
+/** The module's calls and sample data on the practice server. */
 import { BIT_VIEW, BITS_READ, BITS_WRITE, type CConfig, dword, GetNowDateTime } from "#records";
-import { type Area, idIn, mustHave, Refusal } from "../../server/area.ts";
+import { type Area, idIn, Refusal, requirePermission } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
 import { discussionCalls } from "../../server/discussions.ts";
 import { PracticeList } from "../../server/practice-list.ts";
 import { values } from "../../server/trees.ts";
-import { Board } from "./practice/board.ts";
+import { NoticeBoard } from "./practice/board.ts";
 import { seedNotices } from "./practice/seeds.ts";
 import { CInfo, CPartInfo } from "./records.ts";
 
@@ -20,23 +20,23 @@ export default function noticesArea(company: Company): Area {
     row: CPartInfo,
     record: CInfo,
     right: "#gen.ipub.msg.",
-    parts: ["basic", "further"],
+    restrictedParts: ["basic", "further"],
     filters: { nPendingState: dword("PendingState") },
-    mayRead: (notice, user) => board.isFor(notice, user),
+    mayRead: (notice, user) => board.mayRead(notice, user),
     isWanted: (notice, { nPendingState }, { user }) =>
       nPendingState === undefined || board.stateFor(notice, user) === nPendingState,
     query: { 0: "stId", 2: "stTimestamp", 3: "nAuthor", 4: "stSubmitTime", 5: "stTitle" },
   });
-  const board: Board = new Board(company, notices);
+  const board: NoticeBoard = new NoticeBoard(company, notices);
   seedNotices(company, board);
 
   const writing =
     (run: Area[string]): Area[string] =>
     (call) => {
-      mustHave(call, "#gen.ipub.msg.", BITS_WRITE);
+      requirePermission(call, "#gen.ipub.msg.", BITS_WRITE);
       return run(call);
     };
-  /** A page, with what each of its notices is for the reader. */
+  /** Adds to each notice of a page whether the user has read it. */
   const paged =
     (name: string): Area[string] =>
     async (call) => {
@@ -57,7 +57,7 @@ export default function noticesArea(company: Company): Area {
       board.markRead(idIn(call), call);
       return notice;
     },
-    [`POST ${path}/Create`]: writing(({ body, user }) => values({ ID: BigInt(board.draft(body, user)) })),
+    [`POST ${path}/Create`]: writing(({ body, user }) => values({ ID: BigInt(board.createDraft(body, user)) })),
     [`POST ${path}/SaveDraft`]: writing((call) => board.edit(idIn(call), call.body)),
     [`POST ${path}/Submit`]: writing((call) => {
       board.edit(idIn(call), call.body);
@@ -68,7 +68,7 @@ export default function noticesArea(company: Company): Area {
       await notices.area[`DELETE ${path}/Remove`]!(call);
       for (const { id } of readers) call.push(id, "IPubMsg.Remove", idIn(call));
     },
-    [`DELETE ${path}/ResetPendingStatus`]: writing((call) => board.forgetReaders(idIn(call), call.push)),
+    [`DELETE ${path}/ResetPendingStatus`]: writing((call) => board.markUnread(idIn(call), call.push)),
     [`DELETE ${path}/ATT/RemoveFrom`]: writing((call) => {
       const file = idIn(call, "AttID");
       notices.change(idIn(call, "MsgID"), ({ iAttInfo }) => iAttInfo.RemoveAtt(file));
@@ -85,7 +85,7 @@ export default function noticesArea(company: Company): Area {
         if (!thread) throw new Refusal("err.websvo.no_record", id, 404);
         return thread;
       },
-      newsOf: (id) => {
+      notificationFor: (id) => {
         const { nAuthor, stTitle: Title } = notices.get(id);
         return { people: [nAuthor], stType: "IPub/Msg/Diz", args: { Title } };
       },

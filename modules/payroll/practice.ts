@@ -1,6 +1,6 @@
-/** The module's calls and records on the practice server. */
+/** The module's calls and sample data on the practice server. */
 import { BIT_MANAGE, BIT_VIEW, CConfig, double, nested, text } from "#records";
-import { type Area, type Call, idIn, mustHave, Refusal } from "../../server/area.ts";
+import { type Area, type Call, idIn, Refusal, requirePermission } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";
 import { tableCalls } from "../../server/setting-table.ts";
 import { columns, values } from "../../server/trees.ts";
@@ -32,7 +32,7 @@ export default function payrollArea(company: Company): Area {
   const managing =
     (run: (call: Call) => unknown, right = "#hr.pr.payroll."): Area[string] =>
     (call) => {
-      mustHave(call, right, BIT_MANAGE);
+      requirePermission(call, right, BIT_MANAGE);
       const answer = run(call);
       return answer instanceof CConfig ? answer : undefined;
     };
@@ -74,28 +74,27 @@ export default function payrollArea(company: Company): Area {
     }),
     [`POST ${payslipPath}/BatchCreate`]: managing((call) => payroll.createAll(numberIn(call, "PrPrd"), begun(call))),
     [`POST ${payslipPath}/Recalculate`]: managing((call) => {
-      // 0 is never sent
+      // clients don't send 0
       payroll.edit(idIn(call), adjust(call, call.body.ReadDWord("Args", "CompDays")), true);
     }),
     [`POST ${payslipPath}/PayAdjust`]: managing((call) => payroll.edit(idIn(call), adjust(call))),
     [`POST ${payslipPath}/BatchRecalculate`]: managing((call) => {
       const compDays = numberIn(call, "CompDays");
-      for (const id of payroll.idsOf(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === numberIn(call, "SSoB"))) {
+      for (const id of payroll.findIds(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === numberIn(call, "SSoB"))) {
         payroll.edit(id, ({ iSalary }) => void Object.assign(iSalary, { nCompDays: compDays }), true);
       }
     }),
-    [`POST ${payslipPath}/Confirm`]: managing((call) => payroll.move(idIn(call), STATUS.CONFIRMED)),
+    [`POST ${payslipPath}/Confirm`]: managing((call) => payroll.changeState(idIn(call), STATUS.CONFIRMED)),
     [`POST ${payslipPath}/BatchConfirm`]: managing((call) => {
-      const ids = payroll.idsOf(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === numberIn(call, "SSoB"));
-      for (const id of ids) payroll.move(id, STATUS.CONFIRMED);
+      const ids = payroll.findIds(STATUS.AUDIT, ({ nSalarySoB }) => nSalarySoB === numberIn(call, "SSoB"));
+      for (const id of ids) payroll.changeState(id, STATUS.CONFIRMED);
     }),
-    [`POST ${payslipPath}/Pay`]: paying((call) => payroll.move(idIn(call), STATUS.PAID, call.user.id)),
+    [`POST ${payslipPath}/Pay`]: paying((call) => payroll.changeState(idIn(call), STATUS.PAID, call.user.id)),
     [`POST ${payslipPath}/BatchPay`]: paying((call) => {
-      const ids = payroll.idsOf(STATUS.CONFIRMED, ({ nPeriod }) => nPeriod === numberIn(call, "PrPrd"));
-      for (const id of ids) payroll.move(id, STATUS.PAID, call.user.id);
+      const ids = payroll.findIds(STATUS.CONFIRMED, ({ nPeriod }) => nPeriod === numberIn(call, "PrPrd"));
+      for (const id of ids) payroll.changeState(id, STATUS.PAID, call.user.id);
     }),
     [`POST ${payslipPath}/Remove`]: managing((call) => {
-      // what was paid stays
       if (payroll.payslips.get(idIn(call)).nState === STATUS.PAID) throw new Refusal("err.pr.payroll.state", "", 409);
       payroll.payslips.remove(idIn(call));
     }),

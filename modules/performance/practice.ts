@@ -1,13 +1,13 @@
-/** The module's calls and records on the practice server. */
+/** The module's calls and sample data on the practice server. */
 
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
 import { requestsOf } from "../../server/requests.ts";
 import { say } from "../../server/say.ts";
-import { quietly, todosOf } from "../../server/todos.ts";
-import { aroundArea } from "./practice/around.ts";
+import { noPush, todosOf } from "../../server/todos.ts";
 import { departmentArea } from "./practice/departments.ts";
-import { EmployeeBook } from "./practice/employees.ts";
+import { EmployeeEvaluations } from "./practice/employees.ts";
+import { feedback360Area } from "./practice/feedback-360.ts";
 import { type Settings, settingsOf } from "./practice/settings.ts";
 
 function addImprovements(company: Company): void {
@@ -27,7 +27,7 @@ function addImprovements(company: Company): void {
   });
 }
 
-/** One of each kind and cause, from a while ago. */
+/** Adds a to-do of each type and cause, so that every text can be seen. */
 function addTodos(company: Company): void {
   const causes = { 66064: 4, 66065: 1, 66066: 6 };
   const time = Date.now() - 90 * 86_400_000;
@@ -35,7 +35,7 @@ function addTodos(company: Company): void {
     for (const [type, count] of Object.entries(causes)) {
       for (let cause = 1; cause <= count; cause += 1) {
         const content = { "Caused By": cause, DptID: "11", ProcID: 0n, SchdID: 0 };
-        todosOf(company).add({ owner, type: Number(type), target: 5, time: time - cause * 60_000, content }, quietly);
+        todosOf(company).add({ owner, type: Number(type), target: 5, time: time - cause * 60_000, content }, noPush);
       }
     }
   }
@@ -44,12 +44,12 @@ function addTodos(company: Company): void {
 export default function performanceArea(company: Company): Area {
   addImprovements(company);
   addTodos(company);
-  const employees: EmployeeBook = new EmployeeBook(company, () => settings);
+  const employees: EmployeeEvaluations = new EmployeeEvaluations(company, () => settings);
   const settings: Settings = settingsOf(() => employees.options);
   return {
     ...settings.area,
     ...employees.area,
-    ...aroundArea(company, settings),
+    ...feedback360Area(company, settings),
     ...departmentArea(company, settings),
   };
 }

@@ -1,6 +1,6 @@
 import type { Area } from "../../server/area.ts";
 import type { Company } from "../../server/company.ts";
-import type { Part } from "../../server/parts.ts";
+import type { RestrictedPart } from "../../server/restricted-parts.ts";
 import { say } from "../../server/say.ts";
 import { PracticeTable, tableCalls } from "../../server/setting-table.ts";
 import { values } from "../../server/trees.ts";
@@ -14,13 +14,13 @@ import { CExamPro, CTalPro } from "./provider-records.ts";
 import { CPartExamPro, CPartTalPro } from "./provider-rows.ts";
 
 const path = "/KVB/DAPI/HR/STF";
-const parts: Part[] = ["basic", ["contact", "Contact"], ["account", "Account"], "cust"];
+const parts: RestrictedPart[] = ["basic", ["contact", "Contact"], ["account", "Account"], "cust"];
 
 export default function recruitmentArea(company: Company): Area {
   const exams = new PracticeTable({
     path: `${path}/ExamPro`,
     right: "#hr.stf.exampro.",
-    parts,
+    restrictedParts: parts,
     row: CPartExamPro,
     record: CExamPro,
     missing: "err.exampro.notexist",
@@ -36,7 +36,7 @@ export default function recruitmentArea(company: Company): Area {
   const sources = new PracticeTable({
     path: `${path}/TalPro`,
     right: "#hr.stf.talpro.",
-    parts,
+    restrictedParts: parts,
     row: CPartTalPro,
     record: CTalPro,
     missing: "err.talpro.notexist",

@@ -1,4 +1,4 @@
-/** The module's calls and records on the practice server. */
+/** The module's calls and sample data on the practice server. */
 import { BIT_VIEW, type CConfig } from "#records";
 import type { Area, Call } from "../../server/area.ts";
 import { allow, type Company } from "../../server/company.ts";

@@ -1,4 +1,4 @@
-/** For tests of the attendance requests. */
+/** Starts the practice server for tests of this module. */
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRAMModelMgr } from "../model-mgr.ts";

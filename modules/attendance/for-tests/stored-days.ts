@@ -1,4 +1,4 @@
-/** Requests of single people as today's clients and older ones have stored them, and what other code reads of them. */
+/** Stored requests about one employee, in the format of the current client and of earlier versions, with the values that their getters return. */
 import type { CConfig } from "#records";
 import { CWftLeave } from "../requests/leave.ts";
 import { CWftOT } from "../requests/overtime.ts";
@@ -10,10 +10,10 @@ export interface Stored {
   model: new (form?: CConfig) => object;
   current: string;
   older: string;
-  /** What the getters give: of a current request, and where an older one differs. */
+  /** Values that the getters return for the current format, and those that differ for the older one. */
   shown: Record<string, unknown>;
   shownOlder: Record<string, unknown>;
-  /** How a line of today's form comes back from an older one, if not the same. */
+  /** Converts a line of the current format into what an older request gives when it is saved again. */
   writtenOlder?(line: string): string;
 }
 

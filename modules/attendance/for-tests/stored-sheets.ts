@@ -1,4 +1,4 @@
-/** The same of sheets and of adjusted balances. */
+/** Stored requests with attendance sheets and adjusted balances, in the format of the current client and of earlier versions. */
 import { CWftChangeVacation } from "../requests/adjustment/model.ts";
 import { CWftBatchOtInfo } from "../requests/batch-sheet.ts";
 import { CWftFloatCheckAttend } from "../requests/floating-attendance.ts";
@@ -19,7 +19,7 @@ const batch = `[OT Info]
   MA Type:DWORD=0
   Remarks:STRING=`;
 
-/** A sheet without columns of its own: those only its scheme knows. */
+/** A sheet without company-defined columns. */
 const daySheet = (info: string, sheet: string, site: string, department: string) => `[${info}]
   Precursor:QWORD=0
   Day:QWORD=${friday}
@@ -234,7 +234,7 @@ export const storedSheets: Record<string, Stored> = {
       GetLeaveInfoLeaveAdjDayLen: 0,
       GetLeaveInfoLeaveAdjDurationTxt: "most of a day",
     },
-    // nobody noted the length of a day
+    // without the length of a working day
     writtenOlder: (line) => line.replace(/,8$/, ",0"),
   },
 };

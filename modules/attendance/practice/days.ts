@@ -1,13 +1,13 @@
-/** The attendance of the practice company's people: what happened on a day, and how the server counts it. */
+/** Attendance days on the practice server: punches, requests, and the state that follows from them. */
 import { type CConfig, type Fields, GetUTCSecond, ReadDate, serve } from "#records";
 import type { Person } from "../../../server/company.ts";
 import { say } from "../../../server/say.ts";
 import { CPartAttendantLog, noTime } from "../day-record.ts";
 import { requestTypes } from "../request-types.ts";
 import type { CSchdRule } from "../schedule-rule.ts";
-import { overlap, type Span, wholeDay, workDay, workingSpans } from "./time.ts";
+import { minutesPerDay, overlap, type Span, workDay, workingSpans } from "./working-time.ts";
 
-const kept = 130;
+const daysKept = 130;
 export const microsecondsOfDay = 86_400_000_000;
 
 interface Punch {
@@ -15,31 +15,31 @@ interface Punch {
   device: string;
   place?: { longitude: number; latitude: number };
 }
-/** A request that counts for some of the day. */
-interface Affecting {
+/** An approved request that covers a part of the day. */
+interface DayRequest {
   id: string;
   type: number;
   info: string;
   span: Span;
 }
-interface Facts {
+interface DayData {
   punches: Punch[];
-  requests: Affecting[];
+  requests: DayRequest[];
   rule?: number;
 }
 
 export const dayNumber = (day: string): number => GetUTCSecond(day) / microsecondsOfDay;
-/** The day that a call names. */
+/** Reads a day from a call, in days since 1970. */
 export const dayIn = (body: CConfig, name = "Attendant Day"): number =>
   Math.floor(Number(body.ReadQWord("", name)) / microsecondsOfDay);
 const today = (): { day: number; minutes: number } => {
   const now = new Date();
   const local = Math.floor(now.getTime() / 60_000) - now.getTimezoneOffset();
-  return { day: Math.floor(local / wholeDay), minutes: local % wholeDay };
+  return { day: Math.floor(local / minutesPerDay), minutes: local % minutesPerDay };
 };
 
-/** Most days are like any other; now and then somebody is late, leaves early, or stays away. */
-function usualPunches({ id }: Person, day: number): Punch[] {
+/** Made-up punches: on some days people are late, leave early or stay away. */
+function samplePunches({ id }: Person, day: number): Punch[] {
   const now = today();
   const device = say("前台|Front desk");
   const kind = (day + id) % 11;
@@ -50,38 +50,38 @@ function usualPunches({ id }: Person, day: number): Punch[] {
   return [begin, end].map((time) => ({ time, device }));
 }
 
-export class DayBook {
-  private readonly all = new Map<string, Facts>();
+export class AttendanceDays {
+  private readonly all = new Map<string, DayData>();
   private readonly ruleOf: (person: Person, own?: number) => CSchdRule | undefined;
 
   constructor(ruleOf: (person: Person, own?: number) => CSchdRule | undefined) {
     this.ruleOf = ruleOf;
   }
 
-  private facts(person: Person, day: number): Facts {
+  private facts(person: Person, day: number): DayData {
     const key = `${person.id}/${day}`;
     let facts = this.all.get(key);
     if (!facts) {
       const rule = this.ruleOf(person);
-      const isKnown = day <= today().day && day > today().day - kept;
-      // today somebody is there, also on a day off
+      const isKnown = day <= today().day && day > today().day - daysKept;
+      // today everybody has punched in, so that there is something to see on a day off
       const isThere = day === today().day || (rule !== undefined && workDay(rule, day) !== null);
-      const punches = isKnown && isThere ? usualPunches(person, day) : [];
+      const punches = isKnown && isThere ? samplePunches(person, day) : [];
       facts = { punches, requests: [] };
       this.all.set(key, facts);
     }
     return facts;
   }
 
-  /** The first punch of a day begins it, the last one ends it. */
+  /** Only the first and the last punch of a day are kept. */
   punch(person: Person, longitude: number, latitude: number): void {
     const { day, minutes } = today();
     const { punches } = this.facts(person, day);
     punches.splice(1, 1, { time: minutes, device: "GPS", place: { longitude, latitude } });
   }
 
-  affect(person: Person, request: Affecting): void {
-    for (let day = Math.floor(request.span[0] / wholeDay); day * wholeDay < request.span[1]; day++) {
+  addRequest(person: Person, request: DayRequest): void {
+    for (let day = Math.floor(request.span[0] / minutesPerDay); day * minutesPerDay < request.span[1]; day++) {
       this.facts(person, day).requests.push(request);
     }
   }
@@ -90,13 +90,13 @@ export class DayBook {
     this.facts(person, day).rule = rule;
   }
 
-  /** The newest day first. */
+  /** Days with records, the latest first. */
   days(lastDay = today().day): number[] {
     const newest = Math.min(lastDay, today().day);
-    return Array.from({ length: Math.max(0, kept - (today().day - newest)) }, (_, index) => newest - index);
+    return Array.from({ length: Math.max(0, daysKept - (today().day - newest)) }, (_, index) => newest - index);
   }
 
-  /** Newer days have smaller ids: clients sort a page by them. */
+  /** Later days have smaller ids, because clients sort a page by id. */
   idOf = ({ id }: Person, day: number): string => `${id}${String(99_999 - day).padStart(5, "0")}`;
 
   record(person: Person, day: number): CConfig {
@@ -113,7 +113,7 @@ export class DayBook {
       nLastModifier: 0,
       nStartWork: punches[0]?.time ?? noTime,
       nStopWork: punches[1]?.time ?? noTime,
-      ...count(day, used, punches, requests),
+      ...evaluateDay(day, used, punches, requests),
     });
     for (const [index, end] of ["Start", "Stop"].entries()) {
       const punch = punches[index];
@@ -125,7 +125,10 @@ export class DayBook {
     }
     requests.forEach(({ id, type, info, span }, index) => {
       const path = `Workflows\\${index}`;
-      const [from, to] = [Math.max(0, span[0] - day * wholeDay), Math.min(wholeDay, span[1] - day * wholeDay)];
+      const [from, to] = [
+        Math.max(0, span[0] - day * minutesPerDay),
+        Math.min(minutesPerDay, span[1] - day * minutesPerDay),
+      ];
       tree.WriteQWord(path, "ProcID", id);
       tree.WriteDWord(path, "ProcType", type);
       tree.WriteString(path, "ExtInfo", info);
@@ -137,30 +140,30 @@ export class DayBook {
   }
 }
 
-type Counted = Pick<
+type DayResult = Pick<
   Fields<typeof CPartAttendantLog>,
   "stStateDesc" | "nStartAttendant" | "nStopAttendant" | "nLateEarly" | "nAbsent"
 >;
 
-/** What a request makes of a day; all other types make it a special one. */
-const stateOf: Record<number, string> = {
+/** State letter of a day by request type; all other types give "S" (special). */
+const stateByType: Record<number, string> = {
   [requestTypes.nLeaveWftId]: "L",
   [requestTypes.nTravelWftId]: "T",
   [requestTypes.nOvertimeWftId]: "O",
   [requestTypes.nBatchOtWftId]: "O",
 };
 
-/** What is missing of the hours that a person owes is late or early up to the rule's limits, and absence beyond. */
-function count(day: number, rule: CSchdRule | undefined, punches: Punch[], requests: Affecting[]): Counted {
+/** Missing working time counts as late or early up to the rule's limits, and as absence beyond them. */
+function evaluateDay(day: number, rule: CSchdRule | undefined, punches: Punch[], requests: DayRequest[]): DayResult {
   const [start, stop] = [punches[0]?.time ?? noTime, punches[1]?.time ?? noTime];
   const counted = { nStartAttendant: start, nStopAttendant: stop, nLateEarly: 0, nAbsent: 0 };
   const hours = rule ? workingSpans(rule, day) : [];
   if (!rule || hours.length === 0) return { ...counted, stStateDesc: punches.length > 0 ? "HO" : "H" };
 
   const { iStartWork, iStopWork } = rule.iPunchRule;
-  const from = start === noTime ? Number.POSITIVE_INFINITY : day * wholeDay + start;
-  const to = stop === noTime ? from : day * wholeDay + stop;
-  // what a request covers is owed by nobody
+  const from = start === noTime ? Number.POSITIVE_INFINITY : day * minutesPerDay + start;
+  const to = stop === noTime ? from : day * minutesPerDay + stop;
+  // time that a request covers isn't missing
   const missing = (span: Span): number =>
     hours.reduce((sum, one) => {
       const own: Span = [Math.max(one[0], span[0]), Math.min(one[1], span[1])];
@@ -169,7 +172,7 @@ function count(day: number, rule: CSchdRule | undefined, punches: Punch[], reque
     }, 0);
   const late = missing([Number.NEGATIVE_INFINITY, from]);
   const early = from === Number.POSITIVE_INFINITY ? 0 : missing([to, Number.POSITIVE_INFINITY]);
-  const states = new Set(requests.map(({ type }) => stateOf[type] ?? "S"));
+  const states = new Set(requests.map(({ type }) => stateByType[type] ?? "S"));
   for (const [minutes, letter, free, limit] of [
     [late, "E", iStartWork.nMaxBackward, iStartWork.nMaxLate],
     [early, "Y", iStopWork.nMaxForward, iStopWork.nMaxEarly],

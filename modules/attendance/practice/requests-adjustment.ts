@@ -1,11 +1,11 @@
-/** Corrected balances on the practice server: by hand, after a leave or a trip, or as a compensation. */
+/** Corrections of leave balances on the practice server: by hand, after a leave or trip, or as compensation. */
 import type { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { ColumnTree } from "../../../server/trees.ts";
 import { requestTypes } from "../request-types.ts";
-import { addToBalance, employeeOf, targetIn, timesLeft } from "./requests-common.ts";
+import { addToBalance, employeeOf, remainingTimes, targetIn } from "./requests-common.ts";
 
 const adjustment: ColumnTree = {
   "Vacation Adj.": {
@@ -17,7 +17,7 @@ const adjustment: ColumnTree = {
 };
 const span = { "Begin Day": "qword", "Begin Offset": "dword", "End Day": "qword", "End Offset": "dword" } as const;
 
-/** What the request is about besides the employee: only by hand the applicant says the size as well. */
+/** In a correction by hand the applicant enters the amounts, in all others the approver does. */
 const schemes: { name: string; phrase: string; sections: ColumnTree }[] = [
   { name: say("假期调整|Leave Balance Adjustment"), phrase: "vacation balance adjustment", sections: adjustment },
   {
@@ -37,8 +37,8 @@ const schemes: { name: string; phrase: string; sections: ColumnTree }[] = [
   },
 ];
 
-/** The newest word on the size. */
-function adjustedBy({ form, decisions }: Request): CConfig {
+/** The amounts of the latest step that has some. */
+function latestAdjustment({ form, decisions }: Request): CConfig {
   const forms = [form, ...decisions.map((decision) => decision.form)];
   return forms.findLast((one) => one.IsSubkeyExist("Vacation Adj."))?.ObtainSubkey("Vacation Adj.") ?? form;
 }
@@ -60,7 +60,7 @@ export function addAdjustments(company: Company): void {
       check: ({ form }) => void employeeOf(company, form.ObtainSubkey("Vacation Info")),
       extInfo(request) {
         const info = request.form.ObtainSubkeyIfExist("Vacation Info");
-        const adjusted = adjustedBy(request);
+        const adjusted = latestAdjustment(request);
         const [, dayLength = "0"] = adjusted.ReadString("", "!AdjDurationsResult").split(",");
         const minutes = signed(adjusted, "Remaining Minutes Detla");
         const times = Number(adjusted.ReadString("", "!AdjTimes")) || 0;
@@ -69,9 +69,9 @@ export function addAdjustments(company: Company): void {
       },
       approved(request) {
         const info = request.form.ObtainSubkey("Vacation Info");
-        const adjusted = adjustedBy(request);
+        const adjusted = latestAdjustment(request);
         const [person, type] = [employeeOf(company, info), info.ReadDWord("", "Vacation Type")];
-        const isAnyNumber = timesLeft(person, type) === -1;
+        const isAnyNumber = remainingTimes(person, type) === -1;
         addToBalance(person, type, {
           "_Remaining Minutes": signed(adjusted, "Remaining Minutes Detla"),
           "_Roll-in Minutes": signed(adjusted, "Roll-in Minutes Detla"),

@@ -1,14 +1,14 @@
-/** Trips and other schedules on the practice server. */
+/** Business trips and changes of the schedule rule, on the practice server. */
 import { nOneDayMs as microsecondsOfDay } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { requestTypes } from "../request-types.ts";
-import type { DayBook } from "./days.ts";
-import { employeeOf, markDays, spanOf, targetIn } from "./requests-common.ts";
+import type { AttendanceDays } from "./days.ts";
+import { addRequestToDays, employeeOf, spanOf, targetIn } from "./requests-common.ts";
 
-export function addTravel(company: Company, days: DayBook) {
+export function addTravel(company: Company, days: AttendanceDays) {
   return requestsOf(company).addScheme({
     name: say("出差|Business Trip"),
     phrase: "business trip travel",
@@ -48,14 +48,14 @@ export function addTravel(company: Company, days: DayBook) {
     },
     approved(request) {
       const travel = request.form.ObtainSubkey("Travel Info");
-      markDays(days, employeeOf(company, travel), request, spanOf(travel));
+      addRequestToDays(days, employeeOf(company, travel), request, spanOf(travel));
     },
   });
 }
 
 const [ownRule, ownSchedule] = ["_Schd Rule", "#user.hr.scheduling."];
 
-export function addScheduleChange(company: Company, days: DayBook): void {
+export function addScheduleChange(company: Company, days: AttendanceDays): void {
   requestsOf(company).addScheme({
     name: say("排班变更|Change of Shift"),
     phrase: "schedule change shift",
@@ -89,7 +89,7 @@ export function addScheduleChange(company: Company, days: DayBook): void {
       const person = employeeOf(company, change);
       const before = person.ext.ReadDWord(ownSchedule, ownRule);
       const first = Number(change.ReadQWord("", "Effective Day")) / microsecondsOfDay;
-      // earlier days have been worked under the rule of then
+      // earlier days keep the old rule
       for (const day of days.days(first - 1)) days.setRule(person, day, before);
       person.ext.WriteDWord(ownSchedule, ownRule, change.ReadDWord("", "SchdRule"));
     },

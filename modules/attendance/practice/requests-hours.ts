@@ -2,11 +2,11 @@ import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { requestTypes } from "../request-types.ts";
-import type { DayBook } from "./days.ts";
-import { addToBalance, employeeOf, markDays, targetIn, timeIn } from "./requests-common.ts";
-import { type Span, wholeDay } from "./time.ts";
+import type { AttendanceDays } from "./days.ts";
+import { addRequestToDays, addToBalance, employeeOf, targetIn, timeIn } from "./requests-common.ts";
+import { minutesPerDay, type Span } from "./working-time.ts";
 
-const shifted = 1;
+const compensatedByTimeOff = 1;
 
 const confirmSteps = [
   {
@@ -18,21 +18,22 @@ const confirmSteps = [
   { path: "R,2", fields: { "HR Confirm": { "Adj. Mintues": "dword", Remarks: "text" } } },
 ] as const;
 
-/** What the last who had a say has confirmed, or else what was asked for. */
+/** The duration that the latest approver has confirmed, or the requested one. */
 function confirmedMinutes({ form, decisions }: Request, section: string): number {
-  const said = decisions.flatMap((decision) => [
+  const confirmations = decisions.flatMap((decision) => [
     decision.form.ReadString("Manager Confirm", "!MCDuration"),
     decision.form.ReadString("HR Confirm", "!HRCDuration"),
   ]);
-  return Number.parseInt(said.findLast((minutes) => minutes !== "") ?? form.ReadString(section, "!Duration"), 10) || 0;
+  const latest = confirmations.findLast((minutes) => minutes !== "");
+  return Number.parseInt(latest ?? form.ReadString(section, "!Duration"), 10) || 0;
 }
 
-/** As the manager has confirmed it; an end before the begin is on the next day. */
+/** The time that the manager has confirmed, or the requested one. An end before the begin is on the next day. */
 function confirmedHours({ form, decisions }: Request, section: string): Span {
-  const said = decisions.map((decision) => decision.form.ObtainSubkeyIfExist("Manager Confirm"));
-  const own = said.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
-  const [from, to] = [timeIn(own, "Date", "Begin Offset"), timeIn(own, "Date", "End Offset")];
-  return [from, to > from ? to : to + wholeDay];
+  const confirmations = decisions.map((decision) => decision.form.ObtainSubkeyIfExist("Manager Confirm"));
+  const time = confirmations.find((one) => one.IsValueExist("", "Date")) ?? form.ObtainSubkey(section);
+  const [from, to] = [timeIn(time, "Date", "Begin Offset"), timeIn(time, "Date", "End Offset")];
+  return [from, to > from ? to : to + minutesPerDay];
 }
 
 const hours = {
@@ -46,7 +47,7 @@ const hours = {
   Reason: "text",
 } as const;
 
-export function addOvertime(company: Company, days: DayBook) {
+export function addOvertime(company: Company, days: AttendanceDays) {
   const timeOff = 4;
   return requestsOf(company).addScheme({
     name: say("加班|Overtime"),
@@ -65,7 +66,7 @@ export function addOvertime(company: Company, days: DayBook) {
     extInfo(request) {
       const info = request.form.ObtainSubkeyIfExist("OT Info");
       const type = info.ReadDWord("", "OT Type");
-      const given = request.state === State.approved ? (type === shifted ? timeOff : 1.5) : 0;
+      const given = request.state === State.approved ? (type === compensatedByTimeOff ? timeOff : 1.5) : 0;
       const minutes = confirmedMinutes(request, "OT Info");
       return [
         info.ReadQWord("", "Date"),
@@ -79,15 +80,15 @@ export function addOvertime(company: Company, days: DayBook) {
     approved(request) {
       const info = request.form.ObtainSubkey("OT Info");
       const person = employeeOf(company, info);
-      if (info.ReadDWord("", "OT Type") === shifted) {
+      if (info.ReadDWord("", "OT Type") === compensatedByTimeOff) {
         addToBalance(person, timeOff, { "_Remaining Minutes": confirmedMinutes(request, "OT Info") });
       }
-      markDays(days, person, request, confirmedHours(request, "OT Info"));
+      addRequestToDays(days, person, request, confirmedHours(request, "OT Info"));
     },
   });
 }
 
-export function addSpecialAttendance(company: Company, days: DayBook): void {
+export function addSpecialAttendance(company: Company, days: AttendanceDays): void {
   requestsOf(company).addScheme({
     name: say("特殊考勤|Attendance Correction"),
     phrase: "special attendance",
@@ -104,7 +105,7 @@ export function addSpecialAttendance(company: Company, days: DayBook): void {
     },
     approved(request) {
       const person = employeeOf(company, request.form.ObtainSubkey("Attend Info"));
-      markDays(days, person, request, confirmedHours(request, "Attend Info"));
+      addRequestToDays(days, person, request, confirmedHours(request, "Attend Info"));
     },
   });
 }

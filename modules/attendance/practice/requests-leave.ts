@@ -1,27 +1,35 @@
-/** Leave on the practice server: how people ask for it, and what an approved one takes. */
+/** Leave requests on the practice server. */
 import { FormatUTCDate, GetUTCSecond } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { requestTypes } from "../request-types.ts";
-import type { DayBook } from "./days.ts";
-import { addToBalance, employeeOf, markDays, remainingOf, spanOf, targetIn, timesLeft } from "./requests-common.ts";
-import { wholeDay } from "./time.ts";
+import type { AttendanceDays } from "./days.ts";
+import {
+  addRequestToDays,
+  addToBalance,
+  employeeOf,
+  remainingMinutes,
+  remainingTimes,
+  spanOf,
+  targetIn,
+} from "./requests-common.ts";
+import { minutesPerDay } from "./working-time.ts";
 
-/** What HR has confirmed, or else what was asked for. */
+/** Minutes that were requested, and those that HR has confirmed; without a confirmation, both are equal. */
 function minutesOf({ form, decisions }: Request): { asked: number; confirmed: number; dayLength: number } {
-  // an import files requests with the older names
+  // imported requests have the names of earlier versions
   const imported = form.ReadDWord("Leave Info", "~LeaveInfo_LeaveDurationSaveValue");
   const [asked = 0, dayLength = 0] = form.ReadString("Leave Info", "!Duration", `${imported}`).split(",").map(Number);
   const results = decisions.map((decision) => decision.form.ReadString("HR Confirm", "!AdjResult")).filter(Boolean);
   return { asked, confirmed: Number.parseInt(results.at(-1) ?? String(asked), 10), dayLength };
 }
 
-function mustHaveEnough(person: Person, type: number, request: Request): void {
+function requireBalance(person: Person, type: number, request: Request): void {
   const { asked } = minutesOf(request);
   if (asked <= 0) throw new Refusal("err.hr.am.leave.zero_duration", "", 400);
-  const remaining = remainingOf(person, type);
+  const remaining = remainingMinutes(person, type);
   if (remaining !== undefined && remaining < asked) {
     throw new Refusal("err.hr.am.leave.no_balance", `${remaining} < ${asked}`, 409);
   }
@@ -36,10 +44,10 @@ function takeFromBalance(person: Person, type: number, request: Request): void {
     "_Used Times": 1,
     "_Total Used Times": 1,
   });
-  if (timesLeft(person, type) > 0) addToBalance(person, type, { "_Remaining Times": -1 });
+  if (remainingTimes(person, type) > 0) addToBalance(person, type, { "_Remaining Times": -1 });
 }
 
-/** The cells from which the client makes the line in its lists. */
+/** The client builds the summary in its lists from these cells. */
 function summaryOf(request: Request): (string | number)[] {
   const leave = request.form.ObtainSubkeyIfExist("Leave Info");
   const { asked, confirmed, dayLength } = minutesOf(request);
@@ -48,7 +56,7 @@ function summaryOf(request: Request): (string | number)[] {
   return [day, type, asked, ...approved, `${asked}/${dayLength * 60}`, leave.ReadString("", "Reason")];
 }
 
-export function addLeave(company: Company, days: DayBook): void {
+export function addLeave(company: Company, days: AttendanceDays): void {
   const approvesType = { "Binding Vacation Type": { "Binding Vacation Type": true } };
   const leaveOf = ({ form }: Request) => {
     const leave = form.ObtainSubkey("Leave Info");
@@ -79,22 +87,22 @@ export function addLeave(company: Company, days: DayBook): void {
     extInfo: summaryOf,
     check(request) {
       const { person, type } = leaveOf(request);
-      mustHaveEnough(person, type, request);
+      requireBalance(person, type, request);
     },
     approved(request) {
       const { leave, person, type } = leaveOf(request);
       takeFromBalance(person, type, request);
-      markDays(days, person, request, spanOf(leave));
+      addRequestToDays(days, person, request, spanOf(leave));
     },
   });
 
-  /** Somebody was away for a day, some weeks ago. */
+  // sample data: a day of leave some weeks ago for everybody who can log in
   for (const { id, account, department } of company.people.values()) {
     if (!account) continue;
     const date = new Date(Date.now() - (30 + id) * 86_400_000);
     while ([0, 6].includes(date.getUTCDay())) date.setUTCDate(date.getUTCDate() - 1);
     const day = BigInt(GetUTCSecond(FormatUTCDate(date)));
-    const span = { "Begin Day": day, "End Day": day, "End Offset": wholeDay };
+    const span = { "Begin Day": day, "End Day": day, "End Offset": minutesPerDay };
     const who = { Employee: id, "!Dpt": company.group(department).name };
     const leave = { ...who, "Vacation Type": 3, ...span, "!Duration": "480,8", Reason: say("搬家|Moving house") };
     requestsOf(company).seed({ scheme, applicant: id, state: State.approved, days: 40, form: { "Leave Info": leave } });

@@ -1,4 +1,4 @@
-/** Requests about several people or days, on the practice server. */
+/** Attendance requests about several people or days, on the practice server. */
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
@@ -7,19 +7,19 @@ import { say } from "../../../server/say.ts";
 import { columns } from "../../../server/trees.ts";
 import { openListMarker } from "../../../src/workflow/model/records.ts";
 import { requestTypes } from "../request-types.ts";
-import type { DayBook } from "./days.ts";
-import { addToBalance, employeeOf, markDays, targetIn } from "./requests-common.ts";
-import { type Span, wholeDay } from "./time.ts";
+import type { AttendanceDays } from "./days.ts";
+import { addRequestToDays, addToBalance, employeeOf, targetIn } from "./requests-common.ts";
+import { minutesPerDay, type Span } from "./working-time.ts";
 
-const linesOf = ({ form }: Request, section: string): CConfig[] => {
+const rowsOf = ({ form }: Request, section: string): CConfig[] => {
   const sheet = form.ObtainSubkeyIfExist(section);
   return sheet.GetAllSubkeys(false).map((name) => sheet.ObtainSubkey(name));
 };
 const minutesOf = (micros: string): number => Number(micros) / 60_000_000;
 
-export function addBatchOvertime(company: Company, days: DayBook): void {
-  const [shifted, timeOff] = [1, 4];
-  const sheetOf = (request: Request) => linesOf(request, "OT Sheet");
+export function addBatchOvertime(company: Company, days: AttendanceDays): void {
+  const [compensatedByTimeOff, timeOff] = [1, 4];
+  const sheetOf = (request: Request) => rowsOf(request, "OT Sheet");
   requestsOf(company).addScheme({
     name: say("批量加班|Group Overtime"),
     phrase: "group overtime several people",
@@ -36,34 +36,33 @@ export function addBatchOvertime(company: Company, days: DayBook): void {
     steps: [{ path: "TM,1" }, { path: "R,2" }],
     check(request) {
       const sheet = sheetOf(request);
-      for (const line of sheet) employeeOf(company, line);
-      if (!sheet.some((line) => line.ReadDWord("", "Duration") !== 0)) {
+      for (const row of sheet) employeeOf(company, row);
+      if (!sheet.some((row) => row.ReadDWord("", "Duration") !== 0)) {
         throw new Refusal("err.hr.am.ot.zero_duration", "", 400);
       }
     },
     extInfo(request) {
       const sheet = sheetOf(request);
       const info = request.form.ObtainSubkeyIfExist("OT Info");
-      const minutes = sheet.reduce((sum, line) => sum + line.ReadDWord("", "Duration"), 0);
+      const minutes = sheet.reduce((sum, row) => sum + row.ReadDWord("", "Duration"), 0);
       const [type, meal] = ["OT Type", "MA Type"].map((name) => sheet[0]?.ReadDWord("", name) ?? 0);
-      const given = request.state === State.approved ? (type === shifted ? timeOff : 1.5) : 0;
+      const given = request.state === State.approved ? (type === compensatedByTimeOff ? timeOff : 1.5) : 0;
       return [info.ReadQWord("", "Date"), type!, minutes, given, meal!, info.ReadString("", "Reason")];
     },
     approved(request) {
       const day = minutesOf(request.form.ReadQWord("OT Info", "Date"));
-      for (const line of sheetOf(request)) {
-        const person = employeeOf(company, line);
-        const span = ["Begin Offset", "End Offset"].map((name) => day + line.ReadDWord("", name));
-        markDays(days, person, request, span as unknown as Span);
-        if (line.ReadDWord("", "OT Type") !== shifted) continue;
-        addToBalance(person, timeOff, { "_Remaining Minutes": line.ReadDWord("", "Duration") });
+      for (const row of sheetOf(request)) {
+        const person = employeeOf(company, row);
+        const span = ["Begin Offset", "End Offset"].map((name) => day + row.ReadDWord("", name));
+        addRequestToDays(days, person, request, span as unknown as Span);
+        if (row.ReadDWord("", "OT Type") !== compensatedByTimeOff) continue;
+        addToBalance(person, timeOff, { "_Remaining Minutes": row.ReadDWord("", "Duration") });
       }
     },
   });
 }
 
-/** A day that is declared regular counts as a special one. */
-export function addSimpleAttendance(company: Company, days: DayBook): void {
+export function addSimpleAttendance(company: Company, days: AttendanceDays): void {
   const infoOf = ({ form }: Request) => form.ObtainSubkeyIfExist("Attend Info");
   requestsOf(company).addScheme({
     name: say("考勤确认|Attendance Confirmation"),
@@ -78,13 +77,13 @@ export function addSimpleAttendance(company: Company, days: DayBook): void {
     check: (request) => void employeeOf(company, infoOf(request)),
     extInfo(request) {
       const [begin, end] = ["Begin Day", "End Day"].map((name) => infoOf(request).ReadQWord("", name));
-      return [begin!, end!, linesOf(request, "Attend Sheet").length];
+      return [begin!, end!, rowsOf(request, "Attend Sheet").length];
     },
     approved(request) {
       const person = employeeOf(company, infoOf(request));
-      for (const line of linesOf(request, "Attend Sheet")) {
-        const day = minutesOf(line.ReadQWord("", "Day"));
-        if (line.ReadBool("", "Regular")) markDays(days, person, request, [day, day + wholeDay]);
+      for (const row of rowsOf(request, "Attend Sheet")) {
+        const day = minutesOf(row.ReadQWord("", "Day"));
+        if (row.ReadBool("", "Regular")) addRequestToDays(days, person, request, [day, day + minutesPerDay]);
       }
     },
   });
@@ -93,8 +92,8 @@ export function addSimpleAttendance(company: Company, days: DayBook): void {
 const startOfWork = 540;
 const [hours, overtime, total] = ["工时|Hours", "加班|Overtime", "合计|Total"].map(say) as [string, string, string];
 
-/** Hours that no terminal has seen count for the day. */
-export function addFloatingAttendance(company: Company, days: DayBook): void {
+/** Adds working hours that no terminal has recorded. */
+export function addFloatingAttendance(company: Company, days: AttendanceDays): void {
   requestsOf(company).addScheme({
     name: say("浮动考勤|Flexible Attendance"),
     phrase: "floating attendance",
@@ -118,11 +117,11 @@ export function addFloatingAttendance(company: Company, days: DayBook): void {
       "Attend Sheet": { Employee: "dword", Remarks: "text" },
     },
     steps: [{ path: "TM,1" }, { path: "R,2" }],
-    check: (request) => linesOf(request, "Attend Sheet").forEach((line) => void employeeOf(company, line)),
+    check: (request) => rowsOf(request, "Attend Sheet").forEach((row) => void employeeOf(company, row)),
     approved(request) {
       const begin = minutesOf(request.form.ReadQWord("Attend Info", "Day")) + startOfWork;
-      for (const line of linesOf(request, "Attend Sheet")) {
-        markDays(days, employeeOf(company, line), request, [begin, begin + line.ReadDouble("Vars", total) * 60]);
+      for (const row of rowsOf(request, "Attend Sheet")) {
+        addRequestToDays(days, employeeOf(company, row), request, [begin, begin + row.ReadDouble("Vars", total) * 60]);
       }
     },
   });
@@ -150,6 +149,6 @@ export function addFreeStatistics(company: Company): void {
       "Statistics Sheet": { Employee: "dword", Remarks: "text" },
     },
     steps: [{ path: "TM,1" }],
-    check: (request) => linesOf(request, "Statistics Sheet").forEach((line) => void employeeOf(company, line)),
+    check: (request) => rowsOf(request, "Statistics Sheet").forEach((row) => void employeeOf(company, row)),
   });
 }

@@ -1,4 +1,3 @@
-/** The practice company judges requests like a real one, and an approved one changes what it is about. */
 import { beforeEach, describe, expect, it } from "vitest";
 import { GetUTCSecond } from "#records";
 import { type Company, makeCompany } from "../../../server/company.ts";
@@ -6,7 +5,7 @@ import { requestsOf, State } from "../../../server/requests.ts";
 import type { ValueTree } from "../../../server/trees.ts";
 import attendanceArea from "../practice.ts";
 import { requestTypes } from "../request-types.ts";
-import { remainingOf, timesLeft } from "./requests-common.ts";
+import { remainingMinutes, remainingTimes } from "./requests-common.ts";
 
 let company: Company;
 beforeEach(() => {
@@ -24,11 +23,11 @@ function file(type: number, form: ValueTree) {
 const { nBatchOtWftId, nLeaveWftId, nOvertimeWftId, nTravelWftId, nChangeSchdRuleWftId } = requestTypes;
 const friday = { "Begin Day": day("2024-03-01"), "End Day": day("2024-03-01"), "End Offset": 1440 };
 
-describe("a request is refused", () => {
+describe("the practice server refuses a request", () => {
   it.each<[string, number, ValueTree, string]>([
-    ["for nobody", nOvertimeWftId, { "OT Info": { Employee: 0 } }, "err.basic.user.not_exist"],
+    ["without an employee", nOvertimeWftId, { "OT Info": { Employee: 0 } }, "err.basic.user.not_exist"],
     [
-      "when less is left",
+      "for more leave than is left",
       nLeaveWftId,
       { "Leave Info": { Employee: employee, "Vacation Type": 1, ...friday, "!Duration": "2401,8" } },
       "err.hr.am.leave.no_balance",
@@ -40,13 +39,13 @@ describe("a request is refused", () => {
       "err.hr.am.travel.no_days",
     ],
     [
-      "when nobody has worked longer",
+      "without overtime",
       nBatchOtWftId,
       { "OT Sheet": { "0000": { Employee: employee, Duration: 0 } } },
       "err.hr.am.ot.zero_duration",
     ],
     [
-      "for a rule that the site does not have",
+      "for a rule that the site doesn't offer",
       nChangeSchdRuleWftId,
       { "SchdRule Info": { Employee: employee, SchdRule: 2 } },
       "err.hr.am.srchg.not_offered",
@@ -57,9 +56,9 @@ describe("a request is refused", () => {
 });
 
 describe("an approved request", () => {
-  const left = (type: number) => remainingOf(company.people.get(employee)!, type);
+  const left = (type: number) => remainingMinutes(company.people.get(employee)!, type);
 
-  it("takes leave from the balance, and adds overtime that is shifted to one", () => {
+  it("deducts leave from its balance, and adds overtime that becomes time off", () => {
     file(nLeaveWftId, { "Leave Info": { Employee: employee, "Vacation Type": 1, ...friday, "!Duration": "480,8" } });
     const hours = { Employee: employee, Date: day("2024-03-01"), "Begin Offset": 1080, "End Offset": 1200 };
     file(nOvertimeWftId, { "OT Info": { ...hours, "OT Type": 1, "!Duration": "120" } });
@@ -67,25 +66,25 @@ describe("an approved request", () => {
     expect([left(1), left(4)]).toEqual([1920, 120]);
   });
 
-  it("counts overtime for each person of a sheet", () => {
+  it("adds overtime for each person of a sheet", () => {
     const line = { "Begin Offset": 1080, "End Offset": 1200, "OT Type": 1, Duration: 90 };
     const sheet = { "0000": { Employee: employee, ...line }, "0001": { Employee: 2, ...line } };
     file(requestTypes.nBatchOtWftId, { "OT Info": { Date: day("2024-03-01") }, "OT Sheet": sheet });
-    expect([left(4), remainingOf(company.people.get(2)!, 4)]).toEqual([90, 90]);
+    expect([left(4), remainingMinutes(company.people.get(2)!, 4)]).toEqual([90, 90]);
   });
 
-  it("adjusts a balance by what its newest step says", () => {
+  it("adjusts a balance by the latest step's values", () => {
     const adjusted = { "Remaining Minutes Detla": 2 ** 32 - 60, "!AdjDurationsResult": "2340,8" };
     file(requestTypes.nChangeVaTypeWftId, {
       "Vacation Info": { Employee: employee, "Vacation Type": 1 },
       "Vacation Adj.": { ...adjusted, "!AdjTimes": "2" },
     });
     expect(left(1)).toBe(2340);
-    // any number of times stays any number
-    expect(timesLeft(company.people.get(employee)!, 1)).toBe(-1);
+    // -1 means unlimited
+    expect(remainingTimes(company.people.get(employee)!, 1)).toBe(-1);
   });
 
-  it("gives somebody another schedule", () => {
+  it("changes an employee's schedule rule", () => {
     file(nChangeSchdRuleWftId, {
       "SchdRule Info": { Employee: employee, SchdRule: 3, "Effective Day": day("2024-03-01") },
     });

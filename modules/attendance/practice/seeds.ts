@@ -1,4 +1,4 @@
-/** Rules, vacations and places of the practice company. */
+/** Sample data of attendance: schedule rules, leave types, balances and places. */
 import { CConfig, writeColumns } from "#records";
 import { practicePlaces } from "../../../server/areas/map.ts";
 import type { Company } from "../../../server/company.ts";
@@ -11,7 +11,7 @@ import type { CVacationType } from "../vacation-type.ts";
 
 type WeekDay = [string, string, string, string, string];
 
-/** Monday is 0. */
+/** The same hours on the first `days` days of the week, Monday first. */
 const week = (days: number, ...hours: [string, string, string, string]): WeekDay[] =>
   Array.from(
     { length: 7 },
@@ -104,7 +104,7 @@ const balances = [
   balance(7, { init: 960, remaining: 960 }),
 ];
 
-/** Those who punch with their phone; all others have a terminal at the door. */
+/** People who punch by GPS; all others use the terminal at the door. */
 const byPosition = [1, 12];
 
 export function seedSections({ people, sites }: Company): void {

@@ -1,4 +1,4 @@
-/** For tests: opens a company's form as the page does. */
+/** Opens a company-defined form, for tests. */
 import { CConfig } from "#records";
 import { openForm } from "../../../server/for-tests/open-form.ts";
 import { startPractice } from "../../../server/for-tests/try-forms.ts";
@@ -23,6 +23,6 @@ export async function open(form: CConfig, o: Partial<Setting> = {}) {
 
 export const begin = (options = eventOptions) => open(new CConfig(), { options, isNew: true });
 
-/** The cursor comes or goes, or a key is pressed. */
+/** Simulates a focus, blur or key event. */
 export const happen = (field: Field, event: Exclude<FieldEvent, "input">): void =>
   (field as unknown as FormField<unknown>).happen(event);

@@ -1,11 +1,11 @@
-/** A company's own form on the practice server: an event with its budget, two approval steps, and scripts of every kind. */
+/** Sample of a company-defined form: a company event with a budget and two approval steps. It has a script of each kind. */
 import { say } from "../../../server/say.ts";
 import { type ColumnTree, columns } from "../../../server/trees.ts";
 import { openListMarker } from "../../../src/workflow/model/records.ts";
 
 type Value = ColumnTree[string];
 
-/** Fields stand in the order in which they are given; what is not said needs an answer. */
+/** A group of fields (`type` 0) or a list of rows (`type` 1). Fields are required unless they are `optional`. */
 function group(sequence: number, type: 0 | 1, fields: Record<string, ColumnTree>): ColumnTree {
   const numbered = Object.entries(fields).map(([name, field], index) => [
     name,
@@ -21,7 +21,7 @@ const field = (Value: Value, scripts: Record<string, string> = {}, rest: ColumnT
 });
 const editor = (kind: string): Record<string, string> => ({ "New Editor": `() => ({ kind: "${kind}" })` });
 const optional: ColumnTree = { AllowBlank: ["bool", true] };
-/** Of a form any value that stands for yes; of lines only a truth value. */
+/** In rows, only a bool makes a field read-only; in groups, a number does, too. */
 const readOnly: ColumnTree = { Readonly: ["bool", true], ...optional };
 
 const event = say("活动|Event");

@@ -1,4 +1,4 @@
-/** For tests of the expense requests. */
+/** Starts the practice server for tests of this module. */
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";

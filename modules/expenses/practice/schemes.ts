@@ -1,4 +1,4 @@
-/** How the practice company handles money: what each kind of request asks, and who decides. */
+/** Schemes of the expense requests on the practice server. */
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
@@ -8,7 +8,7 @@ import type { Scheme } from "../../../server/schemes.ts";
 import { requestTypes } from "../request-types.ts";
 import { type Total, totalsOf } from "../requests/amounts.ts";
 
-/** To the company's own currency. */
+/** Exchange rate to the company's currency. */
 type RateOf = (currency: number) => number;
 export const travelCategory = say("差旅 [T]|Travel [T]");
 export const travelItems = ["高铁票|Train ticket", "出租车|Taxi", "酒店|Hotel"].map(say);
@@ -17,17 +17,17 @@ export const deposit = say("押金|Deposit");
 export const [electronics, monitor] = [say("电子设备|Electronics"), say("显示器|Monitor")];
 export const [meetingEquipment, projector] = [say("会议设备|Meeting equipment"), say("投影仪|Projector")];
 
-function linesTotals(form: CConfig, amount: string): Total[] {
+function totalsOfRows(form: CConfig, amount: string): Total[] {
   const lines = form.ObtainSubkeyIfExist("Details");
   const names = lines.GetAllSubkeys(false);
   return totalsOf(names.map((name) => [lines.ReadDWord(name, "Currency"), lines.ReadDouble(name, amount)]));
 }
 
-/** What a request says about itself must be what its lines say; where people type beside the totals some may lack. */
-function mustAddUp(form: CConfig, amount: string, mayLack: boolean): void {
+/** Refuses a request whose totals differ from the sums of its rows. With `mayLack`, totals may be missing. */
+function requireMatchingTotals(form: CConfig, amount: string, mayLack: boolean): void {
   const sent = form.ObtainSubkeyIfExist("Subtotal\\Currency");
   const left = new Set(sent.GetAllSubkeys(false));
-  for (const [currency, total] of linesTotals(form, amount)) {
+  for (const [currency, total] of totalsOfRows(form, amount)) {
     const id = String(currency);
     if (left.delete(id) ? sent.ReadDouble(id, "Subtotal") !== total : !mayLack) throw new Refusal("err.fin.exp.totals");
   }
@@ -46,9 +46,9 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
   const about = (section: string) => (form: CConfig) => form.ReadDWord(section, "Employee");
   const counted = (section: string, amount = "Amount", mayLack = false) => ({
     target: about(section),
-    check: ({ form }: Request) => mustAddUp(form, amount, mayLack),
+    check: ({ form }: Request) => requireMatchingTotals(form, amount, mayLack),
     extInfo({ form }: Request) {
-      const amounts = linesTotals(form, amount).map(([currency, total]) => total * rateOf(currency));
+      const amounts = totalsOfRows(form, amount).map(([currency, total]) => total * rateOf(currency));
       return [Math.round(amounts.reduce((all, one) => all + one, 0) * 100) / 100];
     },
   });
@@ -91,7 +91,7 @@ export function addSchemes(company: Company, rateOf: RateOf): Record<ExpenseType
         Details: { Currency: "dword", Amount: "double", Purpose: "text" },
         Subtotal: { "Pay Type": "dword", "Card Info": "text", Currency: "dword" },
       },
-      // who pays the money out may choose another way
+      // the approver who pays may change the payment method
       steps: [...steps, { path: "R,2", fields: { Subtotal: { "Pay Type": "dword", "Card Info": "text" } } }],
       ...counted("Loan Info"),
     }),

@@ -1,4 +1,4 @@
-/** For tests of the lifecycle requests. */
+/** Starts the practice server for tests of this module. */
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";

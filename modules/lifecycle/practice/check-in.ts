@@ -1,4 +1,4 @@
-/** Check-in on the practice server: it makes a person, who can log in with the number and a first password. */
+/** Check-in requests: they create an employee, who can log in with the employee number and a first password. */
 import { type CConfig, ReadDate, readColumns } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
@@ -6,11 +6,11 @@ import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { values } from "../../../server/trees.ts";
 import { contractColumns } from "../records.ts";
-import { addContract, isHr, place, Status, setStatus } from "./people.ts";
+import { addContract, assignPosition, isHr, Status, setStatus } from "./people.ts";
 
 const password = (): string => crypto.randomUUID().slice(0, 8);
 
-/** Whom the form's number names: people who come back keep it. */
+/** People who return to the company keep their employee number. */
 function formerEmployee(company: Company, form: CConfig): Person | undefined {
   const number = form.ReadString("Recruitment", "Number");
   if (number === "") return undefined;
@@ -19,7 +19,7 @@ function formerEmployee(company: Company, form: CConfig): Person | undefined {
   return former;
 }
 
-function begin(company: Company, request: Request, push: Push): CConfig {
+function createEmployee(company: Company, request: Request, push: Push): CConfig {
   const { form, id } = request;
   const section = (name: string) => form.ObtainSubkeyIfExist(name);
   const [recruitment, contract] = [section("Recruitment"), section("Contract")];
@@ -28,7 +28,7 @@ function begin(company: Company, request: Request, push: Push): CConfig {
   const hired = ReadDate(contract.ReadQWord("", "Begin date")) || person.hired;
   const type = recruitment.ReadDWord("", "Type");
   Object.assign(person, { name, alias: name, phrase: name.toLowerCase(), type, hired });
-  place(company, person, {
+  assignPosition(company, person, {
     department: recruitment.ReadString("", "Department"),
     site: recruitment.ReadDWord("", "Site"),
     isManager: recruitment.ReadBool("", "As Manager"),
@@ -102,6 +102,6 @@ export function addCheckIn(company: Company): void {
     checkDecision(_, { result }) {
       if (result === 1) throw new Refusal("err.hr.em.wf.checkin.rejected", "", 409);
     },
-    submitted: (request, push) => begin(company, request, push),
+    submitted: (request, push) => createEmployee(company, request, push),
   });
 }

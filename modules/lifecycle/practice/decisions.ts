@@ -1,4 +1,4 @@
-/** Requests that decide about somebody who works here: probation, contract, transfer, dismissal, and leaving. */
+/** Requests about employees: probation, contract, transfer, dismissal, resignation and retirement. */
 import { type CConfig, ReadDate, readColumns } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
@@ -6,7 +6,7 @@ import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { contractColumns } from "../records.ts";
 import { Exit, openCheckOut } from "./exits.ts";
-import { addContract, addPastPosition, isHr, onDay, place, Status, setStatus } from "./people.ts";
+import { addContract, addPastPosition, assignPosition, isHr, runOnDay, Status, setStatus } from "./people.ts";
 
 const scores = {
   Performance: "dword",
@@ -24,13 +24,13 @@ function employeeOf(company: Company, { form }: Request): Person {
   return person;
 }
 
-function move(company: Company, request: Request): void {
+function applyTransfer(company: Company, request: Request): void {
   const { form, id } = request;
   const person = employeeOf(company, request);
   const known = (name: string) => form.ReadString("Employee", name);
   const to = form.ObtainSubkey("Transfer");
   const day = to.ReadQWord("", "Effective Day");
-  onDay(day, () => {
+  runOnDay(day, () => {
     addPastPosition(person, {
       BeginDate: ReadDate(form.ReadQWord("Employee", "!AppointmentDay")),
       EndDate: ReadDate(day),
@@ -42,7 +42,7 @@ function move(company: Company, request: Request): void {
       Reason: known("Reason"),
       WfID: id,
     });
-    place(company, person, {
+    assignPosition(company, person, {
       department: to.ReadString("", "Department"),
       site: to.ReadDWord("", "Site"),
       jobPosition: to.ReadDWord("", "Job Position"),
@@ -56,7 +56,7 @@ export function addDecisions(company: Company): void {
   const mayApply = (person: Person) => isHr(person) || company.groups.some(({ manager }) => manager === person.id);
   const common = { mayApply, target, steps: toHr };
   const mustExist = (request: Request) => void employeeOf(company, request);
-  const letGo = (type: number) => (request: Request, push: Push) => openCheckOut(company, request, type, push);
+  const startCheckOut = (type: number) => (request: Request, push: Push) => openCheckOut(company, request, type, push);
 
   book.addScheme({
     ...common,
@@ -73,7 +73,7 @@ export function addDecisions(company: Company): void {
     },
     approved(request, push) {
       const { form } = request;
-      if (!form.ReadBool("Suggestion", "Positive", true)) letGo(Exit.onProbation)(request, push);
+      if (!form.ReadBool("Suggestion", "Positive", true)) startCheckOut(Exit.onProbation)(request, push);
       else setStatus(company, employeeOf(company, request), form.ReadDWord("Employee", "Status"), push);
     },
   });
@@ -92,7 +92,7 @@ export function addDecisions(company: Company): void {
     approved(request, push) {
       const { form, id } = request;
       const terms = readColumns(contractColumns, form.ObtainSubkey("Contract"));
-      if (!form.ReadBool("Suggestion", "Renew", true)) letGo(Exit.contractEnded)(request, push);
+      if (!form.ReadBool("Suggestion", "Renew", true)) startCheckOut(Exit.contractEnded)(request, push);
       else addContract(company, employeeOf(company, request), { ...terms, WfID: id }, push);
     },
   });
@@ -114,7 +114,7 @@ export function addDecisions(company: Company): void {
       },
     },
     check: mustExist,
-    approved: (request) => move(company, request),
+    approved: (request) => applyTransfer(company, request),
   });
 
   book.addScheme({
@@ -130,10 +130,10 @@ export function addDecisions(company: Company): void {
       const { status } = employeeOf(company, request);
       if (status === Status.onProbation) throw new Refusal("err.hr.em.wf.fire.user_status", "", 409);
     },
-    approved: letGo(Exit.dismissed),
+    approved: startCheckOut(Exit.dismissed),
   });
 
-  // these two are about whoever files them
+  // about the applicant
   const own = { steps: [{ path: "M,1" }] };
   book.addScheme({
     ...own,
@@ -141,7 +141,7 @@ export function addDecisions(company: Company): void {
     phrase: "resignation",
     type: 66310,
     columns: { Employee: { Precursor: "qword", Reason: "text" } },
-    approved: letGo(Exit.resigned),
+    approved: startCheckOut(Exit.resigned),
   });
   book.addScheme({
     ...own,
@@ -149,6 +149,6 @@ export function addDecisions(company: Company): void {
     phrase: "retirement",
     type: 66312,
     columns: { Employee: { Precursor: "qword", "Early retirement": "bool", Reason: "text" } },
-    approved: letGo(Exit.retired),
+    approved: startCheckOut(Exit.retired),
   });
 }

@@ -1,20 +1,20 @@
-/** Whoever is to leave gets a check-out: HR files it, IT and HR tick it off. */
+/** Check-out requests: created when an employee is to leave, submitted by HR, approved by IT and HR. */
 import { GetNowDate, GetUTCSecond, ReadDate } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
-import { hr, leave, onDay, Status } from "./people.ts";
+import { endEmployment, hr, runOnDay, Status } from "./people.ts";
 
 export const Exit = { onProbation: 0, dismissed: 1, resigned: 2, contractEnded: 3, retired: 4 } as const;
 const checkOutType = 66306;
 
-/** The request that let them go describes the employee. */
+/** Creates the check-out. Its data about the employee comes from the request that led to it, such as a resignation. */
 export function openCheckOut(company: Company, request: Request, type: number, push: Push): void {
   const { id, form, target } = request;
   const scheme = requestsOf(company).schemes.find((one) => one.type === checkOutType)!;
   const known = (name: string) => form.ReadString("Employee", name);
-  const leaver = {
+  const employee = {
     Precursor: id,
     Type: type,
     Name: company.people.get(target)!.name,
@@ -25,10 +25,10 @@ export function openCheckOut(company: Company, request: Request, type: number, p
     Manager: known("!Manager"),
     "Proposed LWD": String(GetUTCSecond(GetNowDate())),
   };
-  requestsOf(company).openFor(hr, scheme, { "Check Out": leaver }, push, target);
+  requestsOf(company).createFor(hr, scheme, { "Check Out": employee }, push, target);
 }
 
-function finish(company: Company, { id, form, target, decisions }: Request, push: Push): void {
+function completeCheckOut(company: Company, { id, form, target, decisions }: Request, push: Push): void {
   const section = (name: string) =>
     [form, ...decisions.map((made) => made.form)].findLast((tree) => tree.IsSubkeyExist(name))?.ObtainSubkey(name);
   const known = section("Check Out")!;
@@ -46,7 +46,7 @@ function finish(company: Company, { id, form, target, decisions }: Request, push
     WfID: id,
   };
   const status = type === Exit.retired ? Status.retired : Status.terminated;
-  onDay(GetUTCSecond(exit.ExitDate), () => leave(company, company.people.get(target)!, exit, status, push));
+  runOnDay(GetUTCSecond(exit.ExitDate), () => endEmployment(company, company.people.get(target)!, exit, status, push));
 }
 
 export function addCheckOut(company: Company): void {
@@ -54,7 +54,7 @@ export function addCheckOut(company: Company): void {
     name: say("离职手续|Employee Check-Out"),
     phrase: "check-out exit",
     type: checkOutType,
-    // only the company begins it: no phone can choose who leaves
+    // only the server creates check-outs
     mayApply: () => false,
     columns: {
       "Check Out": {
@@ -83,7 +83,7 @@ export function addCheckOut(company: Company): void {
         path: "R,2",
         fields: {
           Accounting: { "Outstanding Amounts": "dword" },
-          // an empty text takes over the day that the request proposes
+          // empty means the proposed last working day
           HR: { "Effective Day": "text", "Ter. of Employment": "dword", "Salary Settlement": "dword", Others: "dword" },
           "Exit Interview": { Reason: "text", Remarks: "text" },
         },
@@ -95,6 +95,6 @@ export function addCheckOut(company: Company): void {
     checkDecision(_, { result }) {
       if (result === 1) throw new Refusal("err.hr.em.wf.checkout.rejected", "", 409);
     },
-    approved: (request, push) => finish(company, request, push),
+    approved: (request, push) => completeCheckOut(company, request, push),
   });
 }

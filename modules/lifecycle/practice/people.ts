@@ -1,8 +1,8 @@
-/** People come, get contracts, move and leave: what that changes in their records on the practice server. */
+/** Changes of employees' records on the practice server: contracts, positions and exits. */
 import { AddUTCMonth, BITS_WRITE, GetNowDate, GetUTCSecond, writeColumns } from "#records";
-import { bitsOf, type Push } from "../../../server/area.ts";
+import { type Push, permissionBits } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
-import { quietly, todosOf } from "../../../server/todos.ts";
+import { noPush, todosOf } from "../../../server/todos.ts";
 import { userSections as commonSections } from "../../hr-common/records.ts";
 import { userSections } from "../records.ts";
 import { runAt } from "../run-at.ts";
@@ -10,20 +10,20 @@ import { runAt } from "../run-at.ts";
 export const Status = { onDuty: 0, onProbation: 2, retired: 6, terminated: 8 } as const;
 export const hr = 3;
 export const isHr = (user: Person): boolean =>
-  user.account !== undefined && (bitsOf({ user }, "#user.hr.") & BITS_WRITE) > 0;
-const soon = 30 * 86_400_000;
+  user.account !== undefined && (permissionBits({ user }, "#user.hr.") & BITS_WRITE) > 0;
+const reminderPeriod = 30 * 86_400_000;
 
-/** Where the company is, its day may have begun earlier or later than in UTC. */
-export const onDay = (day: string | number, run: () => void): void =>
+/** Runs a function when the day begins in the server's time zone. */
+export const runOnDay = (day: string | number, run: () => void): void =>
   runAt(Number(day) / 1000 + new Date().getTimezoneOffset() * 60_000, run);
 
 type Contract = ReturnType<typeof userSections.gCtList.read>[number];
 type Exit = ReturnType<typeof userSections.gExitList.read>[number];
 
-const isSoon = (day = ""): boolean => day !== "" && GetUTCSecond(day) / 1000 - Date.now() < soon;
+const isSoon = (day = ""): boolean => day !== "" && GetUTCSecond(day) / 1000 - Date.now() < reminderPeriod;
 
-/** HR learns in time that a probation or a contract ends. */
-function remind(company: Company, { id, status, ext }: Person, push: Push): void {
+/** Adds to-dos for HR when a probation or a contract ends soon, and removes outdated ones. */
+function updateReminders(company: Company, { id, status, ext }: Person, push: Push): void {
   const todos = todosOf(company);
   const last = userSections.gCtList.read(ext, "").at(-1);
   const isGone = status === Status.terminated || status === Status.retired;
@@ -40,17 +40,17 @@ function remind(company: Company, { id, status, ext }: Person, push: Push): void
 
 export function setStatus(company: Company, person: Person, status: number, push: Push): void {
   person.status = status;
-  remind(company, person, push);
+  updateReminders(company, person, push);
 }
 
 export function addContract(company: Company, person: Person, contract: Partial<Contract>, push: Push): void {
   const { gCtList } = userSections;
   writeColumns({ gCtList }, person.ext, { gCtList: [...gCtList.read(person.ext, ""), contract] }, true);
-  remind(company, person, push);
+  updateReminders(company, person, push);
 }
 
-/** Who has left can't log in any more. */
-export function leave(company: Company, person: Person, exit: Partial<Exit>, status: number, push: Push): void {
+/** Stores the exit and blocks the login. The person's departments go to the next manager. */
+export function endEmployment(company: Company, person: Person, exit: Partial<Exit>, status: number, push: Push): void {
   const { gExitList } = userSections;
   writeColumns({ gExitList }, person.ext, { gExitList: [...gExitList.read(person.ext, ""), exit] }, true);
   if (person.account) person.account.digest = "";
@@ -58,26 +58,30 @@ export function leave(company: Company, person: Person, exit: Partial<Exit>, sta
   setStatus(company, person, status, push);
 }
 
-interface Place {
+interface Position {
   department: string;
   site: number;
   jobPosition: number;
   isManager: boolean;
 }
 
-export function place(company: Company, person: Person, { department, site, jobPosition, isManager }: Place): void {
+export function assignPosition(
+  company: Company,
+  person: Person,
+  { department, site, jobPosition, isManager }: Position,
+): void {
   Object.assign(person, { department, site });
   person.ext.WriteDWord("#user.hr.jobpos.", "Job Position", jobPosition);
   if (isManager) company.group(department).manager = person.id;
 }
 
-/** The newest stands first. */
+/** The latest position comes first. */
 export function addPastPosition({ ext }: Person, past: object): void {
   const { gJobHisList } = commonSections;
   writeColumns({ gJobHisList }, ext, { gJobHisList: [past, ...gJobHisList.read(ext, "")] }, true);
 }
 
-/** Everybody has a contract; one runs out soon, and so does one probation. */
+/** Sample contracts. One contract and one probation end soon. */
 export function addFirstContracts(company: Company): void {
   for (const person of company.people.values()) {
     const { id, number, type, department, status } = person;
@@ -88,6 +92,6 @@ export function addFirstContracts(company: Company): void {
     const probation = isNew ? { Probation: 6, _ProbEnd: end(6) } : {};
     const employer = { Employer: company.branchOf(department), EmployerPath: company.group("1").name };
     const contract = { Number: `HT-${number}`, Type: type, BeginDate, Period: 36, _Enddate: end(36), ...probation };
-    addContract(company, person, { ...contract, ...employer }, quietly);
+    addContract(company, person, { ...contract, ...employer }, noPush);
   }
 }

@@ -1,4 +1,4 @@
-/** Who gets a notice of the practice company, and who has read it. */
+/** Notices on the practice server: their audience, and who has read them. */
 import { type CConfig, ReadTime, readColumns } from "#records";
 import { type Call, type Push, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
@@ -8,7 +8,7 @@ import { values } from "../../../server/trees.ts";
 import { type CInfo, written } from "../records.ts";
 import { noticeState } from "../states.ts";
 
-export class Board {
+export class NoticeBoard {
   readonly threads = new Map<string, Thread>();
   private readonly company: Company;
   private readonly notices: PracticeList<CInfo>;
@@ -21,7 +21,7 @@ export class Board {
 
   // ---- readers ----
 
-  /** The rows of the audience's editor name departments; without any it is the whole company. */
+  /** Everybody in the chosen departments, or in the whole company if none is chosen. */
   private audienceOf({ stTargetAudienceGrdData: rows }: CInfo): Person[] {
     const wanted = rows.map(([department]) => String(department));
     const isIn = (department: string): boolean =>
@@ -34,8 +34,8 @@ export class Board {
     return notice.stSubmitTime === "" ? [] : this.audienceOf(notice);
   }
 
-  /** Authors see what they write; others, when it is published. */
-  isFor(notice: CInfo, user: Person): boolean {
+  /** Authors can read their drafts; all others only published notices. */
+  mayRead(notice: CInfo, user: Person): boolean {
     return notice.nAuthor === user.id || (notice.stSubmitTime !== "" && this.audienceOf(notice).includes(user));
   }
 
@@ -44,22 +44,22 @@ export class Board {
     return nAuthor === id || this.readBy.get(stId)?.has(id) ? noticeState.read : noticeState.unread;
   }
 
-  /** The reader's other devices learn of it. */
+  /** Tells the reader's other devices, so that they update their counts. */
   markRead(id: string, { user, push, session }: Call): void {
     if (this.stateFor(this.notices.get(id), user) !== noticeState.unread) return;
     this.readBy.set(id, new Set([...(this.readBy.get(id) ?? []), user.id]));
     push(user.id, "IPubMsg.Status", id, session);
   }
 
-  forgetReaders(id: string, push: Push): void {
+  markUnread(id: string, push: Push): void {
     this.readBy.delete(id);
     for (const reader of this.readersOf(id)) push(reader.id, "IPubMsg.Status", id);
   }
 
   // ---- authors ----
 
-  /** For notices that are there from the beginning. */
-  add(notice: Partial<CInfo>, time: number, { hasThread = false, isReadByAll = false } = {}): string {
+  /** Adds a sample notice. */
+  addSample(notice: Partial<CInfo>, time: number, { hasThread = false, isReadByAll = false } = {}): string {
     const id = this.notices.add({ stSubmitTime: ReadTime(String(time * 1000)), ...notice }, time);
     if (hasThread) this.openThread(id);
     if (isReadByAll) this.readBy.set(id, new Set(this.company.people.keys()));
@@ -70,7 +70,7 @@ export class Board {
     this.threads.set(id, new Thread((user) => this.notices.mayRead(id, user)));
   }
 
-  draft(body: CConfig, { id: nAuthor }: Person): string {
+  createDraft(body: CConfig, { id: nAuthor }: Person): string {
     const id = this.notices.add({ nAuthor });
     this.edit(id, body);
     return id;
@@ -91,7 +91,7 @@ export class Board {
     const { stTitle: Title, nAuthor: Author } = notice;
     const row = values({ ID: BigInt(id), Title, Author, PendingState: noticeState.unread });
     for (const reader of audience) if (reader.id !== notice.nAuthor) push(reader.id, "IPubMsg.Add", row);
-    // its author knows it, and lists it elsewhere too
+    // the author has the notice already; only its state changes
     push(notice.nAuthor, "IPubMsg.Status", id);
   }
 }

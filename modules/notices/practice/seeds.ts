@@ -3,16 +3,16 @@ import type { Company } from "../../../server/company.ts";
 import { samplePicture } from "../../../server/sample-picture.ts";
 import { say } from "../../../server/say.ts";
 import { keepFile } from "../../../server/uploads.ts";
-import type { Board } from "./board.ts";
+import type { NoticeBoard } from "./board.ts";
 
 const [hour, day] = [3_600_000, 86_400_000];
 
-/** What a careless or a malicious author may leave in a text. */
+/** Contains scripts, which the client must remove before it shows the notice. */
 const withScript = `<p onclick="document.title = 'clicked'">${say("请先核对发件人。|Check the sender first.")}</p>
 <script>document.title = "script"</script><img src="nowhere" onerror="document.title = 'error'" alt="">
 <p><a href="javascript:document.title = 'link'">${say("了解更多|Read more")}</a></p>`;
 
-export function seedNotices(company: Company, board: Board): void {
+export function seedNotices(company: Company, board: NoticeBoard): void {
   const now = Date.now();
   const everybody = () => true;
   for (let week = 130; week > 0; week -= 1) {
@@ -21,9 +21,9 @@ export function seedNotices(company: Company, board: Board): void {
       stTitle: say(`食堂菜单 第 ${131 - week} 期|Canteen menu no. ${131 - week}`),
       stContent: `<p>${say("本周食堂菜单已更新。|This week's canteen menu is out.")}</p>`,
     };
-    board.add(notice, now - week * 7 * day, { isReadByAll: week > 2 });
+    board.addSample(notice, now - week * 7 * day, { isReadByAll: week > 2 });
   }
-  board.add(
+  board.addSample(
     { nAuthor: 3, stTitle: say("谨防 <钓鱼> 邮件|Beware of <phishing> mails"), stContent: withScript },
     now - 3 * day,
   );
@@ -42,14 +42,14 @@ export function seedNotices(company: Company, board: Board): void {
   const trip = `<p>${say("本周六公司组织<b>登山活动</b>，欢迎家属参加。|We are <b>going hiking</b> this Saturday. Families are welcome.")}</p>
 <p><img src="/KVB/GEN/ATT/Retrive?att_id=${picture[0]}" alt="${say("活动|Outing")}"></p>
 <p>${say("集合时间：07:30|We meet at 07:30.")}</p>`;
-  const invitation = board.add(
+  const invitation = board.addSample(
     { nAuthor: 3, stTitle: say("周六登山活动|Hike on Saturday"), stContent: trip, iAttInfo },
     now - 2 * hour,
     {
       hasThread: true,
     },
   );
-  board.add(
+  board.addSample(
     {
       nAuthor: 3,
       stTitle: say("年会筹备|Preparing the annual party"),

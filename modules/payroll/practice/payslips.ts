@@ -1,6 +1,6 @@
-/** How the practice company computes, confirms and pays salaries. */
+/** Payslips on the practice server: computed, confirmed and paid. */
 import { AddUTCMonth, BITS_READ, CConfig, dword, GetNowDate, qword, ReadTime, record, ToFixed } from "#records";
-import { bitsOf, Refusal } from "../../../server/area.ts";
+import { permissionBits, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { say } from "../../../server/say.ts";
@@ -11,7 +11,7 @@ import { allowance, baseSalary, socialInsurance, type Tables } from "./tables.ts
 export const payslipPath = "/KVB/DAPI/HR/PR/SVO/Payroll";
 const [settings, structure] = ["#user.hr.pr.settings.", "#user.hr.pr.ssob."];
 
-/** The set of rules stands only in the rows of lists. */
+/** Adds the social insurance, which clients read only from list rows. */
 export class StoredPayslip extends record({ ...wholePayslip, nSoSec: dword("SoSec") }) {}
 
 const salaryOf = ({ ext }: Person, item: string) => ext.ReadDouble(`${structure}\\Salary Structure\\${item}`, "Value");
@@ -34,7 +34,7 @@ export class Payroll {
       row: CPartPayRoll,
       record: StoredPayslip,
       right: "#hr.pr.payroll.",
-      parts: ["basic", "salary", "pay", "review"],
+      restrictedParts: ["basic", "salary", "pay", "review"],
       filters: {
         nPeriod: dword("Period"),
         nSalarySoB: dword("SSoB"),
@@ -44,9 +44,9 @@ export class Payroll {
       },
       isWanted: ({ stTimestamp }, { stBefore }) =>
         stBefore === undefined || Date.parse(stTimestamp) * 1000 < Number(stBefore),
-      // one's own pay, and everybody's for those who work with it
+      // employees read their own payslips, payroll staff read all
       mayRead: ({ nEmployee }, user) =>
-        nEmployee === user.id || (bitsOf({ user }, "#hr.pr.payroll.salary.") & BITS_READ) !== 0,
+        nEmployee === user.id || (permissionBits({ user }, "#hr.pr.payroll.salary.") & BITS_READ) !== 0,
       order: (a, b) => b.stSettlementDay.localeCompare(a.stSettlementDay) || a.nEmployee - b.nEmployee,
       query: {
         0: "nId",
@@ -70,7 +70,7 @@ export class Payroll {
     });
   }
 
-  /** The rules that a set of books names, each with its prefix, as it comes from the server. */
+  /** The payslip's items. Names of computed items begin with the name of the salary scheme. */
   compute(person: Person, books: number, compDays = 0): CConfig {
     const set = this.tables.books.get(books);
     if (!set) throw new Refusal("err.pr.payroll.no_ssob", person.name, 409);
@@ -86,7 +86,7 @@ export class Payroll {
     return rules;
   }
 
-  /** What was paid long ago is given with all that was done to it. */
+  /** Values in `given` replace the defaults, for example the state of sample payslips. */
   create(person: Person, day: string, given: Partial<StoredPayslip>, time = Date.now()): string {
     const { ext, department, site } = person;
     const payslip = Object.assign(new StoredPayslip(), {
@@ -96,7 +96,7 @@ export class Payroll {
       nSoSec: ext.ReadDWord(settings, "Social Security"),
       nSalarySoB: ext.ReadDWord(structure, "SSoB"),
       stSettlementDay: day,
-      stBeginDate: this.dayAfterLast(ext.ReadDWord(settings, "Payroll Period"), day),
+      stBeginDate: this.firstDayOf(ext.ReadDWord(settings, "Payroll Period"), day),
       stEndDate: day,
       stCreateTime: ReadTime(time * 1000),
       nCenter: this.company.group(department).costCenter,
@@ -105,22 +105,22 @@ export class Payroll {
       nSite: site,
       ...given,
     });
-    this.settle(payslip);
+    this.recompute(payslip);
     return this.payslips.add(payslip, time);
   }
 
-  /** For the next day of the person's own period. */
+  /** Creates the payslip for the next settlement day. */
   createFor(person: Person, given: Partial<StoredPayslip>): void {
-    const day = this.nextDay(person.ext.ReadDWord(settings, "Payroll Period"));
+    const day = this.nextSettlementDay(person.ext.ReadDWord(settings, "Payroll Period"));
     if (this.payslips.all().some(([, one]) => one.nEmployee === person.id && one.stSettlementDay === day)) {
       throw new Refusal("err.websvo.duplicated", person.name, 409);
     }
     this.create(person, day, given);
   }
 
-  /** Everybody of a period who has no payslip for its next day yet. */
+  /** Creates the missing payslips of everybody in this period. */
   createAll(period: number, given: Partial<StoredPayslip>): void {
-    const day = this.nextDay(period);
+    const day = this.nextSettlementDay(period);
     const paid = new Set(
       this.payslips.all().flatMap(([, one]) => (one.stSettlementDay === day ? [one.nEmployee] : [])),
     );
@@ -130,35 +130,35 @@ export class Payroll {
     }
   }
 
-  private nextDay(period: number): string {
-    return this.settlementIn(period, GetNowDate().slice(0, 7));
+  private nextSettlementDay(period: number): string {
+    return this.settlementDay(period, GetNowDate().slice(0, 7));
   }
 
-  /** Nothing is paid twice, and no day is left out, also around the ends of months. */
-  private dayAfterLast(period: number, day: string): string {
+  /** The day after the last settlement. */
+  private firstDayOf(period: number, day: string): string {
     const lastMonth = AddUTCMonth(`${day.slice(0, 7)}-01`, -1).slice(0, 7);
-    return AddUTCMonth(this.settlementIn(period, lastMonth), 0, "-", 1);
+    return AddUTCMonth(this.settlementDay(period, lastMonth), 0, "-", 1);
   }
 
   /** `month` is "2024-02". */
-  private settlementIn(period: number, month: string): string {
+  private settlementDay(period: number, month: string): string {
     const day = this.tables.periods.get(period)?.stSettlementDay;
     if (!day) throw new Refusal("err.websvo.no_record", String(period), 404);
     const isLast = day >= endOfMonth;
     return isLast ? AddUTCMonth(`${month}-01`, 1, "-", -1) : `${month}-${String(day).padStart(2, "0")}`;
   }
 
-  /** Only what nobody has confirmed can be changed. */
+  /** Refuses to change a payslip that has been confirmed. */
   edit(id: string, change: (payslip: StoredPayslip) => void, isRecomputed = false): void {
     this.payslips.change(id, (payslip) => {
       if (payslip.nState !== STATUS.AUDIT) throw new Refusal("err.pr.payroll.state", id, 409);
       change(payslip);
-      if (isRecomputed) this.settle(payslip);
-      else this.total(payslip);
+      if (isRecomputed) this.recompute(payslip);
+      else this.updateTotals(payslip);
     });
   }
 
-  move(id: string, to: number, accounting?: number): void {
+  changeState(id: string, to: number, accounting?: number): void {
     this.payslips.change(id, (payslip) => {
       if (payslip.nState !== to - 1) throw new Refusal("err.pr.payroll.state", id, 409);
       payslip.nState = to;
@@ -166,18 +166,17 @@ export class Payroll {
     });
   }
 
-  /** Of those that are in a state. */
-  idsOf(nState: number, isMeant: (payslip: StoredPayslip) => boolean): string[] {
+  findIds(nState: number, isMeant: (payslip: StoredPayslip) => boolean): string[] {
     return this.payslips.all().flatMap(([id, one]) => (one.nState === nState && isMeant(one) ? [id] : []));
   }
 
-  private settle(payslip: StoredPayslip): void {
+  private recompute(payslip: StoredPayslip): void {
     const { nEmployee, nSalarySoB, iSalary } = payslip;
     iSalary.cfgRules = this.compute(this.company.people.get(nEmployee)!, nSalarySoB, iSalary.nCompDays);
-    this.total(payslip);
+    this.updateTotals(payslip);
   }
 
-  private total({ iSalary }: StoredPayslip): void {
+  private updateTotals({ iSalary }: StoredPayslip): void {
     const { cfgRules, iNetPayAdj, iRemitPayAdj } = iSalary;
     iSalary.nFinalNetPay = ToFixed(sumOf(cfgRules) + iNetPayAdj.nAdjValue);
     iSalary.nFinalRemitPay = ToFixed(iSalary.nFinalNetPay + iRemitPayAdj.nAdjValue);

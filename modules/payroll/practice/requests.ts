@@ -1,4 +1,4 @@
-/** Salaries change by requests that only a computer has forms for. */
+/** Requests that change salaries. The mobile client has no forms for them. */
 import type { CConfig } from "#records";
 import { type Push, Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
@@ -10,7 +10,7 @@ const basePay = `#user.hr.pr.ssob.\\Salary Structure\\${baseSalary}`;
 const section = "Salary Adj.";
 const shown = { "!UID": "text", "!Manager": "text", "!Dpt": "text", "!JobPosition": "text" } as const;
 
-/** Gives the way in which the server begins a salary plan. */
+/** Returns a function that creates a request for a salary plan. */
 export function addSalaryRequests(company: Company): (form: CConfig, creator: number, push: Push) => string {
   const book = requestsOf(company);
   const salaryOf = (person: number) => company.people.get(person)?.ext.ReadDouble(basePay, "Value") ?? 0;
@@ -59,8 +59,8 @@ export function addSalaryRequests(company: Company): (form: CConfig, creator: nu
       },
     },
     steps: [{ path: "M,1" }],
-    // only the server begins one
+    // only the server creates these requests
     mayApply: () => false,
   });
-  return (content, creator, push) => book.openFor(creator, plan, content, push).id;
+  return (content, creator, push) => book.createFor(creator, plan, content, push).id;
 }

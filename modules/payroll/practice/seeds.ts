@@ -1,4 +1,4 @@
-/** What people earn, and what they were paid for years. */
+/** Sample salaries and payslips. */
 import { AddUTCMonth, CConfig, GetNowDate } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { say } from "../../../server/say.ts";
@@ -9,7 +9,7 @@ import { allowance, baseSalary, standardBooks } from "./tables.ts";
 
 const [employee, clerk, accountant] = [1, 3, 4];
 
-/** Before anything is paid: who belongs to which period, and what they earn. */
+/** Gives everybody a payroll period and a salary. */
 export function seedSections({ people, sites, privateSections }: Company): void {
   privateSections.push("#user.hr.pr.");
   for (const { id, site, ext } of people.values()) {
@@ -28,7 +28,7 @@ export function seedSections({ people, sites, privateSections }: Company): void 
   }
 }
 
-/** Some months bring more than the rules, and a word about it. */
+/** Every third month has adjustments and remarks. */
 function salaryOf(month: number): StoredPayslip["iSalary"] {
   const { iSalary } = new StoredPayslip();
   if (month % 3 !== 2) return iSalary;
@@ -38,7 +38,7 @@ function salaryOf(month: number): StoredPayslip["iSalary"] {
   return iSalary;
 }
 
-/** The newest ones wait: one is being checked, and one is to be paid; the employee has got all but this month's. */
+/** This month's payslips are being audited. Last month's are confirmed; that of the account "employee" is paid. */
 export function seedPayslips({ people }: Company, payroll: Payroll): void {
   const newest = `${GetNowDate().slice(0, 7)}-25`;
   for (const person of [1, 2, 3, 4, 12].map((id) => people.get(id)!)) {

@@ -1,4 +1,4 @@
-/** The company's periods, contributions and ways to compute a salary. */
+/** Setting tables of payroll: periods, social insurance and salary formulas. */
 import { say } from "../../../server/say.ts";
 import { PracticeTable } from "../../../server/setting-table.ts";
 import {
@@ -33,7 +33,7 @@ export const makeTables = () => ({
   periods: new PracticeTable({
     path: `${path}/Period`,
     right: "#hr.pr.period.",
-    parts: ["basic", "cust"],
+    restrictedParts: ["basic", "cust"],
     row: CPartPayRollPrd,
     record: CPayRollPrd,
     seeds: [
@@ -45,7 +45,7 @@ export const makeTables = () => ({
   ruleSets: new PracticeTable({
     path: `${path}/SoSec`,
     right: "#hr.pr.sosec.",
-    parts: ["basic", ["further", "Rules"], "cust"],
+    restrictedParts: ["basic", ["further", "Rules"], "cust"],
     row: CPartPayRollSosec,
     record: CPayRollSosec,
     seeds: [
@@ -70,7 +70,7 @@ export const makeTables = () => ({
   books: new PracticeTable({
     path: `${path}/SSoB`,
     right: "#hr.pr.ssob.",
-    parts: ["basic", ["further", "Rules", "Net Pay Formula", "Remit Formula"], "cust"],
+    restrictedParts: ["basic", ["further", "Rules", "Net Pay Formula", "Remit Formula"], "cust"],
     row: CPartSsob,
     record: CPayRollSsob,
     seeds: [

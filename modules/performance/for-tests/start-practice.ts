@@ -1,11 +1,10 @@
-/** For tests of this module. */
+/** Starts the practice server for tests of this module. */
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
 import hrCommonArea from "../../hr-common/practice.ts";
 import { CHRPEModelMgr } from "../model-mgr.ts";
 import performanceArea from "../practice.ts";
 
-/** A fresh company, with its administrator logged in. */
 export async function startPractice(userId = 4): Promise<Practice & { pe: CHRPEModelMgr }> {
   const own = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlHrPeMgr: new CHRPEModelMgr() };
   const module = ["hr-common", "performance"];

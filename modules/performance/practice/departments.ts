@@ -1,13 +1,13 @@
-/** Departments are evaluated by their targets, on the practice server. */
+/** Evaluations of departments by their targets, on the practice server. */
 import { BIT_MANAGE, type CConfig } from "#records";
-import { type Area, type Call, mustHave, Refusal } from "../../../server/area.ts";
+import { type Area, type Call, Refusal, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HRDPTCHECKSTATUS } from "../codes.ts";
 import { CPartDptCheck } from "../evaluations/records.ts";
 import { now } from "./processes.ts";
 import type { Settings } from "./settings.ts";
-import { Sheets, takeReviewers } from "./sheets.ts";
+import { copyReviewers, ReviewSheets } from "./sheets.ts";
 
 const [submit, approve, isRejected, evaluate] = [1, 2, 3, 4];
 
@@ -16,7 +16,7 @@ export function departmentArea(company: Company, settings: Settings): Area {
   const right = "#hr.pe.dpt.";
   const { nPREPARING, nSUBMITTED, nREVIEW, nCLOSED } = HRDPTCHECKSTATUS;
   const people = { 6: "Manager", 7: "2rd Manager", 8: "Trustee", 9: "2rd Trustee" };
-  const sheets = new Sheets(company, {
+  const sheets = new ReviewSheets(company, {
     path,
     right,
     row: CPartDptCheck,
@@ -29,7 +29,7 @@ export function departmentArea(company: Company, settings: Settings): Area {
     },
   });
   const takeTargets = (tree: CConfig, body: CConfig): void => {
-    takeReviewers(tree, body);
+    copyReviewers(tree, body);
     const category = body.ReadString("", "TargetCategory");
     if (category === "") return;
     const targets = settings.targetsOf(category);
@@ -37,7 +37,7 @@ export function departmentArea(company: Company, settings: Settings): Area {
     tree.Replace("Targets", targets);
   };
   const tell = (call: Call, tree: CConfig, owners: readonly number[], cause: number) =>
-    sheets.tell(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
+    sheets.replaceTodos(call, owners, { "Caused By": cause, DptID: tree.ReadString("", "Under Evaluation") });
   const takeReport = (call: Call, then: (tree: CConfig) => void = () => {}) =>
     sheets.edit(call, [nPREPARING], ["head"], (tree) => {
       tree.WriteString("", "Report", call.body.ReadString("", "Report"));
@@ -53,7 +53,7 @@ export function departmentArea(company: Company, settings: Settings): Area {
     ...sheets.area,
     [`POST ${path}/Create`]: (call) => {
       const { body } = call;
-      mustHave(call, right, BIT_MANAGE);
+      requirePermission(call, right, BIT_MANAGE);
       const department = company.groups.find(({ id }) => id === body.ReadString("", "DptID"));
       const manager = department && company.people.get(department.manager);
       if (!manager) throw new Refusal("err.websvo.no_record", "", 404);

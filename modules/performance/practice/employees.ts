@@ -1,6 +1,6 @@
-/** The evaluations of employees on the practice server. */
+/** Employees' evaluations on the practice server. */
 import { BIT_MANAGE, type CConfig } from "#records";
-import { type Area, type Call, idIn, mustHave, Refusal } from "../../../server/area.ts";
+import { type Area, type Call, idIn, Refusal, requirePermission } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
@@ -11,8 +11,8 @@ import { goalAnswer, goalIds } from "./goal-answers.ts";
 import { employeeRight, goalArea } from "./goals.ts";
 import { countGrades, distribute, query } from "./grades.ts";
 import { pendingPlans } from "./pending.ts";
-import { decisions, rejected, reports, type Step, stateToday, waitingFor } from "./phases.ts";
-import { addRights, hasRole, mustBe, mustStandAt, nextKey, now, type Process, processList } from "./processes.ts";
+import { decisions, nextActors, rejectedCause, reports, type Step, stateToday } from "./phases.ts";
+import { addRights, hasRole, nextKey, now, type Process, processList, requireRole, requireState } from "./processes.ts";
 import { employeeState, type Settings } from "./settings.ts";
 
 const path = "/KVB/DAPI/HR/PE/SVO/Emp";
@@ -22,14 +22,14 @@ const S = HREMPCHECKSTATUS;
 const O = HREMPCHECK_OPERATE_TYPE;
 const people = ["employee", "manager", "second", "clerk"] as const;
 
-interface Moved {
+interface StateChange {
   to: number;
   log: number;
   isRejected?: boolean;
   comments?: string;
 }
 
-export class EmployeeBook {
+export class EmployeeEvaluations {
   options = values({ "Final Score Adjust Limit": 5, "Default Ration Routine": true, "Warning Level": 0 });
   private readonly company: Company;
   private readonly settings: () => Settings;
@@ -47,7 +47,6 @@ export class EmployeeBook {
     });
   }
 
-  /** A new process of this period. */
   begin(employee: Person): string {
     const manager = this.company.people.get(this.company.managerOf(employee));
     const { period } = this.settings();
@@ -67,8 +66,8 @@ export class EmployeeBook {
     return this.list.add({ tree });
   }
 
-  /** The halves of a year end without anybody's doing. */
-  private settle(): void {
+  /** Some states end by the calendar, so they are updated before each call. */
+  private updateStates(): void {
     for (const [id, { state, period }] of this.list.all()) {
       const calendar = this.settings().periodOf(period);
       const today = calendar ? stateToday(state, employeeState(calendar)) : state;
@@ -91,18 +90,18 @@ export class EmployeeBook {
     process.WriteDWord("", "Last Hand Op. State", process.ReadDWord("", "State"));
   }
 
-  private move(process: CConfig, call: Call, { to, log, isRejected, comments }: Moved): void {
+  private move(process: CConfig, call: Call, { to, log, isRejected, comments }: StateChange): void {
     this.log(process, call, log, comments);
     process.WriteDWord("", "State", to);
     if (to === S.nPLAN_SUBMITTED) process.WriteQWord("", "SubmitTime", now());
-    this.tellNext(process, call, isRejected);
+    this.updateTodo(process, call, isRejected);
   }
 
-  private tellNext(process: CConfig, { body, push }: Call, isRejected = false): void {
+  private updateTodo(process: CConfig, { body, push }: Call, isRejected = false): void {
     const id = idIn({ body });
     const todos = todosOf(this.company);
     todos.remove(({ type, content }) => type === todoType && content.ReadQWord("", "ProcID") === id, push);
-    const next = waitingFor[process.ReadDWord("", "State")];
+    const next = nextActors[process.ReadDWord("", "State")];
     if (!next) return;
     const [who, cause] = next;
     const owner = { employee: "Employee", manager: "1rd Manager", second: "2rd Manager", clerk: "" }[who];
@@ -111,17 +110,17 @@ export class EmployeeBook {
         owner: owner ? process.ReadDWord("", owner) : clerk,
         type: todoType,
         target: process.ReadDWord("", "Employee"),
-        content: { "Caused By": isRejected ? rejected : cause, ProcID: BigInt(id) },
+        content: { "Caused By": isRejected ? rejectedCause : cause, ProcID: BigInt(id) },
       },
       push,
     );
   }
 
-  private take(call: Call, step: Step, isFinal: boolean): void {
+  private runStep(call: Call, step: Step, isFinal: boolean): void {
     const isRejected = isFinal && call.body.ReadDWord("", "Result") !== 0;
     this.edit(call, (process) => {
-      mustStandAt(process, [step.at]);
-      mustBe(process, call, [step.who], employeeRight);
+      requireState(process, [step.at]);
+      requireRole(process, call, [step.who], employeeRight);
       if (!isRejected) step.write?.(process, call.body);
       if (!isFinal) return;
       if (!isRejected) step.check?.(process, this.options);
@@ -133,16 +132,15 @@ export class EmployeeBook {
   private steps(): Area {
     const area: Area = {};
     for (const [name, step] of Object.entries(decisions)) {
-      area[`PUT ${path}/${name}`] = (call) => this.take(call, step, true);
+      area[`PUT ${path}/${name}`] = (call) => this.runStep(call, step, true);
     }
     for (const [name, step] of Object.entries(reports)) {
-      area[`PUT ${path}/Save${name}`] = (call) => this.take(call, step, false);
-      area[`PUT ${path}/Submit${name}`] = (call) => this.take(call, step, true);
+      area[`PUT ${path}/Save${name}`] = (call) => this.runStep(call, step, false);
+      area[`PUT ${path}/Submit${name}`] = (call) => this.runStep(call, step, true);
     }
     return area;
   }
 
-  /** By its id, or by its employee and period. */
   private find(call: Call): CConfig {
     const { body } = call;
     if (!body.IsSubkeyExist("UIDPRD")) return this.read(call);
@@ -165,7 +163,7 @@ export class EmployeeBook {
 
   private byClerk(call: Call, change: (process: CConfig) => void): void {
     this.edit(call, (process) => {
-      mustBe(process, call, ["clerk"], employeeRight);
+      requireRole(process, call, ["clerk"], employeeRight);
       change(process);
     });
   }
@@ -179,10 +177,10 @@ export class EmployeeBook {
       [`POST ${path}/Create`]: (call) => {
         const employee = this.company.people.get(call.body.ReadDWord("", "EmpUID"));
         if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
-        if (this.company.managerOf(employee) !== call.user.id) mustHave(call, employeeRight, BIT_MANAGE);
+        if (this.company.managerOf(employee) !== call.user.id) requirePermission(call, employeeRight, BIT_MANAGE);
         const id = this.begin(employee);
         call.body.WriteQWord("", "ID", id);
-        this.tellNext(this.list.get(id).tree, call);
+        this.updateTodo(this.list.get(id).tree, call);
         return values({ ID: BigInt(id) });
       },
       [`PUT ${path}/BackToState`]: (call) =>
@@ -200,41 +198,41 @@ export class EmployeeBook {
         }),
       [`PUT ${path}/SetGoalUplink`]: (call) =>
         this.edit(call, (process) => {
-          mustBe(process, call, ["employee", "manager"], employeeRight);
+          requireRole(process, call, ["employee", "manager"], employeeRight);
           const goal = call.body.ReadDWord("", "GoalID");
           if (!goalIds(process).includes(String(goal))) throw new Refusal("err.pe.emp.goal_not_exist", "", 404);
           process.Replace(`Goals\\${goal}\\Uplink`, call.body.ObtainSubkeyIfExist("Uplink"));
         }),
       [`POST ${path}/UpdatePersonalDevPlan`]: (call) =>
         this.edit(call, (process) => {
-          mustBe(process, call, ["employee", "manager"], employeeRight);
+          requireRole(process, call, ["employee", "manager"], employeeRight);
           process.Replace("Personal Development", call.body.ObtainSubkeyIfExist("DevPlan"));
         }),
       [`POST ${path}/RetriveScheduleList`]: (call) => pendingPlans(this.list.all(), call),
       [`POST ${path}/GradeAutoDistribution`]: (call) => {
-        mustHave(call, employeeRight, BIT_MANAGE);
+        requirePermission(call, employeeRight, BIT_MANAGE);
         const closed = this.list.all().filter(([, { state }]) => state === S.nCLOSED);
         for (const [id, grade] of distribute(closed, call.body)) {
           this.list.change(id, ({ tree }) => tree.WriteDWord("", "Final Grade", grade));
         }
       },
       [`POST ${path}/SalaryGradeStatistics`]: (call) => {
-        mustHave(call, employeeRight, BIT_MANAGE);
+        requirePermission(call, employeeRight, BIT_MANAGE);
         return countGrades(this.list.all());
       },
       [`GET ${path}/GetAdvOpt`]: () => this.options,
       [`PUT ${path}/SetAdvOpt`]: (call) => {
-        mustHave(call, employeeRight, BIT_MANAGE);
+        requirePermission(call, employeeRight, BIT_MANAGE);
         this.options = call.body;
       },
     };
-    const settled = ([name, handler]: [string, Area[string]]): [string, Area[string]] => [
+    const withCurrentStates = ([name, handler]: [string, Area[string]]): [string, Area[string]] => [
       name,
       (call) => {
-        this.settle();
+        this.updateStates();
         return handler(call);
       },
     ];
-    return Object.fromEntries(Object.entries(own).map(settled));
+    return Object.fromEntries(Object.entries(own).map(withCurrentStates));
   }
 }

@@ -1,22 +1,22 @@
-/** What a process tells of its goals, on the practice server. */
+/** Responses with the goals of an employee's evaluation, on the practice server. */
 import type { CConfig } from "#records";
 import { HREMPPLANTYPE } from "../codes.ts";
 import { planBrief, projectScore, routineScore } from "./plans.ts";
 
-/** Plans stand beside the goals, whole; the goal's answer has a brief of each. */
+/** All plans, or those of one goal. They are stored beside the goals, not in them. */
 export const plansOf = (process: CConfig, goal?: string): [id: string, plan: CConfig][] => {
   const plans = process.ObtainSubkeyIfExist("Plans");
   const all = plans.GetAllSubkeys(false).map((id): [string, CConfig] => [id, plans.ObtainSubkey(id)]);
   return goal === undefined ? all : all.filter(([, plan]) => plan.ReadDWord("", "_Goal") === Number(goal));
 };
 
-const kindOf = (plan: CConfig) => (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT ? "Project" : "Routine");
+const planType = (plan: CConfig) => (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT ? "Project" : "Routine");
 
-/** Plans count by their weight. */
+/** Average of the plans' scores by weight. */
 function goalScore(process: CConfig, goal: string): number {
   const plans = plansOf(process, goal).map(([, plan]): [weight: number, score: number] => [
     Math.max(1, plan.ReadDWord("", "Weight")),
-    kindOf(plan) === "Project" ? projectScore(plan) : routineScore(plan),
+    planType(plan) === "Project" ? projectScore(plan) : routineScore(plan),
   ]);
   const total = plans.reduce((sum, [weight]) => sum + weight, 0);
   return total === 0 ? 0 : plans.reduce((sum, [weight, score]) => sum + weight * score, 0) / total;
@@ -34,6 +34,6 @@ export function goalAnswer(process: CConfig, id: string): CConfig {
   const score = goalScore(process, id);
   goal.WriteDWord("", "_State", goal.ReadDWord("", "State"));
   for (const name of ["WeightedScore", "_WeightedScore"]) goal.WriteDouble("", name, score);
-  for (const [plan, tree] of plansOf(process, id)) goal.Replace(`${kindOf(tree)}\\${plan}`, planBrief(tree));
+  for (const [plan, tree] of plansOf(process, id)) goal.Replace(`${planType(tree)}\\${plan}`, planBrief(tree));
   return goal;
 }

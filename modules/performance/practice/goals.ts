@@ -1,23 +1,23 @@
-/** The goals and plans within the processes of employees, on the practice server. */
+/** Goals and plans of employees' evaluations, on the practice server. */
 import { CConfig } from "#records";
 import { type Area, type Call, Refusal } from "../../../server/area.ts";
 import { values } from "../../../server/trees.ts";
 import { coarseStateOf, HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS, HREMPPLANTYPE } from "../codes.ts";
 import { goalAnswer, plansOf } from "./goal-answers.ts";
-import { evaluate, periodEnds, wholePlan } from "./plans.ts";
-import { addRights, hasRole, mustBe, nextKey, now, type Role } from "./processes.ts";
+import { evaluate, periodEnds, planResponse } from "./plans.ts";
+import { addRights, hasRole, nextKey, now, type Role, requireRole } from "./processes.ts";
 
 export const employeeRight = "#hr.pe.emp.";
 const { PREPARING, ONGOING, CLOSED } = HREMPGOALSSTATUS;
 const O = HREMPCHECK_OPERATE_TYPE;
 
 interface Operation {
-  /** The plan is made, or it is carried out. */
+  /** Phases in which the operation is allowed. */
   when: readonly ("planning" | "ongoing")[];
   who: readonly Role[];
   log?: number;
-  /** The whole process, and the goal or plan that is meant. */
-  run(process: CConfig, meant: CConfig, body: CConfig): unknown;
+  /** `target` is the goal or plan that the call names. */
+  run(process: CConfig, target: CConfig, body: CConfig): unknown;
 }
 
 const planning = { when: ["planning"], who: ["employee", "manager"] } as const;
@@ -25,21 +25,21 @@ const anytime = { when: ["planning", "ongoing"], who: ["employee", "manager"] } 
 const byManager = { when: ["ongoing"], who: ["manager"] } as const;
 const byBoth = { when: ["ongoing"], who: ["employee", "manager"] } as const;
 
-const setState = (name: string, state: number) => (_: CConfig, meant: CConfig) => meant.WriteDWord("", name, state);
-const take = (section: string) => (_: CConfig, meant: CConfig, body: CConfig) => {
+const setState = (name: string, state: number) => (_: CConfig, target: CConfig) => target.WriteDWord("", name, state);
+const copySection = (section: string) => (_: CConfig, target: CConfig, body: CConfig) => {
   const given = body.ObtainSubkeyIfExist(section);
-  for (const list of given.GetAllSubkeys(false)) meant.RemoveSubkey(list);
-  meant.Import("", given);
+  for (const list of given.GetAllSubkeys(false)) target.RemoveSubkey(list);
+  target.Import("", given);
 };
-/** A plan without quantities is no longer scored by them. */
-const takePlan = (section: string) => (process: CConfig, plan: CConfig, body: CConfig) => {
+/** Removes the old quantities first, because clients send none if the plan has none any more. */
+const copyPlan = (section: string) => (process: CConfig, plan: CConfig, body: CConfig) => {
   plan.RemoveSubkey("Ration");
-  take(section)(process, plan, body);
+  copySection(section)(process, plan, body);
 };
-const takeDWord =
+const copyDWord =
   (name: string, given = name) =>
-  (_: CConfig, meant: CConfig, body: CConfig) =>
-    meant.WriteDWord("", name, body.ReadDWord("", given));
+  (_: CConfig, target: CConfig, body: CConfig) =>
+    target.WriteDWord("", name, body.ReadDWord("", given));
 
 const isOngoing = (process: CConfig) => coarseStateOf(process.ReadDWord("", "State")) === HREMPCHECKSTATUS.nONGOING;
 
@@ -82,9 +82,9 @@ function evaluateRoutine(_: CConfig, plan: CConfig, body: CConfig): void {
 }
 
 const onGoals: Record<string, Operation> = {
-  "POST SaveGoal": { ...planning, run: take("Goal") },
+  "POST SaveGoal": { ...planning, run: copySection("Goal") },
   "DELETE RemoveGoal": { ...planning, run: removeGoal },
-  "PUT ChangeGoalManager": { ...byManager, log: O.nCHANGE_GOAL_MGR, run: takeDWord("Manager", "NewMgrUid") },
+  "PUT ChangeGoalManager": { ...byManager, log: O.nCHANGE_GOAL_MGR, run: copyDWord("Manager", "NewMgrUid") },
   "PUT CloseGoal": { ...byManager, log: O.nCLOSE_GOAL, run: setState("State", CLOSED) },
   "PUT ReOpenGoal": { ...byManager, log: O.nREOPEN_GOAL, run: setState("State", ONGOING) },
   "POST CreateProject": { ...anytime, log: O.nCREATE_PROJ, run: createPlan("Project") },
@@ -92,20 +92,20 @@ const onGoals: Record<string, Operation> = {
 };
 
 const onPlans: Record<string, Operation> = {
-  "PUT SaveProject": { ...planning, run: takePlan("Project") },
-  "PUT SaveRoutine": { ...planning, run: takePlan("Routine") },
-  "PUT ChangeProject": { ...byManager, log: O.nCHANGE_PROJ, run: take("Project") },
-  "PUT ChangeProjectManager": { ...byManager, log: O.nCHANGE_PROJ_MGR, run: takeDWord("PM", "NewMgrUid") },
+  "PUT SaveProject": { ...planning, run: copyPlan("Project") },
+  "PUT SaveRoutine": { ...planning, run: copyPlan("Routine") },
+  "PUT ChangeProject": { ...byManager, log: O.nCHANGE_PROJ, run: copySection("Project") },
+  "PUT ChangeProjectManager": { ...byManager, log: O.nCHANGE_PROJ_MGR, run: copyDWord("PM", "NewMgrUid") },
   "PUT CloseProject": {
     ...byBoth,
     log: O.nCLOSE_PROJ,
     run(process, plan, body) {
-      take("Project")(process, plan, body);
+      copySection("Project")(process, plan, body);
       plan.WriteDWord("", "_State", CLOSED);
     },
   },
   "PUT ReOpenProject": { ...byManager, log: O.nREOPEN_PROJ, run: setState("_State", ONGOING) },
-  "PUT RateProject": { ...byManager, run: takeDWord("_Rating", "Quality") },
+  "PUT RateProject": { ...byManager, run: copyDWord("_Rating", "Quality") },
   "POST CloseRoutine": { ...byManager, log: O.nCLOSE_ROUT, run: setState("_State", CLOSED) },
   "POST ReOpenRoutine": { ...byManager, log: O.nREOPEN_ROUT, run: setState("_State", ONGOING) },
   "POST ResetRoutineOverwriteMode": {
@@ -139,21 +139,19 @@ function planOf(process: CConfig, body: CConfig): CConfig {
   return process.ObtainSubkey(path);
 }
 
-function mustBeOpen(process: CConfig, { when }: Operation): void {
+function requireAllowedPhase(process: CConfig, { when }: Operation): void {
   const isPlanning = process.ReadDWord("", "State") === HREMPCHECKSTATUS.nPLANING;
   const now = isPlanning ? "planning" : isOngoing(process) ? "ongoing" : undefined;
   if (!now || !when.includes(now)) throw new Refusal("err.pe.out_of_turn", String(process.ReadDWord("", "State")));
 }
 
 interface Book {
-  /** The process as its reader may see it. */
   read(call: Call): CConfig;
   /** Nothing changes when `edit` throws. */
   edit(call: Call, edit: (process: CConfig) => void): void;
   log(process: CConfig, call: Call, type: number): void;
 }
 
-/** What everybody does with goals and plans, below "/KVB/DAPI/HR/PE/SVO/Emp". */
 export function goalArea(path: string, book: Book): Area {
   const goalParts = ["goal.basic.", "goal.schd."];
   const withRights = (call: Call, process: CConfig, answer: CConfig) => {
@@ -170,8 +168,8 @@ export function goalArea(path: string, book: Book): Area {
         (call: Call) => {
           let answer: CConfig | undefined;
           book.edit(call, (process) => {
-            mustBe(process, call, operation.who, employeeRight);
-            mustBeOpen(process, operation);
+            requireRole(process, call, operation.who, employeeRight);
+            requireAllowedPhase(process, operation);
             const made = operation.run(process, find(process, call.body), call.body);
             if (made instanceof CConfig) answer = made;
             if (operation.log !== undefined && isOngoing(process)) book.log(process, call, operation.log);
@@ -182,7 +180,7 @@ export function goalArea(path: string, book: Book): Area {
     );
   const plan = (call: Call) => {
     const process = book.read(call);
-    return withRights(call, process, wholePlan(planOf(process, call.body)));
+    return withRights(call, process, planResponse(planOf(process, call.body)));
   };
   return {
     ...handlers({ "POST CreateGoal": { ...planning, run: createGoal } }, (process) => process),

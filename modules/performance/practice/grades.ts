@@ -1,20 +1,20 @@
-/** Searching employees' processes, and grades for what is closed, on the practice server. */
+/** Search and grades of employees' evaluations, on the practice server. */
 import { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import { fits } from "../../../server/query.ts";
 import { HREMPCHECKSTATUS } from "../codes.ts";
-import { byName, type Process } from "./processes.ts";
+import { type Process, queryFieldsByName } from "./processes.ts";
 
 const periodField = 3;
 
-/** What the advanced query compares, by its fields' ids. */
-export const query = byName({
+/** Fields of the advanced query, by id. */
+export const query = queryFieldsByName({
   ...{ 2: "Timestamp", [periodField]: "Period", 4: "State", 5: "Employee", 15: "Department" },
   ...{ 6: "1rd Manager", 7: "2rd Manager", 8: "1rd Trustee", 9: "2rd Trustee" },
   ...{ 10: "SubmitTime", 11: "Final Score", 12: "Final Grade", 13: "Last Hand Op. State" },
 });
 
-/** Grades by the shares that each should have, the best first; only what is closed gets one. */
+/** Distributes grades by the given percentages, the best scores first. */
 export function distribute(closed: [string, Process][], body: CConfig): [id: string, grade: number][] {
   const shares = [5, 4, 3, 2, 1].map((grade) => body.ReadDWord("DistAlgorithm", `Grade ${grade} Percentage`));
   if (shares.reduce((sum, share) => sum + share, 0) !== 100) throw new Refusal("err.pe.emp.sum_of_grade_percentage");
@@ -35,7 +35,7 @@ export function distribute(closed: [string, Process][], body: CConfig): [id: str
   });
 }
 
-/** How many closed processes have each grade. */
+/** Number of closed evaluations by grade. */
 export function countGrades(all: [string, Process][]): CConfig {
   const answer = new CConfig();
   for (const [, { state, tree }] of all) {

@@ -1,4 +1,4 @@
-/** Which plans wait for somebody, on the practice server. */
+/** The list of plans that the user manages, on the practice server. */
 import { CConfig } from "#records";
 import type { Call } from "../../../server/area.ts";
 import { values } from "../../../server/trees.ts";
@@ -9,10 +9,10 @@ import type { Process } from "./processes.ts";
 
 const [evaluating, expiring, executing, expired, processed] = [2, 3, 10, 20, 21];
 const week = 7 * 86_400_000_000;
-/** What waits, what goes on, and what is over. */
-const lists = [[evaluating, expiring], [executing], [expired, processed]];
+/** Statuses of the three lists, by "ExportFor". */
+const statusesByList = [[evaluating, expiring], [executing], [expired, processed]];
 
-/** For its manager a routine waits for scores; a project is its project manager's. */
+/** Projects belong to their project manager, routines to the employee's manager. Undefined for everybody else. */
 function statusFor(user: number, process: CConfig, plan: CConfig): number | undefined {
   const state = plan.ReadDWord("", "_State");
   if (state === HREMPPROJECTSTATUS.PREPARING) return undefined;
@@ -29,7 +29,7 @@ function statusFor(user: number, process: CConfig, plan: CConfig): number | unde
 }
 
 export function pendingPlans(processes: [id: string, process: Process][], { user, body }: Call): CConfig {
-  const wanted = lists[body.ReadDWord("", "ExportFor", 2)] ?? lists[2]!;
+  const wanted = statusesByList[body.ReadDWord("", "ExportFor", 2)] ?? statusesByList[2]!;
   const period = body.ReadDWord("", "Period");
   const found = processes.flatMap(([id, { tree, period: own }]) =>
     plansOf(tree).flatMap(([plan, content]) => {

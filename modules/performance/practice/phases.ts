@@ -1,4 +1,4 @@
-/** An employee's process goes from phase to phase: each step is somebody's, and has its turn. */
+/** The steps of an employee's evaluation: who may take them in which state, and the state that follows. */
 import type { CConfig } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import { HREMPCHECK_OPERATE_TYPE, HREMPCHECKSTATUS, HREMPGOALSSTATUS } from "../codes.ts";
@@ -8,7 +8,7 @@ import type { Role } from "./processes.ts";
 const S = HREMPCHECKSTATUS;
 const O = HREMPCHECK_OPERATE_TYPE;
 
-interface End {
+interface Transition {
   to: number;
   log: number;
 }
@@ -16,9 +16,8 @@ export interface Step {
   at: number;
   who: Role;
   write?(process: CConfig, body: CConfig): void;
-  /** Without it nothing moves. */
-  approved?: End;
-  rejected?: End;
+  approved?: Transition;
+  rejected?: Transition;
   check?(process: CConfig, options: CConfig): void;
 }
 
@@ -26,8 +25,8 @@ const refuse = (key: string): never => {
   throw new Refusal(key);
 };
 
-/** A plan is whole when its goals make up all of it and each can be scored. */
-function mustBeWhole(process: CConfig): void {
+/** The goals' percentages must add up to 100, and each goal needs plans that can be scored. */
+function requireCompletePlan(process: CConfig): void {
   const goals = goalIds(process);
   const total = goals.reduce((sum, id) => sum + process.ReadDWord(`Goals\\${id}`, "Percentage"), 0);
   if (total !== 100) refuse("err.pe.emp.sum_of_percentage");
@@ -40,13 +39,13 @@ function mustBeWhole(process: CConfig): void {
   }
 }
 
-function mustBeDone(process: CConfig): void {
+function requireClosedProjects(process: CConfig): void {
   const isOpen = ([, plan]: [string, CConfig]) =>
     !plan.IsSubkeyExist("SchdPrd") && plan.ReadDWord("", "_State") !== HREMPGOALSSTATUS.CLOSED;
   if (plansOf(process).some(isOpen)) refuse("err.pe.emp.opening_project_detected");
 }
 
-function mustBeInRange(process: CConfig, options: CConfig): void {
+function requireAllowedAdjustment(process: CConfig, options: CConfig): void {
   const limit = options.ReadDWord("", "Final Score Adjust Limit", 5);
   if (Math.abs(process.ReadDouble("Final", "Score Adjustment")) > limit) refuse("err.pe.emp.adj_score_overflow");
 }
@@ -75,8 +74,7 @@ function adjustGrade(process: CConfig, body: CConfig): void {
   process.WriteDWord("", "Final Grade", grade);
 }
 
-/** With the plan its goals begin. */
-function begin(process: CConfig): void {
+function startGoals(process: CConfig): void {
   for (const id of goalIds(process)) process.WriteDWord(`Goals\\${id}`, "State", HREMPGOALSSTATUS.ONGOING);
   for (const [, plan] of plansOf(process)) plan.WriteDWord("", "_State", HREMPGOALSSTATUS.ONGOING);
 }
@@ -85,7 +83,7 @@ export const decisions: Record<string, Step> = {
   SubmitPlan: {
     at: S.nPLANING,
     who: "employee",
-    check: mustBeWhole,
+    check: requireCompletePlan,
     approved: { to: S.nPLAN_SUBMITTED, log: O.nSUBMIT_PLAN },
   },
   ApprovePlan: {
@@ -97,7 +95,7 @@ export const decisions: Record<string, Step> = {
   ReexamPlan: {
     at: S.nPLAN_REEXAMINING,
     who: "second",
-    write: begin,
+    write: startGoals,
     approved: { to: S.nFIRST_HALF, log: O.nREEXAM_PLAN },
     rejected: { to: S.nPLANING, log: O.nREJECT_PLAN_REEXAM },
   },
@@ -111,8 +109,8 @@ export const decisions: Record<string, Step> = {
   DoHrConfirmation: { at: S.nHR_CONFIRM, who: "clerk", approved: { to: S.nCLOSED, log: O.nCONFIRM_HR } },
 };
 
-/** Each can be saved, and then submitted. */
-export const reports: Record<string, Step & { approved: End }> = {
+/** Steps with a draft that can be saved before it is submitted. */
+export const reports: Record<string, Step & { approved: Transition }> = {
   MidtermSelfAsse: {
     at: S.nMIDTERM_SELF,
     who: "employee",
@@ -129,14 +127,14 @@ export const reports: Record<string, Step & { approved: End }> = {
     at: S.nFINAL_SELF,
     who: "employee",
     write: report("Final", "Self-assessment"),
-    check: mustBeDone,
+    check: requireClosedProjects,
     approved: { to: S.nFINAL_MGR, log: O.nSUBMIT_FINAL_SELF },
   },
   FinalMgrEval: {
     at: S.nFINAL_MGR,
     who: "manager",
     write: writeEvaluation,
-    check: mustBeInRange,
+    check: requireAllowedAdjustment,
     approved: { to: S.nFINAL_SUBMITTED, log: O.nSUBMIT_FINAL_MGR },
   },
   FinalConfirm: {
@@ -147,14 +145,14 @@ export const reports: Record<string, Step & { approved: End }> = {
   },
 };
 
-/** Both halves of the year end by the calendar: with the mid-term and with the final evaluation. */
+/** The first half ends when the mid-term evaluation begins, the second half when the final one begins. */
 export function stateToday(state: number, periodState: number): number {
   if (state === S.nFIRST_HALF && periodState >= 3) return S.nMIDTERM_SELF;
   return state === S.nSECOND_HALF && periodState >= 5 ? S.nFINAL_SELF : state;
 }
 
-/** Who has to do something now, and why: causes 1 to 3 are submit, edit, approve. */
-export const waitingFor: Record<number, readonly [who: Exclude<Role, "head" | "creator">, cause: number]> = {
+/** The person who acts next in each state, and the cause in their to-do: 1 submit, 2 edit, 3 approve. */
+export const nextActors: Record<number, readonly [who: Exclude<Role, "head" | "creator">, cause: number]> = {
   [S.nPLANING]: ["employee", 1],
   [S.nPLAN_SUBMITTED]: ["manager", 3],
   [S.nPLAN_REEXAMINING]: ["second", 3],
@@ -166,4 +164,4 @@ export const waitingFor: Record<number, readonly [who: Exclude<Role, "head" | "c
   [S.nFINAL_CONFIRM]: ["employee", 2],
   [S.nHR_CONFIRM]: ["clerk", 3],
 };
-export const rejected = 4;
+export const rejectedCause = 4;

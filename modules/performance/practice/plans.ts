@@ -1,9 +1,9 @@
-/** How the practice server scores plans. */
+/** Scores of projects and routines, on the practice server. */
 import { CConfig, readColumns, ToFixed } from "#records";
 import { HREMPPLANTYPE, HREMPROUTINESTATUS } from "../codes.ts";
 import { ration } from "../goals/plans.ts";
 
-/** Between two of the quantities the score grows evenly. */
+/** Interpolates the score between the plan's quantities. */
 function scoreFor(plan: CConfig, quantity: number): number {
   const r = readColumns(ration, plan.ObtainSubkeyIfExist("Ration"));
   const points = [
@@ -19,16 +19,17 @@ function scoreFor(plan: CConfig, quantity: number): number {
   return high === low ? from : Math.round(from + ((quantity - low) / (high - low)) * (to - from));
 }
 
-const isRationed = (plan: CConfig): boolean => plan.IsSubkeyExist("Ration");
+const hasQuantities = (plan: CConfig): boolean => plan.IsSubkeyExist("Ration");
 
-/** A project's score stands when it is closed. */
 export const projectScore = (plan: CConfig): number =>
-  isRationed(plan) ? scoreFor(plan, plan.ReadDouble("", "Quantity")) : ToFixed(plan.ReadDouble("", "Percentage") * 100);
+  hasQuantities(plan)
+    ? scoreFor(plan, plan.ReadDouble("", "Quantity"))
+    : ToFixed(plan.ReadDouble("", "Percentage") * 100);
 
 // ---- routines ----
 
 const day = 86_400_000;
-/** When the period that begins on a day ends, by the kind of cycle: every N days, monthly, weekly, half a month. */
+/** End of a period by cycle type: every `value` days, monthly, weekly, 15 days. */
 const cycles: ((begin: Date, value: number) => number)[] = [
   (begin, days) => begin.getTime() + Math.max(1, days) * day,
   (begin) => Date.UTC(begin.getUTCFullYear(), begin.getUTCMonth() + 1, begin.getUTCDate()),
@@ -36,7 +37,7 @@ const cycles: ((begin: Date, value: number) => number)[] = [
   (begin) => begin.getTime() + 15 * day,
 ];
 
-/** The ends of the periods that are over. */
+/** Ends of the periods that are over, at most 60. */
 export function periodEnds(plan: CConfig): string[] {
   const begin = Number(plan.ReadQWord("SchdPrd", "Begin Day"));
   const endOf = cycles[plan.ReadDWord("SchdPrd", "Type")];
@@ -64,12 +65,12 @@ export function evaluate(plan: CConfig, end: string, value: number): void {
   const place = scores.find((name) => plan.ReadQWord(`Scores\\${name}`, "PrdEnd Day") === end) ?? String(scores.length);
   const below = plan.GainSubkey(`Scores\\${place}`);
   below.WriteQWord("", "PrdEnd Day", end);
-  below.WriteDouble("", "Score", isRationed(plan) ? scoreFor(plan, value) : value);
-  if (isRationed(plan)) below.WriteDouble("", "Quantity", value);
+  below.WriteDouble("", "Score", hasQuantities(plan) ? scoreFor(plan, value) : value);
+  if (hasQuantities(plan)) below.WriteDouble("", "Quantity", value);
   below.WriteQWord("", "_Timestamp", String(Date.now() * 1000));
 }
 
-/** What people noted during each period. */
+/** Adds the sum of the detail records of each period. */
 function writeSums(plan: CConfig, ends: readonly string[]): void {
   const records = plan.ObtainSubkeyIfExist("DRec");
   ends.forEach((end, index) => {
@@ -83,15 +84,14 @@ function writeSums(plan: CConfig, ends: readonly string[]): void {
   });
 }
 
-/** 0 nobody has evaluated it, 1 some periods are missing, 3 it is complete. */
+/** 0 not evaluated, 1 some periods are missing, 3 complete. */
 function evaluationStatus(plan: CConfig): number {
   const count = scoresOf(plan).length;
   if (count === 0) return 0;
   return count < periodEnds(plan).length ? 1 : 3;
 }
 
-/** The answer to whoever opens a plan. */
-export function wholePlan(plan: CConfig): CConfig {
+export function planResponse(plan: CConfig): CConfig {
   const answer = plan.Export();
   if (plan.ReadDWord("", "_Type") === HREMPPLANTYPE.PROJECT) {
     answer.WriteDouble("", "_FinalScore", projectScore(plan));
@@ -104,7 +104,7 @@ export function wholePlan(plan: CConfig): CConfig {
   return answer;
 }
 
-/** What a goal says of a plan. */
+/** The part of a plan that a goal's response contains. */
 export function planBrief(plan: CConfig): CConfig {
   const brief = new CConfig();
   for (const name of ["Number", "Name"]) brief.WriteString("", name, plan.ReadString("", name));

@@ -1,20 +1,20 @@
-/** All evaluations on the practice server: each is kept whole, as it travels. */
+/** Shared by all evaluations on the practice server. They are stored as config trees, in the form in which they are sent. */
 import { BIT_EDIT, BIT_MANAGE, BIT_VIEW, type CConfig, type Column, type Columns, record } from "#records";
-import { bitsOf, type Call, Refusal } from "../../../server/area.ts";
+import { type Call, permissionBits, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { type ListDeclaration, PracticeList } from "../../../server/practice-list.ts";
 import type { QueryFields } from "../../../server/query.ts";
 import { processFilters } from "../evaluations/records.ts";
 
-/** A copy: what is refused half way has changed nothing. */
-const whole: Column<CConfig> = {
+/** Reading copies the tree, so that a change that fails halfway isn't stored. */
+const wholeTree: Column<CConfig> = {
   sent: true,
   has: () => true,
   read: (tree) => tree.Export(),
   write: (tree, own) => tree.Replace("", own),
 };
 
-export class Process extends record({ tree: whole }) {
+export class Process extends record({ tree: wholeTree }) {
   get state(): number {
     return this.tree.ReadDWord("", "State");
   }
@@ -34,8 +34,8 @@ export const processList = (company: Company, declared: ListOfProcesses): Practi
       (!asked.nPeriod || asked.nPeriod === period) && (!asked.nProcState || asked.nProcState === state),
   });
 
-/** What an advanced query compares, by the fields' ids: values by their names, perhaps with a path. */
-export const byName = (names: Record<number, string>): QueryFields<Process> =>
+/** Fields of an advanced query, from the names of their values by field id. A name may have a path. */
+export const queryFieldsByName = (names: Record<number, string>): QueryFields<Process> =>
   Object.fromEntries(
     Object.entries(names).map(([id, name]) => {
       const [value = "", path = ""] = name.split("\\").reverse();
@@ -43,34 +43,34 @@ export const byName = (names: Record<number, string>): QueryFields<Process> =>
     }),
   );
 
-const inCharge = {
+const valuesByRole = {
   employee: ["Employee"],
   manager: ["1rd Manager", "1rd Trustee"],
   second: ["2rd Manager", "2rd Trustee"],
   head: ["Manager", "Trustee"],
   creator: ["Creator"],
 };
-/** "clerk": whoever manages all evaluations of the kind. */
-export type Role = keyof typeof inCharge | "clerk";
+/** A clerk has the right to manage all evaluations of the type. */
+export type Role = keyof typeof valuesByRole | "clerk";
 
 export const isClerk = (call: Pick<Call, "user">, right: string): boolean =>
-  call.user.account !== undefined && (bitsOf(call, right) & BIT_MANAGE) !== 0;
+  call.user.account !== undefined && (permissionBits(call, right) & BIT_MANAGE) !== 0;
 
 export const hasRole = (tree: CConfig, user: Person, role: Role, right: string): boolean =>
-  role === "clerk" ? isClerk({ user }, right) : inCharge[role].some((name) => tree.ReadDWord("", name) === user.id);
+  role === "clerk" ? isClerk({ user }, right) : valuesByRole[role].some((name) => tree.ReadDWord("", name) === user.id);
 
-export function mustBe(tree: CConfig, call: Call, roles: readonly Role[], right: string): void {
+export function requireRole(tree: CConfig, call: Call, roles: readonly Role[], right: string): void {
   if (!roles.some((role) => hasRole(tree, call.user, role, right))) {
     throw new Refusal("err.websvo.no_right", "", 403);
   }
 }
 
-export function mustStandAt(tree: CConfig, states: readonly number[]): void {
+export function requireState(tree: CConfig, states: readonly number[]): void {
   const state = tree.ReadDWord("", "State");
   if (!states.includes(state)) throw new Refusal("err.pe.out_of_turn", String(state));
 }
 
-/** Who is in charge may edit, clerks may do everything, all others may look. */
+/** People in charge may edit, clerks may do everything, all others may only view. */
 export function addRights(
   call: Call,
   tree: CConfig,
@@ -86,7 +86,7 @@ export function addRights(
 
 export const now = (): string => String(Date.now() * 1000);
 
-/** Values of one place, in the order in which they come. */
+/** Next free number among the subkeys of `path`. */
 export function nextKey(tree: CConfig, path: string): number {
   const names = tree.ObtainSubkeyIfExist(path).GetAllSubkeys(false);
   return Math.max(0, ...names.map(Number)) + 1;

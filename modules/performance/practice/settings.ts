@@ -1,4 +1,4 @@
-/** Periods, targets, templates and samples on the practice server. */
+/** Setting tables of performance evaluations on the practice server: periods, targets, goal templates and samples. */
 import { CConfig } from "#records";
 import { say } from "../../../server/say.ts";
 import { PracticeTable, tableCalls } from "../../../server/setting-table.ts";
@@ -14,7 +14,6 @@ const path = "/KVB/DAPI/HR/PE";
 const today = (): string => new Date().toISOString().slice(0, 10);
 const span = (stBegin: string, stEnd: string) => ({ stBegin, stEnd });
 
-/** A year with its phases. */
 function yearOf(year: number): Partial<CPePrd> {
   const [spring, summer, winter] = [`${year}-03-01`, `${year}-07-01`, `${year}-12-01`];
   return {
@@ -36,7 +35,7 @@ const spanState = ({ stBegin, stEnd }: { stBegin: string; stEnd: string }): numb
   return stEnd === "" || today() <= stEnd ? 1 : 2;
 };
 
-/** 0 not yet, 1 plans, 2 first half, 3 mid-term, 4 second half, 5 final, 6 finished. */
+/** 0 not begun, 1 planning, 2 first half, 3 mid-term, 4 second half, 5 final evaluation, 6 finished. */
 export function employeeState(period: CPePrd): number {
   const day = today();
   const { iPlan, iMidterm, iFinal } = period.iEmployeePePrdDef;
@@ -50,7 +49,7 @@ export function employeeState(period: CPePrd): number {
   return isAfter(iPlan.stEnd) ? 2 : 1;
 }
 
-/** Where a period stands follows from its days. */
+/** Computes the states from today's date whenever it is stored. */
 class StoredPeriod extends CPePrd {
   override write(tree: CConfig, server = false): CConfig {
     if (server) {
@@ -67,14 +66,13 @@ function makePeriods() {
   const table = new PracticeTable({
     path: `${path}/Period`,
     right: "#hr.pe.period.",
-    parts: ["basic", "cust"],
+    restrictedParts: ["basic", "cust"],
     row: CPartPePrd,
     record: StoredPeriod,
     missing: "err.peprd.notexist",
     seeds: [yearOf(year - 1), yearOf(year), yearOf(year + 1)],
   });
-  /** The second one is this year's. */
-  const current = 2;
+  const current = 2; // this year's
   const part = (tree: CConfig) => {
     table.part(tree);
     for (const name of ["_Current", "_Current360", "_CurrentDpt"]) tree.WriteDWord("Content", name, current);
@@ -86,7 +84,7 @@ function makePeriods() {
 
 // ---- targets ----
 
-/** Each level begins ten points above the one before. */
+/** Sets the least score of each level: 0, 10, 20… */
 class StoredTarget extends CDptPeTarget {
   override write(tree: CConfig, server = false): CConfig {
     if (server) this.gCriteria = this.gCriteria.map(([name, description], index) => [name, description, index * 10]);
@@ -101,7 +99,7 @@ const makeTargets = () =>
   new PracticeTable({
     path: `${path}/DptTarget`,
     right: "#hr.pe.dpttarget.",
-    parts: ["basic", "cust"],
+    restrictedParts: ["basic", "cust"],
     row: CPartDptPeTarget,
     record: StoredTarget,
     names: ({ stTarget, stCategory }) => [stTarget, stCategory],
@@ -136,8 +134,7 @@ const makeTargets = () =>
 
 // ---- templates and samples ----
 
-/** The server numbers what has no number yet, and sorts by the company's own order. */
-const numbered = <P extends { nId: number; stNumber: string }>(entries: Keyed<P>, letter: string) => {
+const addNumbers = <P extends { nId: number; stNumber: string }>(entries: Keyed<P>, letter: string) => {
   for (const entry of entriesOf(entries)) entry.stNumber ||= `${letter}${entry.nId}`;
 };
 
@@ -145,8 +142,8 @@ class StoredTemplate extends GoalTemplate {
   override write(tree: CConfig, server = false): CConfig {
     if (server) {
       this._stSeq = this.cfgCust.ReadString("", "Sequence");
-      numbered(this.iProject, "P");
-      numbered(this.iRoutine, "R");
+      addNumbers(this.iProject, "P");
+      addNumbers(this.iRoutine, "R");
     }
     return super.write(tree, server);
   }
@@ -156,10 +153,10 @@ class StoredSample extends GoalSample {
   override write(tree: CConfig, server = false): CConfig {
     if (server) {
       this._stSeq = this.cfgCust.ReadString("", "Sequence");
-      numbered(this.iGoals, "G");
+      addNumbers(this.iGoals, "G");
       for (const { iProject, iRoutine } of entriesOf(this.iGoals)) {
-        numbered(iProject, "P");
-        numbered(iRoutine, "R");
+        addNumbers(iProject, "P");
+        addNumbers(iRoutine, "R");
       }
     }
     return super.write(tree, server);
@@ -170,7 +167,7 @@ const makeTemplates = () =>
   new PracticeTable({
     path: `${path}/GoalTmpl`,
     right: "#hr.pe.goaltmpl.",
-    parts: ["basic", "cust"],
+    restrictedParts: ["basic", "cust"],
     row: CPartPersonPeTarget,
     record: StoredTemplate,
     missing: "err.goaltmpl.notexist",
@@ -193,7 +190,7 @@ const makeSamples = () =>
   new PracticeTable({
     path: `${path}/EmpSample`,
     right: "#hr.pe.empsample.",
-    parts: ["basic", "cust"],
+    restrictedParts: ["basic", "cust"],
     row: CPartGoalModel,
     record: StoredSample,
     missing: "err.empsample.notexist",
@@ -203,12 +200,12 @@ const makeSamples = () =>
     ],
   });
 
-/** All settings, and what processes go by. */
+/** Returns the tables' calls, and the settings that evaluations need. */
 export function settingsOf(advOpt: () => CConfig) {
   const [periods, targets, templates, samples] = [makePeriods(), makeTargets(), makeTemplates(), makeSamples()];
   const options = { area: {}, part: (tree: CConfig) => tree.Import("", advOpt()) };
   const tables = { Period: periods, GoalTmpl: templates, EmpSample: samples, DptTarget: targets };
-  /** Those of a category, as an evaluation holds them. */
+  /** The active targets of a category, as evaluations store them. */
   const targetsOf = (category: string): CConfig => {
     const tree = new CConfig();
     const rows = targets.list().ObtainSubkeyIfExist("Content");

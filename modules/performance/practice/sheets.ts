@@ -1,4 +1,4 @@
-/** Evaluations of employees by those around them, and of departments, on the practice server. */
+/** Evaluations with several reviewers, on the practice server: 360-degree feedback and departments. */
 import type { CConfig, RecordClass, Row } from "#records";
 import { type Area, type Call, idIn, Refusal } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
@@ -8,42 +8,41 @@ import type { ValueTree } from "../../../server/trees.ts";
 import { identities } from "../goals/plans.ts";
 import {
   addRights,
-  byName,
   hasRole,
-  mustBe,
-  mustStandAt,
   nextKey,
   now,
   type Process,
   processList,
+  queryFieldsByName,
   type Role,
+  requireRole,
+  requireState,
 } from "./processes.ts";
 
-interface Kind {
+interface EvaluationType {
   path: string;
   right: string;
   row: RecordClass<Row>;
-  /** The type of its to-dos. */
   todo: number;
   states: { review: number; closed: number };
-  /** Whose evaluation it is, and who leads it. */
+  /** Roles that may read the evaluation and work with it. */
   roles: readonly Role[];
   query: Record<number, string>;
 }
 
-/** What both kinds have in common: sheets that reviewers fill in, and the scores that come of them. */
-export class Sheets {
+/** Each reviewer fills in a sheet; the final score is their average. */
+export class ReviewSheets {
   readonly list: PracticeList<Process>;
   private readonly company: Company;
-  private readonly o: Kind;
+  private readonly o: EvaluationType;
 
-  constructor(company: Company, kind: Kind) {
+  constructor(company: Company, kind: EvaluationType) {
     this.company = company;
     this.o = kind;
     this.list = processList(company, {
       ...kind,
       mayRead: ({ tree }, user) => this.isInCharge(tree, user, "clerk") || this.reviewersOf(tree).includes(user.id),
-      query: byName(kind.query),
+      query: queryFieldsByName(kind.query),
     });
   }
 
@@ -51,7 +50,7 @@ export class Sheets {
     return [...this.o.roles, ...more].some((role) => hasRole(tree, user, role, this.o.right));
   }
 
-  /** The people of the departments that are named; without a name it is the one that this is about. */
+  /** Everybody in the chosen departments. "D," means the department that is evaluated, or the employee's own. */
   reviewersOf(tree: CConfig): number[] {
     const about = tree.ReadRawValue("", "Under Evaluation");
     const own = typeof about === "number" ? this.company.people.get(about)?.department : about;
@@ -65,14 +64,14 @@ export class Sheets {
     const id = idIn(call);
     this.list.get(id, call.user);
     this.list.change(id, ({ tree }) => {
-      mustStandAt(tree, states);
-      if (roles.length > 0) mustBe(tree, call, roles, this.o.right);
+      requireState(tree, states);
+      if (roles.length > 0) requireRole(tree, call, roles, this.o.right);
       edit(tree);
     });
   }
 
-  /** Only who has to do something now has a to-do. */
-  tell(call: Call, owners: readonly number[], content: ValueTree, target = 0): void {
+  /** Removes the evaluation's to-dos and adds new ones for the people who act next. */
+  replaceTodos(call: Call, owners: readonly number[], content: ValueTree, target = 0): void {
     const todos = todosOf(this.company);
     const id = idIn(call);
     const type = this.o.todo;
@@ -81,7 +80,7 @@ export class Sheets {
       todos.add({ owner, type, target, content: { ...content, ProcID: BigInt(id) } }, call.push);
   }
 
-  /** Everybody's sheet, and what comes of all of them; the last one closes the evaluation. */
+  /** Stores the user's sheet. The last reviewer's sheet closes the evaluation. */
   private evaluate(call: Call): void {
     this.edit(call, [this.o.states.review], [], (tree) => {
       const { body, user } = call;
@@ -92,13 +91,13 @@ export class Sheets {
       sheet.WriteQWord("", "Timestamp", now());
       tree.Replace(`Sheets\\${user.id}`, sheet);
       tree.WriteString("Comments", String(nextKey(tree, "Sheets") - 1), body.ReadString("", "Comments"));
-      this.sumUp(tree);
+      this.updateScores(tree);
       const isComplete = tree.ReadDWord("Score", "Reviewer Count") === reviewers.length;
       if (isComplete) tree.WriteDWord("", "State", this.o.states.closed);
     });
   }
 
-  private sumUp(tree: CConfig): void {
+  private updateScores(tree: CConfig): void {
     const sheets = tree.ObtainSubkeyIfExist("Sheets");
     const people = sheets.GetAllSubkeys(false);
     const scores = new Map<string, number[]>();
@@ -114,15 +113,15 @@ export class Sheets {
     tree.WriteDWord("Score", "Reviewer Count", people.length);
   }
 
-  /** A reader gets their own sheet. */
+  /** Contains no sheets of other reviewers. */
   private answer(call: Call): CConfig {
     const { tree } = this.list.get(idIn(call), call.user);
     const own = `Sheets\\${call.user.id}`;
-    const answer = tree.Export();
-    if (tree.IsSubkeyExist(own)) answer.Replace("Eval", tree.ObtainSubkey(own));
-    answer.RemoveSubkey("Sheets");
-    addRights(call, answer, this.isInCharge(tree, call.user), this.o.right, ["basic.", "reviewers.", "score."]);
-    return answer;
+    const response = tree.Export();
+    if (tree.IsSubkeyExist(own)) response.Replace("Eval", tree.ObtainSubkey(own));
+    response.RemoveSubkey("Sheets");
+    addRights(call, response, this.isInCharge(tree, call.user), this.o.right, ["basic.", "reviewers.", "score."]);
+    return response;
   }
 
   get area(): Area {
@@ -134,6 +133,6 @@ export class Sheets {
   }
 }
 
-export const takeReviewers = (tree: CConfig, body: CConfig): void => {
+export const copyReviewers = (tree: CConfig, body: CConfig): void => {
   if (body.IsSubkeyExist("Reviewers")) tree.Replace("Reviewers", body.ObtainSubkey("Reviewers"));
 };

@@ -1,4 +1,4 @@
-/** For tests of this module. */
+/** Starts the practice server for tests of this module. */
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../../src/app/models.ts";
 import { CHRCMNModelMgr } from "../../hr-common/model-mgr.ts";
@@ -8,7 +8,6 @@ import recruitmentArea from "../practice.ts";
 
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
-/** A fresh company, with HR logged in. */
 export async function startPractice(userId = 3): Promise<Practice> {
   const modules = { mdlHRCMNMgr: new CHRCMNModelMgr(), mdlStaffingMgr: new CStaffingModelMgr() };
   const practice = await start({

@@ -1,4 +1,4 @@
-/** Who is interviewed and hired, on the practice server. */
+/** Interviews and job offers on the practice server. */
 import { GetNowDate } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
@@ -7,8 +7,8 @@ import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
 import { CandidateState } from "../posting-records.ts";
 import { requestTypes } from "../request-types.ts";
-import { mustHave } from "./must-have.ts";
 import type { Postings } from "./postings.ts";
+import { requireValues } from "./required-values.ts";
 
 const recordColumns = {
   "Interview Record": {
@@ -21,7 +21,7 @@ const recordColumns = {
   },
 } as const;
 
-/** What the records of an interview come to. */
+/** The interview's candidate, average score and decision. */
 function resultOf({ form, decisions }: Request) {
   const scores = decisions.flatMap(({ form: step }) => {
     const score = step.ReadDouble("Interview Record", "Score");
@@ -63,7 +63,12 @@ export function addInterviews(company: Company, postings: Postings): Scheme {
     approver: ({ form, applicant }, step) =>
       form.ReadDWord("Special Interviewer", String(step).padStart(2, "0")) || company.managerOf(applicant),
     check(request) {
-      mustHave(request.form.ObtainSubkeyIfExist("Interview Info"), ["JobPosting", "CandiID", "Department", "JobPos"]);
+      requireValues(request.form.ObtainSubkeyIfExist("Interview Info"), [
+        "JobPosting",
+        "CandiID",
+        "Department",
+        "JobPos",
+      ]);
       const { posting, candidate } = resultOf(request);
       const found = postings.get(posting).GetWfeCanUseCandi();
       if (!found.some(([id]) => id === candidate)) {

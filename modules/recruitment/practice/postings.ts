@@ -1,6 +1,6 @@
-/** Open positions on the practice server: more than a picker shows at once, with candidates in every state. */
+/** Job postings on the practice server. The samples fill more than one page and have candidates in each state. */
 import { BITS_WRITE, dword } from "#records";
-import { type Area, type Call, idIn, mustHave, Refusal } from "../../../server/area.ts";
+import { type Area, type Call, idIn, Refusal, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { todosOf } from "../../../server/todos.ts";
@@ -15,7 +15,7 @@ const applied = 67088;
 export type Candidate = JobPosting["iJobPost"]["ggmixCandidates"][number];
 const noDay = "0";
 
-export const waiting = (id: string, name: string, state: number = CandidateState.waiting): Candidate => {
+export const makeCandidate = (id: string, name: string, state: number = CandidateState.waiting): Candidate => {
   const isPassed = state >= CandidateState.passed;
   return ["", state, noDay, id, name, isPassed ? 4 : 0, isPassed, "0", false];
 };
@@ -29,7 +29,7 @@ const postingList = (company: Company) =>
     row: CPartJobPos,
     record: JobPosting,
     right,
-    parts: ["basic", ["candi", "Candidates"]],
+    restrictedParts: ["basic", ["candi", "Candidates"]],
     filters: { nStatus: dword("Status") },
     isWanted({ stDepartment, nJobPos }, _, { body }) {
       const [department, job] = [body.ReadString("", "Dpt."), body.ReadDWord("", "JPos")];
@@ -56,10 +56,9 @@ const postingList = (company: Company) =>
   });
 type List = ReturnType<typeof postingList>;
 
-/** What is done with a posting. */
 function postingArea(company: Company, postings: List, talents: Talents): Area {
   function mayChange(call: Call, states: readonly number[]): string {
-    mustHave(call, right, BITS_WRITE);
+    requirePermission(call, right, BITS_WRITE);
     const id = idIn(call);
     if (!states.includes(postings.get(id).nStatus)) throw new Refusal("err.jobpost.state", id, 409);
     return id;
@@ -96,7 +95,7 @@ function postingArea(company: Company, postings: List, talents: Talents): Area {
         if (ggmixCandidates.some(([, , , one]) => one === talent)) {
           throw new Refusal("err.jobpost.talent_already_exist", "", 409);
         }
-        ggmixCandidates.push(waiting(talent, user.name));
+        ggmixCandidates.push(makeCandidate(talent, user.name));
       });
       const content = { CandiName: user.name, JobName: posting.stJobName, JobpostID: BigInt(id) };
       todosOf(company).add({ owner: posting.nCreator, type: applied, target: user.id, content }, push);
@@ -130,7 +129,7 @@ export function makePostings(company: Company, talents: Talents) {
     const isOpen = number >= 3;
     const applicants = [0, 1, 2, 3, 4, 5].map((step) => {
       const [id, candidate] = talents.all[(number + step) % talents.all.length]!;
-      return waiting(id, candidate, step < 2 ? CandidateState.waiting : [0, 2, 3, 4][step - 2]);
+      return makeCandidate(id, candidate, step < 2 ? CandidateState.waiting : [0, 2, 3, 4][step - 2]);
     });
     const job = { nJobPos, stJobName, nJobGrade, stJobLevel, nJobCount: 1 + (number % 4) };
     add({ ...job, ...place(departments[number % 4]!, 1 + (number % 3)), nStatus: isOpen ? 2 : 1 + number }, applicants);
@@ -141,16 +140,15 @@ export function makePostings(company: Company, talents: Talents) {
     add,
     place,
     get: (id: string) => postings.get(id),
-    /** What an approved requisition has become. */
-    followerOf: (requisition: string) => postings.all().find(([, { stPrecursor }]) => stPrecursor === requisition)![1],
-    /** Somebody from outside; the new candidate's id. */
+    /** The posting that an approved requisition has created. */
+    successorOf: (requisition: string) => postings.all().find(([, { stPrecursor }]) => stPrecursor === requisition)![1],
+    /** Adds an external candidate and returns their id. */
     apply(id: string, name: string): string {
       const talent = talents.add(name);
-      postings.change(id, ({ iJobPost }) => void iJobPost.ggmixCandidates.push(waiting(talent, name)));
+      postings.change(id, ({ iJobPost }) => void iJobPost.ggmixCandidates.push(makeCandidate(talent, name)));
       return talent;
     },
     change: (id: string, edit: (posting: JobPosting) => void) => postings.change(id, edit),
-    /** Nothing happens when the posting doesn't know the candidate. */
     changeCandidate(id: string, talent: string, edit: (candidate: Candidate) => void): void {
       postings.change(id, ({ iJobPost }) => {
         for (const one of iJobPost.ggmixCandidates) if (one[3] === talent) edit(one);

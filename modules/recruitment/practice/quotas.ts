@@ -1,4 +1,4 @@
-/** How many new people each department has planned, and what of a requisition fits into that. */
+/** Hiring quotas of the departments. */
 import { CConfig, readColumns, writeColumns } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company, Group } from "../../../server/company.ts";
@@ -19,7 +19,7 @@ function setPlan(group: Group, nHireCount: number | null): void {
 export function makeQuotas(company: Company) {
   for (const group of company.groups) setPlan(group, planned[group.id] ?? null);
 
-  /** The department first, then those above it; what nobody has planned comes last, under an empty name. */
+  /** Takes from the department's quota first, then from those above it. The rest comes last, with an empty id. */
   function allocate(department: string, count: number): Allocation {
     const allocation: Allocation = [];
     let rest = count;
@@ -40,8 +40,8 @@ export function makeQuotas(company: Company) {
     allocate,
     unscheduled: (department: string, count: number): number =>
       allocate(department, count).find(([id]) => id === "")?.[1] ?? 0,
-    /** What is allocated is planned no longer. */
-    take(allocation: Allocation): void {
+    /** Reduces the quotas by an allocation. */
+    reduce(allocation: Allocation): void {
       for (const [id, count] of allocation) {
         if (id !== "") setPlan(company.group(id), planOf(company.group(id)).nHireCount - count);
       }

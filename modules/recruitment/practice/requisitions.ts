@@ -1,4 +1,4 @@
-/** Who asks for new people, on the practice server. */
+/** Job requisitions on the practice server. An approved one becomes a job posting. */
 import { CConfig } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf } from "../../../server/requests.ts";
@@ -7,9 +7,9 @@ import type { Scheme } from "../../../server/schemes.ts";
 import { values } from "../../../server/trees.ts";
 import { jobs } from "../../hr-common/practice/jobs.ts";
 import { requestTypes } from "../request-types.ts";
-import { mustHave } from "./must-have.ts";
 import type { Postings } from "./postings.ts";
 import type { Quotas } from "./quotas.ts";
+import { requireValues } from "./required-values.ts";
 
 export function addRequisitions(company: Company, quotas: Quotas, postings: Postings): Scheme {
   const made = new WeakMap<Request, CConfig>();
@@ -34,7 +34,7 @@ export function addRequisitions(company: Company, quotas: Quotas, postings: Post
     steps: [{ path: "M,1" }, { path: "R,2" }],
     check(request) {
       const { job, department, count } = asked(request);
-      mustHave(job, ["Department", "JobPos", "Site", "Hire Count"]);
+      requireValues(job, ["Department", "JobPos", "Site", "Hire Count"]);
       quotas.allocate(department, count);
     },
     supplements: (request) => made.get(request) ?? new CConfig(),
@@ -46,7 +46,7 @@ export function addRequisitions(company: Company, quotas: Quotas, postings: Post
     approved(request) {
       const { job, department, count } = asked(request);
       const gAllocations = quotas.allocate(department, count);
-      quotas.take(gAllocations);
+      quotas.reduce(gAllocations);
       const nJobPos = job.ReadDWord("", "JobPos");
       const { stTitle = "", nGrade = 0, stLevel = "" } = jobs[nJobPos - 1] ?? {};
       const posting = postings.add({

@@ -1,9 +1,9 @@
-/** What has happened already: a requisition, two people who passed their interviews, and one of them hired. */
+/** Sample requests: a requisition, two passed interviews and a job offer. */
 import type { Company } from "../../../server/company.ts";
 import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import type { Scheme } from "../../../server/schemes.ts";
-import { quietly } from "../../../server/todos.ts";
+import { noPush } from "../../../server/todos.ts";
 import { values } from "../../../server/trees.ts";
 import type { Postings } from "./postings.ts";
 
@@ -18,7 +18,7 @@ export function seedRequests(
   const job = { Department: "12", JobPos: 5, Site: 3, "Hire Count": 1, Reason: say("新产品线|New product line") };
   const asked = { scheme: requisition, applicant: manager, state: State.approved, days: 40 };
   const { id } = book.seed({ ...asked, form: { "Job Requstion": job } });
-  const posting = postings.followerOf(id);
+  const posting = postings.successorOf(id);
 
   function passed(name: string, days: number): Request {
     const candidate = postings.apply(posting.nId, name);
@@ -42,7 +42,7 @@ export function seedRequests(
       "Final Decision": { Hire: true },
     };
     for (let step = 0; step < interview.steps.length; step += 1) {
-      const acting = { user: book.approverOf(request)!, push: quietly };
+      const acting = { user: book.approverOf(request)!, push: noPush };
       book.decide(acting, request.id, {
         result: 0,
         step,

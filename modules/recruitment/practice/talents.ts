@@ -1,6 +1,6 @@
-/** Who has applied, on the practice server. */
+/** Applicants ("talents") on the practice server. */
 import { BITS_WRITE, CConfig, text } from "#records";
-import { type Area, type Call, idIn, mustHave } from "../../../server/area.ts";
+import { type Area, type Call, idIn, requirePermission } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { samplePicture } from "../../../server/sample-picture.ts";
@@ -27,7 +27,7 @@ const names = [
   "乔安|An Qiao",
 ].map(say);
 
-const mustWrite = (call: Call) => mustHave(call, right, BITS_WRITE);
+const mustWrite = (call: Call) => requirePermission(call, right, BITS_WRITE);
 
 export function makeTalents(company: Company) {
   const talents = new PracticeList(company, {
@@ -35,7 +35,7 @@ export function makeTalents(company: Company) {
     row: CPartTalent,
     record: CTalent,
     right,
-    parts: ["basic", ["contact", "Contact"], ["resume", "Resume"], ["interview", "Interview"]],
+    restrictedParts: ["basic", ["contact", "Contact"], ["resume", "Resume"], ["interview", "Interview"]],
     filters: { stDepartment: text("Dpt.") },
     query: { 0: "nId", 2: "stTimestamp", 3: "stDepartment", 4: "nSite", 6: "nJobPos", 7: "nScore", 8: "stName" },
   });
@@ -90,7 +90,7 @@ export function makeTalents(company: Company) {
     area,
     all,
     add: (stName: string) => talents.add({ stName }),
-    /** Colleagues who apply are talents, too. */
+    /** Returns the talent record of an employee who applies, and creates it if needed. */
     ofColleague(person: Person): string {
       const { name: stName, department: stDepartment, site: nSite } = person;
       const id = colleagues.get(person) ?? talents.add({ stName, stDepartment, nSite });

@@ -1,15 +1,15 @@
-/** For tests of this module. */
+/** Starts the practice server for tests of this module. */
 import { type Practice, startPractice as start } from "../../../server/for-tests/try-forms.ts";
 import { CTrnModelMgr } from "../model-mgr.ts";
 import trainingArea from "../practice.ts";
 
 export { lines, type Practice, tree, tryForms } from "../../../server/for-tests/try-forms.ts";
 
-/** A fresh company, whose courses and institutions nobody has loaded yet. */
+/** Courses and institutions aren't loaded yet. */
 export async function startPractice(userId: number): Promise<Practice> {
   const mdlTrnMgr = new CTrnModelMgr();
   const practice = await start({ module: "training", areas: [trainingArea], models: () => ({ mdlTrnMgr }), userId });
   mdlTrnMgr.reuseStartupResponse();
-  practice.server.asked.length = 0;
+  practice.server.calls.length = 0;
   return practice;
 }

@@ -1,6 +1,14 @@
-/** Lessons on the practice server: planned, registered for, held, evaluated, closed. */
+/** Lessons on the practice server. */
 import { BIT_MANAGE, BITS_WRITE, CConfig, dword, text } from "#records";
-import { type Area, bitsOf, type Call, idIn, mustHave, type Push, Refusal } from "../../../server/area.ts";
+import {
+  type Area,
+  type Call,
+  idIn,
+  type Push,
+  permissionBits,
+  Refusal,
+  requirePermission,
+} from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { type Todo, todosOf } from "../../../server/todos.ts";
@@ -18,38 +26,38 @@ export const lessonList = (company: Company) =>
     row: CPartLesson,
     record: CLesson,
     right,
-    parts: ["basic", ["partici", "Participants"], ["score", "Score"], ["cost", "Cost"]],
+    restrictedParts: ["basic", ["partici", "Participants"], ["score", "Score"], ["cost", "Cost"]],
     filters: {
       nCourse: dword("Course"),
       nStatus: dword("Status"),
       nGeoSite: dword("GPos"),
       stDepartment: text("Dpt."),
     },
-    // plans are their planners'
-    mayRead: (lesson, user) => !lesson.IsPlanning() || (bitsOf({ user }, right) & BITS_WRITE) !== 0,
+    // only planners see lessons in planning
+    mayRead: (lesson, user) => !lesson.IsPlanning() || (permissionBits({ user }, right) & BITS_WRITE) !== 0,
     query: { 0: "nId", 3: "nStatus", 4: "nCourse", 6: "stDepartment", 7: "nGeoSite", 11: "nHours", 16: "nCreator" },
   });
 export type Lessons = ReturnType<typeof lessonList>;
 
 type State = (typeof lessonState)[keyof typeof lessonState];
 
-export function mustBe(lesson: CLesson, ...states: State[]): void {
+export function requireState(lesson: CLesson, ...states: State[]): void {
   if (!states.some((state) => state === lesson.nStatus)) throw new Refusal("err.trn.lesson.state", "", 409);
 }
 export const participantOf = ({ gmixParticipants }: CLesson, user: number) =>
   gmixParticipants.find(([, id]) => id === user);
 
 const { planning, registering, executing, evaluating, closed, canceled } = lessonState;
-/** From which states each call leads where, and who may ask for it. */
-const moves: Record<string, [from: State[], to: State, bits: number]> = {
+/** State changes by call, with the required right. */
+const stateChanges: Record<string, [from: State[], to: State, bits: number]> = {
   SwitchToEvaluate: [[registering, executing], evaluating, BITS_WRITE],
   Close: [[evaluating], closed, BIT_MANAGE],
   ReOpen: [[closed], evaluating, BIT_MANAGE],
   Cancel: [[planning, registering, executing], canceled, BITS_WRITE],
 };
 
-/** All participants who haven't given theirs yet. */
-export function askForFeedback(
+/** Adds a to-do for each participant who hasn't rated the lesson yet. */
+export function addFeedbackTodos(
   company: Company,
   { nId, nCourse, gmixParticipants }: CLesson,
   push: Push,
@@ -62,15 +70,19 @@ export function askForFeedback(
   }
 }
 
-/** Nobody waits for it any more, or not from these people. */
-export function forgetFeedback({ company, push }: Call, lesson: string, isTheirs = (_owner: number) => true): void {
+/** Removes the lesson's feedback to-dos, optionally only those of some people. */
+export function removeFeedbackTodos(
+  { company, push }: Call,
+  lesson: string,
+  isTheirs = (_owner: number) => true,
+): void {
   const isAboutIt = (tree: CConfig) => tree.ReadQWord("", "LessonID") === lesson;
   const isOver = ({ owner, type, content }: Todo) => type === feedbackTodo && isTheirs(owner) && isAboutIt(content);
   todosOf(company).remove(isOver, push);
 }
 
 export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
-  /** Only what planners decide. */
+  /** Replaces only the values that planners may change. */
   const edit = (lesson: CLesson, { body }: Call) => {
     const tree = lesson.write(new CConfig(), true);
     const sent = new CLesson(lesson.nId, body.ObtainSubkeyIfExist("Lesson")).Export();
@@ -82,9 +94,9 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
   const saving =
     (finish: (lesson: CLesson) => void): Area[string] =>
     (call) => {
-      mustHave(call, `${right}basic.`, BITS_WRITE);
+      requirePermission(call, `${right}basic.`, BITS_WRITE);
       lessons.change(idIn(call), (lesson) => {
-        mustBe(lesson, planning);
+        requireState(lesson, planning);
         edit(lesson, call);
         finish(lesson);
       });
@@ -92,18 +104,18 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
   const moving =
     ([from, to, bits]: [State[], State, number]): Area[string] =>
     (call) => {
-      mustHave(call, right, bits);
+      requirePermission(call, right, bits);
       const lesson = lessons.change(idIn(call), (one) => {
-        mustBe(one, ...from);
+        requireState(one, ...from);
         one.nStatus = to;
       });
-      forgetFeedback(call, lesson.nId);
-      if (to === evaluating) askForFeedback(call.company, lesson, call.push, ratings.of(lesson.nId));
+      removeFeedbackTodos(call, lesson.nId);
+      if (to === evaluating) addFeedbackTodos(call.company, lesson, call.push, ratings.of(lesson.nId));
     };
 
   return {
     ...lessons.area,
-    ...Object.fromEntries(Object.entries(moves).map(([name, move]) => [`POST ${path}/${name}`, moving(move)])),
+    ...Object.fromEntries(Object.entries(stateChanges).map(([name, move]) => [`POST ${path}/${name}`, moving(move)])),
     [`POST ${path}/Get`]: async (call) => {
       const tree = (await lessons.area[`POST ${path}/Get`]!(call)) as CConfig;
       const lesson = lessons.get(idIn(call));
@@ -114,10 +126,10 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
     },
     [`DELETE ${path}/Remove`]: async (call) => {
       await lessons.area[`DELETE ${path}/Remove`]!(call);
-      forgetFeedback(call, idIn(call));
+      removeFeedbackTodos(call, idIn(call));
     },
     [`POST ${path}/Create`]: (call) => {
-      mustHave(call, `${right}basic.`, BITS_WRITE);
+      requirePermission(call, `${right}basic.`, BITS_WRITE);
       const id = lessons.add({ nStatus: planning, nCreator: call.user.id });
       lessons.change(id, (lesson) => edit(lesson, call));
       return values({ ID: BigInt(id) });
@@ -127,7 +139,7 @@ export function lessonArea(lessons: Lessons, ratings: Ratings): Area {
       lesson.nStatus = registering;
     }),
     [`DELETE ${path}/ATT/RemoveFrom`]: (call) => {
-      mustHave(call, `${right}basic.`, BITS_WRITE);
+      requirePermission(call, `${right}basic.`, BITS_WRITE);
       const file = idIn(call, "AttID");
       lessons.change(idIn(call, "LessonID"), (lesson) => lesson.RemoveTblAtt(file));
       call.company.files.delete(file);

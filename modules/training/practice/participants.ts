@@ -1,20 +1,20 @@
-/** Who takes part in a lesson on the practice server: whether they came, and how they found it. */
+/** Calls about a lesson's participants on the practice server: attendance and ratings. */
 import { BITS_WRITE } from "#records";
-import { type Area, type Call, idIn, mustHave, Refusal } from "../../../server/area.ts";
+import { type Area, type Call, idIn, Refusal, requirePermission } from "../../../server/area.ts";
 import { values } from "../../../server/trees.ts";
 import { lessonState } from "../lesson-records.ts";
-import { forgetFeedback, type Lessons, mustBe, participantOf, path, right } from "./lessons.ts";
+import { type Lessons, participantOf, path, removeFeedbackTodos, requireState, right } from "./lessons.ts";
 import type { Ratings } from "./ratings.ts";
 
 const { executing, evaluating } = lessonState;
 
 export function participantArea(lessons: Lessons, ratings: Ratings): Area {
-  /** Gives back who isn't a participant. */
+  /** Returns the users who aren't participants. */
   const signIn = (call: Call, users: number[]): number[] => {
-    mustHave(call, `${right}partici.`, BITS_WRITE);
+    requirePermission(call, `${right}partici.`, BITS_WRITE);
     const strangers: number[] = [];
     lessons.change(idIn(call, "LessonID"), (lesson) => {
-      mustBe(lesson, executing, evaluating);
+      requireState(lesson, executing, evaluating);
       for (const user of users) {
         const participant = participantOf(lesson, user);
         if (participant) participant[2] = call.body.ReadBool("", "SignIn");
@@ -28,12 +28,12 @@ export function participantArea(lessons: Lessons, ratings: Ratings): Area {
     [`POST ${path}/Evaluate`]: (call) => {
       const [id, user] = [idIn(call), call.user.id];
       lessons.change(id, (lesson) => {
-        mustBe(lesson, evaluating);
+        requireState(lesson, evaluating);
         if (!participantOf(lesson, user)) throw new Refusal("err.trn.lesson.participant", "", 403);
         ratings.of(id).set(user, call.body.ObtainSubkeyIfExist("Eval").Export());
         lesson.iScore = ratings.results(id);
       });
-      forgetFeedback(call, id, (owner) => owner === user);
+      removeFeedbackTodos(call, id, (owner) => owner === user);
     },
     [`PUT ${path}/SignedIn`]: (call) => {
       const [stranger] = signIn(call, [call.body.ReadDWord("", "UserID")]);

@@ -2,7 +2,7 @@ import { type CConfig, readColumns } from "#records";
 import type { CLesson } from "../lesson-records.ts";
 import { evaluation } from "../ratings.ts";
 
-/** What each participant gave, from 5 down to 1. */
+/** Participants' ratings of lessons, from 1 to 5 (best). */
 export class Ratings {
   private readonly given = new Map<string, Map<number, CConfig>>();
 
@@ -12,7 +12,7 @@ export class Ratings {
     return found;
   }
 
-  /** The averages, as the record has them. */
+  /** The average ratings, in the form of the lesson's record. */
   results(lesson: string): CLesson["iScore"] {
     const all = [...this.of(lesson).values()].map((tree) => readColumns(evaluation, tree));
     const average = (numbers: number[]) => String(numbers.reduce((sum, one) => sum + one, 0) / (numbers.length || 1));

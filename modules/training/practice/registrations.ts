@@ -1,4 +1,4 @@
-/** Requests to take part in a lesson, on the practice server. */
+/** Registrations for lessons on the practice server. */
 import { GetNowDateTime, GetUTCSecondByDateTime, TimeFormat } from "#records";
 import { Refusal } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
@@ -6,20 +6,20 @@ import { type Request, requestsOf, State } from "../../../server/requests.ts";
 import { say } from "../../../server/say.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
 import { registrationType } from "../summary.ts";
-import { type Lessons, mustBe } from "./lessons.ts";
+import { type Lessons, requireState } from "./lessons.ts";
 
 const lessonIn = ({ form }: Request) => form.ReadQWord("Register Info", "LessonID");
 const employeeIn = ({ form }: Pick<Request, "form">) => form.ReadDWord("Register Info", "Employee");
 
-function mustHaveRoom(lesson: CLesson, employee: number): void {
-  mustBe(lesson, lessonState.registering);
+function requireFreePlace(lesson: CLesson, employee: number): void {
+  requireState(lesson, lessonState.registering);
   if (lesson.nRegistrated >= lesson.nMaxRegistrable) throw new Refusal("err.trn.lesson.full", "", 409);
   if (lesson.gmixParticipants.some(([, id]) => id === employee)) {
     throw new Refusal("err.trn.lesson.registered", "", 409);
   }
 }
 
-function mustBeInTime({ stRegistrationdeadline }: CLesson): void {
+function requireBeforeDeadline({ stRegistrationdeadline }: CLesson): void {
   if (!stRegistrationdeadline || stRegistrationdeadline >= GetNowDateTime({ stFormat: TimeFormat.YMDHM })) return;
   throw new Refusal("err.trn.lesson.deadline", stRegistrationdeadline, 409);
 }
@@ -44,12 +44,12 @@ export function addRegistrations(company: Company, lessons: Lessons): void {
     check(request) {
       if (lessonIn(request) === "0") throw new Refusal("err.trn.lesson.none", "", 400);
       const lesson = lessons.get(lessonIn(request));
-      mustBeInTime(lesson);
-      mustHaveRoom(lesson, employeeIn(request));
+      requireBeforeDeadline(lesson);
+      requireFreePlace(lesson, employeeIn(request));
     },
-    /** Others may have been faster. */
+    // the lesson may have filled up since the request was submitted
     checkDecision(request, { result }) {
-      if (result === 0) mustHaveRoom(lessons.get(lessonIn(request)), employeeIn(request));
+      if (result === 0) requireFreePlace(lessons.get(lessonIn(request)), employeeIn(request));
     },
     extInfo(request) {
       const [, lesson] = lessons.all().find(([id]) => id === lessonIn(request)) ?? [];
@@ -63,7 +63,7 @@ export function addRegistrations(company: Company, lessons: Lessons): void {
     },
   });
 
-  // what a page saves beside the ids, for those who read
+  // clients store these names beside the ids, for readers of the request
   const texts = {
     "!Branch": company.group("1").name,
     "!Dpt": company.group("11").name,

@@ -1,10 +1,10 @@
-/** Lessons that there are from the beginning: one in each state, and more open ones than a page shows. */
+/** Sample lessons: one in each state, and more than a page of open ones. */
 import { ReadTime, TimeFormat } from "#records";
 import type { Company } from "../../../server/company.ts";
 import { say } from "../../../server/say.ts";
-import { quietly } from "../../../server/todos.ts";
+import { noPush } from "../../../server/todos.ts";
 import { type CLesson, lessonState } from "../lesson-records.ts";
-import { askForFeedback, type Lessons, lessonList } from "./lessons.ts";
+import { addFeedbackTodos, type Lessons, lessonList } from "./lessons.ts";
 
 const day = 86_400_000;
 const inDays = (days: number, hour: number): string =>
@@ -47,12 +47,12 @@ export function makeLessons(company: Company): Lessons {
   lessons.add(lesson(1, 60, planning));
   lessons.add({ ...lesson(2, 0, executing), ...past });
   const held = lessons.add({ ...lesson(3, -92, evaluating), ...past });
-  askForFeedback(company, lessons.get(held), quietly, undefined, Date.now() - 91 * day);
+  addFeedbackTodos(company, lessons.get(held), noPush, undefined, Date.now() - 91 * day);
   lessons.add({ ...lesson(6, -400, closed), ...past });
   lessons.add(lesson(4, -30, canceled));
   lessons.add({ ...lesson(5, 3), nMaxRegistrable: 2, ...past });
   lessons.add({ ...lesson(1, 5), stRegistrationdeadline: inDays(-1, 18) });
-  // the newest ones come first
+  // lists show the latest ones first
   for (let week = 6; week > 0; week -= 1) {
     for (const course of [5, 4, 3, 2, 1]) lessons.add(lesson(course, week * 7 + course));
   }

@@ -1,4 +1,4 @@
-/** Courses and institutions on the practice server. */
+/** Setting tables of training on the practice server: courses and institutions. */
 import { say } from "../../../server/say.ts";
 import { PracticeTable } from "../../../server/setting-table.ts";
 import { CCourse } from "../course-record.ts";
@@ -19,7 +19,7 @@ export const courseTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/TRN/Course",
     right: "#hr.trn.course.",
-    parts: ["basic", ["records", "Records"], "cust"],
+    restrictedParts: ["basic", ["records", "Records"], "cust"],
     row: CPartCourse,
     record: CCourse,
     names: ({ stNumber, stTitle }) => [stNumber, stTitle],
@@ -40,7 +40,7 @@ export const institutionTable = () =>
   new PracticeTable({
     path: "/KVB/DAPI/HR/TRN/TrnIns",
     right: "#hr.trn.trnins.",
-    parts: ["basic", ["contact", "Contact"], ["account", "Account"], "cust"],
+    restrictedParts: ["basic", ["contact", "Contact"], ["account", "Account"], "cust"],
     row: CPartTrnOrg,
     record: CTrnOrg,
     seeds: [

@@ -1,6 +1,6 @@
 /** Teachers on the practice server. */
 import { BITS_WRITE, CConfig, dword, text } from "#records";
-import { type Area, type Call, idIn, mustHave } from "../../../server/area.ts";
+import { type Area, type Call, idIn, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { PracticeList } from "../../../server/practice-list.ts";
 import { say } from "../../../server/say.ts";
@@ -16,7 +16,7 @@ export function teacherArea(company: Company): Area {
     row: CPartTeacher,
     record: CTeacher,
     right,
-    parts: ["basic", ["contact", "Contact"], ["lessons", "Lessons"]],
+    restrictedParts: ["basic", ["contact", "Contact"], ["lessons", "Lessons"]],
     filters: {
       nInstitution: dword("Ins."),
       nGeoSite: dword("GPos"),
@@ -44,8 +44,8 @@ export function teacherArea(company: Company): Area {
     gnCourseIds: [3, 4],
   });
 
-  const mustWrite = (call: Call) => mustHave(call, right, BITS_WRITE);
-  /** Only what a page may change. */
+  const mustWrite = (call: Call) => requirePermission(call, right, BITS_WRITE);
+  /** Replaces only the values that clients may change. */
   const edit = (id: string, { body }: Call) =>
     teachers.change(id, (teacher) => {
       const tree = teacher.write(new CConfig(), true);

@@ -1,15 +1,15 @@
-/** Counts working time and overtime by a schedule rule, as the practice server does it. */
+/** Working time and overtime by a schedule rule, on the practice server. */
 import { GetMinutes } from "#records";
 import type { CSchdRule } from "../schedule-rule.ts";
 
 /** Minutes since 1970. */
 export type Span = readonly [from: number, to: number];
-export const wholeDay = 1440;
+export const minutesPerDay = 1440;
 
-/** 0: no holiday counts, 1: those that the rule says, 2: holidays and rest days like any other day. */
+/** 0: holidays are free, 1: free unless the rule counts them as working days, 2: holidays and rest days are working days. */
 type HolidayOption = number;
 
-/** What the "Timd Period" of a holiday stands for: months and days. */
+/** Days (month-day) of each holiday, by its "Timd Period". */
 const periods: Record<number, readonly string[]> = {
   1: ["01-01"],
   2: ["05-01", "05-02", "05-03"],
@@ -17,10 +17,10 @@ const periods: Record<number, readonly string[]> = {
 };
 
 const dateOf = (day: number): string => new Date(day * 86_400_000).toISOString().slice(5, 10);
-/** Monday is 0; 1970 began on a Thursday. */
+/** Day of the week, Monday is 0. `day` counts from 1970-01-01, a Thursday. */
 const weekDayOf = (day: number): number => (day + 3) % 7;
 
-/** The hours of a day, from 1970; what ends before it begins ends on the next day. */
+/** Begin, break and end of a working day in minutes since 1970; null on a free day. Times before the begin are on the next day. */
 function plannedHours(rule: CSchdRule, day: number, option: HolidayOption): number[] | null {
   const week = rule.gSchedule as [string, ...string[]][];
   const hours = (row?: readonly string[]) => row?.slice(1).map((time) => GetMinutes(time));
@@ -34,16 +34,16 @@ function plannedHours(rule: CSchdRule, day: number, option: HolidayOption): numb
   const planned = isWork(own) ? own : option === 2 ? week.map(hours).find(isWork) : undefined;
   if (!planned) return null;
   const begin = planned[0]!;
-  return planned.map((time) => day * wholeDay + time + (time < begin ? wholeDay : 0));
+  return planned.map((time) => day * minutesPerDay + time + (time < begin ? minutesPerDay : 0));
 }
 
-/** From the begin of work to its end. */
+/** From the begin of work to its end, break included. */
 export function workDay(rule: CSchdRule, day: number): Span | null {
   const hours = plannedHours(rule, day, 0);
   return hours && [hours[0]!, hours[3]!];
 }
 
-/** Without the break. */
+/** The working hours before and after the break. */
 export function workingSpans(rule: CSchdRule, day: number, option: HolidayOption = 0): Span[] {
   const [begin, breakBegin, breakEnd, end] = plannedHours(rule, day, option) ?? [];
   if (begin === undefined) return [];
@@ -58,15 +58,15 @@ export const overlap = (a: Span, b: Span): number => Math.max(0, Math.min(a[1], 
 export function workingMinutes(rule: CSchdRule, asked: Span, option: HolidayOption = 0): number {
   let sum = 0;
   // the night shift of the day before may reach into the first day
-  for (let day = Math.floor(asked[0] / wholeDay) - 1; day * wholeDay < asked[1]; day++) {
+  for (let day = Math.floor(asked[0] / minutesPerDay) - 1; day * minutesPerDay < asked[1]; day++) {
     for (const span of workingSpans(rule, day, option)) sum += overlap(asked, span);
   }
   return sum;
 }
 
-/** After work, or before it when nothing is after it; with `bothEnds` all of it. The next working day ends it. */
+/** Overtime after work, or before work if there is none after it. `bothEnds` adds both. Overtime ends when the next working day begins. */
 export function overtimeMinutes(rule: CSchdRule, asked: Span, bothEnds: boolean): number {
-  const day = Math.floor(asked[0] / wholeDay);
+  const day = Math.floor(asked[0] / minutesPerDay);
   const end = Math.min(asked[1], workDay(rule, day + 1)?.[0] ?? asked[1]);
   const work = workDay(rule, day);
   if (!work) return end - asked[0];
@@ -76,8 +76,8 @@ export function overtimeMinutes(rule: CSchdRule, asked: Span, bothEnds: boolean)
   return after > 0 ? after : before;
 }
 
-/** Time counts in steps that the rule sets. */
-export function inSteps(
+/** Rounds to the smallest unit that the rule counts. */
+export function roundToSteps(
   rule: CSchdRule,
   step: "Minimal Step" | "Minimal OT",
   minutes: number,

@@ -1,22 +1,22 @@
 import { BIT_MANAGE } from "#records";
-import { type Area, mustHave, Refusal } from "../../../server/area.ts";
+import { type Area, Refusal, requirePermission } from "../../../server/area.ts";
 import type { Company } from "../../../server/company.ts";
 import { values } from "../../../server/trees.ts";
 import { HR360CHECKSTATUS } from "../codes.ts";
 import { CPart360Check } from "../evaluations/records.ts";
 import { now } from "./processes.ts";
 import type { Settings } from "./settings.ts";
-import { Sheets, takeReviewers } from "./sheets.ts";
+import { copyReviewers, ReviewSheets } from "./sheets.ts";
 
-/** Competencies that count for everybody here: a real server takes those of the job. */
+/** The same for everybody. A real server takes those of the employee's job. */
 const competencies = { 0: { ID: 1, Lv: 2 }, 1: { ID: 2, Lv: 1 } };
 
-export function aroundArea(company: Company, settings: Settings): Area {
+export function feedback360Area(company: Company, settings: Settings): Area {
   const path = "/KVB/DAPI/HR/PE/SVO/360";
   const right = "#hr.pe.360.";
   const { nPREPARING, nREVIEW, nCLOSED } = HR360CHECKSTATUS;
   const query = { 2: "Timestamp", 3: "Period", 4: "State", 5: "Under Evaluation", 6: "JobPos", 7: "Creator" };
-  const sheets = new Sheets(company, {
+  const sheets = new ReviewSheets(company, {
     path,
     right,
     row: CPart360Check,
@@ -30,7 +30,7 @@ export function aroundArea(company: Company, settings: Settings): Area {
     [`POST ${path}/Create`]: ({ user, body }) => {
       const employee = company.people.get(body.ReadDWord("", "UID"));
       if (!employee) throw new Refusal("err.websvo.invalid_user", "", 404);
-      if (!company.isManagerOf(user, employee)) mustHave({ user }, right, BIT_MANAGE);
+      if (!company.isManagerOf(user, employee)) requirePermission({ user }, right, BIT_MANAGE);
       const tree = values({
         "Under Evaluation": employee.id,
         JobPos: body.ReadDWord("", "JobPos"),
@@ -39,20 +39,20 @@ export function aroundArea(company: Company, settings: Settings): Area {
         Period: settings.period,
         CmpMdl: competencies,
       });
-      takeReviewers(tree, body);
+      copyReviewers(tree, body);
       return values({ ID: BigInt(sheets.list.add({ tree })) });
     },
     [`POST ${path}/SaveDraft`]: (call) =>
-      sheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => takeReviewers(tree, call.body)),
+      sheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => copyReviewers(tree, call.body)),
     [`POST ${path}/Submit`]: (call) =>
       sheets.edit(call, [nPREPARING], ["creator", "clerk"], (tree) => {
-        takeReviewers(tree, call.body);
+        copyReviewers(tree, call.body);
         const reviewers = sheets.reviewersOf(tree);
         if (reviewers.length === 0) throw new Refusal("err.pe.emp.none_reviewer");
         tree.WriteDWord("", "State", nREVIEW);
         tree.WriteQWord("", "SubmitTime", now());
         const target = tree.ReadDWord("", "Under Evaluation");
-        sheets.tell(call, reviewers, { "Caused By": 1 }, target);
+        sheets.replaceTodos(call, reviewers, { "Caused By": 1 }, target);
       }),
   };
 }

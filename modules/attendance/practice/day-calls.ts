@@ -1,11 +1,11 @@
-/** The practice server's calls about attendance days, and the punch with the phone's position. */
+/** The practice server's calls for attendance days and for punching by GPS. */
 import { BIT_MANAGE, BITS_READ, CConfig, GetNowDate, readColumns } from "#records";
-import { type Area, bitsOf, type Call, mustHave, Refusal } from "../../../server/area.ts";
+import { type Area, type Call, permissionBits, Refusal, requirePermission } from "../../../server/area.ts";
 import type { Company, Person } from "../../../server/company.ts";
 import { CalcDistanceOnMap } from "../../../src/device/coordinates.ts";
 import { CPartAttendantLog } from "../day-record.ts";
 import { siteSections, userSections } from "../sections.ts";
-import { type DayBook, dayIn, dayNumber, microsecondsOfDay } from "./days.ts";
+import { type AttendanceDays, dayIn, dayNumber, microsecondsOfDay } from "./days.ts";
 
 const longestPage = 200;
 
@@ -17,16 +17,16 @@ const distanceTo = (site: { fLatitude: number; fLongitude: number }, body: CConf
     fDegLONG2: body.ReadDouble("", "Longitude"),
   });
 
-export function dayCalls(path: string, company: Company, days: DayBook): Area {
-  /** One's own days, and those of the people whom one leads or looks after. */
+export function dayCalls(path: string, company: Company, days: AttendanceDays): Area {
+  /** Refuses people whose days the user may not read: others than themselves, their team, and everybody for HR. */
   const readable = ({ user }: Call, id: number): Person => {
     const person = company.person(id);
     const mayRead =
-      person === user || company.isManagerOf(user, person) || bitsOf({ user }, "#hr.am.attend.") & BITS_READ;
+      person === user || company.isManagerOf(user, person) || permissionBits({ user }, "#hr.am.attend.") & BITS_READ;
     if (!mayRead) throw new Refusal("err.websvo.no_right", "", 403);
     return person;
   };
-  const mustManage = (call: Call) => mustHave(call, "#hr.am.attend.", BIT_MANAGE);
+  const mustManage = (call: Call) => requirePermission(call, "#hr.am.attend.", BIT_MANAGE);
   return {
     [`POST ${path}/RetriveList`]: (call) => {
       const { body } = call;
@@ -49,7 +49,7 @@ export function dayCalls(path: string, company: Company, days: DayBook): Area {
       if (dayIn(call.body, "EndDay") < dayIn(call.body, "BeginDay"))
         throw new Refusal("err.websvo.invalid_query", "", 400);
     },
-    // each answer is worked out anew
+    // nothing to do: days are computed whenever they are read
     [`POST ${path}/Recalculate`]: mustManage,
     [`POST ${path}/ResetSchdRule`]: (call) => {
       mustManage(call);
