@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { createPracticeServer, type PracticeServer } from "../server/practice.ts";
-import { quietly, todosOf } from "../server/todos.ts";
+import { noPush, todosOf } from "../server/todos.ts";
 import { closeBrowser, openPhone, startServer } from "./harness.ts";
 
 const wait = "/KVB/LCore/Wait";
@@ -11,7 +11,7 @@ const todo = { owner: employee, type: 66307, target: employee, content: {} };
 const badge = (page: Page) => page.locator("#idMainNavLoginUserTodoCount");
 const countOf = async (page: Page): Promise<number> => Number(await badge(page).textContent());
 /** The badge shows no exact number of many. */
-const nothingToDo = ({ company }: PracticeServer) => todosOf(company).remove(() => true, quietly);
+const nothingToDo = ({ company }: PracticeServer) => todosOf(company).remove(() => true, noPush);
 
 async function withServer(run: (server: PracticeServer) => Promise<void>): Promise<void> {
   const server = await startServer();
@@ -42,14 +42,14 @@ it("after a restart of the server, whose numbers begin again, the lists are read
     const { page, context } = await openPhone(server, { account: "employee" });
     for (let count = 0; count < 9; count += 1) server.events.push(employee, "Test", "");
     await page.waitForSelector("#idListRequestAndApproval");
-    await expect.poll(() => server.events.isHeard).toBe(true);
+    await expect.poll(() => server.events.hasListeners).toBe(true);
     await server.close();
     const again = await createPracticeServer({ port: Number(new URL(server.url).port), webRoots: ["dist"] });
     const session = (await context.cookies()).find(({ name }) => name === "QXFE_SID")!.value;
     again.sessions.open(again.company.people.get(employee)!, false, session);
     nothingToDo(again);
     // an event that nobody has waited for
-    todosOf(again.company).add(todo, quietly);
+    todosOf(again.company).add(todo, noPush);
     await expect.poll(() => countOf(page)).toBe(1);
     await page.close();
     await again.close();

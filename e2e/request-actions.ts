@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
 import { type Request, requestsOf, State } from "../server/requests.ts";
-import { quietly } from "../server/todos.ts";
+import { noPush } from "../server/todos.ts";
 import { values } from "../server/trees.ts";
 import { CConfig } from "../src/core/config.ts";
 import type { Phones } from "./phones.ts";
@@ -54,7 +54,7 @@ export function requestActions(phones: Phones): Record<string, Action> {
 
   let request: Request;
   function file(state: number): Request {
-    const acting = { user: person(1), push: quietly };
+    const acting = { user: person(1), push: noPush };
     const scheme = book().schemes.find(({ name }) => name === "办公用品申请")!;
     request = book().create(acting, scheme.id);
     const step = state === State.preparing ? "save" : "submit";

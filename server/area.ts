@@ -52,7 +52,7 @@ export class Refusal extends Error {
 }
 
 /** What a person may do: rights cover all that begin with their key. */
-export function bitsOf({ user }: Pick<Call, "user">, right: string): number {
+export function permissionBits({ user }: Pick<Call, "user">, right: string): number {
   const rights = new CKeywordTree<number>();
   for (const [key, bits] of Object.entries(user.account!.rights)) rights.SetItem(key, bits);
   return rights.Match(right) ?? 0;
@@ -61,6 +61,6 @@ export function bitsOf({ user }: Pick<Call, "user">, right: string): number {
 /** The id of 64 bits that a call names. */
 export const idIn = ({ body }: Pick<Call, "body">, name = "ID"): string => body.ReadQWord("", name);
 
-export function mustHave(call: Pick<Call, "user">, right: string, bits: number): void {
-  if (!(bitsOf(call, right) & bits)) throw new Refusal("err.websvo.no_right", "", 403);
+export function requirePermission(call: Pick<Call, "user">, right: string, bits: number): void {
+  if (!(permissionBits(call, right) & bits)) throw new Refusal("err.websvo.no_right", "", 403);
 }

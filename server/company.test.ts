@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { bitsOf } from "./area.ts";
+import { permissionBits } from "./area.ts";
 import { allow, makeCompany } from "./company.ts";
 
 it("gives rows and rights to the accounts that it names, and takes none away", () => {
@@ -8,7 +8,9 @@ it("gives rows and rights to the accounts that it names, and takes none away", (
   const [employee, manager, , admin] = [...company.people.values()];
   expect(employee!.account!.windows).toContain("#hr.pr.review.");
   expect(manager!.account!.windows).not.toContain("#hr.pr.review.");
-  expect([employee, manager, admin].map((user) => bitsOf({ user: user! }, "#hr.pr.payroll."))).toEqual([1, 0, 7]);
+  expect([employee, manager, admin].map((user) => permissionBits({ user: user! }, "#hr.pr.payroll."))).toEqual([
+    1, 0, 7,
+  ]);
 });
 
 it("takes in new people, and knows who stands above them", () => {

@@ -2,7 +2,7 @@
 
 import { CConfig } from "../src/core/config.ts";
 import { GetNowDate } from "../src/core/date-time.ts";
-import { bitsOf, type Call, Refusal } from "./area.ts";
+import { type Call, permissionBits, Refusal } from "./area.ts";
 import { makeAccount, makePerson } from "./people.ts";
 import { say } from "./say.ts";
 
@@ -117,7 +117,7 @@ export function allow(
     account.windows.push(...windows.filter((window) => !account.windows.includes(window)));
     account.readable.push(...readable.filter((key) => !account.readable.includes(key)));
     // a longer key holds over a shorter one, and must not take away what that one gives
-    for (const [key, bits] of Object.entries(rights)) account.rights[key] = bits | bitsOf({ user }, key);
+    for (const [key, bits] of Object.entries(rights)) account.rights[key] = bits | permissionBits({ user }, key);
   }
 }
 

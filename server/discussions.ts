@@ -27,7 +27,7 @@ interface GivenPost {
 }
 
 /** What people learn of a new post, as a message of its author. */
-interface PostNews {
+interface PostNotification {
   /** Whom the record concerns; who has written in the discussion hears of it anyway. */
   people: readonly number[];
   stType: string;
@@ -91,7 +91,7 @@ export class Thread {
   }
 }
 
-function tell(call: Call, thread: Thread, { people, stType, args }: PostNews): void {
+function tell(call: Call, thread: Thread, { people, stType, args }: PostNotification): void {
   const others = new Set([...people, ...thread.authors].filter((id) => id !== 0 && id !== call.user.id));
   // the page that has posted doesn't know of the messages
   const acting = { ...call, session: "" };
@@ -108,7 +108,7 @@ export function discussionCalls(o: {
   query: string;
   /** Refuses who may not read the record. */
   threadOf(id: string, user: Person): Thread;
-  newsOf?(id: string, user: Person): PostNews;
+  notificationFor?(id: string, user: Person): PostNotification;
 }): Area {
   const threadIn = ({ body, user }: Call) => o.threadOf(body.ReadQWord("", o.key), user);
   return {
@@ -121,7 +121,7 @@ export function discussionCalls(o: {
         files: body.IsValueExist("", "Attachments") ? body.ReadString("", "Attachments").split(",") : undefined,
         token: body.ReadString("", "Token"),
       });
-      if (isNew && o.newsOf) tell(call, thread, o.newsOf(body.ReadQWord("", o.key), user));
+      if (isNew && o.notificationFor) tell(call, thread, o.notificationFor(body.ReadQWord("", o.key), user));
     },
     [`POST ${o.path}/AddPendAtt`]: (call) => {
       const thread = o.threadOf(call.query.get(o.query) ?? "", call.user);

@@ -19,7 +19,7 @@ export class Events {
   private readonly byUser = new Map<number, PushedEvent[]>();
   private readonly waiting = new Set<() => void>();
   /** Some page is waiting for events: what is pushed now reaches it as news. */
-  get isHeard(): boolean {
+  get hasListeners(): boolean {
     return this.waiting.size > 0;
   }
   private stopped = false;

@@ -10,7 +10,7 @@ import type { Person } from "./company.ts";
 import type { Fault } from "./faults.ts";
 import { createPracticeServer, type PracticeServer } from "./practice.ts";
 import { type Request, type Requests, requestsOf, State } from "./requests.ts";
-import { quietly } from "./todos.ts";
+import { noPush } from "./todos.ts";
 import { type ValueTree, values } from "./trees.ts";
 
 let server: PracticeServer;
@@ -117,7 +117,7 @@ const faults: [name: string, fault: Fault, isDone: boolean | "in the end"][] = [
 
 describe.each(Object.entries(steps))("%s", (_, step) => {
   it.each(faults)("%s", async (__, fault, isDone) => {
-    const acting = { user: person(1), push: quietly };
+    const acting = { user: person(1), push: noPush };
     const [draft, sent] = [book.create(acting, 2), book.create(acting, 2)];
     book.submit(acting, sent.id, values(form()).ObtainSubkey("Form"));
     expect([draft.state, sent.approver]).toEqual([State.preparing, 2]);

@@ -2,10 +2,10 @@
 import { CConfig } from "../src/core/config.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import { type Columns, type Fields, type RecordClass, type Row, readColumns } from "../src/core/record.ts";
-import { type Area, type Call, mustHave, Refusal } from "./area.ts";
+import { type Area, type Call, Refusal, requirePermission } from "./area.ts";
 import type { Company, Person } from "./company.ts";
-import { forReader, type Part } from "./parts.ts";
 import { fits, type QueryFields } from "./query.ts";
+import { type RestrictedPart, redactForReader } from "./restricted-parts.ts";
 
 const longestPage = 200;
 
@@ -16,7 +16,7 @@ export interface ListDeclaration<F extends Row, C extends Columns> {
   record: RecordClass<F>;
   /** "#hr.trn.lesson."; whoever manages it may remove records. */
   right?: string;
-  parts?: Part[];
+  restrictedParts?: RestrictedPart[];
   /** The columns of the manager's filters. What a record has under the same member must be equal. */
   filters?: C;
   /** For filters that are more than that. */
@@ -80,7 +80,7 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
   }
 
   get area(): Area {
-    const { path, right = "", parts = [], isWanted } = this.o;
+    const { path, right = "", restrictedParts = [], isWanted } = this.o;
     return {
       [`POST ${path}/RetriveList`]: (call) => {
         const asked = this.asked(call.body);
@@ -96,12 +96,12 @@ export class PracticeList<F extends Row, const C extends Columns = Columns> {
       [`POST ${path}/Get`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
         this.get(id, call.user);
-        return forReader(call, right, parts, this.trees.get(id)!);
+        return redactForReader(call, right, restrictedParts, this.trees.get(id)!);
       },
       [`DELETE ${path}/Remove`]: (call) => {
         const id = call.body.ReadQWord("", "ID");
         this.get(id, call.user);
-        mustHave(call, right, BIT_MANAGE);
+        requirePermission(call, right, BIT_MANAGE);
         this.remove(id);
       },
     };

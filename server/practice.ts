@@ -8,7 +8,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { defaultSettings } from "../src/app/settings.ts";
 import { CConfig } from "../src/core/config.ts";
 import { type Area, type Call, Refusal, type Reply } from "./area.ts";
-import { type OpenCall, openCalls } from "./areas/client.ts";
+import { type PublicCall, publicRoutes } from "./areas/client.ts";
 import { coreArea, type ModuleInfo } from "./areas/core.ts";
 import { mapCalls } from "./areas/map.ts";
 import { type Company, makeCompany } from "./company.ts";
@@ -69,14 +69,14 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
   const events = new Events();
   const faults = new Faults();
   const files = new Files(options.webRoots);
-  const open = { ...openCalls(company, () => buildTime(options.webRoots)), ...mapCalls };
+  const open = { ...publicRoutes(company, () => buildTime(options.webRoots)), ...mapCalls };
   const area: Area = Object.assign(
     coreArea(company, events, () => installedModules(options.webRoots)),
     ...[...Object.values(ownAreas), ...Object.values(moduleAreas)].map((one) => one.default(company)),
     ...(options.areas ?? []).map((make) => make(company)),
   );
 
-  const login: Record<string, (call: OpenCall, cookie: string) => Reply> = {
+  const login: Record<string, (call: PublicCall, cookie: string) => Reply> = {
     "GET /KVB/Auth/LoginBegin": ({ header }) => {
       const { id, cookie } = sessions.begin(header("x-stayloggedin") === "yes");
       return { headers: { "X-SID": id, "Set-Cookie": cookie }, body: "" };
@@ -101,7 +101,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     const name = `${request.method} ${path}`;
     const cookie = cookieOf(request);
     const header = (key: string) => request.headers[key]?.toString();
-    const call: OpenCall = { header, query: url.searchParams };
+    const call: PublicCall = { header, query: url.searchParams };
     if (path === "/") return { status: 302, headers: { Location: "/mobile/login.html" }, body: "" };
     if (name === "GET /GatherFiles") return files.gather(url.searchParams);
     if (open[name]) return asReply(open[name](call));
@@ -128,7 +128,7 @@ export async function createPracticeServer(options: PracticeOptions): Promise<Pr
     return file;
   }
 
-  async function makeCall(request: IncomingMessage, call: OpenCall, user: Call["user"]): Promise<Call> {
+  async function makeCall(request: IncomingMessage, call: PublicCall, user: Call["user"]): Promise<Call> {
     const raw = await readBody(request);
     const body = new CConfig();
     const type = request.headers["content-type"] ?? "";

@@ -14,7 +14,7 @@ export class RequestPath {
   /** Who acts for whom. */
   readonly trustees = new Map<number, number>();
   /** While the company's past is made, the clock stands some days back. */
-  earlier = 0;
+  clockOffset = 0;
   private readonly company: Company;
 
   constructor(company: Company) {
@@ -22,10 +22,10 @@ export class RequestPath {
   }
 
   now(): number {
-    return Date.now() - this.earlier;
+    return Date.now() - this.clockOffset;
   }
 
-  reach(request: Request, step: number, push: Push): void {
+  enterStep(request: Request, step: number, push: Push): void {
     const { scheme, applicant, target } = request;
     request.step = step;
     const next = scheme.steps[step];
@@ -39,7 +39,7 @@ export class RequestPath {
         : approverOf(this.company, next.path, applicant.id, target);
     request.trustee = this.trustees.get(request.approver) ?? 0;
     for (const id of [request.approver, request.trustee]) {
-      if (id !== 0) this.remind(request, id, Cause.waitsForApproval, push);
+      if (id !== 0) this.addTodo(request, id, Cause.waitsForApproval, push);
     }
   }
 
@@ -50,7 +50,7 @@ export class RequestPath {
     (state === State.approved ? approved : rejected)?.call(request.scheme, request, push);
   }
 
-  remind({ id, scheme, applicant }: Request, owner: number, nCause: number, push: Push): void {
+  addTodo({ id, scheme, applicant }: Request, owner: number, nCause: number, push: Push): void {
     const tree = new CConfig();
     workflowTodo.write(tree, { nCause, nScheme: scheme.id, stRequest: id }, true);
     const content = tree.ObtainSubkey("Content");
@@ -59,7 +59,7 @@ export class RequestPath {
   }
 
   /** Nobody has to do anything about the request any more; with an owner, not this one. */
-  forget({ id }: Request, push: Push, owner?: number): void {
+  removeTodos({ id }: Request, push: Push, owner?: number): void {
     const isMeant = ({ type, content }: Todo) => type === requestTodo && content.ReadQWord("", "WfID") === id;
     const isGone = (todo: Todo) => isMeant(todo) && (owner === undefined || todo.owner === owner);
     todosOf(this.company).remove(isGone, push);

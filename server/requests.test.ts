@@ -3,7 +3,7 @@ import { CConfig } from "../src/core/config.ts";
 import { type Company, makeCompany, type Person } from "./company.ts";
 import { type Acting, type Requests, requestsOf, State } from "./requests.ts";
 import type { Scheme } from "./schemes.ts";
-import { quietly } from "./todos.ts";
+import { noPush } from "./todos.ts";
 import { columns, values } from "./trees.ts";
 
 let company: Company;
@@ -11,7 +11,7 @@ let book: Requests;
 let leave: Scheme;
 const approved = vi.fn();
 const person = (id: number): Person => company.people.get(id)!;
-const as = (id: number): Acting => ({ user: person(id), push: quietly });
+const as = (id: number): Acting => ({ user: person(id), push: noPush });
 const yes = { result: 0, step: 0, comments: "", form: new CConfig() };
 const no = { ...yes, result: 1, comments: "too long" };
 const form = (days: number) => values({ "Leave Info": { Employee: 5, Days: days } }, leave.columns);
@@ -58,9 +58,9 @@ it("has nothing to tell in the lists while it is a draft, which may still be emp
 describe("an identical repeat is answered as done", () => {
   it("of a submission, a decision and a removal", () => {
     const [cited, id] = [submitted(), book.create(as(1), leave.id).id];
-    book.cite(as(1), cited, id);
+    book.linkPrecursor(as(1), cited, id);
     book.submit(as(1), id, form(1));
-    expect(() => book.cite(as(1), cited, id)).not.toThrow();
+    expect(() => book.linkPrecursor(as(1), cited, id)).not.toThrow();
     expect(() => book.submit(as(1), id, form(1))).not.toThrow();
     expect(() => book.submit(as(1), id, form(2))).toThrow(
       expect.objectContaining({ helpId: "err.wfe.already_submitted" }),
@@ -80,21 +80,27 @@ describe("an identical repeat is answered as done", () => {
 
 it("may cite what a rejected one had cited, and nothing that another follows", () => {
   const [cited, rejected] = [submitted(), book.create(as(1), leave.id).id];
-  book.cite(as(1), cited, rejected);
+  book.linkPrecursor(as(1), cited, rejected);
   const again = book.create(as(1), leave.id).id;
-  expect(() => book.cite(as(1), cited, again)).toThrow(expect.objectContaining({ helpId: "err.wfe.already_cited" }));
+  expect(() => book.linkPrecursor(as(1), cited, again)).toThrow(
+    expect.objectContaining({ helpId: "err.wfe.already_cited" }),
+  );
   book.submit(as(1), rejected, form(1));
   book.decide(as(2), rejected, no);
-  book.cite(as(1), cited, again);
+  book.linkPrecursor(as(1), cited, again);
   expect(book.find(cited, person(1)).referencedBy).toBe(again);
 });
 
 it("is cited only by whoever may read it, for a request that they may write", () => {
   const [own, foreign] = [book.create(as(1), leave.id).id, book.create(as(6), leave.id).id];
-  expect(() => book.cite(as(1), foreign, own)).toThrow(expect.objectContaining({ helpId: "err.wfe.not_exist" }));
+  expect(() => book.linkPrecursor(as(1), foreign, own)).toThrow(
+    expect.objectContaining({ helpId: "err.wfe.not_exist" }),
+  );
   const sent = submitted();
-  expect(() => book.cite(as(2), sent, own)).toThrow(expect.objectContaining({ helpId: "err.wfe.not_exist" }));
-  expect(() => book.cite(as(1), own, sent)).toThrow(expect.objectContaining({ helpId: "err.wfe.already_submitted" }));
+  expect(() => book.linkPrecursor(as(2), sent, own)).toThrow(expect.objectContaining({ helpId: "err.wfe.not_exist" }));
+  expect(() => book.linkPrecursor(as(1), own, sent)).toThrow(
+    expect.objectContaining({ helpId: "err.wfe.already_submitted" }),
+  );
 });
 
 it("can be opened by the server, and waits among the to-dos until it is submitted", () => {
@@ -105,10 +111,10 @@ it("can be opened by the server, and waits among the to-dos until it is submitte
     columns: { "Check Out": { Name: "text", "Proposed LWD": "qword" } },
     steps: [],
   });
-  const request = book.openFor(3, checkOut, { "Check Out": { Name: "Lin", "Proposed LWD": 5 } }, pushed, 9);
+  const request = book.createFor(3, checkOut, { "Check Out": { Name: "Lin", "Proposed LWD": 5 } }, pushed, 9);
   expect(request.form.ReadQWord("Check Out", "Proposed LWD")).toBe("5");
   expect(pushed).toHaveBeenCalledWith(3, "Todo.Add", expect.stringContaining(request.id));
-  book.seen(as(3), request);
+  book.markSeen(as(3), request);
   expect(book.todos.of(person(3))).toHaveLength(1);
   book.submit(as(3), request.id, request.form);
   expect([request.state, request.target, book.todos.of(person(3))]).toEqual([State.approved, 9, []]);

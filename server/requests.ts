@@ -3,13 +3,13 @@ import { CConfig } from "../src/core/config.ts";
 import { type Push, Refusal } from "./area.ts";
 import type { Company, Person } from "./company.ts";
 import { Thread } from "./discussions.ts";
-import { oneFor } from "./one-for.ts";
+import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { type Acting, type Request, State } from "./request.ts";
 import { Cause, RequestPath } from "./request-path.ts";
 import { type ListQuery, listed, mayDecide, mayRead, writeRequest } from "./request-record.ts";
 import { say } from "./say.ts";
 import { fillForm, type GivenDecision, makeScheme, type Scheme, type SchemeDeclaration } from "./schemes.ts";
-import { quietly, type Todos, todosOf } from "./todos.ts";
+import { noPush, type Todos, todosOf } from "./todos.ts";
 import { sameTree, type ValueTree, values } from "./trees.ts";
 
 export { type Acting, type Request, State };
@@ -89,10 +89,10 @@ export class Requests {
   }
 
   /** The server itself begins a request for somebody, who then finds it among the to-dos. */
-  openFor(userId: number, scheme: Scheme, form: ValueTree | CConfig, push: Push, target = userId): Request {
+  createFor(userId: number, scheme: Scheme, form: ValueTree | CConfig, push: Push, target = userId): Request {
     const filled = fillForm(scheme.columns, values(form, scheme.columns));
     const request = this.begin(this.company.people.get(userId)!, scheme, { form: filled, target });
-    this.path.remind(request, userId, Cause.waitsForSubmit, push);
+    this.path.addTodo(request, userId, Cause.waitsForSubmit, push);
     return request;
   }
 
@@ -142,8 +142,8 @@ export class Requests {
     request.scheme.check?.(request);
     request.submitted = this.path.now();
     request.state = State.submitted;
-    this.path.forget(request, acting.push);
-    this.path.reach(request, 0, acting.push);
+    this.path.removeTodos(request, acting.push);
+    this.path.enterStep(request, 0, acting.push);
     const answer = request.scheme.submitted?.(request, acting.push);
     request.submission = { sent: sent.Export(), answer };
     return answer;
@@ -154,12 +154,12 @@ export class Requests {
     const request = this.ownDraft(id, user);
     this.all.delete(request.id);
     this.removed.set(id, user);
-    this.path.forget(request, push);
+    this.path.removeTodos(request, push);
     for (const other of this.all.values()) if (other.referencedBy === request.id) other.referencedBy = "0";
   }
 
   /** A request follows another one; no second one may, unless the first was in vain. */
-  cite({ user, push }: Acting, citedId: string, id: string): void {
+  linkPrecursor({ user, push }: Acting, citedId: string, id: string): void {
     const cited = this.find(citedId, user);
     // who submits once more because the answer got lost cites once more, too
     if (cited.referencedBy === id && this.find(id, user).applicant === user) return;
@@ -171,7 +171,7 @@ export class Requests {
       throw new Refusal("err.wfe.already_cited", citedId, 409);
     }
     cited.referencedBy = request.id;
-    this.path.forget(cited, push);
+    this.path.removeTodos(cited, push);
   }
 
   /** The applicant's own request while nobody else has it. */
@@ -199,12 +199,12 @@ export class Requests {
     request.decisions.push({ ...made, result, step, path, comments, form: form.Export() });
     request.drafts.clear();
     request.changed = this.path.now();
-    this.path.forget(request, push);
+    this.path.removeTodos(request, push);
     if (result === 0) {
-      this.path.reach(request, step + 1, push);
+      this.path.enterStep(request, step + 1, push);
     } else {
       this.path.finish(request, State.rejected, push);
-      this.path.remind(request, request.applicant.id, Cause.rejected, push);
+      this.path.addTodo(request, request.applicant.id, Cause.rejected, push);
     }
   }
 
@@ -233,17 +233,17 @@ export class Requests {
   }
 
   /** The user has seen the request on the screen: news about it are no longer news. */
-  seen({ user, push }: Acting, request: Request): void {
+  markSeen({ user, push }: Acting, request: Request): void {
     const waits = mayDecide(user, request) || request.state === State.preparing;
-    if (request.applicant === user && !waits) this.path.forget(request, push, user.id);
+    if (request.applicant === user && !waits) this.path.removeTodos(request, push, user.id);
   }
 
   // ---- what is there from the beginning ----
 
   /** Files a request some days ago and takes it to a state, by the same way that people go. */
   seed(o: { scheme: Scheme; applicant: number; state: number; days: number; form?: ValueTree | CConfig }): Request {
-    const acting = { user: this.company.people.get(o.applicant)!, push: quietly };
-    this.path.earlier = o.days * 86_400_000;
+    const acting = { user: this.company.people.get(o.applicant)!, push: noPush };
+    this.path.clockOffset = o.days * 86_400_000;
     const request = this.create(acting, o.scheme.id);
     const form = fillForm(o.scheme.columns, values(o.form ?? {}, o.scheme.columns));
     if (o.state === State.preparing) this.save(acting, request.id, form);
@@ -253,15 +253,15 @@ export class Requests {
       const result = o.state === State.rejected ? 1 : 0;
       const comments = result === 1 ? say("请补充说明|Please add more details") : say("同意|Approved");
       const { step } = request;
-      this.decide({ user, push: quietly }, request.id, { result, step, comments, form: new CConfig() });
+      this.decide({ user, push: noPush }, request.id, { result, step, comments, form: new CConfig() });
     }
     if (o.state === State.revoked) {
       request.state = State.revoked;
-      this.path.remind(request, o.applicant, Cause.revoked, quietly);
+      this.path.addTodo(request, o.applicant, Cause.revoked, noPush);
     }
-    this.path.earlier = 0;
+    this.path.clockOffset = 0;
     return request;
   }
 }
 
-export const requestsOf = oneFor((company: Company) => new Requests(company));
+export const requestsOf = memoizeByOwner((company: Company) => new Requests(company));

@@ -3,8 +3,8 @@ import { CConfig } from "../src/core/config.ts";
 import { copyValue } from "../src/core/config-values.ts";
 import { BIT_MANAGE } from "../src/core/permissions.ts";
 import type { FullRecord, ListRow, RecordClass } from "../src/core/record.ts";
-import { type Area, type Call, mustHave, Refusal } from "./area.ts";
-import { forReader, type Part } from "./parts.ts";
+import { type Area, type Call, Refusal, requirePermission } from "./area.ts";
+import { type RestrictedPart, redactForReader } from "./restricted-parts.ts";
 import { values } from "./trees.ts";
 
 interface Revision {
@@ -18,7 +18,7 @@ export interface TableDeclaration<F extends FullRecord> {
   path: string;
   /** "#hr.jobpos."; whoever manages it may change the table. */
   right: string;
-  parts: Part[];
+  restrictedParts: RestrictedPart[];
   row: RecordClass<ListRow>;
   record: RecordClass<F>;
   /** What people search by, if not the name; the first text belongs to one record only. */
@@ -68,7 +68,7 @@ export class PracticeTable<F extends FullRecord> {
   get area(): Area {
     const { path } = this.o;
     const point = (body: CConfig) => Number(body.ReadQWord("", "To Point")) || Number.POSITIVE_INFINITY;
-    const shown = (call: Call, tree: CConfig) => forReader(call, this.o.right, this.o.parts, tree);
+    const shown = (call: Call, tree: CConfig) => redactForReader(call, this.o.right, this.o.restrictedParts, tree);
     const get = (call: Call) => shown(call, this.found(call.body, point(call.body)).tree);
     return {
       [`GET ${path}/RetriveList`]: () => this.list(),
@@ -118,7 +118,7 @@ export class PracticeTable<F extends FullRecord> {
   }
 
   private mustManage(call: Call): void {
-    mustHave(call, this.o.right, BIT_MANAGE);
+    requirePermission(call, this.o.right, BIT_MANAGE);
   }
 
   private store(record: F, operator: number): void {

@@ -4,7 +4,7 @@ import { writeColumns } from "../src/core/record.ts";
 import { todoColumns } from "../src/workflow/model/records.ts";
 import type { Push } from "./area.ts";
 import type { Company, Person } from "./company.ts";
-import { oneFor } from "./one-for.ts";
+import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { type ValueTree, values } from "./trees.ts";
 
 export interface Todo {
@@ -19,7 +19,7 @@ export interface Todo {
 }
 
 /** For what happened before anybody looked. */
-export const quietly: Push = () => {};
+export const noPush: Push = () => {};
 
 function write({ id, owner, type, target, time, content }: Todo, tree: CConfig): CConfig {
   const values = { stId: id, stTime: String(time * 1000), nOwner: owner, nType: type, nTarget: target };
@@ -62,4 +62,4 @@ export class Todos {
   }
 }
 
-export const todosOf = oneFor((company: Company) => new Todos(company));
+export const todosOf = memoizeByOwner((company: Company) => new Todos(company));

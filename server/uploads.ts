@@ -4,7 +4,7 @@ import type { CConfig } from "../src/core/config.ts";
 import { opensInPage } from "../src/discussion/mime-types.ts";
 import { type Call, Refusal, type Reply } from "./area.ts";
 import type { Company, Person, StoredFile } from "./company.ts";
-import { oneFor } from "./one-for.ts";
+import { memoizeByOwner } from "./memoize-by-owner.ts";
 import { values } from "./trees.ts";
 
 export type FileRow = [id: string, name: string, type: string];
@@ -36,7 +36,7 @@ export function keepFile(
 }
 
 /** Answers by the token that the page made for the chosen file. */
-const answeredTo = oneFor((_: Person) => new Map<string, Reply>());
+const answeredTo = memoizeByOwner((_: Person) => new Map<string, Reply>());
 
 /** Keeps the file that came and tells the page what became of it. */
 export function takeUpload(call: Call, readers: Readers, keep: (row: FileRow, answer: CConfig) => void): Reply {

@@ -4,7 +4,7 @@ import { openListMarker } from "../src/workflow/model/records.ts";
 import { type Requests, State } from "./requests.ts";
 import { say } from "./say.ts";
 import type { Scheme } from "./schemes.ts";
-import { quietly } from "./todos.ts";
+import { noPush } from "./todos.ts";
 import type { ColumnTree } from "./trees.ts";
 
 /** Shown by the form that the client has for every type. */
@@ -112,7 +112,7 @@ export function fillBook(book: Requests): void {
     days: 1,
     form: letter("授权书|Power of attorney"),
   });
-  const acting = { user: book.approverOf(half)!, push: quietly };
+  const acting = { user: book.approverOf(half)!, push: noPush };
   book.decide(acting, half.id, { result: 0, step: 0, comments: say("同意|Approved"), form: new CConfig() });
   for (let number = 24; number > 0; number -= 1) {
     const applicant = number % 8 === 0 ? developer : colleague;

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { CConfig } from "#records";
-import { answerInProcess, holdNext } from "../../server/for-tests/in-process.ts";
+import { answerInProcess, holdNextReply } from "../../server/for-tests/in-process.ts";
 import { startPractice, tree } from "./for-tests/start-practice.ts";
 import { managers } from "./managers.ts";
 
@@ -86,12 +86,12 @@ describe("days", () => {
   it("are filled in as they were asked for, whichever comes first", async () => {
     const get = ({ body }: { body: CConfig }) =>
       tree(`StateDesc:STRING=${body.ReadDWord("", "UID") === 1 ? "E" : "N"}`);
-    const late = holdNext(answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
+    const late = holdNextReply(answerInProcess([() => ({ "POST /KVB/DAPI/HR/AM/SVO/Attend/Get": get })]));
     const days = managers().GetAttendantLogMgr();
     const first = days.GetAttendantLogById({ nUserId: 1, stAttendantDay: "2000-01-03" });
-    await late.isMade;
+    await late.isHandled;
     await days.GetAttendantLogById({ nUserId: 2, stAttendantDay: "2000-01-03" });
-    late.arrive();
+    late.send();
     expect(await first).toMatchObject({ value: { stStateDesc: "E" } });
     expect(days.GetCurAttendantLog().stStateDesc).toBe("N");
   });

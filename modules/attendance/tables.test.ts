@@ -35,12 +35,12 @@ describe("the tables", () => {
   });
 
   it("are listed one after the other up to the first failure, which is told", async () => {
-    practice.server.asked.length = 0;
+    practice.server.calls.length = 0;
     await managers().RefreshAll();
-    expect([practice.server.asked.length, practice.boxes]).toEqual([4, []]);
+    expect([practice.server.calls.length, practice.boxes]).toEqual([4, []]);
     practice.server.refused.add("GET /KVB/DAPI/HR/AM/VA/Type/RetriveList");
     await managers().RefreshAll();
-    expect([practice.server.asked.length, practice.boxes.length]).toEqual([6, 1]);
+    expect([practice.server.calls.length, practice.boxes.length]).toEqual([6, 1]);
   });
 
   it("name rules in service, former and unknown ones, and offer those of a site", () => {

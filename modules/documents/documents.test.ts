@@ -22,7 +22,7 @@ beforeEach(async () => {
   folders = own.GetDocTreeMgr();
   const models = () => ({ mdlDocModelMgr: own });
   ({ server, boxes } = await startPractice({ module: "documents", areas: [documentsArea], models, userId: 4 }));
-  server.asked.length = 0;
+  server.calls.length = 0;
   viewport.state.active = null;
 });
 
@@ -109,7 +109,7 @@ describe("the browser", () => {
       ["规章制度", "产品资料", "会议纪要", "客户", "客户\\合同"],
       false,
     ]);
-    expect(server.asked).toEqual([`GET ${path}/DocTree/RetriveList`]);
+    expect(server.calls).toEqual([`GET ${path}/DocTree/RetriveList`]);
 
     top.ShowTreeNode(idOf("会议纪要"), "会议纪要");
     const minutes = top.state.folder!;

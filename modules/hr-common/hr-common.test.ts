@@ -17,7 +17,7 @@ beforeEach(async () => {
   hr = new CHRCMNModelMgr();
   const own = () => ({ mdlHRCMNMgr: hr });
   ({ server, boxes } = await startPractice({ module: "hr-common", areas: [hrCommonArea], models: own, userId: 4 }));
-  server.asked.length = 0;
+  server.calls.length = 0;
 });
 
 const live = "Deprecated:QWORD=0";
@@ -82,16 +82,16 @@ describe("tables", () => {
 
   it("fill from one answer; a failure leaves them as they were, a missing part empties its table", async () => {
     await hr.BatchRetriveList({ bShowLoadMask: false });
-    expect(server.asked).toEqual(["GET /KVB/DAPI/HR/CMN/BatchRetriveList"]);
+    expect(server.calls).toEqual(["GET /KVB/DAPI/HR/CMN/BatchRetriveList"]);
     expect(hr.GetBankAcctMgr().GetBanksFromAdvOpt().length).toBe(3);
     expect(hr.GetJobPositionMgr().GetTitleById(7)).toBe("[Former] 打字员");
 
-    server.refused.add(server.asked[0]!);
+    server.refused.add(server.calls[0]!);
     await hr.BatchRetriveList({ bShowLoadMask: false });
     expect([hr.GetJobPositionMgr().GetTitleById(1), boxes]).toEqual(["总经理", []]);
 
     hr.GetJobPositionMgr().RefreshAdvOpt(tree("Hide Range:STRING=X*"));
-    answerInProcess([() => ({ [server.asked[0]!]: () => tree(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) })]);
+    answerInProcess([() => ({ [server.calls[0]!]: () => tree(`[JobPos\\Content\\1]\nTitle:STRING=A\n${live}`) })]);
     await hr.BatchRetriveList({ bShowLoadMask: false });
     expect(hr.GetJobPositionMgr().GetAdvOptInfo().ReadString("", "Hide Range")).toBe("X*");
     expect([hr.GetJobPositionMgr().GetTitleById(1), hr.GetBankAcctMgr().GetBankAcctComboInfo(true)]).toEqual(["A", []]);
@@ -104,7 +104,7 @@ describe("tables", () => {
     server.refused.add("GET /KVB/DAPI/HR/PayGrd/RetriveList");
     await hr.RefreshAll();
     expect(boxes.length).toBe(1);
-    expect(server.asked.at(-1)).toBe("GET /KVB/DAPI/HR/PayGrd/RetriveList");
+    expect(server.calls.at(-1)).toBe("GET /KVB/DAPI/HR/PayGrd/RetriveList");
   });
 
   it("are edited, and show what they were before", async () => {
@@ -170,7 +170,7 @@ describe("tables", () => {
     let calls = 0;
     await models.AddCmpToCache(1, () => calls++);
     await models.AddCmpToCache(1, () => calls++);
-    expect([calls, server.asked.length]).toEqual([2, 1]);
+    expect([calls, server.calls.length]).toEqual([2, 1]);
     expect(models.GetCmpMdlLvById(1)).toEqual([
       [1, "Lv. 1"],
       [2, "Lv. 2"],

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CConfig } from "#records";
-import { holdNext, type InProcess } from "../../server/for-tests/in-process.ts";
+import { holdNextReply, type InProcess } from "../../server/for-tests/in-process.ts";
 import { startPractice } from "../../server/for-tests/try-forms.ts";
 import { runQueue, startUpQueue } from "../../src/app/start-up.ts";
 import { viewport } from "../../src/ui/viewport.ts";
@@ -21,7 +21,7 @@ beforeEach(async () => {
   notices = own.mdlInfoPubMgr = new CInfoPubMgr();
   const models = () => ({ mdlInfoPubModelMgr: own });
   ({ server, boxes } = await startPractice({ module: "notices", areas: [noticesArea], models, userId: employee }));
-  server.asked.length = 0;
+  server.calls.length = 0;
   viewport.state.active = null;
 });
 
@@ -153,13 +153,13 @@ describe("the panel", () => {
     const unread = await notices.FindUnread({ nLimit: 200 });
     if (unread.bOk) for (const { stId } of unread.value) await notices.read(stId);
     const panel = new InfoPubIFramePanel();
-    const first = holdNext(server);
+    const first = holdNextReply(server);
     void panel.LoadFirst();
-    await first.isMade;
+    await first.isHandled;
     await publish();
     server.userId = employee;
     panel.renew();
-    first.arrive();
+    first.send();
     await vi.waitFor(() => expect(panel.hasUnread).toBe(true));
   });
 

@@ -20,7 +20,7 @@ beforeEach(async () => {
   own = new CPayRollModelMgr();
   const models = () => ({ mdlPayRollModelMgr: own });
   ({ server, boxes } = await startPractice({ module: "payroll", areas: [payrollArea], models, userId: admin }));
-  server.asked.length = 0;
+  server.calls.length = 0;
 });
 
 describe("the tables", () => {
@@ -60,7 +60,7 @@ describe("the tables", () => {
   it("are asked for one by one until one fails", async () => {
     server.refused.add(`GET ${path}/Period/RetriveList`);
     await own.RefreshAll();
-    expect(server.asked).toEqual([`GET ${path}/SSoB/RetriveList`, `GET ${path}/Period/RetriveList`]);
+    expect(server.calls).toEqual([`GET ${path}/SSoB/RetriveList`, `GET ${path}/Period/RetriveList`]);
     expect(boxes.join()).toContain("Error occurred while loading payroll period configurations");
   });
 

@@ -3,7 +3,7 @@ import { startPractice } from "./for-tests/start-practice.ts";
 
 it("the start fills all tables from one answer", async () => {
   const { server, pe } = await startPractice();
-  expect(server.asked.filter((call) => call.includes("/HR/PE/"))).toEqual(["GET /KVB/DAPI/HR/PE/BatchRetriveList"]);
+  expect(server.calls.filter((call) => call.includes("/HR/PE/"))).toEqual(["GET /KVB/DAPI/HR/PE/BatchRetriveList"]);
   const year = new Date().getUTCFullYear();
   expect([pe.GetPePrdMgr().GetNameById(2), pe.GetPePrdMgr().GetLastPeriod()]).toEqual([`${year} 年度`, 1]);
   expect(pe.GetDptPeTargetMgr().GetDptTargetType()).toEqual([

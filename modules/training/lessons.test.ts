@@ -24,19 +24,19 @@ it("lessons come by pages; the name of another one is asked for once, until the 
   await lessons.RetriveList(query);
   const page = lessons.GetListInfo();
   expect([page.length, page[0]!.length, page[0]![11], page[0]![21]]).toEqual([30, 23, "20 Persons", "Registring"]);
-  const [shown, calls] = [String(page[0]![0]), server.asked.length];
+  const [shown, calls] = [String(page[0]![0]), server.calls.length];
   expect(await lessons.GetNameById(shown)).toBe(page[0]![17]);
   // pages of others may have nothing there
   for (const none of ["0", "", 0, undefined, null]) {
     expect(await lessons.GetNameById(none as string)).toBe("〈None〉");
   }
-  expect(server.asked).toHaveLength(calls);
+  expect(server.calls).toHaveLength(calls);
 
   await lessons.RetriveList({ nStatus: lessonState.closed });
   const names = await Promise.all([lessons.GetNameById(shown), lessons.GetNameById(shown), lessons.GetNameById("77")]);
   await lessons.GetNameById("77");
   expect(names).toEqual([page[0]![17], page[0]![17], "〈Invalid〉"]);
-  expect(server.asked.slice(calls + 1)).toEqual(Array(2).fill("POST /KVB/DAPI/HR/TRN/SVO/Lesson/Get"));
+  expect(server.calls.slice(calls + 1)).toEqual(Array(2).fill("POST /KVB/DAPI/HR/TRN/SVO/Lesson/Get"));
   expect(lessons.GetListInfo()).toHaveLength(1);
 });
 

@@ -8,7 +8,7 @@ import { values } from "../trees.ts";
 /** 3.7.1; the build number follows. */
 const release = 432015360;
 
-export interface OpenCall {
+export interface PublicCall {
   header(name: string): string | undefined;
   query: URLSearchParams;
 }
@@ -24,7 +24,10 @@ const desktop = (): Reply => ({
 });
 
 /** `build` changes with the client's files: browsers keep them by the version. */
-export function openCalls(company: Company, build: () => number): Record<string, (call: OpenCall) => CConfig | Reply> {
+export function publicRoutes(
+  company: Company,
+  build: () => number,
+): Record<string, (call: PublicCall) => CConfig | Reply> {
   return {
     "GET /main": desktop,
     "GET /login": desktop,

@@ -12,7 +12,7 @@ import {
   selfInfo,
 } from "../../src/model/records/company.ts";
 import { browserSettings } from "../../src/model/records/settings.ts";
-import { type Area, bitsOf, Refusal } from "../area.ts";
+import { type Area, permissionBits, Refusal } from "../area.ts";
 import type { Company, Group, Named, Person } from "../company.ts";
 import type { Events } from "../events.ts";
 import { say } from "../say.ts";
@@ -138,20 +138,24 @@ export function coreArea(company: Company, events: Events, modules: () => Promis
       return writeSections(
         fullUser(company, person),
         person.ext,
-        (name) => bitsOf({ user }, name) | (isOpen(name) ? BIT_VIEW : 0),
+        (name) => permissionBits({ user }, name) | (isOpen(name) ? BIT_VIEW : 0),
       );
     },
     "POST /KVB/LCore/Group/Get": ({ body, user }) => {
       const group = company.group(body.ReadString("", "ID"));
       const isOpen = group.manager === user.id;
-      const bitsFor = (name: string) => bitsOf({ user }, name) | (isOpen ? BIT_VIEW : 0);
+      const bitsFor = (name: string) => permissionBits({ user }, name) | (isOpen ? BIT_VIEW : 0);
       return writeSections(partGroup(group, new CConfig()), group.ext, bitsFor);
     },
     "POST /KVB/LCore/Site/Get": ({ body, user }) => {
       const site = company.sites.find(({ id }) => id === body.ReadDWord("", "ID"));
       if (!site) throw new Refusal("err.basic.site.loadcfg", "", 404);
       // the rules of a site are for everybody who works there
-      return writeSections(serve(CSite, { stName: site.name }), site.ext, (name) => bitsOf({ user }, name) | BIT_VIEW);
+      return writeSections(
+        serve(CSite, { stName: site.name }),
+        site.ext,
+        (name) => permissionBits({ user }, name) | BIT_VIEW,
+      );
     },
     "POST /KVB/LCore/Wait": async ({ user, body, session }) => {
       const answer = await events.after(user.id, Number(body.ReadQWord("", "Last")), patience, session);

@@ -6,7 +6,7 @@ import gcoord from "gcoord";
 import { defaultSettings, type Settings } from "../../src/app/settings.ts";
 import type { Reply } from "../area.ts";
 import { say } from "../say.ts";
-import type { OpenCall } from "./client.ts";
+import type { PublicCall } from "./client.ts";
 
 interface Place {
   name: string;
@@ -101,7 +101,7 @@ const practiceSettings: Settings = {
   mapAddress: "/practice/map/address?lat={lat}&lon={lon}",
 };
 
-export const mapCalls: Record<string, (call: OpenCall) => Reply> = {
+export const mapCalls: Record<string, (call: PublicCall) => Reply> = {
   "GET /mobile/settings.json": () => asJson(practiceSettings),
   "GET /practice/map/tile": ({ query }) => tile(query),
   "GET /practice/map/search": ({ query }) => search(query),

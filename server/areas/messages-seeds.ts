@@ -1,7 +1,7 @@
 /** What has been written before anybody logs in: every kind of message, long conversations and a group. */
 import type { Company } from "../company.ts";
 import { say } from "../say.ts";
-import { quietly } from "../todos.ts";
+import { noPush } from "../todos.ts";
 import type { ValueTree } from "../trees.ts";
 import { keepFile } from "../uploads.ts";
 import type { MessageBook } from "./messages.ts";
@@ -53,7 +53,7 @@ export function fillMessages(book: MessageBook, company: Company): void {
     ...file("20261222081600.m4a", "audio/mpeg", tone(seconds), employee, manager),
     Supplements: { Duration: seconds },
   });
-  const acting = (id: number) => ({ user: company.people.get(id)!, push: quietly, session: "" });
+  const acting = (id: number) => ({ user: company.people.get(id)!, push: noPush, session: "" });
 
   const lines = [
     "考勤表收到了|I've got the timesheet",

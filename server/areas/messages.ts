@@ -11,7 +11,7 @@ import {
 } from "../../src/messaging/records.ts";
 import { type Call, Refusal } from "../area.ts";
 import type { Company, Person } from "../company.ts";
-import { oneFor } from "../one-for.ts";
+import { memoizeByOwner } from "../memoize-by-owner.ts";
 import { type ValueTree, values } from "../trees.ts";
 
 export interface Group {
@@ -221,6 +221,6 @@ export class MessageBook {
   }
 }
 
-export const messagesOf = oneFor((company: Company) => new MessageBook(company));
+export const messagesOf = memoizeByOwner((company: Company) => new MessageBook(company));
 
 const asTree = (message: MessageRecord): CConfig => writeColumns(messageColumns, new CConfig(), message, true);

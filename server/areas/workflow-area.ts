@@ -98,7 +98,7 @@ export default function workflowArea(company: Company): Area {
     },
     "POST /KVB/GEN/WFE/Get": (call) => {
       const request = book.find(id(call), call.user);
-      if (call.body.ReadBool("", "WithPermInfo")) book.seen(call, request);
+      if (call.body.ReadBool("", "WithPermInfo")) book.markSeen(call, request);
       return book.write(request, call.user);
     },
     "POST /KVB/GEN/WFE/Create": (call) => {
@@ -119,7 +119,7 @@ export default function workflowArea(company: Company): Area {
       book.remove(call, id(call));
     },
     "PUT /KVB/GEN/WFE/SetRefBy": (call) => {
-      book.cite(call, call.body.ReadQWord("", "Cited"), call.body.ReadQWord("", "RefBy"));
+      book.linkPrecursor(call, call.body.ReadQWord("", "Cited"), call.body.ReadQWord("", "RefBy"));
     },
 
     "POST /KVB/GEN/WFE/ATT/AddTo": (call) => {
@@ -137,7 +137,7 @@ export default function workflowArea(company: Company): Area {
       key: "WfID",
       query: "wf_id",
       threadOf: (id, user) => book.find(id, user).thread,
-      newsOf: (id, user) => {
+      notificationFor: (id, user) => {
         const { applicant, approver, decisions, scheme } = book.find(id, user);
         const people = [applicant.id, approver, ...decisions.map((one) => one.approver)];
         return { people, stType: "WF/Diz", args: { WfScheme: scheme.id } };

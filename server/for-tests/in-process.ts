@@ -10,7 +10,7 @@ import { Events } from "../events.ts";
 export interface InProcess {
   company: Company;
   /** Every call so far: "POST /KVB/…". */
-  asked: string[];
+  calls: string[];
   /** Calls that are refused while they stand here. */
   refused: Set<string>;
   /** Calls that are answered, but whose answers get lost while they stand here. */
@@ -33,7 +33,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
   );
   const server: InProcess = {
     company,
-    asked: [],
+    calls: [],
     refused: new Set(),
     lost: new Set(),
     holdBack: null,
@@ -49,7 +49,7 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
   setTransport(async ({ method, url, headers = {}, body }) => {
     const address = new URL(url, "http://localhost");
     const name = `${method} ${decodeURIComponent(address.pathname)}`;
-    server.asked.push(name);
+    server.calls.push(name);
     const tree = new CConfig();
     if (typeof body === "string") tree.OpenIni(body);
     // a form knows only here how its parts are kept apart
@@ -82,16 +82,16 @@ export function answerInProcess(areas: ((company: Company) => Area)[]): InProces
 }
 
 /** Keeps the next answer on its way: `isMade` waits until the server has done its part, `arrive` lets the page have it. */
-export function holdNext(server: InProcess): { isMade: Promise<void>; arrive(): void } {
-  let arrive = () => {};
-  const isMade = new Promise<void>((made) => {
+export function holdNextReply(server: InProcess): { isHandled: Promise<void>; send(): void } {
+  let send = () => {};
+  const isHandled = new Promise<void>((made) => {
     server.holdBack = () => {
       server.holdBack = null;
       made();
       return new Promise<void>((done) => {
-        arrive = done;
+        send = done;
       });
     };
   });
-  return { isMade, arrive: () => arrive() };
+  return { isHandled, send: () => send() };
 }

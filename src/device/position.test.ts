@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { MovingPhone } from "../../server/for-tests/walk.ts";
+import { MovingPhone } from "../../server/for-tests/moving-phone.ts";
 import { setPhone } from "../app/phone.ts";
 import { CalcDistanceOnMap, TransGpsPointToMapPoint } from "./coordinates.ts";
 import { GetCurrentAccuracyPosition } from "./position.ts";

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { answerInProcess, holdNext } from "../../server/for-tests/in-process.ts";
+import { answerInProcess, holdNextReply } from "../../server/for-tests/in-process.ts";
 import { models, setModels } from "../app/models.ts";
 import { CModelMgr } from "../model/model-mgr.ts";
 import { PeopleSearch } from "./people-search.ts";
@@ -14,7 +14,7 @@ it("who looks for somebody finds those who are known at once; what has changed c
   const [first, second] = [people.get(1)!, people.get(2)!];
   const texts = () => [first, second].map(({ name, number }) => `${name} [${number}]`);
 
-  const answer = holdNext(server);
+  const answer = holdNextReply(server);
   people.delete(1);
   second.name = "Renamed";
   const opened = search.open();
@@ -24,8 +24,8 @@ it("who looks for somebody finds those who are known at once; what has changed c
   search.field.showMore();
   expect(shown()).toEqual([texts()[0]]);
   search.field.ClearFilter();
-  await answer.isMade;
-  answer.arrive();
+  await answer.isHandled;
+  answer.send();
   await opened;
   expect(shown().slice(0, 30)).toEqual([before[0], texts()[1], ...before.slice(2)]);
 });
@@ -35,15 +35,15 @@ it("who is offered while nobody fits goes when somebody does", async () => {
   setModels(new CModelMgr());
   await models().BatchRetriveList();
   const search = new PeopleSearch({ placeHolder: "", chosen() {}, otherwise: () => [[1, 1, "Author"]] });
-  const answer = holdNext(server);
+  const answer = holdNextReply(server);
   server.company.people.get(2)!.name = "Newcomer";
   const opened = search.open();
   search.field.state.search = "newcomer";
   search.field.showMore();
   const shown = () => search.field.state.matches.map(search.field.valueOf);
   expect(shown()).toEqual([1]);
-  await answer.isMade;
-  answer.arrive();
+  await answer.isHandled;
+  answer.send();
   await opened;
   expect(shown()).toEqual([2]);
 });

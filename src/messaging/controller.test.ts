@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { messagesOf } from "../../server/areas/messages.ts";
-import { holdNext } from "../../server/for-tests/in-process.ts";
+import { holdNextReply } from "../../server/for-tests/in-process.ts";
 import { employee, hr, manager, startClient, type TestClient } from "../../server/for-tests/in-process-messages.ts";
 import { hooks } from "../app/hook-registry.ts";
 import { setMainPack } from "../app/lpk.ts";
@@ -53,7 +53,7 @@ const write = async (from: number, text: string, to: number | string = employee)
   await client.mdl.inTurn(async () => {});
 };
 const row = (id: number | string) => client.mdl.GetConJById(id)!;
-const acks = () => client.server.asked.filter((call) => call.endsWith("/Ack")).length;
+const acks = () => client.server.calls.filter((call) => call.endsWith("/Ack")).length;
 const last = (id: number | string) => client.mdl.GetConJMsgs(id).at(-1)?.stBody;
 
 it("whoever writes from below the first page has all that is unread counted", async () => {
@@ -136,12 +136,12 @@ describe("a message that arrives", () => {
 
   /** A list is on its way that doesn't know of what happens now. */
   async function duringRefresh(happens: () => Promise<unknown>): Promise<void> {
-    const list = holdNext(client.server);
+    const list = holdNextReply(client.server);
     const refreshed = client.panel.lists.refresh();
-    await list.isMade;
+    await list.isHandled;
     await happens();
     await client.receive();
-    list.arrive();
+    list.send();
     await refreshed;
   }
 
@@ -159,14 +159,14 @@ describe("a message that arrives", () => {
     async (isTheirs) => {
       const group = client.mdl.tables.recent.find(({ isGroup }) => isGroup)!;
       if (!isTheirs) await renamed(group.stId);
-      const answer = holdNext(client.server);
+      const answer = holdNextReply(client.server);
       const done = client.panel.groups.ChangeGrpName(group, "Ours");
-      await answer.isMade;
+      await answer.isHandled;
       if (isTheirs) {
         await renamed(group.stId);
         await client.receive();
       }
-      answer.arrive();
+      answer.send();
       await done;
       await client.receive();
       await vi.waitFor(() => expect(client.panel.GetConJName(group.stId)).toBe(isTheirs ? "Moving" : "Ours"));

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { holdNext } from "../../server/for-tests/in-process.ts";
+import { holdNextReply } from "../../server/for-tests/in-process.ts";
 import {
   admin,
   employee,
@@ -168,7 +168,7 @@ describe("opening a conversation", () => {
   it("is read a little later when it could not be read at once", async () => {
     await open(hr);
     await client.as(hr, (mdl) => mdl.SendTxt({ nFrom: hr, stConJId: employee, stMsg: "nobody told" }));
-    const { asked, refused } = client.server;
+    const { calls: asked, refused } = client.server;
     asked.length = 0;
     refused.add(call("GetMsgs"));
     await client.panel.LoadSessionConJ();
@@ -182,11 +182,11 @@ describe("opening a conversation", () => {
   it("for who has gone on before it came leaves it unread, also when it is new to the list", async () => {
     await open(hr);
     await client.as(71, (mdl) => mdl.SendTxt({ nFrom: 71, stConJId: employee, stMsg: "unseen" }));
-    const messages = holdNext(client.server);
+    const messages = holdNextReply(client.server);
     const opened = client.panel.writeTo("71");
-    await messages.isMade;
+    await messages.isHandled;
     await open(hr);
-    messages.arrive();
+    messages.send();
     await opened;
     await client.receive();
     expect([client.panel.GetCurConJId(), texts(71), row(71).nUnread]).toEqual([String(hr), ["unseen"], 1]);
@@ -271,17 +271,17 @@ describe("sending", () => {
   it("a text that could not be sent is there, also when a list has dropped its conversation meanwhile", async () => {
     await open(hr);
     await client.panel.writeTo("71");
-    const list = holdNext(client.server);
+    const list = holdNextReply(client.server);
     const refreshed = client.panel.lists.refresh();
-    await list.isMade;
+    await list.isHandled;
     client.server.lost.add(call("SendTxt"));
-    const answer = holdNext(client.server);
+    const answer = holdNextReply(client.server);
     const sent = send("unsent");
-    await answer.isMade;
+    await answer.isHandled;
     await open(hr);
-    list.arrive();
+    list.send();
     await refreshed;
-    answer.arrive();
+    answer.send();
     await sent;
     expect(texts(71)).toEqual(["unsent"]);
   });
@@ -302,7 +302,7 @@ describe("sending", () => {
     await open(manager);
     Object.assign(client.server, { session: "" }); // nobody is left out
     const sent = send("echo");
-    await vi.waitFor(() => expect(client.server.asked).toContain(call("SendTxt")));
+    await vi.waitFor(() => expect(client.server.calls).toContain(call("SendTxt")));
     await Promise.all([client.receive(), sent]);
     await client.receive();
     expect(texts(manager).filter((text) => text === "echo")).toHaveLength(1);
@@ -318,10 +318,10 @@ describe("sending", () => {
     await write(manager, "answered");
     client.server.refused.add(call("SendTxt"));
     await send("refused");
-    const answer = holdNext(client.server);
+    const answer = holdNextReply(client.server);
     client.server.refused.clear();
     void send("leaving");
-    await answer.isMade;
+    await answer.isHandled;
     leaveInput(JSON.parse(JSON.stringify(begunInput())));
 
     client = await startClient(employee, client.server);
@@ -343,9 +343,9 @@ describe("sending", () => {
     await open(manager);
     await send('a &lt;b&gt;<br><img class="emoji" realsrc="[##D00-up]">');
     expect(texts(manager).at(-1)).toBe("a <b>\r\n[##D00-up]");
-    const before = client.server.asked.length;
+    const before = client.server.calls.length;
     await send("<br> &nbsp;\n");
-    expect([client.server.asked.length, client.panel.talk.state.typed]).toEqual([before, ""]);
+    expect([client.server.calls.length, client.panel.talk.state.typed]).toEqual([before, ""]);
   });
 });
 
@@ -441,7 +441,7 @@ describe("groups", () => {
     const picked = await pick(false);
     for (const id of [5, 9]) picked.toggle(candidate(id));
     const [remove, add] = ["RemoveMembers", "AddMembers"].map((name) => `PUT /KVB/GEN/IM/${name}`) as [string, string];
-    const { asked, refused } = client.server;
+    const { calls: asked, refused } = client.server;
     asked.length = 0;
     refused.add(remove);
     expect([await picked.ok(), asked, group().gnMembers.includes(9)]).toEqual([false, [remove], false]);

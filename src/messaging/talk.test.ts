@@ -42,7 +42,7 @@ beforeEach(async () => {
 
 const last = (id: number) => mdl.GetConJMsgs(id).at(-1);
 const sent = async () => {
-  while (!server.asked.includes(upload)) await new Promise((done) => setTimeout(done, 2));
+  while (!server.calls.includes(upload)) await new Promise((done) => setTimeout(done, 2));
   await new Promise((done) => setTimeout(done, 10));
 };
 
@@ -99,7 +99,7 @@ it("a recording for a group that one is no longer in doesn't bring it back with 
 it("what can't be measured is not sent", async () => {
   seconds = null;
   await talk.outbox.StartRecording(talk.conJId);
-  expect(server.asked).not.toContain(upload);
+  expect(server.calls).not.toContain(upload);
 });
 
 it("an answer that can't be read keeps nobody from writing on", async () => {

@@ -168,7 +168,7 @@ describe("people", () => {
     expect(users.GetUserNameById(500)).toBe("新人");
     // a refused name isn't requested again, because lists would do it for each row
     await ask(501);
-    expect(server.asked.filter((call) => call.endsWith("GetMinInfo"))).toHaveLength(2);
+    expect(server.calls.filter((call) => call.endsWith("GetMinInfo"))).toHaveLength(2);
     // a form adds more users; refreshing a list that lacks them keeps them
     users.AddPartUserEntity({ nId: 500, stName: "新人", stNumber: "10500" });
     users.refillUsers(new CConfig());

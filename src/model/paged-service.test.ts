@@ -62,7 +62,7 @@ beforeEach(() => {
         row: CPartVisit,
         record: CVisit,
         right: "#visit.",
-        parts: ["basic"],
+        restrictedParts: ["basic"],
         filters: { nState: dword("State") },
         query: { 3: ({ stHost }) => stHost },
       });
@@ -173,7 +173,7 @@ it("keeps the latest requested record when responses arrive out of order", async
 it("loads a row that isn't on the page once, and reports unknown ids", async () => {
   const [ann, bob] = ids as [string, string];
   await manager.RetriveList({ nState: 1 });
-  const asked = () => server.asked.filter((call) => call.endsWith("/Get")).length;
+  const asked = () => server.calls.filter((call) => call.endsWith("/Get")).length;
   expect(await Promise.all([bob, ann, ann, "0", "7"].map(manager.FetchName))).toEqual([
     "Bob",
     "Ann",

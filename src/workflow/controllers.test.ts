@@ -99,12 +99,12 @@ describe("to-dos", () => {
   });
 
   it("of a whole night make the lists be read once", async () => {
-    server.asked.length = 0;
+    server.calls.length = 0;
     for (let id = 1000; id < 1040; id += 1) todos.AddTask(pushed(id));
     todos.RemoveTask(["Todo.Remove", "1000"]);
     // what was pushed and is not the server's any more doesn't count
     await vi.waitFor(() => expect(models().GetTodoMgr().GetTodoTaskCount()).toBe(25));
-    expect([reloads, server.asked]).toEqual([1, ["POST /KVB/LCore/Todo/RetriveList"]]);
+    expect([reloads, server.calls]).toEqual([1, ["POST /KVB/LCore/Todo/RetriveList"]]);
   });
 
   it("that nobody had counted show when their list brings them", async () => {

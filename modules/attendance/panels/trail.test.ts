@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { answerInProcess } from "../../../server/for-tests/in-process.ts";
-import { Walk } from "../../../server/for-tests/walk.ts";
+import { MovingPhone } from "../../../server/for-tests/moving-phone.ts";
 import { models, setModels } from "../../../src/app/models.ts";
 import { GetCurrentAccuracyPosition } from "../../../src/device/position.ts";
 import { CModelMgr } from "../../../src/model/model-mgr.ts";
@@ -9,7 +9,7 @@ import { CHRAMModelMgr } from "../model-mgr.ts";
 import attendanceArea from "../practice.ts";
 import { PunchPage } from "./punch.ts";
 
-let walk: Walk;
+let walk: MovingPhone;
 const watching = new Set<() => void>();
 beforeEach(async () => {
   vi.useFakeTimers();
@@ -33,8 +33,8 @@ beforeEach(async () => {
   answerInProcess([attendanceArea]);
   setModels(Object.assign(new CModelMgr(), { mdlHRAMMgr: new CHRAMModelMgr() }));
   await models().GetAppMgr().GetSelfInfo();
-  walk = new Walk();
-  walk.to(121.5, 31.2);
+  walk = new MovingPhone();
+  walk.moveTo(121.5, 31.2);
 });
 afterEach(async () => {
   // positioning runs on for a while
@@ -51,14 +51,14 @@ it.each([
   const page = new PunchPage(site, (await GetCurrentAccuracyPosition())!);
   await page.start("map");
   for (let step = 1; step <= 25; step += 1) {
-    walk.to(121.5 + step / 10_000, 31.2);
+    walk.moveTo(121.5 + step / 10_000, 31.2);
     await vi.advanceTimersByTimeAsync(1100);
   }
   expect(document.querySelectorAll(".map-pin").length).toBe(pins);
   expect(document.querySelectorAll("path").length).toBe(paths);
   expect(page.state.isInRange).toBe(false);
   page.stop();
-  walk.to(121.5, 31.2);
+  walk.moveTo(121.5, 31.2);
   await vi.advanceTimersByTimeAsync(3000);
   expect(page.state.isInRange).toBe(false);
 });

@@ -22,7 +22,7 @@ it("attendance for somebody who has been removed says so, and doesn't wait for i
   const stored = "Date:QWORD=1709251200000000\nBegin Offset:DWORD=540\nEnd Offset:DWORD=600\n!Duration:STRING=";
   const form = await open(`[Attend Info]\nEmployee:DWORD=987654\n!Employee:STRING=王五\n!Dpt:STRING=D\n${stored}`);
   await form.settled();
-  expect([form.check(), form.focused?.problem]).toEqual([false, "王五 has been removed"]);
+  expect([form.check(), form.focused?.error]).toEqual([false, "王五 has been removed"]);
 });
 
 describe("somebody who asks for overtime", () => {
@@ -128,7 +128,7 @@ describe("the manager", () => {
     const forms = tryOvertime();
     await forms.open(request, { editable: false });
     const step = await forms.open(managerColumns(), { level: 1, isBlank: true });
-    expect([shown(forms), practice.server.asked.some((call) => call.includes("CalcOvertime"))]).toEqual([
+    expect([shown(forms), practice.server.calls.some((call) => call.includes("CalcOvertime"))]).toEqual([
       ["2024-03-01", "18:00", "20:00", "2 hours"],
       false,
     ]);

@@ -1,6 +1,6 @@
 /** However far somebody had come when their page ended, the form is as they left it. */
 import { expect, it } from "vitest";
-import { comeBack } from "../../../server/for-tests/fill-in.ts";
+import { reloadForms } from "../../../server/for-tests/reload-forms.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
 import { claim } from "./claim.ts";
 import { loan } from "./loan.ts";
@@ -13,7 +13,7 @@ const types: { title: string }[] = [claim, loan, paymentRequest, purchase, repay
 
 it.each(types)("$title", async (type) => {
   for (const count of [4, 99]) {
-    const { before, after } = await comeBack(await startPractice(), type, count);
+    const { before, after } = await reloadForms(await startPractice(), type, count);
     expect(after).toEqual(before);
   }
 });

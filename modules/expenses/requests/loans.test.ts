@@ -99,13 +99,13 @@ it("who corrects the lines still sees the totals that were asked for", async () 
 
 it("only its applicant's form takes the reader for whom the request is about", async () => {
   const { model, open } = tryForms(practice, loan, CWftLoan);
-  const asked = practice.server.asked.length;
+  const asked = practice.server.calls.length;
   const nobody = "[Loan Info]\nEmployee:DWORD=0";
   for (const o of [{ editable: false }, { level: 1 }]) {
     await open(nobody, o);
     expect(model.fields["Loan Info"].Employee.text).toBe("");
   }
-  expect(practice.server.asked.slice(asked)).toEqual([]);
+  expect(practice.server.calls.slice(asked)).toEqual([]);
   await open(nobody);
   expect(model.fields["Loan Info"].Employee.text).toBe("林悦");
 });

@@ -1,6 +1,6 @@
 /** However far somebody had come when their page ended, the form is as they left it. */
 import { expect, it } from "vitest";
-import { comeBack } from "../../../server/for-tests/fill-in.ts";
+import { reloadForms } from "../../../server/for-tests/reload-forms.ts";
 import { startPractice } from "../for-tests/start-practice.ts";
 import { checkIn } from "./check-in.ts";
 import { checkOut } from "./check-out.ts";
@@ -14,7 +14,7 @@ const types: { title: string }[] = [checkIn, checkOut, contract, dismissal, prob
 
 it.each(types)("$title", async (type) => {
   for (const count of [4, 99]) {
-    const { before, after } = await comeBack(await startPractice(), type, count);
+    const { before, after } = await reloadForms(await startPractice(), type, count);
     expect(after).toEqual(before);
   }
 });

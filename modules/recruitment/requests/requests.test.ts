@@ -22,9 +22,9 @@ describe("a requisition", () => {
     const { open, columns, model } = tryForms(practice, requisition, CWftJobRequstion);
     const form = await open(columns(), { isBlank: true });
     const { Department, "Hire Count": count, "!Unscheduled": above } = model.fields["Job Requstion"];
-    const asked = practice.server.asked.length;
+    const asked = practice.server.calls.length;
     count.input(5);
-    expect([practice.server.asked.length, above.hidden]).toEqual([asked, true]);
+    expect([practice.server.calls.length, above.hidden]).toEqual([asked, true]);
     Department.input("12");
     Department.input("11");
     await form.settled();

@@ -43,10 +43,10 @@ it("a new request is about its reader; a training brings its host and its place,
   const sent = lines(form.export().ObtainSubkey("Register Info"));
   expect(sent).toEqual(expect.arrayContaining([`LessonID:QWORD=${first}`, `!HostLocation:STRING=${place}`]));
 
-  const asked = practice.server.asked.length;
+  const asked = practice.server.calls.length;
   training.input("0");
   await settled();
-  expect([practice.server.asked.length, facts(ofLesson)]).toEqual([asked, ["〈None〉", "", ""]]);
+  expect([practice.server.calls.length, facts(ofLesson)]).toEqual([asked, ["〈None〉", "", ""]]);
 });
 
 it.each([
@@ -55,7 +55,7 @@ it.each([
 ])("names of courses %s", async (_, hasFailed, count) => {
   const call = "GET /KVB/DAPI/HR/TRN/BatchRetriveList";
   const { server } = practice;
-  server.asked.length = 0;
+  server.calls.length = 0;
   if (hasFailed) server.refused.add(call);
   const start = makeStart();
   await start.BatchRetriveList();
@@ -63,7 +63,7 @@ it.each([
   models().mdlTrnMgr = new CTrnModelMgr().reuseStartupResponse(start);
   const { training } = await begin();
   expect(training.choices[0]!.text).not.toContain("Invalid");
-  expect(server.asked.filter((one) => one === call)).toHaveLength(count);
+  expect(server.calls.filter((one) => one === call)).toHaveLength(count);
 });
 
 it("a training or an employee that cannot be loaded gives way to the choice before, with its own facts", async () => {
@@ -155,7 +155,7 @@ const older = `[Register Info]
 
 it("a stored registration shows what was saved then; columns that the scheme lacks are not written", async () => {
   const type = tryForms(practice, registration, CWftCourseRegister);
-  const asked = practice.server.asked.length;
+  const asked = practice.server.calls.length;
   const form = await type.open(older);
   const { model } = type;
   const read = () => [
@@ -165,7 +165,7 @@ it("a stored registration shows what was saved then; columns that the scheme lac
   const then = ["Name", "Branch", "Department", "Manager", "Site", "Telephone", "Host", "Place"].map(
     (one) => `${one} then`,
   );
-  expect([read(), practice.server.asked.slice(asked).includes(getUser)]).toEqual([then, false]);
+  expect([read(), practice.server.calls.slice(asked).includes(getUser)]).toEqual([then, false]);
   const sent = form.export().ObtainSubkey("Register Info");
   expect(["!Branch", "!HostDpt", "!Telephone"].map((name) => sent.ReadString("", name))).toEqual([
     ...["Branch then", "Host then", "Telephone then"],

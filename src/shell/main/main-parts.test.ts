@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { computed } from "vue";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, holdNext, type InProcess } from "../../../server/for-tests/in-process.ts";
+import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { holdInput, keepInput } from "../../app/begun.ts";
 import { showFailure } from "../../app/boxes.ts";
@@ -112,14 +112,14 @@ describe("logging out", () => {
     vi.restoreAllMocks();
   });
 
-  type Held = ReturnType<typeof holdNext>;
+  type Held = ReturnType<typeof holdNextReply>;
   it.each<[string, (answer: Held) => void]>([
-    ["it is there", (answer) => answer.arrive()],
+    ["it is there", (answer) => answer.send()],
     [
       "it has failed",
       (answer) => {
         server.lost.add("PUT /KVB/LCore/Settings/Set");
-        answer.arrive();
+        answer.send();
       },
     ],
     ["five seconds are over", () => vi.advanceTimersByTime(5000)],
@@ -127,33 +127,33 @@ describe("logging out", () => {
     ["the page is closed", () => window.dispatchEvent(new Event("pagehide"))],
     ["the page is out of sight", () => document.dispatchEvent(new Event("visibilitychange", { bubbles: true }))],
   ])("waits for what was tapped before until %s", async (_, end) => {
-    const answer = holdNext(server);
+    const answer = holdNextReply(server);
     const saving = models().GetBrowserMgr().SetBrowserCfg("CUST");
     void saving.then((saved) => saved.bOk || showFailure("Not saved", saved));
-    await answer.isMade;
+    await answer.isHandled;
     void new MainPanel({}).logOut();
     await soon();
     // nobody gets into a phone that is ended now
-    expect([server.asked.includes(logout), await isLoginKept()]).toEqual([false, false]);
+    expect([server.calls.includes(logout), await isLoginKept()]).toEqual([false, false]);
     end(answer);
     await soon();
-    expect(server.asked.at(-1)).toBe(logout);
+    expect(server.calls.at(-1)).toBe(logout);
     expect([...notes.values()].join()).not.toContain("said");
     await vi.advanceTimersByTimeAsync(2000);
     window.dispatchEvent(new Event("pagehide"));
-    expect([goToLogin.mock.calls.length, server.asked.filter((call) => call === logout).length]).toEqual([1, 1]);
-    answer.arrive();
+    expect([goToLogin.mock.calls.length, server.calls.filter((call) => call === logout).length]).toEqual([1, 1]);
+    answer.send();
     await saving;
   });
 
   it("waits for nothing that is only read", async () => {
-    const answer = holdNext(server);
+    const answer = holdNextReply(server);
     const reading = models().GetUserMgr().GetUserById(manager);
-    await answer.isMade;
+    await answer.isHandled;
     void new MainPanel({}).logOut();
     await soon();
-    expect(server.asked.at(-1)).toBe(logout);
-    answer.arrive();
+    expect(server.calls.at(-1)).toBe(logout);
+    answer.send();
     await reading;
   });
 });

@@ -5,7 +5,6 @@ import { openForm } from "../../../server/for-tests/open-form.ts";
 import { startPractice, tree } from "../../../server/for-tests/try-forms.ts";
 import { models } from "../../app/models.ts";
 import type { Result } from "../../model/service.ts";
-import type { PagedList } from "./paged-lists.ts";
 import { bring } from "./bring.ts";
 import { type EmployeeBlock, employeeFact, followEmployee } from "./employee.ts";
 import type { Form } from "./field.ts";
@@ -13,6 +12,7 @@ import { asFormField } from "./form-field.ts";
 import { bringBackFields, keepFields } from "./form-input.ts";
 import { formModel } from "./form-model.ts";
 import * as k from "./kinds.ts";
+import type { PagedList } from "./paged-lists.ts";
 import { paged } from "./paged-picker.ts";
 import { citeRequests, dueCitations, type RequestPicker } from "./request-picker.ts";
 
@@ -82,7 +82,7 @@ describe("an employee", () => {
     const text = "[A]\nEmployee:DWORD=12\n!Dpt:STRING=then\n~~TelephoneSaveRawValue:STRING=5";
     const { form, fields } = await open(follow({ isReader: true }), { text, isNew: false });
     await form.settled();
-    expect([shown(fields), server.asked.includes(load)]).toEqual([[12, "then", "5", 12], false]);
+    expect([shown(fields), server.calls.includes(load)]).toEqual([[12, "then", "5", 12], false]);
   });
 
   it.each([
@@ -110,7 +110,7 @@ describe("an employee", () => {
     // what somebody has written into the gap stays
     expect([await form.complete(), ...shown(fields), boxes.length]).toEqual([true, 1, "销售部", "5", 1, 2]);
     expect(await form.complete()).toBe(true);
-    expect(server.asked.filter((call) => call === load).length).toBe(3);
+    expect(server.calls.filter((call) => call === load).length).toBe(3);
   });
 });
 
@@ -136,7 +136,7 @@ it("a draft that needs the record keeps what it says; what belongs to the record
   await Promise.all([known(), known()]);
   await known();
   expect([fields["!Dpt"].text, fields.Host.text]).toEqual(["then", "上海"]);
-  expect([await form.complete(), server.asked.filter((call) => call === site).length]).toEqual([true, 3]);
+  expect([await form.complete(), server.calls.filter((call) => call === site).length]).toEqual([true, 3]);
 });
 
 it("who chooses the same again asks for what could not be loaded, and for nothing else", async () => {

@@ -278,7 +278,8 @@ describe("rules", () => {
     server = answerInProcess([() => ({ "GET /KVB/DAPI/T/BatchRetriveList": () => tree("[Row]\nName:STRING=here") })]);
     at.pnlRequestInfoForm.forms[0]!.again();
     expect(await at.pnlRequestInfoForm.edited!.settled()).toBe(true);
-    if (o.tables) expect([tables.name, (await tables.ensureLoaded()).bOk, server.asked.length]).toEqual(["here", true, 1]);
+    if (o.tables)
+      expect([tables.name, (await tables.ensureLoaded()).bOk, server.calls.length]).toEqual(["here", true, 1]);
   });
 
   it("are nothing to decide on without their tables", async () => {

@@ -249,8 +249,8 @@ describe("schemes", () => {
     mgr.refill(new CConfig());
     await vi.waitFor(() => expect(names).toEqual(["办公用品申请", "", "办公用品申请"]));
     stop();
-    const asked = server.asked.length;
-    expect([mgr.GetNameById(99), server.asked.length - asked]).toEqual(["", 0]);
+    const asked = server.calls.length;
+    expect([mgr.GetNameById(99), server.calls.length - asked]).toEqual(["", 0]);
     requestsOf(server.company).addScheme({ name: "请假", phrase: "leave", type: 1, columns: {}, steps: [] });
     await mgr.RetriveListForApplicant();
     const offered = mgr.GetMobileSelectFieldSchemeInfo(false, [4294967295]);

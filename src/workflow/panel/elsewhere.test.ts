@@ -3,7 +3,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../../server/area.ts";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, holdNext, type InProcess } from "../../../server/for-tests/in-process.ts";
+import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { values } from "../../../server/trees.ts";
@@ -228,12 +228,12 @@ it("a decision counts for the step that its author saw, also when they have gone
   book().addScheme({ name: "Trip by plane", type, columns, steps: [{ path }, { path }] });
   await open(manager, submitted);
   Object.assign(panel.shown.state, { comments: "by air", result: 0 });
-  const look = holdNext(server);
+  const look = holdNextReply(server);
   const decided = panel.OnApproveWfe();
-  await look.isMade;
+  await look.isHandled;
   await panel.OnEditWfe("");
   elsewhere.decide();
-  look.arrive();
+  look.send();
   await decided;
   expect(stored()![0]).toBe(submitted);
 });

@@ -2,7 +2,7 @@
 /** What becomes of a request while its user goes on to another one, and the server takes its time. */
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import workflowArea from "../../../server/areas/workflow-area.ts";
-import { answerInProcess, holdNext, type InProcess } from "../../../server/for-tests/in-process.ts";
+import { answerInProcess, holdNextReply, type InProcess } from "../../../server/for-tests/in-process.ts";
 import { openPanel } from "../../../server/for-tests/open-panel.ts";
 import { requestsOf, State } from "../../../server/requests.ts";
 import { leaveInput } from "../../app/begun.ts";
@@ -35,7 +35,7 @@ const seeded = (state: number, to = "Xi'an") =>
 type Seeded = ReturnType<typeof seeded>;
 const own = () => book().list(server.company.people.get(employee)!, { nExportFor: 0 });
 const to = () => panel.findField("Trip_To") as Field;
-const asked = (name: string) => server.asked.filter((one) => one.endsWith(call + name)).length;
+const asked = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
 
 beforeEach(async () => {
   server = answerInProcess([workflowArea]);
@@ -271,7 +271,7 @@ it("a renewed request that is left at once still cites the old one when it is op
   await panel.OnCreateFromModel();
   const { stId } = panel.iCurWf;
   // the lists know its last change, too
-  const last = (one: string) => server.asked.lastIndexOf(one);
+  const last = (one: string) => server.calls.lastIndexOf(one);
   await vi.waitFor(() => expect(last(`POST ${call}RetriveList`)).toBeGreaterThan(last(`PUT ${call}SaveDraft`)));
   panel.GoBack();
   await panel.OnEditWfe(stId);
@@ -321,7 +321,7 @@ it("a photo stays that arrives while its request is read once more, as it is whe
   const { id } = seeded(State.preparing);
   await panel.OnEditWfe(id);
   const names = () => panel.shown.files.state.rows.map(([, name]) => name);
-  const { isMade, arrive } = holdNext(server);
+  const { isHandled: isMade, send: arrive } = holdNextReply(server);
   const renewed = renewShown(panel.shown);
   await isMade;
   const file = ["71", "a.txt", "text/plain"] as const;
@@ -464,7 +464,7 @@ describe("after the page has ended", () => {
     panel = await openPanel(server, user);
     return panel.openAgain(startNavigation());
   };
-  const sent = () => server.asked.filter((one) => /Create|Save|Submit|SetRefBy/.test(one)).length;
+  const sent = () => server.calls.filter((one) => /Create|Save|Submit|SetRefBy/.test(one)).length;
 
   it("what the server has just got is not sent again, and opens as it is", async () => {
     const before = own().length;

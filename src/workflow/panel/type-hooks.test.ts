@@ -20,7 +20,7 @@ import type { CWorkFlowPanel } from "./workflow-panel.ts";
 const reported = vi.hoisted(() => [] as unknown[]);
 vi.mock("../../core/rethrow.ts", () => ({
   rethrowLater: (error: unknown) => reported.push(String(error)),
-  guarded(run: () => unknown) {
+  runSafely(run: () => unknown) {
     try {
       return run();
     } catch (error) {

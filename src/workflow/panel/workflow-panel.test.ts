@@ -50,7 +50,7 @@ beforeEach(async () => {
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 const settled = () => pause(5);
 
-const asked = (name: string) => server.asked.filter((one) => one.endsWith(call + name)).length;
+const asked = (name: string) => server.calls.filter((one) => one.endsWith(call + name)).length;
 const book = () => requestsOf(server.company);
 const own = () => book().list(server.company.people.get(employee)!, { nExportFor: 0 });
 const field = (name: string) => panel.findField(name) as Field;

@@ -34,7 +34,7 @@ const standsIn = (form: LiveForm) => ({
  * A new request in which so many fields are filled in, and then each step that asks for something: every form as it was
  * left, and as it is after its page has ended.
  */
-export async function comeBack(practice: Practice, type: object, count: number) {
+export async function reloadForms(practice: Practice, type: object, count: number) {
   const { company } = practice.server;
   const declared = type as { id: number; model: new () => object };
   const { steps } = requestsOf(company).schemes.find((one) => one.type === declared.id)!;

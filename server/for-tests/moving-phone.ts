@@ -1,7 +1,7 @@
 /** For tests: a phone that is carried around. */
 import { type Phone, type PositionFix, setPhone } from "../../src/app/phone.ts";
 
-export class Walk {
+export class MovingPhone {
   private readonly listeners = new Set<(fix: PositionFix) => void>();
   private at: PositionFix | null = null;
 
@@ -11,7 +11,7 @@ export class Walk {
   }
 
   /** Degrees in WGS-84. */
-  to(longitude: number, latitude: number): void {
+  moveTo(longitude: number, latitude: number): void {
     this.at = { longitude, latitude, accuracy: 5 };
     for (const listener of this.listeners) listener(this.at);
   }
