@@ -28,8 +28,8 @@ export interface Phone {
   /** A picture or film from the library or the camera (1: the front one); null when the user gave up. */
   pickFile(source: "library" | "camera", cameraDirection: number): Promise<File | null>;
   /**
-   * Records a voice clip of at most so many seconds; null without the user's leave, or when nobody waits for it any more
-   * as the phone begins to listen. Back does nothing meanwhile.
+   * Records a voice clip of at most so many seconds. Returns null if the user discards it or doesn't allow the microphone,
+   * if `isWanted` is false when the recording starts, and after a failure, about which the user has been told.
    */
   record?(seconds: number, isWanted?: () => boolean): Promise<{ path: string; name: string } | null>;
   /** A recorded clip; null when it has gone. */

@@ -1,5 +1,6 @@
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
+import { screens } from "../app/screens.ts";
 import { IsPreventBackButton } from "./buttons.ts";
 import { recordWith } from "./recorder.ts";
 
@@ -11,24 +12,30 @@ vi.mock("@independo/capacitor-voice-recorder", () => ({
   },
 }));
 
-test("the phone stops listening when the screen that shows it cannot open", async () => {
+let boxes: string[];
+beforeEach(() => {
+  boxes = [];
+  screens.showBox = ({ markup }) => void boxes.push(markup);
+});
+
+test("the recording stops if its screen can't open", async () => {
   vi.useFakeTimers();
   const record = recordWith(() => Promise.reject(new Error("The file is empty")));
   expect(await record(60)).toBeNull();
   expect(VoiceRecorder.stopRecording).toHaveBeenCalledOnce();
-  // the failure is told like any other of the page
+  // the page's general error handler reports it
   expect(() => vi.runAllTimers()).toThrow("The file is empty");
   vi.useRealTimers();
 });
 
-test("nothing opens over what has come while the phone was asked to listen", async () => {
+test("the recording screen doesn't open if the user has left meanwhile", async () => {
   vi.mocked(VoiceRecorder.stopRecording).mockClear();
   const show = vi.fn(async () => true);
   expect(await recordWith(show)(60, () => false)).toBeNull();
   expect([show.mock.calls.length, vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([0, 1]);
 });
 
-test("what was said is kept, however long the phone takes to end the recording, and holds nobody meanwhile", async () => {
+test("a recording is kept even if the phone takes long to save it; the back button works meanwhile", async () => {
   vi.useFakeTimers();
   const end = new Promise((resolve) =>
     setTimeout(resolve, 10_000, { value: { uri: "file:///a.m4a", msDuration: 7000 } }),
@@ -42,14 +49,23 @@ test("what was said is kept, however long the phone takes to end the recording, 
   vi.useRealTimers();
 });
 
-test("a phone that begins to listen late is stopped, and holds nobody meanwhile", async () => {
+test.each([
+  ["shows an error", true, ["phone.no_recording"]],
+  ["is ignored if the user has left meanwhile", false, []],
+])("a recording that can't start, for example during a phone call, %s", async (_, isWanted, expected) => {
+  vi.mocked(VoiceRecorder.startRecording).mockRejectedValueOnce(new Error("MICROPHONE_BEING_USED"));
+  expect(await recordWith(async () => true)(60, () => isWanted)).toBeNull();
+  expect([boxes, IsPreventBackButton()]).toEqual([expected, false]);
+});
+
+test("a recording that starts after the timeout is stopped; the back button works meanwhile", async () => {
   vi.useFakeTimers();
   vi.mocked(VoiceRecorder.stopRecording).mockClear();
   let begin = (_: { value: boolean }): void => {};
   vi.mocked(VoiceRecorder.startRecording).mockReturnValue(new Promise((resolve) => (begin = resolve)));
-  const recorded = expect(recordWith(async () => true)(60)).rejects.toThrow();
+  const recorded = recordWith(async () => true)(60);
   await vi.runAllTimersAsync();
-  await recorded;
+  expect(await recorded).toBeNull();
   expect([IsPreventBackButton(), vi.mocked(VoiceRecorder.stopRecording).mock.calls.length]).toEqual([false, 0]);
   begin({ value: true });
   await vi.runAllTimersAsync();

@@ -1,6 +1,8 @@
-/** Voice clips: recorded until the user or the clock ends them. */
+/** Records voice clips until the user or the time limit ends them. */
 import { Directory } from "@capacitor/filesystem";
 import { VoiceRecorder } from "@independo/capacitor-voice-recorder";
+import { ShowError } from "../app/boxes.ts";
+import { lpk } from "../app/lpk.ts";
 import type { Phone } from "../app/phone.ts";
 import { rethrowLater } from "../core/rethrow.ts";
 import { audioLength } from "./audio.ts";
@@ -9,52 +11,71 @@ import { removeFile } from "./files.ts";
 import { attempt, inTime, pageAddress } from "./native.ts";
 import { isAllowed } from "./permissions.ts";
 
-/** Shows that the phone listens; gives false when the user throws the clip away. */
+/** Shows the running recording. Resolves when it ends; false if the user discards it. */
 export type RecordingScreen = (seconds: number) => Promise<boolean>;
 
 const folder = { directory: Directory.Cache, subDirectory: "AudioRecords" };
-const guard = "bRecordingPreventBackButton";
+const backButtonLock = "bRecordingPreventBackButton";
+/** In seconds, by path. */
 const lengths = new Map<string, number>();
 
-/** A phone that begins late, when nobody waits for it any more, listens to nobody. */
-async function startListening(): Promise<void> {
-  const begun = VoiceRecorder.startRecording(folder);
-  await inTime(begun).catch((error) => {
-    void attempt(() => begun.then(() => VoiceRecorder.stopRecording()));
+async function startRecording(): Promise<void> {
+  const started = VoiceRecorder.startRecording(folder);
+  await inTime(started).catch((error) => {
+    // a recording that starts after the timeout has no screen: stop it
+    void attempt(() => started.then(() => VoiceRecorder.stopRecording()));
     throw error;
   });
 }
 
-/** Says whether its user wants to keep it; null when nothing was recorded. */
-async function listen(show: RecordingScreen, seconds: number, isWanted: () => boolean): Promise<boolean | null> {
-  SetPreventBackButton(guard, true);
+/** Returns whether the user wants to keep the recording; null if they don't allow the microphone. */
+async function recordOnScreen(
+  show: RecordingScreen,
+  seconds: number,
+  isWanted: () => boolean,
+): Promise<boolean | null> {
+  SetPreventBackButton(backButtonLock, true);
   try {
     if (!(await isAllowed("RECORD_AUDIO"))) return null;
-    await startListening();
-    // without the screen nobody could end the recording
+    await startRecording().catch((error) => {
+      if (isWanted()) throw error;
+    });
     const shown = isWanted() && show(seconds);
     return await Promise.resolve(shown).catch((error) => {
       rethrowLater(error);
       return false;
     });
   } finally {
-    SetPreventBackButton(guard, false);
+    SetPreventBackButton(backButtonLock, false);
   }
+}
+
+async function record(show: RecordingScreen, seconds: number, isWanted: () => boolean) {
+  const isKept = await recordOnScreen(show, seconds, isWanted);
+  if (isKept === null) return null;
+  // no timeout: a long recording may take a while to save
+  const stopped = VoiceRecorder.stopRecording();
+  if (!isKept) {
+    const uri = (await attempt(() => stopped))?.value.uri;
+    if (uri) await removeFile(uri);
+    return null;
+  }
+  const { uri, msDuration } = (await stopped).value;
+  if (!uri) throw new Error("The recorder has saved no file");
+  lengths.set(uri, msDuration / 1000);
+  return { path: uri, name: decodeURIComponent(uri.slice(uri.lastIndexOf("/") + 1)) };
 }
 
 export const recordWith =
   (show: RecordingScreen): NonNullable<Phone["record"]> =>
   async (seconds, isWanted = () => true) => {
-    const isKept = await listen(show, seconds, isWanted);
-    if (isKept === null) return null;
-    const { uri, msDuration } = (await VoiceRecorder.stopRecording()).value;
-    if (!uri) return null;
-    if (!isKept) {
-      await removeFile(uri);
+    try {
+      return await record(show, seconds, isWanted);
+    } catch {
+      // for example during a phone call, which uses the microphone
+      ShowError(lpk("Error"), lpk("phone.no_recording"));
       return null;
     }
-    lengths.set(uri, msDuration / 1000);
-    return { path: uri, name: decodeURIComponent(uri.slice(uri.lastIndexOf("/") + 1)) };
   };
 
 export async function readFile(path: string): Promise<File | null> {

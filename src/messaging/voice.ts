@@ -1,4 +1,4 @@
-/** Voice messages: recorded and measured by the phone, sent as a file that says how long it is. */
+/** Voice messages. The phone records them; they are uploaded as files, with their length in a header. */
 import type { PendingUpload } from "../app/pending-uploads.ts";
 import { phone } from "../app/phone.ts";
 import { CConfig } from "../core/config.ts";
@@ -8,23 +8,23 @@ import { makeToken } from "../core/text.ts";
 import { fileSender, type SendFile } from "../discussion/file-upload.ts";
 import { answerTap } from "../ui/lazy-view.ts";
 
-const longest = 60;
+/** In seconds. */
+const longestClip = 60;
 
-/** A file that has not arrived yet, as plain JSON. */
+/** A file or recording that hasn't arrived yet. Saved as JSON with the unsaved input. */
 export interface MessageUpload extends PendingUpload {
   stTo: string;
-  /** Of a recording. */
+  /** Length of a recording; files have none. */
   seconds?: number;
 }
 
-/** The phone has one microphone: a second tap gets the same clip. Nothing when the user gave up, or when it cannot be measured. */
+/** Returns null if there is nothing to send. A double tap starts one recording. */
 export const recordClip = shareInFlight(async (stTo: string): Promise<MessageUpload | null> => {
-  const recorded = await answerTap(async (isWanted) => phone()?.record?.(longest, isWanted)).catch(() => null);
+  const recorded = await answerTap(async (isWanted) => phone()?.record?.(longestClip, isWanted));
   const seconds = recorded && (await phone()?.measureClip?.(recorded.path));
   return recorded && typeof seconds === "number" ? { ...recorded, seconds, stTo, stToken: makeToken() } : null;
 });
 
-/** A recording tells how long it is. */
 export function senderOf(file: File, url: string, { seconds, stToken: token }: MessageUpload): SendFile {
   if (seconds === undefined) return fileSender(file, url, { token });
   const length = new CConfig();
