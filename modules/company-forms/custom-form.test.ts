@@ -16,8 +16,8 @@ beforeEach(async () => {
   await startPage();
 });
 
-describe("a form that a company has designed", () => {
-  it("shows its fields in their order, as their types and editors say, with what they begin with", async () => {
+describe("a company-defined form", () => {
+  it("shows its fields in order, with the controls and initial values that the scheme defines", async () => {
     const { live, cells } = await begin();
     const shown = (fields: Field[]) => fields.map(({ label, control, text }) => `${label} ${control} ${text}`.trim());
     expect(live.groups.map(({ title }) => title)).toEqual(["活动", "采购", "差旅"]);
@@ -48,7 +48,7 @@ describe("a form that a company has designed", () => {
     expect(reported).toEqual([]);
   });
 
-  it("computes, lets scripts change values, and keeps two lists with columns of one name apart", async () => {
+  it("computes formulas, runs scripts, and keeps equally named columns of two lists apart", async () => {
     const { field, lines, cells } = await begin();
     field("活动_人数").input(20);
     expect(field("活动_预算").text).toBe("4000");
@@ -75,13 +75,13 @@ describe("a form that a company has designed", () => {
     expect([field("活动_合计").text, reported]).toEqual(["1126.25", []]);
     lines("采购").remove(lines("采购").items[0]!);
     expect(field("活动_合计").value).toBe(1001.25);
-    // a line that was emptied again is nobody's
+    // a row that was emptied again has no result
     for (const cell of ["行程", "按人数", "数量", "单价"]) cells("差旅", 0)[cell]!.input(cell === "数量" ? null : "");
     cells("差旅", 0).单价!.input(null);
     expect(cells("差旅", 0).金额!.value).toBe(null);
   });
 
-  it("is stored with its types and complete lines, and comes back whole", async () => {
+  it("is stored with its types and complete rows, and restored unchanged", async () => {
     const { live, field, cells } = await begin();
     field("活动_主题").input("春游");
     field("活动_日期").input("2024-03-05");
@@ -115,12 +115,12 @@ describe("a form that a company has designed", () => {
     expect(again.live.export().SaveIni()).toBe(stored.SaveIni());
     expect([again.field("活动_日期").value, again.field("活动_负责人").text]).toEqual(["2024-03-05", "陈悦"]);
     expect(Object.keys(again.cells("采购", 1)).length).toBe(6);
-    // what a formula offers does not wait for the first change
+    // choices from formulas are there before the first change
     expect(again.cells("采购", 0).规格!.choices.map(({ text }) => text)).toEqual(["瓶", "箱"]);
     expect(again.live.isTouched).toBe(false);
   });
 
-  it("has the definitions of its own step, and keeps what nobody defines any more", async () => {
+  it("uses the definitions of its approval step, and keeps values without a definition", async () => {
     const step = await open(new CConfig(), { level: 2 });
     expect(step.live.groups.map(({ title }) => title)).toEqual(["行政登记"]);
     expect(step.live.check()).toBe(true);
@@ -129,13 +129,13 @@ describe("a form that a company has designed", () => {
     expect(live.export().SaveIni()).toBe(old.SaveIni());
   });
 
-  it("sends the type of a set in which nobody fills in anything, and nothing else of it", async () => {
+  it("sends only the type of a set without fields", async () => {
     const hidden = { Type: ["dword", 2], "~Note": { Value: "text" } } as const;
     const { live } = await begin(columns({ Fields: { 0: { Hidden: hidden } } }));
     expect(live.export().SaveIni().trim()).toBe("[Fields]\r\n\r\n[Fields\\Hidden]\r\nType:DWORD=2");
   });
 
-  it("goes back as it came while nobody touches it", async () => {
+  it("is sent unchanged if it wasn't edited", async () => {
     const stored = columns({
       Fields: {
         活动: { Type: "dword", Vars: { 人均: ["double", 0.123456789], 预算: ["double", 7.125] } },
@@ -153,7 +153,7 @@ describe("a form that a company has designed", () => {
   });
 });
 
-it("other code finds the effective day and the precursor in the model, or that there is none", () => {
+it("the model returns the effective day and the precursor to third-party code", () => {
   expect([new CWftCustom().GetDay(), new CWftCustom().GetPrecursorTxt()]).toEqual(["", "〈None〉"]);
   const model = new CWftCustom(columns({ "Basic Info": { Day: ["qword", "1709596800000000"], Precursor: "qword" } }));
   expect(model.GetDayTxt()).toBe("2024-03-05");

@@ -1,4 +1,4 @@
-/** Requests whose form a company designs in its schemes, with computed fields and scripts of its own. */
+/** Requests with company-defined forms, which can have formulas and scripts. */
 import {
   type Brief,
   date,
@@ -24,21 +24,21 @@ import { loadInterpreter } from "./interpreter.ts";
 
 const customType = 769;
 
-const fixed = {
+const basicSections = {
   "Basic Info": fieldSet("Basic Info", {
     Precursor: earlier("gen_cwf.wf.Precursor:", customType),
     Day: date("gen_cwf.wf.Effective Day:", { required: true, optionalColumn: true }),
   }),
 };
 
-/** Says what the set is; nobody sees it. */
-const typeOf = ({ type }: VariableSet): Kind<Field<string>> => ({
+/** A hidden field that stores the set's type. */
+const typeField = ({ type }: VariableSet): Kind<Field<string>> => ({
   create: (place) => Object.assign(textBox("").create(place), { present: false }),
   write: (_, section) => section.WriteDWord("", "Type", type),
 });
 
-/** Besides its lines, the set may hold their definitions. */
-function storedLines(tree: CConfig): CConfig {
+/** Leaves out the definitions of columns, which unsaved forms contain beside the rows. */
+function rowsWithValues(tree: CConfig): CConfig {
   const stored = new CConfig();
   for (const name of tree.GetAllSubkeys(false)) {
     if (tree.ObtainSubkeyIfExist(`${name}\\Vars`).HasValue()) stored.Replace(name, tree.ObtainSubkey(name));
@@ -46,38 +46,38 @@ function storedLines(tree: CConfig): CConfig {
   return stored;
 }
 
-/** At a glance: the first column, and the number that the line comes to. */
+/** The summary of a row: its first column, and its last computed amount. */
 function briefOf(columns: readonly Variable[]): Brief {
   const isResult = ({ expression, type }: Variable) => expression !== "" && type === CConfig.TYPE_DOUBLE;
   const amount = columns.filter(isResult).slice(-1);
   return { title: valueKey(columns[0]!.name), amount: amount.map(({ name }) => valueKey(name)) };
 }
 
-function linesOf(set: VariableSet): Kind<Rows> {
+function rowsField(set: VariableSet): Kind<Rows> {
   const columns = sorted(set.variables);
   const cells = Object.fromEntries(columns.map((one) => [valueKey(one.name), variableKind(one, set)]));
   const kind = lines(cells, { brief: briefOf(columns) }) as Kind<Rows>;
-  return { ...kind, create: (place) => kind.create({ ...place, tree: place.tree && storedLines(place.tree) }) };
+  return { ...kind, create: (place) => kind.create({ ...place, tree: place.tree && rowsWithValues(place.tree) }) };
 }
 
 function fieldSetOf(set: VariableSet): FieldSet {
-  // what nobody knows stays as it came
+  // without a definition, the stored values are kept unchanged
   if (!set.isDefined) return kept({});
-  const isList = set.isLines && set.variables.length > 0;
+  const isList = set.isList && set.variables.length > 0;
   const fields = isList
-    ? [["Lines", linesOf(set)] as const]
+    ? [["Lines", rowsField(set)] as const]
     : sorted(set.variables).map((one) => [valueKey(one.name), variableKind(one, set)] as const);
-  return fieldSet(set.name, [["Type", typeOf(set)], ...fields]);
+  return fieldSet(set.name, [["Type", typeField(set)], ...fields]);
 }
 
-const sectionsOf = (at?: Setting): typeof fixed => ({
-  ...fixed,
+const sectionsOf = (at?: Setting): typeof basicSections => ({
+  ...basicSections,
   ...Object.fromEntries(setsOf(at).map((set) => [sectionOf(set), fieldSetOf(set)])),
 });
 
 export class CWftCustom extends formModel(sectionsOf) {}
 
-/** Who fills in a form needs its scripts; who reads one, only those that say what a value is. */
+/** A form that is only read needs the interpreter only for scripted editors. */
 const needsScripts = (at: Setting): boolean =>
   at.editable ||
   setsOf(at).some(({ variables }) => variables.some(({ scripts }) => scripts.IsValueExist("", "New Editor")));
@@ -94,7 +94,7 @@ export const customWorkflow = defineWorkflow({
   },
   async load(at, ask) {
     const isApplicant = at.editable && at.level === 0;
-    // they come side by side, but only the first failure is told
+    // loads both in parallel, but `ask` reports only the first failure
     const people = isApplicant ? at.models.GetUserMgr().RetriveMinInfoList() : null;
     if (needsScripts(at)) await loadInterpreter(ask);
     if (people) await ask(people, "err.basic.user.loadcfg");

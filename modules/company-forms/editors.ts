@@ -1,4 +1,4 @@
-/** How a company's fields look and travel. A script may describe the editor; else the type of the value says it. */
+/** Creates the fields of company-defined forms. A script can define the editor; otherwise it follows from the value's type. */
 import { lpk } from "#client";
 import {
   choice,
@@ -18,55 +18,55 @@ import {
 } from "#forms";
 import { CConfig, WriteValueByType } from "#records";
 import type { Variable, VariableSet } from "./definitions.ts";
-import { interpreter, outsideFormulas } from "./interpreter.ts";
+import { emptyInputs, interpreter } from "./interpreter.ts";
 
-/** What the script "New Editor" gives. */
+/** Result of the script "New Editor". */
 export interface Editor {
   kind: "text" | "number" | "choice" | "date" | "employee" | "department" | "site" | "place";
   label?: string;
-  /** Of a number. */
+  /** For numbers. */
   decimals?: number;
-  /** Of a choice; `open` takes other texts too. */
+  /** For choices. With `open`, the user can also enter other texts. */
   choices?: readonly unknown[];
   open?: boolean;
 }
 
-function editorOf({ type, choices, takesOthers, precision, expression }: Variable, isLines: boolean): Editor {
+function defaultEditor({ type, choices, takesOthers, precision, expression }: Variable, isList: boolean): Editor {
   if (type === CConfig.TYPE_STRING_SET) return { kind: "choice", choices, open: takesOthers };
   if (type === CConfig.TYPE_DWORD) return { kind: "number", decimals: 0 };
   if (type !== CConfig.TYPE_DOUBLE) return { kind: "text" };
-  // results have the decimals that they need
-  const otherwise = isLines || expression !== "" ? undefined : 2;
+  // computed results show all their decimals
+  const otherwise = isList || expression !== "" ? undefined : 2;
   return { kind: "number", decimals: precision ?? otherwise };
 }
 
-function describedEditor({ scripts }: Variable): Partial<Editor> {
+function scriptedEditor({ scripts }: Variable): Partial<Editor> {
   const script = scripts.ReadString("", "New Editor");
-  return script === "" ? {} : (interpreter().run(script, outsideFormulas, { args: [] }).value as Partial<Editor>);
+  return script === "" ? {} : (interpreter().run(script, emptyInputs, { args: [] }).value as Partial<Editor>);
 }
 
-/** Was it stored with more digits than people now type? */
-const isFiner = (value: unknown, decimals: number | undefined): boolean =>
+/** True if the stored value has more decimals than the field now allows. */
+const hasMoreDecimals = (value: unknown, decimals: number | undefined): boolean =>
   typeof value === "number" &&
   decimals !== undefined &&
-  // six digits are what people type; behind them stands what a division has left
+  // ignores digits after the sixth: they are rounding errors
   Number(value.toFixed(decimals)) !== Number(value.toFixed(Math.max(decimals, 6)));
 
-const allDigits = (decimals: number | undefined) => (value: number) =>
-  decimals === undefined || isFiner(value, decimals) ? typedNumber(value) : value.toFixed(decimals);
+const showAllDecimals = (decimals: number | undefined) => (value: number) =>
+  decimals === undefined || hasMoreDecimals(value, decimals) ? typedNumber(value) : value.toFixed(decimals);
 
-type Shared = Pick<Options<never>, "required" | "readOnly" | "name">;
+type CommonOptions = Pick<Options<never>, "required" | "readOnly" | "name">;
 
 function kindOf(
   { kind, label = "", decimals, choices = [], open }: Editor,
   { type }: Variable,
-  isLines: boolean,
-  o: Shared,
+  isList: boolean,
+  o: CommonOptions,
 ): unknown {
   const list = { ...o, choices: () => choices.map((one) => ({ value: String(one), text: String(one) })) };
-  // the text of a chosen record is looked up
+  // the record's name isn't saved, but looked up by its id
   const record = { ...o, savedText: false };
-  const digits = isLines || decimals === undefined ? { decimals, show: allDigits(decimals) } : { decimals };
+  const digits = isList || decimals === undefined ? { decimals, show: showAllDecimals(decimals) } : { decimals };
   const makers: Record<Editor["kind"], () => unknown> = {
     text: () => textArea(label, o),
     number: () => number(type === CConfig.TYPE_DWORD ? "count" : "double", label, { ...o, ...digits }),
@@ -83,27 +83,27 @@ function kindOf(
 
 export const valueKey = (name: string): string => `Vars\\${name}`;
 
-export function variableKind(variable: Variable, { name: set, isLines }: VariableSet): Kind<Field> {
+export function variableKind(variable: Variable, { name: set, isList }: VariableSet): Kind<Field> {
   const { name, type, isReadOnly, isRequired } = variable;
-  const editor = { label: name, ...editorOf(variable, isLines), ...describedEditor(variable) };
+  const editor = { label: name, ...defaultEditor(variable, isList), ...scriptedEditor(variable) };
   const o = { required: isRequired, readOnly: isReadOnly, name: `${set}_${name}` };
-  const kind = kindOf(editor, variable, isLines, o) as Kind<Field>;
+  const kind = kindOf(editor, variable, isList, o) as Kind<Field>;
   return {
     create(place) {
       const isStored = place.tree?.IsValueExist("Vars", name);
-      if (isLines || isStored || !place.tree) {
+      if (isList || isStored || !place.tree) {
         const field = kind.create(place);
-        if (isLines && isFiner(field.value, field.decimals)) field.decimals = undefined;
+        if (isList && hasMoreDecimals(field.value, field.decimals)) field.decimals = undefined;
         return field;
       }
       const tree = new CConfig();
-      WriteValueByType(tree, name, type, variable.begins, "Vars");
+      WriteValueByType(tree, name, type, variable.initialValue, "Vars");
       return kind.create({ ...place, tree, isBlank: false });
     },
-    /** The value's type decides how it travels, whatever its editor. */
+    /** Writes the value in the type that the scheme defines, not in the editor's. */
     write(field, section, place) {
-      // nobody has said 0
-      if (isLines && field.control === "number" && field.value === null) return;
+      // an empty number in a list isn't 0
+      if (isList && field.control === "number" && field.value === null) return;
       kind.write(field, section, place);
       const values = section.GainSubkey("Vars");
       if (values.GetValueType("", name) !== type) WriteValueByType(values, name, type, field.value ?? "");

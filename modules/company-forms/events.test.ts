@@ -21,7 +21,7 @@ const formWith = (scripts: Record<string, string>) => {
   return { options: columns({ "Fend Processor": Object.fromEntries(texts) }) } as never;
 };
 
-it("whoever is stopped by a script learns at which fields it looks", async () => {
+it("a script that stops a request shows which fields it has read", async () => {
   const { live, field } = await begin();
   const value = {
     nWfID: "",
@@ -30,7 +30,7 @@ it("whoever is stopped by a script learns at which fields it looks", async () =>
   expect(await events.BeforeSubmit!(live as never, value)).toBe(false);
   expect(boxes[0]).toMatch(/<br\/>.*合计/);
   expect(boxes[0]).toMatch(/<br\/>.*预算/);
-  // its script names the number, too, but has not come that far
+  // the script returns before it reads the event code
   expect(boxes[0]).not.toContain("编号");
   const total = field("活动_合计");
   expect(total.error).toContain("This value can't be sent");
@@ -38,7 +38,7 @@ it("whoever is stopped by a script learns at which fields it looks", async () =>
   expect(total.error).toBe("");
 });
 
-it("what a rule refuses holds no form: a line, the remarks or another decision may put it right", async () => {
+it("a field that a script has marked doesn't block the next attempt, because other changes may solve the problem", async () => {
   const options = columns({ Fields: { 0: { One: { Total: { Value: "double" } } } } });
   options.WriteString(
     "Fend Processor",
@@ -53,23 +53,22 @@ it("what a rule refuses holds no form: a line, the remarks or another decision m
   expect(live.check()).toBe(true);
 });
 
-describe("before a request is sent, its scheme's script", () => {
+describe("the script that runs before a request is sent", () => {
   it.each([
-    ["may be missing", undefined, true],
-    ["may be a value", "0", true],
-    ["stops it as a value, too", "false", false],
-    ["gets the request, and stops it with exactly false", "({ nWfID }) => nWfID !== '7'", false],
-    ["does not stop it with nothing", "() => null", true],
-    ["stops it when it fails", "() => nobody.home", false],
-    ["stops it when it is no script", "((", false],
+    ["is optional", undefined, true],
+    ["can be a plain value", "0", true],
+    ["stops the request with the plain value false", "false", false],
+    ["gets the request, and stops it by returning false", "({ nWfID }) => nWfID !== '7'", false],
+    ["doesn't stop the request by returning null", "() => null", true],
+    ["stops the request if it throws", "() => nobody.home", false],
+    ["stops the request if it has a syntax error", "((", false],
   ])("%s", async (_, script, isAllowed) => {
     const form = formWith(script === undefined ? {} : { "Before Submit": script, "Before Approve": script });
     expect(await events.BeforeSubmit!(form, { nWfID: "7", cfgFormData: new CConfig() })).toBe(isAllowed);
-    // whoever is stopped is told
     expect(boxes.length).toBe(isAllowed ? 0 : 1);
   });
 
-  it("may change what is sent, and knows the decision", async () => {
+  it("can change the data that is sent, and gets the decision", async () => {
     const value = { cfgFormData: columns({ Fields: { One: { Vars: { A: ["double", 2] } } } }), bIsApprove: true };
     const script = `({ cfgFormData, bIsApprove }) => {
       const path = "Fields\\\\One\\\\Vars";
@@ -82,7 +81,7 @@ describe("before a request is sent, its scheme's script", () => {
   });
 });
 
-it("a script that fails after the sending is reported, and stops nothing", async () => {
+it("exceptions in scripts that run afterwards are only reported", async () => {
   const script = "(event) => { throw new Error(JSON.stringify(event)) }";
   const form = formWith({ "After Submitted": script, "After Approved": script, "On Finished": script });
   await events.OnAfterSubmit!(form);

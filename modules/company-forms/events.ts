@@ -1,12 +1,12 @@
-/** The scripts that a company's scheme runs around the sending of a request. */
+/** Scripts of a company's scheme that run before and after a request is submitted or decided. */
 import { lpk, lpkTip, rethrowLater, ShowError, showException } from "#client";
 import { type Field, type Form, loadScripts, type Outcome, type WorkflowEvents } from "#forms";
 import { CConfig } from "#records";
-import { linesOf } from "./cell-values.ts";
+import { rowsOf } from "./cell-values.ts";
 import { setsOf } from "./definitions.ts";
-import { outsideFormulas } from "./interpreter.ts";
+import { emptyInputs } from "./interpreter.ts";
 
-interface Sent {
+interface FormEvent {
   cfgFormData: CConfig;
 }
 
@@ -21,37 +21,37 @@ async function runProcessor<E extends object>(
   const script = processor(form, name);
   if (script === "") return { value: "", left: {}, read: [] };
   const scripts = await loadScripts();
-  return scripts.run(script, { ...outsideFormulas, event }, { args: ["event"], back: ["event"] });
+  return scripts.run(script, { ...emptyInputs, event }, { args: ["event"], back: ["event"] });
 }
 
-/** Says which values the rule has looked at, and marks one of them. */
-function refuse(form: Form, read: readonly string[]): void {
-  const cells = setsOf(form).flatMap((set) => linesOf(form, set).flatMap(Object.entries<Field>));
-  const looked = cells.filter(([name]) => read.includes(name));
-  const names = new Set(looked.map(([name]) => name));
+/** Tells the user which fields the script has read, and marks one of them. */
+function showRejection(form: Form, read: readonly string[]): void {
+  const cells = setsOf(form).flatMap((set) => rowsOf(form, set).flatMap(Object.entries<Field>));
+  const readCells = cells.filter(([name]) => read.includes(name));
+  const names = new Set(readCells.map(([name]) => name));
   ShowError(lpk("gen_cwf.msg.refused"), `${lpkTip("gen_cwf.msg.refused")}<br/>${[...names].join(", ")}`);
-  const shown = looked.flatMap(([, field]) => (field.hidden ? [] : field));
+  const shown = readCells.flatMap(([, field]) => (field.hidden ? [] : field));
   const marked = shown.findLast(({ readOnly }) => !readOnly) ?? shown.at(-1);
   if (marked) form.refuse(marked);
 }
 
-/** What the script leaves in the form is sent. Exactly false stops it, and so does a script that fails. */
-async function allows(form: Form, name: string, event: Sent): Promise<boolean> {
+/** The script may change the data that is sent. Only `false` or an exception stops the request. */
+async function runCheck(form: Form, name: string, event: FormEvent): Promise<boolean> {
   try {
     const { value, left, read } = await runProcessor(form, name, event);
     const changed = left.event?.cfgFormData;
     if (changed instanceof CConfig) event.cfgFormData = changed;
     if (value !== false) return true;
-    refuse(form, read);
+    showRejection(form, read);
   } catch (error) {
-    // also for users who don't want to hear of other errors: nothing was sent
+    // shown even if the user's settings hide uncaught errors, because the request wasn't sent
     showException("err.uncaught_exception", error);
   }
   return false;
 }
 
-/** The request has been sent: whatever happens here changes nothing about it. */
-async function tell(form: Form, name: string, event: object): Promise<void> {
+/** The request has been sent already, so exceptions are only reported. */
+async function runAfterwards(form: Form, name: string, event: object): Promise<void> {
   try {
     await runProcessor(form, name, event);
   } catch (error) {
@@ -60,9 +60,9 @@ async function tell(form: Form, name: string, event: object): Promise<void> {
 }
 
 export const events: WorkflowEvents<never> = {
-  BeforeSubmit: (form: Form, value) => allows(form, "Before Submit", value),
-  OnAfterSubmit: (form: Form) => tell(form, "After Submitted", {}),
-  OnBeforeApprove: (form: Form, value) => allows(form, "Before Approve", value),
-  OnAfterApproved: (form: Form, value) => tell(form, "After Approved", value),
-  OnFinished: (form: Form, value) => tell(form, "On Finished", value),
+  BeforeSubmit: (form: Form, value) => runCheck(form, "Before Submit", value),
+  OnAfterSubmit: (form: Form) => runAfterwards(form, "After Submitted", {}),
+  OnBeforeApprove: (form: Form, value) => runCheck(form, "Before Approve", value),
+  OnAfterApproved: (form: Form, value) => runAfterwards(form, "After Approved", value),
+  OnFinished: (form: Form, value) => runAfterwards(form, "On Finished", value),
 };

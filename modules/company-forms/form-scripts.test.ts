@@ -24,7 +24,7 @@ const field = (script?: string, text = ""): ColumnTree => ({
   AllowBlank: ["bool", true],
   Processors: script ? { [script]: ["text", text] } : {},
 });
-/** Two plain sets and a list, each with the fields A and B. */
+/** A scheme with two groups and a list, each with the fields A and B. The script belongs to the field B of `set`. */
 const schemeOf = (set: string, script: string, text: string) => {
   const fields = { A: field(), B: field() };
   const sets: Record<string, ColumnTree> = {
@@ -36,7 +36,7 @@ const schemeOf = (set: string, script: string, text: string) => {
   return columns({ Fields: { 0: sets } });
 };
 
-it("who waits for other sets hears of them, and not of its own", async () => {
+it('"On Outer Updated" runs after changes in other sets, not in its own', async () => {
   const options = schemeOf("One", "On Outer Updated", "form.One.B += 1");
   const at = (path: string) => options.GainSubkey(`Fields\\0\\${path}\\Processors`);
   for (const set of ["One", "Two"]) at(`${set}\\A`).WriteString("", "On Inner Updated", "iCfValues.A");
@@ -49,7 +49,7 @@ it("who waits for other sets hears of them, and not of its own", async () => {
   expect([one("One_B").value, reported]).toEqual([7, []]);
 });
 
-describe("a list whose lines follow the header", () => {
+describe("a list that is computed from the header", () => {
   const fields = (formulas: Record<string, ColumnTree>): ColumnTree => ({
     Type: ["dword", 1],
     A: field(),
@@ -68,7 +68,7 @@ describe("a list whose lines follow the header", () => {
   const rate = field("On Outer Updated", "for (const line of form.List) line.Rate = form.One.Rate");
   const sum = field("On Inner Updated", "iCfValues.A * iCfValues.Rate");
 
-  it("comes to the right total with 200 of them, and with those that have gaps left out", async () => {
+  it("has the right total with 200 rows, and without incomplete rows", async () => {
     const options = schemeWith(fields({ Rate: rate, Sum: sum, Name: { Value: "text" } }), total("List"));
     const { live, field: at, lines, cells } = await begin(options);
     const line = { "Vars\\A": 1, "Vars\\Name": "n" };
@@ -81,9 +81,9 @@ describe("a list whose lines follow the header", () => {
 
   it.each([
     ["sorts", "form.List.sort((a, b) => a.A - b.A)[0]?.A"],
-    ["picks", "(form.List = form.List.filter(({ A }) => A < 5))[0]?.A"],
+    ["filters", "(form.List = form.List.filter(({ A }) => A < 5))[0]?.A"],
     ["copies", "(form.List = form.List.map((line) => ({ ...line, Rate: 7 })))[1]?.A"],
-  ])("keeps its lines in their places when a script %s them", async (_, cheapest) => {
+  ])("keeps its rows in order when a script %s them", async (_, cheapest) => {
     const { field: at, cells } = await begin(schemeWith(fields({ Rate: field() }), `form.One.B = ${cheapest}`));
     for (const [line, price] of [9, 2, 6].entries()) cells("List", line).A!.input(price);
     expect([0, 1, 2].map((line) => cells("List", line).A!.value)).toEqual([9, 2, 6]);
@@ -91,11 +91,11 @@ describe("a list whose lines follow the header", () => {
   });
 });
 
-describe("what can't be sent", () => {
+describe("a value that can't be sent", () => {
   it.each([
-    ["is still empty", "iCfValues.Hours || null", "This is still missing. It follows from: Hours"],
-    ["is below 0", "iCfValues.Hours - 1", "A number below 0 can't be sent. It follows from: Hours"],
-  ])("says why, and from what it follows: a result that %s", async (_, formula, problem) => {
+    ["that is empty", "iCfValues.Hours || null", "This is still missing. It follows from: Hours"],
+    ["below 0", "iCfValues.Hours - 1", "A number below 0 can't be sent. It follows from: Hours"],
+  ])("shows the reason and the source fields: a result %s", async (_, formula, problem) => {
     const isNeeded: ColumnTree = { Value: "dword", AllowBlank: "bool", Readonly: ["bool", true] };
     const result = { ...field("On Inner Updated", formula), ...isNeeded };
     const options = columns({ Fields: { 0: { One: { Hour: field(), Hours: field(), Result: result } } } });
@@ -106,7 +106,7 @@ describe("what can't be sent", () => {
     expect(live.check()).toBe(true);
   });
 
-  it("is a choice that is no longer offered", async () => {
+  it("can be a choice that is no longer offered", async () => {
     const { live, cells } = await begin();
     cells("采购", 0).物品!.input("饮料");
     cells("采购", 0).规格!.input("瓶");
@@ -115,7 +115,7 @@ describe("what can't be sent", () => {
   });
 });
 
-it("a number that nobody has filled in is 0 in a set, and stays open in a line", async () => {
+it("an empty number is stored as 0 in a group, and stays empty in a list", async () => {
   const options = schemeOf("One", "On Blur", "form.One.B = 1");
   const { live, field: at, cells } = await begin(options);
   at("One_A").input(3);
@@ -127,7 +127,7 @@ it("a number that nobody has filled in is 0 in a set, and stays open in a line",
   expect([again.cells("List", 0).B!.value, again.live.export().SaveIni()]).toEqual([null, sent.SaveIni()]);
 });
 
-it("a place reads as it was picked when its draft is opened again", async () => {
+it("a place keeps its name when the draft is opened again", async () => {
   const { field: at, live } = await begin();
   const { GetMobileSiteGeoComboInfo: places } = models().GetSiteGeoMgr();
   const [id, , , , , path] = places.call(models().GetSiteGeoMgr()).find(([, , , , above]) => above !== "")!;
@@ -135,15 +135,15 @@ it("a place reads as it was picked when its draft is opened again", async () => 
   expect((await open(live.export())).field("活动_场地").text).toBe(path);
 });
 
-describe("scripts that go wrong", () => {
+describe("a script or formula", () => {
   it.each([
     ["never ends", "On Changed", "for (;;);", "InternalError: interrupted"],
-    ["reaches for the page", "On Changed", "document.title = 'x'", "ReferenceError: 'document' is not defined"],
+    ["accesses the page", "On Changed", "document.title = 'x'", "ReferenceError: 'document' is not defined"],
     ["changes its own value again and again", "On Changed", "form.One.B += 1", "Error: The scripts of this form go on"],
-    ["says nothing sensible", "On Changed", "form = 5", undefined],
-    ["fails in a formula of a form", "On Inner Updated", "nobody.home", undefined],
-    ["never ends in a formula", "On Inner Updated", "for (;;);", undefined],
-  ])("one that %s leaves the form in order, and tells it once", async (_, script, text, error) => {
+    ["assigns an invalid value", "On Changed", "form = 5", undefined],
+    ["is a formula that throws", "On Inner Updated", "nobody.home", undefined],
+    ["is a formula that never ends", "On Inner Updated", "for (;;);", undefined],
+  ])("that %s leaves the form usable, and is reported at most once", async (_, script, text, error) => {
     const { live, field: at } = await begin(schemeOf("One", script, text));
     for (const value of [1, 2, 3, 4, 5, 6, 7, 8]) {
       at("One_A").input(value);
@@ -154,10 +154,10 @@ describe("scripts that go wrong", () => {
     expect([at("One_A").value, live.export().ReadDouble("Fields\\One\\Vars", "A")]).toEqual([8, 8]);
   });
 
-  it("a formula that was stopped is tried again when a field is left, in all lines", async () => {
+  it("that was stopped is retried in all rows when a field loses the focus", async () => {
     const { cells, live } = await begin(schemeOf("List", "On Inner Updated", "while (iCfValues.A === 1); iCfValues.A"));
     for (const [line, value] of [1, 1, 5].entries()) cells("List", line).A!.input(value);
-    // the interpreter may have to start anew
+    // the interpreter may have to restart
     await live.settled();
     expect(cells("List", 2).B!.value).toBe(null);
     happen(cells("List", 0).A!, "blur");
@@ -165,9 +165,13 @@ describe("scripts that go wrong", () => {
   });
 
   it.each([
-    ["once is computed again before the form is sent", "iCfValues.A * 2", 2000],
-    ["again and again is given up, and its old result isn't sent", "while (iCfValues.A > 10); iCfValues.A * 2", 0],
-  ])("a formula that was stopped %s", async (_, formula, sent) => {
+    ["once is computed before the form is sent", "iCfValues.A * 2", 2000],
+    [
+      "repeatedly isn't run any more, and its outdated result isn't sent",
+      "while (iCfValues.A > 10); iCfValues.A * 2",
+      0,
+    ],
+  ])("that was stopped %s", async (_, formula, sent) => {
     const { live, field: at } = await begin(schemeOf("One", "On Inner Updated", formula));
     at("One_A").input(10);
     expect(at("One_B").value).toBe(20);
@@ -179,7 +183,7 @@ describe("scripts that go wrong", () => {
     expect(live.export().ReadDouble("Fields\\One\\Vars", "B")).toBe(sent);
   });
 
-  it("one that never ends is given up for good, whichever field is left", async () => {
+  it("that never ends is run only twice", async () => {
     const { field: at } = await begin(schemeOf("One", "On Changed", "for (;;);"));
     const run = vi.spyOn(interpreter(), "run");
     for (const value of [1, 2, 3, 4]) {
@@ -190,7 +194,7 @@ describe("scripts that go wrong", () => {
     run.mockRestore();
   });
 
-  it("one that ends again has all its chances again", async () => {
+  it("that ends again is run as often as before", async () => {
     const script = "while (form.One.B === 1); form.One.A = form.One.B * 2";
     const { field: at } = await begin(schemeOf("One", "On Changed", script));
     for (const value of [1, 12, 1]) at("One_B").input(value);
@@ -200,13 +204,13 @@ describe("scripts that go wrong", () => {
     });
   });
 
-  it("what a formula of a form fails with stands in the console, with its field's name", async () => {
+  it("that throws logs the error with the field's name", async () => {
     const { field: at } = await begin(schemeOf("One", "On Inner Updated", "nobody.home"));
     at("One_A").input(1);
     expect(warned.mock.calls).toEqual([["Error: B: ReferenceError: 'nobody' is not defined"]]);
   });
 
-  it("an editor that nobody knows leaves the form unbuilt, and is told", async () => {
+  it("that returns an unknown editor makes the form fail with an error", async () => {
     const { live } = await begin(schemeOf("One", "New Editor", "() => ({ kind: 'slider' })"));
     expect([live.state, reported]).toEqual([
       "failed",
@@ -214,7 +218,7 @@ describe("scripts that go wrong", () => {
     ]);
   });
 
-  it("a formula that fails in a line is told, but not for a line without values", async () => {
+  it("that throws in a list is reported, but not for empty rows", async () => {
     const { cells } = await begin(schemeOf("List", "On Inner Updated", "iCfValues.A.toFixed(1)"));
     happen(cells("List", 0).A!, "blur");
     expect(reported).toEqual([]);

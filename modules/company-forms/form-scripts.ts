@@ -1,4 +1,4 @@
-/** What a company's formulas and scripts do while one of its forms is filled in. */
+/** Runs the formulas and scripts of a company-defined form while the user fills it in. */
 import { lpk, rethrowLater } from "#client";
 import {
   type Field,
@@ -11,13 +11,13 @@ import {
   schemeInputs,
   wasStopped,
 } from "#forms";
-import { type Cells, cellsOf, heldBy, linesOf, resultFor, valuesOf } from "./cell-values.ts";
+import { Cascade } from "./cascade.ts";
+import { type Cells, cellsOf, rowsOf, toFieldValue, toResultValue, valuesOf } from "./cell-values.ts";
 import { sectionOf, setsOf, sourcesOf, type Variable, type VariableSet } from "./definitions.ts";
-import { interpreter, outsideFormulas } from "./interpreter.ts";
+import { emptyInputs, interpreter } from "./interpreter.ts";
 import { selectText } from "./select-text.ts";
-import { Steps } from "./steps.ts";
 
-function change(field: Field, value: unknown): void {
+function setValue(field: Field, value: unknown): void {
   if (value !== field.value) field.input(value);
 }
 
@@ -26,7 +26,7 @@ export class FormScripts {
   private readonly sets: readonly VariableSet[];
   private readonly scripts = patientScripts(interpreter());
   private readonly formulas: Formulas;
-  private readonly steps = new Steps();
+  private readonly cascade = new Cascade();
   private readonly reported = new Set<string>();
 
   constructor(form: Form) {
@@ -35,22 +35,22 @@ export class FormScripts {
     this.formulas = new Formulas(form, interpreter(), () => this.run());
   }
 
-  /** By section, as the form asks for them. */
+  /** By section. */
   get rules(): Record<string, () => void> {
-    return Object.fromEntries(this.sets.map((set) => [sectionOf(set), () => this.follow(set)]));
+    return Object.fromEntries(this.sets.map((set) => [sectionOf(set), () => this.bindSet(set)]));
   }
 
-  private follow(set: VariableSet): void {
+  private bindSet(set: VariableSet): void {
     const fields = this.form.fields[sectionOf(set)]!;
-    if (set.isLines) {
-      const lines = fields.Lines as Rows | undefined;
-      if (lines) this.followLines(set, lines);
+    if (set.isList) {
+      const rows = fields.Lines as Rows | undefined;
+      if (rows) this.bindRows(set, rows);
       return;
     }
     const cells = cellsOf(set, fields as Rows["items"][number]);
-    this.listen(set, cells);
+    this.addListeners(set, cells);
     const stored = this.form.trees.at(-1)!.ObtainSubkeyIfExist(`${sectionOf(set)}\\Vars`);
-    // the values with which a form begins have their results, too
+    // a new form shows the results for its initial values
     if (!stored.HasValue()) {
       this.compute(set, cells, (field, value) => {
         field.value = value;
@@ -58,34 +58,34 @@ export class FormScripts {
     }
   }
 
-  private followLines(set: VariableSet, lines: Rows): void {
-    lines.each((line) => {
-      const cells = cellsOf(set, line);
-      this.listen(set, cells);
-      this.offer(set, cells);
+  private bindRows(set: VariableSet, rows: Rows): void {
+    rows.each((row) => {
+      const cells = cellsOf(set, row);
+      this.addListeners(set, cells);
+      this.updateChoices(set, cells);
     });
-    // one that was removed or is left out counts as well
-    this.form.on([lines], () => {
-      this.tellOthers(set);
+    // runs also when a row was removed or isn't counted any more
+    this.form.on([rows], () => {
+      this.planOuterScripts(set);
       this.run();
     });
   }
 
-  private listen(set: VariableSet, cells: Cells): void {
+  private addListeners(set: VariableSet, cells: Cells): void {
     for (const variable of set.variables) {
       const cell = cells[variable.name]!;
       if (cell.readOnly) cell.madeOf = sourcesOf(variable, set, this.sets);
       const on = (event: FieldEvent, name: string, before = () => {}) => {
         const script = variable.scripts.ReadString("", name);
-        const hear = () => {
+        const onEvent = () => {
           before();
-          this.plan(this.steps.ofUser, script);
+          this.planScript(this.cascade.eventScripts, script);
           this.run();
         };
-        this.form.on([cell], hear, event);
+        this.form.on([cell], onEvent, event);
       };
-      // people may correct a result: it stays until another value changes
-      const compute = () => variable.expression === "" && this.planPass(set, cells);
+      // changing a result by hand doesn't compute it again: the user's value stays until another field changes
+      const compute = () => variable.expression === "" && this.planRecompute(set, cells);
       const leave = () => {
         this.formulas.leave();
         compute();
@@ -97,18 +97,17 @@ export class FormScripts {
     }
   }
 
-  /** What a script changes counts like what the user changes: what follows from it comes next. */
   private run(): void {
-    this.steps.run(() => this.report(new Error(lpk("gen_cwf.err.endless"))));
+    this.cascade.run(() => this.report(new Error(lpk("gen_cwf.err.endless"))));
   }
-  private plan(steps: Steps["ofUser"], script: string): void {
-    if (script !== "") steps.set(script, () => this.handle(script));
+  private planScript(steps: Cascade["eventScripts"], script: string): void {
+    if (script !== "") steps.set(script, () => this.runScript(script));
   }
-  private planPass(set: VariableSet, cells: Cells): void {
-    this.steps.formulas.set(cells, () => this.pass(set, cells));
+  private planRecompute(set: VariableSet, cells: Cells): void {
+    this.cascade.formulas.set(cells, () => this.recompute(set, cells));
   }
 
-  /** Once, not at every key. */
+  /** Reports each error once, not at every key. */
   private report(error: unknown, tell: (error: unknown) => void = rethrowLater): void {
     if (this.reported.has(String(error))) return;
     this.reported.add(String(error));
@@ -117,40 +116,40 @@ export class FormScripts {
 
   // ---- formulas ----
 
-  private pass(set: VariableSet, cells: Cells): void {
-    const isComputed = this.compute(set, cells, change);
-    if (isComputed && !set.isLines) this.tellOthers(set);
+  private recompute(set: VariableSet, cells: Cells): void {
+    const isComputed = this.compute(set, cells, setValue);
+    if (isComputed && !set.isList) this.planOuterScripts(set);
   }
 
-  /** What formulas let people choose in a line is there before the first change; its values stay as they are. */
-  private offer(set: VariableSet, cells: Cells): void {
+  /** Fills in the choices that formulas return, without changing values. */
+  private updateChoices(set: VariableSet, cells: Cells): void {
     const isOffer = ({ name, expression }: Variable) =>
       expression !== "" && ["choice", "combo"].includes(cells[name]!.control);
     if (set.variables.some(isOffer)) this.compute(set, cells, () => {});
   }
 
-  /** Computes a set or one of its lines; false when there is nothing to compute, or a formula has failed. */
-  private compute(set: VariableSet, cells: Cells, put: typeof change): boolean {
+  /** Computes a set or one of its rows. Returns false if there is no formula or one has failed. */
+  private compute(set: VariableSet, cells: Cells, assign: typeof setValue): boolean {
     const fields = set.variables.filter(({ expression }) => expression !== "");
     if (fields.length === 0) return false;
-    // a line without any value is nobody's, and has no results
+    // an empty row has no results
     const isBlank =
-      set.isLines && set.variables.every((one) => fields.includes(one) || isEmptyValue(cells[one.name]!.value));
+      set.isList && set.variables.every((one) => fields.includes(one) || isEmptyValue(cells[one.name]!.value));
     const inputs = { ...schemeInputs(this.form), iCfValues: valuesOf(cells) };
     const show = (variable: Variable, result: unknown) => {
       const cell = cells[variable.name]!;
-      if (set.isLines && Array.isArray(result)) {
+      if (set.isList && Array.isArray(result)) {
         cell.choices = result.map((one) => ({ value: String(one), text: String(one) }));
         return cell.value;
       }
       const rendered = isBlank ? null : this.render(variable, result, { ...inputs, iCfValues: valuesOf(cells) });
-      put(cell, resultFor(cell, rendered));
+      assign(cell, toResultValue(cell, rendered));
       return rendered;
     };
-    const again = () => this.planPass(set, cells);
-    const error = this.formulas.compute(cells, { fields, inputs, values: "iCfValues", show }, again);
+    const retry = () => this.planRecompute(set, cells);
+    const error = this.formulas.compute(cells, { fields, inputs, values: "iCfValues", show }, retry);
     if (!error) return true;
-    const isTold = set.isLines && !wasStopped(error);
+    const isTold = set.isList && !wasStopped(error);
     if (!isBlank) this.report(error, isTold ? rethrowLater : (one) => console.warn(String(one)));
     return false;
   }
@@ -164,27 +163,27 @@ export class FormScripts {
 
   // ---- scripts that change values ----
 
-  private tellOthers(changed: VariableSet): void {
+  private planOuterScripts(changed: VariableSet): void {
     for (const set of this.sets) {
       if (set === changed) continue;
       for (const { scripts } of set.variables)
-        this.plan(this.steps.ofOthers, scripts.ReadString("", "On Outer Updated"));
+        this.planScript(this.cascade.outerScripts, scripts.ReadString("", "On Outer Updated"));
     }
   }
 
-  private handle(script: string): void {
-    const places = this.sets.map((set) => ({ set, lines: linesOf(this.form, set) }));
+  private runScript(script: string): void {
+    const sets = this.sets.map((set) => ({ set, rows: rowsOf(this.form, set) }));
     const form = Object.fromEntries(
-      places.map(({ set, lines }) => [set.name, set.isLines ? lines.map(valuesOf) : valuesOf(lines[0]!)]),
+      sets.map(({ set, rows }) => [set.name, set.isList ? rows.map(valuesOf) : valuesOf(rows[0]!)]),
     );
     try {
-      const { left } = this.scripts.run(script, { ...outsideFormulas, form }, { back: ["form"] });
-      // one that was given up leaves nothing
+      const { left } = this.scripts.run(script, { ...emptyInputs, form }, { back: ["form"] });
+      // the script was stopped, or isn't run any more
       if (!left.form) return;
       this.scripts.forgive(script);
-      for (const { set, lines } of places) {
+      for (const { set, rows } of sets) {
         const [before, after] = [form, left.form].map((one) => [one[set.name]].flat() as Values[]);
-        for (const [index, cells] of lines.entries()) takeOver(cells, before![index], after![index]);
+        for (const [index, cells] of rows.entries()) applyChanges(cells, before![index], after![index]);
       }
     } catch (error) {
       this.report(error);
@@ -194,8 +193,8 @@ export class FormScripts {
 
 type Values = Record<string, unknown>;
 
-function takeOver(cells: Cells, before: Values = {}, after: Values = {}): void {
+function applyChanges(cells: Cells, before: Values = {}, after: Values = {}): void {
   for (const [name, cell] of Object.entries(cells)) {
-    if (name in after && after[name] !== before[name]) change(cell, heldBy(cell, after[name]));
+    if (name in after && after[name] !== before[name]) setValue(cell, toFieldValue(cell, after[name]));
   }
 }

@@ -1,4 +1,4 @@
-/** The interpreter of the shell, as the scripts of a company's form find it. */
+/** The interpreter for scripts of company-defined forms. It is loaded when such a form opens. */
 import { type Ask, askForScripts, type Scripts } from "#forms";
 
 let scripts: Scripts;
@@ -6,11 +6,11 @@ let scripts: Scripts;
 export async function loadInterpreter(ask: Ask): Promise<void> {
   scripts = await ask(askForScripts(), "err.wfe.load");
 }
-/** Only after it was loaded. */
+/** Call it only after `loadInterpreter`. */
 export const interpreter = (): Scripts => scripts;
 
-/** Only formulas find values here; for other scripts the names stand empty. */
-export const outsideFormulas = {
+/** Only formulas get values for these names. For other scripts they must exist, but are null. */
+export const emptyInputs = {
   cfgWfs: null,
   nApplicant: null,
   nNextApprover: null,

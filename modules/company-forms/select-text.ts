@@ -1,9 +1,9 @@
-/** Who comes to a field mostly writes something new: the whole text is selected. A second tap sets the cursor. */
+/** Selects the whole text when a field gets the focus, because users mostly replace it. */
 export function selectText(): void {
   const box = globalThis.document?.activeElement as Partial<HTMLInputElement> | null | undefined;
-  // a text of several lines is rather continued, and so is what a script begins
+  // users rather continue a text of several lines, or one that a script has begun
   if (!box?.setSelectionRange || box.value?.includes("\n")) return;
   const isEmpty = box.value === "";
-  // the rest of the tap would set the cursor
+  // later, because the browser sets the caret after the focus event
   setTimeout(() => box.setSelectionRange!(isEmpty ? box.value!.length : 0, box.value!.length));
 }

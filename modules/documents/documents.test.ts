@@ -30,7 +30,7 @@ const names = (panel: DocMgrFramePanel) => panel.state.folders.map(([, , name]) 
 const idOf = (...steps: string[]) => folders.GetComboInfo().find(([, way]) => way === steps.join("\\"))![0];
 
 describe("folders", () => {
-  it("are found by their steps, whatever the names hold", async () => {
+  it("are found by their paths, even if names contain special characters", async () => {
     const tree = new CConfig();
     const rows: [id: number, steps: string[], retired?: string][] = [
       [3, ["A\\B"]],
@@ -71,7 +71,7 @@ describe("folders", () => {
     for (const [found, wanted] of cases) expect(found).toEqual(wanted);
   });
 
-  it("go back with their audience and options", async () => {
+  it("are saved with their audience and options", async () => {
     const folder = folders.GetCurDocTree(true);
     folder.SetName(["A\\B", "C"]);
     folder.cfgTargetAudience.WriteDWord("Rule", "Level", 3);
@@ -95,13 +95,13 @@ describe("folders", () => {
   });
 });
 
-it("a start-up task of others that only refreshes the module moves its queue on", async () => {
+it("a third-party start-up task that only refreshes the module completes", async () => {
   startUpQueue().AppendTask(() => void new CDocModelMgr().RefreshAll());
   await runQueue(startUpQueue(), () => {});
 });
 
-describe("the browser", () => {
-  it("shows folders above documents, sorted, and nothing of later pages without rows", async () => {
+describe("the panel", () => {
+  it("shows sorted folders, and loads documents page by page until the end", async () => {
     await folders.RetriveList();
     const top = new DocMgrFramePanel();
     await top.LoadFirst();
@@ -120,7 +120,7 @@ describe("the browser", () => {
     expect(minutes.documents.rows).toEqual(rows);
   });
 
-  it("asks again for folders that the start did not bring, and tells a failure only to whoever looks", async () => {
+  it("loads folders that failed at start-up, and reports errors only while it is open", async () => {
     const call = `GET ${path}/DocTree/RetriveList`;
     server.refused.add(call);
     await folders.RetriveList();
@@ -133,13 +133,13 @@ describe("the browser", () => {
     server.refused.clear();
     expect(await top.LoadDocListInfo()).toBe(true);
     expect(names(top)).toContain("规章制度");
-    // rows stay when a refresh fails
+    // a failed refresh keeps the rows
     server.refused.add(call);
     expect(await top.LoadDocListInfo()).toBe(false);
     expect([names(top).length, boxes.length]).toEqual([5, 2]);
   });
 
-  it("says nothing about a folder or document that was closed while it came", async () => {
+  it("reports no error for a folder or document that was closed while it loaded", async () => {
     await folders.RetriveList();
     server.refused.add(`POST ${path}/SVO/Doc/RetriveList`);
     const left = new DocMgrFramePanel(idOf("客户"), "客户");
@@ -156,7 +156,7 @@ describe("the browser", () => {
   });
 });
 
-it("documents are written and keep their files until one is taken away", async () => {
+it("documents can be created, and their attachments removed", async () => {
   await folders.RetriveList();
   const document = documents.GetCurDoc(true)!;
   Object.assign(document, { nTreeNode: idOf("客户"), nAuthor: 2, stTitle: "New", stContent: "<p>x</p>" });

@@ -1,11 +1,11 @@
 import { PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, dword, type Id, sentIfNonZero, qword } from "#records";
+import { BIT_MANAGE, BITS_READ, BITS_WRITE, dword, type Id, qword, sentIfNonZero } from "#records";
 import { managers } from "./managers.ts";
 import { CDoc, CPartDoc } from "./records.ts";
 
-type ShownRow = [id: string, folder: number, title: string, time: string, isFolder: false];
+type GridRow = [id: string, folder: number, title: string, time: string, isFolder: false];
 
-/** The documents of a folder, page by page. */
+/** The documents of a folder, loaded in pages. */
 export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   path = "GEN/DMGR/SVO/Doc";
   row = CPartDoc;
@@ -27,8 +27,8 @@ export class CDocMgr extends PagedService<CPartDoc, CDoc> {
   RemoveById = this.remove;
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), DocID: qword("DocID") });
 
-  /** Hands the page over, and keeps nothing of it. */
-  GetMobileListInfoByTreeNode({ fnCb }: { fnCb(rows: ShownRow[]): void }): void {
+  /** Returns the stored page and clears it. */
+  GetMobileListInfoByTreeNode({ fnCb }: { fnCb(rows: GridRow[]): void }): void {
     const page = this.page;
     this.page = [];
     fnCb(page.map(({ nId, nTreeNode, stTitle, stTimestamp }) => [nId, nTreeNode, stTitle, stTimestamp, false]));

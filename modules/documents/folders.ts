@@ -12,18 +12,18 @@ import {
 import module from "./module.json";
 import { CDocTree, CPartDocTree } from "./records.ts";
 
-/** The last member tells a folder from a document. */
+/** The last member distinguishes folders from documents. */
 export type FolderRow = [id: number, parent: number, name: string, time: string, isFolder: true];
 
-interface Chosen {
+interface FolderFilter {
   bIncDeprecated?: boolean;
-  /** The folders of the past that was asked for last. */
+  /** Use the folders of the past time that was loaded last. */
   bIsRev?: boolean;
 }
 
 export interface FolderNode {
   stId: number | "";
-  /** Grey for a folder out of service. */
+  /** Contains markup for deprecated folders, which are grey. */
   text: string;
   stNormalText: string;
   sorttext: string;
@@ -50,12 +50,12 @@ function nodeOf(name: string, folder: CPartDocTree | undefined, isWhole: boolean
   };
 }
 
-/** The folders of the company's documents: all of them come when the client starts. */
+/** The folders of documents. All of them are loaded at start-up. */
 export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   path = "GEN/DMGR/DocTree";
   row = CPartDocTree;
   record = CDocTree;
-  /** Without it, an empty table says nothing. */
+  /** Distinguishes a company without folders from folders that aren't loaded yet. */
   bIsLoaded = false;
 
   protected override refill(tree: CConfig, bWithContent?: boolean): void {
@@ -64,22 +64,22 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
   }
 
   private readonly loadAll = this.request("GET RetriveList", undefined, (answer) => this.refill(answer));
-  /** The callback's scope comes with the options. */
+  /** Callers pass the callback's scope in the options. */
   override RetriveList: Operation<[]> = (fnCb, options) => {
     const { iScope, ...o } = (options ?? {}) as RequestOptions & { iScope?: unknown };
     return this.loadAll(fnCb, iScope, o);
   };
 
-  private chosen({ bIncDeprecated = false, bIsRev = false }: Chosen): CPartDocTree[] {
+  private filtered({ bIncDeprecated = false, bIsRev = false }: FolderFilter): CPartDocTree[] {
     return this.all(bIsRev).filter((folder) => bIncDeprecated || !folder.bIsDeprecated);
   }
 
-  /** The folders in one folder; those at the top for an id that no folder has. */
-  GetDirectChildTreeNode(nId: Id, chosen: Chosen = {}): FolderRow[] {
+  /** The direct subfolders of a folder; the top folders if no folder has this id. */
+  GetDirectChildTreeNode(nId: Id, chosen: FolderFilter = {}): FolderRow[] {
     const folder = this.GetEntityById(nId);
     const above = folder?.GetPathName() ?? [];
     if (folder && above.length === 0) return [];
-    return this.chosen(chosen).flatMap((one): FolderRow[] => {
+    return this.filtered(chosen).flatMap((one): FolderRow[] => {
       const steps = one.GetPathName();
       const name = steps.pop();
       if (name === undefined || !samePath(steps, above)) return [];
@@ -87,10 +87,10 @@ export class CDocTreeMgr extends SettingTable<CPartDocTree, CDocTree> {
     });
   }
 
-  GetTreeData({ bAddNone, ...chosen }: Chosen & { bAddNone?: boolean } = {}): FolderNode[] {
+  GetTreeData({ bAddNone, ...chosen }: FolderFilter & { bAddNone?: boolean } = {}): FolderNode[] {
     const byPath = new Map(this.all().map((folder) => [joinSegments(folder.GetPathName()), folder]));
     const top = treeFromPaths(
-      this.chosen(chosen),
+      this.filtered(chosen),
       (folder) => folder.GetPathName(),
       (steps, own) => nodeOf(steps.at(-1)!, byPath.get(joinSegments(steps)) ?? own, own !== undefined),
     );

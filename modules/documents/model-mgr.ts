@@ -10,12 +10,12 @@ declare global {
 
 export class CDocModelMgr {
   readonly mdlDocTreeMgr = new CDocTreeMgr();
-  /** Comes with the view. */
+  /** Created by view.ts, so undefined until the view has loaded. */
   declare mdlDocMgr: CDocMgr;
 
   GetDocTreeMgr = () => this.mdlDocTreeMgr;
   GetDocMgr = () => this.mdlDocMgr;
 
-  /** Others call it of every module. Folders come when the client starts, documents when somebody looks at them. */
+  /** Third-party code calls it on every module. There is nothing to refresh: folders load at start-up, documents when a folder opens. */
   RefreshAll = asStartUpTask(async () => {});
 }

@@ -1,4 +1,4 @@
-/** What documents can be searched by. */
+/** Fields of the advanced search. */
 import { dateTimeEditor, queryFields, userEditor, type ValueEditor } from "#forms";
 import type { CDocTreeMgr } from "./folders.ts";
 

@@ -4,19 +4,19 @@ import {
   dword,
   editorRows,
   fullRecord,
-  sentIfGiven,
   joinSegments,
   listRow,
   ownId,
-  record,
   pathSegments,
+  record,
+  sentIfGiven,
   subtree,
   text,
   time,
   withRights,
 } from "#records";
 
-// ---- folders: their names are the steps to them ----
+// ---- folders: the name is the path ----
 
 const folder = { stName: text("Name"), _stSeq: text("_SEQ") };
 
@@ -49,7 +49,7 @@ export class CDocTree extends withRights(wholeFolder, {
     if (steps.length > 0) this.stName = joinSegments(steps);
   }
 
-  /** Comes before the name where folders beside each other are sorted. */
+  /** Folders are sorted by this sequence first, then by name. */
   ReadCustSequence(): string {
     return this.cfgCust.ReadString("", "Sequence");
   }
@@ -57,7 +57,7 @@ export class CDocTree extends withRights(wholeFolder, {
 
 // ---- documents ----
 
-/** Comes as a number and is sent as text. */
+/** The server sends a number, but expects text. */
 const author: Column<number> = {
   ...dword("Author"),
   write(tree, id, server) {
@@ -79,7 +79,7 @@ export class CPartDoc extends record(document) {}
 const wholeDocument = record({
   ...document,
   stContent: text("Content"),
-  /** Documents of a folder go by it, then the last changed comes first. */
+  /** Documents are sorted by this sequence, then by the latest change. */
   stSeq: text("Seq."),
   iAttInfo: attachments(),
   cfgCust: sentIfGiven(subtree("CUST")),

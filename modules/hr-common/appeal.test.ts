@@ -31,7 +31,7 @@ const columns = `[Appeal]
   Request:STRING=`;
 
 describe("an appeal", () => {
-  it("is filed by the user, and names the departments of those it concerns", async () => {
+  it("fills in the applicant, and the departments of all people in it", async () => {
     const form = await open(columns, { isBlank: true });
     const { Appeal } = model.fields;
     expect([Appeal["!Applicant"].text, Appeal["!Applicant_Dpt"].text, Appeal["!Applicant"].readOnly]).toEqual([
@@ -57,19 +57,19 @@ describe("an appeal", () => {
     expect([sent.ReadDWord("", "Indictee"), sent.ReadQWord("", "Precursor")]).toEqual([12, "0"]);
   });
 
-  it("is filed by somebody without a department, too", async () => {
+  it("can be submitted by an applicant without a department", async () => {
     server.company.people.get(1)!.department = "";
     const form = await open(columns, { isBlank: true });
     model.fields.Appeal.Type.input("薪资");
     expect([model.fields.Appeal["!Applicant_Dpt"].text, form.check()]).toEqual(["", true]);
   });
 
-  it("cannot be filed while the list of people is missing", async () => {
+  it("fails to load without the list of people", async () => {
     server.refused.add("GET /KVB/LCore/User/RetriveMinInfoList");
     expect((await open(columns, { isBlank: true })).state).toBe("failed");
   });
 
-  it("reads the older names and writes the current ones", async () => {
+  it("reads values under their legacy names and writes them under the current ones", async () => {
     const form = await open(`[Appeal]
       Indictee:DWORD=12
       ~~Appeal_IndicteeSaveRawValue:STRING=Old Name
@@ -90,7 +90,7 @@ describe("an appeal", () => {
     expect([sent.IsValueExist("Appeal", "Type"), sent.IsValueExist("Review", "Feedback")]).toEqual([false, false]);
   });
 
-  it("sends what it was given when it is only opened, and names departments whatever the scheme asks", async () => {
+  it("is unchanged if it is only opened, and always stores the departments", async () => {
     const stored = `${columns.replace("Indictee:DWORD=0", "Indictee:DWORD=12\n!Indictee:STRING=Then")}
       !Applicant:STRING=A
       !Applicant_Dpt:STRING=B
@@ -103,12 +103,12 @@ describe("an appeal", () => {
     expect(["!Indictee_Dpt", "!Arbiter_Dpt"].map((name) => short.IsValueExist("Appeal", name))).toEqual([true, true]);
   });
 
-  it("shows its sections in the order of the scheme", async () => {
+  it("shows the sections in the order of the scheme", async () => {
     const form = await open("[Review]\nFeedback:STRING=\n[Results]\nConclusion:STRING=", { isBlank: true, level: 1 });
     expect(form.groups.map(({ title }) => title)).toEqual(["Review", "Results"]);
   });
 
-  it("keeps each approver's results as their own", async () => {
+  it("keeps the results of each approver apart", async () => {
     const results = "[Results]\nVerification:DWORD=0\nConclusion:STRING=\nCut off Day:QWORD=0";
     await open(columns, { editable: false });
     const first = await open(results.replace("Conclusion:STRING=", "Conclusion:STRING=first"), {
@@ -128,7 +128,7 @@ describe("an appeal", () => {
     expect(first.groups[0]!.fields.map((field) => "text" in field && field.text)).toContain("first");
   });
 
-  it("answers to the names that other code knows", () => {
+  it("has the members that third-party code calls", () => {
     model.Import(tree(columns));
     model.ResetAppeal({ nIndictee: 12, stIndictee: "Somebody", stDesc: "d" });
     model.ResetResults({ stCutoffDay: "", nVerification: 1 });

@@ -1,4 +1,4 @@
-/** An employee appeals against somebody and names an arbiter; approvers add the results and a review. */
+/** Appeal of an employee against somebody. Approvers add the results and a review. */
 import { models } from "#client";
 import {
   alwaysSaved,
@@ -19,7 +19,7 @@ import {
 
 const appealType = 65808;
 
-/** Not everybody has a department, and nobody can fill these in. */
+/** Read-only and never required, because the applicant may have no department. */
 const complainant = (saved: string, label: string) =>
   info(label, { older: `~Appeal_${saved}SaveRawValue`, name: `Appeal_${saved}` });
 
@@ -79,14 +79,14 @@ const sections = {
   }),
 };
 
-/** They show in the order of their scheme. */
-function ordered(at?: Setting): typeof sections {
+/** Sorts the sections like the scheme. */
+function inSchemeOrder(at?: Setting): typeof sections {
   const names = at?.trees.at(-1)?.GetAllSubkeys(false) ?? [];
   const all = Object.entries(sections).sort(([a], [b]) => names.indexOf(a) - names.indexOf(b));
   return Object.fromEntries(all) as typeof sections;
 }
 
-export class CWftAppeal extends formModel(ordered) {}
+export class CWftAppeal extends formModel(inSchemeOrder) {}
 
 const departmentPath = (id: number | null): string =>
   models()
@@ -99,7 +99,7 @@ export const appeal = defineWorkflow({
   model: CWftAppeal,
   load: ({ editable, level, models }, ask) =>
     editable && level === 0 && ask(models.GetUserMgr().RetriveMinInfoList(), "err.basic.user.loadcfg"),
-  // older requests lack these texts
+  // requests of earlier versions lack these texts
   shownRules: {
     Appeal({ fields: { Appeal }, on, request, models }) {
       const applicant = request.nApplicant || models.GetAppMgr().GetLoginUserId();

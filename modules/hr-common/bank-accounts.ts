@@ -3,7 +3,7 @@ import { BIT_MANAGE, type CConfig, type Id, LocaleCompare } from "#records";
 import module from "./module.json";
 import { CBankAcct, CPartBankAcct } from "./records.ts";
 
-/** Account sets say which kinds of bank cards an employee has. */
+/** Account sets: the types of bank cards that an employee has. */
 export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
   path = "HR/BankAcct";
   row = CPartBankAcct;
@@ -19,7 +19,7 @@ export class CHRCMNBankAcctMgr extends SettingTable<CPartBankAcct, CBankAcct> {
     return banks.sort(LocaleCompare).map((bank) => [bank]);
   }
 
-  /** All kinds of cards that occur; a set that cannot be loaded adds none, and the last one stays the current record. */
+  /** The card types of all account sets. Sets that fail to load are skipped. The last set becomes the current record. */
   async GetAllBankAcctTypes({ fnCb }: { fnCb?: (rows: [string, string][]) => void }): Promise<void> {
     if (!fnCb) return;
     const categories = new Set<string>();

@@ -9,7 +9,7 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
   path = "HR/CmpMdl";
   row = CPartCmpMdl;
   record = CCmpMdl;
-  /** Full records: only they have levels. */
+  /** Full records, because list rows have no levels. */
   private readonly cache = new Map<number, CCmpMdl>();
 
   override name({ stName, stNum }: Named): string {
@@ -46,22 +46,22 @@ export class CHRCMNCmPmDlMgr extends SettingTable<CPartCmpMdl, CCmpMdl> {
 
   private readonly loadLevels = this.request("POST Get", dword("ID"), (answer, id) => new CCmpMdl(id, answer));
 
-  /** Levels can be read once `fnDone` has been called; after a failed request there are none. */
+  /** Loads a competency's levels, then calls `fnDone`. If the request fails, there are no levels. */
   async AddCmpToCache(id: Id, fnDone?: () => void): Promise<void> {
     if (!this.cache.has(Number(id))) {
       const answer = await this.loadLevels(Number(id));
-      this.cache.set(Number(id), answer.bOk ? answer.value : this.unknown(id));
+      this.cache.set(Number(id), answer.bOk ? answer.value : this.makePlaceholder(id));
     }
     fnDone?.();
   }
 
   GetCachedCmpById(id: Id): CCmpMdl {
-    const record = this.cache.get(Number(id)) ?? this.unknown(id);
+    const record = this.cache.get(Number(id)) ?? this.makePlaceholder(id);
     this.cache.set(Number(id), record);
     return record;
   }
 
-  private unknown(id: Id): CCmpMdl {
+  private makePlaceholder(id: Id): CCmpMdl {
     return Object.assign(new CCmpMdl(id, new CConfig()), { stName: lpk("<Invalid>") });
   }
 

@@ -24,7 +24,7 @@ const live = "Deprecated:QWORD=0";
 const retired = "Deprecated:QWORD=1609459200000000";
 
 describe("tables", () => {
-  it("name what is in service, what was, and what nobody knows", () => {
+  it("return names of active, deprecated and unknown records", () => {
     const jobs = hr.GetJobPositionMgr();
     const grades = hr.GetPayGradMgr();
     const models = hr.GetCmPmDlMgr();
@@ -57,7 +57,7 @@ describe("tables", () => {
       ],
       [jobs.GetDetailInfoById(7, false).Title, "$& Clerk"],
       [grades.GetGradById(1), "A-3"],
-      // a record that says nothing about it is retired
+      // a row without a deprecation day counts as deprecated
       [grades.GetGradById(2), "[Former] A-3"],
       [
         [grades.GetLowById(2), grades.GetLowById(3)],
@@ -80,7 +80,7 @@ describe("tables", () => {
     for (const [found, expected] of table) expect(found).toEqual(expected);
   });
 
-  it("fill from one answer; a failure leaves them as they were, a missing part empties its table", async () => {
+  it("load from one response; a failure keeps them, a missing part clears its table", async () => {
     await hr.BatchRetriveList({ bShowLoadMask: false });
     expect(server.calls).toEqual(["GET /KVB/DAPI/HR/CMN/BatchRetriveList"]);
     expect(hr.GetBankAcctMgr().GetBanksFromAdvOpt().length).toBe(3);
@@ -98,7 +98,7 @@ describe("tables", () => {
     expect([hr.GetBankAcctMgr().IsLoadAdvOpt(), hr.GetBankAcctMgr().GetBanksFromAdvOpt()]).toEqual([true, []]);
   });
 
-  it("are loaded one after the other up to the first failure, which is reported", async () => {
+  it("refresh one after another until the first failure, which is reported", async () => {
     await hr.RefreshAll();
     expect(boxes).toEqual([]);
     server.refused.add("GET /KVB/DAPI/HR/PayGrd/RetriveList");
@@ -107,7 +107,7 @@ describe("tables", () => {
     expect(server.calls.at(-1)).toBe("GET /KVB/DAPI/HR/PayGrd/RetriveList");
   });
 
-  it("are edited, and show what they were before", async () => {
+  it("can be edited, and return earlier revisions", async () => {
     const jobs = hr.GetJobPositionMgr();
     await hr.BatchRetriveList();
     await jobs.GetJobPositionById(3);
@@ -136,7 +136,7 @@ describe("tables", () => {
     jobs.GetCurJp(true).stNumber = "S01";
     const answer = await jobs.AddJobPosition();
     expect(!answer.bOk && answer.stErrId).toBe("err.jobpos.duplicated");
-    // the id belongs to what was sent, also when somebody has begun another record since
+    // the new id belongs to the record that was sent, even if another one is being edited now
     const sent = Object.assign(jobs.GetCurJp(true), { stNumber: "S99" });
     const adding = jobs.AddJobPosition();
     const next = jobs.GetCurJp(true);
@@ -146,7 +146,7 @@ describe("tables", () => {
     expect((await jobs.RevmoeJobPosition(3)).bOk).toBe(false);
   });
 
-  it("find what a query asks for, now and at a past time", async () => {
+  it("can be searched, also at a past time", async () => {
     const bodies: CConfig[] = [];
     const find = ({ body }: { body: CConfig }) => {
       bodies.push(body);
@@ -165,7 +165,7 @@ describe("tables", () => {
     expect([past!.ReadString("Query\\Base", "Expr"), past!.ReadQWord("", "To Point")]).toEqual(["a", "5"]);
   });
 
-  it("load levels and kinds of cards when somebody asks", async () => {
+  it("load levels and card types on demand", async () => {
     const models = hr.GetCmPmDlMgr();
     let calls = 0;
     await models.AddCmpToCache(1, () => calls++);
@@ -194,21 +194,21 @@ describe("tables", () => {
   });
 });
 
-describe("what is kept of a user", () => {
-  it("comes from the server with the rights on it", async () => {
+describe("a user's sections", () => {
+  it("come with the permissions", async () => {
     await models().GetUserMgr().GetUserById(1);
     const user = hr.GetExtUserMgr().SetCurSelUserExtInfo(models().GetUserMgr().ExportCurrentUser());
     expect([user.iJobInfo.nJobPosition, user.iBankAcct.ggstCards.length, user.BankAcctCanRead()]).toEqual([3, 2, true]);
     expect(hr.GetExtUserMgr().GetCurUserExt()).toBe(user);
   });
 
-  it("reads as nothing where nothing is", () => {
+  it("are empty if the user has no data", () => {
     const user = hr.GetExtUserMgr().CreateTempUseExtUser({ cfgExt: new CConfig(), cfgPermInfo: new CConfig() });
     expect([user.gEdList, user.gJobHisList, user.iJobInfo.nSalary, user.iBankAcct.ggstCards]).toEqual([[], [], 0, []]);
     expect([user.HRCMNEducationCanRead(), user.BankAcctCanWrite()]).toEqual([false, false]);
   });
 
-  it("is written back in its places, without what the server computes", () => {
+  it("are written without the values that the server computes", () => {
     const cfgExt = tree(`
       [#user.hr.edubak.\\Educational Background\\3]
       School:STRING=S
@@ -245,7 +245,7 @@ describe("charts of jobs", () => {
     Object.assign(new CPartJobPosition(id), { stTitle: `T${id}`, stPromoteJob, _nUsers: 1 }),
   );
 
-  it("hang jobs below those they lead to, once, and end a circle", () => {
+  it("show jobs below those to which they can be promoted, and stop at circles", () => {
     jobs[0]!.stPromoteJob = "3";
     const top = jobStructure(jobs, 1) as JobNode;
     expect([top.children.length, top.children[0]!.children[0]!.children]).toEqual([1, []]);

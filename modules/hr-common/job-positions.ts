@@ -68,13 +68,13 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
 
   QueryJobPosition = this.query;
   QueryRev = this.queryAt;
-  /** Positions that the table lacks have their names from then on. */
+  /** Adds found positions to the table if it lacks them, so that their names can be shown. */
   protected override keepFound(answer: CConfig): CPartJobPosition[] {
     const found = super.keepFound(answer);
     for (const row of found) this.adopt(row);
     return found;
   }
-  /** What the last query found, once. */
+  /** Returns the result of the last query and clears it. */
   GetQueryData({ bIncDeprecated = false } = {}) {
     return this.takeFound(bIncDeprecated).map((row) => this.cells(row, row.stTitle));
   }
@@ -85,7 +85,12 @@ export class CHRCMNJobPositionMgr extends SettingTable<CPartJobPosition, CJobPos
   GetJobPositionDiffBrief = this.diffBrief;
 
   GetJobPositionNameByIdRev(
-    at: RevisionQuery & { bDisplayWithNumber?: boolean; bDisplayWithTitle?: boolean; stNumber?: string; stTitle?: string },
+    at: RevisionQuery & {
+      bDisplayWithNumber?: boolean;
+      bDisplayWithTitle?: boolean;
+      stNumber?: string;
+      stTitle?: string;
+    },
   ): Promise<string> {
     return this.nameAt(at, (answer) => {
       const stNumber = answer.ReadString("", "Number");

@@ -27,7 +27,7 @@ export class CHRCMNModelMgr extends TablesMgr {
   GetBankAcctMgr = () => this.mdlBankAcctMgr;
 
   BatchRetriveList = this.batch({
-    // an answer that says nothing of them leaves these as they are
+    // keep the options if the response has none
     "JobPos\\AdvOpt": (part) => {
       if (!part.IsEmpty()) this.m_mdlJobPositionMgr.RefreshAdvOpt(part);
     },
@@ -38,7 +38,7 @@ export class CHRCMNModelMgr extends TablesMgr {
     BankAcct: (part) => this.mdlBankAcctMgr.RefreshBankAcctTbl(part),
   });
 
-  /** Without these options all else is still of use. */
+  /** A failure is reported, but doesn't stop the refresh. */
   private async loadOptions(): Promise<void> {
     const answer = await this.mdlBankAcctMgr.GetAdvOpt();
     if (!answer.bOk) showFailure("hr_cmn.err.set.bankacct.setcfg", answer);

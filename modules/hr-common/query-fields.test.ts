@@ -6,7 +6,7 @@ import pack from "./lpk/en/query.json";
 import { CHRCMNModelMgr } from "./model-mgr.ts";
 import { jobPositionFields } from "./query-fields.ts";
 
-it("offer job positions' fields, whose grades grow as their numbers fall", () => {
+it("the search fields of job positions compare grades in reverse: a smaller number is higher", () => {
   setMainPack(new CLangPack({ ...queryPack, ...pack }));
   const { GetQuerFieldComboData, GetQuerFieldTreeData } = jobPositionFields(new CHRCMNModelMgr());
   const rows = GetQuerFieldComboData();

@@ -1,9 +1,9 @@
-/** What job positions can be searched by. */
+/** Fields of the advanced search for job positions. */
 import { lpk } from "#client";
 import { choiceEditor, dateTimeEditor, type QueryField, queryFields, titlesEditor } from "#forms";
 import type { CHRCMNModelMgr } from "./model-mgr.ts";
 
-/** A higher grade has a smaller number. */
+/** A higher grade has a smaller number, so "higher" and "lower" are swapped. */
 const gradeOperators = () =>
   [0, 1, 4, 5, 2, 3].map((code, index) => [lpk("hr_cmn.qjob.grade_oper", null, index), code] as const);
 
@@ -60,11 +60,11 @@ export function jobPositionFields({ GetJobPositionMgr, GetPayGradMgr, GetCmPmDlM
     revision(0x1200, 2, { operators: "equality", editor: titlesEditor("deprecated.status.list", [false, true]) }),
     revision(0x1300, 3),
   ]);
-  const place = (id: number | string) => treeOrder.indexOf(Number(id)) + 1 || Number(id);
+  const sortPosition = (id: number | string) => treeOrder.indexOf(Number(id)) + 1 || Number(id);
   return {
-    /** Revisions have texts as ids here, and numbers in the tree. */
+    /** Ids of revision fields are hexadecimal texts here, but numbers in the tree. */
     GetQuerFieldComboData: () =>
       fields.rows().map(([id, title]) => [Number(id) < firstRevisionField ? id : `0x${id.toString(16)}`, title]),
-    GetQuerFieldTreeData: () => fields.choiceTree().sort((a, b) => place(a.stId) - place(b.stId)),
+    GetQuerFieldTreeData: () => fields.choiceTree().sort((a, b) => sortPosition(a.stId) - sortPosition(b.stId)),
   };
 }

@@ -1,6 +1,5 @@
-/** What the module's tables and sections hold, in the order of the wire. The practice server uses it too. */
+/** Records of the module's tables, and its sections of a user's data. The columns are in the order in which they are sent. */
 import {
-  mapColumn,
   type CConfig,
   type Column,
   certificateRow,
@@ -13,6 +12,7 @@ import {
   LocaleCompare,
   languageRow,
   listRow,
+  mapColumn,
   nested,
   qword,
   rows,
@@ -26,7 +26,7 @@ import {
 
 // ---- job positions ----
 
-/** Grades count from 0, the highest, to this one: not ranked. */
+/** Grades run from 0, the highest, to this one, which means "not ranked". */
 export const lowestGrade = 19;
 
 const jobPosition = {
@@ -54,7 +54,7 @@ export class CJobPosition extends withRights(
     gQualificationsList: duties("Qualifications"),
     gOthersList: duties("Others"),
     gCmpMdlList: rows("CmpMdl", [key(), dword("ID"), dword("Lv")], 3),
-    /** What other modules keep of a job, if anything. */
+    /** Data that other modules store with a job. */
     cfgExt: sentIf(subtree("Ext."), (kept) => !kept.IsEmpty()),
   }),
   {
@@ -63,7 +63,7 @@ export class CJobPosition extends withRights(
     JobPositionCust: "#hr.jobpos.cust.",
   },
 ) {
-  /** Who holds the job: the manager asks for it. */
+  /** Ids of the employees with this job. Filled by `QueryUsersTakeJob`. */
   declare st_UidList: string;
 
   override Import(id: Id, tree: CConfig): void {
@@ -95,7 +95,7 @@ export class CPayGrd extends withRights(fullRecord(payGrade), {
 
 export type Level = [level: number, description: string];
 
-/** Level 1 stands first; a level that is missing leaves its place empty. */
+/** Level 1 is at index 0. Missing levels leave holes. */
 const levels: Column<Level[]> = mapColumn(
   rows("Lv.", [key(), text("Desc")]),
   (list) => {
@@ -106,7 +106,7 @@ const levels: Column<Level[]> = mapColumn(
     }
     return places;
   },
-  // an editor may have moved them
+  // number the levels by their positions: an editor may have moved them
   (places) =>
     places.flatMap((one, place): [string, string][] => (one ? [[String(place + 1).padStart(2, "0"), one[1]]] : [])),
 );

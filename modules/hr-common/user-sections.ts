@@ -2,7 +2,7 @@ import { ExtensionMgr, extension, lpkList, models } from "#client";
 import { withRights } from "#records";
 import { userSections } from "./records.ts";
 
-/** What this module keeps of a user. */
+/** The module's sections of a user's data. */
 export class CUserExt extends withRights(extension(userSections), {
   HRCMNEducation: "#user.hr.edubak.",
   HRCMNJobHistory: "#user.hr.jobhis.",

@@ -11,7 +11,7 @@ import { completeView } from "../../src/public/module.ts";
 import pack from "./lpk/en/main.json";
 import module from "./module.json";
 
-it("only what is new and unread for the user renews the list and notifies", async () => {
+it("only new notices that the user hasn't read refresh the list and show a notification", async () => {
   setMainPack(new CLangPack({ ...mainPack, ...pack }));
   const root = new CModelMgr();
   setModels(root);
@@ -47,7 +47,7 @@ it("only what is new and unread for the user renews the list and notifies", asyn
   push("IPubMsg.Status", "");
   push("IPubMsg.Remove", "");
   expect([renew.mock.calls.length, cancelNotification.mock.calls]).toEqual([3, [["5"]]]);
-  // a browser has no notifications
+  // browsers have no notifications
   setPhone(null);
   push("IPubMsg.Add", notice.SaveIni());
   expect([renew.mock.calls.length, notify.mock.calls.length]).toEqual([4, 1]);

@@ -1,27 +1,27 @@
 import { CancelNotification, defineModule, lpk, models, NotificationType } from "#client";
 import { CConfig } from "#records";
-import { announce } from "./announce.ts";
 import { CInfoPubModelMgr } from "./model-mgr.ts";
 import module from "./module.json";
+import { notifyAboutNotice } from "./notify.ts";
 import type { InfoPubIFramePanel } from "./panels/notices.ts";
 import { noticeState } from "./states.ts";
 
-/** Somebody has answered in the discussion of a notice. */
+/** Text of a message about a reply in a notice's discussion. */
 function replyText(id: string): string {
   const message = models().GetInstantMessageMgr?.().GetMsgEntityById(id);
   const TITLE = message?.cfgArgs.ReadString("", "Title") ?? "";
   return lpk("gen_ipub.mob.I just replied to you in discussion forums of {TITLE}", { TITLE });
 }
 
-/** For pages of others. */
+/** Third-party code calls this controller. */
 const ctlPubInfoCtl = {
-  /** The module has registered for the pushed events itself. */
+  /** Does nothing: the module registers for the server's events itself. */
   Init(): void {},
   GetContainerStatus: () => view.GetContainerStatus(),
   get iStatus() {
     return view.GetContainerStatus();
   },
-  /** Comes with the view. */
+  /** Undefined until the view has loaded. */
   get mdlPubInfoMgr() {
     return models().mdlInfoPubModelMgr?.GetInfoPubMgr();
   },
@@ -51,7 +51,7 @@ const view = defineModule<InfoPubIFramePanel>({
       notice.OpenIni(payload);
       if (notice.ReadDWord("", "PendingState") !== noticeState.unread) return;
       view.use((panel) => panel.renew());
-      announce(notice);
+      notifyAboutNotice(notice);
     },
     "IPubMsg.Remove"(_, view) {
       view.use((panel) => panel.renew());
@@ -62,7 +62,7 @@ const view = defineModule<InfoPubIFramePanel>({
   notifications: { [NotificationType.INFOPUB]: (id, view) => view.open((panel) => panel.ShowInfoPubItem(id)) },
 });
 
-// events may have been lost
+// refresh when the long poll may have missed events
 models()
   .GetLpWaitMessageMgr()
   .RegistUpLimitCb(() => view.use((panel) => panel.renew()));

@@ -1,5 +1,5 @@
 import { models } from "#client";
 import type { CInfoPubModelMgr } from "./model-mgr.ts";
 
-/** The module's own; the entry makes them before anything else of it runs. */
+/** The module's managers. entry.ts creates them first. */
 export const managers = (): CInfoPubModelMgr => models().mdlInfoPubModelMgr!;

@@ -8,12 +8,12 @@ declare global {
 }
 
 export class CInfoPubModelMgr {
-  /** Comes with the view. */
+  /** Created by view.ts, so undefined until the view has loaded. */
   declare mdlInfoPubMgr: CInfoPubMgr;
   GetInfoPubMgr = () => this.mdlInfoPubMgr;
 
   RefreshAll = asStartUpTask(async () => {
-    // at the start there is no manager yet: the panel will load the first page
+    // undefined during start-up: the panel then loads the first page itself
     const answer = await this.mdlInfoPubMgr?.RetriveList();
     if (answer?.bOk === false) showFailure("gen_ipub.err.set.msg.loadcfg", answer);
   });

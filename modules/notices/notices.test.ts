@@ -50,7 +50,7 @@ async function pageOf(userId: number, query = {}): Promise<[string, number][]> {
 }
 
 describe("a notice", () => {
-  it("reaches its audience, is read when it opens, and goes when it is removed", async () => {
+  it("is sent to its audience, becomes read when it opens, and disappears when it is removed", async () => {
     const id = await publish([["11"]]);
     expect([await eventsFor(employee), await eventsFor(4)]).toEqual([[["IPubMsg.Add", true]], []]);
     expect((await pageOf(employee, { nPendingState: 1 }))[0]).toEqual([id, 1]);
@@ -68,7 +68,7 @@ describe("a notice", () => {
     expect((await pageOf(employee)).map(([one]) => one)).not.toContain(id);
   });
 
-  it("is refused without anybody to read it, and stays its author's", async () => {
+  it("can't be published without an audience, and stays a draft", async () => {
     server.userId = hr;
     const notice = { stTitle: "Nobody", stContent: "", stTargetAudienceGrdData: [["nowhere"]], bWithDiz: false };
     await notices.Create(notice);
@@ -78,7 +78,7 @@ describe("a notice", () => {
     expect((await pageOf(employee)).map(([one]) => one)).not.toContain(stId);
   });
 
-  it("has what is missing as not set, and older audiences too", () => {
+  it("has defaults for missing values, and reads audiences of earlier versions", () => {
     const tree = new CConfig();
     tree.WriteQWord("", "ID", "9007199254740993");
     const row = new CPartInfo(3, tree);
@@ -91,7 +91,7 @@ describe("a notice", () => {
   });
 });
 
-it("a page follows what the server pushes", async () => {
+it("the stored page is updated by the server's events", async () => {
   const rowOf = (id: string, state: number) => {
     const tree = new CConfig();
     tree.WriteQWord("", "ID", id);
@@ -117,7 +117,7 @@ it("a page follows what the server pushes", async () => {
   expect(notices.IsPageCacheValid()).toBe(true);
   notices.RemoveMsgById(shown[0]![0]);
   expect(notices.IsPageCacheValid()).toBe(false);
-  // the places of the others stay
+  // removing a row doesn't move the others
   notices.RemoveCConfigById(0);
   notices.RemoveCConfigById(1);
   expect(notices.GetListInfo().map(([id]) => id)).toEqual(shown.slice(3).map(([id]) => id));
@@ -125,7 +125,7 @@ it("a page follows what the server pushes", async () => {
   expect(notices.GetListInfo()[2]![5]).toBe(1);
 });
 
-it("a start-up task of others that only refreshes the module moves its queue on, whatever the server says", async () => {
+it("a third-party start-up task that only refreshes the module completes, even if the request fails", async () => {
   const early = new CInfoPubModelMgr();
   const later = Object.assign(new CInfoPubModelMgr(), { mdlInfoPubMgr: notices });
   server.refused.add(`POST ${path}/RetriveList`);
@@ -135,7 +135,7 @@ it("a start-up task of others that only refreshes the module moves its queue on,
 });
 
 describe("the panel", () => {
-  it("has news until the last unread notice was read", async () => {
+  it("has unread notices until the last one was opened", async () => {
     const panel = new InfoPubIFramePanel();
     await panel.LoadFirst();
     await notices.RetriveList({ nPendingState: 1, nLimit: 200 });
@@ -149,7 +149,7 @@ describe("the panel", () => {
     await vi.waitFor(() => expect(panel.hasUnread).toBe(false));
   });
 
-  it("learns of news while it first asks for them", async () => {
+  it("finds a notice that arrives during its first request", async () => {
     const unread = await notices.FindUnread({ nLimit: 200 });
     if (unread.bOk) for (const { stId } of unread.value) await notices.read(stId);
     const panel = new InfoPubIFramePanel();
@@ -163,7 +163,7 @@ describe("the panel", () => {
     await vi.waitFor(() => expect(panel.hasUnread).toBe(true));
   });
 
-  it("learns of news after its first question for them has failed", async () => {
+  it("finds unread notices after its first request has failed", async () => {
     const panel = new InfoPubIFramePanel();
     const ask = notices.FindUnread;
     notices.FindUnread = async () => ({ bOk: false, stErrId: "", stErrMsg: "" });
@@ -173,7 +173,7 @@ describe("the panel", () => {
     await vi.waitFor(() => expect(panel.hasUnread).toBe(true));
   });
 
-  it("keeps a notice read when a list comes that the server had made before", async () => {
+  it("keeps a notice as read when an older response arrives later", async () => {
     const panel = new InfoPubIFramePanel();
     await panel.LoadFirst();
     const { stId, nPendingState } = panel.notices.rows[0]!;
@@ -195,7 +195,7 @@ describe("the panel", () => {
     expect([nPendingState, panel.notices.rows[0]!.nPendingState]).toEqual([1, 2]);
   });
 
-  it("opens the notice that was tapped last, and none when its reader has gone on", async () => {
+  it("opens only the notice that was tapped last, and none after the user has left", async () => {
     const panel = new InfoPubIFramePanel();
     viewport.state.active = panel;
     await panel.LoadFirst();
@@ -204,7 +204,7 @@ describe("the panel", () => {
     expect(panel.state.notice?.stId).toBe(second!.stId);
     expect(panel.notices.rows.slice(0, 2).map(({ nPendingState }) => nPendingState)).toEqual([1, 2]);
 
-    // a reply that was begun outlives a tap on the notification of the same notice
+    // an unsent reply survives when the same notice is opened again by its notification
     panel.ActiveDiz();
     panel.thread.editor.val("I co");
     server.userId = hr;
@@ -221,7 +221,7 @@ describe("the panel", () => {
     panel.close();
     server.refused.add(`POST ${path}/Get`);
     const late = panel.ShowInfoPubItem(first!.stId);
-    // and has come back before the answer
+    // the user leaves and returns before the response
     viewport.state.active = null;
     viewport.state.active = panel;
     await late;

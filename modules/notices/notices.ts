@@ -1,11 +1,21 @@
 import { type Args, lpk, lpkList, models, type Operation, PagedService } from "#client";
-import { BIT_MANAGE, BITS_READ, BITS_WRITE, type CConfig, dword, sentIfGiven, type Id, withDefault, qword } from "#records";
-import { CInfo, CPartInfo, written } from "./records.ts";
+import {
+  BIT_MANAGE,
+  BITS_READ,
+  BITS_WRITE,
+  type CConfig,
+  dword,
+  type Id,
+  qword,
+  sentIfGiven,
+  withDefault,
+} from "#records";
+import { CInfo, CPartInfo, draftColumns } from "./records.ts";
 import { noticeState } from "./states.ts";
 
-const changed = { stId: qword("ID"), ...written };
+const updateColumns = { stId: qword("ID"), ...draftColumns };
 
-type ShownRow = [
+type GridRow = [
   id: string,
   changed: string,
   author: number,
@@ -15,7 +25,7 @@ type ShownRow = [
   authorName: string,
 ];
 
-/** What the company tells its people. The manager keeps the last page and the notice that was opened last. */
+/** Company notices. Keeps the page that was loaded last, and the notice that was opened last. */
 export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   path = "GEN/IPUB/SVO/Msg";
   row = CPartInfo;
@@ -23,45 +33,45 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   private isFirstPage = true;
 
   RetriveList = this.list({ nPendingState: sentIfGiven(dword("PendingState")) });
-  /** Beside the page, which stays. */
+  /** Doesn't change the stored page. */
   FindUnread = this.list({ nPendingState: withDefault(dword("PendingState"), noticeState.unread) }, { take: () => {} });
   AdvQuery = this.query();
 
   // ---- writing ----
 
-  Create: Operation<[notice: Args<typeof written>]> = this.own.updateWith((tell) =>
-    this.request("POST Create", written, (answer) =>
+  Create: Operation<[notice: Args<typeof draftColumns>]> = this.own.updateWith((tell) =>
+    this.request("POST Create", draftColumns, (answer) =>
       tell((notice) => {
         notice.stId = answer.ReadQWord("", "ID");
       }),
     ),
   );
-  SaveDraft = this.request("POST SaveDraft", changed);
-  Submit = this.request("POST Submit", changed);
+  SaveDraft = this.request("POST SaveDraft", updateColumns);
+  Submit = this.request("POST Submit", updateColumns);
   RemoveById = this.remove;
   CloseDiz = this.request("POST DIZ/Close", qword("ID"));
   ResetPendingStatus = this.request("DELETE ResetPendingStatus", qword("ID"));
   DelAtt = this.request("DELETE ATT/RemoveFrom", { nAttID: qword("AttID"), MsgID: qword("MsgID") });
 
-  // ---- the page ----
+  // ---- the stored page ----
 
-  /** Without the places that were emptied. */
+  /** The page without removed rows. */
   private get rows(): CPartInfo[] {
     return this.page.filter((row) => row);
   }
 
-  private readonly shown = (row: CPartInfo): ShownRow => {
+  private readonly toGridRow = (row: CPartInfo): GridRow => {
     const { stId, stTimestamp, nAuthor, stSubmitTime, stTitle, nPendingState } = row;
     const author = models().GetUserMgr().GetUserNameById(nAuthor);
     return [stId, stTimestamp, nAuthor, stSubmitTime, stTitle, nPendingState, author];
   };
-  GetListInfo = (): ShownRow[] => this.rows.map(this.shown);
+  GetListInfo = (): GridRow[] => this.rows.map(this.toGridRow);
 
-  /** With the names of authors whom the client doesn't know yet. */
-  async GetMobileListInfo({ fnCb }: { fnCb(rows: ShownRow[]): void }): Promise<void> {
+  /** Loads the authors' names first. */
+  async GetMobileListInfo({ fnCb }: { fnCb(rows: GridRow[]): void }): Promise<void> {
     const page = this.rows;
     if (page.length > 0) await this.loadAuthors(page);
-    fnCb(page.map(this.shown));
+    fnCb(page.map(this.toGridRow));
   }
 
   async loadAuthors(page: readonly CPartInfo[]): Promise<void> {
@@ -84,7 +94,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
   GetCurInfo = (bNew?: boolean) => this.current(bNew);
   AddOrUpdateCConfig = () => this.updateListRow();
 
-  /** Its place stays empty: the others keep theirs. */
+  /** Leaves a hole in the page, so that the other rows keep their positions. */
   RemoveCConfigById(position: number): void {
     delete this.page[position];
   }
@@ -98,7 +108,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     return bAddAny ? [...states, [noticeState.none, lpk("<Any>")]] : states;
   }
 
-  // ---- the first page, kept as the server's own by what it pushes ----
+  // ---- updates of the first page by the server's events ----
 
   private get pageSize(): number {
     return models().GetBrowserMgr().GetDefaultItemsPerPage();
@@ -126,7 +136,7 @@ export class CInfoPubMgr extends PagedService<CPartInfo, CInfo> {
     if (this.page.length === this.pageSize - 1) this.isFirstPage = false;
   }
 
-  GetCacheInfo = (): ShownRow[] => this.GetListInfo().slice(0, this.pageSize);
+  GetCacheInfo = (): GridRow[] => this.GetListInfo().slice(0, this.pageSize);
 
   MsgCanManage = () => this.HasPermission("#gen.ipub.msg.", BIT_MANAGE);
   MsgCanWrite = () => this.HasPermission("#gen.ipub.msg.", BITS_WRITE);

@@ -1,4 +1,4 @@
-/** What notices can be searched by. */
+/** Fields of the advanced search. */
 import { dateTimeEditor, queryFields, userEditor } from "#forms";
 
 export const noticeFields = queryFields("gen_ipub.msg.fields", [

@@ -9,15 +9,15 @@ import {
   dword,
   editorRows,
   exists,
-  sentIfGiven,
-  withDefault,
   ownId,
   qword,
   record,
   sentIf,
+  sentIfGiven,
   subtree,
   text,
   time,
+  withDefault,
   withRights,
 } from "#records";
 import { noticeState } from "./states.ts";
@@ -31,25 +31,25 @@ const notice = {
   stTitle: text("Title"),
   stTimestamp: time("Timestamp"),
   nAuthor: dword("Author"),
-  /** Empty until it is published. */
+  /** Empty for drafts. */
   stSubmitTime: time("SubmitTime"),
 };
 
 export class CPartInfo extends record({ stId: qword("ID"), ...notice, nPendingState: state }) {}
 
-/** For whom a notice is: the rows of the editor that chose them. */
+/** The audience, as rows of the desktop version's editor. */
 const audienceRows = editorRows(
   "Target audience\\AdvOpt\\PubInfo",
   "~TargetAudienceCsvDataExpr",
   "~TargetAudienceGrdDataExpr",
 );
 
-/** What its author sends. */
-export const written = {
+/** Columns that are sent when a notice is saved. */
+export const draftColumns = {
   stTitle: text("Title"),
   stContent: text("Content"),
   cfgTargetAudience: sentIfGiven(subtree("Target Audience")),
-  // lies in the audience, and so comes after it
+  // must follow the audience, in whose subtree it is written
   stTargetAudienceGrdData: withDefault(audienceRows, []),
   bWithDiz: bool("With Diz"),
 };
@@ -69,7 +69,7 @@ export class CInfo extends withRights(wholeNotice, {
   Basic: "#gen.ipub.msg.basic.",
   Further: "#gen.ipub.msg.further.",
 }) {
-  /** Notices are sent by calls with values of their own. */
+  /** Writes nothing: notices are saved by requests with `draftColumns`. */
   override Export(tree = new CConfig()): CConfig {
     return tree;
   }
@@ -78,7 +78,7 @@ export class CInfo extends withRights(wholeNotice, {
     return this.iAttInfo.GetAttInfo();
   }
 
-  /** Of an upload's answer. */
+  /** `result` is the response to an upload. */
   AddTblAtt(result: string): void {
     this.iAttInfo.AddAtt(result);
   }
@@ -91,7 +91,7 @@ export class CInfo extends withRights(wholeNotice, {
     return this.iAttInfo.GetCurAddAttInfo();
   }
 
-  /** The picture that an attachment is, if it is one. */
+  /** Undefined if the attachment isn't a picture. */
   GetCurSelAttImg(id: string) {
     return this.iAttInfo.GetAttImg(id)[0];
   }

@@ -1,5 +1,5 @@
 import { shallowReactive } from "vue";
-import { type Result, lpk, type RequestOptions, showFailure } from "#client";
+import { lpk, type RequestOptions, type Result, showFailure } from "#client";
 import { PageList, type Panel, panelComponent, viewport } from "#forms";
 import { type Id, LocaleCompare } from "#records";
 import type { FolderRow } from "../folders.ts";
@@ -8,9 +8,9 @@ import type { CPartDoc } from "../records.ts";
 import DocumentsView from "./DocumentsView.vue";
 import { DocDetailPanel } from "./document.ts";
 
-const [loadFailed, quietly] = ["gen_dmgr.err.set.doc.loadcfg", { bShowLoadMask: false }];
+const [loadFailed, withoutLoadMask] = ["gen_dmgr.err.set.doc.loadcfg", { bShowLoadMask: false }];
 
-/** A folder of the company's documents, or their top. What is opened in it lies over it, so back finds it as it was. */
+/** A folder, or the top level. A subfolder or document opens above it, so that "back" shows the unchanged list. */
 export class DocMgrFramePanel implements Panel {
   readonly name = "DocMgrMain";
   readonly component = panelComponent(DocumentsView);
@@ -23,7 +23,7 @@ export class DocMgrFramePanel implements Panel {
   });
   private isClosed = false;
 
-  /** Folders stand above it, outside: a list lets go of rows when it gets long. */
+  /** Without folders: they are few, and the list removes rows when it gets long. */
   readonly documents = new PageList<CPartDoc>({
     load: async (page) => {
       const answer = await (this.isTop ? this.loadFolders(page) : this.loadDocuments(page));
@@ -32,7 +32,7 @@ export class DocMgrFramePanel implements Panel {
     },
     id: ({ nId }) => nId,
     failed: (answer) => {
-      // what the client asks for by itself, before anybody has opened the documents, fails silently
+      // report no error if the user hasn't opened the view yet or has closed it
       const isOpen = this.isTop ? viewport.active === this : !this.isClosed;
       if (isOpen) showFailure(loadFailed, answer);
     },
@@ -43,19 +43,19 @@ export class DocMgrFramePanel implements Panel {
     this.title = name || lpk("gen_dmgr.Document Management");
     if (this.isTop) return;
     this.showFolders();
-    void this.documents.load(quietly);
+    void this.documents.load(withoutLoadMask);
   }
 
   private get isTop(): boolean {
     return this.nTreeNode === 0;
   }
 
-  /** Says "None" only when there are neither folders nor documents. */
+  /** Hides the empty list below folders, which would say "None". */
   get showsDocuments(): boolean {
     return this.state.folders.length === 0 || !this.documents.ready || this.documents.rows.length > 0;
   }
 
-  LoadFirst = () => this.documents.load(quietly);
+  LoadFirst = () => this.documents.load(withoutLoadMask);
 
   LoadDocListInfo(): Promise<boolean> {
     if (this.isTop) managers().GetDocTreeMgr().bIsLoaded = false;
@@ -68,7 +68,7 @@ export class DocMgrFramePanel implements Panel {
       .RetriveList({ ...page, nTreeNode: this.nTreeNode });
   }
 
-  /** They come when the client starts, unless that failed. */
+  /** Loads the folders if that failed at start-up. */
   private async loadFolders({ bShowLoadMask }: RequestOptions): Promise<Result<CPartDoc[]>> {
     const folders = managers().GetDocTreeMgr();
     if (!folders.bIsLoaded) {
@@ -85,12 +85,12 @@ export class DocMgrFramePanel implements Panel {
     this.state.folders = found.sort((a, b) => LocaleCompare(sortText(a), sortText(b)));
   }
 
-  /** The main list always leads to the top. */
+  /** Called when the view is left, so that it opens at the top level next time. */
   returnToTop(): void {
     Object.assign(this.state, { folder: null, document: null });
   }
 
-  /** Its reader has gone back: nobody asks any more why something didn't come. */
+  /** Late errors aren't shown after this. */
   close(): void {
     this.isClosed = true;
   }

@@ -3,7 +3,7 @@ import { models, showFailure } from "#client";
 import { managers } from "../managers.ts";
 import type { CDoc } from "../records.ts";
 
-/** One document, to be read. It opens before its text is there. */
+/** A document to read. The page opens before the text has loaded. */
 export class DocDetailPanel {
   readonly nDocId: string;
   readonly state: { title: string; document: CDoc | null; author: string };

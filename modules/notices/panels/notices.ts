@@ -9,32 +9,31 @@ import NoticesView from "./NoticesView.vue";
 
 const loadFailed = "gen_ipub.err.set.msg.loadcfg";
 
-/** The notices for the user, the newest first, and the one that is open. */
+/** The list of notices, the latest first, and the open notice. */
 export class InfoPubIFramePanel implements Panel {
   readonly name = "InfoPubMain";
   readonly component = panelComponent(NoticesView);
   readonly state = shallowReactive({ notice: null as CInfo | null, author: "", tab: "text" as "text" | "thread" });
   readonly thread = new CDiscussEditor({ owner: this, fnGetDefaultAutoCmpData: () => this.authorRow() });
-  /** The editor holds the thread of the open notice. */
-  private hasThread = false;
-  /** The ids of notices that were read here, one after the other. */
-  private readonly read: string[] = [];
+  private isThreadLoaded = false;
+  /** Ids of the notices that were opened in this view, in order. */
+  private readonly readIds: string[] = [];
 
   readonly notices = new PageList<CPartInfo>({
     load: async (page) => {
-      const before = this.read.length;
+      const before = this.readIds.length;
       const answer = await managers().GetInfoPubMgr().RetriveList(page);
       if (!answer.bOk) return answer;
       await managers().GetInfoPubMgr().loadAuthors(answer.value);
-      // what was read meanwhile may be unread in this answer
-      for (const row of answer.value) if (this.read.includes(row.stId, before)) row.nPendingState = noticeState.read;
+      // the response may still have notices as unread that were opened after the request
+      for (const row of answer.value) if (this.readIds.includes(row.stId, before)) row.nPendingState = noticeState.read;
       return answer;
     },
     id: ({ stId }) => stId,
     failed: (answer) => showFailure(loadFailed, answer),
   });
 
-  /** One is enough for the mark on the main list; it may be further down than the list has come. */
+  /** Loads a single unread notice, for the mark on the main list. It may not be on the loaded pages. */
   private readonly unread = new PageList<CPartInfo>({
     load: () => managers().GetInfoPubMgr().FindUnread({ nLimit: 1 }, null, null, { bShowLoadMask: false }),
     id: ({ stId }) => stId,
@@ -54,15 +53,15 @@ export class InfoPubIFramePanel implements Panel {
     this.unread.renew();
   }
 
-  /** Also one that the list doesn't have. The server takes it as read. */
+  /** Opens a notice, even if the list doesn't contain it. The server marks it as read. */
   ShowInfoPubItem(stId: string): Promise<void> {
-    return openWhenLoaded(this.readWithAuthor(stId), ({ answer, author }) => {
+    return openWhenLoaded(this.loadWithAuthor(stId), ({ answer, author }) => {
       if (answer.bOk) this.show(answer.value, author);
       else showFailure(loadFailed, answer);
     });
   }
 
-  private async readWithAuthor(stId: string) {
+  private async loadWithAuthor(stId: string) {
     const answer = await managers().GetInfoPubMgr().read(stId);
     const author = answer.bOk ? await models().GetUserMgr().fetchName(answer.value.nAuthor) : "";
     return { answer, author };
@@ -71,17 +70,17 @@ export class InfoPubIFramePanel implements Panel {
   private show(notice: CInfo, author: string): void {
     const { stId } = notice;
     const isInThread = this.state.notice?.stId === stId && this.state.tab === "thread";
-    this.hasThread = false;
+    this.isThreadLoaded = false;
     Object.assign(this.state, { notice, author, tab: "text" });
-    // the notification of the open one was tapped: it has come anew, and a reply that was begun stays
+    // the open notice was opened again, by its notification: stay in the discussion, where a reply may be unsent
     if (isInThread && this.hasTabs) this.ActiveDiz();
-    // one's own draft has nothing to be read yet
+    // drafts are never unread
     if (notice.stSubmitTime !== "") this.ChangeCurRecordReadStatus(stId);
   }
 
   ChangeCurRecordReadStatus(stId: string): void {
     const nPendingState = noticeState.read;
-    this.read.push(stId);
+    this.readIds.push(stId);
     managers().GetInfoPubMgr().UpdatePendingState({ stId, nPendingState });
     this.notices.change((row) => (row.stId === stId ? Object.assign(row, { nPendingState }) : row));
     this.unread.renew();
@@ -96,20 +95,19 @@ export class InfoPubIFramePanel implements Panel {
     this.state.tab = "text";
   }
 
-  /** The editor gets the thread once for each notice that is opened. */
   ActiveDiz(): void {
     const { notice } = this.state;
     if (!notice) return;
     this.state.tab = "thread";
-    if (this.hasThread) return;
-    this.hasThread = true;
+    if (this.isThreadLoaded) return;
+    this.isThreadLoaded = true;
     const path = "/KVB/DAPI/GEN/IPUB/SVO/Msg/DIZ";
     const { stId: id, iDiz } = notice;
     const read = () => managers().GetInfoPubMgr().read(id, null, null, { bShowLoadMask: false });
     this.thread.LoadData(threadCalls({ path, key: "MsgID", query: "msg_id", id, iDiz, read }));
   }
 
-  /** Whom one most likely wants to mention. */
+  /** The author, suggested first when the user mentions somebody. */
   private authorRow() {
     const { nAuthor = 0 } = this.state.notice ?? {};
     const user = models().GetUserMgr().GetUserEntityById(nAuthor);

@@ -5,7 +5,7 @@ import type { Company, Person } from "../../../server/company.ts";
 import { Thread } from "../../../server/discussions.ts";
 import type { PracticeList } from "../../../server/practice-list.ts";
 import { values } from "../../../server/trees.ts";
-import { type CInfo, written } from "../records.ts";
+import { type CInfo, draftColumns } from "../records.ts";
 import { noticeState } from "../states.ts";
 
 export class NoticeBoard {
@@ -77,7 +77,7 @@ export class NoticeBoard {
   }
 
   edit(id: string, body: CConfig): void {
-    const { stTitle, stContent, stTargetAudienceGrdData = [], bWithDiz } = readColumns(written, body);
+    const { stTitle, stContent, stTargetAudienceGrdData = [], bWithDiz } = readColumns(draftColumns, body);
     this.notices.change(id, (notice) => void Object.assign(notice, { stTitle, stContent, stTargetAudienceGrdData }));
     if (!bWithDiz) this.threads.delete(id);
     else if (!this.threads.has(id)) this.openThread(id);

@@ -1,8 +1,8 @@
 import { lpk, models, NotificationType, PlaySound, phone, raiseNotification } from "#client";
 import { type CConfig, OmitStr } from "#records";
 
-/** Tells a phone's user of a new notice; a browser has no notifications. */
-export function announce(notice: CConfig): void {
+/** Shows a notification in the phone app; browsers have none. */
+export function notifyAboutNotice(notice: CConfig): void {
   if (!phone()) return;
   const text = async () => {
     const Title = notice.ReadString("", "Title");
